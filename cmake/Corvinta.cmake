@@ -1,0 +1,65 @@
+# How a library, a program and their tests are made. Sources are found by their folder: nobody edits a list of files.
+include(GoogleTest)
+find_package(GTest REQUIRED)
+find_package(Threads REQUIRED)
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
+if(NOT CMAKE_BUILD_TYPE)
+    set(CMAKE_BUILD_TYPE Release CACHE STRING "" FORCE)
+endif()
+
+# Every variant of a computation gives the same bits, so nothing may be fused or reordered.
+add_compile_options(-ffp-contract=off)
+if(CORVINTA_SANITIZE STREQUAL "address")
+    add_compile_options(-O1 -g -fno-omit-frame-pointer -fsanitize=address,undefined -fno-sanitize-recover=all)
+    add_link_options(-fsanitize=address,undefined)
+elseif(CORVINTA_SANITIZE STREQUAL "thread")
+    add_compile_options(-O1 -g -fno-omit-frame-pointer -fsanitize=thread)
+    add_link_options(-fsanitize=thread)
+endif()
+
+# Our own code only: what a dependency's headers say is its own matter.
+set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers)
+
+# z_tests(TARGET SOURCES... [DEPENDS targets...]): a GoogleTest program, each of its tests known to ctest.
+function(z_tests target)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;DEPENDS")
+    add_executable(${target} ${ARG_SOURCES})
+    target_compile_options(${target} PRIVATE ${CORVINTA_WARNINGS})
+    target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} GTest::gtest_main GTest::gtest Threads::Threads)
+    gtest_discover_tests(${target} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
+endfunction()
+
+# z_library([DEPENDS targets...] [PRIVATE targets...]): the static library of this folder, named after its path
+# ("gui/draw" is gui_draw), and the program gui_draw_test from the files ending in _test.cpp.
+function(z_library)
+    cmake_parse_arguments(PARSE_ARGV 0 ARG "" "" "DEPENDS;PRIVATE")
+    file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    string(REPLACE "/" "_" name ${name})
+    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
+    file(GLOB tests CONFIGURE_DEPENDS *_test.cpp)
+    if(tests)
+        list(REMOVE_ITEM sources ${tests})
+    endif()
+    add_library(${name} STATIC ${sources})
+    target_compile_options(${name} PRIVATE ${CORVINTA_WARNINGS})
+    target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${ARG_DEPENDS} Threads::Threads PRIVATE ${ARG_PRIVATE})
+    if(tests)
+        z_tests(${name}_test SOURCES ${tests} DEPENDS ${name})
+    endif()
+endfunction()
+
+# z_program(NAME SOURCES... DEPENDS targets...): a program in build/bin.
+function(z_program target)
+    cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;DEPENDS")
+    add_executable(${target} ${ARG_SOURCES})
+    target_compile_options(${target} PRIVATE ${CORVINTA_WARNINGS})
+    target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
+    target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} Threads::Threads)
+endfunction()

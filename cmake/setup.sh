@@ -1,0 +1,36 @@
+# Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
+packages=(
+    g++ cmake ninja-build ccache pkg-config
+    libgtest-dev zlib1g-dev libbz2-dev libcurl4-openssl-dev libsdl2-dev
+    libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev libflac-dev libmad0-dev
+    juce-modules-source juce-modules-source-data juce-tools fst-dev
+    libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
+    xvfb xauth fonts-dejavu-core
+)
+
+install_packages() {
+    local missing=() name
+    for name in "$@"; do
+        [ "$(dpkg-query -W -f='${db:Status-Status}' "$name" 2>/dev/null)" = installed ] || missing+=("$name")
+    done
+    [ ${#missing[@]} = 0 ] && return
+    echo "Installing ${missing[*]}"
+    local root=()
+    if [ "$(id -u)" != 0 ]; then
+        command -v sudo >/dev/null || { echo "These Debian packages are missing, and there is no sudo to install them: ${missing[*]}" >&2; exit 1; }
+        root=(sudo)
+    fi
+    # A package list that can't be refreshed may still be good enough.
+    "${root[@]}" apt-get update -qq || true
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null ||
+        { echo "These Debian packages could not be installed: ${missing[*]}" >&2; exit 1; }
+}
+
+# configure FOLDER [cmake arguments]
+configure() {
+    local folder=$1
+    shift
+    export CMAKE_C_COMPILER_LAUNCHER=${CMAKE_C_COMPILER_LAUNCHER-ccache}
+    export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}
+    cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { cat "$folder.log" >&2; exit 1; }
+}
