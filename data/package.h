@@ -1,0 +1,70 @@
+#pragma once
+#include "data/xml_item.h"
+#include <functional>
+#include <memory>
+
+class ZMappedFileStream;
+
+// How the blocks and the index of a package are stored; the bits are part of the file.
+enum ZPackageFlags : int32_t {
+    ZPackage_Compressed = 1,
+    ZPackage_PackedIndex = 2,
+    // bzip2 in place of zlib.
+    ZPackage_Bzip2 = 4,
+    // Compress on the calling thread only.
+    ZPackage_SingleThread = 8,
+    // zlib output doesn't look like zlib output.
+    ZPackage_Scrambled = 16,
+
+    ZPackage_Default = ZPackage_Compressed | ZPackage_PackedIndex,
+};
+
+// A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and "filesize".
+// The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in place.
+class ZPackage : public ZXmlItem {
+public:
+    ZPackage();
+    ~ZPackage();
+
+    // Throws when the file is no package, or a damaged one.
+    void Open(const ZString& path);
+    int32_t GetPackageFlags() const { return m_packageFlags; }
+
+    // The content of an item, from its start to its end; its size is known. Reading throws when the block is damaged or
+    // ends early, at the latest with the last byte. The package must stay open.
+    std::unique_ptr<ZStream> OpenItem(const ZXmlItem& item) const;
+
+private:
+    std::unique_ptr<ZMappedFileStream> m_file;
+    int32_t m_packageFlags = 0;
+};
+
+// Gives the content of an item that is being packed, or null when it has none. Called on the writing thread's workers,
+// also at the same time.
+using ZPackageSource = std::function<std::unique_ptr<ZStream>(const ZXmlItem& item)>;
+
+// Writes the content of every item of the tree and then the tree itself as the index. Sets "filestart" and "filesize" on
+// the items. Compresses on all cores. The output begins at its current position; a package file has nothing before that.
+void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, int32_t flags = ZPackage_Default);
+
+// The source for items named "file": the file at "srcpath", or else at "path", in the folder.
+ZPackageSource MakeFileSource(const ZString& folder);
+
+// Appends an item "dir" or "file" with that "path" for a package that WritePackage writes.
+void AddPathItem(const ZString& path, ZXmlItem& parent);
+
+struct ZExtractOptions {
+    // The tree to extract in place of the package's own.
+    const ZXmlItem* index = nullptr;
+    // Gets an item for every file and folder; it and all above it count "size" and "count".
+    ZXmlItem* record = nullptr;
+    // Called with the text to show, and with the bytes done of all. May throw to stop.
+    std::function<void(const ZString& text)> showStatus;
+    std::function<void(int64_t done, int64_t total)> showProgress;
+    // Gets a file ending in ".presets" that exists already, in place of replacing it.
+    std::function<void(const ZString& path, ZStream& content)> mergePresets;
+};
+
+// Writes the "dir" and "file" items that lie directly in the tree below the folder, each file whole or not at all. A
+// path that leads out of the folder throws.
+void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options = {});
