@@ -40,7 +40,7 @@ private:
     };
 
     void Parse(const ZString& pattern);
-    void Insert(std::u16string_view value);
+    const Slot& NextSlot() const;
 
     void Add(const ZString& value) { AddText(value); }
     void Add(std::u16string_view value) { AddText(value); }

@@ -30,8 +30,10 @@ public:
     ZString& operator=(const ZString& other);
     ZString& operator=(ZString&& other) noexcept;
 
-    // A broken sequence becomes U+0001, never an exception; raw bytes of file names come back unchanged.
+    // Ends at a 0 byte. A broken sequence becomes U+0001, never an exception.
     static ZString FromUtf8(std::string_view utf8);
+    // Bytes that are no UTF-8 come back unchanged from ToUtf8, so that every file can be named.
+    static ZString FromFileName(std::string_view bytes);
     std::string ToUtf8() const;
 
     int32_t Length() const { return m_length; }
@@ -135,6 +137,10 @@ private:
     void CopyFrom(const ZString& other);
     void MoveFrom(ZString& other) noexcept;
     void Release();
+    // Makes the text longer by count characters and gives the place to write them.
+    char16_t* Extend(size_t count);
+    // Whether the characters lie inside this text, so that a change of it would move them.
+    bool Holds(std::u16string_view text) const;
 
     int32_t m_length = 0;
     bool m_shared = false;
