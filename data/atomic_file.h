@@ -1,0 +1,31 @@
+#pragma once
+#include "data/file_stream.h"
+
+// How far a committed file has come when Commit returns.
+enum class ZDurability {
+    // It survives a power cut.
+    Disk,
+    // Every program sees it; after a power cut a new file may be missing, but never an old one lost. For many files at
+    // once, followed by one ZFile::SyncToDisk.
+    System,
+};
+
+// The one way to save a file: whole or not at all. The content goes to a temporary file in the target's folder, which
+// takes the target's place in Commit(). Until then, and whenever anything fails, the old file stays as it was.
+//
+//     ZAtomicFileStream file(path);
+//     tree.Save(file);
+//     file.Commit();
+//
+// Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced.
+class ZAtomicFileStream : public ZFileStream {
+public:
+    explicit ZAtomicFileStream(const ZString& path);
+    // Without a Commit() the temporary file is removed.
+    ~ZAtomicFileStream() override;
+
+    void Commit(ZDurability durability = ZDurability::Disk);
+
+private:
+    platform::TemporaryFile m_temporary;
+};

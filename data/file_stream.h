@@ -1,0 +1,61 @@
+#pragma once
+#include "data/stream.h"
+#include "platform/file.h"
+#include <memory>
+
+enum class ZFileMode {
+    Read,
+    // Reads and writes a file that exists.
+    Edit,
+    // Begins a new, empty file that can also be read. An old one of that name goes at once: a file that must survive a
+    // failure is written through a ZAtomicFileStream.
+    Create,
+};
+
+// A file on disk, buffered. Its failures name the file and the system's reason.
+class ZFileStream : public ZStream {
+public:
+    ZFileStream() = default;
+    explicit ZFileStream(const ZString& path, ZFileMode mode = ZFileMode::Read) { Open(path, mode); }
+    // Close() silently: a writer calls Close() itself to learn whether everything arrived.
+    ~ZFileStream() override;
+
+    // Closes what was open.
+    void Open(const ZString& path, ZFileMode mode = ZFileMode::Read);
+    // Goes on at the end of the file, or begins a new one.
+    void OpenForAppend(const ZString& path);
+    // Throws when buffered bytes could not be written; the file is closed all the same.
+    void Close();
+    const ZString& GetPath() const { return m_path; }
+
+    void Write(const void* bytes, int64_t count) override;
+    int64_t Read(void* buffer, int64_t count) override;
+    void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override;
+    int64_t GetPosition() override;
+    int64_t GetSize() override;
+    // Compares with the size that the file had when it was opened.
+    bool IsEnd() override;
+    void Flush() override;
+    void Truncate() override;
+    bool IsOpen() override { return m_file.IsOpen(); }
+
+protected:
+    [[noreturn]] void ThrowWriteError(int error);
+    void EnsureOpen() const;
+
+    platform::File m_file;
+    ZString m_path;
+
+private:
+    static constexpr int64_t BufferSize = 65536;
+
+    void Reset();
+
+    int64_t m_sizeAtOpen = 0;
+    // The buffer holds the file's bytes from m_bufferStart on: read ahead, or not yet written when m_dirty.
+    std::unique_ptr<char[]> m_buffer;
+    int64_t m_bufferStart = 0;
+    int64_t m_bufferFill = 0;
+    int64_t m_position = 0;
+    bool m_dirty = false;
+};

@@ -1,0 +1,6 @@
+#pragma once
+#include "foundation/string.h"
+
+// Joins a name from outside (a package, a catalogue, a server) to a folder. "\" separates like "/". Throws a ZException
+// for every name that is empty or leads out of the folder: absolute ones, drives, and ".." anywhere.
+ZString JoinUntrustedPath(const ZString& folder, const ZString& relative);

@@ -1,0 +1,142 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// Files and folders. Paths are the system's own bytes, UTF-8 by convention. What can fail gives the system's error
+// number, or 0; ErrorText says what it means.
+namespace platform {
+
+struct FileStatus {
+    bool isFolder = false;
+    bool isLink = false;
+    int64_t size = 0;
+    // Seconds since 1970, UTC.
+    int64_t creationTime = 0;
+    int64_t writeTime = 0;
+    int64_t accessTime = 0;
+    // Together they name a file: two paths with the same pair lead to the same one.
+    uint64_t device = 0;
+    uint64_t inode = 0;
+};
+
+enum class Links { Follow, Stay };
+
+int GetStatus(const std::string& path, FileStatus& status, Links links = Links::Follow);
+
+class File {
+public:
+    enum class Mode {
+        Read,
+        // Reads and writes a file that exists.
+        Edit,
+        // The same with a new file; an old one of that name is removed first.
+        Create,
+    };
+
+    File() = default;
+    ~File() { Close(); }
+    File(const File&) = delete;
+    File& operator=(const File&) = delete;
+
+    // Refuses folders.
+    int Open(const std::string& path, Mode mode);
+    bool IsOpen() const { return m_handle >= 0; }
+    int Close();
+
+    // Reads up to count bytes; fewer only at the end of the file.
+    int Read(int64_t position, void* buffer, int64_t count, int64_t& delivered);
+    // Writes all bytes, or fails after some of them.
+    int Write(int64_t position, const void* bytes, int64_t count);
+    int GetSize(int64_t& size);
+    int SetSize(int64_t size);
+    // Copies all of the source to the beginning of this file, the quickest way the file system knows.
+    int CopyFrom(File& source);
+
+private:
+    friend class TemporaryFile;
+
+    int m_handle = -1;
+};
+
+// A new file that will take another's place. Until then it has no name where the file system can do that, so that
+// nothing is left behind when the program is killed.
+class TemporaryFile {
+public:
+    TemporaryFile() = default;
+    ~TemporaryFile() { Discard(); }
+    TemporaryFile(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(const TemporaryFile&) = delete;
+
+    // Opens the file in the target's folder, with the target's access rights. Of a link, its target counts. Refuses a
+    // target that exists and is no ordinary file.
+    int Open(const std::string& target, File& file);
+    // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
+    // exists is never replaced before its successor is on the disk.
+    int Publish(File& file, bool sync);
+    void Discard();
+
+private:
+    std::string m_target;
+    // Empty while the file has none.
+    std::string m_name;
+    bool m_replaces = false;
+};
+
+// A whole file in memory, read-only.
+class MappedFile {
+public:
+    enum class Step { None, Open, Size, Map };
+
+    MappedFile() = default;
+    ~MappedFile() { Close(); }
+    MappedFile(const MappedFile&) = delete;
+    MappedFile& operator=(const MappedFile&) = delete;
+
+    // Tells which step failed, and why. An empty file can't be mapped.
+    Step Open(const std::string& path, int& error);
+    void Close();
+
+    // Null when nothing is mapped.
+    const uint8_t* GetData() const { return m_data; }
+    int64_t GetSize() const { return m_size; }
+
+private:
+    const uint8_t* m_data = nullptr;
+    int64_t m_size = 0;
+};
+
+struct FolderEntry {
+    std::string name;
+    // Also for a link to a folder.
+    bool isFolder = false;
+};
+
+// All entries but "." and "..", sorted by their bytes.
+int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries);
+
+int CreateFolder(const std::string& path);
+// Removes an empty folder.
+int RemoveFolder(const std::string& path);
+// Removes a file or a link, read-only ones too.
+int DeleteFile(const std::string& path);
+// Never replaces anything.
+int Rename(const std::string& path, const std::string& newPath);
+// Seconds since 1970, UTC. A null pointer leaves that time as it is.
+int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* accessTime);
+// Returns when everything written so far to the path's disk is there.
+int SyncToDisk(const std::string& path);
+
+// Empty when there is none.
+std::string GetCurrentFolder();
+int SetCurrentFolder(const std::string& path);
+
+// Where the user finds his disks: "/", then what is mounted from a disk, a stick or another computer, sorted.
+std::vector<std::string> GetDrives();
+
+// From standard input; fewer bytes than asked for only at its end.
+int64_t ReadConsole(void* buffer, int64_t count);
+int WriteConsole(const void* bytes, int64_t count);
+int FlushConsole();
+
+}

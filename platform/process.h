@@ -1,0 +1,15 @@
+#pragma once
+#include <string>
+#include <vector>
+
+namespace platform {
+
+// Starts a program with the arguments after its name and waits for its end when exitCode is given. A name without "/"
+// is looked up like a command. A program ended by signal n has the exit code 128 + n. Gives the system's error number
+// when it could not be started, else 0.
+int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode);
+
+// Opens a document or an address with the program that the user has chosen for its kind.
+int OpenDocument(const std::string& address);
+
+}
