@@ -1,0 +1,20 @@
+#pragma once
+#include <string>
+
+// Where this program and its user keep things, by the desktop's standard and its environment variables. UTF-8, without
+// a "/" at the end.
+namespace platform {
+
+// Read once: it stays right after an update has replaced the file.
+const std::string& ProgramPath();
+
+std::string HomeFolder();
+std::string DataFolder();
+std::string ConfigFolder();
+std::string TemporaryFolder();
+
+// "DESKTOP", "DOCUMENTS", "DOWNLOAD", "MUSIC", "PICTURES", "VIDEOS", "PUBLICSHARE", as the user has set them up; empty
+// when he has not.
+std::string UserFolder(const std::string& name);
+
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include <cstdint>
+#include <string>
+
+// The clock, the processors, and this process.
+namespace platform {
+
+struct CalendarTime {
+    int year, month, day, hour, minute, second, microsecond;
+};
+CalendarTime LocalTime();
+CalendarTime UtcTime();
+
+int LogicalProcessorCount();
+
+// The system's number of the calling thread.
+int32_t CurrentThreadId();
+// Level 0 to 6, 3 is normal. Gives the system's error number: raising it needs a right that users lack.
+int SetThreadPriority(int32_t threadId, int level);
+// Keeps the calling thread on the processors that have the most to offer. Does nothing where all are alike.
+void PinToFastCores();
+
+// Numbers too small for full precision: as they are (a new thread otherwise inherits its maker's choice), or zero.
+void SetDenormalsAreZero(bool zero);
+
+// Writing to a closed connection is then an error, not the end of the program.
+void IgnoreBrokenPipes();
+
+// Lets one process at a time do what the path's file stands for. The system frees it when the process ends, however
+// that happens.
+class InstanceLock {
+public:
+    InstanceLock() = default;
+    ~InstanceLock() { Release(); }
+    InstanceLock(const InstanceLock&) = delete;
+    InstanceLock& operator=(const InstanceLock&) = delete;
+
+    // False when another process has it, or when the file can't be made.
+    bool Acquire(const std::string& path);
+    void Release();
+
+private:
+    int m_handle = -1;
+};
+
+}
