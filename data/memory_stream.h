@@ -13,6 +13,8 @@ public:
     void FreeBuffer();
 
     const uint8_t* GetData() const { return m_data; }
+    // All of them, wherever the position is. Valid until the next call that changes the stream.
+    std::string_view GetBytes() const { return {reinterpret_cast<const char*>(m_data), size_t(m_size)}; }
     // A private block to write to, GetSize() bytes of it. Valid until the next call that changes the stream.
     uint8_t* MutableData();
     // What is new is undefined until written.
