@@ -1,0 +1,1 @@
+#include <pluginterfaces/vst2.x/aeffectx.h>
