@@ -14,6 +14,31 @@ static int32_t ReadNumber(std::u16string_view pattern, size_t& position, size_t 
     return negative ? -value : value;
 }
 
+ZPlaceholder ZPlaceholder::Read(std::u16string_view pattern, size_t& position)
+{
+    ZPlaceholder result;
+    result.index = ReadNumber(pattern, position, 3);
+    if (result.index < 0 || result.index > 31)
+        throw ZException("Formatting string names an argument outside 0 to 31.");
+    while (position < pattern.size() && pattern[position] != '}') {
+        const char16_t flag = pattern[position++];
+        if (flag == 'x') {
+            result.hexadecimal = true;
+        } else if (flag == '+') {
+            result.plusSign = true;
+        } else if (flag == '.') {
+            result.precision = int8_t(ReadNumber(pattern, position, 2));
+        } else if (flag == ' ' || flag == '0') {
+            result.fill = char(flag);
+            result.width = int8_t(ReadNumber(pattern, position, 2));
+        }
+    }
+    if (position == pattern.size())
+        throw ZException("Formatting string ends in an argument.");
+    ++position;
+    return result;
+}
+
 void ZFormat::Parse(const ZString& pattern)
 {
     const std::u16string_view view = pattern;
@@ -22,41 +47,21 @@ void ZFormat::Parse(const ZString& pattern)
     while (i < view.size()) {
         const size_t special = std::min(view.find_first_of(u"{}", i), view.size());
         m_text.Append(view.substr(i, special - i));
-        i = special;
-        if (i == view.size())
+        i = special + 1;
+        if (special == view.size())
             break;
-        if (view[i] == '}' || (i + 1 < view.size() && view[i + 1] == '{')) {
-            m_text.Append(view.substr(i + 1, 1));
-            i += 2;
+        if (view[special] == '}' || view.substr(i).starts_with(u'{')) {
+            m_text.Append(view.substr(std::min(i, view.size()), 1));
+            ++i;
             continue;
         }
-
-        const int32_t index = ReadNumber(view, ++i, 3);
-        if (index < 0 || index >= int32_t(std::size(m_slots)))
-            throw ZException("Formatting string names an argument outside 0 to 31.");
-        m_slotCount = std::max(m_slotCount, index + 1);
-        Slot& slot = m_slots[index];
-        slot.position = -1;
+        const ZPlaceholder placeholder = ZPlaceholder::Read(view, i);
+        m_slotCount = std::max(m_slotCount, placeholder.index + 1);
+        Slot& slot = m_slots[placeholder.index];
+        slot = {placeholder, -1, 0};
         slot.order = uint8_t(std::count_if(m_slots, m_slots + m_slotCount,
             [this](const Slot& other) { return other.position == m_text.Length(); }));
         slot.position = m_text.Length();
-
-        while (i < view.size() && view[i] != '}') {
-            const char16_t flag = view[i++];
-            if (flag == 'x')
-                slot.hexadecimal = true;
-            else if (flag == '+')
-                slot.plusSign = true;
-            else if (flag == '.')
-                slot.precision = int8_t(ReadNumber(view, i, 2));
-            else if (flag == ' ' || flag == '0') {
-                slot.fill = char(flag);
-                slot.width = int8_t(ReadNumber(view, i, 2));
-            }
-        }
-        if (i == view.size())
-            throw ZException("Formatting string ends in an argument.");
-        ++i;
     }
 }
 
@@ -84,21 +89,21 @@ ZFormat& ZFormat::AddText(std::u16string_view value)
 
 ZFormat& ZFormat::AddInt(int64_t value)
 {
-    const Slot& slot = NextSlot();
+    const ZPlaceholder& slot = NextSlot().placeholder;
     const ZString digits = ZString::FromInt(value, slot.hexadecimal ? 16 : 10, slot.width, char16_t(slot.fill));
     return AddText(slot.plusSign && value > 0 ? "+" + digits : digits);
 }
 
 ZFormat& ZFormat::AddUInt(uint64_t value)
 {
-    const Slot& slot = NextSlot();
+    const ZPlaceholder& slot = NextSlot().placeholder;
     const ZString digits = ZString::FromUInt(value, slot.hexadecimal ? 16 : 10, slot.width, char16_t(slot.fill));
     return AddText(slot.plusSign && value > 0 ? "+" + digits : digits);
 }
 
 ZFormat& ZFormat::AddDouble(double value)
 {
-    const Slot& slot = NextSlot();
+    const ZPlaceholder& slot = NextSlot().placeholder;
     const ZString digits = ZString::FromDouble(value, slot.precision);
     return AddText(slot.plusSign && value > 1e-10 ? "+" + digits : digits);
 }

@@ -2,6 +2,20 @@
 #include "foundation/string.h"
 #include <concepts>
 
+// What stands between "{" and "}" in a pattern.
+struct ZPlaceholder {
+    int32_t index = 0;
+    bool hexadecimal = false;
+    bool plusSign = false;
+    int8_t width = 0;
+    char fill = ' ';
+    int8_t precision = 4;
+
+    // Reads from behind the "{" and moves the position behind the "}". Throws when the pattern ends before it or names an
+    // index outside 0 to 31.
+    static ZPlaceholder Read(std::u16string_view pattern, size_t& position);
+};
+
 // Builds a text from a pattern with numbered placeholders:
 //
 //     throw ZException(ZFormat("File \"{0}\" could not be opened: {1}", path, reason));
@@ -29,12 +43,8 @@ public:
 
 private:
     struct Slot {
+        ZPlaceholder placeholder;
         int32_t position = -1;
-        bool hexadecimal = false;
-        bool plusSign = false;
-        int8_t width = 0;
-        char fill = ' ';
-        int8_t precision = 4;
         // How many placeholders stand before this one at the same position.
         uint8_t order = 0;
     };

@@ -1,0 +1,92 @@
+#include "foundation/color.h"
+#include "foundation/format.h"
+#include "foundation/number.h"
+#include <algorithm>
+
+ZString ZColor::ToHexText() const
+{
+    return ZFormat("{0x;02}{1x;02}{2x;02}{3x;02}", red, green, blue, alpha);
+}
+
+ZColor ZColor::FromHexText(std::u16string_view text)
+{
+    // A sign would be no digit.
+    uint64_t digits = text.starts_with(u'-') ? 0 : uint64_t(ParseInt(text, true));
+    if (text.size() != 8)
+        digits = digits << 8 | 255;
+    return Rgb(uint8_t(digits >> 24), uint8_t(digits >> 16), uint8_t(digits >> 8), uint8_t(digits));
+}
+
+ZHsv ZColor::ToHsv() const
+{
+    const int value = std::max({red, green, blue});
+    const int range = value - std::min({red, green, blue});
+    if (range == 0)
+        return {0, 0, uint8_t(value)};
+    const int hue = red == value ? 255 * (green - blue) / (6 * range)
+        : green == value         ? 255 * (blue - red) / (6 * range) + 85
+                                 : 255 * (red - green) / (6 * range) + 170;
+    return {uint8_t(hue), uint8_t(255 * range / value), uint8_t(value)};
+}
+
+ZColor ZColor::FromHsv(ZHsv hsv, uint8_t alpha)
+{
+    const uint8_t value = hsv.value;
+    if (hsv.saturation == 0)
+        return Rgb(value, value, value, alpha);
+    const int hue = hsv.hue * 6;
+    const int fraction = hue & 255;
+    const int s1 = hsv.saturation + 1;
+    const int v1 = value + 1;
+    const auto p = uint8_t((255 - hsv.saturation) * v1 >> 8);
+    const auto q = uint8_t((255 - (fraction * s1 >> 8)) * v1 >> 8);
+    const auto t = uint8_t((255 - ((255 - fraction) * s1 >> 8)) * v1 >> 8);
+    switch (hue >> 8) {
+    case 0: return Rgb(value, t, p, alpha);
+    case 1: return Rgb(q, value, p, alpha);
+    case 2: return Rgb(p, value, t, alpha);
+    case 3: return Rgb(p, q, value, alpha);
+    case 4: return Rgb(t, p, value, alpha);
+    default: return Rgb(value, p, q, alpha);
+    }
+}
+
+void ZColor::Colorize(ZColor tint, bool useTintSaturation, bool adjustValue, ZColorizeMode mode)
+{
+    if (tint.alpha == 0)
+        return;
+    const ZHsv own = ToHsv();
+    ZHsv result = tint.ToHsv();
+    const int brightness = result.value;
+    int value = own.value;
+    if (adjustValue) {
+        switch (mode) {
+        case ZColorizeMode::FullBrightness:
+            value = brightness < 128 ? (value + 1) * (2 * brightness + 1) >> 8
+                                     : 255 - ((256 - value) * (511 - 2 * brightness) >> 8);
+            break;
+        case ZColorizeMode::LinearBrightness:
+            value += brightness - 128;
+            break;
+        case ZColorizeMode::BrightnessOnlySaturated:
+            value += (brightness - 128) * own.saturation * own.saturation / 32768;
+            break;
+        }
+    }
+    result.value = uint8_t(std::clamp(value, 0, 255));
+    if (!useTintSaturation)
+        result.saturation = uint8_t((own.saturation + 1) * result.saturation >> 8);
+
+    const ZColor tinted = FromHsv(result);
+    const auto mix = [a = tint.alpha](uint8_t from, uint8_t to) {
+        return a == 255 ? to : uint8_t((from * (255 - a) + to * a) >> 8);
+    };
+    *this = Rgb(mix(red, tinted.red), mix(green, tinted.green), mix(blue, tinted.blue), alpha);
+}
+
+void FillWebSafePalette(ZColor (&palette)[256])
+{
+    for (int i = 0; i < 256; ++i)
+        palette[i] = i < 216 ? ZColor::Rgb(uint8_t(i / 36 * 0x33), uint8_t(i / 6 % 6 * 0x33), uint8_t(i % 6 * 0x33))
+                             : ZColor::Rgb(255, 255, 255);
+}
