@@ -1,0 +1,149 @@
+#include "ParameterState.h"
+#include "SettingsFolder.h"
+#include "SmallDsp.h"
+
+#include <gtest/gtest.h>
+
+using namespace sorrelton;
+
+namespace
+{
+
+/** Counts what the host hears of. */
+struct TestProcessor : juce::AudioProcessorGraph, juce::AudioProcessorListener
+{
+    TestProcessor()
+    {
+        addParameter (level);
+        addParameter (timing);
+        addParameter (bypass);
+        addListener (this);
+    }
+
+    std::vector<juce::RangedAudioParameter*> all() const    { return { timing, level, bypass }; }
+
+    void load (const juce::String& xml, const juce::String& requiredRootName = {})
+    {
+        juce::MemoryBlock block;
+        copyXmlToBinary (*juce::parseXML (xml), block);
+        loadParameterState (block.getData(), (int) block.getSize(), all(), requiredRootName);
+    }
+
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { ++notifications; }
+    void audioProcessorChanged (juce::AudioProcessor*, const juce::AudioProcessorListener::ChangeDetails&) override { }
+
+    juce::AudioParameterFloat* level = new juce::AudioParameterFloat ({ "Level", 1 }, "Level", { -20.0f, 20.0f, 0.1f }, -8.0f);
+    juce::AudioParameterChoice* timing = new juce::AudioParameterChoice ({ "Timing", 1 }, "Timing", { "fast", "slow", "auto" }, 1);
+    juce::AudioParameterBool* bypass = new juce::AudioParameterBool ({ "Bypass", 1 }, "Bypass", false);
+    int notifications = 0;
+};
+
+} // namespace
+
+TEST (ParameterState, SavedBytesAreTheProjectFormat)
+{
+    TestProcessor processor;
+    juce::MemoryBlock block;
+    saveParameterState ("SorreltonTest", processor.all(), block);
+
+    const auto* text = static_cast<const char*> (block.getData());
+    ASSERT_GT (block.getSize(), 9u);
+    EXPECT_EQ (std::string (text, 4), "VC2!");
+    EXPECT_EQ (juce::ByteOrder::littleEndianInt (text + 4), block.getSize() - 9);
+    EXPECT_TRUE (std::string (text + 8).ends_with (
+        "<SorreltonTest Timing=\"0.5\" Level=\"0.300000011920929\" Bypass=\"0.0\"/>")) << text + 8;
+}
+
+TEST (ParameterState, LoadsWhatIsThereAndTellsTheHostOnce)
+{
+    struct { const char* xml; float level; int timing; bool bypass; int notifications; } cases[] = {
+        { "<A Level='0.5' Timing='1.0' Bypass='1.0'/>",  0.0f, 2, true,  3 },
+        { "<A Level='0.3' Timing='0.5' Bypass='0.0'/>", -8.0f, 1, false, 0 },
+        { "<A level='0.5' Other='1.0'/>",               -8.0f, 1, false, 0 },
+        { "<A Level='2.5' Timing='-3'/>",               20.0f, 0, false, 2 },
+        { "<A Level='nan' Timing='inf' Bypass='nan'/>", -20.0f, 0, false, 2 },
+        { "<A Level='none'/>",                          -20.0f, 1, false, 1 },
+    };
+
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE (c.xml);
+        TestProcessor processor;
+        processor.load (c.xml);
+        EXPECT_FLOAT_EQ (processor.level->get(), c.level);
+        EXPECT_EQ (processor.timing->getIndex(), c.timing);
+        EXPECT_EQ (processor.bypass->get(), c.bypass);
+        EXPECT_EQ (processor.notifications, c.notifications);
+    }
+}
+
+TEST (ParameterState, ForeignBlocksChangeNothing)
+{
+    TestProcessor processor;
+    processor.load ("<Other Level='1'/>", "SorreltonTest");
+    loadParameterState ("VC2!", 4, processor.all());
+    loadParameterState ("VC2!\xff\xff\xff\x7f<A Level", 17, processor.all());
+    EXPECT_EQ (processor.notifications, 0);
+
+    processor.load ("<sorreltontest Level='1'/>", "SorreltonTest");
+    EXPECT_EQ (processor.notifications, 1);
+}
+
+TEST (ParameterState, Decibels)
+{
+    EXPECT_EQ (formatDecibels (12.34f, 0), "12.3 dB");
+    EXPECT_EQ (formatDecibels (12.34f, 3), "12. dB");
+    EXPECT_EQ (formatDecibels (-8.0f, 2), "-8 dB");
+}
+
+TEST (Settings, RoundTripThroughAWriteProtectedFile)
+{
+    const auto folder = getSettingsFolder ("Common");
+    ASSERT_TRUE (folder.endsWith ("/Sorrelton/Common/")) << folder;
+    EXPECT_EQ (readSettings ("Common"), nullptr);
+    EXPECT_FALSE (juce::File (folder).exists());
+
+    juce::XmlElement settings ("SorreltonCommonSettings");
+    settings.setAttribute ("showEditValues", 1);
+    ASSERT_TRUE (writeSettings ("Common", settings));
+
+    const juce::File file (folder + "settings.xml");
+    EXPECT_EQ (file.loadFileAsString(),
+               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n\r\n<SorreltonCommonSettings showEditValues=\"1\"/>\r\n");
+
+    file.setReadOnly (true);
+    settings.setAttribute ("showEditValues", 0);
+    ASSERT_TRUE (writeSettings ("Common", settings));
+    EXPECT_FALSE (readSettings ("Common")->getBoolAttribute ("showEditValues", true));
+
+    file.replaceWithText ("not xml");
+    EXPECT_EQ (readSettings ("Common"), nullptr);
+}
+
+TEST (SmallDsp, SoftClip)
+{
+    EXPECT_NEAR (softClip (0.001), 0.0010042698, 1e-10);
+    EXPECT_NEAR (softClip (1.0), 0.76184, 1e-5);
+    EXPECT_NEAR (softClip (-2.0), -0.96372, 1e-5);
+    EXPECT_NEAR (softClip (100.0), 1.00674, 1e-5);
+}
+
+TEST (SmallDsp, MeterFollowerSettlesAtItsInputWithTheGivenTimes)
+{
+    MeterFollower follower;
+    follower.setup (44100, BiquadCoefficients::lowPassOfBandwidth (44100, 40, 2), 1, 300);
+
+    double reading = 0.0;
+    const auto run = [&] (double input, int milliseconds)
+    {
+        for (int i = 0; i < 441 * milliseconds / 10; ++i)
+            reading = follower.process (input);
+        return reading;
+    };
+
+    EXPECT_NEAR (run (0.635, 3000), 0.635, 1e-6);
+    EXPECT_NEAR (run (0.3175, 10), 0.371, 0.002);
+    EXPECT_NEAR (run (0.3175, 990), 0.3175, 1e-4);
+    EXPECT_NEAR (run (0.635, 100), 0.56, 0.005);
+    EXPECT_NEAR (run (0.635, 200), 0.6315, 0.001);
+}

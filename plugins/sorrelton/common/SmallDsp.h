@@ -1,0 +1,111 @@
+#pragma once
+
+#include <cmath>
+#include <numbers>
+
+/** Small pieces of signal processing that the Sorrelton products share. All of them work in double precision. */
+namespace sorrelton
+{
+
+/** A rational approximation of tanh: odd, and bounded near 1. */
+inline double softClip (double x)
+{
+    const double a = std::abs (x);
+    const double numerator = (0.821226666969744 * a + 0.893229853513558) * x * x + 2.45550750702956 * a + 2.45550750702956;
+    const double denominator = std::abs (x + 0.814642734961073 * x * a) * (x * x + 2.44506634652299) + 2.44506634652299;
+    return numerator * x / denominator;
+}
+
+/** The coefficient g of the one-pole low-pass s += (x - s) * g. It is the tangent of the usual smoothing factor. */
+inline double onePoleCoefficient (double sampleRate, double cornerHz)
+{
+    return std::tan (1.0 / (1.0 + sampleRate / (2.0 * std::numbers::pi * cornerHz)));
+}
+
+/** The factor by which a difference shrinks in each sample, so that 1 % of it is left after the given time. */
+inline double onePercentFactor (double sampleRate, double milliseconds)
+{
+    return std::pow (0.01, 1.0 / (sampleRate * 0.001 * milliseconds));
+}
+
+/** Coefficients of a second-order section, already divided by a0. */
+struct BiquadCoefficients
+{
+    double b0 = 0.0, b1 = 0.0, b2 = 0.0, a1 = 0.0, a2 = 0.0;
+
+    /** Low-pass after the Audio EQ Cookbook, with its quality. */
+    static BiquadCoefficients lowPass (double sampleRate, double frequencyHz, double q)
+    {
+        const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
+        return lowPassWithAlpha (w, std::sin (w) / (2.0 * q));
+    }
+
+    /** The same with its bandwidth in octaves. */
+    static BiquadCoefficients lowPassOfBandwidth (double sampleRate, double frequencyHz, double octaves)
+    {
+        const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
+        return lowPassWithAlpha (w, std::sin (w) * std::sinh (std::numbers::ln2 / 2.0 * octaves * w / std::sin (w)));
+    }
+
+private:
+    static BiquadCoefficients lowPassWithAlpha (double w, double alpha)
+    {
+        const double a0 = 1.0 + alpha;
+        const double b1 = (1.0 - std::cos (w)) / a0;
+        return { b1 * 0.5, b1, b1 * 0.5, -2.0 * std::cos (w) / a0, (1.0 - alpha) / a0 };
+    }
+};
+
+/** A second-order section, direct form I. New coefficients leave its state as it is. */
+struct BiquadSection
+{
+    BiquadCoefficients coefficients;
+
+    void reset()    { x1 = x2 = y1 = y2 = 0.0; }
+
+    double process (double x)
+    {
+        const auto& c = coefficients;
+        const double y = c.b0 * x + c.b1 * x1 + c.b2 * x2 - c.a1 * y1 - c.a2 * y2;
+        x2 = x1;
+        x1 = x;
+        y2 = y1;
+        y1 = y;
+        return y;
+    }
+
+private:
+    double x1 = 0.0, x2 = 0.0, y1 = 0.0, y2 = 0.0;
+};
+
+/** The ballistics of a meter: a low-pass, then a follower with its own times for falling and rising. */
+class MeterFollower
+{
+public:
+    /** New coefficients; the reading goes on from where it is. */
+    void setup (double sampleRate, const BiquadCoefficients& lowPass, double fallMs, double riseMs)
+    {
+        filter.coefficients = lowPass;
+        fallFactor = onePercentFactor (sampleRate, fallMs);
+        riseFactor = onePercentFactor (sampleRate, riseMs);
+    }
+
+    void reset()
+    {
+        filter.reset();
+        state = 0.0;
+    }
+
+    double process (double x)
+    {
+        const double y = filter.process (x);
+        state = y + (state - y) * (y > state ? riseFactor : fallFactor);
+        return state;
+    }
+
+private:
+    BiquadSection filter;
+    double fallFactor = 0.0, riseFactor = 0.0, state = 0.0;
+};
+
+} // namespace sorrelton
