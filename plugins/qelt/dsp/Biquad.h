@@ -1,0 +1,157 @@
+#pragma once
+#include "qelt/dsp/Lanes.h"
+#include <array>
+
+namespace qelt
+{
+
+inline constexpr double butterworthQ = 0.7071067811865476;
+
+/** What a second-order section computes: y = b0 x + b1 x1 + b2 x2 + c1 y1 + c2 y2. The feedback coefficients are
+    stored negated. As built it passes its input.
+
+    Designs take the frequency as a share of the sample rate. */
+struct BiquadCoefficients
+{
+    double b0 = 1.0, b1 = 0.0, b2 = 0.0;
+    double c1 = 0.0, c2 = 0.0;
+
+    /** Passes its input from half the sample rate on. */
+    static BiquadCoefficients makeLowPass (double frequency, double q);
+
+    /** Silent above half the sample rate. */
+    static BiquadCoefficients makeHighPass (double frequency, double q);
+
+    /** Passes its input from half the sample rate on. */
+    static BiquadCoefficients makeAllPass (double frequency, double q);
+
+    /** A plain gain from half the sample rate on. */
+    static BiquadCoefficients makeLowShelf (double frequency, double gainDecibels, double q);
+};
+
+/** A second-order section with its state, in direct form I. */
+template <typename T>
+class Biquad
+{
+public:
+    Biquad() = default;
+    Biquad (const BiquadCoefficients& design) : coefficients (design) {}
+
+    /** The state stays. */
+    void setCoefficients (const BiquadCoefficients& design)     { coefficients = design; }
+    const BiquadCoefficients& getCoefficients() const           { return coefficients; }
+
+    void reset()        { x1 = x2 = y1 = y2 = T (0.0); }
+
+    /** Takes the state that a constant input leads to. */
+    void settle (T input)
+    {
+        const auto& c = coefficients;
+        const auto feedback = 1.0 - c.c1 - c.c2;
+
+        if (feedback == 0.0)
+            return reset();
+
+        auto gain = (c.b0 + c.b1 + c.b2) / feedback;
+
+        if (std::abs (gain - 1.0) < 1.0e-9)
+            gain = 1.0;
+
+        x1 = x2 = input;
+        y1 = y2 = input * gain;
+    }
+
+    /** Takes over another section's state, not its coefficients. */
+    void copyState (const Biquad& other)
+    {
+        x1 = other.x1;  x2 = other.x2;
+        y1 = other.y1;  y2 = other.y2;
+    }
+
+    /** As copyState, for a section that is to filter 1 - x where the other one filtered x. Exact for a section that
+        passes a constant unchanged. */
+    void copyStateOfComplement (const Biquad& other)
+    {
+        x1 = 1.0 - other.x1;  x2 = 1.0 - other.x2;
+        y1 = 1.0 - other.y1;  y2 = 1.0 - other.y2;
+    }
+
+    T getLastOutput() const     { return y1; }
+
+    T process (T x)
+    {
+        const auto& c = coefficients;
+        // The newest output enters last: the sum before it doesn't wait for the sample before.
+        const auto y = c.b0 * x + c.b1 * x1 + c.b2 * x2 + c.c2 * y2 + c.c1 * y1;
+        x2 = x1;  x1 = x;
+        y2 = y1;  y1 = y;
+        return y;
+    }
+
+    /** Input and output may be the same. */
+    void processBlock (const T* input, T* output, int count)
+    {
+        auto section = *this;       // kept in registers: the output can't overlap it
+
+        for (int i = 0; i < count; ++i)
+            output[i] = section.process (input[i]);
+
+        *this = section;
+    }
+
+    void processBlock (Block<T>& block)     { processBlock (block.samples, block.samples, block.count); }
+
+private:
+    BiquadCoefficients coefficients;
+    T x1 = 0.0, x2 = 0.0, y1 = 0.0, y2 = 0.0;
+};
+
+/** Sections one after the other. */
+template <typename T, int size>
+class BiquadChain
+{
+public:
+    Biquad<T>& operator[] (int section)     { return sections[std::size_t (section)]; }
+
+    void reset()
+    {
+        for (auto& section : sections)
+            section.reset();
+    }
+
+    /** Takes the state that a constant input leads to. */
+    void settle (T input)
+    {
+        for (auto& section : sections)
+        {
+            section.settle (input);
+            input = section.getLastOutput();
+        }
+    }
+
+    T getLastOutput() const     { return sections.back().getLastOutput(); }
+
+    void processBlock (T* samples, int count)
+    {
+        auto chain = sections;
+
+        for (int i = 0; i < count; ++i)
+        {
+            auto x = samples[i];
+
+            for (auto& section : chain)
+                x = section.process (x);
+
+            samples[i] = x;
+        }
+
+        sections = chain;
+    }
+
+    void processBlock (Block<T>& block)     { processBlock (block.samples, block.count); }
+
+private:
+    std::array<Biquad<T>, std::size_t (size)> sections;
+};
+
+} // namespace qelt

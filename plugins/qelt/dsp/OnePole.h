@@ -1,0 +1,70 @@
+#pragma once
+#include "qelt/dsp/Lanes.h"
+#include <numbers>
+
+namespace qelt
+{
+
+/** What a first-order section computes: y = b0 x + b1 x1 + c1 y1. As built it passes its input. */
+struct OnePoleCoefficients
+{
+    double b0 = 1.0, b1 = 0.0, c1 = 0.0;
+
+    /** The frequency is a share of the sample rate; from half of it on the section passes its input. */
+    static OnePoleCoefficients makeLowPass (double frequency)
+    {
+        if (frequency >= 0.5)
+            return {};
+
+        const auto t = std::tan (std::numbers::pi * frequency);
+        return { t / (1.0 + t), t / (1.0 + t), (1.0 - t) / (1.0 + t) };
+    }
+};
+
+/** A first-order section with its state. */
+template <typename T>
+class OnePole
+{
+public:
+    OnePole() = default;
+    OnePole (const OnePoleCoefficients& design) : coefficients (design) {}
+
+    /** The state stays. */
+    void setCoefficients (const OnePoleCoefficients& design)    { coefficients = design; }
+    const OnePoleCoefficients& getCoefficients() const          { return coefficients; }
+
+    void reset()        { x1 = y1 = T (0.0); }
+
+    /** Takes the state that a constant input leads to. */
+    void settle (T input)
+    {
+        auto gain = (coefficients.b0 + coefficients.b1) / (1.0 - coefficients.c1);
+
+        if (std::abs (gain - 1.0) < 1.0e-9)
+            gain = 1.0;
+
+        x1 = input;
+        y1 = input * gain;
+    }
+
+    void copyState (const OnePole& other)
+    {
+        x1 = other.x1;
+        y1 = other.y1;
+    }
+
+    T getLastOutput() const     { return y1; }
+
+    T process (T x)
+    {
+        y1 = coefficients.b0 * x + coefficients.b1 * x1 + coefficients.c1 * y1;
+        x1 = x;
+        return y1;
+    }
+
+private:
+    OnePoleCoefficients coefficients;
+    T x1 = 0.0, y1 = 0.0;
+};
+
+} // namespace qelt

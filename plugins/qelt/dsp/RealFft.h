@@ -1,0 +1,45 @@
+#pragma once
+#include "qelt/dsp/Lanes.h"
+#include <memory>
+
+namespace qelt
+{
+
+/** What a transform of one size needs to know, computed once. Read only: transforms on several threads can share it. */
+struct FftSetup
+{
+    int size = 0, halfSize = 0;
+    int passCount = 0;
+    int radices[16] = {};                       // of the passes, in their order
+    const double* twiddles = nullptr;           // pass by pass
+    const double* lastTwiddles = nullptr;
+    const double* splitTwiddles = nullptr;
+    std::unique_ptr<double[]> storage;
+};
+
+/** Owns the setup of a transform. */
+struct FftHandle
+{
+    std::unique_ptr<const FftSetup> setup;      // none when the size can't be transformed
+    int size = 0;                               // as asked for
+};
+
+/** Sets a handle up for another size. Sizes are even and products of 2, 3 and 5; any other leaves it without a setup. */
+void createFftSetup (FftHandle& handle, int size);
+void destroyFftSetup (FftHandle& handle);
+
+enum class FftDirection { forward, backward };
+
+/** Transforms `size` real values to their spectrum, or a spectrum back to values. Neither way scales: there and back
+    gives the values times `size`.
+
+    A spectrum is packed: bin 0, bin size / 2, then real and imaginary part of the bins 1, 2 and so on.
+
+    The input may be the output. The scratch array has `size` values too; without one the stack serves. */
+void realFft (const FftSetup& setup, const double* input, double* output, double* scratch,
+              FftDirection direction = FftDirection::forward);
+
+/** Two signals at once, forward. Each lane gets exactly the bits that the transform of one signal gives. */
+void realFft (const FftSetup& setup, const S_Sample* input, S_Sample* output, S_Sample* scratch);
+
+} // namespace qelt
