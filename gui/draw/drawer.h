@@ -1,0 +1,122 @@
+#pragma once
+#include "gui/draw/text_layout.h"
+
+// Colours of a graph's area: one, or two that it blends between.
+class ZGraphColors {
+public:
+    virtual ~ZGraphColors() = default;
+
+    virtual bool IsUniform() const = 0;
+    virtual ZColor GetFirstColor(double position) const = 0;
+    virtual ZColor GetSecondColor(double position) const = 0;
+    virtual void ScaleAlpha(double factor) = 0;
+};
+
+// The state of the control that is painted; the style adjusts colours by it.
+enum ZDrawFlags : uint8_t {
+    ZDraw_Enabled = 1,
+    ZDraw_Focused = 2,
+    ZDraw_Hot = 4,
+    ZDraw_Pressed = 8,
+};
+
+// What a style gives to whoever paints: its fonts, colours, pictures and measures.
+class ZDrawerStyle {
+public:
+    enum Font { Normal, Bold, Italic, Small, Large1, Large2, Large3, Large4 };
+
+    virtual ~ZDrawerStyle() = default;
+
+    virtual const ZAlphaMask& GetStdIcon(int32_t number) = 0;
+    virtual const ZBitmap& GetStdBitmap(int32_t number) = 0;
+    // -1 is the control's own font.
+    virtual ZFont& GetStdFont(int32_t number) = 0;
+    // Both adjusted for the control and its state.
+    virtual ZColor GetStdColor(int32_t number) = 0;
+    virtual ZColor AdjustColor(ZColor color) = 0;
+    // By the position in ZStyleMetricNames.
+    virtual int32_t GetStdMetric(int32_t number) = 0;
+    virtual int32_t ScaleX(int32_t length) = 0;
+    virtual int32_t ScaleY(int32_t length) = 0;
+    virtual uint8_t GetDrawFlags() = 0;
+    virtual void SetDrawFlags(uint8_t flags) = 0;
+};
+extern const ZKeywordTable ZStyleMetricNames;
+
+// The one drawing interface. Controls, captions and graphs paint through it, whatever the target.
+//
+// Coordinates are pixels of the target, y downwards; nothing is drawn outside the clip rectangle, and any coordinate is
+// allowed. Drawing never throws: what fails is left out. A drawer without a target draws nothing and has the size 0.
+class ZDrawer {
+public:
+    virtual ~ZDrawer() = default;
+
+    virtual int32_t GetWidth() const = 0;
+    virtual int32_t GetHeight() const = 0;
+    virtual ZRect GetClipRect() const = 0;
+    virtual void SetClipRect(const ZRect& rect) = 0;
+    // Drawers made to paint or measure a control have one.
+    virtual ZDrawerStyle* GetStyle() { return nullptr; }
+
+    // Repeats the part over the destination.
+    virtual void PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode) = 0;
+    virtual void StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
+    // Rounded to whole pixels unless the drawer can do better.
+    virtual void StretchBltF(const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode);
+    // Scaled in one direction, repeated in the other.
+    virtual void StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode) = 0;
+    // Only the sector between the two angles, clockwise from straight down.
+    virtual void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle, double lastAngle,
+                               uint8_t opacity, ZBlendMode mode) = 0;
+
+    // With the text shadow, if there is one. The flags are those of ZTextFlags.
+    void AlignedTextOut(const ZFont& font, ZRect rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode);
+
+    // A strip: the first point after EndLine only sets the start.
+    virtual void LineTo(ZPoint point, const ZPen& pen) = 0;
+    virtual void LineToF(ZPointF point, const ZPen& pen) = 0;
+    virtual void EndLine() = 0;
+    virtual void Line(ZPoint from, ZPoint to, const ZPen& pen) = 0;
+    virtual void LineF(ZPointF from, ZPointF to, const ZPen& pen) = 0;
+    virtual void PolyLine(const ZPointArray& points, const ZPen& pen, ZPoint origin = {}) = 0;
+    virtual void PolyLineF(const ZPointFArray& points, const ZPen& pen, ZPoint origin = {}) = 0;
+
+    // Corners may come in any order.
+    virtual void Rectangle(const ZRect& rect, ZColor color, ZBlendMode mode) = 0;
+    virtual void FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mode) = 0;
+    enum class Direction { LeftToRight = 1, TopToBottom = 2 };
+    virtual void FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) = 0;
+    virtual void RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) = 0;
+    virtual void FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) = 0;
+    virtual void Circle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode) = 0;
+    virtual void FillCircle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode) = 0;
+
+    virtual void FillTriangle(ZPoint a, ZPoint b, ZPoint c, ZColor color, ZBlendMode mode) = 0;
+    virtual void FillPolygon(const ZPointArray& points, ZColor color, ZBlendMode mode, ZPoint origin = {}) = 0;
+    virtual void FillPolygonF(const ZPointFArray& points, ZColor color, ZBlendMode mode, ZPoint origin = {}) = 0;
+    // Graphs: x grows from point to point.
+    virtual void PaintHorizontalPolyLine(const ZPointFArray& points, const ZPen& pen, ZPoint origin = {}) = 0;
+    virtual void PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode,
+                                      ZPoint origin = {}) = 0;
+    virtual void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode,
+                                              ZPoint origin = {}) = 0;
+
+    // Stores it, without blending.
+    virtual void SetPixel(ZPoint point, ZColor color) = 0;
+
+    // --- Built from the operations above ---
+
+    void BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity, ZBlendMode mode);
+
+    // 0 draws no shadow.
+    uint8_t textShadowStrength = 0;
+
+protected:
+    virtual void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) = 0;
+    // Added to what AlignedTextOut hands to TextOut.
+    ZPoint m_origin;
+};

@@ -1,0 +1,165 @@
+#pragma once
+#include "gui/draw/geometry.h"
+#include <memory>
+
+class ZStream;
+
+// What colour and mask images have in common: their size, and the part of them that drawing may touch.
+// An image belongs to one thread at a time.
+class ZImage {
+public:
+    // No image has more pixels; a file that claims more is damaged.
+    static constexpr int64_t MaxPixels = int64_t(1) << 28;
+
+    int32_t GetWidth() const { return m_width; }
+    int32_t GetHeight() const { return m_height; }
+    bool IsEmpty() const { return m_width == 0; }
+    const ZRect& GetClipRect() const { return m_clip; }
+    // Cut to the image.
+    void SetClipRect(const ZRect& clip) { m_clip = clip.Intersected(ZRect::OfSize(m_width, m_height)); }
+    void ResetClipRect() { m_clip = ZRect::OfSize(m_width, m_height); }
+
+    // Cuts the rectangle to the clip. True when something is left.
+    bool Clip(ZRect& rect) const { rect = rect.Intersected(m_clip); return !rect.IsEmpty(); }
+    // Cuts the place of a copy to the clip and to the source, and moves the source's corner with it. True when something
+    // is left.
+    bool ClipBlit(ZRect& destination, const ZImage& source, ZPoint& sourceOrigin) const;
+
+    // Changes with every change of the content through the image's own operations, so that a derived copy knows when it
+    // is stale. Whoever writes pixels himself calls Touch.
+    uint32_t GetRevision() const { return m_revision; }
+    void Touch() { ++m_revision; }
+
+    // Drawn larger on displays with a larger scale; images made for a scale of 2 have the divisor 2.
+    bool scalable = true;
+    int8_t scaleDivisor = 1;
+
+protected:
+    // Throws when there would be too many pixels; a width or height below 1 gives an empty image.
+    void ChangeSize(int64_t width, int64_t height);
+
+private:
+    int32_t m_width = 0;
+    int32_t m_height = 0;
+    ZRect m_clip;
+    uint32_t m_revision = 0;
+};
+
+enum class ZSampling { Nearest, Bilinear, Bicubic };
+
+struct ZColorizeSettings {
+    bool enabled = false;
+    ZColor color;
+    double brightness = 0;
+    double contrast = 1;
+    double saturation = 0;
+    double hue = 0;
+    bool byValue = false;
+    bool useColorizeMode = false;
+    ZColorizeMode colorizeMode = ZColorizeMode::FullBrightness;
+};
+
+// A picture in true colour: 32-bit pixels, row after row from the top, without gaps.
+class ZBitmap : public ZImage {
+public:
+    ZBitmap() = default;
+    // Opaque white.
+    ZBitmap(int32_t width, int32_t height) { SetSize(width, height); }
+
+    // Makes the picture opaque white, unless it has that size already.
+    void SetSize(int32_t width, int32_t height);
+    void Free() { SetSize(0, 0); }
+
+    ZColor* GetPixels() { return m_pixels.data(); }
+    const ZColor* GetPixels() const { return m_pixels.data(); }
+    ZColor* GetRow(int32_t y) { return m_pixels.data() + size_t(y) * GetWidth(); }
+    const ZColor* GetRow(int32_t y) const { return m_pixels.data() + size_t(y) * GetWidth(); }
+    ZColor GetPixel(int32_t x, int32_t y) const { return GetRow(y)[x]; }
+
+    // The whole picture; the others stay inside the clip.
+    void Fill(ZColor color);
+    void FillRect(ZRect rect, ZColor color);
+    // Without blending; source and target may be one picture.
+    void CopyRect(ZRect destination, const ZBitmap& source, ZPoint sourceOrigin);
+
+    // Colour operations over all pixels; alpha stays.
+    void SetAlpha(uint8_t alpha);
+    void Invert();
+    // Turns the brightness around and keeps the hue.
+    void InvertValue();
+    // 1 and 0 change nothing.
+    void AdjustContrastBrightness(double contrast, double brightness);
+    // Parts of a full turn or range that are added; 0 changes nothing.
+    void AdjustHsv(double hue, double saturation, double value);
+    void AdjustSaturation(int32_t add, float scale);
+    void Colorize(const ZColorizeSettings& settings);
+
+    void FlipVertical();
+    void RotateClockwise();
+    // Gives transparent pixels the colour of their visible neighbours, so that scaling pulls in no foreign colour.
+    void BleedIntoTransparent();
+    // Overlay of one column between two rows, in any order.
+    void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);
+
+    // Between pixels: pixel (i, j) lies at (i, j), and a position outside counts as the nearest inside.
+    ZColor GetPixelBilinear(float x, float y) const;
+    ZColor GetPixelBicubic(float x, float y) const;
+    void Resize(int32_t width, int32_t height, ZSampling quality);
+    // The part of the source, scaled onto the rectangle; alpha is multiplied by the opacity, nothing is blended.
+    void StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality);
+    void RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity);
+
+    // Where the line strips of the software drawer go on.
+    ZPoint linePosition;
+    ZPointF linePositionF;
+
+private:
+    std::vector<ZColor> m_pixels;
+};
+
+// How much of each pixel is covered, 0 to 255: glyphs, icons, shapes.
+class ZAlphaMask : public ZImage {
+public:
+    ZAlphaMask() = default;
+    // Nothing covered.
+    ZAlphaMask(int32_t width, int32_t height) { SetSize(width, height); }
+    ZAlphaMask(const ZAlphaMask& source) : ZImage(source), m_coverage(source.m_coverage) { }
+    ZAlphaMask(ZAlphaMask&&) noexcept = default;
+    ZAlphaMask& operator=(ZAlphaMask source) noexcept;
+
+    void SetSize(int32_t width, int32_t height);
+    void Fill(uint8_t coverage);
+
+    uint8_t* GetRow(int32_t y) { return m_coverage.data() + size_t(y) * GetWidth(); }
+    const uint8_t* GetRow(int32_t y) const { return m_coverage.data() + size_t(y) * GetWidth(); }
+
+    // Adds another mask, weakened to the level; what is covered twice ends at 255.
+    void AddMask(ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
+    void RotateClockwiseInto(ZAlphaMask& target) const;
+    void RotateCounterClockwiseInto(ZAlphaMask& target) const;
+    void Resize(int32_t width, int32_t height, ZSampling quality);
+
+    // The mask as a picture in one colour; the last one is kept until mask or colour change.
+    const ZBitmap& GetColoredBitmap(ZColor color) const;
+
+    void LoadFromStream(ZStream& stream);
+    // Compressed data that turns out not to be is taken as it is.
+    void LoadFromMemory(std::string_view data, bool compressed);
+
+private:
+    struct Colored {
+        ZBitmap bitmap;
+        ZColor color;
+        uint32_t revision;
+    };
+
+    std::vector<uint8_t> m_coverage;
+    mutable std::unique_ptr<Colored> m_colored;
+};
+
+// PNG, JPEG, TGA, TIFF, GIF and ZIMG, by their content or, where that doesn't tell, by the file's extension. The result
+// is true colour whatever the file held. Throws on whatever can't be read.
+void LoadImageFile(ZBitmap& bitmap, const ZString& path);
+void LoadImage(ZBitmap& bitmap, ZStream& stream, const ZString& extension = {});
+// The old file stays whole until the new one is complete. An empty picture throws.
+void SavePngFile(const ZBitmap& bitmap, const ZString& path);
