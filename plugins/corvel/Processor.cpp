@@ -1,0 +1,219 @@
+#include "corvel/Processor.h"
+
+namespace corvel
+{
+
+namespace
+{
+    constexpr float decayBreakpoints[] = { 0.5f, 1.0f, 2.0f, 5.0f, 10.0f, 15.0f, 20.0f };
+    constexpr int decaySegments = 6;
+
+    /** One decimal place, or a word where the value has one. */
+    auto textWithWords (const char* atZero, const char* atHundred)
+    {
+        return [=] (float value, int maximumLength)
+        {
+            if (value == 0.0f)
+                return juce::String (atZero);
+
+            if (value == 100.0f && atHundred != nullptr)
+                return juce::String (atHundred);
+
+            const juce::String text (value, 1);
+            return maximumLength > 0 ? text.substring (0, maximumLength) : text;
+        };
+    }
+}
+
+float decayPositionToSeconds (float position)
+{
+    for (int k = 0; k < decaySegments; ++k)
+    {
+        const float low = (float) k / decaySegments, high = (float) (k + 1) / decaySegments;
+
+        if (low <= position && position <= high)
+            return (position - low) * (decayBreakpoints[k + 1] - decayBreakpoints[k]) / (high - low) + decayBreakpoints[k];
+    }
+
+    return 1.0f;
+}
+
+float decaySecondsToPosition (float seconds)
+{
+    for (int k = 0; k < decaySegments; ++k)
+    {
+        const float low = (float) k / decaySegments, high = (float) (k + 1) / decaySegments;
+
+        if (decayBreakpoints[k] <= seconds && seconds <= decayBreakpoints[k + 1])
+            return low + (seconds - decayBreakpoints[k]) * (high - low) / (decayBreakpoints[k + 1] - decayBreakpoints[k]);
+    }
+
+    return 1.0f;
+}
+
+//==============================================================================
+Processor::Processor()
+    : AudioProcessor (BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
+                                       .withOutput ("Output", juce::AudioChannelSet::stereo())),
+      apvts (*this, nullptr, "SorreltonCorvel", createParameterLayout())
+{
+    for (int i = 0; i < parameterCount; ++i)
+    {
+        values[(size_t) i] = apvts.getRawParameterValue (paramIDs[i]);
+        apvts.addParameterListener (paramIDs[i], this);
+    }
+
+    globalSettings->load();
+}
+
+Processor::~Processor()
+{
+    for (const auto& id : paramIDs)
+        apvts.removeParameterListener (id, this);
+}
+
+juce::AudioProcessorValueTreeState::ParameterLayout Processor::createParameterLayout()
+{
+    using Float = juce::AudioParameterFloat;
+    using Attributes = juce::AudioParameterFloatAttributes;
+
+    juce::AudioProcessorValueTreeState::ParameterLayout layout;
+
+    layout.add (std::make_unique<Float> (juce::ParameterID ("DECAY", 1), "decay time",
+                    juce::NormalisableRange<float> (0.0f, 1.0f, 0.001f), 0.33f,
+                    Attributes().withStringFromValueFunction ([] (float v, int) { return juce::String (decayPositionToSeconds (v), 1); })
+                                .withValueFromStringFunction ([] (const juce::String& t) { return decaySecondsToPosition (t.getFloatValue()); })),
+
+                std::make_unique<Float> (juce::ParameterID ("PREDELAYMS", 1), "pre-delay",
+                    juce::NormalisableRange<float> (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
+                    Attributes().withStringFromValueFunction (textWithWords ("OFF", nullptr))),
+
+                std::make_unique<Float> (juce::ParameterID ("MIX", 1), "mix",
+                    juce::NormalisableRange<float> (0.0f, 100.0f, 0.1f), 100.0f,
+                    Attributes().withStringFromValueFunction (textWithWords ("DRY", "WET"))),
+
+                std::make_unique<juce::AudioParameterChoice> (juce::ParameterID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
+
+                std::make_unique<Float> (juce::ParameterID ("CHARACTER", 1), "character",
+                    juce::NormalisableRange<float> (-10.0f, 10.0f, 0.01f), 0.0f),
+
+                std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("USEMODULATION", 1), "mod", false),
+                std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("ON", 1), "on", true));
+
+    return layout;
+}
+
+bool Processor::isBusesLayoutSupported (const BusesLayout& layouts) const
+{
+    const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo();
+    const auto in = layouts.getMainInputChannelSet(), out = layouts.getMainOutputChannelSet();
+    return (in == mono && (out == mono || out == stereo)) || (in == stereo && out == stereo);
+}
+
+//==============================================================================
+void Processor::prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock)
+{
+    engine.prepare ({ sampleRate, (juce::uint32) maximumExpectedSamplesPerBlock, (juce::uint32) getTotalNumOutputChannels() });
+    parametersChanged = true;
+}
+
+void Processor::reset()
+{
+    parametersChanged = true;
+    engine.reset();
+}
+
+/** Called by the thread that sets the parameter, at once: a bounce hears automation where it was drawn. */
+void Processor::parameterChanged (const juce::String&, float)
+{
+    parametersChanged = true;
+}
+
+void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)
+{
+    const juce::ScopedNoDenormals noDenormals;
+
+    if (parametersChanged.exchange (false))
+        updateEngineSettings();
+
+    const auto in = getBusBuffer (buffer, true, 0);
+    auto out = getBusBuffer (buffer, false, 0);
+
+    if (in.getNumChannels() == 1 && out.getNumChannels() == 2)
+        out.copyFrom (1, 0, in, 0, 0, in.getNumSamples());
+
+    if (! bypassed)
+        engine.process (juce::dsp::AudioBlock<float> (out));
+}
+
+void Processor::updateEngineSettings()
+{
+    const auto value = [this] (Parameter p) { return values[p]->load (std::memory_order_relaxed); };
+    const auto isOn = [&] (Parameter p) { return value (p) > 0.5f; };
+
+    bypassed = value (on) < 0.5f;
+
+    EngineSettings s = engine.getSettings();
+    s.preDelayMs = value (preDelayMs);
+
+    // Bright and dense to one side, dark and open to the other.
+    const float r = value (character), amount = std::abs (r) * 0.1f;
+    const auto towards = [=] (float neutral, float bright, float dark)
+    {
+        return neutral + amount * ((r > 0.0f ? bright : dark) - neutral);
+    };
+
+    s.characterA = towards (0.5f, 0.75f, 1.0f);
+    s.characterB = towards (0.5f, 0.8f, 0.1f);
+    s.characterC = towards (0.5f, 0.7f, 0.4f);
+    s.lowShelfDb = towards (0.0f, -6.0f, 8.0f);
+    s.highShelfDb = towards (0.0f, 6.0f, -12.0f);
+
+    s.mix = value (mix) * 0.01f;
+    s.stereoInput = isOn (input) && getChannelCountOfBus (false, 0) == 2;
+    s.decaySeconds = decayPositionToSeconds (value (decay));
+
+    // Long tails bear less modulation.
+    s.slotDestination[0] = isOn (useModulation) ? 2 : 0;
+    s.slotDepth[0] = isOn (useModulation) ? 0.15f - 0.06f * std::pow ((s.decaySeconds - 0.5f) / 19.5f, 0.25f) : 0.0f;
+    s.slots[0].rateHz = 0.75f;
+
+    engine.setParameters (s);
+}
+
+//==============================================================================
+juce::AudioProcessorEditor* Processor::createEditor()
+{
+    return new juce::GenericAudioProcessorEditor (*this);
+}
+
+void Processor::getStateInformation (juce::MemoryBlock& destData)
+{
+    if (const auto xml = apvts.copyState().createXml())
+        copyXmlToBinary (*xml, destData);
+}
+
+void Processor::setStateInformation (const void* data, int size)
+{
+    const auto xml = getXmlFromBinary (data, size);
+
+    if (xml == nullptr)
+        return;
+
+    auto state = juce::ValueTree::fromXml (*xml);
+
+    // JUCE would read the text "nan" as a number and let it through to the engine. Without a value it takes the default.
+    for (auto parameter : state)
+        if (! std::isfinite ((double) parameter.getProperty ("value")))
+            parameter.removeProperty ("value", nullptr);
+
+    apvts.replaceState (state);
+    parametersChanged = true;
+}
+
+} // namespace corvel
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    return new corvel::Processor();
+}

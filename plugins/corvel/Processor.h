@@ -1,0 +1,65 @@
+#pragma once
+#include <juce_audio_processors/juce_audio_processors.h>
+#include "corvel/GlobalSettings.h"
+#include "corvel/dsp/ReverbEngine.h"
+
+namespace corvel
+{
+
+/** The reverb as hosts see it. */
+class Processor : public juce::AudioProcessor,
+                  private juce::AudioProcessorValueTreeState::Listener
+{
+public:
+    Processor();
+    ~Processor() override;
+
+    /** In the host's order, which is also that of `paramIDs`. */
+    enum Parameter { decay, preDelayMs, mix, input, character, useModulation, on, parameterCount };
+
+    const juce::StringArray paramIDs { "DECAY", "PREDELAYMS", "MIX", "IN", "CHARACTER", "USEMODULATION", "ON" };
+    juce::AudioProcessorValueTreeState apvts;
+    juce::SharedResourcePointer<GlobalSettings> globalSettings;
+
+    const juce::String getName() const override                             { return "Corvel"; }
+    bool isBusesLayoutSupported (const BusesLayout&) const override;
+    void prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock) override;
+    void releaseResources() override                                        {}
+    void reset() override;
+    using juce::AudioProcessor::processBlock;
+    void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
+
+    double getTailLengthSeconds() const override                            { return 0.0; }
+    bool acceptsMidi() const override                                       { return false; }
+    bool producesMidi() const override                                      { return false; }
+    bool isMidiEffect() const override                                      { return false; }
+
+    juce::AudioProcessorEditor* createEditor() override;
+    bool hasEditor() const override                                         { return true; }
+
+    int getNumPrograms() override                                           { return 1; }
+    int getCurrentProgram() override                                        { return 0; }
+    void setCurrentProgram (int) override                                   {}
+    const juce::String getProgramName (int) override                        { return {}; }
+    void changeProgramName (int, const juce::String&) override              {}
+
+    void getStateInformation (juce::MemoryBlock&) override;
+    void setStateInformation (const void* data, int size) override;
+
+private:
+    static juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout();
+
+    void parameterChanged (const juce::String&, float) override;
+    void updateEngineSettings();
+
+    std::array<std::atomic<float>*, parameterCount> values {};
+    std::atomic<bool> parametersChanged { true };
+    bool bypassed = false;      // audio thread only
+    ReverbEngine engine;
+};
+
+/** The decay parameter is a position from 0 to 1 on a scale from 0.5 to 20 s. A time that isn't on it gives 1. */
+float decayPositionToSeconds (float position);
+float decaySecondsToPosition (float seconds);
+
+} // namespace corvel

@@ -1,0 +1,246 @@
+#pragma once
+#include "corvel/dsp/Allpass.h"
+#include "corvel/dsp/Biquad.h"
+#include "corvel/dsp/DelayLine.h"
+#include "corvel/dsp/EngineSettings.h"
+
+namespace corvel
+{
+
+/** Delay lines that feed one another through mixing matrices. In the loop of each stand a chain of all-pass stages, a
+    damping filter and the gain that makes it decay.
+
+    Works on stretches of samples that are shorter than every delay, so that each step runs over a whole stretch. */
+template <int lineCount>
+class FeedbackNetwork
+{
+public:
+    static constexpr int longestStretch = 64;
+    static constexpr int bufferSize = longestStretch + AllpassChain::readAhead;
+    using Matrix = std::array<std::array<float, lineCount>, lineCount>;      // [from][to]
+
+    struct Line
+    {
+        bool modulated = false;                             // destination 2 moves it
+        float length = 1.0f, shortest = 1.0f, longest = 1.0f;       // samples
+        float loopLength = 1.0f;                            // with its chain
+        float decayGain = 0.0f, chainGain = 0.0f;
+        float left = 0.0f, right = 0.0f;                    // shares of the outputs
+
+        DelayLine delay;
+        AllpassChain chain;
+        Biquad<float> damping;
+    };
+
+    /** Reflects every line at all the others: lossless and dense. */
+    static Matrix householder (int size)
+    {
+        Matrix m {};
+
+        for (int from = 0; from < size; ++from)
+            for (int to = 0; to < size; ++to)
+                m[(size_t) from][(size_t) to] = ((from == to ? (float) size : 0.0f) - 2.0f) / (float) size;
+
+        return m;
+    }
+
+    void prepare (double longestDelay)
+    {
+        for (auto& l : lines)
+            l.delay.prepare (longestDelay, longestStretch);
+    }
+
+    void reset()
+    {
+        for (auto& l : lines)
+        {
+            l.delay.reset();
+            l.chain.reset();
+            l.damping = {};
+        }
+    }
+
+    void setLength (Line& line, float samples, float spread)
+    {
+        line.length = std::max (1.0f, samples);
+        line.shortest = std::max (1.0f, (1.0f - spread) * line.length);
+        line.longest = std::max (1.0f, (1.0f + spread) * line.length);
+    }
+
+    void setChainGain (Line& line, float gain)
+    {
+        line.chainGain = gain;
+        line.chain.setGain (juce::jlimit (-1.0f, 1.0f, gain));
+    }
+
+    void setDecay (float seconds, float sampleRate)
+    {
+        for (auto& l : lines)
+            l.decayGain = std::pow (10.0f, -3.0f * l.loopLength / (seconds * sampleRate));
+    }
+
+    /** Finds the delay times of the coming samples. Returns how many of them `process` may be given at once. */
+    int beginStretch (const Modulation& modulation, int count)
+    {
+        count = std::min (count, longestStretch);
+        float shortest = std::numeric_limits<float>::max();
+
+        for (int k = 0; k < lineCount; ++k)
+        {
+            const Line& line = lines[(size_t) k];
+            float* t = times[(size_t) k].data();
+            std::fill (t, t + count, line.modulated ? line.shortest + (line.longest - line.shortest) * 0.5f : line.length);
+
+            if (line.modulated && modulation[1] != nullptr)
+                for (int i = 0; i < count; ++i)
+                    t[i] = line.shortest + (line.longest - line.shortest) * std::abs (modulation[1][i]);
+
+            if (modulation[2] != nullptr)
+                for (int i = 0; i < count; ++i)
+                    t[i] = std::max (1.0f, t[i] + t[i] * modulation[2][i] * timeDepth);
+
+            shortest = std::min (shortest, *std::min_element (t, t + count));
+        }
+
+        return juce::jlimit (1, count, (int) shortest - 1);
+    }
+
+    void process (const float* input, const Modulation& modulation, float* left, float* right, int count)
+    {
+        for (int k = 0; k < lineCount; ++k)
+        {
+            Line& line = lines[(size_t) k];
+            float* u = chained[(size_t) k].data();
+
+            if (line.modulated)
+                line.delay.readLinear (u, times[(size_t) k].data(), count);
+            else
+                line.delay.readThiran (u, times[(size_t) k].data(), count);
+
+            for (int i = 0; i < count; ++i)
+                u[i] = input[i] - u[i];
+
+            if (modulation[3] == nullptr)
+                line.chain.process (u, count);
+            else
+                line.chain.process (u, modulatedGains (line.chainGain, modulation[3], count), count);
+        }
+
+        for (int i = 0; i < count; ++i)
+            for (size_t k = 0; k < lineCount; ++k)
+                mixed[k][(size_t) i] = lines[k].damping.process (damping, chained[k][(size_t) i]);
+
+        for (size_t k = 0; k < lineCount; ++k)
+            for (int i = 0; i < count; ++i)
+                mixed[k][(size_t) i] *= modulation[5] == nullptr ? lines[k].decayGain
+                                                                 : modulatedDecayGain (lines[k], modulation[5][i]);
+
+        for (const Matrix& m : matrices)
+            mix (m, count);
+
+        for (size_t k = 0; k < lineCount; ++k)
+            lines[k].delay.write (mixed[k].data(), count);
+
+        for (int i = 0; i < count; ++i)
+        {
+            float l = 0.0f, r = 0.0f;
+
+            for (size_t k = 0; k < lineCount; ++k)
+            {
+                l += chained[k][(size_t) i] * lines[k].left;
+                r += chained[k][(size_t) i] * lines[k].right;
+            }
+
+            left[i] = l;
+            right[i] = r;
+        }
+    }
+
+    std::array<Line, lineCount> lines;
+    std::vector<Matrix> matrices;       // applied one after the other
+    BiquadCoefficients damping;
+    float timeDepth = 0.0f;             // how far destination 2 moves the delays
+    float decaySeconds = 1.0f, decaySpan = 0.0f;    // destination 5 adds up to the span
+    float sampleRate = 44100.0f;
+
+private:
+    using Buffers = std::array<std::array<float, bufferSize>, lineCount>;
+
+    const float* modulatedGains (float gain, const float* change, int count)
+    {
+        for (int i = 0; i < count; ++i)
+            gains[(size_t) i] = std::copysign (juce::jlimit (0.0f, 0.9f, std::abs (gain) + change[i]), gain);
+
+        return gains.data();
+    }
+
+    float modulatedDecayGain (const Line& line, float change) const
+    {
+        const float seconds = juce::jlimit (0.2f, 40.0f, change * decaySpan + decaySeconds);
+        return std::pow (10.0f, line.loopLength * (-3.0f / sampleRate) / seconds);
+    }
+
+    void mix (const Matrix& m, int count)
+    {
+        const Buffers from = mixed;
+
+        for (size_t to = 0; to < lineCount; ++to)
+        {
+            for (int i = 0; i < count; ++i)
+            {
+                float sum = 0.0f;
+
+                for (size_t k = 0; k < lineCount; ++k)
+                    sum += m[k][to] * from[k][(size_t) i];
+
+                mixed[to][(size_t) i] = sum;
+            }
+        }
+    }
+
+    Buffers times {}, chained {}, mixed {};
+    std::array<float, bufferSize> gains {};
+};
+
+/** The size of the room on its way to a new one: 100 ms, in steps of a few samples. */
+class SizeGlide
+{
+public:
+    void reset (double sampleRate, float size)
+    {
+        value.reset ((int) std::floor (0.1 * sampleRate / interval));
+        value.setCurrentAndTargetValue (size);
+        counter = 0;
+    }
+
+    void setTarget (float size)     { value.setTargetValue (size); }
+    float next()                    { return value.getNextValue(); }
+
+    /** True when the coming sample takes the next step of a glide. */
+    bool isDue() const              { return counter == interval && value.isSmoothing(); }
+
+    /** Samples that may be computed before a step is due again. */
+    int getRoom (int count) const
+    {
+        return value.isSmoothing() ? std::min (count, counter == interval ? interval + 1 : interval - counter) : count;
+    }
+
+    void advance (int count)        { counter = (counter + count) % (interval + 1); }
+
+private:
+    static constexpr int interval = 5;
+    juce::SmoothedValue<float> value;
+    int counter = 0;
+};
+
+/** The same signals, some samples later. */
+inline Modulation operator+ (Modulation m, int samples)
+{
+    for (auto& signal : m)
+        if (signal != nullptr)
+            signal += samples;
+
+    return m;
+}
+
+} // namespace corvel

@@ -1,0 +1,190 @@
+#include "corvel/dsp/Modulator.h"
+
+namespace corvel
+{
+
+namespace
+{
+    constexpr float pi = juce::MathConstants<float>::pi;
+
+    float triangle (float phase)
+    {
+        return (std::abs (pi - std::fmod (phase + 1.5f * pi, 2.0f * pi)) - 0.5f * pi) * 2.0f / pi;
+    }
+
+    const juce::dsp::LookupTableTransform<float> trapezoid ([] (float phase)
+    {
+        return juce::jlimit (-1.0f, 1.0f, 40.0f * triangle (phase));
+    }, -pi, pi, 64);
+
+    /** The random steps: fixed values, so that two bounces are alike. */
+    constexpr int randomSteps = 127;
+
+    const std::array<float, randomSteps> randomTable = []
+    {
+        std::array<float, randomSteps> table { 0.584117f, 0.957782f, 0.596775f, 0.680999f, 0.490542f, 0.513564f,
+                                               0.214149f, 0.012006f, 0.101538f, 0.293097f, 0.978062f, 0.693200f };
+        juce::Random random (12);
+
+        for (size_t i = 12; i < table.size(); ++i)
+            table[i] = 0.0062617301f + 0.98736826f * random.nextFloat();
+
+        return table;
+    }();
+}
+
+float waveformValue (Waveform waveform, float phase)
+{
+    const auto bipolar = [&]
+    {
+        switch (waveform)
+        {
+            case Waveform::sine:          return std::sin (phase);
+            case Waveform::triangle:      return triangle (phase);
+            case Waveform::fallingRamp:   return std::abs (std::fmod (pi - phase, 2.0f * pi)) / pi - 1.0f;
+            case Waveform::risingRamp:    return std::abs (std::fmod (phase + pi, 2.0f * pi)) / pi - 1.0f;
+            case Waveform::square:        return std::sin (phase) >= 0.0f ? 1.0f : -1.0f;
+            case Waveform::pulse:         return phase <= 0.0f ? 1.0f : -1.0f;
+            case Waveform::bentSine:      return std::atan (128.0f * std::sin (phase)) / std::atan (128.0f);
+            case Waveform::bentTriangle:  return std::tanh (58.02f * triangle (phase));
+            case Waveform::trapezoid:     return trapezoid (phase);
+            case Waveform::random:        break;
+        }
+
+        return 0.0f;
+    };
+
+    return 0.5f * bipolar() + 0.5f;
+}
+
+//==============================================================================
+void Modulator::prepare (double newSampleRate)
+{
+    sampleRate = (float) newSampleRate;
+    smoothing.coefficients = juce::dsp::IIR::Coefficients<float>::makeFirstOrderLowPass (newSampleRate, 10.0f);
+    reset();
+}
+
+void Modulator::reset()
+{
+    frequency.reset (sampleRate, 0.05);
+    phase.reset();
+    smoothing.reset();
+    held = 0.0f;
+    stepCounter = 0;
+}
+
+void Modulator::setParameters (float rateHz, Waveform newWaveform)
+{
+    waveform = newWaveform;
+    frequency.setTargetValue (rateHz);
+
+    if (waveform == Waveform::random)
+    {
+        stepLength = rateHz > 0.0f ? juce::roundToInt (juce::jmin (1.0e9f, sampleRate / rateHz * 0.5f)) : 1000000000;
+        stepCounter = 0;
+        tableIndex = 0;
+    }
+}
+
+float Modulator::next()
+{
+    if (waveform != Waveform::random)
+        return waveformValue (waveform, phase.advance (2.0f * pi * frequency.getNextValue() / sampleRate) - pi);
+
+    if (stepCounter < stepLength)
+    {
+        ++stepCounter;
+    }
+    else
+    {
+        stepCounter = 0;
+        held = randomTable[(size_t) tableIndex];
+        tableIndex = (tableIndex + 1) % randomSteps;
+    }
+
+    return smoothing.processSample (held);
+}
+
+//==============================================================================
+ModulatorSlot::ModulatorSlot()
+{
+    follower.setLevelCalculationType (juce::dsp::BallisticsFilterLevelCalculationType::RMS);
+}
+
+void ModulatorSlot::prepare (double sampleRate)
+{
+    modulator.prepare (sampleRate);
+    follower.prepare ({ sampleRate, 1, 1 });
+}
+
+void ModulatorSlot::reset()
+{
+    modulator.reset();
+    follower.reset();
+}
+
+void ModulatorSlot::setParameters (const ModulatorSettings& settings)
+{
+    static constexpr Waveform shapes[] = { Waveform::sine, Waveform::triangle, Waveform::fallingRamp,
+                                           Waveform::risingRamp, Waveform::bentSine, Waveform::random };
+
+    followsInput = settings.source == 0;
+    follower.setAttackTime (settings.attackMs);
+    follower.setReleaseTime (settings.releaseMs);
+    modulator.setParameters (settings.rateHz,
+                             juce::isPositiveAndBelow (settings.shapeCode, 6) ? shapes[settings.shapeCode] : Waveform::sine);
+}
+
+float ModulatorSlot::next (float input)
+{
+    return followsInput ? follower.processSample (0, input) : modulator.next();
+}
+
+//==============================================================================
+void ModulationMatrix::prepare (double sampleRate, int longestBlock)
+{
+    for (auto& r : routes)
+        r.slot.prepare (sampleRate);
+
+    for (auto& s : signals)
+        s.assign ((size_t) longestBlock, 0.0f);
+}
+
+void ModulationMatrix::reset()
+{
+    for (auto& r : routes)
+        r.slot.reset();
+}
+
+void ModulationMatrix::setRoutes (const std::array<ModulatorSettings, 3>& settings, const std::array<int, 3>& destinations,
+                                  const std::array<float, 3>& depths, const std::array<int, 3>& steps)
+{
+    used = {};
+
+    for (size_t i = 0; i < routes.size(); ++i)
+    {
+        routes[i].slot.setParameters (settings[i]);
+        routes[i].destination = destinations[i];
+        routes[i].depth = depths[i];
+        routes[i].step = steps[i];
+        used[(size_t) destinations[i]] = destinations[i] != 0;
+    }
+}
+
+void ModulationMatrix::render (int step, const float* input, int count)
+{
+    for (auto& r : routes)
+    {
+        if (r.destination == 0 || r.step != step)
+            continue;
+
+        float* signal = signals[(size_t) r.destination].data();
+        const bool first = ! std::exchange (written[(size_t) r.destination], true);
+
+        for (int i = 0; i < count; ++i)
+            signal[i] = ((first ? 0.0f : signal[i]) + r.slot.next (input[i])) * r.depth;
+    }
+}
+
+} // namespace corvel

@@ -1,0 +1,88 @@
+#pragma once
+#include <juce_dsp/juce_dsp.h>
+#include "corvel/dsp/EngineSettings.h"
+
+namespace corvel
+{
+
+enum class Waveform { sine, triangle, fallingRamp, risingRamp, square, pulse, bentSine, bentTriangle, trapezoid, random };
+
+/** The value, 0 to 1, of every waveform but `random` at a phase from -pi to pi. */
+float waveformValue (Waveform, float phase);
+
+/** Steady source of a control signal between 0 and 1: an oscillator, or smoothed random steps. */
+class Modulator
+{
+public:
+    void prepare (double newSampleRate);
+    void reset();
+
+    /** The frequency glides for 50 ms; random steps start again from the first. */
+    void setParameters (float rateHz, Waveform);
+
+    float next();
+
+private:
+    float sampleRate = 44100.0f;
+    Waveform waveform = Waveform::sine;
+    juce::SmoothedValue<float> frequency;
+    juce::dsp::Phase<float> phase;
+
+    float held = 0.0f;
+    int stepLength = 44100, stepCounter = 0, tableIndex = 0;
+    juce::dsp::IIR::Filter<float> smoothing;
+};
+
+/** A modulation source as the settings describe it: a Modulator, or the level of the input. */
+class ModulatorSlot
+{
+public:
+    ModulatorSlot();
+
+    void prepare (double sampleRate);
+    void reset();
+    void setParameters (const ModulatorSettings&);
+    float next (float input);
+
+private:
+    Modulator modulator;
+    juce::dsp::BallisticsFilter<float> follower;
+    bool followsInput = false;
+};
+
+/** Three slots and the control signals that they make, one for each destination (0 is none). */
+class ModulationMatrix
+{
+public:
+    void prepare (double sampleRate, int longestBlock);
+    void reset();
+
+    /** Says for each slot where its signal goes, how deep it is, and in which of the owner's steps it runs. */
+    void setRoutes (const std::array<ModulatorSettings, 3>&, const std::array<int, 3>& destinations,
+                    const std::array<float, 3>& depths, const std::array<int, 3>& steps);
+
+    void beginBlock()       { written = {}; }
+
+    /** Runs the slots of one step. A second slot on a destination adds to the first and scales both by its depth. */
+    void render (int step, const float* input, int count);
+
+    /** The signal for a destination, or null when no slot goes there. */
+    const float* get (int destination) const
+    {
+        return used[(size_t) destination] ? signals[(size_t) destination].data() : nullptr;
+    }
+
+private:
+    struct Route
+    {
+        ModulatorSlot slot;
+        int destination = 0, step = 0;
+        float depth = 0.0f;
+    };
+
+    std::array<Route, 3> routes;
+    std::array<std::vector<float>, 6> signals;
+    std::array<bool, 6> used {}, written {};
+};
+
+} // namespace corvel

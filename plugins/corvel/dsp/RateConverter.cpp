@@ -1,0 +1,101 @@
+#include "corvel/dsp/RateConverter.h"
+
+namespace corvel
+{
+
+void RateConverter::prepare (double sampleRate, int newFactor, int longestBlock)
+{
+    using Design = juce::dsp::FilterDesign<float>;
+
+    factor = newFactor;
+
+    for (size_t i = 0; i < inner.size(); ++i)
+    {
+        inner[i].assign ((size_t) longestBlock, 0.0f);
+        innerChannels[i] = inner[i].data();
+    }
+
+    if (factor > 1)
+    {
+        const float cutoff = (float) sampleRate / (float) factor * 0.47052154f;
+        decimation.setSections (Design::designIIRLowpassHighOrderChebyshev1Method (cutoff, sampleRate, 0.015f, -0.5f, -100.0f));
+        interpolation.setSections (Design::designIIRLowpassHighOrderEllipticMethod (cutoff, sampleRate, 0.015f, -0.5f, -154.0f));
+    }
+
+    reset();
+}
+
+void RateConverter::reset()
+{
+    phase = 0;
+    decimation.reset();
+    interpolation.reset();
+    halfDecimation.reset();
+    halfInterpolation.reset();
+}
+
+template <typename Filter>
+void RateConverter::filter (Filter& f, float* const* block, int channelCount, int count)
+{
+    float* left = block[0];
+    float* right = block[channelCount - 1];
+
+    for (int i = 0; i < count; ++i)
+    {
+        const StereoSample y = f.process (StereoSample { left[i], right[i] });
+        left[i] = y[0];
+        right[i] = y[channelCount - 1];
+    }
+}
+
+int RateConverter::decimate (float* const* block, int channelCount, int count)
+{
+    if (factor == 1)
+    {
+        for (int c = 0; c < channelCount; ++c)
+            std::copy (block[c], block[c] + count, innerChannels[(size_t) c]);
+
+        return count;
+    }
+
+    if (halfBandAllowed && factor == 2)
+        filter (halfDecimation, block, channelCount, count);
+    else
+        filter (decimation, block, channelCount, count);
+
+    int innerCount = 0;
+
+    for (int i = (factor - phase) % factor; i < count; i += factor, ++innerCount)
+        for (int c = 0; c < channelCount; ++c)
+            innerChannels[(size_t) c][innerCount] = (float) factor * block[c][i];
+
+    return innerCount;
+}
+
+void RateConverter::interpolate (float* const* block, int channelCount, int count)
+{
+    if (factor == 1)
+    {
+        for (int c = 0; c < channelCount; ++c)
+            std::copy (innerChannels[(size_t) c], innerChannels[(size_t) c] + count, block[c]);
+
+        return;
+    }
+
+    for (int c = 0; c < channelCount; ++c)
+    {
+        std::fill (block[c], block[c] + count, 0.0f);
+
+        for (int i = (factor - phase) % factor, k = 0; i < count; i += factor, ++k)
+            block[c][i] = innerChannels[(size_t) c][k];
+    }
+
+    if (halfBandAllowed && factor == 2)
+        filter (halfInterpolation, block, channelCount, count);
+    else
+        filter (interpolation, block, channelCount, count);
+
+    phase = (phase + count) % factor;
+}
+
+} // namespace corvel

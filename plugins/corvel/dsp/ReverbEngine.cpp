@@ -1,0 +1,242 @@
+#include "corvel/dsp/ReverbEngine.h"
+
+namespace corvel
+{
+
+namespace
+{
+    /** Longer blocks are cut. Small enough to stay in the processor's cache. */
+    constexpr int sliceLength = 256;
+    constexpr float longestPreDelaySeconds = 2.0f;
+
+    /** Destinations of the engine's own modulation signals. */
+    enum Destination { none, toPreDelay, toLowShelf, toHighShelf, toMix };
+
+    /** When a slot runs: the pre-delay's slots first, then the others before or after the reverb. */
+    enum Step { beforePreDelay, beforeCore, afterCore };
+
+    Destination decodeDestination (int code)
+    {
+        switch (code)
+        {
+            case 1:   return toPreDelay;
+            case 7:   return toLowShelf;
+            case 8:   return toHighShelf;
+            case 10:  return toMix;
+            default:  return none;      // nothing, or the tanks'
+        }
+    }
+}
+
+void ReverbEngine::prepare (const juce::dsp::ProcessSpec& spec)
+{
+    sampleRate = (float) spec.sampleRate;
+
+    for (auto& line : preDelay)
+        line.prepare (longestPreDelaySeconds * sampleRate, sliceLength);
+
+    for (auto& channel : dry)
+        channel.assign (sliceLength, 0.0f);
+
+    delayTimes.assign (sliceLength, 0.0f);
+    modulators.prepare (spec.sampleRate, sliceLength);
+    core.prepare (spec.sampleRate, sliceLength);
+    reset();
+}
+
+void ReverbEngine::reset()
+{
+    for (auto& line : preDelay)
+        line.reset();
+
+    modulators.reset();
+    core.reset();
+    inputHighPassState = {};
+
+    for (auto* shelf : { &lowShelf, &highShelf })
+        shelf->lowState = shelf->highState = {};
+}
+
+bool ReverbEngine::modulates (int destination) const
+{
+    return modulators.get (destination) != nullptr;
+}
+
+void ReverbEngine::setParameters (const EngineSettings& s)
+{
+    settings = s;
+    std::array<int, 3> destinations, steps;
+
+    for (size_t i = 0; i < destinations.size(); ++i)
+    {
+        destinations[i] = decodeDestination (s.slotDestination[i]);
+        steps[i] = destinations[i] == toPreDelay ? beforePreDelay : s.slotStage[i] == 1 ? afterCore : beforeCore;
+    }
+
+    modulators.setRoutes (s.slots, destinations, s.slotDepth, steps);
+
+    const bool active = s.preDelayMs > 0.01f || modulates (toPreDelay);
+
+    // The line isn't fed while it's off: what it holds is old.
+    if (active && ! preDelayActive)
+        for (auto& line : preDelay)
+            line.reset();
+
+    preDelayActive = active;
+    preDelaySamples = sampleRate * s.preDelayMs * 0.001f;
+    preDelayModSpan = sampleRate * 0.001f * 20.0f + 0.2f * preDelaySamples;
+
+    updateFilters();
+    core.setParameters (s);
+}
+
+void ReverbEngine::updateFilters()
+{
+    using Design = juce::dsp::IIR::ArrayCoefficients<float>;
+
+    if (sampleRate == 0.0f)
+        return;
+
+    inputHighPass = Design::makeHighPass (sampleRate, 128.0f);
+
+    // A modulated shelf swings by 10 dB, up with a positive depth and down otherwise.
+    const auto update = [&] (Shelf& shelf, int destination, float decibels, const auto& design)
+    {
+        float depth = 0.0f, low = decibels, high = decibels;
+
+        for (size_t i = 0; i < settings.slotDestination.size(); ++i)
+            if (decodeDestination (settings.slotDestination[i]) == destination)
+                depth += settings.slotDepth[i];
+
+        if (depth > 0.0f)
+            high = std::min (10.0f, decibels + 10.0f);
+        else if (modulates (destination))
+            low = std::max (-10.0f, decibels - 10.0f);
+
+        shelf.low = design (juce::Decibels::decibelsToGain (low));
+        shelf.high = design (juce::Decibels::decibelsToGain (high));
+    };
+
+    update (lowShelf, toLowShelf, settings.lowShelfDb, [&] (float gain)
+    {
+        return Design::makeLowShelf (sampleRate, 300.0f, 0.25f, gain);
+    });
+
+    update (highShelf, toHighShelf, settings.highShelfDb, [&] (float gain)
+    {
+        return Design::makeHighShelf (sampleRate, std::min (4000.0f, 0.48f * sampleRate), 0.25f, gain);
+    });
+}
+
+//==============================================================================
+void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
+{
+    const int channelCount = std::min (2, (int) block.getNumChannels());
+    const int total = (int) block.getNumSamples();
+
+    if (sampleRate == 0.0f || channelCount == 0)
+        return;
+
+    for (int done = 0; done < total; done += sliceLength)
+    {
+        float* const channels[] = { block.getChannelPointer (0) + done, block.getChannelPointer ((size_t) channelCount - 1) + done };
+        const int count = std::min (sliceLength, total - done);
+        processSlice (channels, channelCount, count);
+
+        float zero = 0.0f;
+
+        for (int c = 0; c < channelCount; ++c)
+            for (int i = 0; i < count; ++i)
+                zero += channels[c][i] * 0.0f;
+
+        if (zero != 0.0f)
+        {
+            reset();
+
+            for (int c = 0; c < channelCount; ++c)
+                std::fill (channels[c], channels[c] + count, 0.0f);
+        }
+    }
+}
+
+void ReverbEngine::processSlice (float* const* channels, int channelCount, int count)
+{
+    for (int c = 0; c < channelCount; ++c)
+        std::copy (channels[c], channels[c] + count, dry[(size_t) c].begin());
+
+    modulators.beginBlock();
+    modulators.render (beforePreDelay, channels[0], count);
+
+    if (preDelayActive)
+        processPreDelay (channels, channelCount, count);
+
+    modulators.render (beforeCore, channels[0], count);
+
+    if (! settings.stereoInput && channelCount == 2)
+        for (int i = 0; i < count; ++i)
+            channels[0][i] = channels[1][i] = 0.5f * channels[0][i] + 0.5f * channels[1][i];
+
+    if (settings.inputHighPassOn)
+    {
+        for (int i = 0; i < count; ++i)
+        {
+            const StereoSample y = inputHighPassState.process (inputHighPass, StereoSample { channels[0][i], channels[channelCount - 1][i] });
+            channels[0][i] = y[0];
+            channels[channelCount - 1][i] = y[channelCount - 1];
+        }
+    }
+
+    core.process (channels, channelCount, count);
+    modulators.render (afterCore, channels[0], count);
+    lowShelf.process (channels, channelCount, count, modulators.get (toLowShelf));
+    highShelf.process (channels, channelCount, count, modulators.get (toHighShelf));
+
+    const float* mixModulation = modulators.get (toMix);
+
+    for (int i = 0; i < count; ++i)
+    {
+        float wet = settings.mix, dryGain = 1.0f - wet;
+
+        if (mixModulation != nullptr)
+        {
+            wet = juce::jlimit (0.0f, 1.0f, settings.mix + mixModulation[i]);
+            dryGain = 1.0f - wet;
+        }
+
+        for (int c = 0; c < channelCount; ++c)
+            channels[c][i] = channels[c][i] * wet + dry[(size_t) c][(size_t) i] * dryGain;
+    }
+}
+
+void ReverbEngine::processPreDelay (float* const* channels, int channelCount, int count)
+{
+    const float longest = longestPreDelaySeconds * sampleRate;
+    const float* modulation = modulators.get (toPreDelay);
+
+    for (int i = 0; i < count; ++i)
+        delayTimes[(size_t) i] = modulation == nullptr ? std::min (longest, preDelaySamples)
+                                                       : juce::jlimit (1.0f, longest, modulation[i] * preDelayModSpan + preDelaySamples);
+
+    for (int c = 0; c < channelCount; ++c)
+    {
+        preDelay[(size_t) c].write (channels[c], count);
+        preDelay[(size_t) c].readLinear (channels[c], delayTimes.data(), count, count);
+    }
+}
+
+void ReverbEngine::Shelf::process (float* const* channels, int channelCount, int count, const float* blend)
+{
+    for (int i = 0; i < count; ++i)
+    {
+        const StereoSample x { channels[0][i], channels[channelCount - 1][i] };
+        StereoSample y = lowState.process (low, x);
+
+        if (blend != nullptr)
+            y += (highState.process (high, x) - y) * blend[i];
+
+        channels[0][i] = y[0];
+        channels[channelCount - 1][i] = y[channelCount - 1];
+    }
+}
+
+} // namespace corvel

@@ -1,0 +1,59 @@
+#pragma once
+#include "corvel/dsp/ReverbCore.h"
+
+namespace corvel
+{
+
+/** The reverb's whole signal path: pre-delay, input filters, both tanks, tone and mix, with three modulation slots.
+
+    Its output doesn't depend on how the host cuts its blocks, which may have any length. */
+class ReverbEngine
+{
+public:
+    /** The only operation that allocates. setParameters must follow before the next block. */
+    void prepare (const juce::dsp::ProcessSpec&);
+
+    /** Clears everything that sounds. */
+    void reset();
+
+    /** For the audio thread, between two blocks. Record set and mode may only change before playing. */
+    void setParameters (const EngineSettings&);
+
+    const EngineSettings& getSettings() const       { return settings; }
+
+    /** One or two channels, in place. Leaves them alone before the first prepare. What would come out as NaN or
+        infinite is replaced by silence, and the engine starts afresh. */
+    void process (juce::dsp::AudioBlock<float>);
+
+private:
+    /** A shelving filter, or a crossfade between two while it is modulated. */
+    struct Shelf
+    {
+        void process (float* const* channels, int channelCount, int count, const float* blend);
+
+        BiquadCoefficients low, high;
+        Biquad<StereoSample> lowState, highState;
+    };
+
+    void updateFilters();
+    void processSlice (float* const* channels, int channelCount, int count);
+    void processPreDelay (float* const* channels, int channelCount, int count);
+    bool modulates (int destination) const;
+
+    float sampleRate = 0.0f;        // 0 until prepared
+    EngineSettings settings;
+    ModulationMatrix modulators;
+
+    bool preDelayActive = false;
+    float preDelaySamples = 0.0f, preDelayModSpan = 0.0f;
+    std::array<DelayLine, 2> preDelay;
+    std::vector<float> delayTimes;
+
+    BiquadCoefficients inputHighPass;
+    Biquad<StereoSample> inputHighPassState;
+    ReverbCore core;
+    Shelf lowShelf, highShelf;
+    std::array<std::vector<float>, 2> dry;
+};
+
+} // namespace corvel

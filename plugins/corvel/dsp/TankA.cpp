@@ -1,0 +1,275 @@
+#include "corvel/dsp/TankA.h"
+#include "corvel/dsp/TankARecords.h"
+
+namespace corvel
+{
+
+namespace
+{
+    using Shelf = juce::dsp::IIR::ArrayCoefficients<float>;
+    using Design = juce::dsp::FilterDesign<float>;
+
+    constexpr float outputScale = 0.2f;
+
+    /** Spreads the loop gains of the five lines so that no two of them keep a tone to themselves. Orthogonal. */
+    constexpr FeedbackNetwork<5>::Matrix scatter { {
+        { -0.572504f, -0.561219f, 0.122269f, -0.479996f, -0.334554f },
+        { 0.601604f, -0.508036f, -0.130789f, -0.442069f, 0.409196f },
+        { 0.102876f, -0.171144f, -0.853351f, 0.173219f, -0.449348f },
+        { 0.541921f, 0.0930954f, 0.394793f, -0.152789f, -0.720034f },
+        { -0.0777768f, 0.62368f, -0.289611f, -0.721685f, 0.0164464f } } };
+
+    /** From 0 through a value in the middle to a value at 1. */
+    float throughHalf (float position, float atHalf, float at1)
+    {
+        return position < 0.5f ? 2.0f * position * atHalf : atHalf + (at1 - atHalf) * 2.0f * (position - 0.5f);
+    }
+
+    float modulatedMix (float mix, const float* change, int i)
+    {
+        return change == nullptr ? juce::jlimit (0.0f, 1.0f, mix) : juce::jlimit (0.0f, 1.0f, mix + change[i]);
+    }
+}
+
+TankA::TankA()
+{
+    network.matrices = { Network::householder (5), scatter };
+    network.timeDepth = 0.3f;
+    network.decaySpan = 39.2f;
+}
+
+const TankARecord& TankA::record() const
+{
+    return tankARecords[parameters.recordSet][parameters.side];
+}
+
+void TankA::prepare (double newSampleRate)
+{
+    sampleRate = network.sampleRate = (float) newSampleRate;
+
+    // Room for the longest line of all records, at size 0 and with every modulation, so that nothing grows later.
+    float longestMs = 0.0f;
+
+    for (const auto& set : tankARecords)
+        for (const TankARecord& r : set)
+            for (float factor : r.lineFactors)
+                longestMs = std::max (longestMs, r.baseLengthMs * r.sizeFactorAt0 * factor * 1.05f * 1.05f * 1.3f);
+
+    network.prepare (longestMs * 0.001 * sampleRate);
+    extraDelay.prepare (longestMs * 0.001 * sampleRate, Network::longestStretch);
+    diffuser.prepare (sampleRate);
+    size.reset (sampleRate, parameters.characterC);
+    applyRoom();
+    applyParameters();
+    reset();
+}
+
+void TankA::reset()
+{
+    size.reset (sampleRate, parameters.characterC);
+    diffuser.reset();
+    inputHighPass.reset();
+    lowerShelfState = upperShelfState = {};
+    network.reset();
+    extraDelay.reset();
+    extraChain.reset();
+
+    for (auto* filter : { &extraHighPass, &extraLowPass, &directHighPass, &directLowPass })
+        filter->reset();
+
+    updateLengths();
+}
+
+void TankA::setParameters (const TankParameters& p)
+{
+    if (p == parameters)
+        return;
+
+    const bool newRoom = p.recordSet != parameters.recordSet || p.side != parameters.side;
+    parameters = p;
+    size.setTarget (p.characterC);
+
+    if (newRoom)
+        applyRoom();
+
+    applyParameters();
+}
+
+/** What follows from the record and the sample rate alone. */
+void TankA::applyRoom()
+{
+    const TankARecord& r = record();
+
+    for (size_t i = 0; i < network.lines.size(); ++i)
+    {
+        auto& line = network.lines[i];
+        line.modulated = r.modulatedLines[0] == (int) i || r.modulatedLines[1] == (int) i;
+        line.chain.setStages ((int) (sampleRate / 14700.0f * (float) r.chainStages[i]),
+                              std::max (1, (int) ((float) r.chainLengths[i] * sampleRate / 24000.0f)));
+    }
+
+    extraChain.setStages (r.extraChainStages, std::max (1, r.chainLengths[4]));
+
+    inputHighPass.setSections (Design::designIIRHighpassHighOrderButterworthMethod (r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
+    extraHighPass.setSections (Design::designIIRHighpassHighOrderButterworthMethod (r.extraHighPassHz, sampleRate, r.extraHighPassOrder));
+    extraLowPass.setSections (Design::designIIRLowpassHighOrderButterworthMethod (r.extraLowPassHz, sampleRate, r.extraLowPassOrder));
+    directHighPass.setSections (Design::designIIRHighpassHighOrderButterworthMethod (r.directHighPassHz, sampleRate, r.directHighPassOrder));
+    directLowPass.setSections (Design::designIIRLowpassHighOrderButterworthMethod (r.directLowPassHz, sampleRate, r.directLowPassOrder));
+}
+
+void TankA::applyParameters()
+{
+    const TankARecord& r = record();
+    const float decay = parameters.decaySeconds, a = parameters.characterA;
+    const float highest = 0.48f * sampleRate;
+
+    normalisedDecay = (std::min (4.0f, decay) - 0.2f) / 3.8f;
+    network.decaySeconds = decay;
+    updateLengths();
+
+    const float longDecay = std::max (0.0f, (decay - 4.0f) / 36.0f);        // 0 up to 4 s, 1 at 40 s
+    network.damping = Shelf::makeHighShelf (sampleRate, std::min (highest, r.dampingHz), r.dampingQ,
+                                            juce::Decibels::decibelsToGain (r.dampingDb - 2.0f * longDecay));
+
+    const float shelfDepth = decay <= 4.0f ? 0.5f + 0.5f * normalisedDecay : 1.0f + 0.75f * longDecay;
+    lowerShelf = Shelf::makeHighShelf (sampleRate, std::min (highest, r.shelfHz), r.shelfQ, juce::Decibels::decibelsToGain (r.shelfDb * shelfDepth));
+    upperShelf = Shelf::makeHighShelf (sampleRate, std::min (highest, 3.0f * r.shelfHz), r.shelfQ, juce::Decibels::decibelsToGain (2.0f * r.shelfDb));
+
+    diffuserMix = throughHalf (a, r.diffuserMixAtHalf, r.diffuserMixAt1);
+    extraMix = throughHalf (a, r.extraMixAtHalf, r.extraMixAt1);
+    directMix = throughHalf (a, r.directMixAtHalf, r.directMixAt1);
+
+    // Short decays don't bear strong all-pass stages: those ring on by themselves.
+    const float gainLimit = 0.1f + 0.65f * std::pow (std::max (0.0f, normalisedDecay), 0.75f);
+
+    for (size_t i = 0; i < network.lines.size(); ++i)
+    {
+        const float g = r.chainGains[i];
+        const float gain = a < 0.5f ? 2.0f * g * (0.1f + 0.8f * a) : g + (std::copysign (0.9f, g) - g) * 2.0f * (a - 0.5f);
+        network.setChainGain (network.lines[i], juce::jlimit (-gainLimit, gainLimit, gain));
+    }
+
+    const float share = parameters.pairedOutputs ? 1.0f : 0.5f;
+    extraChain.setGain (juce::jlimit (-gainLimit, gainLimit, r.extraChainGain));
+    extraFeedback = r.extraFeedback * normalisedDecay;
+    extraLevel = std::sqrt (std::max (0.0f, normalisedDecay)) * r.extraLevel * share;
+    directLevel = r.directLevel * (0.25f + 0.75f * normalisedDecay) * share;
+
+    const float level = r.outputLevel * (decay <= 4.0f ? 0.8f + 0.2f * normalisedDecay : 1.0f + longDecay) * outputScale;
+
+    for (size_t i = 0; i < network.lines.size(); ++i)
+    {
+        network.lines[i].left = (parameters.pairedOutputs ? 1.0f : 1.0f - r.rightShares[i]) * level;
+        network.lines[i].right = (parameters.pairedOutputs ? 1.0f : r.rightShares[i]) * level;
+    }
+}
+
+/** Takes the next step of the size's glide. */
+void TankA::updateLengths()
+{
+    const TankARecord& r = record();
+    const float c = size.next();
+    const float factor = c <= 0.5f ? r.sizeFactorAt0 + (1.0f - r.sizeFactorAt0) * 2.0f * c
+                                   : 1.0f + (r.sizeFactorAt1 - 1.0f) * 2.0f * (c - 0.5f);
+    const float samples = r.baseLengthMs * factor * 0.001f * sampleRate;
+    auto& lines = network.lines;
+
+    for (size_t i = 0; i < lines.size(); ++i)
+    {
+        float length = std::max (1.0f, samples * r.lineFactors[i]);
+
+        // With a short decay the last line is almost as long as the first.
+        if (i == 4)
+            length = 1.05f * lines[0].length + (length - 1.05f * lines[0].length) * normalisedDecay;
+
+        network.setLength (lines[i], length, 0.05f);
+        lines[i].loopLength = (float) (r.chainStages[i] * r.chainLengths[i]) + lines[i].length;
+    }
+
+    network.setDecay (parameters.decaySeconds * (sampleRate > 21000.0f ? 1.0f : 1.25f), sampleRate);
+    extraDelayLength = (int) lines[4].length;
+}
+
+//==============================================================================
+void TankA::process (const float* input, const Modulation& modulation, float* left, float* right, int count)
+{
+    for (int done = 0; done < count;)
+    {
+        int n = size.getRoom (count - done);
+
+        if (size.isDue())
+            updateLengths();
+
+        n = network.beginStretch (modulation + done, n);
+        processStretch (input + done, modulation + done, left + done, right + done, n);
+        size.advance (n);
+        done += n;
+    }
+}
+
+void TankA::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
+{
+    std::copy (input, input + count, diffused.begin());
+    diffuser.process (diffused.data(), count, record().diffuserStages);
+    Buffer shaped;
+
+    for (int i = 0; i < count; ++i)
+    {
+        const auto n = (size_t) i;
+        smear[n] = diffused[n] - input[i];
+
+        const float x = inputHighPass.process (input[i] + modulatedMix (diffuserMix, modulation[3], i) * smear[n]);
+        const float bright = upperShelfState.process (upperShelf, x);
+        const float dark = lowerShelfState.process (lowerShelf, x);
+        const float blend = parameters.characterB + (modulation[4] == nullptr ? 0.0f : modulation[4][i]);
+        shaped[n] = bright + (dark - bright) * 2.0f * juce::jlimit (0.0f, 0.5f, blend);
+    }
+
+    network.process (shaped.data(), modulation, left, right, count);
+
+    if (extraLevel > 0.0f)
+        addExtraPath (input, modulation, left, right, count);
+
+    if (directLevel > 0.0f)
+        addDirectPath (input, modulation, left, right, count);
+}
+
+void TankA::addExtraPath (const float* input, const Modulation& modulation, float* left, float* right, int count)
+{
+    const bool delayFirst = parameters.recordSet >= 3;      // these rooms feed the chain from the delay, not before it
+    Buffer source, delayed, chained;
+    extraDelay.readWhole (delayed.data(), extraDelayLength, count);
+
+    for (size_t i = 0; i < (size_t) count; ++i)
+    {
+        source[i] = input[i] + modulatedMix (extraMix, modulation[3], (int) i) * smear[i];
+        chained[i] = delayFirst ? delayed[i] : source[i] - delayed[i];
+    }
+
+    extraChain.process (chained.data(), count);
+
+    for (size_t i = 0; i < (size_t) count; ++i)
+    {
+        const float fedBack = chained[i] * extraFeedback;
+        source[i] = delayFirst ? source[i] - fedBack : fedBack;
+
+        const float y = extraLowPass.process (extraHighPass.process (chained[i])) * extraLevel;
+        left[i] += y;
+        right[i] += y;
+    }
+
+    extraDelay.write (source.data(), count);
+}
+
+void TankA::addDirectPath (const float* input, const Modulation& modulation, float* left, float* right, int count)
+{
+    for (int i = 0; i < count; ++i)
+    {
+        const float x = input[i] + modulatedMix (directMix, modulation[3], i) * smear[(size_t) i];
+        const float y = directLowPass.process (directHighPass.process (x)) * directLevel;
+        left[i] += y;
+        right[i] += y;
+    }
+}
+
+} // namespace corvel
