@@ -1,0 +1,199 @@
+#include "corvel/Processor.h"
+#include <gtest/gtest.h>
+
+using corvel::Processor;
+
+namespace
+{
+    juce::AudioBuffer<float> makeNoise (int channels, int samples)
+    {
+        juce::Random random (7);
+        juce::AudioBuffer<float> buffer (channels, samples);
+
+        for (int c = 0; c < channels; ++c)
+            for (int i = 0; i < samples; ++i)
+                buffer.setSample (c, i, random.nextFloat() - 0.5f);
+
+        return buffer;
+    }
+
+    void setParameter (Processor& p, Processor::Parameter index, float value)
+    {
+        auto* parameter = p.apvts.getParameter (p.paramIDs[index]);
+        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
+    }
+
+    void setLayout (Processor& p, const juce::AudioChannelSet& in, const juce::AudioChannelSet& out)
+    {
+        juce::AudioProcessor::BusesLayout layout;
+        layout.inputBuses.add (in);
+        layout.outputBuses.add (out);
+        ASSERT_TRUE (p.setBusesLayout (layout));
+    }
+
+    void process (Processor& p, juce::AudioBuffer<float>& buffer)
+    {
+        juce::MidiBuffer midi;
+        p.processBlock (buffer, midi);
+    }
+
+    bool isEqual (const float* a, const float* b, int samples)
+    {
+        return std::equal (a, a + samples, b);
+    }
+}
+
+TEST (CorvelProcessor, ParametersReadAsWords)
+{
+    Processor p;
+
+    struct { Processor::Parameter parameter; float value; int maximumLength; const char* text; } cases[] = {
+        { Processor::decay, 0.0f, 0, "0.5" },
+        { Processor::decay, 0.33f, 0, "2.0" },
+        { Processor::decay, 1.0f, 2, "20.0" },
+        { Processor::preDelayMs, 0.0f, 0, "OFF" },
+        { Processor::preDelayMs, 12.5f, 0, "12.5" },
+        { Processor::mix, 0.0f, 2, "DRY" },
+        { Processor::mix, 100.0f, 0, "WET" },
+        { Processor::mix, 50.0f, 0, "50.0" },
+        { Processor::mix, 50.0f, 2, "50" },
+        { Processor::input, 1.0f, 0, "stereo" },
+    };
+
+    for (auto& c : cases)
+    {
+        auto* parameter = p.apvts.getParameter (p.paramIDs[c.parameter]);
+        EXPECT_EQ (parameter->getText (parameter->convertTo0to1 (c.value), c.maximumLength), c.text);
+    }
+}
+
+TEST (CorvelProcessor, TypedDecayTimes)
+{
+    Processor p;
+    const auto* decay = p.apvts.getParameter ("DECAY");
+
+    struct { const char* text; float position; } cases[] = {
+        { "0.5", 0.0f }, { "1", 0.167f }, { "3", 0.389f }, { "5 s", 0.5f }, { "20", 1.0f },
+        { "0.2", 1.0f }, { "25", 1.0f }, { "abc", 1.0f },
+    };
+
+    for (auto& c : cases)
+        EXPECT_NEAR (decay->getValueForText (c.text), c.position, 0.001f) << c.text;
+}
+
+TEST (CorvelProcessor, AcceptsThreeLayouts)
+{
+    Processor p;
+    const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo(), none = juce::AudioChannelSet::disabled();
+
+    struct { juce::AudioChannelSet in, out; bool accepted; } cases[] = {
+        { mono, mono, true }, { mono, stereo, true }, { stereo, stereo, true },
+        { stereo, mono, false }, { none, stereo, false }, { stereo, none, false }, { stereo, juce::AudioChannelSet::quadraphonic(), false },
+    };
+
+    for (auto& c : cases)
+    {
+        juce::AudioProcessor::BusesLayout layout;
+        layout.inputBuses.add (c.in);
+        layout.outputBuses.add (c.out);
+        EXPECT_EQ (p.isBusesLayoutSupported (layout), c.accepted) << c.in.getDescription() << " to " << c.out.getDescription();
+    }
+}
+
+TEST (CorvelProcessor, DryAndSwitchedOffLeaveTheSound)
+{
+    for (const auto parameter : { Processor::mix, Processor::on })
+    {
+        for (const bool monoInput : { false, true })
+        {
+            Processor p;
+            setLayout (p, monoInput ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo(), juce::AudioChannelSet::stereo());
+            setParameter (p, parameter, 0.0f);
+            p.prepareToPlay (44100.0, 256);
+
+            const auto input = makeNoise (2, 1000);     // more than was announced
+            auto output = input;
+            process (p, output);
+
+            EXPECT_TRUE (isEqual (output.getReadPointer (0), input.getReadPointer (0), 1000));
+            EXPECT_TRUE (isEqual (output.getReadPointer (1), input.getReadPointer (monoInput ? 0 : 1), 1000));
+        }
+    }
+}
+
+TEST (CorvelProcessor, UnpreparedLeavesTheSound)
+{
+    Processor p;
+    const auto input = makeNoise (2, 100);
+    auto output = input;
+    process (p, output);
+    EXPECT_TRUE (isEqual (output.getReadPointer (0), input.getReadPointer (0), 100));
+}
+
+TEST (CorvelProcessor, AutomationIsHeardInTheNextBlock)
+{
+    Processor p;
+    p.prepareToPlay (44100.0, 512);
+    const auto input = makeNoise (2, 512);
+
+    auto output = input;
+    process (p, output);
+    EXPECT_FALSE (isEqual (output.getReadPointer (0), input.getReadPointer (0), 512));
+
+    setParameter (p, Processor::mix, 0.0f);
+    output = input;
+    process (p, output);
+    EXPECT_TRUE (isEqual (output.getReadPointer (0), input.getReadPointer (0), 512));
+}
+
+TEST (CorvelProcessor, StateComesBack)
+{
+    const float values[] = { 0.5f, 100.0f, 30.0f, 1.0f, -2.5f, 1.0f, 0.0f };
+    Processor saved, restored;
+    juce::MemoryBlock state;
+
+    for (int i = 0; i < Processor::parameterCount; ++i)
+        setParameter (saved, (Processor::Parameter) i, values[i]);
+
+    saved.getStateInformation (state);
+    restored.setStateInformation (state.getData(), (int) state.getSize());
+
+    // Blocks of another kind change nothing.
+    restored.setStateInformation ("", 0);
+    restored.setStateInformation ("no state at all", 15);
+    restored.setStateInformation (state.getData(), 40);
+
+    for (int i = 0; i < Processor::parameterCount; ++i)
+        EXPECT_NEAR (*restored.apvts.getRawParameterValue (restored.paramIDs[i]), values[i], 0.001f) << restored.paramIDs[i];
+}
+
+TEST (CorvelProcessor, StateWithoutNumbersGivesDefaults)
+{
+    Processor p;
+    setParameter (p, Processor::mix, 30.0f);
+    setParameter (p, Processor::decay, 0.5f);
+
+    juce::MemoryBlock state;
+    juce::AudioProcessor::copyXmlToBinary (*juce::parseXML (
+        "<Other><PARAM id=\"MIX\" value=\"nan\"/><PARAM id=\"DECAY\" value=\"inf\"/></Other>"), state);
+    p.setStateInformation (state.getData(), (int) state.getSize());
+
+    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("MIX"), 100.0f);
+    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("DECAY"), 0.33f);
+}
+
+TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
+{
+    Processor first;
+    EXPECT_TRUE (first.globalSettings->showEditValues);
+    EXPECT_FALSE (first.globalSettings->faderSnapsToMousePosition);
+
+    first.globalSettings->save (false, true);
+    Processor second;
+    EXPECT_FALSE (second.globalSettings->showEditValues);
+    EXPECT_TRUE (second.globalSettings->faderSnapsToMousePosition);
+
+    const juce::File file (juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Sorrelton/Corvel/settings.xml"));
+    EXPECT_TRUE (file.loadFileAsString().contains ("<SorreltonCorvelSettings showEditValues=\"0\" faderSnapsToMousePosition=\"1\"/>"));
+    EXPECT_TRUE (file.deleteFile());
+}
