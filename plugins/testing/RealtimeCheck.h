@@ -1,0 +1,34 @@
+#pragma once
+
+#include <ostream>
+
+/** What a piece of code did that the audio thread must not do. */
+struct RealtimeUse
+{
+    int allocations = 0;    // and releases
+    int locks = 0;          // and other waits, even if nothing held them up
+    int files = 0;          // opened or written
+
+    bool operator== (const RealtimeUse&) const = default;
+};
+
+std::ostream& operator<< (std::ostream&, const RealtimeUse&);
+
+/** Starts and ends the watch over this thread; see watchRealtime. */
+void beginRealtimeWatch (RealtimeUse&);
+void endRealtimeWatch();
+
+/** Runs the work and counts what it does on this thread, in plug-ins that were loaded from files, too:
+
+        EXPECT_EQ (watchRealtime ([&] { processor.processBlock (buffer, midi); }), RealtimeUse());
+
+    To find the place, run the test in a debugger with a breakpoint on realtimeUseFound. */
+template <typename Work>
+RealtimeUse watchRealtime (Work&& work)
+{
+    RealtimeUse use;
+    beginRealtimeWatch (use);
+    work();
+    endRealtimeWatch();
+    return use;
+}
