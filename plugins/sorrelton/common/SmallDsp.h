@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 /** Small pieces of signal processing that the Sorrelton products share. All of them work in double precision. */
@@ -66,7 +67,8 @@ struct BiquadSection
     double process (double x)
     {
         const auto& c = coefficients;
-        const double y = c.b0 * x + c.b1 * x1 + c.b2 * x2 - c.a1 * y1 - c.a2 * y2;
+        // The newest values come last, so that little is left to do once they are known.
+        const double y = c.b2 * x2 - c.a2 * y2 + c.b1 * x1 - c.a1 * y1 + c.b0 * x;
         x2 = x1;
         x1 = x;
         y2 = y1;
@@ -107,5 +109,17 @@ private:
     BiquadSection filter;
     double fallFactor = 0.0, riseFactor = 0.0, state = 0.0;
 };
+
+/** False if a NaN or an infinity is among the samples. */
+template <typename Sample>
+bool allFinite (const Sample* samples, int count)
+{
+    bool finite = true;
+
+    for (int i = 0; i < count; ++i)
+        finite &= std::abs (samples[i]) <= std::numeric_limits<Sample>::max();
+
+    return finite;
+}
 
 } // namespace sorrelton

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "ParameterState.h"
+
+namespace sorrelton
+{
+
+/** What the compressors have in common towards the host: mono or stereo, in single and double precision, one program,
+    and no MIDI. */
+class CompressorProcessor : public juce::AudioProcessor
+{
+public:
+    CompressorProcessor()
+        : AudioProcessor (BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
+                                           .withOutput ("Output", juce::AudioChannelSet::stereo()))
+    {
+    }
+
+    bool isBusesLayoutSupported (const BusesLayout& layouts) const override
+    {
+        const auto output = layouts.getMainOutputChannelSet();
+        return (output == juce::AudioChannelSet::mono() || output == juce::AudioChannelSet::stereo())
+            && layouts.getMainInputChannelSet() == output;
+    }
+
+    void releaseResources() override                              { }
+    bool supportsDoublePrecisionProcessing() const override       { return true; }
+    double getTailLengthSeconds() const override                  { return 0.0; }
+    bool acceptsMidi() const override                             { return false; }
+    bool producesMidi() const override                            { return false; }
+    bool hasEditor() const override                               { return true; }
+    int getNumPrograms() override                                 { return 1; }
+    int getCurrentProgram() override                              { return 0; }
+    void setCurrentProgram (int) override                         { }
+    void changeProgramName (int, const juce::String&) override    { }
+
+protected:
+    juce::AudioParameterFloat* addDecibels (const juce::String& name, float lowest, float highest, float initial)
+    {
+        return add (new juce::AudioParameterFloat ({ name, 1 }, name, { lowest, highest, 0.1f }, initial,
+            juce::AudioParameterFloatAttributes().withStringFromValueFunction (formatDecibels)));
+    }
+
+    juce::AudioParameterChoice* addChoice (const juce::String& name, const juce::StringArray& choices, int initial)
+    {
+        return add (new juce::AudioParameterChoice ({ name, 1 }, name, choices, initial));
+    }
+
+    juce::AudioParameterBool* addSwitch (const juce::String& name)
+    {
+        return add (new juce::AudioParameterBool ({ name, 1 }, name, false));
+    }
+
+private:
+    template <typename Parameter>
+    Parameter* add (Parameter* parameter)
+    {
+        addParameter (parameter);
+        return parameter;
+    }
+};
+
+} // namespace sorrelton
