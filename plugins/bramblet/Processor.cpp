@@ -1,0 +1,81 @@
+#include "bramblet/Processor.h"
+
+#include "sorrelton/common/SettingsFolder.h"
+
+namespace bramblet
+{
+
+Processor::Processor()
+{
+    if (const auto settings = sorrelton::readSettings (getName()))
+        grMeterToVu = settings->getBoolAttribute ("setGRmeterToVU");
+}
+
+void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)     { process (buffer); }
+void Processor::processBlock (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&)    { process (buffer); }
+
+template <typename Sample>
+void Processor::process (juce::AudioBuffer<Sample>& buffer)
+{
+    const juce::ScopedNoDenormals noDenormals;
+    const auto numInputs = getTotalNumInputChannels();
+
+    if (numInputs == 1 || numInputs == 2)
+    {
+        const auto timing = timingParam->getIndex();
+        SignalPath::Controls controls;
+        controls.mode = timing == 0 ? BrambletEngine::Mode::fast
+                      : timing == 1 ? BrambletEngine::Mode::slow : BrambletEngine::Mode::automatic;
+        controls.amount = compressParam->convertTo0to1 (*compressParam);
+        controls.makeupDb = *makeupParam;
+        controls.bypassed = *bypassParam;
+        controls.grMeterToVu = grMeterToVu.load (std::memory_order_relaxed);
+        signalPath.process (buffer.getArrayOfWritePointers(), numInputs, buffer.getNumSamples(), controls);
+    }
+
+    for (int channel = numInputs; channel < getTotalNumOutputChannels(); ++channel)
+        buffer.clear (channel, 0, buffer.getNumSamples());
+}
+
+double Processor::getNeedlePosition() const
+{
+    auto position = vuModeParam->getIndex() == 0 ? signalPath.getGrReading() : signalPath.getVuReading();
+
+    if (position < 0.216)
+        position = position * 0.63 + 0.083;
+
+    if (position > 0.666667)
+        position = position * 0.96 + 0.02666668;
+
+    return std::clamp (position, 0.108, 0.94);
+}
+
+juce::AudioProcessorEditor* Processor::createEditor()
+{
+    return new juce::GenericAudioProcessorEditor (*this);
+}
+
+std::array<juce::RangedAudioParameter*, 5> Processor::getStateParameters() const
+{
+    return { compressParam, makeupParam, timingParam, vuModeParam, bypassParam };
+}
+
+void Processor::getStateInformation (juce::MemoryBlock& block)
+{
+    sorrelton::saveParameterState ("SorreltonBramblet", getStateParameters(), block);
+}
+
+void Processor::setStateInformation (const void* data, int size)
+{
+    sorrelton::loadParameterState (data, size, getStateParameters());
+}
+
+juce::int32 Processor::getAAXPluginIDForMainBusConfig (const juce::AudioChannelSet&,
+                                                       const juce::AudioChannelSet& mainOutput,
+                                                       bool forAudioSuite) const
+{
+    const auto code = static_cast<juce::int32> (juce::ByteOrder::bigEndianInt (forAudioSuite ? "jyaa" : "jcaa"));
+    return mainOutput == juce::AudioChannelSet::stereo() ? code : code + 1;
+}
+
+} // namespace bramblet

@@ -1,0 +1,74 @@
+#include "bramblet/dsp/BrambletEngine.h"
+
+namespace bramblet
+{
+
+static GainCell::Timing timingOf (BrambletEngine::Mode mode, int cell)
+{
+    const auto late = cell >= 2;
+
+    switch (mode)
+    {
+        case BrambletEngine::Mode::fast:         return { 0.41, 110.0, 0.0, late, late };
+        case BrambletEngine::Mode::slow:         return { 2.41, 220.0, 0.0, late, late };
+        case BrambletEngine::Mode::automatic:    break;
+    }
+
+    return { 0.21, 36.0, 1200.0, false, true };
+}
+
+static sorrelton::BiquadCoefficients peaking (double sampleRate, double frequencyHz, double octaves, double gainDb)
+{
+    const auto w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
+    const auto alpha = std::sin (w) * std::sinh (std::numbers::ln2 / 2.0 * octaves * w / std::sin (w));
+    const auto gain = std::exp (0.1151292546497 * gainDb);
+    const auto a0 = 1.0 + alpha / gain, b1 = -2.0 * std::cos (w) / a0;
+    return { (1.0 + alpha * gain) / a0, b1, (1.0 - alpha * gain) / a0, b1, (1.0 - alpha / gain) / a0 };
+}
+
+void BrambletEngine::setup (double sampleRate, Mode mode, double amount)
+{
+    // Gains before and after each cell.
+    const auto firstGain = std::exp ((58.0 * amount - 62.0 - 6.0) * 0.1151292546497) / 2.0;
+    const double portions[] = { 1.0, 0.5, 1.0, std::exp (-0.9440598881275399) };
+
+    for (int cell = 0; cell < 4; ++cell)
+    {
+        cellInGain[cell] = firstGain * portions[cell];
+        cellOutGain[cell] = std::exp (-0.39143946580898) / cellInGain[cell];
+    }
+
+    // More compression brings more presence, drive and warmth.
+    const auto presence = amount * 0.1 + 0.51;
+    const auto highShelfAmount = std::exp (10.0 * (presence - 0.5) * 0.115) - 1.0;
+    const auto lowShelfAmount  = std::exp (4.0 * (presence - 0.5) * 0.115) - 1.0;
+    const auto colour = amount * 0.4 + 0.01;
+    const auto drive = std::pow (colour, 0.4);
+    const auto makeup = amount * 9.6;
+
+    const auto presencePeak = peaking (sampleRate, 3300.0 * presence * presence + 1600.0, 4.0,
+                                       std::pow (2.0 * (presence - 0.5), 0.7));
+
+    drift.setup (sampleRate);
+    driftDepth = 0.08 - 0.02 * std::sqrt (amount);
+
+    for (auto& channel : channels)
+    {
+        channel.peakingEq.coefficients = presencePeak;
+        channel.inputStage.setup (65.0 * drive - 62.0 + makeup, sampleRate, 100.0, 1.0, 25.0, 8.0);
+        channel.lowShelf.setup (sampleRate, 200.0, lowShelfAmount);
+        channel.transformer.setup (53.0 * drive - 31.0 + makeup, sampleRate, 140.0);
+
+        for (int cell = 0; cell < 4; ++cell)
+            channel.cell[cell].setup (sampleRate, timingOf (mode, cell));
+
+        for (auto& highPass : channel.feedbackHighPass)
+            highPass.setup (sampleRate, 30.0);
+
+        channel.outputSaturator.setup (50.0 * colour - 90.0 + makeup, sampleRate, 20.0);
+        channel.highShelf.setup (sampleRate, 10000.0, highShelfAmount);
+        channel.dcBlock.setup (sampleRate, 5.0);
+    }
+}
+
+} // namespace bramblet

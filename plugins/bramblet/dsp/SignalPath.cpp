@@ -1,0 +1,148 @@
+#include "bramblet/dsp/SignalPath.h"
+
+namespace bramblet
+{
+
+void SignalPath::prepare (double newSampleRate)
+{
+    sampleRate = newSampleRate;
+    levelRamp = 1.0f;
+    isConfigured = false;
+}
+
+void SignalPath::configure (const Controls& controls)
+{
+    if (isConfigured && controls == configured)
+        return;
+
+    state.engine.setup (sampleRate, controls.mode, controls.amount);
+
+    for (auto& noise : state.noise)
+        noise.filter.setup (sampleRate, 10000.0);
+
+    const auto setVuBallistics = [this] (sorrelton::MeterFollower& follower)
+    {
+        follower.setup (sampleRate, sorrelton::BiquadCoefficients::lowPass (sampleRate, 2.0, 0.85), 300.0, 300.0);
+    };
+
+    setVuBallistics (state.vuFollower);
+
+    if (controls.grMeterToVu)
+        setVuBallistics (state.grFollower);
+    else
+        state.grFollower.setup (sampleRate, sorrelton::BiquadCoefficients::lowPass (sampleRate, 5.0, 0.5), 1.0, 1500.0);
+
+    configured = controls;
+    isConfigured = true;
+}
+
+template <typename Sample>
+void SignalPath::process (Sample* const* channels, int numChannels, int numSamples, const Controls& controls)
+{
+    configure (controls);
+
+    for (int start = 0; start < numSamples; start += BrambletEngine::maxSamples)
+    {
+        const auto length = std::min (numSamples - start, BrambletEngine::maxSamples);
+
+        if (numChannels == 1)
+            processSlice<Sample, 1> (channels, start, length, controls);
+        else
+            processSlice<Sample, 2> (channels, start, length, controls);
+    }
+
+    for (int i = 0; i < numChannels; ++i)
+    {
+        if (! sorrelton::allFinite (channels[i], numSamples))
+        {
+            for (int j = 0; j < numChannels; ++j)
+                std::fill_n (channels[j], numSamples, Sample());
+
+            state = {};
+            isConfigured = false;
+            return;
+        }
+    }
+}
+
+template <typename Sample, size_t numChannels>
+void SignalPath::processSlice (Sample* const* channels, int start, int numSamples, const Controls& controls)
+{
+    constexpr auto engineRests = 0.9999; // from this position of the bypass crossfade on
+
+    std::array<BrambletEngine::Samples, numChannels> wet;
+    BrambletEngine::Samples gainRatios, levelRamps;
+    std::array<double, BrambletEngine::maxSamples + 1> bypassMixes { bypassMix };
+    const auto bypassTarget = controls.bypassed ? 1.0 : 0.0;
+    int numWet = 0;
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        if (levelRamp <= 1.0f)
+            levelRamp += 0.0001f;
+        levelRamps[i] = levelRamp;
+
+        if (bypassMixes[i] < engineRests)
+        {
+            for (size_t c = 0; c < numChannels; ++c)
+                wet[c][numWet] = channels[c][start + i];
+
+            if constexpr (numChannels == 2)
+            {
+                wet[0][numWet] *= levelRamp;
+                wet[1][numWet] *= 0.999999999 * levelRamp;
+            }
+
+            ++numWet;
+        }
+
+        bypassMixes[i + 1] = bypassMixes[i] * 0.9 + bypassTarget * 0.09999999999999998;
+    }
+
+    bypassMix = bypassMixes[numSamples];
+    state.engine.process (wet, gainRatios, numWet);
+
+    const double makeupTarget = std::exp (controls.makeupDb * 0.115129255f);
+    auto& output = state.output;
+    auto gainReduction = 0.0, vu = 0.0;
+    numWet = 0;
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        // 0.9 and 0.1 in single precision, whose sum is 1.
+        state.makeupGain = 0.9f * state.makeupGain + 0.10000002384185791 * makeupTarget;
+
+        if (bypassMixes[i] < engineRests)
+        {
+            for (size_t c = 0; c < numChannels; ++c)
+                output[c] = wet[c][numWet] * state.noise[c].next() * static_cast<Sample> (state.makeupGain);
+
+            state.gainRatio = gainRatios[numWet];
+            ++numWet;
+        }
+
+        auto level = 0.0;
+
+        for (size_t c = 0; c < numChannels; ++c)
+        {
+            auto& sample = channels[c][start + i];
+            output[c] += (sample - output[c]) * bypassMixes[i + 1];
+            if (! controls.bypassed)
+                output[c] *= levelRamps[i];
+
+            sample = static_cast<Sample> (output[c]);
+            level += std::abs (output[c]);
+        }
+
+        gainReduction = state.grFollower.process (std::min (0.65, state.gainRatio));
+        vu = state.vuFollower.process (level / numChannels);
+    }
+
+    grReading.store (gainReduction, std::memory_order_relaxed);
+    vuReading.store (vu * 7.943282347242816, std::memory_order_relaxed); // 18 dB
+}
+
+template void SignalPath::process<float> (float* const*, int, int, const Controls&);
+template void SignalPath::process<double> (double* const*, int, int, const Controls&);
+
+} // namespace bramblet

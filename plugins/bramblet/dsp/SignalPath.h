@@ -1,0 +1,73 @@
+#pragma once
+#include "bramblet/dsp/BrambletEngine.h"
+
+#include <atomic>
+
+namespace bramblet
+{
+
+/** Everything that happens to a block of audio: compressor, makeup gain, bypass crossfade and the meters. */
+class SignalPath
+{
+public:
+    struct Controls
+    {
+        BrambletEngine::Mode mode = BrambletEngine::Mode::slow;
+        double amount = 0.0; // 0 to 1
+        float makeupDb = 0.0f;
+        bool bypassed = false;
+        bool grMeterToVu = true; // the gain-reduction meter has the inertia of a VU meter
+
+        bool operator== (const Controls&) const = default;
+    };
+
+    void prepare (double sampleRate);
+
+    /** In place, on one or two channels. A block that comes out with a NaN or an infinity becomes silence, and
+        processing starts afresh. */
+    template <typename Sample>
+    void process (Sample* const* channels, int numChannels, int numSamples, const Controls&);
+
+    /** The meters, for any thread. 0.65 is no gain reduction; a VU reading of 1 is a sine of -18 dBFS (peak). */
+    double getGrReading() const    { return grReading.load (std::memory_order_relaxed); }
+    double getVuReading() const               { return vuReading.load (std::memory_order_relaxed); }
+
+private:
+    /** A faint noise that moves the gain. */
+    struct GainNoise
+    {
+        int seed = 0;
+        sorrelton::LowPass filter;
+
+        double next()
+        {
+            seed = (seed * 3877 + 29573) % 139968;
+            return 1.0 + filter.process (1.0 - seed * 1.4289e-05) * 0.0002511886431509992;
+        }
+    };
+
+    /** All that a bad sample could spoil. */
+    struct State
+    {
+        BrambletEngine engine;
+        GainNoise noise[2];
+        sorrelton::MeterFollower vuFollower, grFollower;
+        double makeupGain = 0.0;
+        double gainRatio = 1.0, output[2] = {}; // of the last sample
+    };
+
+    void configure (const Controls&);
+
+    template <typename Sample, size_t numChannels>
+    void processSlice (Sample* const* channels, int start, int numSamples, const Controls&);
+
+    State state;
+    double sampleRate = 44100.0;
+    float levelRamp = 0.0f;  // fades in what is processed before the first prepare()
+    double bypassMix = 0.0;  // 0 = processed, 1 = dry
+    Controls configured;
+    bool isConfigured = false;
+    std::atomic<double> grReading { 0.64 }, vuReading { 0.0 };
+};
+
+} // namespace bramblet

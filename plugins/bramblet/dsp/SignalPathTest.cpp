@@ -1,0 +1,178 @@
+#include "bramblet/dsp/SignalPath.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+using namespace bramblet;
+using Mode = BrambletEngine::Mode;
+
+namespace
+{
+
+constexpr double testRate = 44100.0;
+
+template <typename Sample>
+std::vector<Sample> sine (double amplitude, int length, double frequency = 1000.0)
+{
+    std::vector<Sample> samples (static_cast<size_t> (length));
+    for (int i = 0; i < length; ++i)
+        samples[i] = static_cast<Sample> (amplitude * std::sin (2.0 * std::numbers::pi * frequency * i / testRate));
+    return samples;
+}
+
+double decibelsOfLastSecond (const std::vector<double>& samples)
+{
+    auto sum = 0.0;
+    for (size_t i = samples.size() - 44100; i < samples.size(); ++i)
+        sum += samples[i] * samples[i];
+    return 10.0 * std::log10 (sum / 44100.0 * 2.0);
+}
+
+struct TestPath : SignalPath
+{
+    TestPath()    { prepare (testRate); }
+};
+
+} // namespace
+
+TEST (BrambletSignalPath, CompressesAFullScaleTone)
+{
+    struct { double amount; float makeupDb; double expectedDb; } cases[] = {
+        { 0.5, 0.0f, -15.8 },
+        { 0.5, 6.0f, -9.8 },
+    };
+
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE (c.makeupDb);
+        TestPath path;
+        auto samples = sine<double> (1.0, 3 * 44100);
+        double* channels[] = { samples.data() };
+        path.process (channels, 1, 3 * 44100, { Mode::slow, c.amount, c.makeupDb });
+        EXPECT_NEAR (decibelsOfLastSecond (samples), c.expectedDb, 0.05);
+    }
+}
+
+TEST (BrambletSignalPath, OutputDoesNotDependOnTheBlocks)
+{
+    for (auto mode : { Mode::fast, Mode::automatic })
+    {
+        for (int numChannels : { 1, 2 })
+        {
+            const auto left = sine<float> (0.7, 4096), right = sine<float> (0.4, 4096, 330.0);
+
+            // Switches to bypass and back on the way.
+            const auto run = [&] (int blockLength)
+            {
+                TestPath path;
+                auto output = std::vector { left, right };
+                for (int start = 0; start < 4096;)
+                {
+                    const auto length = std::min (blockLength, (start / 1024 + 1) * 1024 - start);
+                    float* channels[] = { &output[0][start], &output[1][start] };
+                    path.process (channels, numChannels, length, { mode, 0.6, 3.0f, start / 1024 == 1 });
+                    start += length;
+                }
+                return std::pair { output, path.getVuReading() };
+            };
+
+            const auto expected = run (4096);
+            for (int length : { 1, 7, 64, 500 })
+                EXPECT_EQ (run (length), expected) << numChannels << " channels in blocks of " << length;
+        }
+    }
+}
+
+TEST (BrambletSignalPath, ABadSampleSilencesItsBlockOnly)
+{
+    for (auto bad : { std::numeric_limits<float>::quiet_NaN(), -std::numeric_limits<float>::infinity() })
+    {
+        const auto input = sine<float> (0.5, 1000);
+        TestPath path, fresh;
+
+        auto block = input, other = input;
+        block[10] = bad;
+        float* channels[] = { other.data(), block.data() };
+        path.process (channels, 2, 1000, {});
+        EXPECT_EQ (block, std::vector<float> (1000));
+        EXPECT_EQ (other, std::vector<float> (1000));
+
+        block = other = input;
+        path.process (channels, 2, 1000, {});
+
+        auto expected = input, expectedOther = input;
+        float* expectedChannels[] = { expectedOther.data(), expected.data() };
+        fresh.process (expectedChannels, 2, 1000, {});
+        EXPECT_EQ (block, expected);
+        EXPECT_GT (path.getVuReading(), 0.0);
+    }
+}
+
+TEST (BrambletSignalPath, BypassFadesToTheInputAndBack)
+{
+    TestPath path;
+    const auto input = sine<double> (0.5, 1000);
+
+    const auto run = [&] (bool bypassed)
+    {
+        auto samples = input;
+        double* channels[] = { samples.data() };
+        path.process (channels, 1, 1000, { Mode::slow, 1.0, 0.0f, bypassed });
+        return samples;
+    };
+
+    run (false);
+    const auto entering = run (true);
+    EXPECT_GT (std::abs (entering[5] - input[5]), 0.01);
+    EXPECT_NEAR (entering[999], input[999], 1e-12);
+    EXPECT_NEAR (run (true)[0], input[0], 1e-12);
+    EXPECT_GT (std::abs (run (false)[900] - input[900]), 0.01);
+}
+
+TEST (BrambletSignalPath, ChannelsShareTheirGain)
+{
+    TestPath path;
+    auto left = sine<double> (1.0, 44100), right = std::vector<double> (44100);
+    double* channels[] = { left.data(), right.data() };
+    path.process (channels, 2, 44100, { Mode::slow, 0.5 });
+    EXPECT_EQ (right, std::vector<double> (44100));
+
+    // A quiet channel is turned down with the loud one.
+    const auto quietGain = [] (double loudAmplitude)
+    {
+        TestPath linked;
+        auto loud = sine<double> (loudAmplitude, 88200, 300.0), quiet = sine<double> (0.001, 88200);
+        double* both[] = { loud.data(), quiet.data() };
+        linked.process (both, 2, 88200, { Mode::slow, 0.5 });
+        return decibelsOfLastSecond (quiet);
+    };
+
+    EXPECT_LT (quietGain (1.0), quietGain (0.001) - 6.0);
+}
+
+TEST (BrambletSignalPath, Meters)
+{
+    TestPath path;
+    const auto run = [&] (double amplitude, int length, SignalPath::Controls controls)
+    {
+        auto samples = sine<double> (amplitude, length);
+        double* channels[] = { samples.data() };
+        path.process (channels, 1, length, controls);
+    };
+
+    run (0.0, 3 * 44100, {});
+    EXPECT_NEAR (path.getGrReading(), 0.65, 1e-4);
+    EXPECT_EQ (path.getVuReading(), 0.0);
+
+    // Returning from 15 dB of reduction, the faster meter is slower than a VU meter: it holds on to the peak.
+    for (bool toVu : { true, false })
+    {
+        SignalPath::Controls controls { Mode::fast, 0.5 };
+        controls.grMeterToVu = toVu;
+        run (1.0, 3 * 44100, controls);
+        EXPECT_LT (path.getGrReading(), 0.25);
+        run (0.0, 44100 * 3 / 4, controls);
+        EXPECT_EQ (path.getGrReading() > 0.64, toVu);
+    }
+}
