@@ -1,0 +1,6 @@
+#include "quoin/Processor.h"
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    return new quoin::Processor();
+}

@@ -1,0 +1,65 @@
+#include "quoin/Processor.h"
+
+namespace quoin
+{
+
+static const auto stateName = "SorreltonQuoin";
+
+void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)     { process (buffer); }
+void Processor::processBlock (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&)    { process (buffer); }
+
+template <typename Sample>
+void Processor::process (juce::AudioBuffer<Sample>& buffer)
+{
+    if (*bypassParam)
+        return;
+
+    const juce::ScopedNoDenormals noDenormals;
+    const auto numInputs = getTotalNumInputChannels();
+
+    for (int channel = numInputs; channel < getTotalNumOutputChannels(); ++channel)
+        buffer.clear (channel, 0, buffer.getNumSamples());
+
+    if (numInputs != 1 && numInputs != 2)
+        return;
+
+    SignalPath::Controls controls;
+    controls.inputDb = *inputParam;
+    controls.inputPosition = inputParam->convertTo0to1 (*inputParam);
+    controls.outputDb = *outputParam;
+    controls.mixPercent = *mixParam;
+    controls.deep = *deepParam;
+    controls.relaxed = *relaxedParam;
+    controls.dualMono = *dualMonoParam;
+    controls.negative = *negativeParam;
+    controls.metersGainReduction = meterTypeParam->getIndex() == 1;
+    signalPath.process (buffer.getArrayOfWritePointers(), numInputs, buffer.getNumSamples(), controls);
+}
+
+double Processor::getMeterReading() const
+{
+    return meterTypeParam->getIndex() == 1 ? signalPath.getGrReading() : signalPath.getOutputReading();
+}
+
+juce::AudioProcessorEditor* Processor::createEditor()
+{
+    return new juce::GenericAudioProcessorEditor (*this);
+}
+
+std::array<juce::RangedAudioParameter*, 9> Processor::getStateParameters() const
+{
+    return { inputParam, outputParam, mixParam, meterTypeParam, deepParam, relaxedParam, dualMonoParam, negativeParam,
+             bypassParam };
+}
+
+void Processor::getStateInformation (juce::MemoryBlock& block)
+{
+    sorrelton::saveParameterState (stateName, getStateParameters(), block);
+}
+
+void Processor::setStateInformation (const void* data, int size)
+{
+    sorrelton::loadParameterState (data, size, getStateParameters(), stateName);
+}
+
+} // namespace quoin

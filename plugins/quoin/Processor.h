@@ -1,0 +1,46 @@
+#pragma once
+
+#include "quoin/dsp/SignalPath.h"
+#include "sorrelton/common/CompressorProcessor.h"
+
+namespace quoin
+{
+
+/** The Quoin compressor as the host sees it. */
+class Processor : public sorrelton::CompressorProcessor
+{
+public:
+    const juce::String getName() const override                          { return "Quoin"; }
+    const juce::String getProgramName (int) override                     { return {}; }
+    void prepareToPlay (double sampleRate, int blockSize) override       { signalPath.prepare (sampleRate, blockSize); }
+    void reset() override                                                { signalPath.reset(); }
+    void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
+    void processBlock (juce::AudioBuffer<double>&, juce::MidiBuffer&) override;
+    juce::AudioProcessorEditor* createEditor() override;
+
+    void getStateInformation (juce::MemoryBlock&) override;
+    void setStateInformation (const void* data, int size) override;
+
+    /** What the meter shows: the gain reduction or the output level, as "MeterType" says. */
+    double getMeterReading() const;
+
+    juce::AudioParameterFloat* const inputParam      = addDecibels ("Input", -20.0f, 20.0f, -8.0f);
+    juce::AudioParameterFloat* const outputParam     = addDecibels ("Output", -20.0f, 20.0f, 8.0f);
+    juce::AudioParameterBool* const deepParam        = addSwitch ("Deep");
+    juce::AudioParameterBool* const relaxedParam     = addSwitch ("Relaxed");
+    juce::AudioParameterBool* const dualMonoParam    = addSwitch ("DualMono");
+    juce::AudioParameterBool* const negativeParam    = addSwitch ("Negative");
+    juce::AudioParameterFloat* const mixParam        = addDecibels ("Mix", 0.0f, 100.0f, 100.0f);
+    juce::AudioParameterChoice* const meterTypeParam = addChoice ("MeterType", { "OUT", "GR" }, 1);
+    juce::AudioParameterBool* const bypassParam      = addSwitch ("Bypass");
+
+private:
+    template <typename Sample>
+    void process (juce::AudioBuffer<Sample>&);
+
+    std::array<juce::RangedAudioParameter*, 9> getStateParameters() const;
+
+    SignalPath signalPath;
+};
+
+} // namespace quoin

@@ -1,0 +1,197 @@
+#include "quoin/dsp/SignalPath.h"
+
+namespace quoin
+{
+
+CompressorCore::Settings SignalPath::getCompressorSettings (const Controls& controls)
+{
+    const double position = controls.inputPosition;
+    const auto cubed = position * position * position;
+    const auto releaseMs = 322.0 - 300.0 * position;
+
+    auto settings = controls.negative
+        ? CompressorCore::Settings { position * 46.9 - 50.0, -20.0, 2.0, releaseMs, 0.0 }
+        : CompressorCore::Settings { 2.0 * cubed + 1.0, -45.0, 0.3 - 0.3 * cubed, releaseMs, 1.1 - 1.1 * position };
+
+    if (controls.relaxed)
+    {
+        settings.attackMs = 4.87;
+        settings.releaseMs = 296.0;
+        settings.rmsMs = 2.0;
+    }
+
+    return settings;
+}
+
+SignalPath::SignalPath()
+{
+    for (auto& strip : strips)
+        strip.wet.resize (512);
+}
+
+void SignalPath::prepare (double newSampleRate, int blockSize)
+{
+    sampleRate = static_cast<float> (newSampleRate);
+    isConfigured = false;
+
+    using Coefficients = sorrelton::BiquadCoefficients;
+    outputFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 5.0, 2.0), 300.0, 300.0);
+    grFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 40.0, 2.0), 1.0, 300.0);
+
+    for (auto& strip : strips)
+        strip.wet.resize (static_cast<size_t> (std::max (512, blockSize)));
+
+    reset();
+}
+
+void SignalPath::reset()
+{
+    outputFollower.reset();
+    grFollower.reset();
+
+    for (auto& strip : strips)
+    {
+        strip.detectorFilter.reset();
+        strip.saturator.reset();
+        strip.compressor.reset();
+    }
+}
+
+void SignalPath::configure (const Controls& controls)
+{
+    if (isConfigured && controls == configured)
+        return;
+
+    for (auto& strip : strips)
+    {
+        strip.detectorFilter.setup (sampleRate, controls.deep);
+        strip.saturator.configure (sampleRate);
+        strip.compressor.configure (sampleRate, getCompressorSettings (controls));
+    }
+
+    configured = controls;
+    isConfigured = true;
+}
+
+template <typename Sample>
+void SignalPath::process (Sample* const* channels, int numChannels, int numSamples, const Controls& controls)
+{
+    configure (controls);
+    lowestGain = 1.0;
+    loudestDetector = 0.0;
+
+    for (int start = 0; start < numSamples;)
+    {
+        const auto length = std::min (numSamples - start, static_cast<int> (strips[0].wet.size()));
+
+        if (numChannels == 1)
+        {
+            Sample* const slice[] = { channels[0] + start };
+            processSlice<Sample, 1> (slice, length, controls);
+        }
+        else
+        {
+            Sample* const slice[] = { channels[0] + start, channels[1] + start };
+            processSlice<Sample, 2> (slice, length, controls);
+        }
+
+        start += length;
+    }
+
+    auto sound = true;
+    for (int c = 0; c < numChannels; ++c)
+        sound &= sorrelton::allFinite (channels[c], numSamples) && strips[c].compressor.isFinite();
+
+    if (! sound)
+    {
+        for (int c = 0; c < numChannels; ++c)
+            std::fill_n (channels[c], numSamples, Sample());
+
+        reset();
+        return;
+    }
+
+    updateMeter (channels, numChannels, numSamples, controls);
+}
+
+template <typename Sample, int numChannels>
+void SignalPath::processSlice (Sample* const* channels, int numSamples, const Controls& controls)
+{
+    // The gains are formed in single precision whatever the samples are. Fixed trims: -1.1 and +1.5 dB.
+    const Sample inputGain  = std::pow (10.0f, controls.inputDb * 0.05f) * std::pow (10.0f, -0.055f);
+    const Sample outputGain = std::pow (10.0f, controls.outputDb * 0.05f) * std::pow (10.0f, 0.075f);
+    const auto linked = numChannels == 2 && ! controls.dualMono;
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        Sample audio[numChannels], detector[numChannels];
+
+        for (int c = 0; c < numChannels; ++c)
+        {
+            audio[c] = channels[c][i] * inputGain;
+            detector[c] = std::abs (strips[c].detectorFilter.process (audio[c]));
+        }
+
+        if (linked)
+            detector[0] = std::max (detector[0], detector[numChannels - 1]);
+
+        loudestDetector = std::max<double> (loudestDetector, detector[0]);
+        const auto firstGain = strips[0].compressor.process (detector[0]);
+        lowestGain = std::min (lowestGain, firstGain);
+
+        for (int c = 0; c < numChannels; ++c)
+        {
+            auto& strip = strips[c];
+            const auto gain = c == 0 || linked ? firstGain : strip.compressor.process (detector[c]);
+            strip.wet[static_cast<size_t> (i)] = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * outputGain;
+        }
+    }
+
+    const Sample mix = controls.mixPercent * 0.01f;
+    const auto noiseDepth = 1.7782794e-4f; // -75 dB
+
+    for (int c = 0; c < numChannels; ++c)
+    {
+        for (int i = 0; i < numSamples; ++i)
+        {
+            const auto wet = static_cast<Sample> (strips[c].wet[static_cast<size_t> (i)])
+                           * Sample (1.0f + noiseDepth * noiseRandom.nextFloat());
+            const auto dry = channels[c][i];
+            channels[c][i] = dry + (wet - dry) * mix;
+        }
+    }
+}
+
+template <typename Sample>
+void SignalPath::updateMeter (Sample* const* channels, int numChannels, int numSamples, const Controls& controls)
+{
+    if (controls.metersGainReduction)
+    {
+        auto reading = 0.635;
+
+        if (loudestDetector > 0.0)
+            for (int i = 0; i < numSamples; ++i)
+                reading = grFollower.process (0.635 * lowestGain);
+
+        grReading.store (reading, std::memory_order_relaxed);
+    }
+    else if (numSamples > 0)
+    {
+        auto reading = 0.0;
+
+        for (int i = 0; i < numSamples; ++i)
+        {
+            // The right channel counts half.
+            const auto level = std::abs (channels[0][i])
+                             + (numChannels == 2 ? Sample (0.5) * std::abs (channels[1][i]) : Sample());
+            reading = outputFollower.process (level);
+        }
+
+        outputReading.store (reading * 5.308844442309884, std::memory_order_relaxed);
+    }
+}
+
+template void SignalPath::process<float> (float* const*, int, int, const Controls&);
+template void SignalPath::process<double> (double* const*, int, int, const Controls&);
+
+} // namespace quoin

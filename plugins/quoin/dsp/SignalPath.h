@@ -1,0 +1,72 @@
+#pragma once
+#include "quoin/dsp/CompressorCore.h"
+#include "quoin/dsp/SaturationStage.h"
+
+#include <juce_core/juce_core.h>
+
+#include <atomic>
+#include <vector>
+
+namespace quoin
+{
+
+/** Everything that happens to a block of audio: saturation, compressor, mix and the meters. */
+class SignalPath
+{
+public:
+    struct Controls
+    {
+        float inputDb = -8.0f, outputDb = 8.0f, mixPercent = 100.0f;
+        float inputPosition = 0.3f; // "Input" from 0 to 1
+        bool deep = false, relaxed = false, dualMono = false, negative = false;
+        bool metersGainReduction = true;
+
+        bool operator== (const Controls&) const = default;
+    };
+
+    /** "Input" moves the compressor's threshold, ratio and times together. */
+    static CompressorCore::Settings getCompressorSettings (const Controls&);
+
+    SignalPath();
+
+    /** Longer blocks than announced are welcome, too. */
+    void prepare (double sampleRate, int blockSize);
+    void reset();
+
+    /** In place, on one or two channels. A block that comes out with a NaN or an infinity becomes silence, and
+        processing starts afresh. */
+    template <typename Sample>
+    void process (Sample* const* channels, int numChannels, int numSamples, const Controls&);
+
+    /** The meters, for any thread; only the one that the controls choose moves. 0.635 is no gain reduction. */
+    double getGrReading() const    { return grReading.load (std::memory_order_relaxed); }
+    double getOutputReading() const           { return outputReading.load (std::memory_order_relaxed); }
+
+private:
+    struct Strip
+    {
+        DetectorFilter detectorFilter;
+        SaturationStage saturator;
+        CompressorCore compressor;
+        std::vector<double> wet;
+    };
+
+    void configure (const Controls&);
+
+    template <typename Sample, int numChannels>
+    void processSlice (Sample* const* channels, int numSamples, const Controls&);
+
+    template <typename Sample>
+    void updateMeter (Sample* const* channels, int numChannels, int numSamples, const Controls&);
+
+    Strip strips[2];
+    sorrelton::MeterFollower outputFollower, grFollower;
+    juce::Random noiseRandom;
+    float sampleRate = 44100.0f;
+    Controls configured;
+    bool isConfigured = false;
+    double lowestGain = 1.0, loudestDetector = 0.0; // of this block
+    std::atomic<double> grReading { 1.0 }, outputReading { 0.0 };
+};
+
+} // namespace quoin

@@ -1,0 +1,227 @@
+#include "quoin/dsp/SignalPath.h"
+
+#include <gtest/gtest.h>
+
+using namespace quoin;
+
+namespace
+{
+
+constexpr double testRate = 44100.0;
+
+template <typename Sample>
+std::vector<Sample> sine (double amplitude, int length, double frequency = 1000.0)
+{
+    std::vector<Sample> samples (static_cast<size_t> (length));
+    for (int i = 0; i < length; ++i)
+        samples[i] = static_cast<Sample> (amplitude * std::sin (2.0 * std::numbers::pi * frequency * i / testRate));
+    return samples;
+}
+
+/** The amplitude of one frequency in the last second. */
+double amplitudeAt (const std::vector<double>& samples, double frequency = 1000.0)
+{
+    auto re = 0.0, im = 0.0;
+    for (size_t i = samples.size() - 44100; i < samples.size(); ++i)
+    {
+        const auto phase = 2.0 * std::numbers::pi * frequency * i / testRate;
+        re += samples[i] * std::cos (phase);
+        im += samples[i] * std::sin (phase);
+    }
+    return std::hypot (re, im) * 2.0 / 44100.0;
+}
+
+double decibels (double ratio)    { return 20.0 * std::log10 (ratio); }
+
+struct TestPath : SignalPath
+{
+    TestPath()    { prepare (testRate, 512); }
+};
+
+SignalPath::Controls withInput (float inputDb, float outputDb = 0.0f)
+{
+    SignalPath::Controls controls;
+    controls.inputDb = inputDb;
+    controls.inputPosition = (inputDb + 20.0f) / 40.0f;
+    controls.outputDb = outputDb;
+    return controls;
+}
+
+} // namespace
+
+TEST (QuoinCompressor, ApproximateDecibels)
+{
+    for (double level : { 0.001, 0.1, 1.0, 2.0 })
+        EXPECT_NEAR (approxDecibels (level), decibels (level), 0.02);
+    EXPECT_NEAR (approxDecibels (0.0), -18.8683464, 1e-6);
+}
+
+TEST (QuoinCompressor, GainLaw)
+{
+    struct { float inputDb; bool negative; double levelDb, gainDb; } cases[] = {
+        { -20.0f, false,   0.0,   0.0 },
+        {  -8.0f, false, -20.0,  -0.93 },
+        {  20.0f, false, -50.0,   0.0 },
+        {  20.0f, false, -20.0, -13.76 },
+        {  20.0f, false,   0.0, -30.39 },
+        {  20.0f, true,  -18.4,   0.0 },
+        {  20.0f, true,  -10.0, -10.91 },
+        {  20.0f, true,    0.0, -24.31 },
+    };
+
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE (testing::Message() << c.inputDb << " " << c.negative << " " << c.levelDb);
+        auto controls = withInput (c.inputDb);
+        controls.negative = c.negative;
+        CompressorCore core;
+        core.configure (testRate, SignalPath::getCompressorSettings (controls));
+        EXPECT_NEAR (core.computeGainDb (c.levelDb), c.gainDb, 0.006);
+    }
+}
+
+TEST (QuoinSaturation, LosesFundamentalWithLevel)
+{
+    struct { double amplitude, frequency, lossDb, peak; } cases[] = {
+        { 0.001,   100.0, 0.0,  0.001 },
+        { 0.001, 15000.0, 0.0,  0.001 },
+        { 1.0,    1000.0, 0.12, 0.98 },
+        { 5.0,    1000.0, 2.2,  3.57 },
+        { 10.0,   1000.0, 5.5,  4.5 },
+    };
+
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE (c.amplitude);
+        SaturationStage stage;
+        stage.configure (testRate);
+        auto samples = sine<double> (c.amplitude, 2 * 44100, c.frequency);
+        for (auto& sample : samples)
+            sample = stage.process (sample);
+        EXPECT_NEAR (decibels (c.amplitude / amplitudeAt (samples, c.frequency)), c.lossDb, c.lossDb * 0.05 + 0.02);
+        EXPECT_NEAR (*std::max_element (samples.end() - 44100, samples.end()), c.peak, c.peak * 0.02);
+    }
+}
+
+TEST (QuoinSignalPath, CompressesATone)
+{
+    TestPath path;
+    auto samples = sine<double> (0.5, 3 * 44100);
+    double* channels[] = { samples.data() };
+    path.process (channels, 1, 3 * 44100, withInput (0.0f));
+    EXPECT_NEAR (decibels (amplitudeAt (samples) / 0.5), -6.1, 0.05);
+}
+
+TEST (QuoinSignalPath, OutputDoesNotDependOnTheBlocks)
+{
+    // Longer blocks than prepared, too. What remains is the noise on the gain, which is never the same.
+    const auto left = sine<float> (0.7, 4096), right = sine<float> (0.4, 4096, 330.0);
+
+    for (bool dualMono : { false, true })
+    {
+        const auto run = [&] (int blockLength)
+        {
+            TestPath path;
+            auto controls = withInput (10.0f);
+            controls.dualMono = dualMono;
+            auto output = std::vector { left, right };
+            for (int start = 0; start < 4096; start += blockLength)
+            {
+                float* channels[] = { &output[0][start], &output[1][start] };
+                path.process (channels, 2, std::min (blockLength, 4096 - start), controls);
+            }
+            return output;
+        };
+
+        const auto expected = run (4096);
+        for (int length : { 1, 7, 64, 500 })
+        {
+            const auto output = run (length);
+            for (int channel : { 0, 1 })
+                for (int i = 0; i < 4096; ++i)
+                    ASSERT_NEAR (output[channel][i], expected[channel][i], std::abs (expected[channel][i]) * 1.8e-4 + 1e-7)
+                        << "sample " << i << " in blocks of " << length;
+        }
+    }
+}
+
+TEST (QuoinSignalPath, ABadSampleSilencesItsBlockOnly)
+{
+    // The last one is finite, but its square isn't.
+    for (double bad : { std::nan (""), std::numeric_limits<double>::infinity(), 1e200 })
+    {
+        SCOPED_TRACE (bad);
+        TestPath path;
+        auto left = sine<double> (0.5, 1000), right = left;
+        right[10] = bad;
+        double* channels[] = { left.data(), right.data() };
+        path.process (channels, 2, 1000, withInput (0.0f));
+        EXPECT_EQ (left, std::vector<double> (1000));
+        EXPECT_EQ (right, std::vector<double> (1000));
+
+        auto samples = sine<double> (0.5, 3 * 44100);
+        channels[0] = samples.data();
+        path.process (channels, 1, 3 * 44100, withInput (0.0f));
+        EXPECT_NEAR (decibels (amplitudeAt (samples) / 0.5), -6.1, 0.05);
+    }
+}
+
+TEST (QuoinSignalPath, LinkAndSwitches)
+{
+    // What a loud left channel does to a quiet right one.
+    const auto rightGain = [] (double leftFrequency, SignalPath::Controls controls)
+    {
+        TestPath path;
+        auto left = sine<double> (1.0, 2 * 44100, leftFrequency), right = sine<double> (0.001, 2 * 44100);
+        double* channels[] = { left.data(), right.data() };
+        path.process (channels, 2, 2 * 44100, controls);
+        return decibels (amplitudeAt (right) / 0.001);
+    };
+
+    const auto linked = withInput (20.0f);
+    auto dualMono = linked, deep = linked;
+    dualMono.dualMono = true;
+    deep.deep = true;
+    EXPECT_LT (rightGain (100.0, linked), rightGain (100.0, dualMono) - 20.0);
+    EXPECT_LT (rightGain (100.0, linked), rightGain (100.0, deep) - 3.0);
+}
+
+TEST (QuoinSignalPath, WithoutMixTheInputIsUntouched)
+{
+    TestPath path;
+    const auto input = sine<float> (0.5, 1000);
+    auto samples = input;
+    float* channels[] = { samples.data() };
+    auto controls = withInput (20.0f);
+    controls.mixPercent = 0.0f;
+    path.process (channels, 1, 1000, controls);
+    EXPECT_EQ (samples, input);
+}
+
+TEST (QuoinSignalPath, Meters)
+{
+    TestPath path;
+    const auto run = [&] (double amplitude, int numChannels, SignalPath::Controls controls)
+    {
+        auto left = sine<double> (amplitude, 3 * 44100), right = left;
+        double* channels[] = { left.data(), right.data() };
+        path.process (channels, numChannels, 3 * 44100, controls);
+    };
+
+    run (0.0, 1, withInput (0.0f));
+    EXPECT_EQ (path.getGrReading(), 0.635);
+
+    // A sine of -18 dBFS RMS that passes unchanged.
+    auto output = withInput (0.0f);
+    output.mixPercent = 0.0f;
+    output.metersGainReduction = false;
+    run (0.178, 1, output);
+    const auto mono = path.getOutputReading();
+    EXPECT_NEAR (mono, 0.6, 0.01);
+    run (0.178, 2, output);
+    EXPECT_NEAR (path.getOutputReading(), mono * 1.5, 0.01);
+    EXPECT_EQ (path.getGrReading(), 0.635);
+
+    run (1.0, 1, withInput (20.0f));
+    EXPECT_LT (path.getGrReading(), 0.1);
+}
