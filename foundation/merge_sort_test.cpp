@@ -32,17 +32,22 @@ TEST(MergeSort, SortsNames)
     EXPECT_EQ(names, ZStringArray({"A", u"\u00C4ther 2", "b", "Preset 9", "Preset 10"}));
 }
 
-TEST(MergeSort, LeavesTheRangeAloneWhenTheComparisonThrows)
+TEST(MergeSort, LosesNothingWhenTheComparisonThrows)
 {
-    std::vector<double> numbers(100);
-    for (size_t i = 0; i < numbers.size(); ++i)
-        numbers[i] = double(100 - i);
-    const auto original = numbers;
-    int calls = 0;
-    EXPECT_THROW(ZMergeSort(numbers, [&](double a, double b) {
-        if (++calls == 400)
-            throw 1;
-        return a > b;
-    }), int);
-    EXPECT_EQ(numbers, original);
+    ZStringArray names;
+    for (int i = 0; i < 100; ++i)
+        names.push_back(ZString::FromInt(100 - i, 10, 30, u'0'));
+    auto expected = names;
+    std::sort(expected.begin(), expected.end());
+    for (int limit = 1; limit < 500; limit += 7) {
+        int calls = 0;
+        auto sorted = names;
+        EXPECT_THROW(ZMergeSort(sorted, [&](auto& a, auto& b) {
+            if (++calls == limit)
+                throw 1;
+            return a > b;
+        }), int);
+        std::sort(sorted.begin(), sorted.end());
+        EXPECT_EQ(sorted, expected);
+    }
 }

@@ -105,16 +105,6 @@ void ZString::CopyFrom(const ZString& other)
     }
 }
 
-void ZString::MoveFrom(ZString& other) noexcept
-{
-    m_length = other.m_length;
-    m_shared = other.m_shared;
-    std::memcpy(m_inline, other.m_inline, sizeof m_inline);
-    other.m_length = 0;
-    other.m_shared = false;
-    other.m_inline[0] = 0;
-}
-
 void ZString::Release()
 {
     DropReference(m_heap);
@@ -127,16 +117,6 @@ ZString& ZString::operator=(const ZString& other)
         if (m_shared)
             Release();
         CopyFrom(other);
-    }
-    return *this;
-}
-
-ZString& ZString::operator=(ZString&& other) noexcept
-{
-    if (this != &other) {
-        if (m_shared)
-            Release();
-        MoveFrom(other);
     }
     return *this;
 }
@@ -394,7 +374,6 @@ ZString ZString::FromDouble(double value, int digits)
 
 ZString ZString::FromUtf8(std::string_view utf8)
 {
-    utf8 = utf8.substr(0, utf8.find('\0'));
     ZString text;
     const char16_t* const first = text.Extend(utf8.size());
     char16_t* to = const_cast<char16_t*>(first);
@@ -402,16 +381,25 @@ ZString ZString::FromUtf8(std::string_view utf8)
     const auto* const last = from + utf8.size();
     while (from != last) {
         if (*from < 0x80) {
-            constexpr int Step = 16;
-            uint64_t words[Step / 8];
-            while (last - from >= Step && (std::memcpy(words, from, Step), !((words[0] | words[1]) & 0x8080808080808080))) {
+            // Runs of ASCII, several characters at a time. 0 is none of them: it ends the text.
+            constexpr int Step = 32;
+            while (last - from >= Step) {
+                uint8_t block[Step];
+                std::memcpy(block, from, Step);
+                uint8_t others = 0;
+                for (uint8_t byte : block)
+                    others |= uint8_t(byte | (byte - 1));
+                if (others >= 0x80)
+                    break;
                 for (int i = 0; i < Step; ++i)
-                    to[i] = from[i];
+                    to[i] = block[i];
                 from += Step;
                 to += Step;
             }
-            while (from != last && *from < 0x80)
+            while (from != last && *from < 0x80 && *from)
                 *to++ = *from++;
+            if (from != last && *from == 0)
+                break;
             continue;
         }
         const uint8_t lead = *from++;
@@ -428,7 +416,7 @@ ZString ZString::FromUtf8(std::string_view utf8)
             // The byte that breaks a sequence belongs to it.
             if (from != last) {
                 *to++ = 1;
-                ++from;
+                from += *from != 0;
             }
         } else if (value >= 0x10000) {
             *to++ = char16_t((value >> 10) + 0xD7C0);

@@ -28,7 +28,15 @@ public:
     ~ZString() { if (m_shared) Release(); }
 
     ZString& operator=(const ZString& other);
-    ZString& operator=(ZString&& other) noexcept;
+    ZString& operator=(ZString&& other) noexcept
+    {
+        if (this != &other) {
+            if (m_shared)
+                Release();
+            MoveFrom(other);
+        }
+        return *this;
+    }
 
     // Ends at a 0 byte. A broken sequence becomes U+0001, never an exception.
     static ZString FromUtf8(std::string_view utf8);
@@ -135,7 +143,15 @@ private:
     static constexpr int32_t InlineCapacity = 23;
 
     void CopyFrom(const ZString& other);
-    void MoveFrom(ZString& other) noexcept;
+    void MoveFrom(ZString& other) noexcept
+    {
+        m_length = other.m_length;
+        m_shared = other.m_shared;
+        std::memcpy(m_inline, other.m_inline, sizeof m_inline);
+        other.m_length = 0;
+        other.m_shared = false;
+        other.m_inline[0] = 0;
+    }
     void Release();
     // Makes the text longer by count characters and gives the place to write them.
     char16_t* Extend(size_t count);
