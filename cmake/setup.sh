@@ -4,7 +4,7 @@ packages=(
     libgtest-dev zlib1g-dev libbz2-dev libcurl4-openssl-dev libsdl2-dev
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev libflac-dev libmad0-dev
     juce-modules-source juce-modules-source-data juce-tools fst-dev
-    libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
+    libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev libxtst-dev
     xvfb xauth fonts-dejavu-core
 )
 

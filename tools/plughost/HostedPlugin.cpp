@@ -1,0 +1,188 @@
+#include "HostedPlugin.h"
+
+#include <stdexcept>
+
+namespace Vst2
+{
+struct AEffect;
+#include <pluginterfaces/vst2.x/aeffectx.h>
+}
+
+[[noreturn]] static void fail (const juce::String& message)
+{
+    throw std::runtime_error (message.toStdString());
+}
+
+void runMessages (int milliseconds)
+{
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (milliseconds);
+}
+
+HostedPlugin::HostedPlugin (const juce::File& file)
+{
+    if (! file.exists())
+        fail ("There is no file \"" + file.getFullPathName() + "\".");
+
+    formats.addDefaultFormats();
+    juce::OwnedArray<juce::PluginDescription> found;
+
+    for (auto* format : formats.getFormats())
+        if (found.isEmpty() && format->fileMightContainThisPluginType (file.getFullPathName()))
+            format->findAllTypesForFile (found, file.getFullPathName());
+
+    if (found.isEmpty())
+        fail ("\"" + file.getFullPathName() + "\" is no plug-in that can be loaded here.");
+
+    juce::String error;
+    instance = formats.createPluginInstance (*found[0], 48000, 512, error);
+
+    if (instance == nullptr)
+        fail ("\"" + file.getFullPathName() + "\" could not be loaded: " + error);
+}
+
+/** Hands the text to the plug-in itself; JUCE's VST2 parameters read numbers only. */
+static bool setByTextInVst2 (juce::AudioPluginInstance& instance, int index, const juce::String& text)
+{
+    struct : juce::ExtensionsVisitor
+    {
+        void visitVSTClient (const VSTClient& client) override
+        {
+            effect = reinterpret_cast<Vst2::AEffect*> (client.getAEffectPtr());
+        }
+
+        Vst2::AEffect* effect = nullptr;
+    } finder;
+
+    instance.getExtensions (finder);
+
+    return finder.effect != nullptr
+        && finder.effect->dispatcher (finder.effect, Vst2::effString2Parameter, index, 0, const_cast<char*> (text.toRawUTF8()), 0) != 0;
+}
+
+void HostedPlugin::setParameter (const juce::String& name, const juce::String& value)
+{
+    for (auto* parameter : instance->getParameters())
+    {
+        if (! parameter->getName (1000).equalsIgnoreCase (name))
+            continue;
+
+        if (value.startsWithChar ('@'))
+        {
+            parameter->setValueNotifyingHost (juce::jlimit (0.0f, 1.0f, value.substring (1).getFloatValue()));
+            return;
+        }
+
+        if (! setByTextInVst2 (*instance, parameter->getParameterIndex(), value))
+            parameter->setValueNotifyingHost (parameter->getValueForText (value));
+
+        const auto shown = parameter->getCurrentValueAsText();
+
+        if (! value.containsAnyOf ("0123456789") && ! shown.equalsIgnoreCase (value))
+            fail ("\"" + name + "\" has no value \"" + value + "\": it now shows \"" + shown + "\".");
+
+        return;
+    }
+
+    fail (instance->getName() + " has no parameter \"" + name + "\".");
+}
+
+void HostedPlugin::flushParameters()
+{
+    if (! prepared)
+        prepare (2, 48000, 512);
+
+    juce::AudioBuffer<float> nothing (juce::jmax (instance->getTotalNumInputChannels(), instance->getTotalNumOutputChannels()), 0);
+    juce::MidiBuffer midi;
+    instance->processBlock (nothing, midi);
+}
+
+void HostedPlugin::saveState (const juce::File& file)
+{
+    flushParameters();
+    juce::MemoryBlock state;
+    instance->getStateInformation (state);
+
+    if (! file.replaceWithData (state.getData(), state.getSize()))
+        fail ("\"" + file.getFullPathName() + "\" could not be written.");
+}
+
+void HostedPlugin::loadState (const juce::File& file)
+{
+    juce::MemoryBlock state;
+
+    if (! file.loadFileAsData (state))
+        fail ("\"" + file.getFullPathName() + "\" could not be read.");
+
+    instance->setStateInformation (state.getData(), (int) state.getSize());
+}
+
+void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock)
+{
+    if (prepared)
+        instance->releaseResources();
+
+    auto layout = instance->getBusesLayout();
+
+    if (layout.inputBuses.size() > 0)
+        layout.inputBuses.getReference (0) = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+
+    if (layout.outputBuses.size() > 0)
+        layout.outputBuses.getReference (0) = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+
+    instance->setBusesLayout (layout);
+    instance->setNonRealtime (true);
+    instance->prepareToPlay (sampleRate, largestBlock);
+    prepared = true;
+}
+
+juce::AudioBuffer<float> HostedPlugin::render (const juce::AudioBuffer<float>& input, double sampleRate, const std::vector<int>& blockSizes)
+{
+    constexpr float silence = 1.0e-5f;
+    const int inputLength = input.getNumSamples();
+    const int quietEnd = juce::roundToInt (0.5 * sampleRate);
+    const int longest = inputLength + juce::roundToInt (30 * sampleRate);
+    const int largestBlock = *std::max_element (blockSizes.begin(), blockSizes.end());
+
+    prepare (input.getNumChannels(), sampleRate, largestBlock);
+
+    const int numOutputs = instance->getMainBusNumOutputChannels();
+    const int latency = instance->getLatencySamples();
+    juce::AudioBuffer<float> output (numOutputs, longest);
+    juce::AudioBuffer<float> space (juce::jmax (instance->getTotalNumInputChannels(), instance->getTotalNumOutputChannels()), largestBlock);
+    juce::MidiBuffer midi;
+    int end = inputLength;    // after the last sample to keep
+
+    for (int position = 0, block = 0; position < longest + latency && position < end + latency + quietEnd; ++block)
+    {
+        const int size = blockSizes[(size_t) block % blockSizes.size()];
+        juce::AudioBuffer<float> part (space.getArrayOfWritePointers(), space.getNumChannels(), size);
+        part.clear();
+
+        for (int channel = 0; channel < instance->getMainBusNumInputChannels() && position < inputLength; ++channel)
+            part.copyFrom (channel, 0, input, channel % input.getNumChannels(), position, juce::jmin (size, inputLength - position));
+
+        instance->processBlock (part, midi);
+
+        for (int i = 0; i < size; ++i)
+        {
+            const int target = position + i - latency;
+
+            if (target < 0 || target >= longest)
+                continue;
+
+            for (int channel = 0; channel < numOutputs; ++channel)
+            {
+                const float sample = part.getSample (channel, i);
+                output.setSample (channel, target, sample);
+
+                if (std::abs (sample) > silence)
+                    end = juce::jmax (end, target + 1);
+            }
+        }
+
+        position += size;
+    }
+
+    output.setSize (numOutputs, end, true);
+    return output;
+}

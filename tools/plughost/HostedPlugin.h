@@ -1,0 +1,41 @@
+#pragma once
+
+#include <juce_audio_formats/juce_audio_formats.h>
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <vector>
+
+/** A plug-in loaded from its file, VST2 or VST3, as a music program does it. All failures are std::runtime_error with a
+    message for the user. JUCE must be running, and this thread must be its message thread. */
+class HostedPlugin
+{
+public:
+    explicit HostedPlugin (const juce::File&);
+
+    juce::AudioPluginInstance& getInstance()    { return *instance; }
+
+    /** Sets a parameter to a value as the plug-in shows it ("12 dB"), or to a normalised one ("@0.5"). The case of the
+        parameter's name doesn't matter. */
+    void setParameter (const juce::String& name, const juce::String& value);
+
+    void saveState (const juce::File&);
+    void loadState (const juce::File&);
+
+    /** Gets the plug-in ready for this many channels, as far as it can have them: it keeps its own number otherwise. */
+    void prepare (int numChannels, double sampleRate, int largestBlock);
+
+    /** Processes the input in blocks of the given sizes, again and again. The result is moved back by the plug-in's
+        latency, and goes on after the input's end until the sound has died away, at most 30 seconds. */
+    juce::AudioBuffer<float> render (const juce::AudioBuffer<float>& input, double sampleRate, const std::vector<int>& blockSizes);
+
+private:
+    /** Parameters that were set reach some plug-ins with the next block only. */
+    void flushParameters();
+
+    juce::AudioPluginFormatManager formats;
+    std::unique_ptr<juce::AudioPluginInstance> instance;
+    bool prepared = false;
+};
+
+/** Runs the messages that are due within this time. */
+void runMessages (int milliseconds);

@@ -1,0 +1,278 @@
+#include "EditorWindow.h"
+
+#include <iostream>
+#include <stdexcept>
+#include <unistd.h>
+
+static const char* const usage =
+    "plughost list PLUGIN\n"
+    "    Parameters with their values, programs, latency and buses.\n"
+    "plughost render PLUGIN IN.wav OUT.wav [--set NAME=VALUE]... [--block N,N,...] [--state FILE]\n"
+    "    Processes a sound file, in blocks of these sizes.\n"
+    "plughost save PLUGIN FILE [--set NAME=VALUE]... [--state FILE]\n"
+    "    Writes the plug-in's state, as --state reads it.\n"
+    "plughost picture PLUGIN OUT.png [--set NAME=VALUE]... [--state FILE] [--play IN.wav] [--click X,Y]... [--drag X,Y,X,Y]...\n"
+    "    Opens the editor, does what the options say in their order, and takes its picture.\n"
+    "\n"
+    "PLUGIN is a VST2 or VST3 plug-in. A VALUE is a text as the plug-in shows it, or @0.5 for a normalised one.\n";
+
+struct UsageError : std::runtime_error
+{
+    using std::runtime_error::runtime_error;
+};
+
+struct Option
+{
+    juce::String name, value;
+};
+
+static std::vector<int> parseNumbers (const juce::String& text, size_t expectedCount = 0)
+{
+    std::vector<int> numbers;
+
+    for (const auto& part : juce::StringArray::fromTokens (text, ",", {}))
+    {
+        if (part.isEmpty() || ! part.containsOnly ("0123456789") || part.length() > 7)
+            throw UsageError (("\"" + text + "\" is no list of numbers.").toStdString());
+
+        numbers.push_back (part.getIntValue());
+    }
+
+    if (expectedCount != 0 && numbers.size() != expectedCount)
+        throw UsageError (("\"" + text + "\" should be " + juce::String (expectedCount) + " numbers.").toStdString());
+
+    return numbers;
+}
+
+struct Sound
+{
+    juce::AudioBuffer<float> samples;
+    double sampleRate = 0;
+};
+
+static Sound readSound (const juce::File& file)
+{
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+
+    if (reader == nullptr)
+        throw std::runtime_error (("\"" + file.getFullPathName() + "\" is no sound file that can be read.").toStdString());
+
+    Sound sound { { (int) reader->numChannels, (int) reader->lengthInSamples }, reader->sampleRate };
+    reader->read (&sound.samples, 0, sound.samples.getNumSamples(), 0, true, true);
+    return sound;
+}
+
+/** 32-bit floating point, so that nothing is lost. */
+static void writeSound (const juce::File& file, const Sound& sound)
+{
+    const juce::TemporaryFile temporary (file);
+
+    {
+        auto stream = temporary.getFile().createOutputStream();
+        std::unique_ptr<juce::AudioFormatWriter> writer;
+
+        if (stream != nullptr)
+            writer.reset (juce::WavAudioFormat().createWriterFor (stream.get(), sound.sampleRate, (unsigned) sound.samples.getNumChannels(), 32, {}, 0));
+
+        if (writer != nullptr)
+            stream.release();    // the writer's now
+
+        if (writer == nullptr || ! writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples()))
+            throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+    }
+
+    if (! temporary.overwriteTargetFileWithTemporary())
+        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+}
+
+static void list (HostedPlugin& plugin)
+{
+    auto& instance = plugin.getInstance();
+    const auto description = instance.getPluginDescription();
+    std::cout << description.name << " " << description.version << " (" << description.pluginFormatName << ") by "
+              << description.manufacturerName << "\n";
+
+    for (const bool isInput : { true, false })
+        for (int i = 0; i < instance.getBusCount (isInput); ++i)
+            std::cout << (isInput ? "input " : "output ") << instance.getBus (isInput, i)->getName() << ": "
+                      << instance.getBus (isInput, i)->getCurrentLayout().getDescription() << "\n";
+
+    plugin.prepare (2, 48000, 512);
+    std::cout << "latency: " << instance.getLatencySamples() << " samples\n"
+              << "tail: " << instance.getTailLengthSeconds() << " s\n";
+
+    for (int i = 0; i < instance.getNumPrograms(); ++i)
+        std::cout << "program " << i << ": " << instance.getProgramName (i) << "\n";
+
+    for (auto* parameter : instance.getParameters())
+        std::cout << "parameter " << parameter->getParameterIndex() << ": " << parameter->getName (1000) << " = "
+                  << parameter->getCurrentValueAsText() << " " << parameter->getLabel() << " (@" << parameter->getValue() << ")\n";
+}
+
+/** Plays the sound in real time while the editor is open. */
+static void play (HostedPlugin& plugin, const Sound& sound)
+{
+    constexpr int blockSize = 512;
+    auto& instance = plugin.getInstance();
+    plugin.prepare (sound.samples.getNumChannels(), sound.sampleRate, blockSize);
+    juce::AudioBuffer<float> block (juce::jmax (instance.getTotalNumInputChannels(), instance.getTotalNumOutputChannels()), blockSize);
+    juce::MidiBuffer midi;
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+
+    for (int position = 0; position + blockSize <= sound.samples.getNumSamples(); position += blockSize)
+    {
+        block.clear();
+
+        for (int channel = 0; channel < instance.getMainBusNumInputChannels(); ++channel)
+            block.copyFrom (channel, 0, sound.samples, channel % sound.samples.getNumChannels(), position, blockSize);
+
+        instance.processBlock (block, midi);
+        const auto due = start + (position + blockSize) * 1000.0 / sound.sampleRate;
+        runMessages (juce::jmax (1, juce::roundToInt (due - juce::Time::getMillisecondCounterHiRes())));
+    }
+}
+
+static void takePicture (HostedPlugin& plugin, const juce::File& file, const std::vector<Option>& options)
+{
+    EditorWindow window (plugin);
+    runMessages (500);
+
+    for (const auto& option : options)
+    {
+        if (option.name == "--click")
+        {
+            const auto n = parseNumbers (option.value, 2);
+            window.click ({ n[0], n[1] });
+        }
+        else if (option.name == "--drag")
+        {
+            const auto n = parseNumbers (option.value, 4);
+            window.drag ({ n[0], n[1] }, { n[2], n[3] });
+        }
+        else if (option.name == "--play")
+        {
+            play (plugin, readSound (juce::File::getCurrentWorkingDirectory().getChildFile (option.value)));
+        }
+    }
+
+    const auto picture = window.takePicture();
+    const juce::TemporaryFile temporary (file);
+    auto stream = temporary.getFile().createOutputStream();
+    const bool written = stream != nullptr && juce::PNGImageFormat().writeImageToStream (picture, *stream);
+    stream.reset();
+
+    if (! written || ! temporary.overwriteTargetFileWithTemporary())
+        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+}
+
+static void run (const juce::StringArray& arguments)
+{
+    const std::map<juce::String, std::pair<int, juce::StringArray>> commands {
+        { "list",    { 1, {} } },
+        { "render",  { 3, { "--set", "--state", "--block" } } },
+        { "save",    { 2, { "--set", "--state" } } },
+        { "picture", { 2, { "--set", "--state", "--play", "--click", "--drag" } } },
+    };
+
+    const auto command = commands.find (arguments[0]);
+
+    if (command == commands.end())
+        throw UsageError ("");
+
+    const auto& [fileCount, knownOptions] = command->second;
+    std::vector<juce::File> files;
+    std::vector<Option> options;
+
+    for (int i = 1; i < arguments.size(); ++i)
+    {
+        if (! arguments[i].startsWith ("--"))
+            files.push_back (juce::File::getCurrentWorkingDirectory().getChildFile (arguments[i]));
+        else if (knownOptions.contains (arguments[i]) && i + 1 < arguments.size())
+            options.push_back ({ arguments[i], arguments[i + 1] }), ++i;
+        else
+            throw UsageError (("\"" + arguments[i] + "\" is no option of \"" + arguments[0] + "\", or lacks its value.").toStdString());
+    }
+
+    if ((int) files.size() != fileCount)
+        throw UsageError (("\"" + arguments[0] + "\" takes " + juce::String (fileCount) + " file names.").toStdString());
+
+    HostedPlugin plugin (files[0]);
+    std::vector<int> blockSizes { 512 };
+
+    for (const auto& option : options)
+    {
+        if (option.name == "--set")
+            plugin.setParameter (option.value.upToFirstOccurrenceOf ("=", false, false), option.value.fromFirstOccurrenceOf ("=", false, false));
+        else if (option.name == "--state")
+            plugin.loadState (juce::File::getCurrentWorkingDirectory().getChildFile (option.value));
+        else if (option.name == "--block")
+            blockSizes = parseNumbers (option.value);
+    }
+
+    if (*std::max_element (blockSizes.begin(), blockSizes.end()) == 0)
+        throw UsageError ("A block size must be above 0.");
+
+    if (command->first == "list")
+    {
+        list (plugin);
+    }
+    else if (command->first == "save")
+    {
+        plugin.saveState (files[1]);
+    }
+    else if (command->first == "picture")
+    {
+        takePicture (plugin, files[1], options);
+    }
+    else
+    {
+        const auto input = readSound (files[1]);
+        writeSound (files[2], { plugin.render (input.samples, input.sampleRate, blockSizes), input.sampleRate });
+    }
+}
+
+int main (int argc, char** argv)
+{
+    const juce::StringArray arguments (argv + 1, argc - 1);
+
+    // Without a display, a virtual one does.
+    if (arguments[0] == "picture" && ! EditorWindow::isDisplayAvailable())
+    {
+        std::vector<char*> command { const_cast<char*> ("xvfb-run"), const_cast<char*> ("-a"),
+                                     const_cast<char*> ("-s"), const_cast<char*> ("-screen 0 2560x1600x24") };
+        command.insert (command.end(), argv, argv + argc);
+        command.push_back (nullptr);
+        execvp (command[0], command.data());
+        std::cerr << "A picture needs a display, or xvfb-run (Debian package xvfb) to make one.\n";
+        return 1;
+    }
+
+    // JUCE tells its log about each plug-in it loads.
+    struct : juce::Logger { void logMessage (const juce::String&) override { } } silentLogger;
+    juce::Logger::setCurrentLogger (&silentLogger);
+    int result = 0;
+
+    {
+        const juce::ScopedJuceInitialiser_GUI juce;
+
+        try
+        {
+            run (arguments);
+        }
+        catch (const UsageError& error)
+        {
+            std::cerr << error.what() << "\n" << usage;
+            result = 2;
+        }
+        catch (const std::exception& error)
+        {
+            std::cerr << error.what() << "\n";
+            result = 1;
+        }
+    }
+
+    juce::Logger::setCurrentLogger (nullptr);
+    return result;
+}
