@@ -84,7 +84,6 @@ private:
 
     // One pass over the handlers, on the stack of the thread that makes it. All of it changes under ZGlobalLock.
     struct Pass {
-        Pass* outer;
         size_t next;
         size_t end;
         bool eventGone;
@@ -93,7 +92,7 @@ private:
     bool Execute(void* args, ZGlobalLock& lock, const char* label);
 
     std::vector<Handler> m_handlers;
-    Pass* m_passes = nullptr;
+    std::vector<Pass*> m_passes;
     int32_t m_pending = 0;
 };
 

@@ -43,7 +43,8 @@ private:
 };
 
 // Many readers or one writer. A thread may take again what it holds; a writer may also read, and a reader may write
-// once no other thread reads (two readers that both ask for that wait for each other for ever).
+// once no other thread reads (two readers that both ask for that wait for each other for ever). Readers and writers
+// that wait take turns.
 class ZReadWriteLock final : public ZLockable {
 public:
     bool Acquire(bool wait = true, bool exclusive = true) override;
@@ -55,7 +56,9 @@ private:
         int32_t depth;
     };
 
-    bool TryAcquire(bool exclusive);
+    bool TryWrite();
+    bool TryRead();
+    std::vector<Reader>::iterator FindReader();
 
     std::mutex m_mutex;
     std::condition_variable m_released;
@@ -63,6 +66,9 @@ private:
     std::thread::id m_writer;
     int32_t m_writerDepth = 0;
     int32_t m_writersWaiting = 0;
+    int32_t m_readersWaiting = 0;
+    // How many readers may still pass the waiting writers.
+    int32_t m_readersTurn = 0;
 };
 
 // Holds a lock for a scope. Throws "Could not acquire lock." when it can't have it: without wait that means busy.
@@ -82,8 +88,9 @@ private:
 class ZGlobalLock {
 public:
     ZGlobalLock() : m_lock(Mutex()) { }
-    // Ends the hold before the scope does.
+    // For a part of the scope that runs without the lock.
     void Unlock() { m_lock.unlock(); }
+    void Lock() { m_lock.lock(); }
 
 private:
     static std::recursive_mutex& Mutex();

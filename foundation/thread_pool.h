@@ -34,6 +34,8 @@ private:
 
     enum class State : uint8_t { Idle, Queued, Running };
 
+    void SetSuccessor(ZTask* task);
+
     ZTask* m_previous = nullptr;
     ZTask* m_next = nullptr;
     ZTask* m_successor = nullptr;
@@ -77,12 +79,16 @@ private:
         ZTask* last = nullptr;
     };
 
-    int32_t WorkerMain(ZThread& worker);
+    int32_t WorkerMain();
     void StopThreads();
+
+    // The following are called with the lock held.
     void Append(ZTask& task, int32_t priority);
     void Unlink(ZTask& task);
-    ZTask* TakeTask();
+    ZTask* FindReadyTask();
+    // Takes the task out of its queue and runs it, without the lock.
     void RunTask(ZTask& task, std::unique_lock<std::mutex>& lock);
+    void WakeThread();
 
     // Held around changes of the number of threads.
     std::mutex m_sizeMutex;
@@ -95,5 +101,8 @@ private:
     ZCondition m_idle;
     Queue m_queues[PriorityCount];
     int32_t m_queued = 0;
+    // Threads that sleep, and how many of them have been woken but don't run yet.
     int32_t m_sleeping = 0;
+    int32_t m_waking = 0;
+    bool m_stopping = false;
 };
