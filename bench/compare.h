@@ -9,10 +9,11 @@
 template <class Ours, class Theirs>
 void CompareSpeed(const char* job, const char* library, Ours ours, Theirs theirs)
 {
+    using Clock = std::chrono::steady_clock;
     const auto measure = [](auto& function, double& best) {
-        const auto start = std::chrono::steady_clock::now();
+        const auto start = Clock::now();
         const auto result = size_t(function());
-        best = std::min(best, std::chrono::duration<double, std::milli>(std::chrono::steady_clock::now() - start).count());
+        best = std::min(best, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
         return result;
     };
     double oursBest = 1e9;
@@ -25,5 +26,6 @@ void CompareSpeed(const char* job, const char* library, Ours ours, Theirs theirs
             std::exit(1);
         }
     }
-    std::printf("%-48s %8.2f ms  %-36s %8.2f ms  ratio %.2f\n", job, oursBest, library, theirsBest, oursBest / theirsBest);
+    std::printf("%-48s %8.2f ms  %-36s %8.2f ms  ratio %.2f\n",
+        job, oursBest, library, theirsBest, oursBest / theirsBest);
 }

@@ -12,7 +12,9 @@ using Texts = std::vector<std::u16string>;
 
 static Texts MakeNames(int count)
 {
-    static constexpr const char16_t* words[] = {u"Warm", u"Bass", u"Soft", u"Pad", u"Grand", u"Caf\u00E9", u"Lead", u"Glass"};
+    static constexpr const char16_t* words[] = {
+        u"Warm", u"Bass", u"Soft", u"Pad", u"Grand", u"Caf\u00E9", u"Lead", u"Glass",
+    };
     std::mt19937 random(1);
     Texts names;
     for (int i = 0; i < count; ++i)
@@ -25,7 +27,8 @@ static std::string MakeDocument(bool plain)
 {
     std::string text;
     while (text.size() < 10'000'000)
-        text += plain ? "<preset name=\"Warm Pad\" author=\"Someone\"/>\n" : "<preset name=\"W\xC3\xA4rmer\" note=\"\xE2\x82\xAC 5\"/>\n";
+        text += plain ? "<preset name=\"Warm Pad\" author=\"Someone\"/>\n"
+                      : "<preset name=\"W\xC3\xA4rmer\" note=\"\xE2\x82\xAC 5\"/>\n";
     return text;
 }
 
@@ -91,7 +94,8 @@ int main()
     CompareSpeed("UTF-8 decoded, with accents", "iconv",
         [&] { return ZString::FromUtf8(accented).Length(); }, [&] { return DecodeWithIconv(accented); });
     for (const ZString& text : {ZString::FromUtf8(plain), ZString::FromUtf8(accented)})
-        CompareSpeed("UTF-8 encoded", "iconv", [&] { return text.ToUtf8().size(); }, [&] { return EncodeWithIconv(text); });
+        CompareSpeed("UTF-8 encoded", "iconv",
+            [&] { return text.ToUtf8().size(); }, [&] { return EncodeWithIconv(text); });
 
     std::mt19937 random(2);
     std::vector<double> numbers(1'000'000);

@@ -71,8 +71,13 @@ ZString ZString::HtmlToText(const ZString& html)
         ReplaceAllNoCase(text, lineBreak, u"\n");
     ZString plain;
     int32_t copied = 0;
-    for (int32_t start, end; (start = text.Find(u'<', copied)) >= 0 && (end = text.Find(u'>', start)) >= 0; copied = end + 1)
-        plain += text.Mid(copied, start - copied);
+    for (int32_t tag; (tag = text.Find(u'<', copied)) >= 0;) {
+        const int32_t end = text.Find(u'>', tag);
+        if (end < 0)
+            break;
+        plain += text.Mid(copied, tag - copied);
+        copied = end + 1;
+    }
     plain += text.Mid(copied);
     plain.ReplaceAll(u">", u"");
     text = UnescapeXmlText(plain);

@@ -11,8 +11,8 @@ struct ZPlaceholder {
     char fill = ' ';
     int8_t precision = 4;
 
-    // Reads from behind the "{" and moves the position behind the "}". Throws when the pattern ends before it or names an
-    // index outside 0 to 31.
+    // Reads from behind the "{" and moves the position behind the "}". Throws when the pattern ends before it or names
+    // an index outside 0 to 31.
     static ZPlaceholder Read(std::u16string_view pattern, size_t& position);
 };
 

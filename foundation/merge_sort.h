@@ -6,9 +6,9 @@
 #include <utility>
 #include <vector>
 
-// Sorts any range with random access. The comparison gives a number as those of fold.h do; the second element goes first
-// only when it is above 0, so equal elements keep their order. Unlike std::sort it may call elements equal that are
-// merely close to each other. When it throws, all elements are still there, in some order.
+// Sorts any range with random access. The comparison gives a number as those of fold.h do; the second element goes
+// first only when it is above 0, so equal elements keep their order. Unlike std::sort it may call elements equal that
+// are merely close to each other. When it throws, all elements are still there, in some order.
 //
 //     ZMergeSort(names, CompareNatural);
 template <std::ranges::random_access_range Range, class Compare>

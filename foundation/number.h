@@ -13,8 +13,8 @@ inline int32_t RoundToInt(double value)
     return rounded == int32_t(rounded) ? int32_t(rounded) : 0;
 }
 
-// An optional minus sign and the digits at the beginning of the text; 0 without digits. Too great a number wraps, and so
-// does the result when it is cast to a narrower type. Gives the number of characters read, if asked.
+// An optional minus sign and the digits at the beginning of the text; 0 without digits. Too great a number wraps, and
+// so does the result when it is cast to a narrower type. Gives the number of characters read, if asked.
 int64_t ParseInt(std::u16string_view text, bool hexadecimal = false, size_t* read = nullptr);
 
 // The longest beginning that is a decimal number, after white space; 0 when there is none. "," counts as the decimal

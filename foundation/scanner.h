@@ -8,8 +8,8 @@
 //     scanner.GetDouble(x).GetDouble(y);
 //     if (scanner.GetFieldCount() != 2) ...
 //
-// A placeholder takes what stands before the character that follows it in the pattern; without one, up to the next white
-// space. White space matches any other white space. The pattern's widths and decimals don't matter.
+// A placeholder takes what stands before the character that follows it in the pattern; without one, up to the next
+// white space. White space matches any other white space. The pattern's widths and decimals don't matter.
 class ZTextScanner {
 public:
     // Reads as far as the text fits. Throws when the pattern ends inside a placeholder.

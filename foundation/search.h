@@ -19,8 +19,8 @@ private:
     int32_t m_shifts[256];
 };
 
-// The expression of a search box: "bass&warm|pad" takes what holds both "bass" and "warm", or "pad". An empty expression
-// takes everything.
+// The expression of a search box: "bass&warm|pad" takes what holds both "bass" and "warm", or "pad". An empty
+// expression takes everything.
 class ZSearchFilter {
 public:
     ZSearchFilter() = default;

@@ -3,7 +3,12 @@
 
 TEST(Search, FindsPatterns)
 {
-    const struct { const char16_t* pattern; bool caseSensitive; const char16_t* text; int32_t start, expected; } cases[] = {
+    const struct {
+        const char16_t* pattern;
+        bool caseSensitive;
+        const char16_t* text;
+        int32_t start, expected;
+    } cases[] = {
         {u"cafe", false, u"Grand CAF\u00C9", 0, 6},
         {u"Caf\u00E9", true, u"CAF\u00C9", 0, -1},
         {u"Stra\u00DFe", false, u"strasse stra\u00DFe", 0, 8},
@@ -24,8 +29,12 @@ TEST(Search, FindsPatterns)
 TEST(Search, Filters)
 {
     const struct { const char* expression; const char* text; bool expected; } cases[] = {
-        {"bass&warm|pad", "Warm Bass 2", true}, {"bass&warm|pad", "Soft Pad", true}, {"bass&warm|pad", "Warm Lead", false},
-        {"", "anything", true},                 {"|x", "anything", false},           {"a&&x", "a", false},
+        {"bass&warm|pad", "Warm Bass 2", true},
+        {"bass&warm|pad", "Soft Pad", true},
+        {"bass&warm|pad", "Warm Lead", false},
+        {"", "anything", true},
+        {"|x", "anything", false},
+        {"a&&x", "a", false},
         {"&", "anything", true},
     };
     for (auto& c : cases)

@@ -264,17 +264,14 @@ void ZString::MakeLower()
 
 int32_t ZString::ReplaceChar(char16_t character, std::u16string_view replacement)
 {
-    const ZString source = *this;
     int32_t count = 0;
-    Clear();
-    for (char16_t c : source) {
-        if (FoldAscii(c) == FoldAscii(character)) {
-            Append(replacement);
-            ++count;
-        } else {
-            Append(c);
-        }
+    ZString result;
+    for (char16_t c : *this) {
+        const bool matches = FoldAscii(c) == FoldAscii(character);
+        result.Append(matches ? replacement : std::u16string_view(&c, 1));
+        count += matches;
     }
+    *this = std::move(result);
     return count;
 }
 

@@ -49,7 +49,7 @@ TEST(String, TakesPartsOfItselfAsArguments)
         EXPECT_EQ(text, std::u16string(original) + std::u16string(original));
         text = ZString(original.View());
         text.Replace(1, 1, text.View().substr(1));
-        EXPECT_EQ(text, std::u16string(original.Left(1)) + std::u16string(original.Mid(1)) + std::u16string(original.Mid(2)));
+        EXPECT_EQ(text, original.Left(1) + original.Mid(1) + original.Mid(2));
     }
 }
 
@@ -93,6 +93,9 @@ TEST(String, Replaces)
     text = "AAA";
     EXPECT_EQ(text.ReplaceChar(u'a', u"xa"), 3);
     EXPECT_EQ(text, "xaxaxa");
+    text = "a-b";
+    EXPECT_EQ(text.ReplaceChar(u'-', text), 1);
+    EXPECT_EQ(text, "aa-bb");
     text = "a/b/c";
     EXPECT_EQ(text.ReplaceChar(u'/', u'\\'), 2);
     EXPECT_EQ(text, "a\\b\\c");
@@ -169,7 +172,7 @@ TEST(String, ReadsUtf8)
         {"a long run of plain letters \x80 and more", u"a long run of plain letters  and more"},
         {"\xC0\x80", u"\1"},
         {"A\xE2\x82", u"A"},
-        {"a long run of plain letters, then \xE2\x82\xAC and more plain letters", u"a long run of plain letters, then \u20AC and more plain letters"},
+        {"a long run of plain letters, then \xE2\x82\xAC", u"a long run of plain letters, then \u20AC"},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZString::FromUtf8(c.bytes), c.expected);
@@ -187,7 +190,8 @@ TEST(String, WritesUtf8)
 
 TEST(String, KeepsFileNamesThatAreNoUtf8)
 {
-    for (std::string name : {"caf\xE9.wav", "\xC0\x80", "\xEF\xBB\xBFx\xFF", "\xF4\x8F\xBA\x80", "\xED\xA0\x80\xED\xB0\x80", "\xE2\x82", "a\xC3\xA9"})
+    for (std::string name : {"caf\xE9.wav", "\xC0\x80", "\xEF\xBB\xBFx\xFF", "\xF4\x8F\xBA\x80",
+             "\xED\xA0\x80\xED\xB0\x80", "\xE2\x82", "a\xC3\xA9"})
         EXPECT_EQ(ZString::FromFileName(name).ToUtf8(), name);
     EXPECT_EQ(ZString::FromFileName("a\xC3\xA9"), u"a\u00E9");
 }

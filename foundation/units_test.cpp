@@ -55,7 +55,8 @@ TEST(Units, FormatsQuantities)
 TEST(Units, ComparesVersions)
 {
     const struct { const char* version; const char* other; bool expected; } cases[] = {
-        {"1.10", "1.9", true}, {"1.9", "1.10", false}, {"1.2", "1.2", false}, {"1.2.1", "1.2", false}, {"2", "1.9", true},
+        {"1.10", "1.9", true},  {"1.9", "1.10", false}, {"1.2", "1.2", false},
+        {"1.2.1", "1.2", false}, {"2", "1.9", true},
     };
     for (auto& c : cases)
         EXPECT_EQ(CompareVersion(c.version, c.other), c.expected) << c.version << " over " << c.other;
