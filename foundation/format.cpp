@@ -34,7 +34,7 @@ ZPlaceholder ZPlaceholder::Read(std::u16string_view pattern, size_t& position)
         }
     }
     if (position == pattern.size())
-        throw ZException("Formatting string ends in an argument.");
+        throw ZException("Formatting string ends in an argument specification.");
     ++position;
     return result;
 }
