@@ -16,6 +16,9 @@ int main (int argc, char** argv)
         return 1;
     }
 
+    // JUCE tells its log about each plug-in it loads.
+    struct : juce::Logger { void logMessage (const juce::String&) override { } } silentLogger;
+    juce::Logger::setCurrentLogger (&silentLogger);
     int result;
 
     {
@@ -23,6 +26,7 @@ int main (int argc, char** argv)
         result = RUN_ALL_TESTS();
     }
 
+    juce::Logger::setCurrentLogger (nullptr);
     juce::File (home).deleteRecursively();
     return result;
 }

@@ -1,0 +1,312 @@
+// What every plug-in of ours must do, whatever it sounds like. Built once for each of them (see corvinta_plugin): the
+// Product tests run its processor in this program, the Hosted ones load its finished files.
+#include "tools/plughost/EditorWindow.h"
+#include "testing/RealtimeCheck.h"
+
+#include <gtest/gtest.h>
+
+#include <fstream>
+#include <thread>
+#include <unistd.h>
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
+
+namespace
+{
+
+constexpr double sampleRate = 44100;
+
+/** A second of tones and noise that swells and stops. */
+juce::AudioBuffer<float> makeSound (int numChannels)
+{
+    juce::AudioBuffer<float> sound (numChannels, (int) sampleRate);
+    juce::Random random (1);
+
+    for (int channel = 0; channel < numChannels; ++channel)
+        for (int i = 0; i < sound.getNumSamples(); ++i)
+            sound.setSample (channel, i, (float) (i % 20000) / 40000.0f
+                                             * (std::sin ((float) i * 0.03f * (float) (channel + 1)) + random.nextFloat() - 0.5f));
+
+    return sound;
+}
+
+float getLargestDifference (const juce::AudioBuffer<float>& a, const juce::AudioBuffer<float>& b)
+{
+    if (a.getNumChannels() != b.getNumChannels())
+        return 1000.0f;
+
+    float largest = 0.0f;
+
+    for (int channel = 0; channel < a.getNumChannels(); ++channel)
+        for (int i = 0; i < juce::jmin (a.getNumSamples(), b.getNumSamples()); ++i)
+            largest = juce::jmax (largest, std::abs (a.getSample (channel, i) - b.getSample (channel, i)));
+
+    return largest;
+}
+
+template <typename Sample>
+bool isFinite (const juce::AudioBuffer<Sample>& buffer)
+{
+    for (int channel = 0; channel < buffer.getNumChannels(); ++channel)
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            if (! std::isfinite (buffer.getSample (channel, i)))
+                return false;
+
+    return true;
+}
+
+/** Faint random parts of a product's sound are below this, faults at the edge of a block are above. */
+constexpr float sameSound = 1.0e-3f;
+
+std::unique_ptr<juce::AudioProcessor> makeProcessor (int numChannels, int largestBlock)
+{
+    std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+    const auto channels = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+
+    if (! processor->setBusesLayout ({ { channels }, { channels } }))
+        return nullptr;
+
+    processor->setRateAndBufferSizeDetails (sampleRate, largestBlock);
+    processor->prepareToPlay (sampleRate, largestBlock);
+    return processor;
+}
+
+void setContinuousParameters (juce::AudioProcessor& processor, float value)
+{
+    for (auto* parameter : processor.getParameters())
+        if (! parameter->isDiscrete() && ! parameter->isBoolean())
+            parameter->setValueNotifyingHost (value);
+}
+
+juce::AudioBuffer<float> process (juce::AudioProcessor& processor, const juce::AudioBuffer<float>& input, const std::vector<int>& blockSizes)
+{
+    juce::AudioBuffer<float> output (input);
+    juce::MidiBuffer midi;
+
+    for (int position = 0, block = 0; position < output.getNumSamples(); ++block)
+    {
+        const int size = juce::jmin (blockSizes[(size_t) block % blockSizes.size()], output.getNumSamples() - position);
+        juce::AudioBuffer<float> part (output.getArrayOfWritePointers(), output.getNumChannels(), position, size);
+        processor.processBlock (part, midi);
+        position += size;
+    }
+
+    return output;
+}
+
+} // namespace
+
+//==============================================================================
+TEST (Product, SoundDoesNotDependOnTheBlocks)
+{
+    for (const int numChannels : { 1, 2 })
+    {
+        auto whole = makeProcessor (numChannels, 512);
+        auto cut = makeProcessor (numChannels, 512);
+
+        if (whole == nullptr)
+            continue;
+
+        setContinuousParameters (*whole, 0.6f);
+        setContinuousParameters (*cut, 0.6f);
+        const auto sound = makeSound (numChannels);
+        const auto expected = process (*whole, sound, { 512 });
+
+        EXPECT_GT (expected.getMagnitude (0, expected.getNumSamples()), 0.01f);
+        EXPECT_LT (getLargestDifference (process (*cut, sound, { 1, 7, 0, 64, 2000, 500 }), expected), sameSound) << numChannels << " channels";
+    }
+}
+
+template <typename Sample>
+static void playWithEveryParameter (juce::AudioProcessor& processor)
+{
+    juce::MidiBuffer midi;
+    juce::AudioBuffer<Sample> sound;
+    sound.makeCopyOf (makeSound (processor.getTotalNumInputChannels()));
+    int position = 0;
+
+    for (auto* parameter : processor.getParameters())
+    {
+        for (const float value : { 0.0f, 1.0f, 0.3f, parameter->getDefaultValue() })
+        {
+            parameter->setValueNotifyingHost (value);
+
+            for (const int size : { 512, 0, 1, 700 })
+            {
+                position = (position + size) % 20000;
+                juce::AudioBuffer<Sample> part (sound.getArrayOfWritePointers(), sound.getNumChannels(), position, size);
+                const auto use = watchRealtime ([&] { processor.processBlock (part, midi); });
+                ASSERT_EQ (use, RealtimeUse()) << parameter->getName (100) << " at " << value << ", block of " << size;
+                ASSERT_TRUE (isFinite (part)) << parameter->getName (100) << " at " << value << ", block of " << size;
+            }
+        }
+    }
+}
+
+TEST (Product, AudioThreadNeitherAllocatesNorWaitsNorWrites)
+{
+    for (const int numChannels : { 1, 2 })
+    {
+        if (auto processor = makeProcessor (numChannels, 512))
+        {
+            playWithEveryParameter<float> (*processor);
+
+            if (processor->supportsDoublePrecisionProcessing())
+            {
+                processor->setProcessingPrecision (juce::AudioProcessor::doublePrecision);
+                processor->prepareToPlay (sampleRate, 512);
+                playWithEveryParameter<double> (*processor);
+            }
+        }
+    }
+}
+
+TEST (Product, BadSamplesLeaveNoTrace)
+{
+    const auto sound = makeSound (2);
+
+    for (const float bad : { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1.0e38f })
+    {
+        auto processor = makeProcessor (2, 512);
+        setContinuousParameters (*processor, 0.6f);
+        auto broken = sound;
+        broken.setSample (0, 100, bad);
+        broken.setSample (1, 200, bad);
+        process (*processor, broken, { 512 });
+
+        const auto after = process (*processor, sound, { 512 });
+        EXPECT_TRUE (isFinite (after)) << bad;
+        EXPECT_GT (after.getMagnitude (0, after.getNumSamples()), 0.01f) << bad;
+        EXPECT_LT (after.getMagnitude (0, after.getNumSamples()), 100.0f) << bad;
+    }
+}
+
+TEST (Product, PlaysBeforeItIsPrepared)
+{
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+    EXPECT_TRUE (isFinite (process (*processor, makeSound (2), { 512 })));
+}
+
+TEST (Product, StateComesBackAndForeignStateIsRefused)
+{
+    const std::unique_ptr<juce::AudioProcessor> saved (createPluginFilter()), loaded (createPluginFilter());
+
+    for (auto* parameter : saved->getParameters())
+        parameter->setValueNotifyingHost (parameter->getDefaultValue() < 0.5f ? 0.8f : 0.2f);
+
+    juce::MemoryBlock state;
+    saved->getStateInformation (state);
+    loaded->setStateInformation (state.getData(), (int) state.getSize());
+
+    for (const auto* foreign : { "", "VC2!", "VC2!\xff\xff\xff\x7f<A/>", "something else altogether" })
+        loaded->setStateInformation (foreign, (int) strlen (foreign));
+
+    for (int i = 0; i < saved->getParameters().size(); ++i)
+        EXPECT_NEAR (loaded->getParameters()[i]->getValue(), saved->getParameters()[i]->getValue(), 1.0e-6f) << saved->getParameters()[i]->getName (100);
+}
+
+//==============================================================================
+class Hosted : public testing::TestWithParam<const char*>
+{
+protected:
+    HostedPlugin plugin { juce::File (GetParam()) };
+};
+
+INSTANTIATE_TEST_SUITE_P (, Hosted, testing::Values (PLUGIN_VST3, PLUGIN_VST),
+                          [] (const auto& info) { return info.index == 0 ? "VST3" : "VST2"; });
+
+TEST_P (Hosted, ShowsTheProcessorsParameters)
+{
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+    auto& instance = plugin.getInstance();
+    EXPECT_EQ (instance.getName(), processor->getName());
+    ASSERT_GE (instance.getParameters().size(), processor->getParameters().size());
+
+    for (int i = 0; i < processor->getParameters().size(); ++i)
+    {
+        auto* shown = instance.getParameters()[i];
+        auto* own = processor->getParameters()[i];
+        EXPECT_EQ (shown->getName (32), own->getName (32));
+        EXPECT_NEAR (shown->getValue(), own->getValue(), 1.0e-6f) << own->getName (100);
+        EXPECT_EQ (shown->getCurrentValueAsText(), own->getCurrentValueAsText().substring (0, 24)) << own->getName (100);
+    }
+}
+
+TEST_P (Hosted, RendersTheSameInAnyBlocks)
+{
+    const auto sound = makeSound (2);
+    const auto expected = plugin.render (sound, sampleRate, { 512 });
+    HostedPlugin other { juce::File (GetParam()) };
+    EXPECT_GT (expected.getMagnitude (0, expected.getNumSamples()), 0.01f);
+    EXPECT_LT (getLargestDifference (other.render (sound, sampleRate, { 1, 0, 333, 64 }), expected), sameSound);
+}
+
+TEST_P (Hosted, StateGoesThroughAFile)
+{
+    auto& instance = plugin.getInstance();
+    const juce::TemporaryFile file;
+
+    for (auto* parameter : instance.getParameters())
+        parameter->setValueNotifyingHost (parameter->getValue() < 0.5f ? 0.8f : 0.2f);
+
+    plugin.saveState (file.getFile());
+    HostedPlugin other { juce::File (GetParam()) };
+    other.loadState (file.getFile());
+    runMessages (100);
+
+    for (int i = 0; i < instance.getParameters().size(); ++i)
+        EXPECT_EQ (other.getInstance().getParameters()[i]->getCurrentValueAsText(),
+                   instance.getParameters()[i]->getCurrentValueAsText()) << instance.getParameters()[i]->getName (100);
+}
+
+TEST_P (Hosted, TakesLongerBlocksThanAnnounced)
+{
+    if (plugin.getInstance().getPluginDescription().pluginFormatName != "VST")
+        GTEST_SKIP() << "The VST3 interface forbids them.";
+
+    plugin.prepare (2, sampleRate, 64);
+    EXPECT_TRUE (isFinite (process (plugin.getInstance(), makeSound (2), { 64, 5000, 3 })));
+}
+
+/** In megabytes. */
+static double getMemoryInUse()
+{
+    long total = 0, resident = 0;
+    std::ifstream ("/proc/self/statm") >> total >> resident;
+    return (double) resident * (double) sysconf (_SC_PAGESIZE) / 1.0e6;
+}
+
+TEST_P (Hosted, EditorOpensAHundredTimesWhileItPlays)
+{
+    if (! EditorWindow::isDisplayAvailable())
+        GTEST_SKIP() << "There is no display.";
+
+    plugin.prepare (2, sampleRate, 512);
+    std::atomic<bool> stop = false;
+    std::thread audio ([&]
+    {
+        const auto sound = makeSound (2);
+
+        while (! stop)
+        {
+            process (plugin.getInstance(), sound, { 512 });
+            juce::Thread::sleep (1);
+        }
+    });
+
+    double memoryAfterSome = 0.0;
+
+    for (int i = 0; i < 100; ++i)
+    {
+        EditorWindow window (plugin);
+        runMessages (i % 10 == 0 ? 150 : 5);
+
+        if (i == 30)
+            memoryAfterSome = getMemoryInUse();
+    }
+
+    // An editor holds megabytes of pictures.
+    EXPECT_LT (getMemoryInUse(), memoryAfterSome + 30.0);
+    stop = true;
+    audio.join();
+}
