@@ -9,78 +9,54 @@ enum class ZCompression {
     Decompress,
 };
 
-// A compression method at work, one piece after the other.
-class ZCompressionEngine {
-public:
-    struct Piece {
-        const uint8_t* input;
-        int64_t inputSize;
-        uint8_t* output;
-        int64_t outputSize;
-    };
-    enum class Result { Continue, End, Failed };
-
-    virtual ~ZCompressionEngine() = default;
-    // Works until the input is used up or the output is full, and moves the piece's pointers on.
-    virtual Result Run(Piece& piece, bool finish) = 0;
-};
+class ZCompressionEngine;
 
 // What the compressing streams have in common.
 class ZCompressedStream : public ZStream {
 public:
+    ~ZCompressedStream() override;
+
     // Writes what is still held back. Without it the compressed data stays incomplete.
     void Finish();
 
     void Write(const void* bytes, int64_t count) override;
-    // Damaged or cut data throws.
+    // Damaged or cut data throws; its checksum is tested when the end is read.
     int64_t Read(void* buffer, int64_t count) override;
-    // Skips forward, or begins again from the start of the compressed data.
+    // Only when reading: to any position, but what lies before the current one is decompressed again.
     void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override;
     // Counts uncompressed bytes.
     int64_t GetPosition() override { return m_position; }
-    bool IsEnd() override { return m_ended; }
+    bool IsEnd() override { return m_isEnd; }
     void Flush() override { m_other.Flush(); }
 
 protected:
-    ZCompressedStream(ZStream& other, ZCompression direction, bool scramble);
+    ZCompressedStream(ZStream& other, std::unique_ptr<ZCompressionEngine> engine, bool canRewind, bool scramble);
 
 private:
-    virtual std::unique_ptr<ZCompressionEngine> MakeEngine() const = 0;
-    ZCompressionEngine& GetEngine();
-    void RunAndWrite(const uint8_t* bytes, int64_t count, bool finish);
+    void Run(const uint8_t* bytes, int64_t count, bool finish);
 
     ZStream& m_other;
-    ZCompression m_direction;
+    std::unique_ptr<ZCompressionEngine> m_engine;
+    // Compressed bytes on their way; when reading, those from m_input on are still to be used.
+    std::unique_ptr<uint8_t[]> m_buffer;
+    const uint8_t* m_input = nullptr;
+    int64_t m_inputSize = 0;
+    int64_t m_position = 0;
+    // Where the compressed data begins, or -1.
+    int64_t m_otherStart = -1;
+    bool m_isEnd = false;
     bool m_scramble;
     uint8_t m_scrambleKey;
-    bool m_ended = false;
-    std::unique_ptr<ZCompressionEngine> m_engine;
-    std::unique_ptr<uint8_t[]> m_buffer;
-    int64_t m_inputStart = 0;
-    int64_t m_inputEnd = 0;
-    int64_t m_position = 0;
-    int64_t m_otherStart = -1;
 };
 
-// Quality 100 compresses best, 11 fastest, 10 and less stores. Scrambled data is read back only by a scrambling stream.
+// Quality 100 compresses best, 11 is quickest, 10 and less only stores. What was written with scrambling is read with it.
 class ZZlibStream : public ZCompressedStream {
 public:
-    ZZlibStream(ZStream& other, ZCompression direction, int32_t quality = 100, bool scramble = false)
-        : ZCompressedStream(other, direction, scramble), m_quality(quality) { }
-
-private:
-    std::unique_ptr<ZCompressionEngine> MakeEngine() const override;
-
-    int32_t m_quality;
+    ZZlibStream(ZStream& other, ZCompression direction, int32_t quality = 100, bool scramble = false);
 };
 
+// Quality 100 compresses best, 11 needs the least memory.
 class ZBzip2Stream : public ZCompressedStream {
 public:
-    ZBzip2Stream(ZStream& other, ZCompression direction, int32_t quality = 100)
-        : ZCompressedStream(other, direction, false), m_quality(quality) { }
-
-private:
-    std::unique_ptr<ZCompressionEngine> MakeEngine() const override;
-
-    int32_t m_quality;
+    ZBzip2Stream(ZStream& other, ZCompression direction, int32_t quality = 100);
 };

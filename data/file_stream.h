@@ -3,21 +3,16 @@
 #include "platform/file.h"
 #include <memory>
 
-enum class ZFileMode {
-    Read,
-    // Reads and writes a file that exists.
-    Edit,
-    // Begins a new, empty file that can also be read. An old one of that name goes at once: a file that must survive a
-    // failure is written through a ZAtomicFileStream.
-    Create,
-};
+// Read; Edit reads and writes a file that exists; Create begins a new, empty file that can also be read. Its predecessor
+// goes at once: a file that must survive a failure is written through a ZAtomicFileStream.
+using ZFileMode = platform::File::Mode;
 
 // A file on disk, buffered. Its failures name the file and the system's reason.
 class ZFileStream : public ZStream {
 public:
     ZFileStream() = default;
     explicit ZFileStream(const ZString& path, ZFileMode mode = ZFileMode::Read) { Open(path, mode); }
-    // Close() silently: a writer calls Close() itself to learn whether everything arrived.
+    // Closes silently: a writer calls Close() itself to learn whether everything arrived.
     ~ZFileStream() override;
 
     // Closes what was open.
@@ -38,9 +33,13 @@ public:
     void Flush() override;
     void Truncate() override;
     bool IsOpen() override { return m_file.IsOpen(); }
+    // Fills this new file with all of another one, the quickest way the system knows.
+    void CopyFrom(ZFileStream& source);
 
 protected:
-    [[noreturn]] void ThrowWriteError(int error);
+    // Gives the system's error number, or 0.
+    int WriteBuffer();
+    [[noreturn]] void ThrowWriteError(int error) const;
     void EnsureOpen() const;
 
     platform::File m_file;
@@ -49,13 +48,11 @@ protected:
 private:
     static constexpr int64_t BufferSize = 65536;
 
-    void Reset();
-
     int64_t m_sizeAtOpen = 0;
-    // The buffer holds the file's bytes from m_bufferStart on: read ahead, or not yet written when m_dirty.
+    // Holds m_bufferFill bytes of the file from m_bufferStart on: read ahead, or not yet written when m_isDirty.
     std::unique_ptr<char[]> m_buffer;
     int64_t m_bufferStart = 0;
     int64_t m_bufferFill = 0;
     int64_t m_position = 0;
-    bool m_dirty = false;
+    bool m_isDirty = false;
 };

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/stream.h"
+#include "data/memory_stream.h"
 #include "platform/file.h"
 
 // Reads a file through a mapping of the whole of it. The file may only be replaced, never written, while it is mapped.
@@ -14,14 +14,14 @@ public:
 
     const uint8_t* GetData() const { return m_mapping.GetData(); }
 
-    int64_t Read(void* buffer, int64_t count) override;
-    void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override;
-    int64_t GetPosition() override { return m_position; }
-    int64_t GetSize() override { return m_mapping.GetSize(); }
-    bool IsEnd() override { return m_position >= GetSize(); }
+    int64_t Read(void* buffer, int64_t count) override { return m_bytes.Read(buffer, count); }
+    void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override { m_bytes.Seek(offset, origin); }
+    int64_t GetPosition() override { return m_bytes.GetPosition(); }
+    int64_t GetSize() override { return m_bytes.GetSize(); }
+    bool IsEnd() override { return m_bytes.IsEnd(); }
     bool IsOpen() override { return GetData() != nullptr; }
 
 private:
     platform::MappedFile m_mapping;
-    int64_t m_position = 0;
+    ZMemoryStream m_bytes;
 };

@@ -55,6 +55,7 @@ public:
 
 private:
     friend class TemporaryFile;
+    friend class MappedFile;
 
     int m_handle = -1;
 };
@@ -80,7 +81,6 @@ private:
     std::string m_target;
     // Empty while the file has none.
     std::string m_name;
-    bool m_replaces = false;
 };
 
 // A whole file in memory, read-only.
@@ -122,6 +122,10 @@ int RemoveFolder(const std::string& path);
 int DeleteFile(const std::string& path);
 // Never replaces anything.
 int Rename(const std::string& path, const std::string& newPath);
+// Takes an existing file's place in one step, once the moved file is on the disk.
+int Replace(const std::string& path, const std::string& newPath);
+// Makes a symbolic link that leads where the given one does, in place of a file that may exist there.
+int CopyLink(const std::string& link, const std::string& newPath);
 // Seconds since 1970, UTC. A null pointer leaves that time as it is.
 int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* accessTime);
 // Returns when everything written so far to the path's disk is there.
@@ -132,7 +136,7 @@ std::string GetCurrentFolder();
 int SetCurrentFolder(const std::string& path);
 
 // Where the user finds his disks: "/", then what is mounted from a disk, a stick or another computer, sorted.
-std::vector<std::string> GetDrives();
+std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/mounts");
 
 // From standard input; fewer bytes than asked for only at its end.
 int64_t ReadConsole(void* buffer, int64_t count);

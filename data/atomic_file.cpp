@@ -1,0 +1,21 @@
+#include "data/atomic_file.h"
+#include "data/system_path.h"
+#include "foundation/format.h"
+#include "platform/error.h"
+
+ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
+{
+    m_path = path;
+    if (int error = m_temporary.Open(ToSystemPath(path), m_file))
+        throw ZException(ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
+                                 "existing.\nError: \"{1}\".", path, platform::ErrorText(error)), ZErrorCode::CannotOpen);
+}
+
+ZAtomicFileStream::~ZAtomicFileStream() = default;
+
+void ZAtomicFileStream::Commit(ZDurability durability)
+{
+    Flush();
+    if (int error = m_temporary.Publish(m_file, durability == ZDurability::Disk))
+        ThrowWriteError(error);
+}

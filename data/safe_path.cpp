@@ -1,0 +1,19 @@
+#include "data/safe_path.h"
+#include "data/file.h"
+#include "foundation/exception.h"
+#include "foundation/format.h"
+
+ZString JoinUntrustedPath(const ZString& folder, const ZString& relative)
+{
+    ZString name = relative;
+    name.ReplaceChar(u'\\', u'/');
+    bool isSafe = !name.StartsWith(u"/") && name.Find(u'\0') < 0 && !(name.Length() >= 2 && name[1] == ':');
+    ZStringArray components;
+    Split(name, u'/', components);
+    std::erase_if(components, [](const ZString& part) { return part.IsEmpty() || part == u"."; });
+    for (const ZString& part : components)
+        isSafe = isSafe && part != u"..";
+    if (!isSafe || components.empty())
+        throw ZException(ZFormat("The name \"{0}\" is not allowed here.", relative), ZErrorCode::CorruptContent);
+    return ZFile::CombinePath(folder, Join(components, u"/"));
+}

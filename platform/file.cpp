@@ -1,0 +1,432 @@
+#include "platform/file.h"
+#include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <climits>
+#include <csignal>
+#include <cstdio>
+#include <cstdlib>
+#include <dirent.h>
+#include <fcntl.h>
+#include <fstream>
+#include <memory>
+#include <sstream>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+// Gives errno of a failed call, 0 otherwise.
+int Check(int64_t result)
+{
+    return result < 0 ? errno : 0;
+}
+
+template <class Call>
+auto RetryInterrupted(Call&& call)
+{
+    auto result = call();
+    while (result < 0 && errno == EINTR)
+        result = call();
+    return result;
+}
+
+int OpenHandle(const std::string& path, int flags)
+{
+    // A file beyond the user's limit is a failure to report like a full disk, not a reason to end the program.
+    if ((flags & O_ACCMODE) != O_RDONLY) {
+        [[maybe_unused]] static const auto previous = signal(SIGXFSZ, SIG_IGN);
+    }
+    return RetryInterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
+}
+
+int SyncFolder(const std::string& folder)
+{
+    int handle = OpenHandle(folder, O_RDONLY | O_DIRECTORY);
+    if (handle < 0)
+        return errno;
+    int error = Check(fsync(handle));
+    close(handle);
+    // Some file systems can't do it, and have nothing to wait for.
+    return error == EINVAL ? 0 : error;
+}
+
+std::string FolderOf(const std::string& path)
+{
+    size_t separator = path.rfind('/');
+    return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
+}
+
+std::string NewTemporaryName(const std::string& folder)
+{
+    static std::atomic<uint32_t> counter = 0;
+    return folder + "/.corvinta-" + std::to_string(getpid()) + "-" + std::to_string(counter++) + ".part";
+}
+
+}
+
+int GetStatus(const std::string& path, FileStatus& status, Links links)
+{
+    struct statx data;
+    int flags = links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0;
+    if (statx(AT_FDCWD, path.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &data) < 0)
+        return errno;
+    status.isFolder = S_ISDIR(data.stx_mode);
+    status.isLink = S_ISLNK(data.stx_mode);
+    status.size = int64_t(data.stx_size);
+    status.writeTime = data.stx_mtime.tv_sec;
+    status.accessTime = data.stx_atime.tv_sec;
+    status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
+    status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
+    status.inode = data.stx_ino;
+    return 0;
+}
+
+int File::Open(const std::string& path, Mode mode)
+{
+    Close();
+    struct stat status;
+    // A new file in place of the old one: others may have that one mapped, and it may be read-only.
+    if (mode == Mode::Create && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
+        unlink(path.c_str());
+    int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::Edit ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
+    m_handle = OpenHandle(path, flags);
+    if (m_handle < 0)
+        return errno;
+    if (fstat(m_handle, &status) == 0 && S_ISDIR(status.st_mode)) {
+        Close();
+        return EISDIR;
+    }
+    return 0;
+}
+
+int File::Close()
+{
+    if (!IsOpen())
+        return 0;
+    // Interrupted or not, the handle is gone afterwards.
+    int error = Check(close(m_handle));
+    m_handle = -1;
+    return error == EINTR ? 0 : error;
+}
+
+int File::Read(int64_t position, void* buffer, int64_t count, int64_t& delivered)
+{
+    delivered = 0;
+    while (delivered < count) {
+        ssize_t result = RetryInterrupted([&] {
+            return pread(m_handle, static_cast<char*>(buffer) + delivered, size_t(count - delivered), position + delivered);
+        });
+        if (result < 0)
+            return errno;
+        if (result == 0)
+            break;
+        delivered += result;
+    }
+    return 0;
+}
+
+int File::Write(int64_t position, const void* bytes, int64_t count)
+{
+    for (int64_t written = 0; written < count;) {
+        ssize_t result = RetryInterrupted([&] {
+            return pwrite(m_handle, static_cast<const char*>(bytes) + written, size_t(count - written), position + written);
+        });
+        if (result < 0)
+            return errno;
+        if (result == 0)
+            return ENOSPC;
+        written += result;
+    }
+    return 0;
+}
+
+int File::GetSize(int64_t& size)
+{
+    struct stat status;
+    if (fstat(m_handle, &status) < 0)
+        return errno;
+    size = status.st_size;
+    return 0;
+}
+
+int File::SetSize(int64_t size)
+{
+    return Check(RetryInterrupted([&] { return ftruncate(m_handle, size); }));
+}
+
+int File::CopyFrom(File& source)
+{
+    // The kernel copies by itself, or only shares the blocks. Where it can't, or stops early, the loop below goes on and
+    // meets the error, if there is one.
+    int64_t position = 0;
+    for (;;) {
+        off_t from = position, to = position;
+        ssize_t count = copy_file_range(source.m_handle, &from, m_handle, &to, size_t(1) << 30, 0);
+        if (count <= 0)
+            break;
+        position += count;
+    }
+    constexpr int64_t pieceSize = 262144;
+    auto piece = std::make_unique_for_overwrite<char[]>(pieceSize);
+    for (int64_t count = pieceSize; count == pieceSize; position += count) {
+        if (int error = source.Read(position, piece.get(), pieceSize, count))
+            return error;
+        if (int error = Write(position, piece.get(), count))
+            return error;
+    }
+    return 0;
+}
+
+int TemporaryFile::Open(const std::string& target, File& file)
+{
+    Discard();
+    file.Close();
+    if (target.empty())
+        return ENOENT;
+    m_target = target;
+    struct stat status;
+    bool exists = lstat(target.c_str(), &status) == 0;
+    if (exists && S_ISLNK(status.st_mode)) {
+        std::unique_ptr<char, decltype(&free)> resolved(realpath(target.c_str(), nullptr), &free);
+        if (!resolved || stat(resolved.get(), &status) < 0)
+            return errno;
+        m_target = resolved.get();
+    }
+    if (exists && !S_ISREG(status.st_mode))
+        return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
+
+    // A file without a name gets one through /proc.
+    const std::string folder = FolderOf(m_target);
+    if (access("/proc/self/fd", F_OK) == 0)
+        file.m_handle = OpenHandle(folder, O_RDWR | O_TMPFILE);
+    while (!file.IsOpen()) {
+        std::string name = NewTemporaryName(folder);
+        file.m_handle = OpenHandle(name, O_RDWR | O_CREAT | O_EXCL);
+        if (file.IsOpen())
+            m_name = name;
+        else if (errno != EEXIST)
+            return errno;
+    }
+    return exists ? Check(fchmod(file.m_handle, status.st_mode & 0777)) : 0;
+}
+
+int TemporaryFile::Publish(File& file, bool sync)
+{
+    struct stat status;
+    if (sync || stat(m_target.c_str(), &status) == 0) {
+        if (int error = Check(RetryInterrupted([&] { return fsync(file.m_handle); })))
+            return error;
+    }
+    const std::string folder = FolderOf(m_target);
+    while (m_name.empty()) {
+        std::string name = NewTemporaryName(folder);
+        const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
+        if (linkat(AT_FDCWD, handle.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0)
+            m_name = name;
+        else if (errno != EEXIST)
+            return errno;
+    }
+    if (int error = file.Close())
+        return error;
+    if (rename(m_name.c_str(), m_target.c_str()) < 0)
+        return errno;
+    m_name.clear();
+    return sync ? SyncFolder(folder) : 0;
+}
+
+void TemporaryFile::Discard()
+{
+    if (!m_name.empty())
+        unlink(m_name.c_str());
+    m_name.clear();
+}
+
+MappedFile::Step MappedFile::Open(const std::string& path, int& error)
+{
+    Close();
+    File file;
+    error = file.Open(path, File::Mode::Read);
+    if (error)
+        return Step::Open;
+    error = file.GetSize(m_size);
+    if (error)
+        return Step::Size;
+    void* data = mmap(nullptr, size_t(m_size), PROT_READ, MAP_PRIVATE, file.m_handle, 0);
+    if (data == MAP_FAILED) {
+        error = errno;
+        m_size = 0;
+        return Step::Map;
+    }
+    m_data = static_cast<const uint8_t*>(data);
+    return Step::None;
+}
+
+void MappedFile::Close()
+{
+    if (m_data)
+        munmap(const_cast<uint8_t*>(m_data), size_t(m_size));
+    m_data = nullptr;
+    m_size = 0;
+}
+
+int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries)
+{
+    entries.clear();
+    auto closeFolder = [](DIR* open) { closedir(open); };
+    std::unique_ptr<DIR, decltype(closeFolder)> folder(opendir(path.c_str()));
+    if (!folder)
+        return errno;
+    for (;;) {
+        errno = 0;
+        const dirent* entry = readdir(folder.get());
+        if (!entry)
+            break;
+        std::string name = entry->d_name;
+        if (name == "." || name == "..")
+            continue;
+        bool isFolder = entry->d_type == DT_DIR;
+        if (entry->d_type == DT_LNK || entry->d_type == DT_UNKNOWN) {
+            struct stat status;
+            isFolder = fstatat(dirfd(folder.get()), entry->d_name, &status, 0) == 0 && S_ISDIR(status.st_mode);
+        }
+        entries.push_back({std::move(name), isFolder});
+    }
+    int error = errno;
+    std::sort(entries.begin(), entries.end(), [](const FolderEntry& a, const FolderEntry& b) { return a.name < b.name; });
+    return error;
+}
+
+int CreateFolder(const std::string& path)
+{
+    return Check(mkdir(path.c_str(), 0777));
+}
+
+int RemoveFolder(const std::string& path)
+{
+    return Check(rmdir(path.c_str()));
+}
+
+int DeleteFile(const std::string& path)
+{
+    return Check(unlink(path.c_str()));
+}
+
+int Rename(const std::string& path, const std::string& newPath)
+{
+    if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != EINVAL && errno != ENOSYS)
+        return errno;
+    // The file system can't promise it. A second name for a file replaces nothing either; the rest has to be tested.
+    if (link(path.c_str(), newPath.c_str()) == 0)
+        return Check(unlink(path.c_str()));
+    struct stat status;
+    if (lstat(newPath.c_str(), &status) == 0)
+        return EEXIST;
+    return Check(rename(path.c_str(), newPath.c_str()));
+}
+
+int Replace(const std::string& path, const std::string& newPath)
+{
+    int handle = OpenHandle(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+    if (handle >= 0) {
+        int error = Check(fsync(handle));
+        close(handle);
+        if (error == EIO || error == ENOSPC || error == EDQUOT)
+            return error;
+    }
+    return Check(rename(path.c_str(), newPath.c_str()));
+}
+
+int CopyLink(const std::string& link, const std::string& newPath)
+{
+    char target[PATH_MAX];
+    ssize_t length = readlink(link.c_str(), target, sizeof(target) - 1);
+    if (length < 0)
+        return errno;
+    target[length] = 0;
+    const std::string name = NewTemporaryName(FolderOf(newPath));
+    if (symlink(target, name.c_str()) < 0)
+        return errno;
+    int error = Check(rename(name.c_str(), newPath.c_str()));
+    if (error)
+        unlink(name.c_str());
+    return error;
+}
+
+int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* accessTime)
+{
+    auto convert = [](const int64_t* time) { return time ? timespec{*time, 0} : timespec{0, UTIME_OMIT}; };
+    const timespec times[] = {convert(accessTime), convert(writeTime)};
+    return Check(utimensat(AT_FDCWD, path.c_str(), times, 0));
+}
+
+int SyncToDisk(const std::string& path)
+{
+    int handle = OpenHandle(path, O_RDONLY);
+    if (handle < 0)
+        return errno;
+    int error = Check(syncfs(handle));
+    close(handle);
+    return error;
+}
+
+std::string GetCurrentFolder()
+{
+    std::unique_ptr<char, decltype(&free)> folder(getcwd(nullptr, 0), &free);
+    return folder ? folder.get() : "";
+}
+
+int SetCurrentFolder(const std::string& path)
+{
+    return Check(chdir(path.c_str()));
+}
+
+std::vector<std::string> GetDrives(const std::string& mountTable)
+{
+    auto isBelow = [](const std::string& path, auto&... folders) {
+        return ((path == folders || path.starts_with(std::string(folders) + "/")) || ...);
+    };
+    std::vector<std::string> drives;
+    std::ifstream table(mountTable);
+    for (std::string line; std::getline(table, line);) {
+        std::string device, path, type;
+        std::istringstream(line) >> device >> path >> type;
+        // Blanks and the like are written as three octal digits.
+        for (size_t i = 0; (i = path.find('\\', i)) != std::string::npos && i + 3 < path.size(); ++i)
+            path.replace(i, 4, 1, char(std::stoi(path.substr(i + 1, 3), nullptr, 8)));
+        bool isDisk = device.starts_with("/dev/") && !device.starts_with("/dev/loop");
+        bool isRemote = type.starts_with("nfs") || type == "cifs" || type == "smb3" || type == "fuse.sshfs";
+        bool isForUsers = isBelow(path, "/media", "/run/media", "/mnt");
+        bool isForSystem = isBelow(path, "/boot", "/dev", "/efi", "/etc", "/nix", "/proc", "/run", "/snap", "/sys", "/tmp",
+                                   "/usr", "/var");
+        if (path != "/" && (isForUsers || ((isDisk || isRemote) && !isForSystem)))
+            drives.push_back(path);
+    }
+    std::sort(drives.begin(), drives.end());
+    drives.erase(std::unique(drives.begin(), drives.end()), drives.end());
+    drives.insert(drives.begin(), "/");
+    return drives;
+}
+
+int64_t ReadConsole(void* buffer, int64_t count)
+{
+    return int64_t(fread(buffer, 1, size_t(count), stdin));
+}
+
+int WriteConsole(const void* bytes, int64_t count)
+{
+    return int64_t(fwrite(bytes, 1, size_t(count), stdout)) == count ? 0 : errno;
+}
+
+int FlushConsole()
+{
+    return fflush(stdout) ? errno : 0;
+}
+
+}

@@ -1,0 +1,78 @@
+#include "platform/process.h"
+#include <cerrno>
+#include <csignal>
+#include <cstring>
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+
+extern char** environ;
+
+namespace platform {
+
+namespace {
+
+// Packages carry no access rights: what is a program by its first bytes may be started.
+void AllowStart(const std::string& program)
+{
+    struct stat status;
+    if (stat(program.c_str(), &status) < 0 || !S_ISREG(status.st_mode) || status.st_mode & S_IXUSR)
+        return;
+    int handle = open(program.c_str(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0)
+        return;
+    char start[4] = {};
+    if (read(handle, start, 4) >= 2 && (memcmp(start, "\x7F" "ELF", 4) == 0 || memcmp(start, "#!", 2) == 0))
+        fchmod(handle, status.st_mode | S_IXUSR);
+    close(handle);
+}
+
+int WaitForEnd(pid_t child)
+{
+    int status = 0;
+    while (waitpid(child, &status, 0) < 0 && errno == EINTR) { }
+    return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
+}
+
+}
+
+int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode)
+{
+    if (program.find('/') != std::string::npos)
+        AllowStart(program);
+    std::vector<char*> texts = {const_cast<char*>(program.c_str())};
+    for (const std::string& argument : arguments)
+        texts.push_back(const_cast<char*>(argument.c_str()));
+    texts.push_back(nullptr);
+
+    // What this process ignores or blocks is its own matter.
+    posix_spawnattr_t attributes;
+    posix_spawnattr_init(&attributes);
+    sigset_t signals;
+    sigemptyset(&signals);
+    posix_spawnattr_setsigmask(&attributes, &signals);
+    sigaddset(&signals, SIGPIPE);
+    sigaddset(&signals, SIGXFSZ);
+    posix_spawnattr_setsigdefault(&attributes, &signals);
+    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    pid_t child;
+    int error = posix_spawnp(&child, program.c_str(), nullptr, &attributes, texts.data(), environ);
+    posix_spawnattr_destroy(&attributes);
+    if (error)
+        return error;
+    if (exitCode)
+        *exitCode = WaitForEnd(child);
+    else
+        std::thread(WaitForEnd, child).detach();
+    return 0;
+}
+
+int OpenDocument(const std::string& address)
+{
+    return StartProgram("xdg-open", {address}, nullptr);
+}
+
+}

@@ -1,0 +1,64 @@
+#pragma once
+#include <algorithm>
+#include <csignal>
+#include <cstdint>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+// The bad days of a file, for tests.
+namespace platform::testing {
+
+// While it lives, no file can grow beyond the size, as on a full disk.
+class FullDisk {
+public:
+    explicit FullDisk(int64_t size)
+    {
+        getrlimit(RLIMIT_FSIZE, &m_before);
+        const rlimit limit = {rlim_t(size), m_before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
+    }
+    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &m_before); }
+
+private:
+    rlimit m_before;
+};
+
+// Runs the function in a process of its own that is killed right after it.
+template <class Function>
+void RunAndKill(Function&& function)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        function();
+        kill(getpid(), SIGKILL);
+    }
+    waitpid(child, nullptr, 0);
+}
+
+// Runs the function in a process of its own, as a user without rights when this one is root. Gives what it returns.
+template <class Function>
+bool RunAsUser(Function&& function)
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        const bool isUser = getuid() != 0 || setuid(65534) == 0;
+        _exit(isUser && function() ? 0 : 1);
+    }
+    int status = 1;
+    waitpid(child, &status, 0);
+    return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+inline void SetAccess(const char* path, int mode)
+{
+    chmod(path, mode_t(mode));
+}
+
+inline void MakeLink(const char* target, const char* path)
+{
+    [[maybe_unused]] const int error = symlink(target, path);
+}
+
+}
