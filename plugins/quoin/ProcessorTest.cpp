@@ -1,5 +1,7 @@
 #include "quoin/Processor.h"
 
+#include "testing/AudioThreadCheck.h"
+
 #include <gtest/gtest.h>
 
 using quoin::Processor;
@@ -63,4 +65,10 @@ TEST (QuoinProcessor, BypassPassesTheInputAndFreezesTheMeter)
     processor.processBlock (buffer, midi);
     EXPECT_EQ (buffer.getSample (1, 1000), std::sin (100.0));
     EXPECT_EQ (processor.getMeterReading(), reading);
+}
+
+TEST (QuoinProcessor, AudioThread)
+{
+    Processor processor;
+    checkAudioThread (processor);
 }
