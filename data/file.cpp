@@ -160,12 +160,12 @@ void MoveTree(const ZString& source, const ZString& destination)
 }
 
 // Refuses to copy or move a folder into itself, which would never end.
-void CheckDestination(const ZString& source, const ZString& destination)
+void CheckDestination(const ZString& source, const ZString& destination, Links links)
 {
     FileStatus status;
     if (source.IsEmpty() || destination.IsEmpty())
         Fail(ENOENT, "Could not create path \"{0}\".", destination);
-    if (GetStatus(source, status) == 0 && status.isFolder && IsInside(destination, status))
+    if (GetStatus(source, status, links) == 0 && status.isFolder && IsInside(destination, status))
         Fail(EINVAL, "Could not create path \"{0}\".", destination);
 }
 
@@ -418,7 +418,7 @@ void ZFile::CopyFolder(const ZString& source, const ZString& destination)
 {
     if (!IsFolder(source))
         return Copy(source, destination);
-    CheckDestination(source, destination);
+    CheckDestination(source, destination, Links::Follow);
     CopyEntries(source, destination);
 }
 
@@ -427,7 +427,7 @@ void ZFile::Move(const ZString& source, const ZString& destination)
     const ZString from = WithoutEndSeparators(source);
     if (IsSame(from, destination))
         return;
-    CheckDestination(from, destination);
+    CheckDestination(from, destination, Links::Stay);
     MoveTree(from, destination);
 }
 

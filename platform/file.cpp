@@ -44,15 +44,22 @@ int OpenHandle(const std::string& path, int flags)
     return RetryInterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
 }
 
-int SyncFolder(const std::string& folder)
+int Sync(int handle)
 {
-    int handle = OpenHandle(folder, O_RDONLY | O_DIRECTORY);
-    if (handle < 0)
-        return errno;
-    int error = Check(fsync(handle));
-    close(handle);
+    int error = Check(RetryInterrupted([&] { return fsync(handle); }));
     // Some file systems can't do it, and have nothing to wait for.
-    return error == EINVAL ? 0 : error;
+    return error == EINVAL || error == EROFS ? 0 : error;
+}
+
+// For what may not be readable: then the system writes it in its own time.
+int SyncPath(const std::string& path)
+{
+    int handle = OpenHandle(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+    if (handle < 0)
+        return 0;
+    int error = Sync(handle);
+    close(handle);
+    return error;
 }
 
 std::string FolderOf(const std::string& path)
@@ -212,14 +219,17 @@ int TemporaryFile::Open(const std::string& target, File& file)
         else if (errno != EEXIST)
             return errno;
     }
-    return exists ? Check(fchmod(file.m_handle, status.st_mode & 0777)) : 0;
+    // Disks made for other systems have no rights to set, and refuse.
+    if (exists)
+        fchmod(file.m_handle, status.st_mode & 0777);
+    return 0;
 }
 
 int TemporaryFile::Publish(File& file, bool sync)
 {
     struct stat status;
     if (sync || stat(m_target.c_str(), &status) == 0) {
-        if (int error = Check(RetryInterrupted([&] { return fsync(file.m_handle); })))
+        if (int error = Sync(file.m_handle))
             return error;
     }
     const std::string folder = FolderOf(m_target);
@@ -236,7 +246,7 @@ int TemporaryFile::Publish(File& file, bool sync)
     if (rename(m_name.c_str(), m_target.c_str()) < 0)
         return errno;
     m_name.clear();
-    return sync ? SyncFolder(folder) : 0;
+    return sync ? SyncPath(folder) : 0;
 }
 
 void TemporaryFile::Discard()
@@ -333,13 +343,8 @@ int Rename(const std::string& path, const std::string& newPath)
 
 int Replace(const std::string& path, const std::string& newPath)
 {
-    int handle = OpenHandle(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
-    if (handle >= 0) {
-        int error = Check(fsync(handle));
-        close(handle);
-        if (error == EIO || error == ENOSPC || error == EDQUOT)
-            return error;
-    }
+    if (int error = SyncPath(path))
+        return error;
     return Check(rename(path.c_str(), newPath.c_str()));
 }
 

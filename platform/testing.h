@@ -1,5 +1,4 @@
 #pragma once
-#include <algorithm>
 #include <csignal>
 #include <cstdint>
 #include <sys/resource.h>
