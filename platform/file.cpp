@@ -228,22 +228,26 @@ int TemporaryFile::Open(const std::string& target, File& file)
 int TemporaryFile::Publish(File& file, bool sync)
 {
     struct stat status;
-    if (sync || stat(m_target.c_str(), &status) == 0) {
+    const bool replaces = lstat(m_target.c_str(), &status) == 0;
+    if (sync || replaces) {
         if (int error = Sync(file.m_handle))
             return error;
     }
     const std::string folder = FolderOf(m_target);
+    const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
+    // Where nothing is to be replaced, the file gets its final name at once.
+    std::string name = replaces ? NewTemporaryName(folder) : m_target;
     while (m_name.empty()) {
-        std::string name = NewTemporaryName(folder);
-        const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
         if (linkat(AT_FDCWD, handle.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0)
             m_name = name;
         else if (errno != EEXIST)
             return errno;
+        else
+            name = NewTemporaryName(folder);
     }
     if (int error = file.Close())
         return error;
-    if (rename(m_name.c_str(), m_target.c_str()) < 0)
+    if (m_name != m_target && rename(m_name.c_str(), m_target.c_str()) < 0)
         return errno;
     m_name.clear();
     return sync ? SyncPath(folder) : 0;
