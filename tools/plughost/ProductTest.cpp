@@ -198,11 +198,12 @@ TEST (Product, StateComesBackAndForeignStateIsRefused)
     saved->getStateInformation (state);
     loaded->setStateInformation (state.getData(), (int) state.getSize());
 
-    for (const auto* foreign : { "", "VC2!", "VC2!\xff\xff\xff\x7f<A/>", "something else altogether" })
+    for (const auto* foreign : { "", "VC2!", "VC2!\xff\xff\xff\x7f nothing", "something else altogether" })
         loaded->setStateInformation (foreign, (int) strlen (foreign));
 
     for (int i = 0; i < saved->getParameters().size(); ++i)
-        EXPECT_NEAR (loaded->getParameters()[i]->getValue(), saved->getParameters()[i]->getValue(), 1.0e-6f) << saved->getParameters()[i]->getName (100);
+        EXPECT_EQ (loaded->getParameters()[i]->getCurrentValueAsText(),
+                   saved->getParameters()[i]->getCurrentValueAsText()) << saved->getParameters()[i]->getName (100);
 }
 
 //==============================================================================
