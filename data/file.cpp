@@ -1,7 +1,6 @@
 #include "data/file.h"
 #include "data/atomic_file.h"
 #include "data/system_path.h"
-#include "foundation/datetime.h"
 #include "foundation/fold.h"
 #include "foundation/format.h"
 #include "foundation/merge_sort.h"
@@ -66,6 +65,12 @@ ZString WithoutEndSeparators(ZString path)
     return path;
 }
 
+// For names out of a folder, which may be any: CombinePath takes some as steps.
+ZString EntryPath(const ZString& folder, const ZString& name)
+{
+    return (folder.IsEmpty() || folder.EndsWith(u"/") ? folder : folder + "/") + name;
+}
+
 ZStringArray SplitPath(const ZString& path)
 {
     ZStringArray components;
@@ -100,7 +105,7 @@ void DeleteTree(const ZString& path)
     if (!status.isFolder)
         return ZFile::Delete(path);
     for (const ZFileEntry& entry : ZFile::GetEntries(path))
-        DeleteTree(ZFile::CombinePath(path, entry.name));
+        DeleteTree(EntryPath(path, entry.name));
     ZFile::RemoveFolder(path);
 }
 
@@ -122,8 +127,8 @@ void CopyEntries(const ZString& source, const ZString& destination)
 {
     ZFile::CreatePath(destination);
     for (const ZFileEntry& entry : ZFile::GetEntries(source)) {
-        const ZString from = ZFile::CombinePath(source, entry.name);
-        const ZString to = ZFile::CombinePath(destination, entry.name);
+        const ZString from = EntryPath(source, entry.name);
+        const ZString to = EntryPath(destination, entry.name);
         FileStatus status;
         GetStatus(from, status, Links::Stay);
         if (status.isLink)
@@ -145,7 +150,7 @@ void MoveTree(const ZString& source, const ZString& destination)
             return;
         ZFile::CreatePath(destination);
         for (const ZFileEntry& entry : ZFile::GetEntries(source))
-            MoveTree(ZFile::CombinePath(source, entry.name), ZFile::CombinePath(destination, entry.name));
+            MoveTree(EntryPath(source, entry.name), EntryPath(destination, entry.name));
         platform::RemoveFolder(ToSystemPath(source));
         return;
     }
@@ -182,11 +187,11 @@ void AddEntries(const ZString& folder, const ZString& prefix, const ZFileListOpt
     Guard("ZFile::GetFileList", [&] { entries = ZFile::GetEntries(folder); });
     parents.push_back(status);
     for (const ZFileEntry& entry : entries) {
-        const ZString name = ZFile::CombinePath(prefix, entry.name);
+        const ZString name = EntryPath(prefix, entry.name);
         if (entry.isFolder ? options.folders : options.files && (!options.filter || options.filter->Matches(entry.name)))
             list.push_back(name);
         if (entry.isFolder && options.recursive)
-            AddEntries(ZFile::CombinePath(folder, entry.name), name, options, parents, list);
+            AddEntries(EntryPath(folder, entry.name), name, options, parents, list);
     }
     parents.pop_back();
 }
@@ -443,22 +448,17 @@ int64_t ZFile::GetSize(const ZString& path)
     return GetStatus(path, status) == 0 && !status.isFolder ? status.size : -1;
 }
 
-void ZFile::GetTimes(const ZString& path, ZDateTime* creation, ZDateTime* lastWrite, ZDateTime* lastAccess)
+ZFileTimes ZFile::GetTimes(const ZString& path)
 {
     FileStatus status;
     const int error = GetStatus(path, status);
     if (error || status.isFolder)
         Fail(error ? error : EISDIR, "Cannot retrieve file time of  \"{0}\".", path);
-    auto store = [](ZDateTime* target, int64_t time) {
-        if (target)
-            *target = ZDateTime::FromSeconds(time + ZDateTime::SecondsAt1970);
-    };
-    store(creation, status.creationTime);
-    store(lastWrite, status.writeTime);
-    store(lastAccess, status.accessTime);
+    const auto convert = [](int64_t time) { return ZDateTime::FromSeconds(time + ZDateTime::SecondsAt1970); };
+    return {convert(status.creationTime), convert(status.writeTime), convert(status.accessTime)};
 }
 
-void ZFile::SetTimes(const ZString& path, const ZDateTime*, const ZDateTime* lastWrite, const ZDateTime* lastAccess)
+void ZFile::SetTimes(const ZString& path, const ZDateTime* lastWrite, const ZDateTime* lastAccess)
 {
     FileStatus status;
     int error = GetStatus(path, status);

@@ -1,7 +1,6 @@
 #pragma once
 #include "data/file_filter.h"
-
-class ZDateTime;
+#include "foundation/datetime.h"
 
 // The parts of a path. A path that begins with "/" is a local one, where "\" is an ordinary character; in any other
 // path (of a preset or a catalogue made elsewhere) the last "\" separates, if there is one.
@@ -21,6 +20,13 @@ struct ZFileEntry {
     bool isFolder = false;
     // The user's home, desktop, documents and downloads, which follow the drives.
     bool isSpecial = false;
+};
+
+// In UTC, to the second.
+struct ZFileTimes {
+    ZDateTime creation;
+    ZDateTime lastWrite;
+    ZDateTime lastAccess;
 };
 
 struct ZFileListOptions {
@@ -82,10 +88,9 @@ public:
 
     // -1 when the file can't be opened.
     static int64_t GetSize(const ZString& path);
-    // Times are in UTC, to the second. Null pointers are left out. Both fail for folders. The creation time can't be set.
-    static void GetTimes(const ZString& path, ZDateTime* creation, ZDateTime* lastWrite, ZDateTime* lastAccess);
-    static void SetTimes(const ZString& path, const ZDateTime* creation, const ZDateTime* lastWrite,
-                         const ZDateTime* lastAccess);
+    // Both fail for folders. A time that is not given stays as it is.
+    static ZFileTimes GetTimes(const ZString& path);
+    static void SetTimes(const ZString& path, const ZDateTime* lastWrite, const ZDateTime* lastAccess = nullptr);
 
     // The entries of one folder, hidden ones too, in the order of their names. Fails when it can't be read.
     static std::vector<ZFileEntry> GetEntries(const ZString& folder);

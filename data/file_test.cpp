@@ -2,7 +2,6 @@
 #include "data/safe_path.h"
 #include "data/system_path.h"
 #include "data/test_folder.h"
-#include "foundation/datetime.h"
 
 using namespace std::string_view_literals;
 
@@ -110,8 +109,10 @@ TEST_F(File, DeletesEverythingButWhatLinksLeadTo)
     Save("tree/a/.hidden", "x");
     Save("tree/\u00E9t\u00E9", "x");
     // Made by a program that didn't know about UTF-8.
-    platform::File odd;
-    ASSERT_EQ(odd.Open(ToSystemPath(Path("tree")) + "/\xE9t\xE9", platform::File::Mode::Create), 0);
+    for (const char* name : {"/\xE9t\xE9", "/\\"}) {
+        platform::File odd;
+        ASSERT_EQ(odd.Open(ToSystemPath(Path("tree")) + name, platform::File::Mode::Create), 0);
+    }
     MakeLink("../kept", "tree/link");
     MakeLink("nowhere", "tree/broken");
     MakeLink("kept", "alias");
@@ -241,15 +242,14 @@ TEST_F(File, Times)
         {{2024, 2, 31}, {2024, 2, 29}},
     };
     for (auto& c : cases) {
-        ZDateTime lastWrite, lastAccess;
-        ZFile::SetTimes(path, nullptr, &c.set, nullptr);
-        ZFile::GetTimes(path, nullptr, &lastWrite, &lastAccess);
-        EXPECT_EQ(lastWrite.ToText(), c.read.ToText());
-        EXPECT_GT(lastAccess.year, 2024);
+        ZFile::SetTimes(path, &c.set);
+        const ZFileTimes times = ZFile::GetTimes(path);
+        EXPECT_EQ(times.lastWrite.ToText(), c.read.ToText());
+        EXPECT_GT(times.lastAccess.year, 2024);
     }
     const ZDateTime impossible = {2024, 13, 1};
-    EXPECT_THROW(ZFile::SetTimes(path, nullptr, &impossible, nullptr), ZException);
-    EXPECT_THROW(ZFile::GetTimes(m_folder, nullptr, nullptr, nullptr), ZException);
+    EXPECT_THROW(ZFile::SetTimes(path, &impossible), ZException);
+    EXPECT_THROW(ZFile::GetTimes(m_folder), ZException);
 }
 
 TEST_F(File, Execute)

@@ -100,7 +100,8 @@ int File::Open(const std::string& path, Mode mode)
     // A new file in place of the old one: others may have that one mapped, and it may be read-only.
     if (mode == Mode::Create && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
         unlink(path.c_str());
-    int flags = mode == Mode::Read ? O_RDONLY : mode == Mode::Edit ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
+    // Nothing waits for the other end of a pipe, should the file be one.
+    int flags = mode == Mode::Read ? O_RDONLY | O_NONBLOCK : mode == Mode::Edit ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
     m_handle = OpenHandle(path, flags);
     if (m_handle < 0)
         return errno;
