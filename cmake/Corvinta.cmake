@@ -35,12 +35,16 @@ function(z_tests target)
     gtest_discover_tests(${target} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
-# z_library([DEPENDS targets...] [PRIVATE targets...]): the static library of this folder, named after its path
-# ("gui/draw" is gui_draw), and the program gui_draw_test from the files ending in _test.cpp.
+# z_library([NAME name] [DEPENDS targets...] [PRIVATE targets...]): the static library of this folder, named after its
+# path ("gui/draw" is gui_draw) unless CMake reserves that name, and the program gui_draw_test from the files ending in
+# _test.cpp.
 function(z_library)
-    cmake_parse_arguments(PARSE_ARGV 0 ARG "" "" "DEPENDS;PRIVATE")
+    cmake_parse_arguments(PARSE_ARGV 0 ARG "" "NAME" "DEPENDS;PRIVATE")
     file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     string(REPLACE "/" "_" name ${name})
+    if(ARG_NAME)
+        set(name ${ARG_NAME})
+    endif()
     file(GLOB sources CONFIGURE_DEPENDS *.cpp)
     file(GLOB tests CONFIGURE_DEPENDS *_test.cpp)
     if(tests)

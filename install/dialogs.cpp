@@ -1,0 +1,35 @@
+#include "install/dialogs.h"
+#include "runtime/log.h"
+
+static void LogStyledText(const ZString& text)
+{
+    WriteToLog(ZString::HtmlToText(text));
+}
+
+void ZSilentDialogs::Inform(const ZString& text)
+{
+    LogStyledText(text);
+}
+
+void ZSilentDialogs::Error(const ZString& text)
+{
+    LogStyledText(text);
+}
+
+bool ZSilentDialogs::AskYesNo(const ZString& question, bool)
+{
+    LogStyledText(question + " No.");
+    return false;
+}
+
+ZDialogs::Retry ZSilentDialogs::AskRetry(const ZString& question)
+{
+    LogStyledText(question + " Cancel.");
+    return Retry::Cancel;
+}
+
+ZString ZSilentDialogs::PickFolder(const ZString& caption, const ZString&)
+{
+    LogStyledText(caption + " None.");
+    return {};
+}

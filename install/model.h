@@ -1,0 +1,67 @@
+#pragma once
+#include "foundation/cpu_level.h"
+#include "install/installer_package.h"
+#include "install/path_variables.h"
+#include "install/plugin_row.h"
+#include "install/settings.h"
+#include <deque>
+
+// Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window shows
+// it, a silent run does without. All of it belongs to the main thread; whoever works elsewhere takes copies along.
+class ZInstallModel {
+public:
+    // The folder for settings, packages and removal records. Without a VST folder only VST3 plug-ins are installed.
+    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
+
+    const ZString dataFolder;
+    ZInstallerSettings settings;
+    ZInstallOptions options;
+
+    // --- What the server offers ---
+
+    // Categories with their plug-ins, folders, and the packages ("files").
+    ZXmlItem definition;
+    ZXmlItem addonList;
+    // The versions of each package.
+    ZXmlItem database;
+    bool HasDatabase() const { return database.GetSubItemCount() || !database.GetAttributes().empty(); }
+
+    // Each makes its part anew from the trees above; a required attribute that is missing throws. Rows and packages keep
+    // their addresses until then.
+    void BuildPathVariables();
+    void BuildRows();
+    void BuildPackages(int32_t instructionSetLevel = GetInstructionSetLevel());
+    void BuildVersionList();
+
+    ZPathVariables pathVariables;
+    std::deque<ZPluginRow> rows;
+    std::deque<ZInstallerPackage> packages;
+
+    ZPluginRow* FindRow(const ZString& name);
+    // Null when the catalogue has none.
+    ZInstallerPackage* GetBinaryPackage();
+    bool IsAnyRowInstalled() const;
+    bool IsAnyPackageInstalled() const;
+
+    // --- The version of the plug-ins ---
+
+    // Fixed versions, then "Latest" and "Latest + beta", which follow the server.
+    ZStringArray versions;
+    int32_t selectedVersion = 0;
+    bool IsBetaSelected() const { return selectedVersion == int32_t(versions.size()) - 1; }
+    // Empty when the selected one follows the server.
+    ZString GetFixedVersion() const;
+    // Of the shared core that all plug-ins need.
+    ZString GetKernelVersion() const;
+    // Whether the selected version includes the plug-in; remembered in the row.
+    bool UpdateAvailability(ZPluginRow& row) const;
+
+    // --- Saving ---
+
+    // Nothing is to be done any more.
+    void ClearRequests();
+    void Save();
+
+private:
+    ZString ReadVersionChoice();
+};

@@ -1,0 +1,25 @@
+#include "install/path_variables.h"
+
+// Values may name other variables, but not for ever.
+static constexpr int MaxPasses = 32;
+
+void ZPathVariables::Add(const ZString& name, const ZString& value)
+{
+    m_variables.emplace_back("{" + name + u'}', value);
+}
+
+int32_t ZPathVariables::Substitute(ZString& text) const
+{
+    int32_t total = 0;
+    for (int pass = 0; pass < MaxPasses; ++pass) {
+        int32_t count = 0;
+        for (const auto& [name, value] : m_variables) {
+            for (int32_t at = 0; (at = text.FindNoCase(name, at)) >= 0; at += value.Length(), ++count)
+                text.Replace(at, name.Length(), value);
+        }
+        if (!count)
+            break;
+        total += count;
+    }
+    return total;
+}

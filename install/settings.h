@@ -1,0 +1,50 @@
+#pragma once
+#include "data/xml_item.h"
+
+// What the manager remembers, in three files that people may read. The trees are never replaced, so that rows and
+// packages can hold on to their items; like everything of the model they belong to the main thread.
+class ZInstallerSettings {
+public:
+    // Reads the files of the folder. What is missing begins empty; of an unreadable file, which would be overwritten, a
+    // copy with ".damaged" behind its name is kept.
+    explicit ZInstallerSettings(const ZString& folder);
+
+    // Saves all three. A failure is logged: the next save writes everything again.
+    void Save() const;
+
+    // One "item" for each addon, package and plug-in, found by its "name". The root of the packages' tree has the
+    // manager's options.
+    ZXmlItem addons;
+    ZXmlItem packages;
+    ZXmlItem plugins;
+
+private:
+    ZString m_folder;
+};
+
+// The user's choices. The window shows them; a silent run takes them as they were stored.
+struct ZInstallOptions {
+    bool checkVst = true;
+    bool checkVst3 = true;
+    bool checkAax = true;
+    bool checkZtwInstr = true;
+    bool checkAutoPkgUpdate = true;
+    bool checkAutoSelfUpdate = true;
+    bool checkAutoClearPkgs = true;
+    bool checkOffInstallerPC = true;
+    bool checkOffInstallerMac = false;
+
+    // The version line of the installed plug-ins: "17.02".
+    ZString installedVersion = "17";
+    // Empty in a run for an outside application, which installs VST3 plug-ins only.
+    ZString vst64PluginsPath;
+    // Empty: where the catalogue says.
+    ZString vst3CustomPath;
+    ZString addonDownloadPath;
+    ZString offlineFolderPath;
+    double scale = 1.0;
+
+    // With readVstFolder the folder for VST plug-ins is the stored one, or else the default.
+    void Load(const ZXmlItem& settings, bool readVstFolder);
+    void Store(ZXmlItem& settings) const;
+};
