@@ -2,8 +2,14 @@
 #include <cstdint>
 #include <string>
 
-// The processors, the threads on them, and this process.
+// The clock, the processors, and this process.
 namespace platform {
+
+struct CalendarTime {
+    int year, month, day, hour, minute, second, microsecond;
+};
+CalendarTime LocalTime();
+CalendarTime UtcTime();
 
 int LogicalProcessorCount();
 

@@ -119,6 +119,12 @@ public:
             section.reset();
     }
 
+    void copyState (const BiquadChain& other)
+    {
+        for (std::size_t i = 0; i < sections.size(); ++i)
+            sections[i].copyState (other.sections[i]);
+    }
+
     /** Takes the state that a constant input leads to. */
     void settle (T input)
     {

@@ -1,0 +1,226 @@
+#include "kelvor/engine/ChannelEngine.h"
+
+namespace qelt
+{
+
+template <typename T>
+void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality)
+{
+    hostRate = newHostRate;
+    quality = newQuality;
+    oversampler.setQuality (quality, hostRate);
+    dryDelay.setLength (oversampler.getLatencySamples());
+
+    const auto detectorRate = hostRate * oversampler.getFactor();
+    const auto audioRate = oversampler.isAudioRaised() ? detectorRate : hostRate;
+
+    for (auto& channel : channels)
+    {
+        channel.forward.setSampleRate (detectorRate);
+        channel.back.setSampleRate (detectorRate);
+    }
+
+    makeup.setSampleRate (audioRate);
+    dryMix.setSampleRate (audioRate);
+    saturator.setSampleRate (audioRate);
+    outputGain.setSampleRate (hostRate);
+    bypassFade.setLength (getFadeLength (hostRate));
+}
+
+template <typename T>
+void ChannelEngine<T>::reset()
+{
+    for (auto& channel : channels)
+    {
+        channel.forward.reset();
+        channel.back.reset();
+    }
+
+    oversampler.reset();
+    dryDelay.reset();
+    makeup.reset();
+    dryMix.reset();
+    outputGain.reset();
+    saturator.reset();
+    bypassFade.headForFirst (bypassed);
+    bypassFade.settle();
+}
+
+template <typename T>
+void ChannelEngine<T>::setFeedback (bool feedback)
+{
+    for (auto& channel : channels)
+    {
+        if (channel.feedback == feedback)
+            continue;
+
+        const auto& old = channel.getActive();
+        channel.feedback = feedback;
+        channel.getActive().copyState (old);
+    }
+}
+
+template <typename T>
+void ChannelEngine<T>::setSaturation (bool on)
+{
+    saturator.setOn (on && (quality != Quality::live || hostRate >= 88200.0));
+}
+
+template <typename T>
+void ChannelEngine<T>::setGains (double newMakeup, double newDryMix, double output)
+{
+    makeup.setTarget (newMakeup);
+    dryMix.setTarget (newDryMix);
+    outputGain.setTarget (output);
+}
+
+template <typename T>
+void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool bypassRequest, bool externalSidechain)
+{
+    const auto toInput = bypassed || bypassRequest;
+    bypassFade.headForFirst (toInput);
+
+    // The fade may end within the block. What comes after it isn't compressed, however the host cuts its blocks.
+    const auto audible = toInput ? std::min (count, bypassFade.getPosition()) : count;
+
+    if (audible > 0)
+        compress (samples, sidechain, audible, externalSidechain);
+
+    for (int i = audible; i < count; ++i)
+        samples[i] = dryDelay.process (samples[i]);
+}
+
+template <typename T>
+void ChannelEngine<T>::compress (T* samples, const T* sidechain, int count, bool externalSidechain)
+{
+    constexpr auto mostSamples = Oversampler<T>::mostSamples;
+    const auto factor = oversampler.getFactor();
+    const auto* detectorInput = externalSidechain ? sidechain : samples;
+
+    T dry[Block<T>::capacity];
+    alignas (64) T raisedDetector[mostSamples];
+    Block<double> gains;
+    gains.count = count;
+
+    for (int i = 0; i < count; ++i)
+        dry[i] = dryDelay.process (samples[i]);
+
+    if (oversampler.isAudioRaised())
+    {
+        alignas (64) T raised[mostSamples], change[mostSamples];
+        oversampler.raise (samples, raised, count);
+
+        if (externalSidechain)
+            oversampler.raiseSidechain (sidechain, raisedDetector, count);
+
+        std::copy_n (raised, count * factor, change);
+
+        for (int start = 0; start < count * factor; start += count)
+        {
+            computeGains ((externalSidechain ? raisedDetector : raised) + start, gains);
+            apply (gains.samples, change + start, count);
+        }
+
+        // Only what the compressor changes goes through the filter down; the input itself comes by the delay. So what
+        // isn't changed stays as it is, bit by bit.
+        for (int i = 0; i < count * factor; ++i)
+            change[i] -= raised[i];
+
+        alignas (64) T lowered[Block<T>::capacity];
+        oversampler.lower (change, lowered, count);
+
+        for (int i = 0; i < count; ++i)
+            samples[i] = lowered[i] + dry[i];
+    }
+    else
+    {
+        if (factor > 1)
+        {
+            double raisedGains[mostSamples];
+            oversampler.raiseDetector (detectorInput, raisedDetector, count);
+
+            for (int start = 0; start < count * factor; start += count)
+            {
+                computeGains (raisedDetector + start, gains);
+                std::copy (gains.begin(), gains.end(), raisedGains + start);
+            }
+
+            oversampler.lowerGains (raisedGains, gains.samples, count);
+        }
+        else
+        {
+            computeGains (detectorInput, gains);
+        }
+
+        apply (gains.samples, samples, count);
+    }
+
+    if (! delta)
+        outputGain.multiply (samples, count);
+
+    for (int i = 0; i < count; ++i)
+        samples[i] = bypassFade.process (dry[i], samples[i]);
+}
+
+// Both channels get the gain of their average level.
+template <typename T>
+void ChannelEngine<T>::computeGains (const T* detectorInput, Block<double>& gains)
+{
+    Block<double> input, level;
+    input.count = gains.count;
+
+    if constexpr (laneCount<T> == 1)
+    {
+        std::copy_n (detectorInput, input.count, input.samples);
+        channels[0].getActive().detect (input, level);
+    }
+    else
+    {
+        Block<double> right;
+
+        for (int i = 0; i < input.count; ++i)
+            input[i] = detectorInput[i][0];
+
+        channels[0].getActive().detect (input, level);
+
+        for (int i = 0; i < input.count; ++i)
+            input[i] = detectorInput[i][1];
+
+        channels[1].getActive().detect (input, right);
+
+        for (int i = 0; i < input.count; ++i)
+            level[i] = (level[i] + right[i]) * 0.5;
+    }
+
+    channels[0].getActive().process (level, gains);
+}
+
+template <typename T>
+void ChannelEngine<T>::apply (const double* gains, T* samples, int count)
+{
+    if (delta)
+    {
+        for (int i = 0; i < count; ++i)
+            samples[i] = (samples[i] * gains[i] - samples[i]) * (1.0 - dryMix.getNext());
+
+        return;
+    }
+
+    T input[Block<T>::capacity];
+    std::copy_n (samples, count, input);
+
+    for (int i = 0; i < count; ++i)
+        samples[i] *= gains[i];
+
+    makeup.multiply (samples, count);
+
+    for (int i = 0; i < count; ++i)
+        samples[i] += (input[i] - samples[i]) * dryMix.getNext();
+
+    saturator.process (samples, count);
+}
+
+template class ChannelEngine<double>;
+template class ChannelEngine<S_Sample>;
+
+} // namespace qelt

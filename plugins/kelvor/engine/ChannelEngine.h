@@ -1,0 +1,106 @@
+#pragma once
+#include "kelvor/engine/KelvorCompressor.h"
+#include "kelvor/engine/Oversampler.h"
+#include "kelvor/engine/Saturator.h"
+#include <array>
+
+namespace qelt
+{
+
+/** A signal of a known length ago. */
+template <typename T, int capacity>
+class DelayLine
+{
+public:
+    void setLength (int samples)    { length = samples; reset(); }
+
+    void reset()
+    {
+        samples.fill (0.0);
+        position = 0;
+    }
+
+    T process (T x)
+    {
+        if (length == 0)
+            return x;
+
+        std::swap (x, samples[std::size_t (position)]);
+        position = position + 1 < length ? position + 1 : 0;
+        return x;
+    }
+
+private:
+    std::array<T, std::size_t (capacity)> samples {};
+    int length = 0, position = 0;
+};
+
+/** The compressor's whole signal path for one channel (T = double), or for two with a common gain (S_Sample). */
+template <typename T>
+class ChannelEngine
+{
+public:
+    /** For a new rate or quality. Reset it afterwards, and set the compressors' times and sidechain filter again. */
+    void prepare (double hostRate, Quality quality);
+    void reset();
+
+    /** At most 32 samples, in place. While bypassed, or asked to be for this block, it passes the input after the same
+        latency. */
+    void process (T* samples, const T* sidechain, int count, bool bypassRequest, bool externalSidechain);
+
+    /** Changes between the two topologies; the new compressors go on where the old ones are. */
+    void setFeedback (bool feedback);
+
+    /** Live at low rates would alias, so there it stays off. */
+    void setSaturation (bool on);
+
+    /** Linear gains, and the share of the input (0 to 1). */
+    void setGains (double makeup, double dryMix, double output);
+    void setDelta (bool on)             { delta = on; }
+    void setBypassed (bool on)          { bypassed = on; }
+
+    /** Runs a function on each compressor in use. */
+    template <typename Function>
+    void forEachCompressor (Function&& function)
+    {
+        for (auto& channel : channels)
+            function (channel.getActive());
+    }
+
+    const KelvorCompressor& getCompressor (int channel) const     { return channels[std::size_t (channel)].getActive(); }
+
+    Quality getQuality() const          { return quality; }
+    int getLatencySamples() const       { return oversampler.getLatencySamples(); }
+
+private:
+    struct Channel
+    {
+        KelvorCompressor forward;
+        KelvorCompressorFeedback back;
+        bool feedback = false;
+
+        KelvorCompressor& getActive()               { return feedback ? back : forward; }
+        const KelvorCompressor& getActive() const   { return feedback ? back : forward; }
+    };
+
+    void compress (T* samples, const T* sidechain, int count, bool externalSidechain);
+    void computeGains (const T* detectorInput, Block<double>& gains);
+    void apply (const double* gains, T* samples, int count);
+
+    double hostRate = 44100.0;
+    Quality quality = Quality::precise;
+
+    std::array<Channel, laneCount<T>> channels;
+    Oversampler<T> oversampler;
+    DelayLine<T, Oversampler<T>::highestLatency> dryDelay;
+
+    SmoothedValue makeup { 1.0 }, dryMix { 0.0 }, outputGain { 1.0 };
+    Saturator<T> saturator;
+    bool delta = false, bypassed = false;
+    LinearCrossfade bypassFade;         // from the input to the result
+};
+
+extern template class ChannelEngine<double>;
+extern template class ChannelEngine<S_Sample>;
+
+} // namespace qelt

@@ -1,0 +1,251 @@
+#include "kelvor/engine/KelvorCompressor.h"
+#include "qelt/dsp/Decibels.h"
+#include <algorithm>
+
+namespace qelt
+{
+
+void KelvorCompressor::setSampleRate (double newSampleRate)
+{
+    sampleRate = newSampleRate;
+    vuMeter.setCoefficients (OnePoleCoefficients::makeLowPass (2.44312 / sampleRate));
+    levelMeter.setSampleRate (sampleRate);
+    gainMeter.setSampleRate (sampleRate);
+}
+
+void KelvorCompressor::setTimes (double attack, double release, double mix, bool releaseToLevel)
+{
+    // A slower detector reads less of a peak, so more is added to its level.
+    struct { double attack, compensation; } detector = { 0.025, 2.237 };
+
+    if (attack <= 0.0095)
+        detector = { 0.001, 0.547 };
+    else if (attack <= 0.0245)
+        detector = { 0.01, 1.536 };
+
+    const auto blend = [mix] (double from, double to)
+    {
+        return mix == 0.0 ? from : std::exp ((1.0 - mix) * std::log (from) + mix * std::log (to));
+    };
+
+    const auto getFrequency = [this] (double seconds) { return getTimeFrequency (seconds, sampleRate); };
+    const auto lowPass = std::min (21600.0 / sampleRate, 0.49);
+
+    levelCompensation = blend (decibelsToGain (detector.compensation), decibelsToGain (0.878));
+    levelFilter.setCoefficients (BiquadCoefficients::makeLowPass (lowPass, butterworthQ));
+    levelEnvelope.design (getFrequency (blend (detector.attack, 5.0e-5)), getFrequency (blend (0.05, 0.001)),
+                          lowPass, 0.0, true);
+    gainEnvelope.design (getFrequency (attack), getFrequency (release), lowPass, mix, releaseToLevel);
+}
+
+void KelvorCompressor::setCurve (double ratio, double knee, double threshold, bool kneeRule)
+{
+    curve.setup (threshold, knee, ratio, kneeRule);
+}
+
+void KelvorCompressor::setSecondStage (bool on, double attack, double release, double firstStageShare)
+{
+    gainEnvelope.setSecondStage (on, getTimeFrequency (attack, sampleRate), getTimeFrequency (release, sampleRate),
+                                 firstStageShare);
+}
+
+void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, bool newAllPassOn)
+{
+    const auto lastOutput = sidechainFilter.getLastOutput();
+
+    if (newHighPassOn)
+    {
+        // The formula has no solution below 23.757 Hz.
+        const auto f = std::max (24.0, hertz), f2 = f * f;
+        const auto q = 236410735106.01834 * f
+                        / std::sqrt (1.873733445464774e19 * f2 * f2 + 1.1178007134673595e23 * f2 - 6.905339660024878e25);
+        const auto highPass = BiquadCoefficients::makeHighPass (35.15 / sampleRate, q);
+        sidechainFilter[0].setCoefficients (highPass);
+        sidechainFilter[1].setCoefficients (highPass);
+    }
+    else
+    {
+        sidechainFilter[0].setCoefficients (BiquadCoefficients::makeLowShelf (296.0 / sampleRate, -3.02, 0.7));
+        sidechainFilter[1].setCoefficients (BiquadCoefficients::makeHighPass (1.0 / sampleRate, 0.5));
+    }
+
+    if (newHighPassOn != highPassOn)
+        sidechainFilter.settle (lastOutput);
+
+    highPassOn = newHighPassOn;
+    allPassOn = newAllPassOn;
+
+    if (allPassOn)
+        for (int i = 0; i < 6; ++i)
+            allPassChain[i].setCoefficients (i < 3 ? BiquadCoefficients::makeAllPass (hertz / sampleRate, std::numbers::sqrt3)
+                                                   : BiquadCoefficients::makeAllPass (200.0 / sampleRate, 0.5));
+}
+
+void KelvorCompressor::reset()
+{
+    sidechainFilter.reset();
+    allPassChain.reset();
+    levelFilter.reset();
+    levelEnvelope.reset();
+    gainEnvelope.reset();
+    levelMeter.reset();
+    gainMeter.reset();
+    vuMeter.settle (1.0);
+}
+
+void KelvorCompressor::copyState (const KelvorCompressor& other)
+{
+    sidechainFilter.copyState (other.sidechainFilter);
+    allPassChain.copyState (other.allPassChain);
+    highPassOn = other.highPassOn;
+    levelFilter.copyState (other.levelFilter);
+    levelEnvelope.copyState (other.levelEnvelope, false);
+    gainEnvelope.copyState (other.gainEnvelope, isFeedback() != other.isFeedback());
+    levelMeter.copyState (other.levelMeter);
+    gainMeter.copyState (other.gainMeter);
+    vuMeter.copyState (other.vuMeter);
+}
+
+void KelvorCompressor::detect (const Block<double>& sidechain, Block<double>& level)
+{
+    level = sidechain;
+    sidechainFilter.processBlock (level);
+
+    if (allPassOn)
+        allPassChain.processBlock (level);
+
+    for (auto& sample : level)
+        sample = std::abs (sample);
+
+    levelFilter.processBlock (level);
+    levelEnvelope.process (level);
+
+    for (auto& sample : level)
+        sample *= levelCompensation;
+
+    levelMeter.process (level);
+}
+
+void KelvorCompressor::process (const Block<double>& level, Block<double>& gains)
+{
+    gains.count = level.count;
+
+    for (int i = 0; i < level.count; ++i)
+        gains[i] = 1.0 - curve.getGain (level[i]);
+
+    gainEnvelope.process (gains);
+
+    for (auto& gain : gains)
+        gain = std::max (lowestGain, 1.0 - gain);
+
+    updateMeters (gains);
+}
+
+void KelvorCompressor::updateMeters (const Block<double>& gains)
+{
+    if (meterSpeed != 0)
+        gainMeter.process (gains);
+    else
+        for (const auto gain : gains)
+            vuMeter.process (gain);
+}
+
+//==================================================================================================
+void KelvorCompressorFeedback::setTimes (double attack, double release, double mix, bool releaseToLevel)
+{
+    // The loop itself makes the reduction faster.
+    KelvorCompressor::setTimes (attack * 2.56, release * 1.2, mix, releaseToLevel);
+}
+
+void KelvorCompressorFeedback::setCurve (double ratio, double knee, double threshold, bool)
+{
+    curve.setup (threshold, knee, ratio);
+}
+
+void KelvorCompressorFeedback::reset()
+{
+    KelvorCompressor::reset();
+    previousGain = 1.0;
+}
+
+void KelvorCompressorFeedback::copyState (const KelvorCompressor& other)
+{
+    KelvorCompressor::copyState (other);
+
+    if (const auto* feedback = dynamic_cast<const KelvorCompressorFeedback*> (&other))
+        previousGain = feedback->previousGain;
+}
+
+// Looks for the output level that is its own gain times the input level, by Newton's method, and finds the gain of the
+// curve there. Returns false when the steps grow or don't end.
+bool KelvorCompressorFeedback::solve (double level, double& gain, bool forceAttack) const
+{
+    constexpr int mostSteps = 8;
+    constexpr double smallestStep = 1.0e-7, slopeDistance = 1.0e-8;
+
+    const auto getResidual = [&] (double trial, double gain)
+    {
+        return trial - (1.0 - gainEnvelope.getNext (1.0 - gain, forceAttack).getSum()) * level;
+    };
+
+    auto y = previousGain * level;
+    auto previousStep = 1.0;
+
+    for (int i = 0; i < mostSteps; ++i)
+    {
+        const auto point = curve.getPoint (y);
+        const auto residual = getResidual (y, point.gain);
+        gain = point.gain;
+
+        if (residual == 0.0)
+            return true;
+
+        const auto beside = getResidual (y + slopeDistance, point.gain + point.slope * slopeDistance);
+        const auto slope = (beside - residual) / slopeDistance;
+        const auto step = std::abs (residual / slope);
+
+        if (! forceAttack && step > previousStep)
+            return false;
+
+        y -= residual / slope;
+        previousStep = step;
+
+        if (step < smallestStep)
+        {
+            gain -= point.slope * (residual / slope);       // so near, the curve is a straight line
+            return true;
+        }
+    }
+
+    gain = curve.getGain (y);
+    return false;
+}
+
+void KelvorCompressorFeedback::process (const Block<double>& level, Block<double>& gains)
+{
+    gains.count = level.count;
+
+    for (int i = 0; i < level.count; ++i)
+    {
+        auto curveGain = 1.0;
+        const auto solved = solve (level[i], curveGain, false);
+
+        if (! solved)
+            solve (level[i], curveGain, true);
+
+        // Far beyond full scale the slope drowns in rounding.
+        if (! std::isfinite (curveGain))
+            curveGain = curve.getGain (previousGain * level[i]);
+
+        const auto reduction = 1.0 - curveGain;
+        const auto next = gainEnvelope.getNext (reduction, ! solved);
+        gainEnvelope.accept (reduction, next);
+        previousGain = std::max (lowestGain, 1.0 - next.getSum());
+        gains[i] = previousGain;
+    }
+
+    gainEnvelope.smooth (gains);
+    updateMeters (gains);
+}
+
+} // namespace qelt

@@ -1,0 +1,370 @@
+#include "kelvor/engine/KelvorEngine.h"
+#include "testing/RealtimeCheck.h"
+#include <gtest/gtest.h>
+#include <functional>
+#include <random>
+
+using namespace qelt;
+
+namespace
+{
+
+constexpr Quality allQualities[] = { Quality::live, Quality::eco, Quality::precise };
+
+struct Settings
+{
+    bool feedback = false, twoStage = false;
+    double mix = 0.1, threshold = 0.1, ratio = 4.0;
+};
+
+void apply (KelvorEngine& engine, const Settings& s)
+{
+    engine.setFeedback (s.feedback);
+    engine.setSidechainFilter (120.0, true, s.feedback);
+    engine.setTimes (0.01, 0.1, s.mix, s.feedback);
+    engine.setCurve (s.ratio, 0.5, s.threshold, true);
+    engine.setSecondStage (s.twoStage, 3.8, 0.6, 0.835);
+}
+
+std::vector<S_Sample> makeSine (int count, double amplitude, double frequency = 1000.0 / 48000.0)
+{
+    std::vector<S_Sample> frames;
+    for (int i = 0; i < count; ++i)
+        frames.emplace_back (amplitude * std::sin (2.0 * std::numbers::pi * frequency * i));
+    return frames;
+}
+
+// Runs frames through an engine in blocks whose sizes `getSize` gives.
+std::vector<S_Sample> run (KelvorEngine& engine, std::vector<S_Sample> frames, bool bypass = false,
+                           const std::function<int()>& getSize = [] { return 32; })
+{
+    for (std::size_t start = 0; start < frames.size();)
+    {
+        Block<S_Sample> block;
+        block.count = std::min (getSize(), int (frames.size() - start));
+        std::copy_n (frames.begin() + std::ptrdiff_t (start), block.count, block.begin());
+        engine.process (block, block, bypass);
+        std::copy (block.begin(), block.end(), frames.begin() + std::ptrdiff_t (start));
+        start += std::size_t (block.count);
+    }
+    return frames;
+}
+
+double getPeak (const std::vector<S_Sample>& frames, std::size_t from, std::size_t lane = 0)
+{
+    double peak = 0.0;
+    for (auto i = from; i < frames.size(); ++i)
+        peak = std::max (peak, std::abs (frames[i][lane]));
+    return peak;
+}
+
+} // namespace
+
+TEST (Oversampler, ReturnsAnImpulseAfterItsLatency)
+{
+    struct { Quality quality; double rate; int factor, latency; } cases[] = {
+        { Quality::live,    44100.0,    4,  0 },    { Quality::live,    50000.0,  2,  0 },      { Quality::live,    100000.0, 1, 0 },
+        { Quality::eco,     44100.0,    2,  171 },  { Quality::eco,     48000.0,  2,  171 },    { Quality::eco,     48001.0,  1, 0 },
+        { Quality::precise, 48000.0,    4,  184 },  { Quality::precise, 48001.0,  2,  25 },
+        { Quality::precise, 96000.0,    2,  25 },   { Quality::precise, 96001.0,  1,  0 },
+    };
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (testing::Message() << "quality " << int (c.quality) << " at " << c.rate);
+        Oversampler<S_Sample> oversampler;
+        oversampler.setQuality (c.quality, c.rate);
+        oversampler.reset();
+        EXPECT_EQ (oversampler.getFactor(), c.factor);
+        ASSERT_EQ (oversampler.getLatencySamples(), c.latency);
+
+        if (! oversampler.isAudioRaised())
+            continue;
+
+        std::vector<S_Sample> response;
+        for (int block = 0; block < 12; ++block)
+        {
+            S_Sample samples[32] = {}, raised[128];
+            if (block == 0)
+                samples[0] = { 1.0, -0.5 };
+            oversampler.raise (samples, raised, 32);
+            oversampler.lower (raised, samples, 32);
+            response.insert (response.end(), samples, samples + 32);
+        }
+
+        // The peak lies there, and all else evenly around it: no fraction of a sample is lost.
+        const auto at = std::size_t (c.latency);
+        S_Sample sum = 0.0;
+        for (const auto sample : response)
+            sum += sample;
+        EXPECT_NEAR (sum[0], 1.0, 1.0e-6);
+        EXPECT_GT (response[at][0], 0.9);
+        for (std::size_t i = 1; i <= at && at + i < response.size(); ++i)
+            EXPECT_NEAR (response[at - i][0], response[at + i][0], 1.0e-14) << i;
+        for (const auto sample : response)
+            EXPECT_DOUBLE_EQ (sample[1], sample[0] * -0.5);
+    }
+}
+
+TEST (KelvorEngine, PassesWhatItDoesNotCompress)
+{
+    const auto input = makeSine (4000, 0.01);
+
+    for (const auto quality : allQualities)
+    {
+        SCOPED_TRACE (int (quality));
+        KelvorEngine engine;
+        engine.setQuality (quality);
+        apply (engine, { .threshold = 0.5 });
+        const auto output = run (engine, input);
+        const auto latency = std::size_t (engine.getLatencySamples());
+
+        // Live filters its gains, which costs a rounding; the others return the very bits.
+        for (std::size_t i = latency; i < input.size(); ++i)
+            ASSERT_NEAR (output[i][0], input[i - latency][0], quality == Quality::live ? 1.0e-14 : 0.0) << i;
+    }
+}
+
+TEST (KelvorEngine, CompressesASine)
+{
+    for (const auto quality : allQualities)
+    {
+        KelvorEngine engine;
+        engine.prepare (48000.0);
+        engine.setQuality (quality);
+        apply (engine, {});
+        engine.setTimes (0.01, 0.1, 0.1, false);
+        EXPECT_NEAR (gainToDecibels (getPeak (run (engine, makeSine (48000, 1.0)), 40000)), -14.2, 0.1) << int (quality);
+    }
+}
+
+// The host's blocks may have any size, and projects must sound the same on every run.
+TEST (KelvorEngine, DoesNotHearHowBlocksAreCut)
+{
+    std::mt19937 random (3);
+    std::normal_distribution<> noise;
+    std::vector<S_Sample> input (2000);
+
+    for (auto& frame : input)
+        frame = { noise (random) * 0.3, noise (random) * 0.2 };
+
+    const auto play = [&] (Quality quality, const Settings& settings, bool mono, const std::function<int()>& getSize)
+    {
+        KelvorEngine engine;
+        engine.setMonoMode (mono);
+        engine.setQuality (quality);
+        apply (engine, settings);
+
+        // Everything that fades or moves, on and off again; the fades end within blocks.
+        auto output = run (engine, input, false, getSize);
+        const auto goOn = [&] (bool bypass = false)
+        {
+            const auto more = run (engine, input, bypass, getSize);
+            output.insert (output.end(), more.begin(), more.end());
+        };
+
+        engine.setSaturation (true);
+        engine.setGains (2.0, 0.3, 0.5);
+        goOn();
+        engine.setSaturation (false);
+        goOn (true);
+        goOn();
+        engine.setBypassed (true);
+        engine.setDelta (true);
+        goOn();
+        engine.setBypassed (false);
+        engine.setSaturation (true);
+        engine.setFeedback (! settings.feedback);
+        goOn();
+        return output;
+    };
+
+    const Settings settings[] = { {}, { .twoStage = true }, { .feedback = true }, { .feedback = true, .twoStage = true, .mix = 0.5 } };
+
+    for (const auto quality : allQualities)
+        for (const auto& s : settings)
+            for (const bool mono : { false, true })
+            {
+                const auto expected = play (quality, s, mono, [] { return 32; });
+                const auto output = play (quality, s, mono, [&] { return int (random() % 33); });
+
+                for (std::size_t i = 0; i < output.size(); ++i)
+                    ASSERT_TRUE (output[i][0] == expected[i][0] && output[i][1] == expected[i][1])
+                        << "quality " << int (quality) << ", feedback " << s.feedback << ", two stages " << s.twoStage
+                        << ", mono " << mono << ", frame " << i;
+            }
+}
+
+TEST (KelvorEngine, ChangesTheTopologyWithoutAStep)
+{
+    struct { const char* name; double amplitude; bool twoStage; } cases[] = {
+        { "no reduction",               0.001,  false },
+        { "deep reduction",             1.0,    false },
+        { "deep, held by two stages",   1.0,    true },
+    };
+    for (const auto& c : cases)
+        for (const bool feedback : { false, true })
+        {
+            SCOPED_TRACE (testing::Message() << c.name << (feedback ? ", from feedback" : ", to feedback"));
+            KelvorEngine engine;
+            engine.setQuality (Quality::live);
+            engine.setExternalSidechain (true);
+            const auto set = [&] (bool isFeedback) { apply (engine, { .feedback = isFeedback, .twoStage = c.twoStage }); };
+            set (feedback);
+
+            // A constant signal shows the gain of every sample.
+            Block<S_Sample> frames, sidechain;
+            frames.count = sidechain.count = 32;
+            double phase = 0.0;
+            const auto process = [&]
+            {
+                std::fill (frames.begin(), frames.end(), S_Sample (1.0));
+                for (auto& frame : sidechain)
+                    frame = c.amplitude * std::sin (phase += 0.3);
+                engine.process (frames, sidechain, false);
+            };
+
+            for (int i = 0; i < 6000; ++i)
+                process();
+
+            const auto gainBefore = frames[31][0];
+            set (! feedback);
+            process();
+
+            for (const auto frame : frames)
+                ASSERT_NEAR (frame[0] / gainBefore, 1.0, 0.05);
+        }
+}
+
+// Hosts change the quality while they play.
+TEST (KelvorEngine, AllocatesOnlyWhenItIsBuilt)
+{
+    const auto engine = std::make_unique<KelvorEngine>();
+    Block<S_Sample> frames;
+    frames.count = 32;
+    std::fill (frames.begin(), frames.end(), S_Sample (0.5));
+
+    const auto use = watchRealtime ([&]
+    {
+        for (const auto rate : { 44100.0, 96000.0, 192000.0 })
+            for (const auto quality : allQualities)
+                for (const bool feedback : { false, true })
+                {
+                    engine->prepare (rate);
+                    engine->setQuality (quality);
+                    apply (*engine, { .feedback = feedback, .twoStage = true });
+                    engine->setSaturation (true);
+                    engine->process (frames, frames, false);
+                }
+    });
+    EXPECT_EQ (use, RealtimeUse());
+}
+
+TEST (KelvorEngine, BypassIsTheDelayedInput)
+{
+    KelvorEngine engine;
+    apply (engine, {});
+    const auto input = makeSine (4000, 1.0);
+    run (engine, input);
+    const auto output = run (engine, input, true);
+    const auto latency = std::size_t (engine.getLatencySamples());
+
+    for (std::size_t i = 1588; i < input.size(); ++i)       // 36 ms
+        ASSERT_EQ (output[i][0], input[i - latency][0]) << i;
+}
+
+TEST (KelvorEngine, DeltaIsWhatTheCompressorTakesAway)
+{
+    KelvorEngine engine;
+    engine.setQuality (Quality::live);
+    apply (engine, {});
+    const auto input = makeSine (44100, 1.0);
+    const auto compressed = getPeak (run (engine, input), 40000);
+
+    engine.setDelta (true);
+    engine.setGains (4.0, 0.5, 4.0);        // neither of the gains counts
+    engine.reset();
+    EXPECT_NEAR (getPeak (run (engine, input), 40000), (1.0 - compressed) * 0.5, 0.01);
+}
+
+TEST (KelvorEngine, StereoSharesOneGainAndMonoOneChannel)
+{
+    auto input = makeSine (44100, 1.0);
+    for (std::size_t i = 0; i < input.size(); ++i)
+        input[i] = { input[i][0], input[i][0] * 1.0e-3 };
+
+    KelvorEngine engine;
+    apply (engine, {});
+    const auto stereo = run (engine, input);
+    const auto left = getPeak (stereo, 40000, 0), right = getPeak (stereo, 40000, 1);
+    EXPECT_NEAR (right / left, 1.0e-3, 1.0e-6);
+
+    engine.setMonoMode (true);
+    apply (engine, {});
+    const auto mono = run (engine, input);
+    EXPECT_LT (getPeak (mono, 40000, 0), left * 0.8);       // its level isn't halved by a silent channel
+    EXPECT_EQ (getPeak (mono, 40000, 0), getPeak (mono, 40000, 1));
+}
+
+TEST (KelvorEngine, ListensToTheExternalSidechain)
+{
+    KelvorEngine engine;
+    apply (engine, {});
+    engine.setExternalSidechain (true);
+    double lastPeak = 0.0;
+
+    for (int i = 0; i < 1000; ++i)
+    {
+        Block<S_Sample> frames, sidechain;
+        frames.count = sidechain.count = 32;
+        std::fill (frames.begin(), frames.end(), S_Sample (0.001));
+        for (int k = 0; k < 32; ++k)
+            sidechain[k] = std::sin (0.1 * (i * 32 + k));
+        engine.process (frames, sidechain, false);
+        lastPeak = frames[0][0];
+    }
+    EXPECT_LT (lastPeak, 0.0003);
+}
+
+TEST (KelvorEngine, SaturatesUnlessItWouldAlias)
+{
+    struct { Quality quality; double rate; bool saturates; } cases[] = {
+        { Quality::live, 44100.0, false }, { Quality::live, 96000.0, true }, { Quality::eco, 44100.0, true }
+    };
+    for (const auto& c : cases)
+    {
+        KelvorEngine engine;
+        engine.prepare (c.rate);
+        engine.setQuality (c.quality);
+        apply (engine, { .threshold = 1.0, .ratio = 1.0 });
+        engine.setSaturation (true);
+        const auto input = makeSine (20000, 1.0, 1.0 / 50.0);
+        const auto latency = std::size_t (engine.getLatencySamples());
+        const auto output = run (engine, input);
+
+        double difference = 0.0;
+        for (std::size_t i = 10000; i < input.size(); ++i)
+            difference = std::max (difference, std::abs (output[i][0] - input[i - latency][0]));
+        EXPECT_EQ (difference > 0.001, c.saturates) << difference;
+        EXPECT_LT (difference, 0.3);
+    }
+}
+
+// Mono signals reach the engine as they are. A wild value may be loud, but must not stay.
+TEST (KelvorEngine, RecoversFromHugeValues)
+{
+    for (const bool feedback : { false, true })
+    {
+        KelvorEngine engine;
+        engine.setMonoBus (true);
+        apply (engine, { .feedback = feedback });
+
+        Block<double> samples;
+        for (int i = 0; i < 10000; ++i)
+        {
+            samples.count = 32;
+            std::fill (samples.begin(), samples.end(), i == 10 ? 1.0e12 : 0.01);
+            engine.process (samples, samples, false);
+        }
+        EXPECT_NEAR (samples[0], 0.01, 1.0e-4) << feedback;
+    }
+}

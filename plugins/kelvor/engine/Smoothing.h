@@ -1,0 +1,68 @@
+#pragma once
+#include "qelt/dsp/OnePole.h"
+
+namespace qelt
+{
+
+/** How long the fades of the compressor take. */
+inline int getFadeLength (double sampleRate)        { return int (0.036 * sampleRate + 0.5); }
+
+/** A setting that moves to its target without a step. */
+class SmoothedValue
+{
+public:
+    explicit SmoothedValue (double start) : target (start) {}
+
+    void setSampleRate (double sampleRate)
+    {
+        smoother.setCoefficients (OnePoleCoefficients::makeLowPass (2.44312 / sampleRate));
+    }
+
+    void setTarget (double newTarget)   { target = newTarget; }
+    void reset()                        { smoother.settle (target); }
+    bool isMoving() const               { return std::abs (smoother.getLastOutput() - target) > 1.0e-9; }
+    double getNext()                    { return isMoving() ? smoother.process (target) : target; }
+
+    template <typename T>
+    void multiply (T* samples, int count)
+    {
+        if (isMoving() || target != 1.0)
+            for (int i = 0; i < count; ++i)
+                samples[i] *= getNext();
+    }
+
+private:
+    double target;
+    OnePole<double> smoother;
+};
+
+/** Fades between two signals in a straight line. It starts at the first one. */
+class LinearCrossfade
+{
+public:
+    void setLength (int samples)        { length = samples; settle(); }
+    void headForFirst (bool first)      { toFirst = first; }
+    void settle()                       { position = toFirst ? 0 : length; }
+
+    /** How many samples still hold something of the second signal, when it heads for the first one. */
+    int getPosition() const             { return position; }
+    bool isHeadingForFirst() const      { return toFirst; }
+    bool isAtFirst() const              { return toFirst && position == 0; }
+
+    template <typename T>
+    T process (T first, T second)
+    {
+        if (position == (toFirst ? 0 : length))
+            return toFirst ? first : second;
+
+        const auto share = double (position) / length;
+        position += toFirst ? -1 : 1;
+        return (1.0 - share) * first + share * second;
+    }
+
+private:
+    int length = 1600, position = 0;
+    bool toFirst = true;
+};
+
+} // namespace qelt
