@@ -96,7 +96,7 @@ void ZThreadPool::Stop()
 
 bool ZThreadPool::AddTask(ZTask& task, int32_t priority, bool chain)
 {
-    std::lock_guard lock(m_mutex);
+    std::unique_lock lock(m_mutex);
     switch (task.m_state) {
     case ZTask::State::Queued:
         return false;
@@ -107,13 +107,17 @@ bool ZThreadPool::AddTask(ZTask& task, int32_t priority, bool chain)
     case ZTask::State::Idle:
         break;
     }
-    task.m_pool = this;
     Append(task, priority);
+    const bool wake = ClaimSleeper();
+    lock.unlock();
+    if (wake)
+        m_added.notify_one();
     return true;
 }
 
 void ZThreadPool::Append(ZTask& task, int32_t priority)
 {
+    task.m_pool = this;
     task.m_cancelled = false;
     task.m_state = ZTask::State::Queued;
     task.m_priority = uint8_t(std::clamp(priority, 0, PriorityCount - 1));
@@ -122,7 +126,6 @@ void ZThreadPool::Append(ZTask& task, int32_t priority)
     (queue.last ? queue.last->m_next : queue.first) = &task;
     queue.last = &task;
     ++m_queued;
-    WakeThread();
 }
 
 void ZThreadPool::Unlink(ZTask& task)
@@ -134,12 +137,12 @@ void ZThreadPool::Unlink(ZTask& task)
     --m_queued;
 }
 
-void ZThreadPool::WakeThread()
+bool ZThreadPool::ClaimSleeper()
 {
-    if (m_sleeping > m_waking) {
-        ++m_waking;
-        m_added.notify_one();
-    }
+    if (m_waking || m_sleeping == 0)
+        return false;
+    m_waking = true;
+    return true;
 }
 
 ZTask* ZThreadPool::FindReadyTask()
@@ -178,23 +181,23 @@ void ZThreadPool::RunTask(ZTask& task, std::unique_lock<std::mutex>& lock)
     lock.lock();
     ZTask* next = cancelled ? nullptr : task.m_successor;
     task.m_successor = nullptr;
-    if (next == &task) {
-        Append(task, 2);
-        return;
+    if (next != &task) {
+        const bool awaited = task.m_awaited;
+        // From here on the task may be gone.
+        task.m_state = ZTask::State::Idle;
+        if (awaited)
+            m_idle.Notify();
+        if (!next || next->m_state == ZTask::State::Queued)
+            return;
+        if (next->m_state == ZTask::State::Running) {
+            if (!next->m_successor)
+                next->m_successor = next;
+            return;
+        }
     }
-    const bool awaited = task.m_awaited;
-    // From here on the task may be gone.
-    task.m_state = ZTask::State::Idle;
-    if (awaited)
-        m_idle.Notify();
-    if (!next)
-        return;
-    if (next->m_state == ZTask::State::Idle) {
-        next->m_pool = this;
-        Append(*next, 2);
-    } else if (next->m_state == ZTask::State::Running && !next->m_successor) {
-        next->m_successor = next;
-    }
+    Append(*next, 2);
+    if (ClaimSleeper())
+        m_added.notify_one();
 }
 
 int32_t ZThreadPool::WorkerMain()
@@ -214,7 +217,9 @@ int32_t ZThreadPool::WorkerMain()
         else
             m_added.wait(lock);
         --m_sleeping;
-        m_waking = std::max(m_waking - 1, 0);
+        m_waking = false;
+        if (m_queued > 1 && ClaimSleeper())
+            m_added.notify_one();
     }
     return 1;
 }

@@ -88,7 +88,8 @@ private:
     ZTask* FindReadyTask();
     // Takes the task out of its queue and runs it, without the lock.
     void RunTask(ZTask& task, std::unique_lock<std::mutex>& lock);
-    void WakeThread();
+    // True when the caller is to wake a thread.
+    bool ClaimSleeper();
 
     // Held around changes of the number of threads.
     std::mutex m_sizeMutex;
@@ -101,8 +102,9 @@ private:
     ZCondition m_idle;
     Queue m_queues[PriorityCount];
     int32_t m_queued = 0;
-    // Threads that sleep, and how many of them have been woken but don't run yet.
     int32_t m_sleeping = 0;
-    int32_t m_waking = 0;
+    // A thread has been woken and doesn't run yet. It wakes the next one if there is more to do: many short tasks thus
+    // keep few threads awake.
+    bool m_waking = false;
     bool m_stopping = false;
 };

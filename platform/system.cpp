@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
-#include <ctime>
 #include <fcntl.h>
 #include <fstream>
 #include <sched.h>
@@ -13,19 +12,6 @@
 #include <xmmintrin.h>
 
 namespace platform {
-
-static CalendarTime Now(tm* (*convert)(const time_t*, tm*))
-{
-    timespec now;
-    clock_gettime(CLOCK_REALTIME, &now);
-    tm fields;
-    convert(&now.tv_sec, &fields);
-    return {fields.tm_year + 1900, fields.tm_mon + 1, fields.tm_mday, fields.tm_hour, fields.tm_min, fields.tm_sec,
-            int(now.tv_nsec / 1000)};
-}
-
-CalendarTime LocalTime() { return Now(localtime_r); }
-CalendarTime UtcTime() { return Now(gmtime_r); }
 
 int LogicalProcessorCount()
 {

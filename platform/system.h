@@ -2,14 +2,8 @@
 #include <cstdint>
 #include <string>
 
-// The clock, the processors, and this process.
+// The processors, the threads on them, and this process.
 namespace platform {
-
-struct CalendarTime {
-    int year, month, day, hour, minute, second, microsecond;
-};
-CalendarTime LocalTime();
-CalendarTime UtcTime();
 
 int LogicalProcessorCount();
 

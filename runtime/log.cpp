@@ -1,8 +1,7 @@
 #include "runtime/log.h"
 #include "data/file_stream.h"
+#include "foundation/datetime.h"
 #include "foundation/exception.h"
-#include "foundation/format.h"
-#include "platform/system.h"
 #include <mutex>
 
 namespace {
@@ -45,9 +44,7 @@ void WriteToLog(const ZString& text)
         log.file.Flush();
     };
     try {
-        platform::CalendarTime now = platform::LocalTime();
-        write(ZString(ZFormat("{0:04}-{1:02}-{2:02} {3:02}:{4:02}:{5:02} ", now.year, now.month, now.day, now.hour,
-                              now.minute, now.second)) + text);
+        write(ZDateTime::Now().ToText() + u' ' + text);
     } catch (const ZException& exception) {
         // A full disk must not stop what is being logged.
         Guard("WriteToLog", [&] { write("Exception in WriteToLog! " + exception.GetMessage()); });

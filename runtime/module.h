@@ -15,7 +15,7 @@ public:
     virtual void SetName(const ZString& name) { m_name = name; }
 
     // Finds the program file and, when no resources are linked into the program, loads the ".zrf" file beside it. Runs
-    // once when the module is made and again right before Run; failures leave the module as far as it got.
+    // when the module is made and again right before Run; a failure leaves the module as far as it got.
     virtual void Initialize();
 
     // Gives the exit code.
@@ -23,15 +23,14 @@ public:
 
     // Without the program's path.
     const ZStringArray& GetArguments() const { return m_arguments; }
-    // The program file, also after an update replaced it.
+    void SetArguments(ZStringArray arguments) { m_arguments = std::move(arguments); }
+    // The program file, also after an update has replaced it.
     const ZString& GetPath() const { return m_path; }
     // The program's title, after its file; names its data folders.
     const ZString& GetModuleName() const { return m_moduleName; }
     void SetModuleName(const ZString& name) { m_moduleName = name; }
 
 private:
-    friend int32_t RunProgram(int, char**, ZModule* (*)(), std::string_view);
-
     ZString m_name;
     ZString m_path;
     ZString m_moduleName;
@@ -39,14 +38,14 @@ private:
 };
 
 // The whole life of a program, to be returned from main: makes the module, runs it, and takes everything down in order.
-// The result is Run's; -1 when anything was thrown, which is then told on standard error. The resources are a library
-// linked into the program.
+// The result is Run's, or -1 when anything was thrown, which standard error and the log then tell. The resources are a
+// library linked into the program.
 int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), std::string_view resources = {});
 
-// Tells the user what went wrong while there may be no window yet: in a box when the window system has set one,
-// otherwise on standard error.
+// Tells the user what went wrong while there may be no window: in the box that the window system has set, or, without
+// one or without a display, on standard error.
 void ShowFatalError(const ZString& message);
-// Gives false when it can't be shown.
+// The function gives false when it can't show anything.
 void SetFatalErrorBox(bool (*show)(const ZString& message));
-// The box is on the screen: nothing else may paint or tick.
+// While the box is on the screen nothing else may tick.
 bool IsFatalErrorShown();

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <set>
 #include <thread>
 #include <unistd.h>
 
@@ -267,6 +268,62 @@ TEST_P (Hosted, TakesLongerBlocksThanAnnounced)
 
     plugin.prepare (2, sampleRate, 64);
     EXPECT_TRUE (isFinite (process (plugin.getInstance(), makeSound (2), { 64, 5000, 3 })));
+}
+
+static void expectPlughost (int exitCode, juce::StringArray arguments)
+{
+    arguments.insert (0, PLUGHOST);
+    juce::ChildProcess process;
+    EXPECT_TRUE (process.start (arguments));
+    const auto text = process.readAllProcessOutput();
+    process.waitForProcessToFinish (-1);
+    EXPECT_EQ ((int) process.getExitCode(), exitCode) << arguments.joinIntoString (" ") << "\n" << text;
+}
+
+TEST_P (Hosted, CommandLineHostSavesRendersAndTakesPictures)
+{
+    const juce::String file = GetParam();
+    const auto folder = juce::File::createTempFile ("plughost");
+    ASSERT_TRUE (folder.createDirectory());
+    const auto inFolder = [&] (const char* name) { return folder.getChildFile (name).getFullPathName(); };
+
+    {
+        const std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
+            juce::File (inFolder ("in.wav")).createOutputStream().release(), sampleRate, 2, 16, {}, 0));
+        writer->writeFromAudioSampleBuffer (makeSound (2), 0, 10000);
+    }
+
+    const auto first = plugin.getInstance().getParameters()[0]->getName (100);
+    expectPlughost (0, { "list", file });
+    expectPlughost (0, { "save", file, inFolder ("state"), "--set", first + "=@0.8" });
+    expectPlughost (0, { "render", file, inFolder ("in.wav"), inFolder ("a.wav"), "--state", inFolder ("state") });
+    expectPlughost (0, { "render", file, inFolder ("in.wav"), inFolder ("b.wav"), "--set", first + "=@0.8" });
+
+    juce::AudioBuffer<float> fromState (2, 10000), fromSetting (2, 10000);
+
+    for (auto [name, sound] : { std::pair { "a.wav", &fromState }, { "b.wav", &fromSetting } })
+    {
+        const std::unique_ptr<juce::AudioFormatReader> reader (juce::WavAudioFormat().createReaderFor (
+            juce::File (inFolder (name)).createInputStream().release(), true));
+        ASSERT_NE (reader, nullptr);
+        EXPECT_GE (reader->lengthInSamples, 10000);
+        reader->read (sound, 0, 10000, 0, true, true);
+    }
+
+    EXPECT_LT (getLargestDifference (fromState, fromSetting), sameSound);
+    expectPlughost (1, { "render", file, inFolder ("in.wav"), inFolder ("c.wav"), "--set", "no such=1" });
+    EXPECT_FALSE (juce::File (inFolder ("c.wav")).exists());
+
+    expectPlughost (0, { "picture", file, inFolder ("editor.png") });
+    const auto picture = juce::ImageFileFormat::loadFrom (juce::File (inFolder ("editor.png")));
+    std::set<juce::uint32> colours;
+
+    for (int y = 0; y < picture.getHeight(); ++y)
+        for (int x = 0; x < picture.getWidth(); ++x)
+            colours.insert (picture.getPixelAt (x, y).getARGB());
+
+    EXPECT_GT (colours.size(), 20u) << "nothing was drawn";
+    folder.deleteRecursively();
 }
 
 /** In megabytes. */

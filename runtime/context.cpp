@@ -1,0 +1,94 @@
+#include "runtime/context.h"
+#include "foundation/name_map.h"
+#include <mutex>
+
+namespace {
+
+struct Context {
+    struct Text {
+        ZString text;
+        bool expanding = false;
+    };
+
+    ZThreadPool pool;
+    ZResourceLibrary resources;
+    ZNameMap<Text> texts;
+    std::mutex mutex;
+    std::vector<void (*)()> atStop;
+    bool started = false;
+};
+
+Context& TheContext()
+{
+    static Context& context = *new Context;
+    return context;
+}
+
+}
+
+void ZLibraryContext::Start(std::string_view builtInResources)
+{
+    Context& context = TheContext();
+    if (context.started)
+        return;
+    if (!builtInResources.empty())
+        context.resources.LoadFromMemory(builtInResources);
+    context.pool.SetPriority(4);
+    context.started = true;
+}
+
+void ZLibraryContext::Stop()
+{
+    Context& context = TheContext();
+    context.started = false;
+    context.pool.Stop();
+    std::vector<void (*)()> functions;
+    {
+        std::lock_guard lock(context.mutex);
+        functions.swap(context.atStop);
+    }
+    for (; !functions.empty(); functions.pop_back())
+        functions.back()();
+    context.resources = ZResourceLibrary();
+    context.texts.clear();
+}
+
+void ZLibraryContext::AtStop(void (*function)())
+{
+    Context& context = TheContext();
+    std::lock_guard lock(context.mutex);
+    context.atStop.push_back(function);
+}
+
+ZThreadPool& ZLibraryContext::GetSharedPool()
+{
+    return TheContext().pool;
+}
+
+ZResourceLibrary& ZLibraryContext::GetResources()
+{
+    return TheContext().resources;
+}
+
+void ZLibraryContext::AddText(const ZString& key, const ZString& text)
+{
+    TheContext().texts[key].text = text;
+}
+
+ZString ZLibraryContext::GetText(const ZString& key)
+{
+    auto& texts = TheContext().texts;
+    auto found = texts.find(key);
+    if (found == texts.end() || found->second.expanding)
+        return {};
+    found->second.expanding = true;
+    ZString result = found->second.text;
+    for (int32_t start = 0; (start = result.Find(u"{{{", start)) >= 0;) {
+        int32_t end = result.Find(u"}}}", start + 3);
+        if (end < 0)
+            break;
+        result.Replace(start, end + 3 - start, GetText(result.Mid(start + 3, end - start - 3)));
+    }
+    found->second.expanding = false;
+    return result;
+}

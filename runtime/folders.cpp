@@ -1,0 +1,88 @@
+#include "runtime/folders.h"
+#include "data/file.h"
+#include "foundation/exception.h"
+#include "platform/folders.h"
+#include <filesystem>
+
+static std::vector<ZString> FindFolders()
+{
+    const std::string home = platform::HomeFolder(), data = platform::DataFolder();
+    // The desktop's own setting, or the folder that it would make.
+    auto user = [&](const char* name, const char* usual) {
+        std::string folder = platform::UserFolder(name);
+        return folder.empty() ? home + '/' + usual : folder;
+    };
+    const std::string documents = user("DOCUMENTS", "Documents"), shared = platform::UserFolder("PUBLICSHARE");
+    const std::string userData = platform::ConfigFolder() + "/Corvinta";
+    const std::string folders[ZFolderCount] = {
+        data + "/Corvinta",
+        userData,
+        home,
+        shared.empty() ? documents : shared,
+        documents,
+        // Writable for the user, as everything beside it must be.
+        home + "/.local/opt",
+        home + "/.local/opt/common",
+        "/usr/share/applications",
+        data + "/applications",
+        "/usr/share/applications",
+        data + "/applications",
+        "",
+        user("DESKTOP", "Desktop"),
+        "",
+        data + "/Corvinta/LIB",
+        "/usr/share/fonts",
+        user("DOWNLOAD", "Downloads"),
+        user("MUSIC", "Music"),
+        user("VIDEOS", "Videos"),
+        user("PICTURES", "Pictures"),
+        platform::TemporaryFolder(),
+        userData + "/!temp",
+    };
+    std::vector<ZString> result;
+    for (const std::string& folder : folders)
+        result.push_back(ZString::FromUtf8(folder));
+    return result;
+}
+
+ZString GetSystemPath(ZFolder folder)
+{
+    static const std::vector<ZString>& folders = *new std::vector<ZString>(FindFolders());
+    if (size_t(folder) >= folders.size())
+        throw ZException("Index out of range.");
+    const ZString& path = folders[size_t(folder)];
+    if (folder == ZFolder::OwnTemporary && ZFile::CreatePath(path))
+        std::filesystem::permissions(path.ToUtf8(), std::filesystem::perms::owner_all);
+    return path;
+}
+
+ZString GetDataPath_User(const ZString& subfolder, ZIfMissing ifMissing)
+{
+    ZString path = ZFile::NormalizePath(ZFile::CombinePath(GetSystemPath(ZFolder::UserData), subfolder));
+    if (ZFile::Exists(path))
+        return path;
+    if (ifMissing == ZIfMissing::UseGlobal)
+        return GetDataPath_Global(subfolder);
+    Guard("GetDataPath_User", [&] { ZFile::CreatePath(path); });
+    return path;
+}
+
+ZString GetDataPath_Global(const ZString& subfolder)
+{
+    ZString path = ZFile::NormalizePath(ZFile::CombinePath(GetSystemPath(ZFolder::Data), subfolder));
+    Guard("GetDataPath_Global", [&] { ZFile::CreatePath(path); });
+    return path;
+}
+
+ZString GetDataPath_File_User(const ZString& file, bool copyFromGlobal, const ZString& subfolder)
+{
+    ZString path = ZFile::CombinePath(GetDataPath_User(subfolder), file);
+    if (copyFromGlobal && !ZFile::Exists(path)) {
+        Guard("GetDataPath_File_User", [&] {
+            ZString source = ZFile::CombinePath(GetDataPath_Global(subfolder), file);
+            if (ZFile::Exists(source))
+                ZFile::CopyFolder(source, path);
+        });
+    }
+    return path;
+}

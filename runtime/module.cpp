@@ -1,0 +1,121 @@
+#include "runtime/module.h"
+#include "data/file.h"
+#include "foundation/exception.h"
+#include "foundation/name_map.h"
+#include "platform/folders.h"
+#include "platform/system.h"
+#include "runtime/context.h"
+#include "runtime/log.h"
+#include <cstdio>
+#include <memory>
+
+namespace {
+
+struct Registry {
+    ZCriticalSection lock;
+    ZNameMap<std::unique_ptr<ZModule>> modules;
+    ZModule* (*create)() = [] { return new ZModule; };
+};
+
+Registry& TheRegistry()
+{
+    static Registry& registry = *new Registry;
+    return registry;
+}
+
+std::atomic<bool (*)(const ZString&)> fatalErrorBox = nullptr;
+std::atomic<bool> fatalErrorShown = false;
+
+void PrintError(const ZString& message)
+{
+    std::fprintf(stderr, "%s\n", message.ToUtf8().c_str());
+}
+
+}
+
+ZModule::ZModule()
+{
+    ZLibraryContext::Start();
+    platform::SetDenormalsAreZero(true);
+}
+
+ZModule& ZModule::GetModule(const ZString& name)
+{
+    Registry& registry = TheRegistry();
+    ZLockGuard lock(registry.lock);
+    std::unique_ptr<ZModule>& module = registry.modules[name];
+    if (!module) {
+        module.reset(registry.create());
+        module->SetName(name);
+        module->Initialize();
+    }
+    return *module;
+}
+
+void ZModule::Initialize()
+{
+    Guard("ZModule::Initialize", [this] {
+        m_path = ZString::FromUtf8(platform::ProgramPath());
+        if (m_moduleName.IsEmpty())
+            m_moduleName = GetFileTitle(m_path);
+        ZResourceLibrary& resources = ZLibraryContext::GetResources();
+        ZString file = ZFile::GetSiblingPath(m_path, GetFileTitle(m_path) + ".zrf");
+        if (resources.GetSubItemCount() == 0 && ZFile::Exists(file))
+            resources.LoadFile(file);
+    });
+}
+
+int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), std::string_view resources)
+{
+    // An update may replace the program file while it runs.
+    platform::ProgramPath();
+    platform::IgnoreBrokenPipes();
+    int32_t exitCode = -1;
+    auto fail = [](const ZString& message) {
+        PrintError(message);
+        WriteToLog(message);
+    };
+    try {
+        ZLibraryContext::Start(resources);
+        TheRegistry().create = create;
+        ZModule& module = ZModule::GetModule();
+        ZStringArray texts;
+        for (int i = 1; i < argumentCount; ++i)
+            texts.push_back(ZString::FromUtf8(arguments[i]));
+        module.SetArguments(std::move(texts));
+        module.Initialize();
+        exitCode = module.Run();
+    } catch (const ZException& exception) {
+        fail(exception.GetMessage());
+    } catch (const std::exception& exception) {
+        fail(ZString("Unexpected error: ") + exception.what());
+    } catch (...) {
+        fail("Unexpected error.");
+    }
+
+    // Tasks first, since they may use what the modules own; caches last, since the modules use them.
+    ZLibraryContext::GetSharedPool().Stop();
+    TheRegistry().modules.clear();
+    ZLibraryContext::Stop();
+    CloseLog();
+    return exitCode;
+}
+
+void ShowFatalError(const ZString& message)
+{
+    fatalErrorShown = true;
+    auto show = fatalErrorBox.load();
+    if (!show || !show(message))
+        PrintError(message);
+    fatalErrorShown = false;
+}
+
+void SetFatalErrorBox(bool (*show)(const ZString& message))
+{
+    fatalErrorBox = show;
+}
+
+bool IsFatalErrorShown()
+{
+    return fatalErrorShown;
+}
