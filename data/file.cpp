@@ -477,13 +477,9 @@ std::vector<ZFileEntry> ZFile::GetEntries(const ZString& folder)
     if (folder.IsEmpty()) {
         for (const ZString& drive : GetDrives())
             entries.push_back({drive, true, false});
-        const std::string home = platform::HomeFolder();
-        entries.push_back({FromSystemPath(home), true, true});
-        const char* const names[][2] = {{"DESKTOP", "/Desktop"}, {"DOCUMENTS", "/Documents"}, {"DOWNLOAD", "/Downloads"}};
-        for (const auto& [name, usual] : names) {
-            const std::string own = platform::UserFolder(name);
-            entries.push_back({FromSystemPath(own.empty() ? home + usual : own), true, true});
-        }
+        for (const std::string& own : {platform::HomeFolder(), platform::UserFolder("DESKTOP", "Desktop"),
+                                       platform::UserFolder("DOCUMENTS", "Documents"), platform::UserFolder("DOWNLOAD", "Downloads")})
+            entries.push_back({FromSystemPath(own), true, true});
         return entries;
     }
     std::vector<platform::FolderEntry> found;

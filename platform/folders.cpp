@@ -44,7 +44,7 @@ std::string DataFolder() { return FromEnvironment("XDG_DATA_HOME", HomeFolder() 
 std::string ConfigFolder() { return FromEnvironment("XDG_CONFIG_HOME", HomeFolder() + "/.config"); }
 std::string TemporaryFolder() { return FromEnvironment("TMPDIR", "/tmp"); }
 
-std::string UserFolder(const std::string& name)
+std::string UserFolder(const std::string& name, const std::string& usualName)
 {
     // Lines such as XDG_MUSIC_DIR="$HOME/Music". A folder that the user doesn't want is set to his home.
     const std::string home = HomeFolder(), start = "XDG_" + name + "_DIR=\"";
@@ -63,7 +63,9 @@ std::string UserFolder(const std::string& name)
             path.replace(0, 5, home);
         path = WithoutSlash(path);
     }
-    return path.starts_with('/') && path != home ? path : std::string();
+    if (path.starts_with('/') && path != home)
+        return path;
+    return usualName.empty() ? std::string() : home + '/' + usualName;
 }
 
 }

@@ -7,12 +7,7 @@
 static std::vector<ZString> FindFolders()
 {
     const std::string home = platform::HomeFolder(), data = platform::DataFolder();
-    // The desktop's own setting, or the folder that it would make.
-    auto user = [&](const char* name, const char* usual) {
-        std::string folder = platform::UserFolder(name);
-        return folder.empty() ? home + '/' + usual : folder;
-    };
-    const std::string documents = user("DOCUMENTS", "Documents"), shared = platform::UserFolder("PUBLICSHARE");
+    const std::string documents = platform::UserFolder("DOCUMENTS", "Documents"), shared = platform::UserFolder("PUBLICSHARE");
     const std::string userData = platform::ConfigFolder() + "/Corvinta";
     const std::string folders[ZFolderCount] = {
         data + "/Corvinta",
@@ -28,14 +23,14 @@ static std::vector<ZString> FindFolders()
         "/usr/share/applications",
         data + "/applications",
         "",
-        user("DESKTOP", "Desktop"),
+        platform::UserFolder("DESKTOP", "Desktop"),
         "",
         data + "/Corvinta/LIB",
         "/usr/share/fonts",
-        user("DOWNLOAD", "Downloads"),
-        user("MUSIC", "Music"),
-        user("VIDEOS", "Videos"),
-        user("PICTURES", "Pictures"),
+        platform::UserFolder("DOWNLOAD", "Downloads"),
+        platform::UserFolder("MUSIC", "Music"),
+        platform::UserFolder("VIDEOS", "Videos"),
+        platform::UserFolder("PICTURES", "Pictures"),
         platform::TemporaryFolder(),
         userData + "/!temp",
     };
