@@ -24,6 +24,10 @@ endif()
 
 # Our own code only: what a dependency's headers say is its own matter.
 set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers)
+if(CORVINTA_SANITIZE)
+    # Between a sanitizer's checks the compiler loses sight of what is initialized.
+    list(APPEND CORVINTA_WARNINGS -Wno-maybe-uninitialized)
+endif()
 
 # z_tests(TARGET SOURCES... [DEPENDS targets...]): a GoogleTest program, each of its tests known to ctest.
 function(z_tests target)

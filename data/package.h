@@ -4,6 +4,7 @@
 #include <memory>
 
 class ZMappedFileStream;
+class ZThreadPool;
 
 // How the blocks and the index of a package are stored; the bits are part of the file.
 enum ZPackageFlags : int32_t {
@@ -11,9 +12,9 @@ enum ZPackageFlags : int32_t {
     ZPackage_PackedIndex = 2,
     // bzip2 in place of zlib.
     ZPackage_Bzip2 = 4,
-    // Compress on the calling thread only.
+    // Compressed by one thread; so is what the two neighbours ask for.
     ZPackage_SingleThread = 8,
-    // zlib output doesn't look like zlib output.
+    // zlib data doesn't look like zlib data.
     ZPackage_Scrambled = 16,
 
     ZPackage_Default = ZPackage_Compressed | ZPackage_PackedIndex,
@@ -39,18 +40,19 @@ private:
     int32_t m_packageFlags = 0;
 };
 
-// Gives the content of an item that is being packed, or null when it has none. Called on the writing thread's workers,
-// also at the same time.
+// Gives the content of an item that is being packed, or null when it has none.
 using ZPackageSource = std::function<std::unique_ptr<ZStream>(const ZXmlItem& item)>;
 
-// Writes the content of every item of the tree and then the tree itself as the index. Sets "filestart" and "filesize" on
-// the items. Compresses on all cores. The output begins at its current position; a package file has nothing before that.
-void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, int32_t flags = ZPackage_Default);
-
-// The source for items named "file": the file at "srcpath", or else at "path", in the folder.
+// The source for items named "file": the file at their "srcpath", or else at their "path", in the folder.
 ZPackageSource MakeFileSource(const ZString& folder);
 
-// Appends an item "dir" or "file" with that "path" for a package that WritePackage writes.
+// Writes the content of every item of the tree, then the tree as the index, whose items it gives "filestart" and
+// "filesize". The pool's threads compress; it is given as many as there are processors. Begins at the output's current
+// position, which must be the start of the package file.
+void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool,
+                  int32_t flags = ZPackage_Default);
+
+// Appends an item "dir" or "file" with that "path", as MakeFileSource and ExtractPackage want them.
 void AddPathItem(const ZString& path, ZXmlItem& parent);
 
 struct ZExtractOptions {

@@ -1,4 +1,5 @@
 #pragma once
+#include "data/memory_stream.h"
 #include "data/xml_item.h"
 #include <memory>
 
@@ -10,14 +11,17 @@ public:
     void LoadFromStream(ZStream& stream);
     void LoadFile(const ZString& path);
     // Uses the bytes where they are, such as those linked into the program: they must outlive the library.
-    void LoadFromMemory(std::string_view library);
+    void LoadFromMemory(std::string_view bytes);
     void SaveToStream(ZStream& stream) const;
 
     // Appends a resource, compressed when that makes it smaller.
-    void Add(const ZString& id, std::string_view bytes, bool compress = true);
+    void Add(const ZString& id, std::string_view bytes);
+    // Removes all resources and the tree's content.
+    void Clear();
 
     bool Contains(const ZString& id) const { return FindEntry(id); }
-    // The resource from its start, inflated if need be. Throws when there is none of that id. The library must stay.
+    // The resource from its start, inflated if need be. Throws when there is none of that id. The library must stay as it
+    // is meanwhile.
     std::unique_ptr<ZStream> Open(const ZString& id) const;
     // Its bytes where they lie in memory, for users that need no stream. Throws when they are compressed.
     std::string_view GetBytes(const ZString& id) const;
@@ -27,16 +31,13 @@ private:
         ZString id;
         int32_t offset;
         int32_t size;
-        bool compressed;
+        bool isCompressed;
     };
 
     const Entry* FindEntry(const ZString& id) const;
     const Entry& GetEntry(const ZString& id) const;
-    std::string_view BytesOf(const Entry& entry) const { return m_data.substr(entry.offset, entry.size); }
-    void BuildEntries();
+    void LoadIndex(std::string_view index);
 
     std::vector<Entry> m_entries;
-    std::string m_ownData;
-    // m_ownData, or the bytes of LoadFromMemory.
-    std::string_view m_data;
+    ZMemoryStream m_data;
 };

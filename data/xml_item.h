@@ -1,5 +1,7 @@
 #pragma once
+#include "data/node_pool.h"
 #include "data/variant.h"
+#include "foundation/fold.h"
 #include <iterator>
 #include <list>
 #include <utility>
@@ -28,6 +30,7 @@ struct ZXmlAttribute {
     ZXmlKey key;
     ZVariant value;
 };
+using ZXmlAttributeList = std::list<ZXmlAttribute, ZNodePool<ZXmlAttribute>>;
 
 template <class Item> class ZXmlSubItemRange;
 template <class Item> class ZXmlTreeRange;
@@ -49,8 +52,9 @@ template <class Item> class ZXmlTreeRange;
 // values hold until that item or attribute is removed. A tree belongs to one thread at a time.
 class ZXmlItem {
 public:
-    using iterator = std::list<ZXmlItem>::iterator;
-    using const_iterator = std::list<ZXmlItem>::const_iterator;
+    using SubItemList = std::list<ZXmlItem, ZNodePool<ZXmlItem>>;
+    using iterator = SubItemList::iterator;
+    using const_iterator = SubItemList::const_iterator;
 
     ZXmlItem() = default;
     explicit ZXmlItem(ZString name) : m_name(std::move(name)) { }
@@ -91,8 +95,8 @@ public:
     void RemoveAttribute(const ZXmlKey& key);
 
     // For walking all of them. A document may hold a name twice; lookups take the first.
-    const std::list<ZXmlAttribute>& GetAttributes() const { return m_attributes; }
-    std::list<ZXmlAttribute>& GetAttributes() { return m_attributes; }
+    const ZXmlAttributeList& GetAttributes() const { return m_attributes; }
+    ZXmlAttributeList& GetAttributes() { return m_attributes; }
 
     // --- Sub-items ---
 
@@ -169,38 +173,36 @@ public:
     // --- Stored forms ---
 
     // Replaces this tree by the stored one, whatever its form: ZBX or text XML, each plain or zlib-compressed, or the "$"
-    // text. Damaged text XML gives what could be read of it, without an exception.
+    // text. Damaged content gives what could be read of it, without an exception.
     void Load(ZStream& stream);
     void LoadFromFile(const ZString& path);
+    // The same, but whatever is wrong throws.
+    void LoadChecked(ZStream& stream);
     // As ZBX, the compact form. The old file stays whole until the new one is complete.
     void SaveToFile(const ZString& path, bool compressed = true) const;
     // "$" and the Base64 text of the compressed ZBX form.
     ZString SaveToText() const;
 
-    // One form each; these throw on whatever is wrong.
+    // One form each, compressed or not. Whatever is wrong throws.
     void LoadZbx(ZStream& stream);
-    void LoadZbxMaybeCompressed(ZStream& stream);
     void SaveZbx(ZStream& stream, bool compressed) const;
     void LoadXmlText(ZStream& stream);
-    void LoadXmlTextMaybeCompressed(ZStream& stream);
     // Indented for people, or compact with almost no line breaks; compressed text is always compact.
     void SaveXmlText(ZStream& stream, bool compressed = false, bool compact = false) const;
 
 private:
-    void AdoptSubItems() noexcept;
+    // From this one to the last.
+    void AdoptSubItems(iterator first) noexcept;
 
     ZXmlItem* m_parent = nullptr;
     // Where the parent's list holds this item.
     iterator m_place;
-    std::list<ZXmlItem> m_subItems;
-    std::list<ZXmlAttribute> m_attributes;
+    SubItemList m_subItems;
+    ZXmlAttributeList m_attributes;
     ZString m_name;
     ZVariant m_value;
     uint8_t m_flags = 0;
 };
-
-// Equal whatever the case and accents, as sub-items are found.
-bool EqualItemName(const ZString& a, const ZString& b);
 
 // What SubItems gives.
 template <class Item>
@@ -217,7 +219,7 @@ public:
     private:
         void SkipOthers()
         {
-            while (m_item && !EqualItemName(m_item->GetName(), m_name))
+            while (m_item && !EqualNoCaseFolded(m_item->GetName(), m_name))
                 m_item = m_item->GetNext();
         }
 
@@ -287,7 +289,7 @@ int32_t ZXmlItem::CountMatches(const ZString& name, const ZXmlKey& first, const 
 {
     int32_t count = 0;
     for (const ZXmlItem& item : Tree())
-        count += &item != this && EqualItemName(item.GetName(), name) &&
+        count += &item != this && EqualNoCaseFolded(item.GetName(), name) &&
                  matches(item.GetAttributeText(first) + u' ' + item.GetAttributeText(second));
     return count;
 }

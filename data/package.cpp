@@ -1,0 +1,269 @@
+#include "data/package.h"
+#include "data/atomic_file.h"
+#include "data/compressed_stream.h"
+#include "data/file.h"
+#include "data/mapped_file_stream.h"
+#include "data/md5.h"
+#include "data/memory_stream.h"
+#include "data/parallel_zlib.h"
+#include "data/safe_path.h"
+#include "foundation/format.h"
+#include <algorithm>
+
+// A package file: the items' blocks, the index, then a trailer that is read first. A compressed block ends where its
+// compressed data ends; the index knows only its beginning and the size of the content.
+
+namespace {
+
+struct [[gnu::packed]] Trailer {
+    // Of the index before its second compression.
+    ZMd5Digest digest;
+    int64_t indexSize;
+    int32_t flags;
+};
+static_assert(sizeof(Trailer) == 28);
+
+constexpr int64_t MaxIndexSize = 2'097'152;
+constexpr int64_t MaxInflatedIndexSize = int64_t(512) << 20;
+
+ZMd5Digest DigestOf(const ZMemoryStream& bytes)
+{
+    ZMd5Stream md5;
+    md5.Write(bytes.GetData(), bytes.GetBytes().size());
+    return md5.GetDigest();
+}
+
+void CheckIndexSize(uint64_t size)
+{
+    if (size > MaxIndexSize)
+        throw ZException(ZFormat("Invalid large resource library format (incorrect definition size {0}).", size));
+}
+
+// Null when the flags ask for no compression.
+std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression direction, int32_t flags)
+{
+    if (flags & ZPackage_Bzip2)
+        return std::make_unique<ZBzip2Stream>(stream, direction);
+    return std::make_unique<ZZlibStream>(stream, direction, 100, flags & ZPackage_Scrambled);
+}
+
+// The content of one item.
+class ItemStream : public ZStream {
+public:
+    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags) : m_block(block, blockSize), m_size(size)
+    {
+        if (flags & ZPackage_Compressed)
+            m_inflated = MakeCompressor(m_block, ZCompression::Decompress, flags);
+        else if (size > blockSize)
+            ThrowReadError();
+    }
+
+    int64_t Read(void* buffer, int64_t count) override
+    {
+        count = std::min(count, m_size - m_position);
+        if (m_inflated) {
+            m_inflated->ReadExactly(buffer, count);
+            // Only the end of the compressed data tells whether all of it was right.
+            uint8_t surplus;
+            if (m_position + count == m_size && m_inflated->Read(&surplus, 1))
+                throw ZException("A package block is longer than its content.", ZErrorCode::CorruptContent);
+        } else {
+            m_block.ReadExactly(buffer, count);
+        }
+        m_position += count;
+        return count;
+    }
+
+    void Seek(int64_t offset, ZSeekOrigin origin) override
+    {
+        if (origin != ZSeekOrigin::Start)
+            offset += origin == ZSeekOrigin::Current ? m_position : m_size;
+        m_position = std::clamp<int64_t>(offset, 0, m_size);
+        if (m_inflated)
+            m_inflated->Seek(m_position);
+        else
+            m_block.Seek(m_position);
+    }
+
+    int64_t GetPosition() override { return m_position; }
+    int64_t GetSize() override { return m_size; }
+    bool IsEnd() override { return m_position >= m_size; }
+
+private:
+    ZMemoryStream m_block;
+    std::unique_ptr<ZCompressedStream> m_inflated;
+    int64_t m_size;
+    int64_t m_position = 0;
+};
+
+ZString FullPath(const ZString& folder, const ZXmlItem& item)
+{
+    return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
+}
+
+void ExtractFile(const ZPackage& package, const ZXmlItem& item, const ZString& path, const ZExtractOptions& options,
+                 std::vector<uint8_t>& buffer, int64_t& done, int64_t total)
+{
+    const std::unique_ptr<ZStream> content = package.OpenItem(item);
+    if (options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets") && ZFile::Exists(path)) {
+        ZMemoryStream presets;
+        content->CopyTo(presets);
+        presets.Seek(0);
+        options.mergePresets(path, presets);
+        return;
+    }
+    ZAtomicFileStream file(path);
+    while (const int64_t count = content->Read(buffer.data(), buffer.size())) {
+        file.Write(buffer.data(), count);
+        done += count;
+        if (options.showProgress)
+            options.showProgress(done, total);
+    }
+    file.Commit(ZDurability::System);
+}
+
+} // namespace
+
+ZPackage::ZPackage() : m_file(std::make_unique<ZMappedFileStream>()) { }
+ZPackage::~ZPackage() = default;
+
+void ZPackage::Open(const ZString& path)
+{
+    m_file->Open(path);
+    const int64_t indexEnd = m_file->GetSize() - int64_t(sizeof(Trailer));
+    if (indexEnd < 0)
+        ThrowReadError();
+    Trailer trailer;
+    std::memcpy(&trailer, m_file->GetData() + indexEnd, sizeof trailer);
+    CheckIndexSize(trailer.indexSize);
+    if (trailer.indexSize > indexEnd)
+        ThrowReadError();
+
+    ZMemoryStream index(m_file->GetData() + indexEnd - trailer.indexSize, trailer.indexSize);
+    ZMemoryStream unpacked;
+    if (trailer.flags & ZPackage_PackedIndex) {
+        const auto unpacker = MakeCompressor(index, ZCompression::Decompress, trailer.flags);
+        if (unpacker->CopyTo(unpacked, MaxInflatedIndexSize + 1) > MaxInflatedIndexSize)
+            throw ZException("Resource library file is corrupt.");
+        unpacked.Seek(0);
+    }
+    ZMemoryStream& encoded = trailer.flags & ZPackage_PackedIndex ? unpacked : index;
+    if (DigestOf(encoded) != trailer.digest)
+        throw ZException("Resource library file is corrupt.");
+    LoadChecked(encoded);
+    m_packageFlags = trailer.flags;
+}
+
+std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
+{
+    const int64_t start = item.GetAttribute("filestart").ToInt64();
+    const int64_t size = item.GetAttribute("filesize").ToInt64();
+    if (start < 0 || start > m_file->GetSize() || size < 0)
+        ThrowReadError();
+    return std::make_unique<ItemStream>(m_file->GetData() + start, m_file->GetSize() - start, size, m_packageFlags);
+}
+
+ZPackageSource MakeFileSource(const ZString& folder)
+{
+    return [folder](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+        if (!item.GetParent() || !EqualNoCaseFolded(item.GetName(), u"file"))
+            return nullptr;
+        auto* sourcePath = item.FindAttribute("srcpath");
+        const ZString path = (sourcePath ? *sourcePath : item.GetAttribute("path")).ToText();
+        return std::make_unique<ZFileStream>(ZFile::CombinePath(folder, path));
+    };
+}
+
+void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool, int32_t flags)
+{
+    const int64_t packageStart = output.GetPosition();
+    auto setBlock = [packageStart](ZXmlItem& item, int64_t start, int64_t size) {
+        item.SetAttribute("filestart", start - packageStart);
+        item.SetAttribute("filesize", size);
+    };
+
+    if ((flags & (ZPackage_Compressed | ZPackage_Bzip2 | ZPackage_SingleThread | ZPackage_Scrambled)) == ZPackage_Compressed) {
+        ZParallelZlib compressor(output, pool);
+        for (ZXmlItem& item : index.Tree())
+            if (auto content = source(item))
+                compressor.Add(*content, [&](int64_t start, int64_t size) { setBlock(item, start, size); });
+        compressor.Finish();
+    } else {
+        for (ZXmlItem& item : index.Tree()) {
+            auto content = source(item);
+            if (!content)
+                continue;
+            const int64_t start = output.GetPosition();
+            int64_t size;
+            if (flags & ZPackage_Compressed) {
+                const auto compressor = MakeCompressor(output, ZCompression::Compress, flags);
+                size = content->CopyTo(*compressor);
+                compressor->Finish();
+            } else {
+                size = content->CopyTo(output);
+            }
+            setBlock(item, start, size);
+        }
+    }
+
+    ZMemoryStream encoded;
+    index.SaveZbx(encoded, true);
+    encoded.Seek(0);
+    ZMemoryStream packed;
+    if (flags & ZPackage_PackedIndex) {
+        const auto packer = MakeCompressor(packed, ZCompression::Compress, flags);
+        encoded.CopyTo(*packer);
+        packer->Finish();
+    }
+    const std::string_view stored = flags & ZPackage_PackedIndex ? packed.GetBytes() : encoded.GetBytes();
+    // No reader would open it.
+    CheckIndexSize(stored.size());
+    output.Write(stored.data(), stored.size());
+    const Trailer trailer{DigestOf(encoded), int64_t(stored.size()), flags};
+    output.Write(&trailer, sizeof trailer);
+}
+
+void AddPathItem(const ZString& path, ZXmlItem& parent)
+{
+    parent.AddSubItem(ZFile::IsFolder(path) ? "dir" : "file").SetAttribute("path", path);
+}
+
+void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options)
+{
+    const ZXmlItem& index = options.index ? *options.index : package;
+    // Unsigned: a forged size may be anything.
+    uint64_t total = 0;
+    for (const ZXmlItem& item : index.SubItems("file"))
+        total += item.GetAttributeInt64("filesize");
+
+    for (const ZXmlItem& item : index.SubItems("dir")) {
+        ZFile::CreatePath(FullPath(folder, item));
+        if (options.record)
+            options.record->AddSubItem("dir").SetAttribute("path", item.GetAttribute("path"));
+    }
+
+    std::vector<uint8_t> buffer(1 << 20);
+    int64_t bytes = 0;
+    int32_t files = 0;
+    for (const ZXmlItem& item : index.SubItems("file")) {
+        const ZString path = FullPath(folder, item);
+        const ZString relative = item.GetAttribute("path").ToText();
+        if (options.showStatus)
+            options.showStatus(ZFormat("Extracting {0}", relative));
+        const ZString parent = GetDirectory(path);
+        if (options.record) {
+            options.record->AddSubItem("file").SetAttribute("path", relative);
+            if (!ZFile::Exists(parent))
+                options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
+        }
+        ZFile::CreatePath(parent);
+        ExtractFile(package, item, path, options, buffer, bytes, total);
+        ++files;
+    }
+    ZFile::SyncToDisk(folder);
+
+    for (ZXmlItem* record = options.record; record; record = record->GetParent()) {
+        record->SetAttribute("size", record->GetAttributeInt64("size") + bytes);
+        record->SetAttribute("count", record->GetAttributeInt("count") + files);
+    }
+}

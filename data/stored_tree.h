@@ -1,0 +1,78 @@
+#pragma once
+#include "data/memory_stream.h"
+#include "data/xml_item.h"
+
+// What the stored forms of a tree share. Only zbx.cpp, xml_text.cpp and tree_file.cpp use it.
+
+// Refuses more levels than a tree may have: a few bytes open any number of elements, and a tree is walked by recursion.
+// The root has depth 0.
+void CheckTreeDepth(int32_t depth);
+
+// What is left of a stream.
+class StoredTree {
+public:
+    explicit StoredTree(ZStream& stream) { stream.CopyTo(m_stored); }
+
+    std::string_view GetStoredBytes() const { return m_stored.GetBytes(); }
+    // Inflated when they were compressed. Throws when such data is damaged or unreasonably large.
+    std::string_view GetBytes();
+
+private:
+    ZMemoryStream m_stored;
+    ZMemoryStream m_inflated;
+};
+
+bool IsZbx(std::string_view data);
+// Each replaces the tree.
+void ParseZbx(std::string_view data, ZXmlItem& tree);
+void ParseXmlText(std::string_view text, ZXmlItem& tree);
+
+// A document repeats a few names all the time: they are decoded and hashed once.
+class NameCache {
+public:
+    // Valid until the next call. decode makes the name of the bytes.
+    template <class Decode>
+    const ZXmlKey& Get(std::string_view bytes, Decode&& decode)
+    {
+        const size_t length = bytes.size();
+        Entry& entry = m_entries[length ? (length * 5 + uint8_t(bytes[0]) + uint8_t(bytes[length - 1]) * 3) % EntryCount : 0];
+        if (entry.bytes != bytes) {
+            entry.key = decode(bytes);
+            entry.bytes = bytes;
+        }
+        return entry.key;
+    }
+
+private:
+    static constexpr size_t EntryCount = 64;
+
+    struct Entry {
+        std::string_view bytes;
+        ZXmlKey key = "";
+    };
+
+    Entry m_entries[EntryCount];
+};
+
+// Collects a document's small pieces and hands them to the stream in large ones.
+class PieceWriter {
+public:
+    explicit PieceWriter(ZStream& stream) : m_stream(stream) { }
+
+    // To append to.
+    std::string& Next()
+    {
+        if (m_pieces.size() >= 65536)
+            Flush();
+        return m_pieces;
+    }
+    void Flush()
+    {
+        m_stream.Write(m_pieces.data(), m_pieces.size());
+        m_pieces.clear();
+    }
+
+private:
+    ZStream& m_stream;
+    std::string m_pieces;
+};

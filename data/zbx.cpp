@@ -1,0 +1,144 @@
+#include "data/compressed_stream.h"
+#include "data/stored_tree.h"
+#include "data/tree_file.h"
+#include "foundation/exception.h"
+
+// ZBX, the compact form of a tree: a magic, then commands of one byte. 'X' name opens an element, 'A' name value gives it
+// an attribute, 'V' value its value, '/' closes it, and '~' closes the root. Names end with a zero byte.
+
+namespace {
+
+constexpr std::string_view Magic("\0ZBX", 4);
+
+std::string_view TakeName(std::string_view& data)
+{
+    if (data.empty())
+        throw ZException("Invalid buffer GetStringLength call.");
+    const size_t length = data.find('\0');
+    if (length == data.npos)
+        throw ZException("Not a terminated string for GetStringLength.");
+    const std::string_view name = data.substr(0, length);
+    data.remove_prefix(length + 1);
+    return name;
+}
+
+ZString DecodeAttributeName(std::string_view bytes)
+{
+    ZString name(bytes);
+    if (name.Find(u' ') >= 0)
+        name.RemoveWhitespace();
+    return name;
+}
+
+void WriteItem(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
+{
+    CheckTreeDepth(depth);
+    std::string& out = writer.Next();
+    out += 'X';
+    const std::string name = item.GetName().ToUtf8();
+    out.append(name, 0, name.find('\0'));
+    out += '\0';
+    for (const ZXmlAttribute& attribute : item.GetAttributes()) {
+        out += 'A';
+        for (char16_t c : attribute.key.GetName()) {
+            if (!c)
+                break;
+            out += char(c < 0x100 ? c : FoldAccent(c));
+        }
+        out += '\0';
+        attribute.value.AppendZbx(out);
+    }
+    if (!item.GetValue().IsEmpty()) {
+        out += 'V';
+        item.GetValue().AppendZbx(out);
+    }
+    for (const ZXmlItem& subItem : item)
+        WriteItem(subItem, writer, depth + 1);
+    writer.Next() += depth ? '/' : '~';
+}
+
+} // namespace
+
+bool IsZbx(std::string_view data)
+{
+    return data.starts_with(Magic);
+}
+
+void ParseZbx(std::string_view data, ZXmlItem& tree)
+{
+    tree.Clear();
+    if (!IsZbx(data))
+        throw ZException("Not an ZBX file.");
+    data.remove_prefix(Magic.size());
+
+    NameCache itemNames, attributeNames;
+    ZXmlItem* current = nullptr;
+    int32_t depth = 0;
+    auto require = [](bool valid) {
+        if (!valid)
+            throw ZException("Invalid ZBX data.", ZErrorCode::CorruptContent);
+    };
+    for (;;) {
+        require(!data.empty());
+        const char command = data.front();
+        data.remove_prefix(1);
+        switch (command) {
+        case 'X': {
+            const ZString& name = itemNames.Get(TakeName(data), ZString::FromUtf8).GetName();
+            if (current) {
+                CheckTreeDepth(++depth);
+                current = &current->AddSubItem(name);
+            } else {
+                tree.SetName(name);
+                current = &tree;
+            }
+            break;
+        }
+        case 'A': {
+            require(current);
+            const ZXmlKey& key = attributeNames.Get(TakeName(data), DecodeAttributeName);
+            current->GetAttributes().emplace_back(key, ZVariant::ReadZbx(data));
+            break;
+        }
+        case 'V':
+            require(current);
+            current->SetValue(ZVariant::ReadZbx(data));
+            break;
+        case '/':
+            require(current);
+            if (current == &tree)
+                throw ZException("Incorrect ZBX ending.");
+            current = current->GetParent();
+            --depth;
+            break;
+        case '~':
+            if (current != &tree)
+                throw ZException("Unexpected ZBX end.");
+            return;
+        default:
+            throw ZException("Incorrect ZBX command identifier.");
+        }
+    }
+}
+
+void ZXmlItem::LoadZbx(ZStream& stream)
+{
+    StoredTree stored(stream);
+    ParseZbx(stored.GetBytes(), *this);
+}
+
+void ZXmlItem::SaveZbx(ZStream& stream, bool compressed) const
+{
+    if (IsZbxDisabled()) {
+        SaveXmlText(stream, compressed);
+    } else if (compressed) {
+        ZZlibStream zlib(stream, ZCompression::Compress);
+        SaveZbx(zlib, false);
+        zlib.Finish();
+    } else {
+        PieceWriter writer(stream);
+        writer.Next() = Magic;
+        WriteItem(*this, writer, 0);
+        writer.Flush();
+    }
+}
