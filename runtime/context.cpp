@@ -49,7 +49,7 @@ void ZLibraryContext::Stop()
     }
     for (; !functions.empty(); functions.pop_back())
         functions.back()();
-    context.resources = ZResourceLibrary();
+    context.resources.Clear();
     context.texts.clear();
 }
 
