@@ -6,6 +6,21 @@
 namespace qelt
 {
 
+// Halves the range until it is small enough; the function has a different sign at either end.
+template <typename Function>
+static double findZero (double low, double high, double tolerance, Function&& function)
+{
+    const bool positiveAtHigh = function (high) > 0.0;
+
+    while (high - low > tolerance)
+    {
+        const auto middle = (low + high) / 2.0;
+        ((function (middle) > 0.0) == positiveAtHigh ? high : low) = middle;
+    }
+
+    return (low + high) / 2.0;
+}
+
 void GainComputer::setup (double threshold, double knee, double ratio, bool kneeRule)
 {
     // 4.1 may arrive as a little less.
@@ -52,32 +67,14 @@ double GainComputer::findCrossover() const
         return scale * inverseRatio * (evaluate (x) / x - std::pow (x, inverseRatio - 1.0));
     };
 
-    auto high = row[9], low = high - 0.1;
+    const auto high = row[9];
     const auto atHigh = getDifference (high);
-    auto atLow = getDifference (low);
+    auto low = high - 0.1;
 
-    while (atLow * atHigh >= 0.0)
-    {
+    while (getDifference (low) * atHigh >= 0.0)
         low -= 0.1;
-        atLow = getDifference (low);
-    }
 
-    for (;;)
-    {
-        const auto middle = (low + high) / 2.0;
-        const auto atMiddle = getDifference (middle);
-
-        if (atMiddle * atLow < 0.0)
-            high = middle;
-        else
-        {
-            low = middle;
-            atLow = atMiddle;
-        }
-
-        if (std::abs (atMiddle) < 1.0e-6)
-            return (low + high) / 2.0;
-    }
+    return findZero (low, high, 1.0e-7, getDifference);
 }
 
 //==================================================================================================
@@ -103,28 +100,10 @@ void AnalyticCurve::setup (double newThreshold, double knee, double ratio)
         return getGain (outputLevel) - wantedGain;
     };
 
-    auto low = 0.01 * threshold, high = threshold;
+    const auto narrowest = 0.01 * threshold;
 
-    if (getError (low) <= 0.0)
-        return;
-
-    auto atHigh = getError (high);
-
-    while (high - low > 1.0e-5 * threshold)
-    {
-        const auto middle = (low + high) / 2.0;
-        const auto atMiddle = getError (middle);
-
-        if (atMiddle * atHigh < 0.0)
-            low = middle;
-        else
-        {
-            high = middle;
-            atHigh = atMiddle;
-        }
-    }
-
-    placeKnee ((low + high) / 2.0);
+    if (getError (narrowest) > 0.0)
+        placeKnee (findZero (narrowest, threshold, 1.0e-5 * threshold, getError));
 }
 
 void AnalyticCurve::placeKnee (double halfWidth)

@@ -137,6 +137,50 @@ TEST (KelvorEngine, CompressesASine)
     }
 }
 
+TEST (KelvorEngine, MetersShowLevelAndGain)
+{
+    for (const int speed : { 0, 1 })
+        for (const bool mono : { false, true })
+        {
+            KelvorEngine engine;
+            engine.setMonoMode (mono);
+            engine.setMeterSpeed (speed);
+            apply (engine, {});
+            const auto& compressor = engine.getCompressor();
+            EXPECT_EQ (compressor.getSlowGain(), 1.0);
+            EXPECT_EQ (compressor.getPeakGain(), 1.0);
+            EXPECT_EQ (compressor.getLevel(), 0.0);
+
+            const auto gain = getPeak (run (engine, makeSine (88200, 1.0)), 80000);
+            EXPECT_NEAR (speed == 0 ? compressor.getSlowGain() : compressor.getPeakGain(), gain, 0.02);
+            EXPECT_NEAR (compressor.getLevel(), 1.0, 0.05);
+        }
+}
+
+// The detector has three speeds; the feedback topology takes the attack for longer.
+TEST (KelvorCompressor, DetectorFollowsTheAttackInSteps)
+{
+    const auto getLevel = [] (KelvorCompressor&& compressor, double attack)
+    {
+        compressor.setSampleRate (48000.0);
+        compressor.setTimes (attack, 0.1, 0.0, true);
+        compressor.reset();
+        Block<double> burst, level;
+        burst.count = 32;
+        std::fill (burst.begin(), burst.end(), 1.0);
+        compressor.detect (burst, level);
+        return level[31];
+    };
+
+    struct { double longest, next; } steps[] = { { 0.0095, 0.0096 }, { 0.0245, 0.0246 } };
+    for (const auto& step : steps)
+    {
+        EXPECT_GT (getLevel (KelvorCompressor(), step.longest), 1.5 * getLevel (KelvorCompressor(), step.next));
+        EXPECT_EQ (getLevel (KelvorCompressor(), step.longest), getLevel (KelvorCompressor(), step.longest - 0.002));
+        EXPECT_EQ (getLevel (KelvorCompressor(), step.next), getLevel (KelvorCompressorFeedback(), step.next / 2.56));
+    }
+}
+
 // The host's blocks may have any size, and projects must sound the same on every run.
 TEST (KelvorEngine, DoesNotHearHowBlocksAreCut)
 {

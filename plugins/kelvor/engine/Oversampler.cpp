@@ -4,9 +4,6 @@ namespace qelt
 {
 
 template <typename T>
-Oversampler<T>::Oversampler() = default;
-
-template <typename T>
 void Oversampler<T>::setQuality (Quality quality, double hostRate)
 {
     factor = 1;

@@ -18,8 +18,6 @@ public:
     static constexpr int mostSamples = 4 * Block<T>::capacity;      // at the raised rate
     static constexpr int highestLatency = 184;
 
-    Oversampler();
-
     /** Allocates nothing. Reset it afterwards. */
     void setQuality (Quality quality, double hostRate);
     void reset();

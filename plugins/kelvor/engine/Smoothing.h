@@ -46,7 +46,6 @@ public:
 
     /** How many samples still hold something of the second signal, when it heads for the first one. */
     int getPosition() const             { return position; }
-    bool isHeadingForFirst() const      { return toFirst; }
     bool isAtFirst() const              { return toFirst && position == 0; }
 
     template <typename T>

@@ -39,7 +39,6 @@ public:
 
     /** The state stays. */
     void setCoefficients (const BiquadCoefficients& design)     { coefficients = design; }
-    const BiquadCoefficients& getCoefficients() const           { return coefficients; }
 
     void reset()        { x1 = x2 = y1 = y2 = T (0.0); }
 

@@ -1,5 +1,6 @@
 #include "qelt/dsp/AnalogFilter.h"
 #include "qelt/dsp/Decibels.h"
+#include "qelt/dsp/Hermite.h"
 #include <gtest/gtest.h>
 #include <numbers>
 
@@ -132,4 +133,13 @@ TEST (AnalogFilter, ChebyshevPrototypeRipplesAboveOne)
     EXPECT_NEAR (lowest, 1.0, 1.0e-9);
     EXPECT_NEAR (gainToDecibels (std::abs (prototype.getResponse (2.0))), -66.08, 0.01);
     EXPECT_TRUE (makeChebyshevPrototype (0, 0.05).empty());
+}
+
+TEST (Hermite, FollowsACubic)
+{
+    const auto curve = [] (double x) { return x * x * x - 2.0 * x * x + 5.0; };
+    const auto slope = [] (double x) { return 3.0 * x * x - 4.0 * x; };
+
+    for (const auto x : { -1.0, 0.5, 1.2, 3.0, 4.0 })
+        EXPECT_NEAR (interpolateHermite (0.5, curve (0.5), slope (0.5), 3.0, curve (3.0), slope (3.0), x), curve (x), 1.0e-12);
 }

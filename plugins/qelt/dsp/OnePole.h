@@ -31,7 +31,6 @@ public:
 
     /** The state stays. */
     void setCoefficients (const OnePoleCoefficients& design)    { coefficients = design; }
-    const OnePoleCoefficients& getCoefficients() const          { return coefficients; }
 
     void reset()        { x1 = y1 = T (0.0); }
 
