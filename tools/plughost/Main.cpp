@@ -233,20 +233,33 @@ static void run (const juce::StringArray& arguments)
     }
 }
 
+/** Starts this program again on a virtual screen, where no other window is in the way and the user's mouse stays where it
+    is. Returns only if there is no xvfb-run. */
+static void runOnOwnScreen (char** argv)
+{
+    setenv ("PLUGHOST_OWN_SCREEN", "1", 1);
+    std::vector<const char*> command { "xvfb-run", "-a", "-s", "-screen 0 2560x1600x24" };
+
+    for (; *argv != nullptr; ++argv)
+        command.push_back (*argv);
+
+    command.push_back (nullptr);
+    execvp (command[0], const_cast<char**> (command.data()));
+}
+
 int main (int argc, char** argv)
 {
     const juce::StringArray arguments (argv + 1, argc - 1);
 
-    // Without a display, a virtual one does.
-    if (arguments[0] == "picture" && ! EditorWindow::isDisplayAvailable())
+    if (arguments[0] == "picture" && getenv ("PLUGHOST_OWN_SCREEN") == nullptr)
     {
-        std::vector<char*> command { const_cast<char*> ("xvfb-run"), const_cast<char*> ("-a"),
-                                     const_cast<char*> ("-s"), const_cast<char*> ("-screen 0 2560x1600x24") };
-        command.insert (command.end(), argv, argv + argc);
-        command.push_back (nullptr);
-        execvp (command[0], command.data());
-        std::cerr << "A picture needs a display, or xvfb-run (Debian package xvfb) to make one.\n";
-        return 1;
+        runOnOwnScreen (argv);
+
+        if (! EditorWindow::isDisplayAvailable())
+        {
+            std::cerr << "A picture needs a display, or xvfb-run (Debian package xvfb) to make one.\n";
+            return 1;
+        }
     }
 
     // JUCE tells its log about each plug-in it loads.
