@@ -1,7 +1,6 @@
 #include "bramblet/Processor.h"
 
 #include "sorrelton/common/SettingsFolder.h"
-#include "testing/AudioThreadCheck.h"
 
 #include <gtest/gtest.h>
 
@@ -81,10 +80,4 @@ TEST (BrambletProcessor, ReadsTheMeterSpeedFromTheSettings)
         ASSERT_TRUE (sorrelton::writeSettings ("Bramblet", settings));
         EXPECT_EQ (Processor().grMeterToVu, toVu);
     }
-}
-
-TEST (BrambletProcessor, AudioThread)
-{
-    Processor processor;
-    checkAudioThread (processor);
 }

@@ -1,7 +1,5 @@
 #include "quoin/Processor.h"
 
-#include "testing/AudioThreadCheck.h"
-
 #include <gtest/gtest.h>
 
 using quoin::Processor;
@@ -65,10 +63,4 @@ TEST (QuoinProcessor, BypassPassesTheInputAndFreezesTheMeter)
     processor.processBlock (buffer, midi);
     EXPECT_EQ (buffer.getSample (1, 1000), std::sin (100.0));
     EXPECT_EQ (processor.getMeterReading(), reading);
-}
-
-TEST (QuoinProcessor, AudioThread)
-{
-    Processor processor;
-    checkAudioThread (processor);
 }

@@ -62,9 +62,10 @@ constexpr float sameSound = 1.0e-3f;
 std::unique_ptr<juce::AudioProcessor> makeProcessor (int numChannels, int largestBlock)
 {
     std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
-    const auto channels = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+    auto layout = processor->getBusesLayout();
+    layout.inputBuses.getReference (0) = layout.outputBuses.getReference (0) = juce::AudioChannelSet::canonicalChannelSet (numChannels);
 
-    if (! processor->setBusesLayout ({ { channels }, { channels } }))
+    if (! processor->setBusesLayout (layout))
         return nullptr;
 
     processor->setRateAndBufferSizeDetails (sampleRate, largestBlock);
@@ -79,9 +80,15 @@ void setContinuousParameters (juce::AudioProcessor& processor, float value)
             parameter->setValueNotifyingHost (value);
 }
 
+/** The input goes to the main bus; side chains hear nothing. */
 juce::AudioBuffer<float> process (juce::AudioProcessor& processor, const juce::AudioBuffer<float>& input, const std::vector<int>& blockSizes)
 {
-    juce::AudioBuffer<float> output (input);
+    juce::AudioBuffer<float> output (juce::jmax (processor.getTotalNumInputChannels(), processor.getTotalNumOutputChannels()), input.getNumSamples());
+    output.clear();
+
+    for (int channel = 0; channel < input.getNumChannels(); ++channel)
+        output.copyFrom (channel, 0, input, channel, 0, input.getNumSamples());
+
     juce::MidiBuffer midi;
 
     for (int position = 0, block = 0; position < output.getNumSamples(); ++block)
@@ -92,6 +99,7 @@ juce::AudioBuffer<float> process (juce::AudioProcessor& processor, const juce::A
         position += size;
     }
 
+    output.setSize (input.getNumChannels(), input.getNumSamples(), true);
     return output;
 }
 
@@ -119,28 +127,23 @@ TEST (Product, SoundDoesNotDependOnTheBlocks)
 }
 
 template <typename Sample>
-static void playWithEveryParameter (juce::AudioProcessor& processor)
+static void playWhileParametersMove (juce::AudioProcessor& processor)
 {
     juce::MidiBuffer midi;
+    juce::Random random (1);
     juce::AudioBuffer<Sample> sound;
     sound.makeCopyOf (makeSound (processor.getTotalNumInputChannels()));
-    int position = 0;
 
-    for (auto* parameter : processor.getParameters())
+    for (int block = 0; block < 200; ++block)
     {
-        for (const float value : { 0.0f, 1.0f, 0.3f, parameter->getDefaultValue() })
-        {
-            parameter->setValueNotifyingHost (value);
+        for (auto* parameter : processor.getParameters())
+            if (random.nextInt (4) == 0)
+                parameter->setValueNotifyingHost (random.nextFloat());
 
-            for (const int size : { 512, 0, 1, 700 })
-            {
-                position = (position + size) % 20000;
-                juce::AudioBuffer<Sample> part (sound.getArrayOfWritePointers(), sound.getNumChannels(), position, size);
-                const auto use = watchRealtime ([&] { processor.processBlock (part, midi); });
-                ASSERT_EQ (use, RealtimeUse()) << parameter->getName (100) << " at " << value << ", block of " << size;
-                ASSERT_TRUE (isFinite (part)) << parameter->getName (100) << " at " << value << ", block of " << size;
-            }
-        }
+        const int sizes[] = { 512, 0, 1, 2000 };
+        juce::AudioBuffer<Sample> part (sound.getArrayOfWritePointers(), sound.getNumChannels(), random.nextInt (20000), sizes[block % 4]);
+        ASSERT_EQ (watchRealtime ([&] { processor.processBlock (part, midi); }), RealtimeUse()) << "block " << block;
+        ASSERT_TRUE (isFinite (part)) << "block " << block;
     }
 }
 
@@ -150,13 +153,13 @@ TEST (Product, AudioThreadNeitherAllocatesNorWaitsNorWrites)
     {
         if (auto processor = makeProcessor (numChannels, 512))
         {
-            playWithEveryParameter<float> (*processor);
+            playWhileParametersMove<float> (*processor);
 
             if (processor->supportsDoublePrecisionProcessing())
             {
                 processor->setProcessingPrecision (juce::AudioProcessor::doublePrecision);
                 processor->prepareToPlay (sampleRate, 512);
-                playWithEveryParameter<double> (*processor);
+                playWhileParametersMove<double> (*processor);
             }
         }
     }
