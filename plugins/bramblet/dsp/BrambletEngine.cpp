@@ -3,20 +3,6 @@
 namespace bramblet
 {
 
-static GainCell::Timing timingOf (BrambletEngine::Mode mode, int cell)
-{
-    const auto late = cell >= 2;
-
-    switch (mode)
-    {
-        case BrambletEngine::Mode::fast:         return { 0.41, 110.0, 0.0, late, late };
-        case BrambletEngine::Mode::slow:         return { 2.41, 220.0, 0.0, late, late };
-        case BrambletEngine::Mode::automatic:    break;
-    }
-
-    return { 0.21, 36.0, 1200.0, false, true };
-}
-
 static sorrelton::BiquadCoefficients peaking (double sampleRate, double frequencyHz, double octaves, double gainDb)
 {
     const auto w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
@@ -26,8 +12,31 @@ static sorrelton::BiquadCoefficients peaking (double sampleRate, double frequenc
     return { (1.0 + alpha * gain) / a0, b1, (1.0 - alpha * gain) / a0, b1, (1.0 - alpha / gain) / a0 };
 }
 
+void BrambletEngine::setupTiming (double sampleRate, Mode mode)
+{
+    if (sampleRate == timingRate && mode == timingMode)
+        return;
+
+    timingRate = sampleRate;
+    timingMode = mode;
+
+    if (mode == Mode::automatic)
+    {
+        for (auto& curves : timing)
+            curves.setup (sampleRate, { 0.21, 36.0, 1200.0, false });
+    }
+    else
+    {
+        const auto attackMs = mode == Mode::fast ? 0.41 : 2.41, releaseMs = mode == Mode::fast ? 110.0 : 220.0;
+        timing[0].setup (sampleRate, { attackMs, releaseMs, releaseMs, false });
+        timing[1].setup (sampleRate, { attackMs, releaseMs, 0.0, true });
+    }
+}
+
 void BrambletEngine::setup (double sampleRate, Mode mode, double amount)
 {
+    setupTiming (sampleRate, mode);
+
     // Gains before and after each cell.
     const auto firstGain = std::exp ((58.0 * amount - 62.0 - 6.0) * 0.1151292546497) / 2.0;
     const double portions[] = { 1.0, 0.5, 1.0, std::exp (-0.9440598881275399) };
@@ -59,8 +68,8 @@ void BrambletEngine::setup (double sampleRate, Mode mode, double amount)
         channel.lowShelf.setup (sampleRate, 200.0, lowShelfAmount);
         channel.transformer.setup (53.0 * drive - 31.0 + makeup, sampleRate, 140.0);
 
-        for (int cell = 0; cell < 4; ++cell)
-            channel.cell[cell].setup (sampleRate, timingOf (mode, cell));
+        for (auto& cell : channel.cell)
+            cell.setup (sampleRate);
 
         for (auto& highPass : channel.feedbackHighPass)
             highPass.setup (sampleRate, 30.0);

@@ -27,17 +27,17 @@ public:
     template <size_t numChannels>
     void process (std::array<Samples, numChannels>& audio, Samples& gainRatios, int numSamples)
     {
-        forEach (audio, numSamples, [] (Channel& c, double x) { return c.lowShelf.process (c.inputStage.process (c.peakingEq.process (x))); });
-        forEach (audio, numSamples, [] (Channel& c, double x) { return c.transformer.process (x); });
+        forEach (audio, numSamples, [] (Channel& c, double x) { return c.transformer.process (c.lowShelf.process (c.inputStage.process (c.peakingEq.process (x)))); });
 
         compress (audio, gainRatios, numSamples);
 
-        forEach (audio, numSamples, [] (Channel& c, double x) { return c.outputSaturator.process (x); });
-        forEach (audio, numSamples, [] (Channel& c, double x) { return c.dcBlock.process (c.highShelf.process (x)) * outputGain; });
+        forEach (audio, numSamples, [] (Channel& c, double x) { return c.dcBlock.process (c.highShelf.process (c.outputSaturator.process (x))) * outputGain; });
     }
 
 private:
     static constexpr double outputGain = 1.0641430182243148; // +0.54 dB
+
+    void setupTiming (double sampleRate, Mode);
 
     struct Channel
     {
@@ -103,7 +103,7 @@ private:
                                    : channel.feedback[cell];
         }
 
-        const auto drive = channels[0].cell[cell].detect (heard / numChannels);
+        const auto drive = channels[0].cell[cell].detect (heard / numChannels, timing[cell / 2]);
 
         for (size_t c = 0; c < numChannels; ++c)
         {
@@ -114,6 +114,9 @@ private:
     }
 
     std::array<Channel, 2> channels;
+    TimingCurves timing[2]; // of the first two cells and of the last two
+    double timingRate = 0.0;
+    Mode timingMode {};
     DriftGenerator drift;
     double driftDepth = 0.0;
     double cellInGain[4] = {}, cellOutGain[4] = {};

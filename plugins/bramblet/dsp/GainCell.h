@@ -1,41 +1,61 @@
 #pragma once
 #include "bramblet/dsp/Colour.h"
 
+#include <array>
+#include <bit>
+
 namespace bramblet
 {
+
+/** How fast a cell's detector follows its input. */
+struct CellTiming
+{
+    double attackMs, releaseMs;
+    double releaseAtMaxMs;  // the release moves towards it up to 32 dB of gain reduction
+    bool adaptiveAttack;    // the attack then moves, too
+};
+
+/** A detector's smoothing weights for a timing, tabulated over the cell's gain. */
+class TimingCurves
+{
+public:
+    void setup (double sampleRate, const CellTiming&);
+
+    double getWeight (bool rising, double gain) const
+    {
+        // In this order, min and max turn a NaN into 1.
+        const auto bounded = std::max (lowest, std::min (1.0, gain * 0.6));
+        const auto position = std::bit_cast<uint64_t> (bounded) - std::bit_cast<uint64_t> (lowest);
+        const auto* const point = (rising ? attack : release).data() + (position >> stepBits);
+        const auto fraction = static_cast<double> (static_cast<int64_t> (position & (stepLength - 1))) * (1.0 / stepLength);
+        return point[0] + (point[1] - point[0]) * fraction;
+    }
+
+private:
+    // 128 steps for each halving of the gain, which the bits of a floating-point number count by themselves.
+    static constexpr double lowest = 1.0 / 64.0;
+    static constexpr int stepBits = 52 - 7;
+    static constexpr uint64_t stepLength = uint64_t (1) << stepBits;
+    static constexpr int numSteps = 6 * 128;
+
+    std::array<double, numSteps + 2> attack, release;
+};
 
 /** One compressor stage: a variable gain, and the detector that drives it with the stage's own last output. */
 class GainCell
 {
 public:
-    /** An adaptive time moves with the gain reduction: the release towards releaseAtMaxMs at 32 dB. */
-    struct Timing
+    void setup (double sampleRate)
     {
-        double attackMs, releaseMs, releaseAtMaxMs;
-        bool adaptiveAttack, adaptiveRelease;
-    };
-
-    void setup (double newSampleRate, const Timing& newTiming)
-    {
-        sampleRate = newSampleRate;
-        timing = newTiming;
-        attackWeight = attackWeightOf (decayCoefficient (timing.attackMs, sampleRate));
-        releaseCoef = decayCoefficient (timing.releaseMs, sampleRate);
         detectorFilter.coefficients = sorrelton::BiquadCoefficients::lowPass (sampleRate,
                                                                              std::min (20000.0, 0.49 * sampleRate), 0.75);
     }
 
     /** The drive for apply(): 0.67 at rest, more for a louder feedback signal. */
-    double detect (double feedback)
+    double detect (double feedback, const TimingCurves& timing)
     {
         const auto level = detectorFilter.process (std::abs (feedback));
-
-        const auto rising = level > envelope;
-        auto weight = rising ? attackWeight : releaseCoef;
-        if (rising ? timing.adaptiveAttack : timing.adaptiveRelease)
-            weight = rising ? adaptedAttackWeight() : adaptedReleaseCoef();
-
-        envelope = level + (envelope - level) * weight;
+        envelope = level + (envelope - level) * timing.getWeight (level > envelope, gainRatio);
         return std::clamp (0.67 + envelope * 1280.0, 0.67, 2000.0);
     }
 
@@ -58,32 +78,6 @@ public:
 private:
     static constexpr double sharpness = 464.0;
 
-    static double attackWeightOf (double coefficient)
-    {
-        return (1.0 + std::cos (std::numbers::pi * (1.0 - coefficient))) * 0.5;
-    }
-
-    /** The present gain reduction, from 0 to 1 at 32 dB. */
-    double reduction() const
-    {
-        const auto decibels = -std::log (std::min (gainRatio * 0.6, 64.0)) * 8.685889638065037;
-        return std::clamp (decibels / 32.0, 0.0, 1.0);
-    }
-
-    double adaptedAttackWeight() const
-    {
-        const auto atRest = timing.attackMs * 0.5 / 0.35, atMax = timing.attackMs * 2.0 * 0.35;
-        return attackWeightOf (decayCoefficient (atRest + (atMax - atRest) * reduction(), sampleRate));
-    }
-
-    double adaptedReleaseCoef() const
-    {
-        return decayCoefficient (timing.releaseMs + (timing.releaseAtMaxMs - timing.releaseMs) * reduction(), sampleRate);
-    }
-
-    double sampleRate = 44100.0;
-    Timing timing {};
-    double attackWeight = 0.0, releaseCoef = 0.0;
     sorrelton::BiquadSection detectorFilter;
     double envelope = 0.0, previousOutput = 0.0, gainRatio = 1.0;
 };

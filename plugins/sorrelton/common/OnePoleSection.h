@@ -13,30 +13,38 @@ class OnePoleSection
 {
 public:
     /** New coefficients leave the state as it is. */
-    void setup (double sampleRate, double cornerHz, double newShelfAmount = 0.0)
+    void setup (double sampleRate, double cornerHz, double shelfAmount = 0.0)
     {
         coefficient = onePoleCoefficient (sampleRate, cornerHz);
-        shelfAmount = newShelfAmount;
+
+        switch (kind)
+        {
+            case OnePole::lowPass:      break;
+            case OnePole::highPass:     outputGain = 1.0 - coefficient; break;
+            case OnePole::lowShelf:     outputGain = shelfAmount; break;
+            case OnePole::highShelf:    outputGain = shelfAmount * (1.0 - coefficient); break;
+        }
     }
 
     void reset()    { state = 0.0; }
 
     double process (double x)
     {
-        state += (x - state) * coefficient;
+        // x minus the new state is (1 - coefficient) times the difference to the old one, which is known earlier.
+        const double difference = x - state;
+        state += difference * coefficient;
 
-        if constexpr (kind == OnePole::lowPass)
-            return state;
-        else if constexpr (kind == OnePole::highPass)
-            return x - state;
-        else if constexpr (kind == OnePole::lowShelf)
-            return x + shelfAmount * state;
-        else
-            return x + shelfAmount * (x - state);
+        switch (kind)
+        {
+            case OnePole::lowPass:      return state;
+            case OnePole::highPass:     return difference * outputGain;
+            case OnePole::lowShelf:     return x + state * outputGain;
+            case OnePole::highShelf:    return x + difference * outputGain;
+        }
     }
 
 private:
-    double coefficient = 0.0, shelfAmount = 0.0, state = 0.0;
+    double coefficient = 0.0, outputGain = 0.0, state = 0.0;
 };
 
 using LowPass   = OnePoleSection<OnePole::lowPass>;
