@@ -3,15 +3,6 @@
 namespace bramblet
 {
 
-static sorrelton::BiquadCoefficients peaking (double sampleRate, double frequencyHz, double octaves, double gainDb)
-{
-    const auto w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
-    const auto alpha = std::sin (w) * std::sinh (std::numbers::ln2 / 2.0 * octaves * w / std::sin (w));
-    const auto gain = std::exp (0.1151292546497 * gainDb);
-    const auto a0 = 1.0 + alpha / gain, b1 = -2.0 * std::cos (w) / a0;
-    return { (1.0 + alpha * gain) / a0, b1, (1.0 - alpha * gain) / a0, b1, (1.0 - alpha / gain) / a0 };
-}
-
 void BrambletEngine::setupTiming (double sampleRate, Mode mode)
 {
     if (sampleRate == timingRate && mode == timingMode)
@@ -55,8 +46,8 @@ void BrambletEngine::setup (double sampleRate, Mode mode, double amount)
     const auto drive = std::pow (colour, 0.4);
     const auto makeup = amount * 9.6;
 
-    const auto presencePeak = peaking (sampleRate, 3300.0 * presence * presence + 1600.0, 4.0,
-                                       std::pow (2.0 * (presence - 0.5), 0.7));
+    const auto presencePeak = sorrelton::BiquadCoefficients::peaking (
+        sampleRate, 3300.0 * presence * presence + 1600.0, 4.0, std::pow (2.0 * (presence - 0.5), 0.7));
 
     drift.setup (sampleRate);
     driftDepth = 0.08 - 0.02 * std::sqrt (amount);

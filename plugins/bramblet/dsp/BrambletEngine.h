@@ -15,6 +15,13 @@ public:
     /** Recomputes all coefficients and keeps the signal states. The amount is the "Compress" setting from 0 to 1. */
     void setup (double sampleRate, Mode mode, double amount);
 
+    /** Clears the signal states. Call setup() afterwards. */
+    void reset()
+    {
+        channels = {};
+        drift = {};
+    }
+
     /** The longest piece of audio for one call of process(). */
     static constexpr int maxSamples = 64;
     using Samples = std::array<double, maxSamples>;
@@ -22,16 +29,21 @@ public:
     /** One or two channels, in place. Two channels share their detectors. The gain ratios are the compressor's output
         level by its input level, for each sample.
 
-        Each stage runs over all samples before the next one starts: within a sample every stage waits for the one
-        before, so that a processor would idle most of the time. */
+        Each part runs over all samples before the next one starts: within a sample every stage waits for the one
+        before, and a processor that sees only that chain idles most of the time. */
     template <size_t numChannels>
     void process (std::array<Samples, numChannels>& audio, Samples& gainRatios, int numSamples)
     {
-        forEach (audio, numSamples, [] (Channel& c, double x) { return c.transformer.process (c.lowShelf.process (c.inputStage.process (c.peakingEq.process (x)))); });
+        for (int i = 0; i < numSamples; ++i)
+            for (size_t c = 0; c < numChannels; ++c)
+                audio[c][i] = channels[c].colourInput (audio[c][i]);
 
-        compress (audio, gainRatios, numSamples);
+        for (int i = 0; i < numSamples; ++i)
+            gainRatios[i] = compress (audio, i);
 
-        forEach (audio, numSamples, [] (Channel& c, double x) { return c.dcBlock.process (c.highShelf.process (c.outputSaturator.process (x))) * outputGain; });
+        for (int i = 0; i < numSamples; ++i)
+            for (size_t c = 0; c < numChannels; ++c)
+                audio[c][i] = channels[c].colourOutput (audio[c][i]);
     }
 
 private:
@@ -51,49 +63,50 @@ private:
         OutputSaturator outputSaturator;
         sorrelton::HighShelf highShelf;
         sorrelton::HighPass dcBlock;
+
+        double colourInput (double x)
+        {
+            return transformer.process (lowShelf.process (inputStage.process (peakingEq.process (x))));
+        }
+
+        double colourOutput (double x)
+        {
+            return dcBlock.process (highShelf.process (outputSaturator.process (x))) * outputGain;
+        }
     };
 
-    template <size_t numChannels, typename Stage>
-    void forEach (std::array<Samples, numChannels>& audio, int numSamples, Stage&& stage)
-    {
-        for (int i = 0; i < numSamples; ++i)
-            for (size_t c = 0; c < numChannels; ++c)
-                audio[c][i] = stage (channels[c], audio[c][i]);
-    }
-
     template <size_t numChannels>
-    void compress (std::array<Samples, numChannels>& audio, Samples& gainRatios, int numSamples)
+    using Frame = std::array<double, numChannels>;
+
+    /** One sample of each channel. Returns the gain ratio. */
+    template <size_t numChannels>
+    double compress (std::array<Samples, numChannels>& audio, int i)
     {
-        auto pathA = audio, pathB = audio;
+        Frame<numChannels> input;
+        for (size_t c = 0; c < numChannels; ++c)
+            input[c] = audio[c][i];
 
-        for (int i = 0; i < numSamples; ++i)
+        auto pathA = runCell (0, input);
+        const auto drifting = 1.0 + drift.next() * driftDepth;
+        for (size_t c = 0; c < numChannels; ++c)
+            channels[c].feedback[0] *= drifting;
+
+        pathA = runCell (1, pathA);
+        const auto pathB = runCell (3, runCell (2, input));
+
+        auto levelIn = 0.0, levelOut = 0.0;
+        for (size_t c = 0; c < numChannels; ++c)
         {
-            runCell (0, pathA, i);
-            const auto drifting = 1.0 + drift.next() * driftDepth;
-            for (size_t c = 0; c < numChannels; ++c)
-                channels[c].feedback[0] *= drifting;
-
-            runCell (2, pathB, i);
-            runCell (1, pathA, i);
-            runCell (3, pathB, i);
+            audio[c][i] = 0.7 * pathA[c] + 0.3 * pathB[c];
+            levelIn += std::abs (input[c]);
+            levelOut += std::abs (audio[c][i]);
         }
-
-        for (int i = 0; i < numSamples; ++i)
-        {
-            auto levelIn = 0.0, levelOut = 0.0;
-            for (size_t c = 0; c < numChannels; ++c)
-            {
-                levelIn += std::abs (audio[c][i]);
-                audio[c][i] = 0.7 * pathA[c][i] + 0.3 * pathB[c][i];
-                levelOut += std::abs (audio[c][i]);
-            }
-            gainRatios[i] = levelIn > 1.0e-9 ? levelOut / levelIn : 1.0;
-        }
+        return levelIn > 1.0e-9 ? levelOut / levelIn : 1.0;
     }
 
     /** A feedback compressor: what it hears is its own output of the sample before. */
     template <size_t numChannels>
-    void runCell (int cell, std::array<Samples, numChannels>& audio, int i)
+    Frame<numChannels> runCell (int cell, Frame<numChannels> samples)
     {
         auto heard = 0.0;
         for (size_t c = 0; c < numChannels; ++c)
@@ -108,9 +121,10 @@ private:
         for (size_t c = 0; c < numChannels; ++c)
         {
             auto& channel = channels[c];
-            channel.feedback[cell] = channel.cell[cell].apply (audio[c][i] * cellInGain[cell], drive);
-            audio[c][i] = channel.feedback[cell] * cellOutGain[cell];
+            channel.feedback[cell] = channel.cell[cell].apply (samples[c] * cellInGain[cell], drive);
+            samples[c] = channel.feedback[cell] * cellOutGain[cell];
         }
+        return samples;
     }
 
     std::array<Channel, 2> channels;

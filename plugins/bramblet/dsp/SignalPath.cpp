@@ -15,7 +15,7 @@ void SignalPath::configure (const Controls& controls)
     if (isConfigured && controls == configured)
         return;
 
-    state.engine.setup (sampleRate, controls.mode, controls.amount);
+    engine.setup (sampleRate, controls.mode, controls.amount);
 
     for (auto& noise : state.noise)
         noise.filter.setup (sampleRate, 10000.0);
@@ -58,6 +58,7 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
             for (int j = 0; j < numChannels; ++j)
                 std::fill_n (channels[j], numSamples, Sample());
 
+            engine.reset();
             state = {};
             isConfigured = false;
             return;
@@ -100,7 +101,7 @@ void SignalPath::processSlice (Sample* const* channels, int start, int numSample
     }
 
     bypassMix = bypassMixes[numSamples];
-    state.engine.process (wet, gainRatios, numWet);
+    engine.process (wet, gainRatios, numWet);
 
     const double makeupTarget = std::exp (controls.makeupDb * 0.115129255f);
     auto& output = state.output;

@@ -28,9 +28,9 @@ public:
     template <typename Sample>
     void process (Sample* const* channels, int numChannels, int numSamples, const Controls&);
 
-    /** The meters, for any thread. 0.65 is no gain reduction; a VU reading of 1 is a sine of -18 dBFS (peak). */
+    /** The meters, for any thread. 0.65 is no gain reduction; a VU reading of 1 is a level of -18 dBFS. */
     double getGrReading() const    { return grReading.load (std::memory_order_relaxed); }
-    double getVuReading() const               { return vuReading.load (std::memory_order_relaxed); }
+    double getVuReading() const    { return vuReading.load (std::memory_order_relaxed); }
 
 private:
     /** A faint noise that moves the gain. */
@@ -46,10 +46,9 @@ private:
         }
     };
 
-    /** All that a bad sample could spoil. */
+    /** What a bad sample could spoil, besides the engine. */
     struct State
     {
-        BrambletEngine engine;
         GainNoise noise[2];
         sorrelton::MeterFollower vuFollower, grFollower;
         double makeupGain = 0.0;
@@ -61,6 +60,7 @@ private:
     template <typename Sample, size_t numChannels>
     void processSlice (Sample* const* channels, int start, int numSamples, const Controls&);
 
+    BrambletEngine engine;
     State state;
     double sampleRate = 44100.0;
     float levelRamp = 0.0f;  // fades in what is processed before the first prepare()

@@ -1,8 +1,8 @@
 #include "bramblet/dsp/SignalPath.h"
 
-#include <gtest/gtest.h>
+#include "testing/Signals.h"
 
-#include <vector>
+#include <gtest/gtest.h>
 
 using namespace bramblet;
 using Mode = BrambletEngine::Mode;
@@ -11,15 +11,6 @@ namespace
 {
 
 constexpr double testRate = 44100.0;
-
-template <typename Sample>
-std::vector<Sample> sine (double amplitude, int length, double frequency = 1000.0)
-{
-    std::vector<Sample> samples (static_cast<size_t> (length));
-    for (int i = 0; i < length; ++i)
-        samples[i] = static_cast<Sample> (amplitude * std::sin (2.0 * std::numbers::pi * frequency * i / testRate));
-    return samples;
-}
 
 double decibelsOfLastSecond (const std::vector<double>& samples)
 {
@@ -47,7 +38,7 @@ TEST (BrambletSignalPath, CompressesAFullScaleTone)
     {
         SCOPED_TRACE (c.makeupDb);
         TestPath path;
-        auto samples = sine<double> (1.0, 3 * 44100);
+        auto samples = makeSine<double> (1.0, 3 * 44100);
         double* channels[] = { samples.data() };
         path.process (channels, 1, 3 * 44100, { Mode::slow, c.amount, c.makeupDb });
         EXPECT_NEAR (decibelsOfLastSecond (samples), c.expectedDb, 0.05);
@@ -60,7 +51,7 @@ TEST (BrambletSignalPath, OutputDoesNotDependOnTheBlocks)
     {
         for (int numChannels : { 1, 2 })
         {
-            const auto left = sine<float> (0.7, 4096), right = sine<float> (0.4, 4096, 330.0);
+            const auto left = makeSine<float> (0.7, 4096), right = makeSine<float> (0.4, 4096, 330.0);
 
             // Switches to bypass and back on the way.
             const auto run = [&] (int blockLength)
@@ -88,7 +79,7 @@ TEST (BrambletSignalPath, ABadSampleSilencesItsBlockOnly)
 {
     for (auto bad : { std::numeric_limits<float>::quiet_NaN(), -std::numeric_limits<float>::infinity() })
     {
-        const auto input = sine<float> (0.5, 1000);
+        const auto input = makeSine<float> (0.5, 1000);
         TestPath path, fresh;
 
         auto block = input, other = input;
@@ -112,7 +103,7 @@ TEST (BrambletSignalPath, ABadSampleSilencesItsBlockOnly)
 TEST (BrambletSignalPath, BypassFadesToTheInputAndBack)
 {
     TestPath path;
-    const auto input = sine<double> (0.5, 1000);
+    const auto input = makeSine<double> (0.5, 1000);
 
     const auto run = [&] (bool bypassed)
     {
@@ -133,7 +124,7 @@ TEST (BrambletSignalPath, BypassFadesToTheInputAndBack)
 TEST (BrambletSignalPath, ChannelsShareTheirGain)
 {
     TestPath path;
-    auto left = sine<double> (1.0, 44100), right = std::vector<double> (44100);
+    auto left = makeSine<double> (1.0, 44100), right = std::vector<double> (44100);
     double* channels[] = { left.data(), right.data() };
     path.process (channels, 2, 44100, { Mode::slow, 0.5 });
     EXPECT_EQ (right, std::vector<double> (44100));
@@ -142,7 +133,7 @@ TEST (BrambletSignalPath, ChannelsShareTheirGain)
     const auto quietGain = [] (double loudAmplitude)
     {
         TestPath linked;
-        auto loud = sine<double> (loudAmplitude, 88200, 300.0), quiet = sine<double> (0.001, 88200);
+        auto loud = makeSine<double> (loudAmplitude, 88200, 300.0), quiet = makeSine<double> (0.001, 88200);
         double* both[] = { loud.data(), quiet.data() };
         linked.process (both, 2, 88200, { Mode::slow, 0.5 });
         return decibelsOfLastSecond (quiet);
@@ -156,7 +147,7 @@ TEST (BrambletSignalPath, Meters)
     TestPath path;
     const auto run = [&] (double amplitude, int length, SignalPath::Controls controls)
     {
-        auto samples = sine<double> (amplitude, length);
+        auto samples = makeSine<double> (amplitude, length);
         double* channels[] = { samples.data() };
         path.process (channels, 1, length, controls);
     };

@@ -1,5 +1,7 @@
 #include "quoin/dsp/SignalPath.h"
 
+#include "testing/Signals.h"
+
 #include <gtest/gtest.h>
 
 using namespace quoin;
@@ -8,15 +10,6 @@ namespace
 {
 
 constexpr double testRate = 44100.0;
-
-template <typename Sample>
-std::vector<Sample> sine (double amplitude, int length, double frequency = 1000.0)
-{
-    std::vector<Sample> samples (static_cast<size_t> (length));
-    for (int i = 0; i < length; ++i)
-        samples[i] = static_cast<Sample> (amplitude * std::sin (2.0 * std::numbers::pi * frequency * i / testRate));
-    return samples;
-}
 
 /** The amplitude of one frequency in the last second. */
 double amplitudeAt (const std::vector<double>& samples, double frequency = 1000.0)
@@ -95,7 +88,7 @@ TEST (QuoinSaturation, LosesFundamentalWithLevel)
         SCOPED_TRACE (c.amplitude);
         SaturationStage stage;
         stage.configure (testRate);
-        auto samples = sine<double> (c.amplitude, 2 * 44100, c.frequency);
+        auto samples = makeSine<double> (c.amplitude, 2 * 44100, c.frequency);
         for (auto& sample : samples)
             sample = stage.process (sample);
         EXPECT_NEAR (decibels (c.amplitude / amplitudeAt (samples, c.frequency)), c.lossDb, c.lossDb * 0.05 + 0.02);
@@ -106,7 +99,7 @@ TEST (QuoinSaturation, LosesFundamentalWithLevel)
 TEST (QuoinSignalPath, CompressesATone)
 {
     TestPath path;
-    auto samples = sine<double> (0.5, 3 * 44100);
+    auto samples = makeSine<double> (0.5, 3 * 44100);
     double* channels[] = { samples.data() };
     path.process (channels, 1, 3 * 44100, withInput (0.0f));
     EXPECT_NEAR (decibels (amplitudeAt (samples) / 0.5), -6.1, 0.05);
@@ -115,7 +108,7 @@ TEST (QuoinSignalPath, CompressesATone)
 TEST (QuoinSignalPath, OutputDoesNotDependOnTheBlocks)
 {
     // Longer blocks than prepared, too. What remains is the noise on the gain, which is never the same.
-    const auto left = sine<float> (0.7, 4096), right = sine<float> (0.4, 4096, 330.0);
+    const auto left = makeSine<float> (0.7, 4096), right = makeSine<float> (0.4, 4096, 330.0);
 
     for (bool dualMono : { false, true })
     {
@@ -152,14 +145,14 @@ TEST (QuoinSignalPath, ABadSampleSilencesItsBlockOnly)
     {
         SCOPED_TRACE (bad);
         TestPath path;
-        auto left = sine<double> (0.5, 1000), right = left;
+        auto left = makeSine<double> (0.5, 1000), right = left;
         right[10] = bad;
         double* channels[] = { left.data(), right.data() };
         path.process (channels, 2, 1000, withInput (0.0f));
         EXPECT_EQ (left, std::vector<double> (1000));
         EXPECT_EQ (right, std::vector<double> (1000));
 
-        auto samples = sine<double> (0.5, 3 * 44100);
+        auto samples = makeSine<double> (0.5, 3 * 44100);
         channels[0] = samples.data();
         path.process (channels, 1, 3 * 44100, withInput (0.0f));
         EXPECT_NEAR (decibels (amplitudeAt (samples) / 0.5), -6.1, 0.05);
@@ -172,7 +165,7 @@ TEST (QuoinSignalPath, LinkAndSwitches)
     const auto rightGain = [] (double leftFrequency, SignalPath::Controls controls)
     {
         TestPath path;
-        auto left = sine<double> (1.0, 2 * 44100, leftFrequency), right = sine<double> (0.001, 2 * 44100);
+        auto left = makeSine<double> (1.0, 2 * 44100, leftFrequency), right = makeSine<double> (0.001, 2 * 44100);
         double* channels[] = { left.data(), right.data() };
         path.process (channels, 2, 2 * 44100, controls);
         return decibels (amplitudeAt (right) / 0.001);
@@ -189,7 +182,7 @@ TEST (QuoinSignalPath, LinkAndSwitches)
 TEST (QuoinSignalPath, WithoutMixTheInputIsUntouched)
 {
     TestPath path;
-    const auto input = sine<float> (0.5, 1000);
+    const auto input = makeSine<float> (0.5, 1000);
     auto samples = input;
     float* channels[] = { samples.data() };
     auto controls = withInput (20.0f);
@@ -203,7 +196,7 @@ TEST (QuoinSignalPath, Meters)
     TestPath path;
     const auto run = [&] (double amplitude, int numChannels, SignalPath::Controls controls)
     {
-        auto left = sine<double> (amplitude, 3 * 44100), right = left;
+        auto left = makeSine<double> (amplitude, 3 * 44100), right = left;
         double* channels[] = { left.data(), right.data() };
         path.process (channels, numChannels, 3 * 44100, controls);
     };

@@ -45,10 +45,26 @@ struct BiquadCoefficients
     static BiquadCoefficients lowPassOfBandwidth (double sampleRate, double frequencyHz, double octaves)
     {
         const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
-        return lowPassWithAlpha (w, std::sin (w) * std::sinh (std::numbers::ln2 / 2.0 * octaves * w / std::sin (w)));
+        return lowPassWithAlpha (w, alphaOfBandwidth (w, octaves));
+    }
+
+    /** Peak after the same source. The height at its frequency is twice the gain. */
+    static BiquadCoefficients peaking (double sampleRate, double frequencyHz, double octaves, double gainDb)
+    {
+        const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
+        const double alpha = alphaOfBandwidth (w, octaves);
+        const double gain = std::pow (10.0, gainDb / 20.0);
+        const double a0 = 1.0 + alpha / gain;
+        const double b1 = -2.0 * std::cos (w) / a0;
+        return { (1.0 + alpha * gain) / a0, b1, (1.0 - alpha * gain) / a0, b1, (1.0 - alpha / gain) / a0 };
     }
 
 private:
+    static double alphaOfBandwidth (double w, double octaves)
+    {
+        return std::sin (w) * std::sinh (std::numbers::ln2 / 2.0 * octaves * w / std::sin (w));
+    }
+
     static BiquadCoefficients lowPassWithAlpha (double w, double alpha)
     {
         const double a0 = 1.0 + alpha;
