@@ -14,6 +14,11 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder) : dataFo
 
 // --- Folders ---
 
+ZString ZInstallModel::GetUninstallFolder() const
+{
+    return ZFile::CombinePath(dataFolder, "Uninstall");
+}
+
 void ZInstallModel::BuildPathVariables()
 {
     // By the numbers of ZFolder.
@@ -68,6 +73,12 @@ ZPluginRow* ZInstallModel::FindRow(const ZString& name)
 bool ZInstallModel::IsAnyRowInstalled() const
 {
     return std::any_of(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.installed; });
+}
+
+bool ZInstallModel::IsAnyRowKept() const
+{
+    return std::any_of(rows.begin(), rows.end(),
+                       [](const ZPluginRow& row) { return (row.installed || row.installRequested) && !row.uninstallRequested; });
 }
 
 // --- Packages ---
@@ -132,10 +143,21 @@ void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
     }
 }
 
+template <class Matches>
+static ZInstallerPackage* FindPackageIf(std::deque<ZInstallerPackage>& packages, Matches&& matches)
+{
+    auto package = std::find_if(packages.begin(), packages.end(), matches);
+    return package == packages.end() ? nullptr : &*package;
+}
+
+ZInstallerPackage* ZInstallModel::FindPackage(const ZString& name)
+{
+    return FindPackageIf(packages, [&](auto& package) { return EqualNoCaseFolded(package.GetName(), name); });
+}
+
 ZInstallerPackage* ZInstallModel::GetBinaryPackage()
 {
-    auto package = std::find_if(packages.begin(), packages.end(), [](auto& p) { return p.IsBinaryPackage(); });
-    return package == packages.end() ? nullptr : &*package;
+    return FindPackageIf(packages, [](auto& package) { return package.IsBinaryPackage(); });
 }
 
 bool ZInstallModel::IsAnyPackageInstalled() const

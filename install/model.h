@@ -14,6 +14,8 @@ public:
     explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
 
     const ZString dataFolder;
+    // For the records that a removal needs.
+    ZString GetUninstallFolder() const;
     ZInstallerSettings settings;
     ZInstallOptions options;
 
@@ -38,9 +40,12 @@ public:
     std::deque<ZInstallerPackage> packages;
 
     ZPluginRow* FindRow(const ZString& name);
-    // Null when the catalogue has none.
+    // These are null when the catalogue has none.
+    ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
     bool IsAnyRowInstalled() const;
+    // A plug-in is there, or will be, and is not about to be removed.
+    bool IsAnyRowKept() const;
     bool IsAnyPackageInstalled() const;
 
     // --- The version of the plug-ins ---

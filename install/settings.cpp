@@ -36,24 +36,13 @@ constexpr Switch Switches[] = {
     { "CheckOffInstallerMac", &ZInstallOptions::checkOffInstallerMac },
 };
 
-// Throws when the file is neither a whole compact tree nor whole text XML.
-void LoadStrictly(ZXmlItem& tree, const ZString& path)
-{
-    ZFileStream file(path);
-    try {
-        tree.LoadZbxMaybeCompressed(file);
-    } catch (const ZException&) {
-        file.Seek(0);
-        tree.LoadXmlText(file);
-    }
-}
-
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
 {
     if (!ZFile::Exists(path))
         return;
     try {
-        LoadStrictly(tree, path);
+        ZFileStream file(path);
+        tree.LoadChecked(file);
         return;
     } catch (const ZException& exception) {
         WriteToLog("Settings file " + path + " is damaged: " + exception.GetMessage());

@@ -1,0 +1,59 @@
+#pragma once
+#include "install/run.h"
+
+// The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that does
+// the work; it does nothing while another run is going on.
+class ZInstaller {
+public:
+    struct Mode {
+        // Nobody is looking: everything is done without asking, and in the end a run gives up.
+        bool silent = false;
+        // For an outside application: VST3 only, and never a beta version.
+        bool cloud = false;
+        // Nothing can be fetched now, so nothing is deleted that may be needed again.
+        bool offline = false;
+    };
+
+    ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode);
+
+    // These give whether a run was started; its failures and its end are the run's to tell.
+
+    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file that
+    // was fetched before.
+    bool InstallChange(bool repair = false, bool redownload = false);
+    // Installs the named plug-ins, also those that are there, and leaves all others alone.
+    bool InstallNamed(const ZStringArray& names);
+    bool UninstallAll();
+    // Removes the named plug-ins. What they share with others stays.
+    bool UninstallNamed(const ZStringArray& names);
+    // Chooses the version of every package, and updates what is installed if the user wants that.
+    bool CheckForUpdates();
+    // Asks first. The index is that of the model's version list.
+    bool ChangeVersion(int32_t version);
+
+    // Deletes the files of former versions.
+    void ClearOldPackageFiles();
+
+    ZInstallRun& GetRun() { return m_run; }
+
+private:
+    bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
+    std::vector<ZPluginRow*> FindRows(const ZStringArray& names);
+    bool CheckVst64Folder();
+    ZPluginFormats GetFormats(bool vstAllowed = true) const;
+    bool IsNeeded(const ZInstallerPackage& package, const ZPluginRow& row, bool allSelected) const;
+    void RequestInstallation(ZPluginRow& row, bool allSelected, bool repair, bool redownload);
+    void RequestInstalledPlugins();
+    void RequestRemoval(const std::vector<ZPluginRow*>& rows, ZInstallerPackage& package);
+    bool RemoveAll();
+    bool ForgetPlugins();
+    bool WantsUpdate(bool hasFixedVersion);
+    bool StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion);
+
+    ZInstallModel& m_model;
+    ZDialogs& m_dialogs;
+    const Mode m_mode;
+    // Those of the last installation in this session.
+    ZPluginFormats m_appliedFormats;
+    ZInstallRun m_run;
+};

@@ -1,0 +1,164 @@
+#include "install/model.h"
+#include "data/file.h"
+#include "data/file_stream.h"
+#include "data/memory_stream.h"
+#include "install/version.h"
+#include <algorithm>
+#include <gtest/gtest.h>
+
+namespace {
+
+class ModelTest : public testing::Test {
+protected:
+    ModelTest() : m_folder(ZString::FromUtf8(testing::TempDir()) + "model" + ZString::FromInt(int64_t(this)))
+    {
+        ZFile::CreatePath(m_folder);
+    }
+    ~ModelTest() override { ZFile::DeleteFolder(m_folder); }
+
+    static void Parse(ZXmlItem& tree, std::string_view text)
+    {
+        ZMemoryStream stream(text.data(), int64_t(text.size()));
+        tree.LoadXmlText(stream);
+    }
+
+    ZString m_folder;
+};
+
+}
+
+TEST(PackageVersion, ComparesTwoDigitsAndALetter)
+{
+    struct { const char* a; const char* b; int expected; } cases[] = {
+        { "17", "17", 0 }, { "9", "10", -1 }, { "1", "01", 0 }, { "17", "17b", -1 }, { "17c", "17b", 1 },
+        { "105", "100", 1 }, { "", "0", 0 }, { "-1", "0", -1 },
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.a << " " << c.b);
+        EXPECT_EQ(CompareVersionPart(c.a, c.b), c.expected);
+        EXPECT_EQ(CompareVersionPart(c.b, c.a), -c.expected);
+    }
+    EXPECT_TRUE(IsNewerPackageVersion("17.2", "17.01.09"));
+    EXPECT_FALSE(IsNewerPackageVersion("17.01", "17.1"));
+    EXPECT_FALSE(IsNewerPackageVersion("17.01.05", "17.01"));
+}
+
+TEST_F(ModelTest, RunsTheKernelForItsProcessor)
+{
+    struct { const char* files; int level; const char* enabled; } cases[] = {
+        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 6, "low" },
+        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 8, "high" },
+        // None fits, then two do: the one that runs everywhere.
+        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='avx512'/></f>", 7, "low" },
+        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='x' name='Kernel' archmin='avx2'/><files path='y' name='Other' archmin='sse2'/></f>", 7, "low" },
+        { "<f><files path='mac' archmin='sse2' mac='1'/><files path='all'/></f>", 7, "all" },
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.files);
+        ZInstallModel model(m_folder);
+        std::string text = c.files;
+        std::replace(text.begin(), text.end(), '\'', '"');
+        Parse(model.definition, text);
+        model.BuildPackages(c.level);
+        ZString enabled;
+        for (const ZInstallerPackage& package : model.packages)
+            if (package.IsArchitectureEnabled() && package.GetLogicalName() != "Other")
+                enabled += package.GetName();
+        EXPECT_EQ(enabled, c.enabled);
+    }
+}
+
+TEST_F(ModelTest, NamesPackagesAfterTheirPath)
+{
+    ZInstallModel model(m_folder);
+    Parse(model.definition, R"(<d><files path="BINEffects/binx64"/><files path="PKG/Kernel/low"/></d>)");
+    Parse(model.database, R"(<d><packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages></d>)");
+    model.BuildPackages();
+    ASSERT_EQ(model.packages.size(), 2u);
+    ZInstallerPackage& binaries = model.packages[0];
+    binaries.ChooseUpdateVersion(false);
+    binaries.TakeUpdateVersion();
+    EXPECT_TRUE(binaries.IsBinaryPackage());
+    EXPECT_EQ(binaries.GetDownloadPath(), "/download/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm");
+    EXPECT_EQ(model.packages[1].GetName(), "Kernel_low");
+    EXPECT_FALSE(model.packages[1].HasVersion());
+}
+
+TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
+{
+    ZInstallModel model(m_folder);
+    Parse(model.definition, R"(<d><files path="A"/></d>)");
+    Parse(model.database, R"(<d><packages name="A">
+        <v version="17.01.00" time="2024-01-01 00:00:00"/>
+        <v version="17.00.00" time="2024-02-01 00:00:00"/>
+        <v version="17.03.00" time="2024-03-01 00:00:00" beta="1"/></packages></d>)");
+    model.BuildPackages();
+    ZInstallerPackage& package = model.packages[0];
+    package.ChooseUpdateVersion(false);
+    EXPECT_EQ(package.updateVersion, "17.00.00");
+    package.ChooseUpdateVersion(true);
+    EXPECT_EQ(package.updateVersion, "17.03.00");
+
+    // An update that fails is offered again.
+    package.SelectVersionUpTo("17.01.00");
+    package.SetInstalled(true);
+    package.TakeUpdateVersion();
+    EXPECT_EQ(package.request, ZInstallerPackage::Request::Install);
+    package.SetRequest(ZInstallerPackage::Request::None);
+    EXPECT_TRUE(package.HasUpdate(true));
+    EXPECT_FALSE(package.HasUpdate(false));
+}
+
+TEST_F(ModelTest, ResolvesFolderVariables)
+{
+    ZInstallModel model(m_folder);
+    Parse(model.definition, R"(<d><directory id="mine" default="{UserDocuments}/Mine" defaultprefix="{userdocuments}"/>
+        <directory id="other" default="/o" defaultprefix="" windows="0"/></d>)");
+    model.BuildPathVariables();
+    ZString documents = "{userdocuments64}/Mine";
+    model.pathVariables.Substitute(documents);
+    ZString path = "{MINE}{.exe}{other}{unknown}";
+    EXPECT_EQ(model.pathVariables.Substitute(path), 2);
+    EXPECT_EQ(path, documents + "{other}{unknown}");
+
+    ZPathVariables endless;
+    endless.Add("a", "{a}");
+    ZString text = "{a}";
+    endless.Substitute(text);
+    EXPECT_EQ(text, "{a}");
+}
+
+TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
+{
+    const ZString path = m_folder + "/SettingsPackage.xml";
+    {
+        ZFileStream file(path, ZFileMode::Create);
+        file.WriteText("<x Scale=\"1.5\" VST3CustomPath=\"/v\"><item name=\"A\"");
+        file.Close();
+    }
+    {
+        ZInstallModel model(m_folder);
+        model.Save();
+    }
+    EXPECT_TRUE(ZFile::Exists(path + ".damaged"));
+    ZXmlItem saved;
+    saved.LoadFromFile(path);
+    EXPECT_EQ(saved.GetName(), "HarborkeepPackagesSettings");
+    EXPECT_EQ(saved.GetAttributeText("VST3CustomPath"), "/v");
+    EXPECT_EQ(saved.GetAttributeText("InstalledVersion"), "17");
+    EXPECT_EQ(saved.GetAttributeInt("CheckVST"), 1);
+}
+
+TEST_F(ModelTest, AnOfflineStartKeepsTheChosenVersion)
+{
+    ZInstallModel model(m_folder);
+    model.settings.packages.SetAttribute("ZSwitcherPluginVersion", "17.01");
+    model.BuildVersionList();
+    model.Save();
+    EXPECT_EQ(model.settings.packages.GetAttributeText("ZSwitcherPluginVersion"), "17.01");
+
+    Parse(model.database, R"(<d><versions><v name="17.01"/><v name="17.02"/></versions></d>)");
+    model.BuildVersionList();
+    EXPECT_EQ(model.GetFixedVersion(), "17.01");
+    EXPECT_EQ(model.versions.back(), "Latest + beta");
+}

@@ -1,0 +1,269 @@
+#include "install/run.h"
+#include "data/file.h"
+#include "data/safe_path.h"
+#include "foundation/exception.h"
+#include "foundation/format.h"
+#include "install/file_download.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using namespace std::chrono_literals;
+using platform::gui::Clock;
+using Request = ZInstallerPackage::Request;
+
+// What the downloads take of the progress bar; the installations take the rest.
+static constexpr double DownloadShare = 0.7;
+static constexpr int32_t MaxFailures = 5;
+
+ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool giveUp)
+    : m_model(model), m_services(services), m_giveUp(giveUp)
+    , m_retry([this] {
+        m_retry.stop();
+        m_services.worker.Wake();
+    })
+{
+    m_services.worker.AddSource([this] { return NextJob(); });
+}
+
+void ZInstallRun::AddFailure(const ZString& message)
+{
+    if (std::find(m_failures.begin(), m_failures.end(), message) != m_failures.end())
+        return;
+    WriteToLog("Error: " + message);
+    m_failures.push_back(message);
+}
+
+void ZInstallRun::Remove(ZInstallerPackage& package, const ZStringArray& plugins)
+{
+    m_removals.push_back({ .package = &package, .plugins = plugins, .remove = true, .state = Member::State::OnDisk });
+}
+
+bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
+{
+    m_members.clear();
+    CollectInstallations();
+    std::move(m_removals.begin(), m_removals.end(), std::back_inserter(m_members));
+    m_removals.clear();
+    if (m_members.empty())
+        return false;
+    m_kind = kind;
+    m_formats = formats;
+    m_cancelled = false;
+    m_model.Save();
+    m_services.worker.Wake();
+    return true;
+}
+
+void ZInstallRun::CollectInstallations()
+{
+    double totalSize = 0;
+    for (ZInstallerPackage& package : m_model.packages) {
+        if (package.request != Request::Install)
+            continue;
+        m_members.push_back({ .package = &package, .plugins = package.plugins });
+        totalSize += double(package.size);
+    }
+    // The plug-ins come last, so that a host never sees one without what it needs.
+    std::stable_partition(m_members.begin(), m_members.end(),
+                          [](const Member& member) { return !member.package->IsBinaryPackage(); });
+
+    // Each download has the part of the progress bar that its size is of all sizes.
+    double position = 0;
+    bool isSound = true;
+    for (Member& member : m_members) {
+        const ZInstallerPackage& package = *member.package;
+        position += totalSize > 0 ? double(package.size) / totalSize : 1.0 / double(m_members.size());
+        member.progressEnd = position * DownloadShare;
+        try {
+            member.packagePath = JoinUntrustedPath(m_model.dataFolder, package.GetLocalPath() + u'/' + package.GetFileName());
+        } catch (const ZException& exception) {
+            AddFailure(exception.GetMessage());
+            isSound = false;
+        }
+    }
+    if (!isSound)
+        GiveUpInstallations();
+}
+
+void ZInstallRun::Cancel()
+{
+    if (m_kind == Kind::None)
+        return;
+    m_cancelled = true;
+    m_services.progress.SetAbortRequested(true);
+    if (!m_isWorking)
+        End();
+}
+
+std::optional<ZWorker::Job> ZInstallRun::NextJob()
+{
+    if (m_kind == Kind::None)
+        return {};
+    Clock::time_point nextTry = platform::gui::Forever;
+    for (Member& member : m_members) {
+        if (member.state != Member::State::Waiting)
+            continue;
+        if (member.nextTry <= Clock::now())
+            return DownloadJob(member);
+        nextTry = std::min(nextTry, member.nextTry);
+    }
+    if (nextTry != platform::gui::Forever) {
+        m_retry.start(std::chrono::ceil<std::chrono::milliseconds>(nextTry - Clock::now()));
+        return {};
+    }
+    for (Member& member : m_members)
+        if (member.state == Member::State::OnDisk)
+            return PackageJob(member);
+    End();
+    return {};
+}
+
+// --- One package ---
+
+ZWorker::Job ZInstallRun::MakeJob(std::function<void()> work, Member& member,
+                                  void (ZInstallRun::*done)(Member&, const ZString&))
+{
+    m_isWorking = true;
+    return {
+        std::move(work),
+        [this, &member, done](const ZString& error) {
+            m_isWorking = false;
+            (this->*done)(member, error);
+            if (m_cancelled)
+                End();
+        },
+    };
+}
+
+ZWorker::Job ZInstallRun::DownloadJob(Member& member)
+{
+    const ZInstallerPackage& package = *member.package;
+    ZDownload download = {
+        .name = package.GetName(),
+        .path = package.GetDownloadPath(),
+        .md5Path = package.GetMd5Path(),
+        .localPath = member.packagePath,
+        .redownload = package.redownload,
+        .progressStart = &member == &m_members.front() ? 0 : (&member - 1)->progressEnd,
+        .progressEnd = member.progressEnd,
+    };
+    m_services.progress.SetAbortRequested(false);
+    return MakeJob([download, services = m_services] { DownloadFile(services.server, download, services.progress); },
+                   member, &ZInstallRun::OnDownloaded);
+}
+
+void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
+{
+    ZInstallerPackage& package = *member.package;
+    package.downloaded = error.IsEmpty();
+    if (package.downloaded) {
+        package.redownload = false;
+        member.state = Member::State::OnDisk;
+        return;
+    }
+    const int64_t bytesOnDisk = ZFile::GetSize(member.packagePath);
+    if (bytesOnDisk > member.bytesOnDisk) {
+        member.bytesOnDisk = bytesOnDisk;
+        member.failures = 0;
+    }
+    ++member.failures;
+    member.nextTry = Clock::now() + std::min<Clock::duration>(500ms * (1 << std::min(member.failures - 1, 10)), 60s);
+    if (m_giveUp && member.failures == MaxFailures) {
+        AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
+        GiveUpInstallations();
+    }
+}
+
+ZWorker::Job ZInstallRun::PackageJob(Member& member)
+{
+    const double start = m_members.front().remove ? 0 : DownloadShare;
+    const double share = (1 - start) / double(m_members.size());
+    const double position = start + share * double(&member - m_members.data());
+    ZPackageJob job = {
+        .packagePath = member.packagePath,
+        .statePath = ZFile::CombinePath(m_model.GetUninstallFolder(), member.package->GetName() + ".state"),
+        .plugins = member.plugins,
+        .progressStart = position,
+        .progressEnd = position + share,
+    };
+    ZInstallTarget target = {
+        .variables = m_model.pathVariables,
+        .formats = m_formats,
+        .vstFolder = m_model.options.vst64PluginsPath,
+        .vst3Folder = m_model.options.vst3CustomPath,
+    };
+    auto work = [job, target, services = m_services, run = member.remove ? UninstallPackage : InstallPackage] {
+        run(job, target, services.dialogs, services.progress);
+    };
+    return MakeJob(work, member, &ZInstallRun::OnPackageDone);
+}
+
+void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
+{
+    ZInstallerPackage& package = *member.package;
+    if (!error.IsEmpty()) {
+        member.state = Member::State::Failed;
+        AddFailure(ZFormat("Package {0} could not be {1}: {2}", package.GetName(),
+                           member.remove ? "uninstalled" : "installed", error));
+        if (!member.remove)
+            GiveUpInstallations();
+        return;
+    }
+    member.state = Member::State::Done;
+    // The binary package stays as long as one of its plug-ins does.
+    package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowKept()));
+    if (package.IsKernel() && package.installed)
+        m_model.options.installedVersion = package.targetVersion.Left(5);
+    m_model.Save();
+}
+
+// What is installed works with what was fetched for it, or stays as it was.
+void ZInstallRun::GiveUpInstallations()
+{
+    for (Member& member : m_members)
+        if (!member.remove && member.state != Member::State::Done)
+            member.state = Member::State::Failed;
+}
+
+// --- The end ---
+
+void ZInstallRun::End()
+{
+    const Kind kind = m_kind;
+    m_kind = Kind::None;
+    m_retry.stop();
+    UpdateRows();
+    m_model.ClearRequests();
+    if (!m_model.IsAnyRowInstalled())
+        m_model.options.installedVersion = "17";
+    m_model.Save();
+
+    const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"
+                     : kind == Kind::Update        ? "Update of selected plugins"
+                                                   : "Uninstallation of all plugins";
+    if (m_cancelled)
+        AddFailure(ZFormat("{0} has been cancelled.", what));
+    const bool succeeded = m_failures.empty();
+    m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
+    OnEnded.ExecuteImmediately({this});
+    if (!succeeded && !m_cancelled)
+        m_services.dialogs.Error(Join(m_failures, u"\n"));
+    else if (kind == Kind::InstallChange && succeeded)
+        m_services.dialogs.Inform("Install/change of selected plugins finished successfully.");
+}
+
+// A plug-in is there when the binary package could be installed for it, and gone when it could be removed from it.
+void ZInstallRun::UpdateRows()
+{
+    bool installed = false;
+    bool removed = false;
+    for (const Member& member : m_members)
+        if (member.package->IsBinaryPackage() && member.state == Member::State::Done)
+            (member.remove ? removed : installed) = true;
+    for (ZPluginRow& row : m_model.rows) {
+        if (row.installRequested && installed)
+            row.SetInstalled(true);
+        else if (row.uninstallRequested && removed)
+            row.SetInstalled(false);
+    }
+}

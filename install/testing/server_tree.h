@@ -1,0 +1,123 @@
+#pragma once
+#include "data/file.h"
+#include "data/file_stream.h"
+#include "data/md5.h"
+#include "data/memory_stream.h"
+#include "data/package.h"
+#include "data/tree_file.h"
+#include "foundation/format.h"
+
+// A download server for tests, as a folder: plug-ins that are one file each, in VST and VST3, and their catalogue.
+class ServerTree {
+public:
+    explicit ServerTree(const ZString& folder) : m_folder(folder)
+    {
+        ZXmlItem& directory = definition.AddSubItem("directory");
+        directory.SetAttribute("id", "vst3");
+        directory.SetAttribute("default", "{user}/.vst3/Corvinta");
+        directory.SetAttribute("defaultprefix", "{user}");
+        addons.SetAttribute("server", "http://127.0.0.1:9");
+        WriteFile("/ConnectionTest.pkgm", "x");
+    }
+
+    // The content of a plug-in's file names the version, so that a test sees which one is installed.
+    void AddPlugins(const ZStringArray& names, const ZString& version)
+    {
+        ZXmlItem index("Plugins_x64");
+        index.SetAttribute("name", "Plugins_x64");
+        index.SetAttribute("destination", "{userdata}");
+        index.SetAttribute("detectitems", 1);
+        ZXmlItem& copy = index.AddSubItem("copy");
+        copy.SetAttribute("name", "Plugins_x64 (VST3)");
+        copy.SetAttribute("destination", "{vst3}");
+        for (const ZString& name : names)
+            AddFile(index, name + ".so", name + u' ' + version);
+        WritePackageFile("PKG/BINEffects/binx64", "BINEffects_binx64", version, index);
+        AddVersion("BINEffects/binx64", "BINEffects_binx64", "", version);
+
+        ZXmlItem& category = definition.GetOrAddSubItem("category");
+        category.SetAttribute("name", "Effects");
+        category.SetAttribute("columns", 4);
+        for (const ZString& name : names)
+            category.GetOrAddSubItemWhere("item", "name", name);
+    }
+
+    // What all plug-ins share: one file, {userdata}/Shared/<name>.txt.
+    void AddData(const ZString& name, const ZString& version)
+    {
+        ZXmlItem index(name);
+        index.SetAttribute("name", name);
+        index.SetAttribute("destination", "{userdata}/Shared");
+        AddFile(index, name + ".txt", name + u' ' + version);
+        WritePackageFile("Data/" + name, "Data_" + name, version, index);
+        AddVersion("Data/" + name, "Data_" + name, name, version);
+    }
+
+    // After every change.
+    void Save()
+    {
+        ZFile::CreatePath(m_folder + "/download");
+        definition.SaveToFile(m_folder + "/download/ZInstallerDefinition.zbx");
+        SaveXmlToFile(addons, m_folder + "/download/PRODUCTSX.xml");
+        SaveXmlToFile(database, m_folder + "/download/ZINSTALLERDATABASE.xml");
+    }
+
+    ZString GetPath(const ZString& path) const { return m_folder + "/download/" + path; }
+
+    void WriteFile(const ZString& path, std::string_view content)
+    {
+        const ZString full = GetPath(path);
+        ZFile::CreatePath(GetDirectory(full));
+        ZFileStream file(full, ZFileMode::Create);
+        file.Write(content.data(), int64_t(content.size()));
+        file.Close();
+    }
+
+    ZXmlItem definition{"definition"};
+    ZXmlItem addons{"products"};
+    ZXmlItem database{"database"};
+
+private:
+    void AddFile(ZXmlItem& parent, const ZString& name, const ZString& content)
+    {
+        ZXmlItem& file = parent.AddSubItem("file");
+        file.SetAttribute("name", name);
+        file.SetAttribute("op", "create");
+        file.SetAttribute("time", "2024-01-02 03:04:06");
+        file.SetAttribute("content", content);
+    }
+
+    void WritePackageFile(const ZString& folder, const ZString& name, const ZString& version, ZXmlItem& index)
+    {
+        ZMemoryStream package;
+        WritePackage(index, package, [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+            if (item.GetName() != "file")
+                return nullptr;
+            auto content = std::make_unique<ZMemoryStream>();
+            content->WriteText(item.GetAttributeText("content"));
+            content->Seek(0);
+            return content;
+        });
+        const ZString path = folder + u'/' + name + u'_' + version + ".pkgm";
+        WriteFile(path, package.GetBytes());
+        // Smaller than a chunk, so that the digest of the file is that of its only chunk.
+        ZMd5Stream md5;
+        md5.Write(package.GetData(), package.GetSize());
+        const std::string digest = md5.GetDigestText().ToUtf8();
+        WriteFile(path + ".md5", digest + "\n" + std::to_string(package.GetSize()) + "\n-\n" + digest + "\n");
+    }
+
+    void AddVersion(const ZString& path, const ZString& name, const ZString& logicalName, const ZString& version)
+    {
+        ZXmlItem& files = definition.GetOrAddSubItemWhere("files", "path", path);
+        files.SetAttribute("flags", "global");
+        files.SetAttribute("name", logicalName);
+        database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
+        ZXmlItem& entry = database.GetOrAddSubItemWhere("packages", "name", name).AddSubItem("v");
+        entry.SetAttribute("version", version);
+        entry.SetAttribute("time", "2024-01-02 03:04:06");
+        entry.SetAttribute("size", 1000);
+    }
+
+    ZString m_folder;
+};
