@@ -62,11 +62,16 @@ TEST (BrambletProcessor, NeedlePositions)
     *processor.vuModeParam = 1;
     EXPECT_EQ (processor.getNeedlePosition(), 0.108);
 
-    for (int i = 0; i < buffer.getNumSamples(); ++i)
-        for (int channel : { 0, 1 })
-            buffer.setSample (channel, i, std::sin (static_cast<float> (i) * 0.1f));
-    processor.processBlock (buffer, midi);
-    EXPECT_EQ (processor.getNeedlePosition(), 0.94);
+    // Past the compressor, so that the level is known. 0 VU is a sine of -18 dBFS RMS.
+    *processor.bypassParam = true;
+    for (auto [amplitude, expected] : { std::pair { 0.178f, 0.891 }, { 1.0f, 0.94 } })
+    {
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            for (int channel : { 0, 1 })
+                buffer.setSample (channel, i, amplitude * std::sin (static_cast<float> (i) * 0.1f));
+        processor.processBlock (buffer, midi);
+        EXPECT_NEAR (processor.getNeedlePosition(), expected, 0.002);
+    }
 }
 
 TEST (BrambletProcessor, ReadsTheMeterSpeedFromTheSettings)
