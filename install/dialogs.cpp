@@ -28,6 +28,12 @@ ZDialogs::Retry ZSilentDialogs::AskRetry(const ZString& question)
     return Retry::Cancel;
 }
 
+ZDialogs::Rewrite ZSilentDialogs::AskRewrite(const ZString& question)
+{
+    LogStyledText(question + " Ignore.");
+    return Rewrite::Ignore;
+}
+
 ZString ZSilentDialogs::PickFolder(const ZString& caption, const ZString&)
 {
     LogStyledText(caption + " None.");

@@ -9,6 +9,7 @@ class ZDialogs {
 public:
     // The safe answer of each question is the last one.
     enum class Retry { TryAgain, Ignore, Cancel };
+    enum class Rewrite { Yes, No, Ignore };
 
     virtual ~ZDialogs() = default;
 
@@ -16,6 +17,7 @@ public:
     virtual void Error(const ZString& text) = 0;
     virtual bool AskYesNo(const ZString& question, bool yesIsDefault = false) = 0;
     virtual Retry AskRetry(const ZString& question) = 0;
+    virtual Rewrite AskRewrite(const ZString& question) = 0;
     // Empty when the user cancels.
     virtual ZString PickFolder(const ZString& caption, const ZString& start) = 0;
 };
@@ -27,5 +29,6 @@ public:
     void Error(const ZString& text) override;
     bool AskYesNo(const ZString& question, bool yesIsDefault) override;
     Retry AskRetry(const ZString& question) override;
+    Rewrite AskRewrite(const ZString& question) override;
     ZString PickFolder(const ZString& caption, const ZString& start) override;
 };

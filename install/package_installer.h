@@ -1,6 +1,7 @@
 #pragma once
 #include "install/dialogs.h"
 #include "install/path_variables.h"
+#include "install/preset_merger.h"
 #include "install/progress.h"
 
 // The plug-in formats that a run installs or removes.
@@ -19,6 +20,8 @@ struct ZInstallTarget {
     ZString vstFolder;
     // Empty: where the package says.
     ZString vst3Folder;
+    // Without it preset files that exist stay as they are.
+    ZPresetMerger* presets = nullptr;
 };
 
 struct ZPackageJob {

@@ -191,6 +191,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .formats = m_formats,
         .vstFolder = m_model.options.vst64PluginsPath,
         .vst3Folder = m_model.options.vst3CustomPath,
+        .presets = m_services.presets,
     };
     auto work = [job, target, services = m_services, run = member.remove ? UninstallPackage : InstallPackage] {
         run(job, target, services.dialogs, services.progress);

@@ -10,6 +10,8 @@ struct ZInstallServices {
     ZWorker& worker;
     ZDialogs& dialogs;
     DownloadProgress& progress;
+    // What ZInstallTarget says of it.
+    ZPresetMerger* presets = nullptr;
 };
 
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
