@@ -205,8 +205,12 @@ int32_t ZThreadPool::WorkerMain()
     using namespace std::chrono_literals;
     currentPool = this;
     std::unique_lock lock(m_mutex);
+    bool woken = false;
     while (!m_stopping) {
         if (ZTask* task = FindReadyTask()) {
+            if (woken && m_queued > 1 && ClaimSleeper())
+                m_added.notify_one();
+            woken = false;
             RunTask(*task, lock);
             continue;
         }
@@ -218,8 +222,7 @@ int32_t ZThreadPool::WorkerMain()
             m_added.wait(lock);
         --m_sleeping;
         m_waking = false;
-        if (m_queued > 1 && ClaimSleeper())
-            m_added.notify_one();
+        woken = true;
     }
     return 1;
 }

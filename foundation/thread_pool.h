@@ -103,8 +103,8 @@ private:
     Queue m_queues[PriorityCount];
     int32_t m_queued = 0;
     int32_t m_sleeping = 0;
-    // A thread has been woken and doesn't run yet. It wakes the next one if there is more to do: many short tasks thus
-    // keep few threads awake.
+    // A thread has been woken and doesn't run yet. When it finds work, it wakes the next one for the rest: many short
+    // tasks thus keep few threads awake.
     bool m_waking = false;
     bool m_stopping = false;
 };

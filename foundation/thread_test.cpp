@@ -249,6 +249,29 @@ TEST(ThreadPool, NothingWaitsForEver)
     EXPECT_EQ(runs, 2);
 }
 
+TEST(ThreadPool, TasksThatAreNotReadyKeepNobodyBusy)
+{
+    struct Waiting : ZTask {
+        void Run() override { }
+        bool IsReady() override { return ++asked, ready; }
+        std::atomic<int> asked = 0;
+        std::atomic<bool> ready = false;
+    } tasks[3];
+    ZThreadPool pool;
+    pool.SetThreadCount(8);
+    const auto start = ZCondition::Clock::now();
+    for (Waiting& task : tasks)
+        pool.AddTask(task);
+    std::this_thread::sleep_for(50ms);
+    // Each thread looks every 5 ms at most.
+    const int asked = tasks[0].asked;
+    EXPECT_LE(asked, 20 + 8 * ((ZCondition::Clock::now() - start) / 5ms));
+    for (Waiting& task : tasks)
+        task.ready = true;
+    for (Waiting& task : tasks)
+        task.WaitUntilIdle();
+}
+
 TEST(ThreadPool, ManyTasksWhileItIsResized)
 {
     ZThreadPool pool;
