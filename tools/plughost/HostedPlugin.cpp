@@ -133,6 +133,9 @@ void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock
     instance->setNonRealtime (true);
     instance->prepareToPlay (sampleRate, largestBlock);
     prepared = true;
+
+    // Some plug-ins tell their latency a moment later, from their message thread.
+    runMessages (50);
 }
 
 juce::AudioBuffer<float> HostedPlugin::render (const juce::AudioBuffer<float>& input, double sampleRate, const std::vector<int>& blockSizes)

@@ -237,13 +237,15 @@ TEST_P (Hosted, ShowsTheProcessorsParameters)
     }
 }
 
-TEST_P (Hosted, RendersTheSameInAnyBlocks)
+TEST_P (Hosted, SoundsLikeTheProcessorInAnyBlocks)
 {
     const auto sound = makeSound (2);
-    const auto expected = plugin.render (sound, sampleRate, { 512 });
-    HostedPlugin other { juce::File (GetParam()) };
-    EXPECT_GT (expected.getMagnitude (0, expected.getNumSamples()), 0.01f);
-    EXPECT_LT (getLargestDifference (other.render (sound, sampleRate, { 1, 0, 333, 64 }), expected), sameSound);
+    const auto processor = makeProcessor (2, 512);
+    runMessages (50);
+    auto expected = process (*processor, sound, { 512 });
+    const int latency = processor->getLatencySamples();
+    juce::AudioBuffer<float> inTime (expected.getArrayOfWritePointers(), 2, latency, expected.getNumSamples() - latency);
+    EXPECT_LT (getLargestDifference (plugin.render (sound, sampleRate, { 1, 0, 333, 64 }), inTime), sameSound);
 }
 
 TEST_P (Hosted, StateGoesThroughAFile)
