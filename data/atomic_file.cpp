@@ -13,6 +13,13 @@ ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
 
 ZAtomicFileStream::~ZAtomicFileStream() = default;
 
+void ZAtomicFileStream::SetLastWrite(const ZDateTime& time)
+{
+    Flush();
+    if (int error = m_file.SetWriteTime(time.ToSeconds() - ZDateTime::SecondsAt1970))
+        ThrowWriteError(error);
+}
+
 void ZAtomicFileStream::Commit(ZDurability durability)
 {
     Flush();

@@ -1,5 +1,6 @@
 #pragma once
 #include "data/file_stream.h"
+#include "foundation/datetime.h"
 
 // How far a committed file has come when Commit returns.
 enum class ZDurability {
@@ -24,6 +25,8 @@ public:
     // Without a Commit() the temporary file is removed.
     ~ZAtomicFileStream() override;
 
+    // In UTC, to the second. For after the last write.
+    void SetLastWrite(const ZDateTime& time);
     void Commit(ZDurability durability = ZDurability::Disk);
 
 private:

@@ -167,6 +167,12 @@ int File::SetSize(int64_t size)
     return Check(RetryInterrupted([&] { return ftruncate(m_handle, size); }));
 }
 
+int File::SetWriteTime(int64_t time)
+{
+    const timespec times[] = {{0, UTIME_OMIT}, {time, 0}};
+    return Check(futimens(m_handle, times));
+}
+
 int File::CopyFrom(File& source)
 {
     // The kernel copies by itself, or only shares the blocks. Where it can't, or stops early, the loop below goes on and

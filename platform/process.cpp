@@ -39,7 +39,8 @@ int WaitForEnd(pid_t child)
 
 }
 
-int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode)
+int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
+                 const std::string& workingFolder)
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);
@@ -58,8 +59,15 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
     sigaddset(&signals, SIGXFSZ);
     posix_spawnattr_setsigdefault(&attributes, &signals);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    // Nobody would answer it.
+    posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    if (!workingFolder.empty())
+        posix_spawn_file_actions_addchdir_np(&actions, workingFolder.c_str());
     pid_t child;
-    int error = posix_spawnp(&child, program.c_str(), nullptr, &attributes, texts.data(), environ);
+    int error = posix_spawnp(&child, program.c_str(), &actions, &attributes, texts.data(), environ);
+    posix_spawn_file_actions_destroy(&actions);
     posix_spawnattr_destroy(&attributes);
     if (error)
         return error;

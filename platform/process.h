@@ -6,8 +6,10 @@ namespace platform {
 
 // Starts a program with the arguments after its name and waits for its end when exitCode is given. A name without "/"
 // is looked up like a command. A program ended by signal n has the exit code 128 + n. Gives the system's error number
-// when it could not be started, else 0.
-int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode);
+// when it could not be started, else 0. Its standard input is empty, and without a working folder it has that of this
+// process.
+int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
+                 const std::string& workingFolder = {});
 
 // Opens a document or an address with the program that the user has chosen for its kind.
 int OpenDocument(const std::string& address);
