@@ -1,0 +1,235 @@
+#include "install/install_plan.h"
+#include "data/file.h"
+#include "data/safe_path.h"
+#include "foundation/exception.h"
+#include "foundation/fold.h"
+#include "foundation/format.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+namespace {
+
+constexpr int MaxDepth = 64;
+
+// Products whose folders have a shorter name.
+constexpr std::u16string_view ShortNames[][2] = {
+    { u"QELT Lumen", u"Lumen" },
+    { u"QELT Kelvor", u"Kelvor" },
+    { u"Sorrelton Corvel", u"Corvel" },
+};
+
+bool Contains(const ZString& text, std::u16string_view part)
+{
+    return text.FindNoCase(part) >= 0;
+}
+
+// A leading dot only hides a file.
+bool HasExtension(const ZString& name)
+{
+    return name.ReverseFind(u'.') > 0;
+}
+
+// What belongs to us carries our name, wherever it is. The name of the user's own folder doesn't count.
+bool IsOwnFolder(const ZString& path)
+{
+    const ZString home = GetSystemPath(ZFolder::Home) + u'/';
+    ZStringArray parts;
+    Split(path.StartsWith(home) ? path.Mid(home.Length()) : path, u'/', parts);
+    const bool climbs = std::find(parts.begin(), parts.end(), u"..") != parts.end();
+    return path.StartsWith(u"/") && !climbs &&
+           std::any_of(parts.begin(), parts.end(), [](const ZString& part) { return part.FindNoCase(u"Corvinta") == 0; });
+}
+
+class Planner {
+public:
+    Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval) : m_script(script), m_isRemoval(isRemoval)
+    {
+        m_detectsPlugins = script.GetAttributeBool("detectitems") && !script.GetAttributeBool("allowall");
+        if (!m_detectsPlugins)
+            return;
+        const ZString postfix = script.GetAttributeText("detectitemspostfix");
+        const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
+        for (const ZString& plugin : plugins) {
+            ZString name = plugin + postfix;
+            if (isShort && name.EndsWith(u"MB"))
+                name.Erase(name.Length() - 2, 2);
+            for (const auto& [product, shortName] : ShortNames)
+                if (isShort && EqualNoCaseFolded(name, product))
+                    name = shortName;
+            m_names.push_back(name);
+        }
+    }
+
+    // The component is the script itself or one of its copies: the same tree in another folder.
+    void AddComponent(const ZXmlItem& component)
+    {
+        if (!component.GetAttributeBool("enabled"))
+            return;
+        m_folder = component.GetAttribute("currentpath").ToText();
+        m_extensions.clear();
+        for (const ZXmlItem& extension : component.SubItems("extension"))
+            m_extensions.emplace_back(extension.GetAttribute("src").ToText(), extension.GetAttribute("dst").ToText());
+        if (!m_isRemoval && component.GetAttributeBool("createpath", true))
+            Add({ ZInstallStep::Kind::CreateFolder, m_folder });
+        // The folders inside a bundle are part of it.
+        const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasExtension(GetFileName(m_folder));
+        AddItems(m_folder, m_script, { .isFlat = isFlat });
+        if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
+            Add({ ZInstallStep::Kind::RemoveFolder, m_folder });
+    }
+
+    ZInstallPlan TakePlan() { return std::move(m_plan); }
+
+private:
+    struct Place {
+        bool isFlat = false;
+        bool isRewritable = true;
+        bool isInBundle = false;
+        int depth = 0;
+    };
+
+    void Add(const ZInstallStep& step) { m_plan.push_back(step); }
+
+    void AddItems(const ZString& folder, const ZXmlItem& node, Place place)
+    {
+        if (++place.depth > MaxDepth)
+            throw ZException("The folders of the package are nested too deeply.", ZErrorCode::CorruptContent);
+        place.isRewritable = place.isRewritable && node.GetAttributeBool("rewritable", true);
+        if (m_isRemoval && !(place.isRewritable && node.GetAttributeBool("uninstall", true)))
+            return;
+        for (const ZXmlItem& item : node) {
+            const bool isFile = EqualNoCaseFolded(item.GetName(), u"file");
+            if (!isFile && !EqualNoCaseFolded(item.GetName(), u"dir"))
+                continue;
+            const ZString name = GetItemName(item, node);
+            ZString path;
+            try {
+                path = JoinUntrustedPath(folder, name);
+            } catch (const ZException& exception) {
+                if (!m_isRemoval)
+                    throw;
+                WriteToLog(exception.GetMessage());
+                continue;
+            }
+            if (isFile)
+                AddFile(path, item, place);
+            else if (place.isFlat && name.Find(u'.') < 0)
+                AddItems(folder, item, place);
+            else
+                AddFolder(path, item, place);
+        }
+    }
+
+    void AddFile(const ZString& path, const ZXmlItem& item, const Place& place)
+    {
+        const ZString operation = item.GetAttribute("op").ToText();
+        if (!IsWanted(path))
+            return;
+        if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
+            if (place.isRewritable)
+                Add({ ZInstallStep::Kind::DeleteFile, path });
+        } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
+            Add({ ZInstallStep::Kind::WriteFile, path, &item, place.isRewritable });
+        }
+    }
+
+    void AddFolder(const ZString& path, const ZXmlItem& item, Place place)
+    {
+        const ZString operation = item.GetAttribute("op").ToText();
+        const bool isCreated = !m_isRemoval && EqualNoCaseFolded(operation, u"create") && IsWanted(path);
+        const bool isBundle = isCreated && !place.isInBundle && HasExtension(GetFileName(path));
+        place.isFlat = false;
+        place.isInBundle |= isBundle;
+        if (isBundle)
+            Add({ ZInstallStep::Kind::BeginBundle, path });
+        if (isCreated)
+            Add({ ZInstallStep::Kind::CreateFolder, path });
+        AddItems(path, item, place);
+        if (isBundle)
+            Add({ ZInstallStep::Kind::EndBundle, path });
+        if (m_isRemoval || EqualNoCaseFolded(operation, u"delete"))
+            Add({ ZInstallStep::Kind::RemoveFolder, path });
+    }
+
+    ZString GetItemName(const ZXmlItem& item, const ZXmlItem& parent) const
+    {
+        ZString name = item.GetAttribute("name").ToText();
+        if (name.IsEmpty())
+            name = GetFileName(parent.GetAttribute("path").ToText());
+        const ZString extension = GetExtension(name);
+        for (const auto& [source, target] : m_extensions)
+            if (EqualNoCaseFolded(extension, source))
+                return ChangeExtension(name, target);
+        return name;
+    }
+
+    // The plug-in's name stands somewhere below the script's folder; where that folder is doesn't count.
+    bool IsWanted(const ZString& path) const
+    {
+        const ZString relative = path.Mid(m_folder.Length());
+        return !m_detectsPlugins || std::any_of(m_names.begin(), m_names.end(),
+                                                [&](const ZString& name) { return relative.Find(name) >= 0; });
+    }
+
+    const ZXmlItem& m_script;
+    const bool m_isRemoval;
+    bool m_detectsPlugins = false;
+    ZStringArray m_names;
+
+    ZString m_folder;
+    std::vector<std::pair<ZString, ZString>> m_extensions;
+    ZInstallPlan m_plan;
+};
+
+}
+
+void ResolveDestinations(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval)
+{
+    auto resolve = [&](const ZXmlItem& component) {
+        ZString path = component.GetAttribute("destination").ToText();
+        target.variables.Substitute(path);
+        path = ZFile::NormalizePath(path);
+        if (IsOwnFolder(path))
+            return path;
+        const ZString message = ZFormat("Packages may not use the folder \"{0}\".", path);
+        if (!isRemoval)
+            throw ZException(message, ZErrorCode::CorruptContent);
+        WriteToLog(message);
+        return ZString();
+    };
+    // Without a folder a component has nowhere to go.
+    auto enable = [](ZXmlItem& component, const ZString& folder) {
+        component.SetAttribute("enabled", folder.StartsWith(u"/") ? 1 : 0);
+        component.SetAttribute("currentpath", folder);
+    };
+
+    const bool hasPlugins = Contains(script.GetAttributeText("name"), u"Plugins");
+    if (!hasPlugins)
+        enable(script, resolve(script));
+    else
+        enable(script, target.formats.vst ? target.vstFolder : ZString());
+    for (ZXmlItem& copy : script.SubItems("copy")) {
+        const ZString name = copy.GetAttributeText("name");
+        const bool isVst3 = Contains(name, u"(VST3)");
+        if (hasPlugins && !(isVst3 ? target.formats.vst3 : Contains(name, u"(AAX)") && target.formats.aax))
+            enable(copy, {});
+        else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())
+            enable(copy, target.vst3Folder);
+        else
+            enable(copy, resolve(copy));
+    }
+}
+
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
+{
+    Planner planner(script, plugins, isRemoval);
+    if (isRemoval && !script.GetAttributeBool("uninstall", true))
+        return {};
+    planner.AddComponent(script);
+    // They are for this desktop, unless told otherwise.
+    for (const ZXmlItem& copy : script.SubItems("copy"))
+        if (copy.GetAttributeBool("windows", true))
+            planner.AddComponent(copy);
+    return planner.TakePlan();
+}
