@@ -1,13 +1,11 @@
 #include "corvel/dsp/Allpass.h"
-#include <algorithm>
-#include <cstring>
+#include "corvel/dsp/Biquad.h"
 
 namespace corvel
 {
 
 namespace
 {
-    using Vector = float __attribute__ ((vector_size (16)));
     using Mask = int __attribute__ ((vector_size (16)));
     constexpr int lanes = 4;
     constexpr int longestStretch = 8 * lanes;       // what fits into the registers

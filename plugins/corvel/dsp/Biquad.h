@@ -4,7 +4,10 @@
 namespace corvel
 {
 
-/** Two channels, filtered side by side. */
+/** Four samples, computed side by side: of different channels, lines or sections. */
+using Vector = float __attribute__ ((vector_size (16)));
+
+/** Two channels. */
 using StereoSample = float __attribute__ ((vector_size (8)));
 
 /** Coefficients of a second-order section, from JUCE's designs. Making them allocates nothing. */
@@ -41,24 +44,38 @@ struct BiquadCoefficients
 template <typename Sample>
 struct Biquad
 {
-    Sample process (const BiquadCoefficients& c, Sample x)
+    template <typename Coefficients>
+    Sample process (const Coefficients& c, Sample x)
     {
         const Sample y = c.b0 * x + s1;
-        s1 = c.b1 * x - c.a1 * y + s2;
+        s1 = (c.b1 * x + s2) - c.a1 * y;        // what waits for y comes last
         s2 = c.b2 * x - c.a2 * y;
         return y;
+    }
+
+    /** In place. */
+    void process (const BiquadCoefficients& coefficients, Sample* samples, int count)
+    {
+        const BiquadCoefficients c = coefficients;
+        Biquad state = *this;       // a local one stays in the registers
+
+        for (int i = 0; i < count; ++i)
+            samples[i] = state.process (c, samples[i]);
+
+        *this = state;
     }
 
     Sample s1 {}, s2 {};
 };
 
-/** A chain of sections as juce::dsp::FilterDesign returns it. */
-template <typename Sample>
+using FilterSections = juce::ReferenceCountedArray<juce::dsp::IIR::Coefficients<float>>;
+
+/** A chain of sections as juce::dsp::FilterDesign returns it, for one channel and few sections. */
 class FilterBank
 {
 public:
-    /** Allocates; the states of sections that stay are kept. */
-    void setSections (const juce::ReferenceCountedArray<juce::dsp::IIR::Coefficients<float>>& design)
+    /** Allocates. */
+    void setSections (const FilterSections& design)
     {
         sections.resize ((size_t) design.size());
 
@@ -66,12 +83,11 @@ public:
             sections[i].coefficients = *design[(int) i];
     }
 
-    Sample process (Sample x)
+    /** In place. */
+    void process (float* samples, int count)
     {
         for (auto& s : sections)
-            x = s.filter.process (s.coefficients, x);
-
-        return x;
+            s.filter.process (s.coefficients, samples, count);
     }
 
     void reset()
@@ -84,7 +100,7 @@ private:
     struct Section
     {
         BiquadCoefficients coefficients;
-        Biquad<Sample> filter;
+        Biquad<float> filter;
     };
 
     std::vector<Section> sections;

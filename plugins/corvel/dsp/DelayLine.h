@@ -41,18 +41,25 @@ public:
         }
     }
 
-    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. */
+    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. For delays from 2 samples on. */
     void readThiran (float* output, const float* delays, int count)
     {
-        for (int i = 0; i < count; ++i)
-        {
-            if (delays[i] != thiranDelay)
-                setThiranDelay (delays[i]);
+        float previous = previousOutput;
 
-            const float newer = at (next + (unsigned) i - thiranWhole), older = at (next + (unsigned) i - thiranWhole - 1);
-            previousOutput = thiranExact ? newer : older + alpha * (newer - previousOutput);
-            output[i] = previousOutput;
+        for (int i = 0; i < count;)
+        {
+            setThiranDelay (delays[i]);
+            const unsigned start = next - thiranWhole;
+            const float a = alpha;
+
+            for (const float delay = delays[i]; i < count && delays[i] == delay; ++i)
+            {
+                const float newer = at (start + (unsigned) i), older = at (start + (unsigned) i - 1);
+                output[i] = previous = older + a * (newer - previous);
+            }
         }
+
+        previousOutput = previous;
     }
 
     void readWhole (float* output, int delay, int count) const
@@ -63,9 +70,10 @@ public:
 
     void write (const float* input, int count)
     {
-        for (int i = 0; i < count; ++i)
-            buffer[(next + (unsigned) i) & (buffer.size() - 1)] = input[i];
-
+        const size_t start = next & (buffer.size() - 1);
+        const int untilEnd = std::min (count, (int) (buffer.size() - start));
+        std::copy (input, input + untilEnd, buffer.data() + start);
+        std::copy (input + untilEnd, input + count, buffer.data());
         next += (unsigned) count;
     }
 
@@ -74,17 +82,19 @@ private:
 
     void setThiranDelay (float delay)
     {
+        if (delay == thiranDelay)
+            return;
+
         thiranDelay = delay;
         thiranWhole = (unsigned) delay;
         float fraction = delay - (float) thiranWhole;
 
-        if (fraction < 0.618f && thiranWhole > 1)
+        if (fraction < 0.618f)
         {
             fraction += 1.0f;
             --thiranWhole;
         }
 
-        thiranExact = fraction == 0.0f;
         alpha = (1.0f - fraction) / (1.0f + fraction);
     }
 
@@ -92,7 +102,6 @@ private:
     unsigned next = 0;              // where the next sample goes
     float thiranDelay = -1.0f, alpha = 0.0f, previousOutput = 0.0f;
     unsigned thiranWhole = 0;
-    bool thiranExact = false;
 };
 
 } // namespace corvel

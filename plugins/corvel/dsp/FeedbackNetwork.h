@@ -16,6 +16,7 @@ class FeedbackNetwork
 {
 public:
     static constexpr int longestStretch = 64;
+    static constexpr float shortestDelay = 2.0f;        // samples
     static constexpr int bufferSize = longestStretch + AllpassChain::readAhead;
     using Matrix = std::array<std::array<float, lineCount>, lineCount>;      // [from][to]
 
@@ -29,7 +30,6 @@ public:
 
         DelayLine delay;
         AllpassChain chain;
-        Biquad<float> damping;
     };
 
     /** Reflects every line at all the others: lossless and dense. */
@@ -56,15 +56,16 @@ public:
         {
             l.delay.reset();
             l.chain.reset();
-            l.damping = {};
         }
+
+        dampingStates = {};
     }
 
     void setLength (Line& line, float samples, float spread)
     {
-        line.length = std::max (1.0f, samples);
-        line.shortest = std::max (1.0f, (1.0f - spread) * line.length);
-        line.longest = std::max (1.0f, (1.0f + spread) * line.length);
+        line.length = std::max (shortestDelay, samples);
+        line.shortest = std::max (shortestDelay, (1.0f - spread) * line.length);
+        line.longest = (1.0f + spread) * line.length;
     }
 
     void setChainGain (Line& line, float gain)
@@ -97,12 +98,12 @@ public:
 
             if (modulation[2] != nullptr)
                 for (int i = 0; i < count; ++i)
-                    t[i] = std::max (1.0f, t[i] + t[i] * modulation[2][i] * timeDepth);
+                    t[i] = std::max (shortestDelay, t[i] + t[i] * modulation[2][i] * timeDepth);
 
             shortest = std::min (shortest, *std::min_element (t, t + count));
         }
 
-        return juce::jlimit (1, count, (int) shortest - 1);
+        return std::min (count, (int) shortest - 1);
     }
 
     void process (const float* input, const Modulation& modulation, float* left, float* right, int count)
@@ -126,9 +127,7 @@ public:
                 line.chain.process (u, modulatedGains (line.chainGain, modulation[3], count), count);
         }
 
-        for (int i = 0; i < count; ++i)
-            for (size_t k = 0; k < lineCount; ++k)
-                mixed[k][(size_t) i] = lines[k].damping.process (damping, chained[k][(size_t) i]);
+        damp (count);
 
         for (size_t k = 0; k < lineCount; ++k)
             for (int i = 0; i < count; ++i)
@@ -164,7 +163,9 @@ public:
     float sampleRate = 44100.0f;
 
 private:
-    using Buffers = std::array<std::array<float, bufferSize>, lineCount>;
+    /** Lines are filtered four at a time; the last few vectors have lanes to spare. */
+    static constexpr size_t vectorCount = (lineCount + 3) / 4;
+    using Buffers = std::array<std::array<float, bufferSize>, 4 * vectorCount>;
 
     const float* modulatedGains (float gain, const float* change, int count)
     {
@@ -178,6 +179,26 @@ private:
     {
         const float seconds = juce::jlimit (0.2f, 40.0f, change * decaySpan + decaySeconds);
         return std::pow (10.0f, line.loopLength * (-3.0f / sampleRate) / seconds);
+    }
+
+    void damp (int count)
+    {
+        for (size_t v = 0; v < vectorCount; ++v)
+        {
+            const auto* from = &chained[4 * v];
+            auto* to = &mixed[4 * v];
+            Biquad<Vector> filter = dampingStates[v];
+
+            for (size_t i = 0; i < (size_t) count; ++i)
+            {
+                const Vector y = filter.process (damping, Vector { from[0][i], from[1][i], from[2][i], from[3][i] });
+
+                for (size_t lane = 0; lane < 4; ++lane)
+                    to[lane][i] = y[lane];
+            }
+
+            dampingStates[v] = filter;
+        }
     }
 
     void mix (const Matrix& m, int count)
@@ -199,6 +220,7 @@ private:
     }
 
     Buffers times {}, chained {}, mixed {};
+    std::array<Biquad<Vector>, vectorCount> dampingStates {};
     std::array<float, bufferSize> gains {};
 };
 

@@ -4,28 +4,21 @@
 namespace corvel
 {
 
-/** Half-band low-pass for halving and doubling the sample rate: two branches of all-pass sections, one of them a
+/** Half-band low-pass for halving and doubling the sample rate: two branches of all-pass sections, the second of them a
     sample late. */
 class HalfBandFilter
 {
 public:
-    StereoSample process (StereoSample x)
+    /** In place, two channels. Both pointers may be the same. */
+    void process (float* left, float* right, int count)
     {
-        const StereoSample y = 0.5f * (branchA.process (x) + delayed);
-        delayed = branchB.process (x);
-        return y;
-    }
-
-    void reset()    { *this = {}; }
-
-private:
-    struct Branch
-    {
-        StereoSample process (StereoSample x)
+        for (int i = 0; i < count; ++i)
         {
+            Vector x { left[i], right[i], left[i], right[i] };
+
             for (auto& s : sections)
             {
-                const StereoSample y = s.a * (x - s.y2) + s.x2;
+                const Vector y = s.a * (x - s.y2) + s.x2;
                 s.x2 = s.x1;
                 s.x1 = x;
                 s.y2 = s.y1;
@@ -33,21 +26,26 @@ private:
                 x = y;
             }
 
-            return x;
+            left[i] = 0.5f * (x[0] + delayed[2]);
+            right[i] = 0.5f * (x[1] + delayed[3]);
+            delayed = x;
         }
+    }
 
-        struct Section
-        {
-            float a;
-            StereoSample x1 {}, x2 {}, y1 {}, y2 {};
-        };
+    void reset()    { *this = {}; }
 
-        std::array<Section, 4> sections;
+private:
+    /** Lanes: both channels of the first branch, both of the second. */
+    struct Section
+    {
+        Section (float first, float second) : a { first, first, second, second } {}
+
+        Vector a, x1 {}, x2 {}, y1 {}, y2 {};
     };
 
-    Branch branchA { { { { 0.0358327888f }, { 0.272040129f }, { 0.572057188f }, { 0.827124774f } } } };
-    Branch branchB { { { { 0.13409014f }, { 0.42432487f }, { 0.706292152f }, { 0.941503108f } } } };
-    StereoSample delayed {};
+    std::array<Section, 4> sections { { { 0.0358327888f, 0.13409014f }, { 0.272040129f, 0.42432487f },
+                                        { 0.572057188f, 0.706292152f }, { 0.827124774f, 0.941503108f } } };
+    Vector delayed {};
 };
 
 } // namespace corvel

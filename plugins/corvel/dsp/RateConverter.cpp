@@ -34,20 +34,6 @@ void RateConverter::reset()
     halfInterpolation.reset();
 }
 
-template <typename Filter>
-void RateConverter::filter (Filter& f, float* const* block, int channelCount, int count)
-{
-    float* left = block[0];
-    float* right = block[channelCount - 1];
-
-    for (int i = 0; i < count; ++i)
-    {
-        const StereoSample y = f.process (StereoSample { left[i], right[i] });
-        left[i] = y[0];
-        right[i] = y[channelCount - 1];
-    }
-}
-
 int RateConverter::decimate (float* const* block, int channelCount, int count)
 {
     if (factor == 1)
@@ -59,9 +45,9 @@ int RateConverter::decimate (float* const* block, int channelCount, int count)
     }
 
     if (halfBandAllowed && factor == 2)
-        filter (halfDecimation, block, channelCount, count);
+        halfDecimation.process (block[0], block[channelCount - 1], count);
     else
-        filter (decimation, block, channelCount, count);
+        decimation.process (block[0], block[channelCount - 1], count);
 
     int innerCount = 0;
 
@@ -91,9 +77,9 @@ void RateConverter::interpolate (float* const* block, int channelCount, int coun
     }
 
     if (halfBandAllowed && factor == 2)
-        filter (halfInterpolation, block, channelCount, count);
+        halfInterpolation.process (block[0], block[channelCount - 1], count);
     else
-        filter (interpolation, block, channelCount, count);
+        interpolation.process (block[0], block[channelCount - 1], count);
 
     phase = (phase + count) % factor;
 }

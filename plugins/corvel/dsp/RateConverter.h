@@ -1,5 +1,6 @@
 #pragma once
 #include "corvel/dsp/HalfBandFilter.h"
+#include "corvel/dsp/SteepFilter.h"
 
 namespace corvel
 {
@@ -24,14 +25,11 @@ public:
     void interpolate (float* const* block, int channelCount, int count);
 
 private:
-    template <typename Filter>
-    static void filter (Filter&, float* const* block, int channelCount, int count);
-
     const bool halfBandAllowed;
     int factor = 1, phase = 0;
     std::array<std::vector<float>, 2> inner;
     std::array<float*, 2> innerChannels {};
-    FilterBank<StereoSample> decimation, interpolation;
+    SteepFilter decimation, interpolation;
     HalfBandFilter halfDecimation, halfInterpolation;
 };
 

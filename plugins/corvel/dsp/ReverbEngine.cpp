@@ -226,17 +226,23 @@ void ReverbEngine::processPreDelay (float* const* channels, int channelCount, in
 
 void ReverbEngine::Shelf::process (float* const* channels, int channelCount, int count, const float* blend)
 {
+    float* left = channels[0];
+    float* right = channels[channelCount - 1];
+    Shelf shelf = *this;        // a local one stays in the registers
+
     for (int i = 0; i < count; ++i)
     {
-        const StereoSample x { channels[0][i], channels[channelCount - 1][i] };
-        StereoSample y = lowState.process (low, x);
+        const StereoSample x { left[i], right[i] };
+        StereoSample y = shelf.lowState.process (shelf.low, x);
 
         if (blend != nullptr)
-            y += (highState.process (high, x) - y) * blend[i];
+            y += (shelf.highState.process (shelf.high, x) - y) * blend[i];
 
-        channels[0][i] = y[0];
-        channels[channelCount - 1][i] = y[channelCount - 1];
+        left[i] = y[0];
+        right[i] = y[1];
     }
+
+    *this = shelf;
 }
 
 } // namespace corvel

@@ -211,18 +211,23 @@ void TankA::processStretch (const float* input, const Modulation& modulation, fl
 {
     std::copy (input, input + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
-    Buffer shaped;
+    Buffer shaped, dark;
 
-    for (int i = 0; i < count; ++i)
+    for (size_t i = 0; i < (size_t) count; ++i)
     {
-        const auto n = (size_t) i;
-        smear[n] = diffused[n] - input[i];
+        smear[i] = diffused[i] - input[i];
+        shaped[i] = input[i] + modulatedMix (diffuserMix, modulation[3], (int) i) * smear[i];
+    }
 
-        const float x = inputHighPass.process (input[i] + modulatedMix (diffuserMix, modulation[3], i) * smear[n]);
-        const float bright = upperShelfState.process (upperShelf, x);
-        const float dark = lowerShelfState.process (lowerShelf, x);
+    inputHighPass.process (shaped.data(), count);
+    std::copy (shaped.begin(), shaped.begin() + count, dark.begin());
+    lowerShelfState.process (lowerShelf, dark.data(), count);
+    upperShelfState.process (upperShelf, shaped.data(), count);
+
+    for (size_t i = 0; i < (size_t) count; ++i)
+    {
         const float blend = parameters.characterB + (modulation[4] == nullptr ? 0.0f : modulation[4][i]);
-        shaped[n] = bright + (dark - bright) * 2.0f * juce::jlimit (0.0f, 0.5f, blend);
+        shaped[i] += (dark[i] - shaped[i]) * 2.0f * juce::jlimit (0.0f, 0.5f, blend);
     }
 
     network.process (shaped.data(), modulation, left, right, count);
@@ -252,10 +257,15 @@ void TankA::addExtraPath (const float* input, const Modulation& modulation, floa
     {
         const float fedBack = chained[i] * extraFeedback;
         source[i] = delayFirst ? source[i] - fedBack : fedBack;
+    }
 
-        const float y = extraLowPass.process (extraHighPass.process (chained[i])) * extraLevel;
-        left[i] += y;
-        right[i] += y;
+    extraHighPass.process (chained.data(), count);
+    extraLowPass.process (chained.data(), count);
+
+    for (int i = 0; i < count; ++i)
+    {
+        left[i] += chained[(size_t) i] * extraLevel;
+        right[i] += chained[(size_t) i] * extraLevel;
     }
 
     extraDelay.write (source.data(), count);
@@ -263,12 +273,18 @@ void TankA::addExtraPath (const float* input, const Modulation& modulation, floa
 
 void TankA::addDirectPath (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
+    Buffer direct;
+
+    for (int i = 0; i < count; ++i)
+        direct[(size_t) i] = input[i] + modulatedMix (directMix, modulation[3], i) * smear[(size_t) i];
+
+    directHighPass.process (direct.data(), count);
+    directLowPass.process (direct.data(), count);
+
     for (int i = 0; i < count; ++i)
     {
-        const float x = input[i] + modulatedMix (directMix, modulation[3], i) * smear[(size_t) i];
-        const float y = directLowPass.process (directHighPass.process (x)) * directLevel;
-        left[i] += y;
-        right[i] += y;
+        left[i] += direct[(size_t) i] * directLevel;
+        right[i] += direct[(size_t) i] * directLevel;
     }
 }
 

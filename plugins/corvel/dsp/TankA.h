@@ -41,7 +41,7 @@ private:
     Diffuser diffuser;
     Buffer diffused {}, smear {};       // the input after the diffuser, and what that changed
     float diffuserMix = 0.0f;
-    FilterBank<float> inputHighPass;
+    FilterBank inputHighPass;
     BiquadCoefficients lowerShelf, upperShelf;
     Biquad<float> lowerShelfState, upperShelfState;
     Network network;
@@ -50,10 +50,10 @@ private:
     int extraDelayLength = 1;
     DelayLine extraDelay;
     AllpassChain extraChain;
-    FilterBank<float> extraHighPass, extraLowPass;
+    FilterBank extraHighPass, extraLowPass;
 
     float directMix = 0.0f, directLevel = 0.0f;
-    FilterBank<float> directHighPass, directLowPass;
+    FilterBank directHighPass, directLowPass;
 };
 
 } // namespace corvel

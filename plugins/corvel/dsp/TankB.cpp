@@ -188,8 +188,11 @@ void TankB::processStretch (const float* input, const Modulation& modulation, fl
 
     if (modulation[4] == nullptr)
     {
+        std::copy (input, input + count, filtered.begin());
+        inputLowPassState.process (inputLowPass, filtered.data(), count);
+
         for (int i = 0; i < count; ++i)
-            filtered[(size_t) i] = inputHighPass.process (inputGain * inputLowPassState.process (inputLowPass, input[i]));
+            filtered[(size_t) i] *= inputGain;
     }
     else
     {
@@ -197,10 +200,11 @@ void TankB::processStretch (const float* input, const Modulation& modulation, fl
         {
             const float b = juce::jlimit (0.0f, 1.0f, modulation[4][i] + parameters.characterB);
             modulatedLowPass.setResonance (getInputQ (b));
-            filtered[(size_t) i] = inputHighPass.process (getInputGain (b) * modulatedLowPass.processSample (0, input[i]));
+            filtered[(size_t) i] = getInputGain (b) * modulatedLowPass.processSample (0, input[i]);
         }
     }
 
+    inputHighPass.process (filtered.data(), count);
     std::copy (filtered.begin(), filtered.begin() + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
 

@@ -42,7 +42,7 @@ private:
     BiquadCoefficients inputLowPass;
     Biquad<float> inputLowPassState;
     juce::dsp::StateVariableTPTFilter<float> modulatedLowPass;      // in its place while destination 4 is used
-    FilterBank<float> inputHighPass;
+    FilterBank inputHighPass;
     float inputGain = 0.5f;
     Diffuser diffuser;
     float diffusion = 0.0f;
