@@ -212,8 +212,3 @@ void Processor::setStateInformation (const void* data, int size)
 }
 
 } // namespace corvel
-
-juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
-{
-    return new corvel::Processor();
-}

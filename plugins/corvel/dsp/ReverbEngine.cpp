@@ -9,6 +9,9 @@ namespace
     constexpr int sliceLength = 256;
     constexpr float longestPreDelaySeconds = 2.0f;
 
+    /** 120 dB over full scale: whatever reaches it came from a fault, and would ring on for minutes. */
+    constexpr float loudestSound = 1.0e6f;
+
     /** Destinations of the engine's own modulation signals. */
     enum Destination { none, toPreDelay, toLowShelf, toHighShelf, toMix };
 
@@ -143,13 +146,13 @@ void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
         const int count = std::min (sliceLength, total - done);
         processSlice (channels, channelCount, count);
 
-        float zero = 0.0f;
+        bool broken = false;
 
         for (int c = 0; c < channelCount; ++c)
             for (int i = 0; i < count; ++i)
-                zero += channels[c][i] * 0.0f;
+                broken |= ! (std::abs (channels[c][i]) < loudestSound);     // true for NaN
 
-        if (zero != 0.0f)
+        if (broken)
         {
             reset();
 

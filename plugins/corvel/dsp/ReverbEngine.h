@@ -22,7 +22,7 @@ public:
     const EngineSettings& getSettings() const       { return settings; }
 
     /** One or two channels, in place. Leaves them alone before the first prepare. What would come out as NaN or
-        infinite is replaced by silence, and the engine starts afresh. */
+        absurdly loud is replaced by silence, and the engine starts afresh. */
     void process (juce::dsp::AudioBlock<float>);
 
 private:

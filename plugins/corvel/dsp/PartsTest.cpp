@@ -1,0 +1,279 @@
+#include "corvel/dsp/FeedbackNetwork.h"
+#include "corvel/dsp/HalfBandFilter.h"
+#include "corvel/dsp/Modulator.h"
+#include "corvel/dsp/SteepFilter.h"
+#include "corvel/dsp/TankB.h"
+#include <gtest/gtest.h>
+
+using namespace corvel;
+
+namespace
+{
+    std::vector<float> makeNoise (int count, int seed = 1)
+    {
+        juce::Random random (seed);
+        std::vector<float> noise ((size_t) count);
+
+        for (auto& x : noise)
+            x = random.nextFloat() - 0.5f;
+
+        return noise;
+    }
+}
+
+// The quick network against a plain one that takes a sample at a time and is made of JUCE's delay lines and filters.
+template <int lineCount>
+class PlainNetwork
+{
+public:
+    explicit PlainNetwork (FeedbackNetwork<lineCount>& n) : network (n)
+    {
+        for (auto& line : linear)
+            line.prepare ({ 44100.0, 512, 1 });
+
+        for (auto& line : thiran)
+            line.prepare ({ 44100.0, 512, 1 });
+    }
+
+    void setChain (int line, int stages, int length)
+    {
+        chains[(size_t) line].assign ((size_t) stages, std::vector<float> ((size_t) length));
+        network.lines[(size_t) line].chain.setStages (stages, length);
+    }
+
+    std::pair<float, float> process (float input, const Modulation& m, int i)
+    {
+        std::array<float, lineCount> u, v;
+        const auto& c = network.damping;
+
+        for (size_t k = 0; k < lineCount; ++k)
+        {
+            const auto& line = network.lines[k];
+            float t = ! line.modulated ? line.length
+                                       : line.shortest + (line.longest - line.shortest) * (m[1] != nullptr ? std::abs (m[1][i]) : 0.5f);
+
+            if (m[2] != nullptr)
+                t += t * m[2][i] * network.timeDepth;
+
+            u[k] = input - (line.modulated ? linear[k].popSample (0, t) : thiran[k].popSample (0, t));
+
+            const float g = m[3] == nullptr ? line.chainGain
+                                            : std::copysign (std::min (0.9f, std::max (0.0f, std::abs (line.chainGain) + m[3][i])), line.chainGain);
+
+            for (auto& stage : chains[k])
+            {
+                const size_t position = (size_t) time % stage.size();
+                const float y = g * u[k] + stage[position];
+                stage[position] = u[k] - g * y;
+                u[k] = y;
+            }
+
+            v[k] = c.b0 * u[k] + s1[k];
+            s1[k] = c.b1 * u[k] - c.a1 * v[k] + s2[k];
+            s2[k] = c.b2 * u[k] - c.a2 * v[k];
+
+            const float seconds = m[5] == nullptr ? 0.0f : juce::jlimit (0.2f, 40.0f, m[5][i] * network.decaySpan + network.decaySeconds);
+            v[k] *= m[5] == nullptr ? line.decayGain : std::pow (10.0f, -3.0f * line.loopLength / (seconds * network.sampleRate));
+        }
+
+        for (const auto& matrix : network.matrices)
+        {
+            std::array<float, lineCount> z {};
+
+            for (size_t from = 0; from < lineCount; ++from)
+                for (size_t to = 0; to < lineCount; ++to)
+                    z[to] += matrix[from][to] * v[from];
+
+            v = z;
+        }
+
+        std::pair<float, float> outputs;
+
+        for (size_t k = 0; k < lineCount; ++k)
+        {
+            if (network.lines[k].modulated)
+                linear[k].pushSample (0, v[k]);
+            else
+                thiran[k].pushSample (0, v[k]);
+
+            outputs.first += u[k] * network.lines[k].left;
+            outputs.second += u[k] * network.lines[k].right;
+        }
+
+        ++time;
+        return outputs;
+    }
+
+private:
+    template <typename Interpolation>
+    using Lines = std::array<juce::dsp::DelayLine<float, Interpolation>, lineCount>;
+
+    static constexpr int longest = 4000;
+    FeedbackNetwork<lineCount>& network;
+    Lines<juce::dsp::DelayLineInterpolationTypes::Linear> linear { Linear (longest), Linear (longest), Linear (longest), Linear (longest) };
+    Lines<juce::dsp::DelayLineInterpolationTypes::Thiran> thiran { Thiran (longest), Thiran (longest), Thiran (longest), Thiran (longest) };
+    using Linear = juce::dsp::DelayLine<float, juce::dsp::DelayLineInterpolationTypes::Linear>;
+    using Thiran = juce::dsp::DelayLine<float, juce::dsp::DelayLineInterpolationTypes::Thiran>;
+    std::array<std::vector<std::vector<float>>, lineCount> chains;
+    std::array<float, lineCount> s1 {}, s2 {};
+    int time = 0;
+};
+
+TEST (CorvelParts, NetworkEqualsItsPlainForm)
+{
+    constexpr int count = 6000;
+    const auto input = makeNoise (count);
+    auto control = makeNoise (count, 2);
+
+    for (auto& x : control)
+        x = 0.3f * std::abs (x);
+
+    // Which destination is modulated; 0 is none.
+    for (const size_t destination : { 0, 1, 2, 3, 5 })
+    {
+        SCOPED_TRACE (destination);
+        FeedbackNetwork<4> network;
+        network.matrices = { FeedbackNetwork<4>::householder (4), FeedbackNetwork<4>::householder (4) };
+        network.damping = juce::dsp::IIR::ArrayCoefficients<float>::makeHighShelf (44100.0, 5000.0f, 0.5f, 0.8f);
+        network.timeDepth = 0.5f;
+        network.decaySeconds = 0.3f;
+        network.decaySpan = 2.0f;
+        network.prepare (3000.0);
+
+        PlainNetwork<4> plain (network);
+
+        struct { float length; int stages, stageLength; float gain; } lines[] = {
+            { 300.2f, 19, 9, -0.3f }, { 97.9f, 7, 31, 0.5f }, { 1200.5f, 12, 1, 0.2f }, { 40.0f, 3, 44, 0.4f } };
+
+        for (int i = 0; i < 4; ++i)
+        {
+            auto& line = network.lines[(size_t) i];
+            line.modulated = i >= 2;
+            network.setLength (line, lines[i].length, 0.2f);
+            plain.setChain (i, lines[i].stages, lines[i].stageLength);
+            network.setChainGain (line, lines[i].gain);
+            line.loopLength = lines[i].length;
+            line.left = 0.1f * (float) i;
+            line.right = 0.5f;
+        }
+
+        network.setDecay (0.3f, 44100.0f);
+
+        Modulation modulation {};
+
+        if (destination != 0)
+            modulation[destination] = control.data();
+
+        std::vector<float> left (count), right (count);
+
+        for (int done = 0, wanted = 1; done < count; wanted = wanted % 90 + 7)
+        {
+            const int n = network.beginStretch (modulation + done, std::min (wanted, count - done));
+            ASSERT_GT (n, 0);
+            network.process (input.data() + done, modulation + done, left.data() + done, right.data() + done, n);
+            done += n;
+        }
+
+        for (int i = 0; i < count; ++i)
+        {
+            const auto [l, r] = plain.process (input[(size_t) i], modulation, i);
+            ASSERT_NEAR (left[(size_t) i], l, 2.0e-5f) << i;
+            ASSERT_NEAR (right[(size_t) i], r, 2.0e-5f) << i;
+        }
+    }
+}
+
+TEST (CorvelParts, SteepFilterIsExactInBlocksOfAnyLength)
+{
+    const auto design = juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderChebyshev1Method (6917.0f, 44100.0, 0.015f, -0.5f, -100.0f);
+    const auto input = makeNoise (8000);
+
+    std::vector<double> exact (input.begin(), input.end());
+
+    for (const auto* section : design)
+    {
+        const BiquadCoefficients c (*section);
+        double s1 = 0.0, s2 = 0.0;
+
+        for (auto& x : exact)
+        {
+            const double y = c.b0 * x + s1;
+            s1 = c.b1 * x - c.a1 * y + s2;
+            s2 = c.b2 * x - c.a2 * y;
+            x = y;
+        }
+    }
+
+    for (const int blockLength : { 1, 5, 64, 8000 })
+    {
+        SteepFilter filter;
+        filter.setSections (design);
+        auto left = input, right = input;
+
+        for (int i = 0; i < (int) left.size(); i += blockLength)
+            filter.process (left.data() + i, right.data() + i, std::min (blockLength, (int) left.size() - i));
+
+        for (size_t i = 0; i < left.size(); ++i)
+            ASSERT_NEAR (left[i], exact[i], 1.0e-4) << blockLength << " " << i;
+
+        EXPECT_EQ (left, right);
+    }
+}
+
+TEST (CorvelParts, HalfBandFilter)
+{
+    HalfBandFilter filter;
+    std::vector<float> left (400, 1.0f), right (400, 0.0f);
+    right[0] = 1.0f;
+    filter.process (left.data(), right.data(), 400);
+
+    EXPECT_FLOAT_EQ (right[0], 0.5f * 0.0358327888f * 0.272040129f * 0.572057188f * 0.827124774f);
+    EXPECT_NEAR (left.back(), 1.0f, 1.0e-5f);
+
+    // The highest frequency goes.
+    for (size_t i = 0; i < left.size(); ++i)
+        left[i] = i % 2 == 0 ? 1.0f : -1.0f;
+
+    filter.reset();
+    filter.process (left.data(), right.data(), 400);
+    EXPECT_NEAR (left.back(), 0.0f, 1.0e-5f);
+}
+
+TEST (CorvelParts, MatchedLowPassFollowsTheAnalogueOne)
+{
+    for (const double q : { 0.6, 1.8916, 3.0 })
+    {
+        for (const double cutoff : { 500.0, 3760.0, 9000.0 })
+        {
+            const auto c = makeMatchedLowPass (cutoff, 44100.0, q);
+
+            for (const double frequency : { 0.0, cutoff, 22050.0 })
+            {
+                const auto z = std::polar (1.0, -2.0 * juce::MathConstants<double>::pi * frequency / 44100.0);
+                const double gain = std::abs (((double) c.b0 + (double) c.b1 * z + (double) c.b2 * z * z)
+                                              / (1.0 + (double) c.a1 * z + (double) c.a2 * z * z));
+                const double x = frequency / cutoff;
+                const double analogue = 1.0 / std::sqrt (std::pow (1.0 - x * x, 2.0) + x * x / (q * q));
+                EXPECT_NEAR (gain / analogue, 1.0, 0.03) << q << " " << cutoff << " " << frequency;
+            }
+        }
+    }
+}
+
+TEST (CorvelParts, Waveforms)
+{
+    // At -pi, -pi/2, 0 and pi/2.
+    struct { Waveform waveform; float values[4]; } cases[] = {
+        { Waveform::sine, { 0.5f, 0.0f, 0.5f, 1.0f } },
+        { Waveform::triangle, { 0.5f, 0.0f, 0.5f, 1.0f } },
+        { Waveform::fallingRamp, { 0.0f, 0.75f, 0.5f, 0.25f } },
+        { Waveform::risingRamp, { 0.0f, 0.25f, 0.5f, 0.75f } },
+        { Waveform::bentSine, { 0.5f, 0.0f, 0.5f, 1.0f } },
+        { Waveform::bentTriangle, { 0.5f, 0.0f, 0.5f, 1.0f } },
+        { Waveform::trapezoid, { 0.5f, 0.0f, 0.5f, 1.0f } },
+    };
+
+    for (auto& c : cases)
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR (waveformValue (c.waveform, (float) (i - 2) * juce::MathConstants<float>::halfPi), c.values[i], 1.0e-4f) << (int) c.waveform << " " << i;
+}

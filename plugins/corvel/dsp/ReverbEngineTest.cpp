@@ -1,0 +1,296 @@
+#include "corvel/dsp/ReverbEngine.h"
+#include "testing/RealtimeCheck.h"
+#include <gtest/gtest.h>
+
+using namespace corvel;
+
+namespace
+{
+    using Buffer = juce::AudioBuffer<float>;
+
+    Buffer makeNoise (int channels, int samples)
+    {
+        juce::Random random (3);
+        Buffer buffer (channels, samples);
+
+        for (int c = 0; c < channels; ++c)
+            for (int i = 0; i < samples; ++i)
+                buffer.setSample (c, i, random.nextFloat() - 0.5f);
+
+        return buffer;
+    }
+
+    struct Engine
+    {
+        explicit Engine (const EngineSettings& s, double sampleRate = 44100.0, int channels = 2)
+        {
+            engine.prepare ({ sampleRate, 512, (juce::uint32) channels });
+            engine.setParameters (s);
+        }
+
+        void process (Buffer& buffer, int start, int count)
+        {
+            const juce::ScopedNoDenormals noDenormals;
+            engine.process (juce::dsp::AudioBlock<float> (buffer).getSubBlock ((size_t) start, (size_t) count));
+        }
+
+        void process (Buffer& buffer)       { process (buffer, 0, buffer.getNumSamples()); }
+
+        ReverbEngine engine;
+    };
+
+    bool isEqual (const Buffer& a, const Buffer& b)
+    {
+        for (int c = 0; c < a.getNumChannels(); ++c)
+            if (! std::equal (a.getReadPointer (c), a.getReadPointer (c) + a.getNumSamples(), b.getReadPointer (c)))
+                return false;
+
+        return true;
+    }
+
+    /** The time to fall by 60 dB, from the stretch between -5 and -35 dB. */
+    double measureDecay (const Buffer& impulseResponse, double sampleRate)
+    {
+        const float* x = impulseResponse.getReadPointer (0);
+        std::vector<double> energy ((size_t) impulseResponse.getNumSamples() + 1);
+
+        for (int i = impulseResponse.getNumSamples(); --i >= 0;)
+            energy[(size_t) i] = energy[(size_t) i + 1] + (double) x[i] * x[i];
+
+        const auto timeOf = [&] (double decibels)
+        {
+            const auto reached = std::find_if (energy.begin(), energy.end(), [&] (double e) { return e < energy[0] * std::pow (10.0, decibels / 10.0); });
+            return (double) (reached - energy.begin()) / sampleRate;
+        };
+
+        return 2.0 * (timeOf (-35.0) - timeOf (-5.0));
+    }
+}
+
+TEST (ReverbEngine, DecayTimes)
+{
+    struct { float set, measured; } cases[] = { { 0.5f, 0.505f }, { 1.98f, 1.81f }, { 5.0f, 4.30f }, { 20.0f, 15.3f } };
+
+    for (const auto& [sampleRate, tolerance] : { std::pair (44100.0, 0.02), std::pair (96000.0, 0.06) })
+    {
+        for (auto& c : cases)
+        {
+            EngineSettings s;
+            s.decaySeconds = c.set;
+            Engine engine (s, sampleRate);
+            Buffer buffer (2, (int) (sampleRate * (c.set + 1.0)));
+            buffer.clear();
+            buffer.setSample (0, 0, 1.0f);
+            buffer.setSample (1, 0, 1.0f);
+            engine.process (buffer);
+            EXPECT_NEAR (measureDecay (buffer, sampleRate), c.measured, tolerance * c.measured) << sampleRate << " Hz, " << c.set << " s";
+        }
+    }
+}
+
+TEST (ReverbEngine, BlocksOfAnyLengthGiveTheSameSamples)
+{
+    EngineSettings modulated;
+    modulated.preDelayMs = 12.3f;
+    modulated.decaySeconds = 2.0f;
+    modulated.slots[0].rateHz = 0.75f;
+    modulated.slotDestination = { 2, 0, 0 };
+    modulated.slotDepth = { 0.12f, 0.0f, 0.0f };
+
+    EngineSettings stereo = modulated;
+    stereo.stereoInput = true;
+
+    // Every destination at once, from an oscillator, the input and the wet signal.
+    EngineSettings busy = stereo;
+    busy.slotDestination = { 1, 7, 10 };
+    busy.slotDepth = { 0.5f, 0.5f, 0.3f };
+    busy.slotStage = { 0, 0, 1 };
+    busy.slots[1].source = busy.slots[2].source = 0;
+    busy.slots[1].releaseMs = busy.slots[2].releaseMs = 50.0f;
+
+    for (const double sampleRate : { 48000.0, 96000.0 })
+    {
+        for (const auto& settings : { modulated, stereo, busy })
+        {
+            for (const int channels : { 1, 2 })
+            {
+                const auto play = [&] (int blockLength)
+                {
+                    Engine engine (settings, sampleRate, channels);
+                    auto buffer = makeNoise (channels, 2 * 4096);
+
+                    for (int half = 0; half < 2; ++half)
+                    {
+                        for (int done = 0; done < 4096; done += blockLength)
+                        {
+                            engine.process (buffer, 4096 * half + done, 0);
+                            engine.process (buffer, 4096 * half + done, std::min (blockLength, 4096 - done));
+                        }
+
+                        // The lines glide to a new size during the second half.
+                        auto sized = settings;
+                        sized.characterC = 0.7f;
+                        engine.engine.setParameters (sized);
+                    }
+
+                    return buffer;
+                };
+
+                const auto whole = play (4096);
+                EXPECT_GT (whole.getMagnitude (0, whole.getNumSamples()), 0.01f);
+
+                for (const int blockLength : { 1, 7, 64, 500 })
+                    EXPECT_TRUE (isEqual (play (blockLength), whole)) << blockLength << " samples at " << sampleRate;
+            }
+        }
+    }
+}
+
+TEST (ReverbEngine, ABadSampleIsForgotten)
+{
+    for (const float bad : { std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 1.0e38f })
+    {
+        Engine engine ({});
+        auto buffer = makeNoise (2, 1024);
+        buffer.setSample (1, 100, bad);
+        engine.process (buffer);
+
+        buffer = makeNoise (2, 8192);
+        engine.process (buffer);
+        const float level = buffer.getRMSLevel (0, 4096, 4096);
+        EXPECT_GT (level, 0.001f);
+        EXPECT_LT (level, 1.0f);
+    }
+}
+
+TEST (ReverbEngine, NewParametersAllocateNothing)
+{
+    Engine engine ({}, 48000.0);
+    auto buffer = makeNoise (2, 512);
+    juce::Random random (5);
+
+    for (int i = 0; i < 50; ++i)
+    {
+        EngineSettings s;
+        s.preDelayMs = 250.0f * random.nextFloat();
+        s.decaySeconds = 0.5f + 19.5f * random.nextFloat();
+        s.characterA = random.nextFloat();
+        s.characterB = random.nextFloat();
+        s.characterC = random.nextFloat();
+        s.highShelfDb = 6.0f * random.nextFloat();
+        s.stereoInput = random.nextBool();
+        s.inputHighPassOn = random.nextBool();
+        s.slotDestination = { random.nextInt (11), random.nextInt (11), random.nextInt (11) };
+        s.slotDepth = { random.nextFloat(), -random.nextFloat(), random.nextFloat() };
+        s.slots[0].shapeCode = random.nextInt (6);
+        s.slots[0].rateHz = 5.0f;
+        s.slots[1].source = 0;
+
+        EXPECT_EQ (watchRealtime ([&]
+        {
+            engine.engine.setParameters (s);
+            engine.process (buffer);
+        }), RealtimeUse());
+
+        ASSERT_TRUE (std::isfinite (buffer.getMagnitude (0, 512)));
+        buffer = makeNoise (2, 512);
+    }
+}
+
+TEST (ReverbEngine, EveryDestinationIsHeard)
+{
+    const auto play = [] (int destination, float depth)
+    {
+        EngineSettings s;
+        s.mix = 0.5f;
+        s.slots[0].rateHz = 3.0f;
+        s.slotDestination[0] = destination;
+        s.slotDepth[0] = depth;
+        auto buffer = makeNoise (2, 20000);
+        Engine (s).process (buffer);
+        return buffer;
+    };
+
+    const auto still = play (0, 0.5f);
+
+    for (const int destination : { 1, 2, 3, 4, 5, 6, 7, 8, 10 })
+    {
+        const auto moved = play (destination, 0.5f);
+        EXPECT_FALSE (isEqual (moved, still)) << destination;
+        EXPECT_NEAR (moved.getRMSLevel (0, 10000, 10000), still.getRMSLevel (0, 10000, 10000), 0.5f) << destination;
+    }
+
+    EXPECT_TRUE (isEqual (play (9, 0.5f), still));
+}
+
+TEST (ReverbEngine, EveryArrangementSounds)
+{
+    for (int mode = 0; mode < 4; ++mode)
+    {
+        for (int recordSet = 0; recordSet < 5; ++recordSet)
+        {
+            for (const int channels : { 1, 2 })
+            {
+                EngineSettings s;
+                s.mode = mode;
+                s.recordSet = recordSet;
+                s.decaySeconds = 3.0f;
+                s.stereoInput = recordSet % 2 == 1;
+                Engine engine (s, 44100.0, channels);
+                auto buffer = makeNoise (channels, 44100);
+                buffer.applyGain (22050, 22050, 0.0f);
+                engine.process (buffer);
+
+                for (int c = 0; c < channels; ++c)
+                {
+                    // It rings on after the input, and dies away.
+                    const float early = buffer.getRMSLevel (c, 22050, 4410), late = buffer.getRMSLevel (c, 39690, 4410);
+                    EXPECT_GT (early, 0.001f) << mode << " " << recordSet << " " << c;
+                    EXPECT_LT (late, early) << mode << " " << recordSet << " " << c;
+                }
+            }
+        }
+    }
+}
+
+TEST (ReverbEngine, PreDelay)
+{
+    // Long enough apart that the first sound of both is the same, only later.
+    const auto play = [] (float preDelayMs)
+    {
+        EngineSettings s;
+        s.preDelayMs = preDelayMs;
+        Buffer buffer (2, 8000);
+        buffer.clear();
+        buffer.setSample (0, 0, 1.0f);
+        Engine (s).process (buffer);
+        return buffer;
+    };
+
+    const auto direct = play (0.0f), late = play (100.0f);
+    EXPECT_EQ (late.getMagnitude (0, 4410), 0.0f);
+
+    for (int i = 0; i < 3000; ++i)
+        ASSERT_NEAR (late.getSample (0, i + 4410), direct.getSample (0, i), 1.0e-4f) << i;
+}
+
+TEST (ReverbEngine, PreDelaySwitchedOnBringsNothingOldBack)
+{
+    EngineSettings delayed, direct;
+    delayed.preDelayMs = 200.0f;
+    direct.decaySeconds = delayed.decaySeconds = 0.5f;
+    Engine engine (delayed);
+    auto buffer = makeNoise (2, 44100);
+    engine.process (buffer);
+
+    // The tail dies away, with the noise still in the delay line.
+    engine.engine.setParameters (direct);
+    buffer.setSize (2, 3 * 44100);
+    buffer.clear();
+    engine.process (buffer);
+
+    engine.engine.setParameters (delayed);
+    buffer.clear();
+    engine.process (buffer);
+    EXPECT_LT (buffer.getMagnitude (0, 44100), 1.0e-5f);
+}
