@@ -12,7 +12,7 @@ static const char* const usage =
     "plughost save PLUGIN FILE [--set NAME=VALUE]... [--state FILE]\n"
     "    Writes the plug-in's state, as --state reads it.\n"
     "plughost picture PLUGIN OUT.png [--set NAME=VALUE]... [--state FILE] [--play IN.wav] [--click X,Y]... [--drag X,Y,X,Y]...\n"
-    "    Opens the editor, does what the options say in their order, and takes its picture.\n"
+    "    Opens the editor, plays, clicks and drags in the order of the options, and takes its picture.\n"
     "\n"
     "PLUGIN is a VST2 or VST3 plug-in. A VALUE is a text as the plug-in shows it, or @0.5 for a normalised one.\n";
 
@@ -20,6 +20,11 @@ struct UsageError : std::runtime_error
 {
     using std::runtime_error::runtime_error;
 };
+
+static juce::File toFile (const juce::String& path)
+{
+    return juce::File::getCurrentWorkingDirectory().getChildFile (path);
+}
 
 struct Option
 {
@@ -64,27 +69,32 @@ static Sound readSound (const juce::File& file)
     return sound;
 }
 
+/** Writes the file whole or not at all. The function gets the stream and says whether it succeeded. */
+template <typename Write>
+static void writeFile (const juce::File& file, Write&& write)
+{
+    const juce::TemporaryFile temporary (file);
+    auto stream = temporary.getFile().createOutputStream();
+
+    if (stream == nullptr || ! write (std::move (stream)) || ! temporary.overwriteTargetFileWithTemporary())
+        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+}
+
 /** 32-bit floating point, so that nothing is lost. */
 static void writeSound (const juce::File& file, const Sound& sound)
 {
-    const juce::TemporaryFile temporary (file);
-
+    writeFile (file, [&] (std::unique_ptr<juce::FileOutputStream> stream)
     {
-        auto stream = temporary.getFile().createOutputStream();
-        std::unique_ptr<juce::AudioFormatWriter> writer;
+        const std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
+            stream.get(), sound.sampleRate, (unsigned) sound.samples.getNumChannels(), 32, {}, 0));
 
-        if (stream != nullptr)
-            writer.reset (juce::WavAudioFormat().createWriterFor (stream.get(), sound.sampleRate, (unsigned) sound.samples.getNumChannels(), 32, {}, 0));
+        if (writer == nullptr)
+            return false;
 
-        if (writer != nullptr)
-            stream.release();    // the writer's now
-
-        if (writer == nullptr || ! writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples()))
-            throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
-    }
-
-    if (! temporary.overwriteTargetFileWithTemporary())
-        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+        const auto& written = *stream.release();    // the writer owns it now
+        return writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples())
+            && writer->flush() && written.getStatus().wasOk();
+    });
 }
 
 static void list (HostedPlugin& plugin)
@@ -153,18 +163,16 @@ static void takePicture (HostedPlugin& plugin, const juce::File& file, const std
         }
         else if (option.name == "--play")
         {
-            play (plugin, readSound (juce::File::getCurrentWorkingDirectory().getChildFile (option.value)));
+            play (plugin, readSound (toFile (option.value)));
         }
     }
 
-    const auto picture = window.takePicture();
-    const juce::TemporaryFile temporary (file);
-    auto stream = temporary.getFile().createOutputStream();
-    const bool written = stream != nullptr && juce::PNGImageFormat().writeImageToStream (picture, *stream);
-    stream.reset();
-
-    if (! written || ! temporary.overwriteTargetFileWithTemporary())
-        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+    writeFile (file, [&] (std::unique_ptr<juce::FileOutputStream> stream)
+    {
+        const bool written = juce::PNGImageFormat().writeImageToStream (window.takePicture(), *stream);
+        stream->flush();
+        return written && stream->getStatus().wasOk();
+    });
 }
 
 static void run (const juce::StringArray& arguments)
@@ -179,7 +187,7 @@ static void run (const juce::StringArray& arguments)
     const auto command = commands.find (arguments[0]);
 
     if (command == commands.end())
-        throw UsageError ("");
+        throw UsageError ("The first word should be a command.");
 
     const auto& [fileCount, knownOptions] = command->second;
     std::vector<juce::File> files;
@@ -188,7 +196,7 @@ static void run (const juce::StringArray& arguments)
     for (int i = 1; i < arguments.size(); ++i)
     {
         if (! arguments[i].startsWith ("--"))
-            files.push_back (juce::File::getCurrentWorkingDirectory().getChildFile (arguments[i]));
+            files.push_back (toFile (arguments[i]));
         else if (knownOptions.contains (arguments[i]) && i + 1 < arguments.size())
             options.push_back ({ arguments[i], arguments[i + 1] }), ++i;
         else
@@ -206,7 +214,7 @@ static void run (const juce::StringArray& arguments)
         if (option.name == "--set")
             plugin.setParameter (option.value.upToFirstOccurrenceOf ("=", false, false), option.value.fromFirstOccurrenceOf ("=", false, false));
         else if (option.name == "--state")
-            plugin.loadState (juce::File::getCurrentWorkingDirectory().getChildFile (option.value));
+            plugin.loadState (toFile (option.value));
         else if (option.name == "--block")
             blockSizes = parseNumbers (option.value);
     }
