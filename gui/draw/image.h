@@ -11,6 +11,12 @@ public:
     // No image has more pixels; a file that claims more is damaged.
     static constexpr int64_t MaxPixels = int64_t(1) << 28;
 
+    ZImage() = default;
+    ZImage(const ZImage&) = default;
+    ZImage(ZImage&& source) noexcept : ZImage(source) { source.ChangeSize(0, 0); }
+    // A change like any other: the revision goes on from this image's own.
+    ZImage& operator=(ZImage source) noexcept;
+
     int32_t GetWidth() const { return m_width; }
     int32_t GetHeight() const { return m_height; }
     bool IsEmpty() const { return m_width == 0; }
@@ -35,8 +41,11 @@ public:
     int8_t scaleDivisor = 1;
 
 protected:
-    // Throws when there would be too many pixels; a width or height below 1 gives an empty image.
+    // Throws when there would be too many pixels, and the image is then empty, as for a width or height below 1.
     void ChangeSize(int64_t width, int64_t height);
+    // Fills the image's size with one value; without the memory for it the image is empty and a ZException is thrown.
+    template <class Pixel>
+    void Allocate(std::vector<Pixel>& pixels, Pixel value);
 
 private:
     int32_t m_width = 0;
@@ -68,6 +77,8 @@ public:
 
     // Makes the picture opaque white, unless it has that size already.
     void SetSize(int32_t width, int32_t height);
+    // Takes over pixels that were made elsewhere, width times height of them.
+    void TakePixels(int32_t width, int32_t height, std::vector<ZColor> pixels);
     void Free() { SetSize(0, 0); }
 
     ZColor* GetPixels() { return m_pixels.data(); }
