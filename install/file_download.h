@@ -6,12 +6,13 @@
 struct ZDownload {
     // For messages.
     ZString name;
+    bool isAddon = false;
     // On the server.
     ZString path;
     ZString md5Path;
     // On this machine. The list is kept beside it.
     ZString localPath;
-    // Nothing that is on the disk may be used.
+    // The list that is on the disk may be out of date.
     bool redownload = false;
     // The part of the progress bar for it.
     double progressStart = 0;

@@ -1,0 +1,60 @@
+#pragma once
+#include "foundation/string.h"
+#include <exception>
+#include <functional>
+#include <utility>
+
+class ZMemoryStream;
+class ZStream;
+
+// Of a transfer that was told to end.
+inline constexpr const char* AbortedMessage = "Current donwload has been aborted.";
+
+// "https://...", or "http://..." to this machine.
+bool IsSafeUrl(const ZString& url);
+
+// One transfer over HTTP, for everything that goes over the network. Only https, and http to this machine; redirects
+// never lead from the one to the other. Open connections are kept for the next request.
+//
+// Failures are ZExceptions with ZErrorCode::Transfer, and whatever the stream throws that takes the body.
+class ZHttpRequest {
+public:
+    // Many times a second the request asks whether it is to end.
+    explicit ZHttpRequest(const ZString& url, std::function<bool()> isAborted = {});
+    ~ZHttpRequest();
+    ZHttpRequest(const ZHttpRequest&) = delete;
+    ZHttpRequest& operator=(const ZHttpRequest&) = delete;
+
+    // The request posts a form with these names and values. Names are sent as they are.
+    void SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields);
+    void SetTimeLimit(int seconds);
+
+    // The whole body takes the place of what the stream held. A server that can't be reached gets a second chance.
+    void Perform(ZMemoryStream& body);
+    // Passes on the body from the offset on, as it arrives.
+    void Perform(ZStream& target, int64_t offset);
+
+private:
+    static size_t OnData(const char* bytes, size_t size, size_t count, void* request);
+    static int OnConnected(void* request, char* address, char* localAddress, int port, int localPort);
+
+    bool IsAborted() const { return m_isAborted && m_isAborted(); }
+    // Gives libcurl's code.
+    int Run();
+    void ThrowFailure(int code);
+
+    std::function<bool()> m_isAborted;
+    void* m_transfer;
+    void* m_connections;
+    std::string m_form;
+    ZStream* m_target = nullptr;
+    // What a server sends of the bytes before the offset, when it knows no ranges.
+    int64_t m_offset = 0;
+    bool m_wasEncrypted = false;
+    std::exception_ptr m_failure;
+    std::string m_details;
+};
+
+// Letters and digits stay, every other character becomes "%" and two hexadecimal digits for each byte: of Latin-1, or of
+// UTF-8 when that has not all of the text's characters.
+std::string UrlEncode(const ZString& text);

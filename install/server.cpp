@@ -1,0 +1,88 @@
+#include "install/server.h"
+#include "data/file.h"
+#include "data/file_stream.h"
+#include "data/memory_stream.h"
+#include "data/safe_path.h"
+#include "foundation/exception.h"
+#include "install/http.h"
+#include "runtime/log.h"
+
+static ZString CheckAddress(ZString address)
+{
+    while (address.EndsWith(u"/"))
+        address.Resize(address.Length() - 1);
+    if (!IsSafeUrl(address))
+        throw ZException("The address \"" + address + "\" of the download server must begin with \"https://\".");
+    return address;
+}
+
+ZServer::ZServer(const ZString& address, const ZString& overrideFolder)
+    : m_address(CheckAddress(address)), m_overrideFolder(overrideFolder) { }
+
+void ZServer::SetAddress(const ZString& address)
+{
+    const ZString checked = CheckAddress(address);
+    if (m_address.StartsWith(u"https:") && !checked.StartsWith(u"https:"))
+        throw ZException("The download server may not be replaced by \"" + address + "\", which is less secure.");
+    m_address = checked;
+}
+
+bool ZServer::TestConnection()
+{
+    try {
+        ZMemoryStream stream;
+        Fetch("/download/ConnectionTest.pkgm", stream, {}, 5);
+        return stream.GetSize() > 0;
+    } catch (const ZException&) {
+        return false;
+    }
+}
+
+void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
+{
+    Fetch(path, stream, isAborted, 600);
+}
+
+void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, int timeLimit)
+{
+    if (const ZString file = FindLocalFile(path); !file.IsEmpty()) {
+        stream.FreeBuffer();
+        ZFileStream(file).CopyTo(stream);
+        stream.Seek(0);
+        return;
+    }
+    WriteToLog("\nDownloading file " + path);
+    try {
+        ZHttpRequest request(m_address + path, isAborted);
+        request.SetTimeLimit(timeLimit);
+        request.Perform(stream);
+    } catch (const ZException& exception) {
+        WriteToLog("  Exception " + exception.GetMessage());
+        throw;
+    }
+    WriteToLog("  success");
+}
+
+void ZServer::Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted)
+{
+    const ZString local = FindLocalFile(path);
+    if (local.IsEmpty()) {
+        WriteToLog("\nDownloading file " + m_address + path);
+        ZHttpRequest(m_address + path, isAborted).Perform(target, offset);
+        return;
+    }
+    ZFileStream file(local);
+    file.Seek(offset);
+    while (file.CopyTo(target, 1 << 20))
+        if (isAborted())
+            throw ZException(AbortedMessage, ZErrorCode::Transfer);
+}
+
+ZString ZServer::FindLocalFile(const ZString& path) const
+{
+    constexpr std::u16string_view prefix = u"/download/";
+    if (m_overrideFolder.IsEmpty() || !EqualNoCase(path.Left(int32_t(prefix.size())), prefix))
+        return {};
+    const ZString file = JoinUntrustedPath(m_overrideFolder, path.Mid(int32_t(prefix.size())));
+    return ZFile::IsFile(file) ? file : ZString();
+}
