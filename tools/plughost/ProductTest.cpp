@@ -266,11 +266,10 @@ TEST_P (Hosted, StateGoesThroughAFile)
                    instance.getParameters()[i]->getCurrentValueAsText()) << instance.getParameters()[i]->getName (100);
 }
 
-TEST_P (Hosted, TakesLongerBlocksThanAnnounced)
+// The VST3 interface forbids them.
+TEST (HostedVst2, TakesLongerBlocksThanAnnounced)
 {
-    if (plugin.getInstance().getPluginDescription().pluginFormatName != "VST")
-        GTEST_SKIP() << "The VST3 interface forbids them.";
-
+    HostedPlugin plugin { juce::File (PLUGIN_VST) };
     plugin.prepare (2, sampleRate, 64);
     EXPECT_TRUE (isFinite (process (plugin.getInstance(), makeSound (2), { 64, 5000, 3 })));
 }
