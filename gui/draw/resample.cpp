@@ -1,0 +1,328 @@
+#include "gui/draw/resample.h"
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+// Into 0..last; no number gives 0.
+static float ClampPosition(float position, int32_t last)
+{
+    return position > 0 ? std::min(position, float(last)) : 0;
+}
+
+// A position between two pixels: the first of them, and the second one's share of 255.
+struct Cell {
+    int32_t first;
+    int32_t weight;
+
+    Cell(float position, int32_t size)
+    {
+        position = ClampPosition(position, size - 1);
+        first = std::min(int32_t(position), std::max(size - 2, 0));
+        weight = int32_t(std::lrintf(255 * (position - float(first))));
+    }
+    // In 256ths, so that the ends give a pixel unchanged; between them both shares add up to 255.
+    uint16_t FirstShare() const { return weight == 0 ? 256 : uint16_t(255 - weight); }
+    uint16_t SecondShare() const { return weight == 255 ? 256 : uint16_t(weight); }
+};
+
+static ZColor Mix(ZColor first, ZColor second, const Cell& cell)
+{
+    const uint32_t a = cell.FirstShare();
+    const uint32_t b = cell.SecondShare();
+    return {uint8_t((first.blue * a + second.blue * b) >> 8), uint8_t((first.green * a + second.green * b) >> 8),
+            uint8_t((first.red * a + second.red * b) >> 8), uint8_t((first.alpha * a + second.alpha * b) >> 8)};
+}
+
+ZColor ZBitmap::GetPixelBilinear(float x, float y) const
+{
+    const Cell column(x, GetWidth());
+    const Cell row(y, GetHeight());
+    const int32_t right = std::min(column.first + 1, GetWidth() - 1);
+    const ZColor* top = GetRow(row.first);
+    const ZColor* bottom = GetRow(std::min(row.first + 1, GetHeight() - 1));
+    return Mix(Mix(top[column.first], top[right], column), Mix(bottom[column.first], bottom[right], column), row);
+}
+
+ZColor ZBitmap::GetPixelBicubic(float x, float y) const
+{
+    x = ClampPosition(x, GetWidth() - 1);
+    y = ClampPosition(y, GetHeight() - 1);
+    const auto x0 = int32_t(x);
+    const auto y0 = int32_t(y);
+    const auto curve = [](float a, float b, float c, float d, float f) {
+        const float value = b + 0.5f * f * (c - a) + f * f * (2 * c + a - (5 * b + d) * 0.5f)
+            + 0.5f * f * f * f * (3 * (b - c) - a + d);
+        return uint8_t(std::clamp(value, 0.f, 255.f));
+    };
+    const auto mix = [&curve](const ZColor (&p)[4], float f) {
+        return ZColor{curve(p[0].blue, p[1].blue, p[2].blue, p[3].blue, f),
+                      curve(p[0].green, p[1].green, p[2].green, p[3].green, f),
+                      curve(p[0].red, p[1].red, p[2].red, p[3].red, f),
+                      curve(p[0].alpha, p[1].alpha, p[2].alpha, p[3].alpha, f)};
+    };
+    ZColor rows[4];
+    for (int i = 0; i < 4; ++i) {
+        const ZColor* row = GetRow(std::clamp(y0 + i - 1, 0, GetHeight() - 1));
+        ZColor pixels[4];
+        for (int k = 0; k < 4; ++k)
+            pixels[k] = row[std::clamp(x0 + k - 1, 0, GetWidth() - 1)];
+        rows[i] = mix(pixels, x - float(x0));
+    }
+    return mix(rows, y - float(y0));
+}
+
+bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast,
+    int32_t clipFirst, int32_t clipLast, int32_t sourceSize)
+{
+    int64_t from = targetFirst;
+    int64_t to = targetLast;
+    if (to < from || sourceSize < 1 || !(sourceFirst <= sourceLast))
+        return false;
+    step = to == from ? 0 : (sourceLast - sourceFirst) / float(to - from);
+    if (!std::isfinite(sourceFirst) || !std::isfinite(step))
+        return false;
+    const float inverse = step == 0 ? 0 : 1 / step;
+    // Beyond 32 bits nothing is visible.
+    const auto truncate = [](float value) { return int64_t(value >= -4e9f && value <= 4e9f ? value : value > 0 ? 4e9f : -4e9f); };
+
+    start = sourceFirst;
+    if (from < clipFirst) {
+        start += float(clipFirst - from) * step;
+        from = clipFirst;
+    }
+    if (start < 0) {
+        from -= truncate(start * inverse);
+        start = 0;
+    }
+    if (to > clipLast) {
+        sourceLast -= float(to - clipLast) * step;
+        to = clipLast;
+    }
+    if (sourceLast >= float(sourceSize))
+        to = std::min(to, from + truncate(inverse * (float(sourceSize - 1) - start)));
+    if (to < from)
+        return false;
+    first = int32_t(from);
+    last = int32_t(to);
+    return true;
+}
+
+ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& columns, ZSampling quality)
+    : m_source(source), m_columns(columns),
+      m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality)
+{
+    if (m_quality == ZSampling::Bicubic)
+        return;
+    const auto width = size_t(GetWidth());
+    m_positions.resize(width);
+    if (m_quality == ZSampling::Nearest) {
+        for (size_t i = 0; i < width; ++i)
+            m_positions[i] = int32_t(std::lrintf(ClampPosition(columns.At(columns.first + int32_t(i)), source.GetWidth() - 1)));
+        return;
+    }
+    m_weights.resize(width);
+    for (size_t i = 0; i < width; ++i) {
+        const Cell cell(columns.At(columns.first + int32_t(i)), source.GetWidth());
+        m_positions[i] = cell.first;
+        std::fill_n(m_weights[i].share, 4, cell.FirstShare());
+        std::fill_n(m_weights[i].share + 4, 4, cell.SecondShare());
+    }
+    for (Row& row : m_stretched)
+        row.pixels.resize(width);
+}
+
+const ZStretchedRows::Row& ZStretchedRows::Stretch(int32_t y, const Row& keep)
+{
+    for (const Row& row : m_stretched)
+        if (row.y == y)
+            return row;
+    Row& row = m_stretched[&keep == &m_stretched[0]];
+    row.y = y;
+    const ZColor* source = m_source.GetRow(y);
+    for (size_t i = 0; i < m_positions.size(); ++i) {
+        // Both pixels at once, each channel in 16 bits.
+        using Bytes = uint8_t __attribute__((vector_size(8)));
+        using Words = uint16_t __attribute__((vector_size(16)));
+        using HalfWords = uint16_t __attribute__((vector_size(8)));
+        Bytes pixels;
+        Words shares;
+        std::memcpy(&pixels, source + m_positions[i], 8);
+        std::memcpy(&shares, m_weights[i].share, 16);
+        const Words parts = __builtin_convertvector(pixels, Words) * shares;
+        HalfWords first, second;
+        std::memcpy(&first, &parts, 8);
+        std::memcpy(&second, reinterpret_cast<const char*>(&parts) + 8, 8);
+        const HalfWords sum = (first + second) >> 8;
+        row.pixels[i] = {uint8_t(sum[0]), uint8_t(sum[1]), uint8_t(sum[2]), uint8_t(sum[3])};
+    }
+    return row;
+}
+
+void ZStretchedRows::Sample(float y, ZColor* row)
+{
+    const auto width = size_t(GetWidth());
+    if (m_quality == ZSampling::Bicubic) {
+        for (size_t i = 0; i < width; ++i)
+            row[i] = m_source.GetPixelBicubic(m_columns.At(m_columns.first + int32_t(i)), y);
+        return;
+    }
+    if (m_quality == ZSampling::Nearest) {
+        const ZColor* source = m_source.GetRow(int32_t(std::lrintf(ClampPosition(y, m_source.GetHeight() - 1))));
+        for (size_t i = 0; i < width; ++i)
+            row[i] = source[m_positions[i]];
+        return;
+    }
+    const Cell cell(y, m_source.GetHeight());
+    const Row& upper = Stretch(cell.first + (cell.weight == 255), m_stretched[1]);
+    if (cell.weight == 0 || cell.weight == 255) {
+        std::copy_n(upper.pixels.data(), width, row);
+        return;
+    }
+    const Row& lower = Stretch(cell.first + 1, upper);
+    const auto* first = reinterpret_cast<const uint8_t*>(upper.pixels.data());
+    const auto* second = reinterpret_cast<const uint8_t*>(lower.pixels.data());
+    auto* mixed = reinterpret_cast<uint8_t*>(row);
+    const uint16_t firstShare = cell.FirstShare();
+    const uint16_t secondShare = cell.SecondShare();
+    for (size_t i = 0; i < 4 * width; ++i)
+        mixed[i] = uint8_t(uint16_t(first[i] * firstShare + second[i] * secondShare) >> 8);
+}
+
+void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
+{
+    if (&source == this) {
+        StretchFrom(destination, ZBitmap(source), part, opacity, quality);
+        return;
+    }
+    const ZRect& clip = GetClipRect();
+    ZStretchAxis columns, rows;
+    if (!columns.Set(destination.left, destination.right, float(part.left), float(part.right),
+            clip.left, clip.right, source.GetWidth())
+        || !rows.Set(destination.top, destination.bottom, float(part.top), float(part.bottom),
+            clip.top, clip.bottom, source.GetHeight()))
+        return;
+    ZStretchedRows samples(source, columns, quality);
+    for (int32_t y = rows.first; y <= rows.last; ++y) {
+        ZColor* row = GetRow(y) + columns.first;
+        samples.Sample(rows.At(y), row);
+        if (opacity != 255)
+            for (int32_t i = 0; i < samples.GetWidth(); ++i)
+                row[i].alpha = uint8_t((row[i].alpha + 1) * opacity >> 8);
+    }
+    Touch();
+}
+
+void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
+{
+    if (&source == this) {
+        RotatedCopyFrom(destination, ZBitmap(source), part, angle, opacity);
+        return;
+    }
+    // Before it is cut, so that a partial repaint shows the same picture.
+    const ZRect whole = destination;
+    if (source.IsEmpty() || !Clip(destination))
+        return;
+    const auto left = float(part.left), top = float(part.top), right = float(part.right), bottom = float(part.bottom);
+    const float sine = std::sin(angle);
+    const float cosine = std::cos(angle);
+    const float centerX = (left + right) * 0.5f;
+    const float centerY = (top + bottom) * 0.5f;
+    const float stepX = (right - left) / float(int64_t(whole.right) - whole.left);
+    const float stepY = (bottom - top) / float(int64_t(whole.bottom) - whole.top);
+    // At quarter turns the edge pixels lie a hair outside.
+    constexpr float Tolerance = 1.f / 256;
+    for (int32_t y = destination.top; y <= destination.bottom; ++y) {
+        const float v = float(int64_t(y) - whole.top) * stepY + (top - centerY);
+        for (int32_t x = destination.left; x <= destination.right; ++x) {
+            const float u = float(int64_t(x) - whole.left) * stepX + (left - centerX);
+            const float sourceX = -sine * v + (cosine * u + centerX);
+            const float sourceY = cosine * v + (sine * u + centerY);
+            // Also false for what is no number.
+            if (!(sourceX >= left - Tolerance && sourceX <= right + Tolerance
+                    && sourceY >= top - Tolerance && sourceY <= bottom + Tolerance))
+                continue;
+            ZColor pixel = source.GetPixelBilinear(std::clamp(sourceX, left, right), std::clamp(sourceY, top, bottom));
+            pixel.alpha = uint8_t((pixel.alpha + 1) * opacity >> 8);
+            GetRow(y)[x] = pixel;
+        }
+    }
+    Touch();
+}
+
+// Each pixel from the four that it stands for; what is transparent has no say in the colour.
+static std::vector<ZColor> Halve(const ZBitmap& source)
+{
+    const int32_t width = source.GetWidth() / 2;
+    const int32_t height = source.GetHeight() / 2;
+    std::vector<ZColor> halved;
+    halved.reserve(size_t(width) * size_t(height));
+    for (int32_t y = 0; y < height; ++y) {
+        const ZColor* upper = source.GetRow(2 * y);
+        const ZColor* lower = source.GetRow(2 * y + 1);
+        for (int32_t x = 0; x < width; ++x, upper += 2, lower += 2) {
+            const uint32_t alpha = upper[0].alpha + upper[1].alpha + lower[0].alpha + lower[1].alpha;
+            if (alpha == 0) {
+                halved.push_back(upper[0]);
+                continue;
+            }
+            const auto mix = [&](uint8_t ZColor::*channel) {
+                return uint8_t((upper[0].*channel * upper[0].alpha + upper[1].*channel * upper[1].alpha
+                    + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha) / alpha);
+            };
+            halved.push_back({mix(&ZColor::blue), mix(&ZColor::green), mix(&ZColor::red), uint8_t(alpha >> 2)});
+        }
+    }
+    return halved;
+}
+
+void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
+{
+    if (width == GetWidth() && height == GetHeight())
+        return;
+    if (width < 1 || height < 1) {
+        Free();
+        return;
+    }
+    if (width == GetWidth() / 2 && height == GetHeight() / 2) {
+        TakePixels(width, height, Halve(*this));
+        return;
+    }
+    ZBitmap resized(width, height);
+    resized.StretchFrom(ZRect::OfSize(width, height), *this, {0, 0, double(GetWidth() - 1), double(GetHeight() - 1)}, 255,
+        width > GetWidth() && quality == ZSampling::Nearest ? ZSampling::Bilinear : quality);
+    TakePixels(width, height, std::move(resized.m_pixels));
+}
+
+void ZAlphaMask::Resize(int32_t width, int32_t height, ZSampling quality)
+{
+    if (width == GetWidth() && height == GetHeight())
+        return;
+    const bool isNearest = GetWidth() < 2 || GetHeight() < 2 || (quality == ZSampling::Nearest && width <= GetWidth());
+    ZAlphaMask resized(width, height);
+    ZStretchAxis columns, rows;
+    if (columns.Set(0, resized.GetWidth() - 1, 0, float(GetWidth() - 1), 0, resized.GetWidth() - 1, GetWidth())
+        && rows.Set(0, resized.GetHeight() - 1, 0, float(GetHeight() - 1), 0, resized.GetHeight() - 1, GetHeight())) {
+        for (int32_t y = 0; y < resized.GetHeight(); ++y) {
+            uint8_t* row = resized.GetRow(y);
+            const float v = ClampPosition(rows.At(y), GetHeight() - 1);
+            for (int32_t x = 0; x < resized.GetWidth(); ++x) {
+                const float u = ClampPosition(columns.At(x), GetWidth() - 1);
+                if (isNearest) {
+                    row[x] = GetRow(int32_t(std::lrintf(v)))[std::lrintf(u)];
+                    continue;
+                }
+                const int32_t left = std::min(int32_t(u), GetWidth() - 2);
+                const int32_t top = std::min(int32_t(v), GetHeight() - 2);
+                const auto mix = [](uint8_t first, uint8_t second, float share) {
+                    return uint8_t(float(first) * (1 - share) + float(second) * share);
+                };
+                const uint8_t* upper = GetRow(top) + left;
+                const uint8_t* lower = GetRow(top + 1) + left;
+                const float share = u - float(left);
+                row[x] = mix(mix(upper[0], upper[1], share), mix(lower[0], lower[1], share), v - float(top));
+            }
+        }
+    }
+    m_coverage = std::move(resized.m_coverage);
+    ChangeSize(width, height);
+}

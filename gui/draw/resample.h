@@ -1,0 +1,50 @@
+#pragma once
+#include "gui/draw/image.h"
+
+// How one axis of a stretched copy maps the target onto the source: its ends onto the source's ends.
+struct ZStretchAxis {
+    // What is left of the target.
+    int32_t first = 0;
+    int32_t last = -1;
+    // Where the first of it lies in the source, and how far each further one is on.
+    float start = 0;
+    float step = 0;
+
+    // Cuts the target to its clip and to the part that the source covers. The source's ends are positions of pixels.
+    // False when nothing is left.
+    bool Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast,
+        int32_t clipFirst, int32_t clipLast, int32_t sourceSize);
+    float At(int32_t position) const { return float(position - first) * step + start; }
+};
+
+// Rows of samples of a picture, for everything that stretches. The picture must not change meanwhile.
+class ZStretchedRows {
+public:
+    // A source one pixel wide or high is sampled without mixing, whatever the quality.
+    ZStretchedRows(const ZBitmap& source, const ZStretchAxis& columns, ZSampling quality);
+
+    int32_t GetWidth() const { return m_columns.last - m_columns.first + 1; }
+    // The samples at a height in the source, GetWidth() of them. Quickest from top to bottom.
+    void Sample(float y, ZColor* row);
+
+private:
+    // The two source pixels' shares for the four channels of each, in 256ths.
+    struct alignas(16) Weights {
+        uint16_t share[8];
+    };
+    struct Row {
+        int32_t y = -1;
+        std::vector<ZColor> pixels;
+    };
+
+    const Row& Stretch(int32_t y, const Row& keep);
+
+    const ZBitmap& m_source;
+    const ZStretchAxis m_columns;
+    const ZSampling m_quality;
+    // For each column the source pixel, or the left one of two.
+    std::vector<int32_t> m_positions;
+    std::vector<Weights> m_weights;
+    // Source rows that are stretched already; the next rows mostly need them again.
+    Row m_stretched[2];
+};
