@@ -15,7 +15,7 @@ enum class ZDurability {
 // takes the target's place in Commit(). Until then, and whenever anything fails, the old file stays as it was.
 //
 //     ZAtomicFileStream file(path);
-//     tree.Save(file);
+//     tree.SaveZbx(file, true);
 //     file.Commit();
 //
 // Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced.

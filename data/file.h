@@ -105,6 +105,6 @@ public:
     // folder becomes that of this process, too. With wait the result is the program's exit code.
     static int32_t Execute(const ZString& program, const ZStringArray* parameters = nullptr,
                            const ZString& workingFolder = {}, bool wait = false);
-    // Opens an address in the browser. Never fails.
+    // Opens an address in the browser, a folder or file in its program. Never starts one that it names, and never fails.
     static void ExecuteWWW(const ZString& address);
 };

@@ -1,4 +1,5 @@
 #include "data/test_folder.h"
+#include "runtime/folders.h"
 #include "runtime/installed_software.h"
 
 class InstalledSoftware : public FolderTest { };
@@ -21,4 +22,28 @@ TEST_F(InstalledSoftware, ReadsTheRegistry)
     EXPECT_THROW(ReadRegistryValue(file, "software\\PRODUCT", "missing"), ZException);
     EXPECT_THROW(ReadRegistryValue(file, "software", "UninstallString"), ZException);
     EXPECT_THROW(ReadRegistryValue(Path("missing"), "software\\PRODUCT", "Lines"), ZException);
+}
+
+// The home folder is the test program's own.
+TEST_F(InstalledSoftware, FindsTheInstallationFolder)
+{
+    const auto install = [](const ZString& folder) {
+        ZFile::CreatePath(folder);
+        ZFileStream(ZFile::CombinePath(folder, "setup.state"), ZFileMode::Create);
+        return folder;
+    };
+    const ZString programs = ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta");
+    const ZString usual = install(ZFile::CombinePath(programs, "Corvinta Usual"));
+    const ZString shortName = install(ZFile::CombinePath(programs, "Short"));
+    const ZString listed = install(Path("listed"));
+    ZFile::CreatePath(GetSystemPath(ZFolder::Data));
+    ZFile::Copy(Save("registry.xml",
+        "<registry><key path=\"software\\microsoft\\windows\\currentversion\\uninstall\\Listed\">"
+        "<value name=\"UninstallString\" type=\"1\" data=\"" + listed.ToUtf8() + "/setup.exe\"/></key></registry>"),
+        ZFile::CombinePath(GetSystemPath(ZFolder::Data), "registry.xml"));
+
+    EXPECT_EQ(GetSoftwareInstallationPath("Corvinta Usual"), usual);
+    EXPECT_EQ(GetSoftwareInstallationPath("Corvinta Short"), shortName);
+    EXPECT_EQ(GetSoftwareInstallationPath("Listed"), listed);
+    EXPECT_THROW(GetSoftwareInstallationPath("Corvinta Missing"), ZException);
 }
