@@ -100,9 +100,22 @@ void ZBitmap::TakePixels(int32_t width, int32_t height, std::vector<ZColor> pixe
     m_pixels = std::move(pixels);
 }
 
+// A few one by one, as whole words; the rest is copied from them, which is as quick as the memory allows.
+static void FillPixels(ZColor* pixels, size_t count, ZColor color)
+{
+    size_t done = std::min<size_t>(count, 32);
+    for (size_t i = 0; i < done; ++i)
+        std::memcpy(static_cast<void*>(pixels + i), &color, sizeof color);
+    while (done < count) {
+        const size_t more = std::min({done, count - done, size_t(2048)});
+        std::memcpy(static_cast<void*>(pixels + done), pixels, more * sizeof color);
+        done += more;
+    }
+}
+
 void ZBitmap::Fill(ZColor color)
 {
-    std::fill(m_pixels.begin(), m_pixels.end(), color);
+    FillPixels(m_pixels.data(), m_pixels.size(), color);
     Touch();
 }
 
@@ -110,8 +123,12 @@ void ZBitmap::FillRect(ZRect rect, ZColor color)
 {
     if (!Clip(rect))
         return;
-    for (int32_t y = rect.top; y <= rect.bottom; ++y)
-        std::fill_n(GetRow(y) + rect.left, rect.Width(), color);
+    if (rect.Width() == GetWidth()) {
+        FillPixels(GetRow(rect.top), size_t(rect.Width()) * size_t(rect.Height()), color);
+    } else {
+        for (int32_t y = rect.top; y <= rect.bottom; ++y)
+            FillPixels(GetRow(y) + rect.left, size_t(rect.Width()), color);
+    }
     Touch();
 }
 
@@ -119,19 +136,18 @@ void ZBitmap::CopyRect(ZRect destination, const ZBitmap& source, ZPoint sourceOr
 {
     if (!ClipBlit(destination, source, sourceOrigin))
         return;
-    const size_t rowBytes = size_t(destination.Width()) * sizeof(ZColor);
-    const auto copyRow = [&](int32_t row) {
-        std::memmove(GetRow(destination.top + row) + destination.left, source.GetRow(sourceOrigin.y + row) + sourceOrigin.x,
-            rowBytes);
-    };
+    size_t columns = size_t(destination.Width());
+    int32_t rows = destination.Height();
+    if (destination.Width() == GetWidth() && GetWidth() == source.GetWidth()) {
+        columns *= size_t(rows);
+        rows = 1;
+    }
     // Within one picture, rows must not be overwritten before they are read.
-    const int32_t rows = destination.Height();
-    if (&source == this && destination.top > sourceOrigin.y) {
-        for (int32_t row = rows - 1; row >= 0; --row)
-            copyRow(row);
-    } else {
-        for (int32_t row = 0; row < rows; ++row)
-            copyRow(row);
+    const bool isUpward = &source == this && destination.top > sourceOrigin.y;
+    for (int32_t i = 0; i < rows; ++i) {
+        const int32_t row = isUpward ? rows - 1 - i : i;
+        std::memmove(static_cast<void*>(GetRow(destination.top + row) + destination.left),
+            source.GetRow(sourceOrigin.y + row) + sourceOrigin.x, columns * sizeof(ZColor));
     }
     Touch();
 }

@@ -1,7 +1,7 @@
 #include "gui/draw/resample.h"
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <emmintrin.h>
 
 // Into 0..last; no number gives 0.
 static float ClampPosition(float position, int32_t last)
@@ -120,7 +120,9 @@ ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& column
             m_positions[i] = int32_t(std::lrintf(ClampPosition(columns.At(columns.first + int32_t(i)), source.GetWidth() - 1)));
         return;
     }
-    m_weights.resize(width);
+    // Four at a time.
+    m_positions.resize((width + 3) & ~size_t(3));
+    m_weights.resize(m_positions.size());
     for (size_t i = 0; i < width; ++i) {
         const Cell cell(columns.At(columns.first + int32_t(i)), source.GetWidth());
         m_positions[i] = cell.first;
@@ -128,7 +130,7 @@ ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& column
         std::fill_n(m_weights[i].share + 4, 4, cell.SecondShare());
     }
     for (Row& row : m_stretched)
-        row.pixels.resize(width);
+        row.pixels.resize(m_positions.size());
 }
 
 const ZStretchedRows::Row& ZStretchedRows::Stretch(int32_t y, const Row& keep)
@@ -139,22 +141,19 @@ const ZStretchedRows::Row& ZStretchedRows::Stretch(int32_t y, const Row& keep)
     Row& row = m_stretched[&keep == &m_stretched[0]];
     row.y = y;
     const ZColor* source = m_source.GetRow(y);
-    for (size_t i = 0; i < m_positions.size(); ++i) {
-        // Both pixels at once, each channel in 16 bits.
-        using Bytes = uint8_t __attribute__((vector_size(8)));
-        using Words = uint16_t __attribute__((vector_size(16)));
-        using HalfWords = uint16_t __attribute__((vector_size(8)));
-        Bytes pixels;
-        Words shares;
-        std::memcpy(&pixels, source + m_positions[i], 8);
-        std::memcpy(&shares, m_weights[i].share, 16);
-        const Words parts = __builtin_convertvector(pixels, Words) * shares;
-        HalfWords first, second;
-        std::memcpy(&first, &parts, 8);
-        std::memcpy(&second, reinterpret_cast<const char*>(&parts) + 8, 8);
-        const HalfWords sum = (first + second) >> 8;
-        row.pixels[i] = {uint8_t(sum[0]), uint8_t(sum[1]), uint8_t(sum[2]), uint8_t(sum[3])};
-    }
+    // A pixel from two neighbours, every channel in 16 bits.
+    const auto weigh = [&](size_t i) {
+        const __m128i pair = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(source + m_positions[i]));
+        const __m128i shares = _mm_load_si128(reinterpret_cast<const __m128i*>(m_weights[i].share));
+        return _mm_mullo_epi16(_mm_unpacklo_epi8(pair, _mm_setzero_si128()), shares);
+    };
+    const auto weighTwo = [&](size_t i) {
+        const __m128i first = weigh(i);
+        const __m128i second = weigh(i + 1);
+        return _mm_srli_epi16(_mm_add_epi16(_mm_unpacklo_epi64(first, second), _mm_unpackhi_epi64(first, second)), 8);
+    };
+    for (size_t i = 0; i < m_positions.size(); i += 4)
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(&row.pixels[i]), _mm_packus_epi16(weighTwo(i), weighTwo(i + 2)));
     return row;
 }
 
