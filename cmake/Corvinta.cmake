@@ -71,3 +71,44 @@ function(z_program target)
     target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
     target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} Threads::Threads)
 endfunction()
+
+# z_resources(TARGET NAME FILES...): packs the files into a resource library and links it into the target. The header
+# "NAME.h" then gives its bytes for ZResourceLibrary::LoadFromMemory: std::string_view NAME(). Resources are named after
+# their files, or ID with ID=FILE. --tree=FILE begins with a tree that holds more than the resources.
+function(z_resources target name)
+    set(library ${CMAKE_CURRENT_BINARY_DIR}/${name}.zrf)
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
+    list(TRANSFORM ARGN REPLACE "^[^=]*=" "" OUTPUT_VARIABLE files)
+    add_custom_command(OUTPUT ${library}
+        COMMAND zpack library ${library} ${ARGN}
+        DEPENDS zpack ${files}
+        WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
+        VERBATIM)
+    file(CONFIGURE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/${name}.h @ONLY CONTENT [[
+#pragma once
+#include <string_view>
+
+std::string_view @name@();
+]])
+    file(CONFIGURE OUTPUT ${source} @ONLY CONTENT [[
+#include "@name@.h"
+
+asm(R"(
+    .pushsection .rodata
+    .balign 16
+@name@_begin:
+    .incbin "@library@"
+@name@_end:
+    .popsection
+)");
+extern "C" const char @name@_begin[], @name@_end[];
+
+std::string_view @name@()
+{
+    return {@name@_begin, size_t(@name@_end - @name@_begin)};
+}
+]])
+    set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS ${library})
+    target_sources(${target} PRIVATE ${source})
+    target_include_directories(${target} PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
+endfunction()
