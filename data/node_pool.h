@@ -26,6 +26,8 @@ public:
         Free* node = t_free.first;
         t_free.first = node->next;
         --t_free.count;
+        // The next node is wanted soon, and free ones lie anywhere.
+        __builtin_prefetch(t_free.first, 1);
         return reinterpret_cast<Node*>(node);
     }
 

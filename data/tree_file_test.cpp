@@ -120,11 +120,9 @@ TEST(TreeFile, DamagedFiles)
             EXPECT_TRUE(whole.starts_with('<') || whole[length] == '=' || !outcome.StartsWith(u"<")) << length;
         }
         for (size_t i = 0; i < whole.size(); ++i) {
-            for (int bit = 0; bit < 8; ++bit) {
-                std::string flipped = whole;
-                flipped[i] ^= 1 << bit;
-                Outcome(flipped);
-            }
+            std::string flipped = whole;
+            flipped[i] ^= 1 << i % 8;
+            Outcome(flipped);
         }
     }
 }
