@@ -12,7 +12,7 @@ enum ZPackageFlags : int32_t {
     ZPackage_PackedIndex = 2,
     // bzip2 in place of zlib.
     ZPackage_Bzip2 = 4,
-    // Compressed by one thread; so is what the two neighbours ask for.
+    // Compress on the calling thread alone. The two neighbours always do.
     ZPackage_SingleThread = 8,
     // zlib data doesn't look like zlib data.
     ZPackage_Scrambled = 16,
