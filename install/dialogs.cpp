@@ -1,8 +1,11 @@
 #include "install/dialogs.h"
 #include "runtime/log.h"
 
-static void LogStyledText(const ZString& text)
+static void LogStyledText(ZString text)
 {
+    // Paragraphs of styled texts have no end.
+    for (const char16_t* paragraph : { u"<p>", u"<p singleline=1>" })
+        text.ReplaceAll(paragraph, u"\n");
     WriteToLog(ZString::HtmlToText(text));
 }
 

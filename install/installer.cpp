@@ -52,17 +52,19 @@ bool ZInstaller::CheckVst64Folder()
 
 // --- Installation ---
 
+// No names mean all plug-ins.
 std::vector<ZPluginRow*> ZInstaller::FindRows(const ZStringArray& names)
 {
     std::vector<ZPluginRow*> found;
+    if (names.empty())
+        for (ZPluginRow& row : m_model.rows)
+            found.push_back(&row);
     for (const ZString& name : names) {
         if (ZPluginRow* row = m_model.FindRow(name))
             found.push_back(row);
         else
             WriteToLog("The catalogue has no plugin \"" + name + "\".");
     }
-    if (found.empty())
-        m_run.AddFailure("The catalogue has none of these plugins: " + Join(names, u"; "));
     return found;
 }
 
@@ -72,6 +74,8 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
         return false;
     m_run.ClearFailures();
     const std::vector<ZPluginRow*> rows = FindRows(names);
+    if (rows.empty())
+        m_run.AddFailure("The catalogue has none of the plugins to install.");
     bool allSelected = false;
     for (const ZPluginRow* row : rows)
         allSelected |= row->all;
@@ -211,8 +215,10 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         return false;
     m_run.ClearFailures();
     const std::vector<ZPluginRow*> rows = FindRows(names);
-    if (rows.empty())
+    if (rows.empty() && !names.empty()) {
+        m_run.AddFailure("The catalogue has none of the plugins to uninstall.");
         return false;
+    }
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     if (!binaries || !binaries->installed) {
         ForgetPlugins();

@@ -21,10 +21,10 @@ public:
     // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file that
     // was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
-    // Installs the named plug-ins, also those that are there, and leaves all others alone.
+    // Installs the named plug-ins, also those that are there, and leaves all others alone. No names mean all plug-ins.
     bool InstallNamed(const ZStringArray& names);
     bool UninstallAll();
-    // Removes the named plug-ins. What they share with others stays.
+    // Removes the named plug-ins, or all of them. What they share with others stays.
     bool UninstallNamed(const ZStringArray& names);
     // Chooses the version of every package, and updates what is installed if the user wants that.
     bool CheckForUpdates();

@@ -1,11 +1,45 @@
 #include "install/model.h"
 #include "data/file.h"
-#include "foundation/fold.h"
 #include "foundation/format.h"
+#include "foundation/name_map.h"
 #include "foundation/units.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+
+namespace {
+
+// The items of one element name by their attribute "name"; catalogues have thousands.
+class ItemsByName {
+public:
+    ItemsByName(ZXmlItem& parent, const ZString& element) : m_parent(parent), m_element(element)
+    {
+        for (ZXmlItem& item : parent.SubItems(element))
+            m_items.emplace(item.GetAttributeText("name"), &item);
+    }
+
+    ZXmlItem* Find(const ZString& name) const
+    {
+        auto found = m_items.find(name);
+        return found == m_items.end() ? nullptr : found->second;
+    }
+    ZXmlItem& FindOrAdd(const ZString& name)
+    {
+        ZXmlItem*& item = m_items[name];
+        if (!item) {
+            item = &m_parent.AddSubItem(m_element);
+            item->SetAttribute("name", name);
+        }
+        return *item;
+    }
+
+private:
+    ZXmlItem& m_parent;
+    ZString m_element;
+    ZNameMap<ZXmlItem*> m_items;
+};
+
+}
 
 ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder) : dataFolder(folder), settings(folder)
 {
@@ -55,11 +89,11 @@ void ZInstallModel::BuildPathVariables()
 void ZInstallModel::BuildRows()
 {
     rows.clear();
+    ItemsByName states(settings.plugins, "item");
     int32_t categoryIndex = 0;
     for (const ZXmlItem& category : definition.SubItems("category")) {
         for (const ZXmlItem& item : category.SubItems("item"))
-            rows.emplace_back(item, settings.plugins.GetOrAddSubItemWhere("item", "name", item.GetAttribute("name")),
-                              categoryIndex);
+            rows.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()), categoryIndex);
         ++categoryIndex;
     }
 }
@@ -127,6 +161,8 @@ void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
     }
 
     packages.clear();
+    ItemsByName states(settings.packages, "item");
+    const ItemsByName versionLists(database, "packages");
     for (ZXmlItem& files : definition.SubItems("files")) {
         ZString folder = files.GetAttribute("path").ToText();
         if (folder.FindNoCase(u"BINEffects") >= 0)
@@ -135,9 +171,8 @@ void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
         for (int32_t at; (at = name.FindNoCase(u"PKG/")) >= 0;)
             name.Erase(at, 4);
         name.ReplaceChar(u'/', u'_');
-        ZInstallerPackage& package = packages.emplace_back(
-            files, settings.packages.GetOrAddSubItemWhere("item", "name", name),
-            database.FindSubItemWhere("packages", "name", name), name, folder);
+        ZInstallerPackage& package =
+            packages.emplace_back(files, states.FindOrAdd(name), versionLists.Find(name), name, folder);
         if (!package.IsArchitectureEnabled() && package.installed)
             package.SetInstalled(false);
     }
@@ -163,6 +198,16 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
 bool ZInstallModel::IsAnyPackageInstalled() const
 {
     return std::any_of(packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
+}
+
+// --- Addons ---
+
+void ZInstallModel::BuildAddons()
+{
+    addons.clear();
+    ItemsByName states(settings.addons, "item");
+    for (const ZXmlItem& item : addonList.SubItems("item"))
+        addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
 }
 
 // --- Versions ---

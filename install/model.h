@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/cpu_level.h"
+#include "install/download_item.h"
 #include "install/installer_package.h"
 #include "install/path_variables.h"
 #include "install/plugin_row.h"
@@ -34,10 +35,12 @@ public:
     void BuildRows();
     void BuildPackages(int32_t instructionSetLevel = GetInstructionSetLevel());
     void BuildVersionList();
+    void BuildAddons();
 
     ZPathVariables pathVariables;
     std::deque<ZPluginRow> rows;
     std::deque<ZInstallerPackage> packages;
+    std::deque<ZDownloadItem> addons;
 
     ZPluginRow* FindRow(const ZString& name);
     // These are null when the catalogue has none.

@@ -109,6 +109,31 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
     EXPECT_FALSE(package.HasUpdate(false));
 }
 
+TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
+{
+    ZInstallModel model(m_folder);
+    Parse(model.addonList, R"(<a><item name="Strings" url="/download/Strings.zproduct">
+        <update version="3" url="/download/Strings_3.zproduct"/>
+        <update version="2" url="/download/Strings_2.zproduct"/></item></a>)");
+    model.BuildAddons();
+    ZDownloadItem& addon = model.addons[0];
+    EXPECT_FALSE(addon.NeedsDownload());
+    EXPECT_EQ(addon.GetStatusText(), "");
+    EXPECT_EQ(addon.GetImagePath(), "/download/Strings.jpg");
+    addon.queued = true;
+
+    ZString fetched;
+    while (addon.NeedsDownload() && addon.StartDownload()) {
+        fetched += GetFileName(addon.GetMd5Path()) + u' ';
+        addon.downloading = false;
+        addon.MarkInstalled();
+    }
+    EXPECT_EQ(fetched, "Strings.zproduct.md5 Strings_3.zproduct.md5 ");
+    EXPECT_EQ(addon.GetStatusText(), "Installed version 3");
+    addon.onlyDownload = true;
+    EXPECT_TRUE(addon.NeedsDownload());
+}
+
 TEST_F(ModelTest, ResolvesFolderVariables)
 {
     ZInstallModel model(m_folder);

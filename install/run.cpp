@@ -1,6 +1,7 @@
 #include "install/run.h"
 #include "data/file.h"
 #include "data/safe_path.h"
+#include "foundation/entities.h"
 #include "foundation/exception.h"
 #include "foundation/format.h"
 #include "install/file_download.h"
@@ -248,7 +249,7 @@ void ZInstallRun::End()
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     OnEnded.ExecuteImmediately({this});
     if (!succeeded && !m_cancelled)
-        m_services.dialogs.Error(Join(m_failures, u"\n"));
+        m_services.dialogs.Error(EscapeXmlText(Join(m_failures, u"\n")));
     else if (kind == Kind::InstallChange && succeeded)
         m_services.dialogs.Inform("Install/change of selected plugins finished successfully.");
 }

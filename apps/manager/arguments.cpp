@@ -48,6 +48,6 @@ ZArguments::ZArguments(const ZStringArray& arguments)
 
 ZString ZArguments::GetUsage()
 {
-    return "Usage: {zharborkeep} [/silent {list_of_plugins}] [/uninstall]<p>"
+    return "Usage: {zharborkeep} [/silent {list_of_plugins}] [/uninstall]\n"
            "If list_of_plugins is empty, all will be (un)installed ";
 }

@@ -48,7 +48,7 @@ int32_t ZHarborkeep::Run()
 int32_t ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& dataFolder)
 {
     if (arguments.help) {
-        std::puts(ZString::HtmlToText(ZArguments::GetUsage()).ToUtf8().c_str());
+        std::puts(ZArguments::GetUsage().ToUtf8().c_str());
         return 3;
     }
     if (arguments.silent)

@@ -1,6 +1,7 @@
 #include "apps/manager/manager.h"
 #include "apps/manager/catalogue.h"
 #include "data/file.h"
+#include "foundation/entities.h"
 #include "foundation/exception.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -21,7 +22,7 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
         if (ZFile::Exists(path))
             root.LoadFromFile(path);
     } catch (const ZException& exception) {
-        dialogs.Error(exception.GetMessage());
+        dialogs.Error(EscapeXmlText(exception.GetMessage()));
     }
     return root.GetValue().ToText();
 }
@@ -38,12 +39,13 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     LoadCatalogue(model, server, isOffline, [&](const ZString& problem) {
         if (arguments.silent)
             throw ZException(problem);
-        dialogs.Error(problem);
+        dialogs.Error(EscapeXmlText(problem));
     });
     model.BuildPathVariables();
     model.BuildRows();
     model.BuildPackages();
     model.BuildVersionList();
+    model.BuildAddons();
     ZFile::CreatePath(model.GetUninstallFolder());
     // What an interrupted run had requested.
     model.ClearRequests();

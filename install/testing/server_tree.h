@@ -6,6 +6,7 @@
 #include "data/package.h"
 #include "data/tree_file.h"
 #include "foundation/format.h"
+#include "runtime/context.h"
 
 // A download server for tests, as a folder: plug-ins that are one file each, in VST and VST3, and their catalogue.
 class ServerTree {
@@ -17,7 +18,7 @@ public:
         directory.SetAttribute("default", "{user}/.vst3/Corvinta");
         directory.SetAttribute("defaultprefix", "{user}");
         addons.SetAttribute("server", "http://127.0.0.1:9");
-        WriteFile("/ConnectionTest.pkgm", "x");
+        WriteFile("ConnectionTest.pkgm", "x");
     }
 
     // The content of a plug-in's file names the version, so that a test sees which one is installed.
@@ -31,7 +32,7 @@ public:
         copy.SetAttribute("name", "Plugins_x64 (VST3)");
         copy.SetAttribute("destination", "{vst3}");
         for (const ZString& name : names)
-            AddFile(index, name + ".so", name + u' ' + version);
+            AddFile(index, name + ".so", name, version);
         WritePackageFile("PKG/BINEffects/binx64", "BINEffects_binx64", version, index);
         AddVersion("BINEffects/binx64", "BINEffects_binx64", "", version);
 
@@ -48,7 +49,7 @@ public:
         ZXmlItem index(name);
         index.SetAttribute("name", name);
         index.SetAttribute("destination", "{userdata}/Shared");
-        AddFile(index, name + ".txt", name + u' ' + version);
+        AddFile(index, name + ".txt", name, version);
         WritePackageFile("Data/" + name, "Data_" + name, version, index);
         AddVersion("Data/" + name, "Data_" + name, name, version);
     }
@@ -56,13 +57,15 @@ public:
     // After every change.
     void Save()
     {
-        ZFile::CreatePath(m_folder + "/download");
-        definition.SaveToFile(m_folder + "/download/ZInstallerDefinition.zbx");
-        SaveXmlToFile(addons, m_folder + "/download/PRODUCTSX.xml");
-        SaveXmlToFile(database, m_folder + "/download/ZINSTALLERDATABASE.xml");
+        definition.SaveToFile(GetPath("ZInstallerDefinition.zbx"));
+        SaveXmlToFile(addons, GetPath("PRODUCTSX.xml"));
+        SaveXmlToFile(database, GetPath("ZINSTALLERDATABASE.xml"));
     }
 
-    ZString GetPath(const ZString& path) const { return m_folder + "/download/" + path; }
+    // Of a file below "/download/".
+    ZString GetPath(const ZString& path) const { return GetFolder() + u'/' + path; }
+    // What stands in for the server.
+    ZString GetFolder() const { return m_folder + "/download"; }
 
     void WriteFile(const ZString& path, std::string_view content)
     {
@@ -78,13 +81,14 @@ public:
     ZXmlItem database{"database"};
 
 private:
-    void AddFile(ZXmlItem& parent, const ZString& name, const ZString& content)
+    void AddFile(ZXmlItem& parent, const ZString& file, const ZString& name, const ZString& version)
     {
-        ZXmlItem& file = parent.AddSubItem("file");
-        file.SetAttribute("name", name);
-        file.SetAttribute("op", "create");
-        file.SetAttribute("time", "2024-01-02 03:04:06");
-        file.SetAttribute("content", content);
+        ZXmlItem& item = parent.AddSubItem("file");
+        item.SetAttribute("name", file);
+        item.SetAttribute("op", "create");
+        // A file of the same time and size would be taken for the same one.
+        item.SetAttribute("time", "2024-01-02 03:04:" + version.Mid(version.Length() - 2));
+        item.SetAttribute("content", name + u' ' + version);
     }
 
     void WritePackageFile(const ZString& folder, const ZString& name, const ZString& version, ZXmlItem& index)
@@ -97,7 +101,7 @@ private:
             content->WriteText(item.GetAttributeText("content"));
             content->Seek(0);
             return content;
-        });
+        }, ZLibraryContext::GetSharedPool());
         const ZString path = folder + u'/' + name + u'_' + version + ".pkgm";
         WriteFile(path, package.GetBytes());
         // Smaller than a chunk, so that the digest of the file is that of its only chunk.
