@@ -1,39 +1,21 @@
 // Links: data expat
 
+#include "bench/compare.h"
 #include "data/atomic_file.h"
 #include "data/file.h"
 #include "data/memory_stream.h"
 #include "data/package.h"
 #include "foundation/exception.h"
 #include "foundation/thread_pool.h"
-#include <algorithm>
-#include <chrono>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <expat.h>
 #include <malloc.h>
 
-// Trees and packages beside the tools that do the same job. What counts is the ratio.
+// Trees and packages beside the tools that do the same job.
 
 namespace {
-
-// Both in turn, the best of several runs each: the machine may be busy.
-template <class Ours, class Theirs>
-void Compare(const char* what, Ours&& ours, Theirs&& theirs)
-{
-    auto seconds = [](auto&& work) {
-        const auto start = std::chrono::steady_clock::now();
-        work();
-        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    };
-    double best = 1e9, theirBest = 1e9;
-    for (int i = 0; i < 7; ++i) {
-        theirBest = std::min(theirBest, seconds(theirs));
-        best = std::min(best, seconds(ours));
-    }
-    std::printf("%-62s %8.1f ms %8.1f ms   ratio %.2f\n", what, best * 1000, theirBest * 1000, best / theirBest);
-}
 
 // As the catalogue of a large shop: many items with a few attributes each, some with a text.
 ZXmlItem MakeCatalogue()
@@ -58,19 +40,18 @@ void BenchXmlText(const ZXmlItem& catalogue, bool compact)
     ZMemoryStream text;
     catalogue.SaveXmlText(text, false, compact);
     const std::string_view bytes = text.GetBytes();
-    char what[80];
-    std::snprintf(what, sizeof what, "text XML, %s, %.1f MB / expat building nothing", compact ? "compact" : "indented", bytes.size() / 1e6);
-    Compare(what,
+    CompareSpeed(compact ? "text XML of 9 MB, compact" : "text XML of 10 MB, indented", "expat, building nothing",
         [&] {
             ZMemoryStream stream(bytes.data(), bytes.size());
             ZXmlItem tree;
             tree.LoadXmlText(stream);
+            return tree.GetSubItemCount() == catalogue.GetSubItemCount();
         },
         [&] {
             XML_Parser parser = XML_ParserCreate(nullptr);
-            if (XML_Parse(parser, bytes.data(), int(bytes.size()), true) != XML_STATUS_OK)
-                std::abort();
+            const XML_Status status = XML_Parse(parser, bytes.data(), int(bytes.size()), true);
             XML_ParserFree(parser);
+            return status == XML_STATUS_OK;
         });
 }
 
@@ -79,17 +60,18 @@ void BenchZbx(const ZXmlItem& catalogue)
     ZMemoryStream zbx;
     catalogue.SaveZbx(zbx, false);
     const std::string_view bytes = zbx.GetBytes();
-    // Of the size that an item or an attribute has with us, since a tree must be somewhere.
+    // As large as our items and attributes, and filled with zeros, since a tree must be somewhere.
     std::vector<size_t> sizes;
     for (const ZXmlItem& item : catalogue.Tree()) {
         sizes.push_back(sizeof(ZXmlItem) + 2 * sizeof(void*));
         sizes.insert(sizes.end(), item.GetAttributes().size(), sizeof(ZXmlAttribute) + 2 * sizeof(void*));
     }
-    Compare("ZBX load / memcpy, and an allocation filled with zeros a node",
+    CompareSpeed("ZBX load of 280000 nodes", "memcpy and an allocation a node",
         [&] {
             ZMemoryStream stream(bytes.data(), bytes.size());
             ZXmlItem tree;
             tree.LoadZbx(stream);
+            return tree.GetSubItemCount() == catalogue.GetSubItemCount();
         },
         [&] {
             std::vector<char> copy(bytes.begin(), bytes.end());
@@ -99,16 +81,18 @@ void BenchZbx(const ZXmlItem& catalogue)
                 nodes.push_back(std::memset(std::malloc(size), 0, size));
             for (void* node : nodes)
                 std::free(node);
+            return copy.size() == bytes.size();
         });
 }
 
 // Runs a command as a user would; it must succeed.
-void Run(const std::string& command)
+int Run(const std::string& command)
 {
     if (std::system(command.c_str()) != 0) {
         std::fprintf(stderr, "failed: %s\n", command.c_str());
         std::exit(1);
     }
+    return 0;
 }
 
 // Audio as a sample pack holds it, some large files, and many small presets.
@@ -158,22 +142,24 @@ void BenchPackages()
     const ZString output = ZString::FromUtf8(folder + "/ours.pkgm");
     const ZString target = ZString::FromUtf8(folder + "/ours");
     ZThreadPool pool;
-    Compare("package writing on all cores / pigz -9 of the same files",
+    CompareSpeed("package writing on all cores", "pigz -9 of the same files",
         [&] {
             ZAtomicFileStream file(output);
             WritePackage(index, file, MakeFileSource(ZString::FromUtf8(folder + "/files")), pool);
             file.Commit(ZDurability::System);
+            return 0;
         },
-        [&] { Run("cd " + folder + "/files && cat * | pigz -9 >../theirs.gz"); });
-    Compare("extraction / unzip of the same files, both to an empty folder",
+        [&] { return Run("cd " + folder + "/files && cat * | pigz -9 >../theirs.gz"); });
+    CompareSpeed("extraction to an empty folder", "unzip of the same files",
         [&] {
             if (ZFile::Exists(target))
                 ZFile::DeleteFolder(target);
             ZPackage package;
             package.Open(output);
             ExtractPackage(package, target);
+            return 0;
         },
-        [&] { Run("rm -rf " + folder + "/theirs && unzip -q " + folder + "/theirs.zip -d " + folder + "/theirs"); });
+        [&] { return Run("rm -rf " + folder + "/theirs && unzip -q " + folder + "/theirs.zip -d " + folder + "/theirs"); });
     Run("diff -r " + folder + "/files " + folder + "/ours");
     Run("rm -rf " + folder);
 }
@@ -186,7 +172,6 @@ int main()
     mallopt(M_TRIM_THRESHOLD, 1 << 30);
     mallopt(M_MMAP_THRESHOLD, 1 << 30);
     try {
-        std::printf("%-62s %11s %11s\n", "", "ours", "theirs");
         const ZXmlItem catalogue = MakeCatalogue();
         BenchXmlText(catalogue, false);
         BenchXmlText(catalogue, true);

@@ -1,0 +1,91 @@
+#pragma once
+#include "qelt/core/Parameter.h"
+
+namespace qelt
+{
+
+/** A whole number, or a choice among named entries: the first one names the minimum. */
+class DiscreteParameter : public Parameter
+{
+public:
+    DiscreteParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
+                       int minimum, int maximum, int defaultValue, const juce::String& choices = {}, int flags = 0);
+
+    int getNumSteps() const override;
+    double getProcessingValue() const override      { return getValue(); }
+    juce::String getTextForValue (double x) const override;
+    std::optional<double> parseText (const juce::String& text) const override;
+};
+
+/** Off or on, named by two texts. */
+class BooleanParameter : public Parameter
+{
+public:
+    BooleanParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
+                      bool defaultValue, const juce::String& texts, int flags = 0);
+
+    int getNumSteps() const override                { return 2; }
+    juce::String getTextForValue (double x) const override      { return x < 0.5 ? textAtMinimum : textAtMaximum; }
+
+protected:
+    void setRangeBounds (double, double) override   { Parameter::setRangeBounds (0.0, 1.0); }
+};
+
+/** A level in decibels, with one decimal; signal processing gets it as a linear gain. */
+class DecibelParameter : public Parameter
+{
+public:
+    DecibelParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
+                      double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
+
+    double getProcessingValue() const override;
+    bool isLinear() const override                  { return false; }
+};
+
+/** Milliseconds, shown as seconds when they are many. */
+class TimeParameter : public Parameter
+{
+public:
+    TimeParameter (const juce::String& name, const juce::String& hostName,
+                   double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
+
+    double getProcessingValue() const override;
+    juce::String getTextForValue (double x) const override;
+    juce::String getTextWithLabelForValue (double x) const override;
+    std::optional<double> parseText (const juce::String& text) const override           { return parseTime (text, false); }
+
+    /** A bare number below the range means seconds if these lie in it. */
+    std::optional<double> parseEnteredText (const juce::String& text) const override    { return parseTime (text, true); }
+
+private:
+    std::optional<double> parseTime (const juce::String& text, bool guessSeconds) const;
+};
+
+/** A time on a logarithmic scale. */
+class LogTimeParameter : public TimeParameter
+{
+public:
+    LogTimeParameter (const juce::String& name, const juce::String& hostName,
+                      double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
+
+    float toNormalised (double x) const override;
+    double fromNormalised (float x) const override;
+    bool isLinear() const override                  { return false; }
+};
+
+/** A compression ratio ("4.0:1") on a scale of its inverse, with 2:1 in the middle. */
+class RatioParameter : public Parameter
+{
+public:
+    RatioParameter (const juce::String& name, const juce::String& hostName, double minimum, double maximum, double defaultValue);
+
+    float toNormalised (double x) const override;
+    double fromNormalised (float x) const override;
+    juce::String getTextWithLabelForValue (double x) const override;
+
+    /** Always inside the range. */
+    std::optional<double> parseText (const juce::String& text) const override;
+    bool isLinear() const override                  { return false; }
+};
+
+} // namespace qelt
