@@ -23,7 +23,8 @@ elseif(CORVINTA_SANITIZE STREQUAL "thread")
 endif()
 
 # Our own code only: what a dependency's headers say is its own matter.
-set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers)
+# -Wrestrict: g++ 12 sees overlaps in its own std::string that aren't there.
+set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict)
 if(CORVINTA_SANITIZE)
     # Between a sanitizer's checks the compiler loses sight of what is initialized.
     list(APPEND CORVINTA_WARNINGS -Wno-maybe-uninitialized)
