@@ -1,7 +1,7 @@
 # Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
 packages=(
     g++ cmake ninja-build ccache pkg-config
-    libgtest-dev zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev libsdl2-dev
+    libgtest-dev zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev libssl-dev libsdl2-dev
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev libflac-dev libmad0-dev
     juce-modules-source juce-modules-source-data juce-tools fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev libxtst-dev

@@ -13,6 +13,10 @@
 #include <thread>
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
+// A server that sends nothing for so long is given up, also while it is being connected.
+static constexpr auto MaxSilence = 10s;
 
 namespace {
 
@@ -75,17 +79,26 @@ void GiveBack(const Handles& handles)
     GetIdle().handles.push_back(handles);
 }
 
+// What is not kept becomes "%" and two digits.
+template <class IsKept>
+std::string Escape(const std::string& bytes, IsKept isKept)
+{
+    std::string escaped;
+    for (const char c : bytes) {
+        if (isKept(c)) {
+            escaped += c;
+        } else {
+            escaped += '%';
+            escaped += ZString::FromUInt(uint8_t(c), 16, 2, u'0').ToUtf8();
+        }
+    }
+    return escaped;
+}
+
 // Catalogues name files as they are called on the disk.
 std::string EscapeUrl(const ZString& url)
 {
-    std::string escaped;
-    for (const char c : url.ToUtf8()) {
-        if (uint8_t(c) > ' ' && uint8_t(c) < 0x7F)
-            escaped += c;
-        else
-            escaped += '%' + ZString::FromUInt(uint8_t(c), 16, 2, u'0').ToUtf8();
-    }
-    return escaped;
+    return Escape(url.ToUtf8(), [](char c) { return c > ' ' && c < 0x7F; });
 }
 
 }
@@ -139,10 +152,6 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
     set(CURLOPT_IPRESOLVE, long(CURL_IPRESOLVE_V4));
     set(CURLOPT_DNS_CACHE_TIMEOUT, 0L);
     set(CURLOPT_TIMEOUT, 600L);
-    set(CURLOPT_CONNECTTIMEOUT, 10L);
-    // Seconds without a byte.
-    set(CURLOPT_LOW_SPEED_TIME, 10L);
-    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     // No signals, and no waiting for a name server when the request ends early.
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);
@@ -162,8 +171,11 @@ ZHttpRequest::~ZHttpRequest()
 void ZHttpRequest::SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields)
 {
     m_form.clear();
-    for (const auto& [name, value] : fields)
-        m_form += (m_form.empty() ? "" : "&") + name.ToUtf8() + '=' + UrlEncode(value);
+    for (const auto& [name, value] : fields) {
+        if (!m_form.empty())
+            m_form += '&';
+        m_form += name.ToUtf8() + '=' + UrlEncode(value);
+    }
     curl_easy_setopt(m_transfer, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(m_form.size()));
     curl_easy_setopt(m_transfer, CURLOPT_POSTFIELDS, m_form.c_str());
 }
@@ -203,15 +215,34 @@ void ZHttpRequest::Perform(ZStream& target, int64_t offset)
 
 int ZHttpRequest::Run()
 {
+    const auto countBytes = [this] {
+        curl_off_t sent = 0;
+        curl_off_t received = 0;
+        curl_easy_getinfo(m_transfer, CURLINFO_SIZE_UPLOAD_T, &sent);
+        curl_easy_getinfo(m_transfer, CURLINFO_SIZE_DOWNLOAD_T, &received);
+        return sent + received;
+    };
     curl_multi_add_handle(m_connections, m_transfer);
-    for (int running = 1; running && !IsAborted();) {
+    CURLcode code = CURLE_ABORTED_BY_CALLBACK;
+    int64_t bytes = 0;
+    auto lastChange = Clock::now();
+    while (!IsAborted()) {
+        int running = 0;
         curl_multi_perform(m_connections, &running);
-        if (running)
-            curl_multi_poll(m_connections, nullptr, 0, 100, nullptr);
+        int left = 0;
+        if (const CURLMsg* message = curl_multi_info_read(m_connections, &left)) {
+            code = message->data.result;
+            break;
+        }
+        if (const int64_t now = countBytes(); now != bytes) {
+            bytes = now;
+            lastChange = Clock::now();
+        } else if (Clock::now() - lastChange > MaxSilence) {
+            code = CURLE_OPERATION_TIMEDOUT;
+            break;
+        }
+        curl_multi_poll(m_connections, nullptr, 0, 100, nullptr);
     }
-    int left = 0;
-    const CURLMsg* message = curl_multi_info_read(m_connections, &left);
-    const int code = message ? message->data.result : CURLE_ABORTED_BY_CALLBACK;
     curl_multi_remove_handle(m_connections, m_transfer);
     return code;
 }
@@ -223,7 +254,8 @@ void ZHttpRequest::ThrowFailure(int code)
     if (code == CURLE_ABORTED_BY_CALLBACK)
         throw ZException(AbortedMessage, ZErrorCode::Transfer);
     if (code != CURLE_OK) {
-        WriteToLog("  " + ZString::FromUtf8(m_details.c_str()));
+        if (m_details.front())
+            WriteToLog("  " + ZString::FromUtf8(m_details.c_str()));
         throw ZException(curl_easy_strerror(CURLcode(code)), ZErrorCode::Transfer);
     }
     long status = 0;
@@ -274,12 +306,5 @@ std::string UrlEncode(const ZString& text)
 {
     const bool isLatin1 = std::all_of(text.begin(), text.end(), [](char16_t c) { return c <= 0xFF; });
     const std::string bytes = isLatin1 ? std::string(text.begin(), text.end()) : text.ToUtf8();
-    std::string encoded;
-    for (const char c : bytes) {
-        if ((c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'))
-            encoded += c;
-        else
-            encoded += '%' + ZString::FromUInt(uint8_t(c), 16, 2, u'0').ToUtf8();
-    }
-    return encoded;
+    return Escape(bytes, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });
 }
