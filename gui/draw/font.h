@@ -20,6 +20,7 @@ struct ZGlyph {
 
 // What a style asks for. A positive size is in points at 72 dpi, a negative one in pixels; a width of 0 follows it.
 struct ZFontRequest {
+    // Neither case nor accents count.
     ZString family;
     bool bold = false;
     bool italic = false;
@@ -34,17 +35,16 @@ struct ZFontRequest {
 class ZFont {
 public:
     ZFont() = default;
-    ~ZFont() { Clear(); }
     ZFont(const ZFont&) = delete;
     ZFont& operator=(const ZFont&) = delete;
 
     // Throws when no such font is installed; the font then stays as it was.
     void Set(const ZFontRequest& request);
-    // A face of its own from a font file's content.
+    // A face of its own from a font file's content. When this throws, the font has no face.
     void LoadFromStream(ZStream& stream, bool bold, bool italic, double size, double width = 0);
-    void Clear();
+    void Clear() { m_face = nullptr; }
     // Without a face a font measures 0 and draws nothing.
-    bool HasFace() const { return m_face; }
+    bool HasFace() const { return m_face != nullptr; }
 
     // In pixels; 0 without a face.
     int32_t GetAscent() const;
@@ -73,6 +73,6 @@ public:
     bool upperCase = false;
 
 private:
-    ZFontFace* m_face = nullptr;
+    std::shared_ptr<ZFontFace> m_face;
     ZFontRequest m_request;
 };

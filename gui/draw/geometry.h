@@ -3,12 +3,18 @@
 #include "foundation/keyword_table.h"
 #include <vector>
 
+// Coordinates may lie anywhere: what would leave the range of the numbers stays at its end.
+constexpr int32_t ZClampCoordinate(int64_t value)
+{
+    return value < INT32_MIN ? INT32_MIN : value > INT32_MAX ? INT32_MAX : int32_t(value);
+}
+
 struct ZPoint {
     int32_t x = 0;
     int32_t y = 0;
 
-    ZPoint operator+(ZPoint other) const { return {x + other.x, y + other.y}; }
-    ZPoint operator-(ZPoint other) const { return {x - other.x, y - other.y}; }
+    ZPoint operator+(ZPoint other) const { return {ZClampCoordinate(int64_t(x) + other.x), ZClampCoordinate(int64_t(y) + other.y)}; }
+    ZPoint operator-(ZPoint other) const { return {ZClampCoordinate(int64_t(x) - other.x), ZClampCoordinate(int64_t(y) - other.y)}; }
     bool operator==(const ZPoint&) const = default;
 };
 
@@ -49,8 +55,11 @@ struct ZRect {
         return {left > other.left ? left : other.left, top > other.top ? top : other.top,
                 right < other.right ? right : other.right, bottom < other.bottom ? bottom : other.bottom};
     }
-    ZRect operator+(ZPoint offset) const { return {left + offset.x, top + offset.y, right + offset.x, bottom + offset.y}; }
-    ZRect operator-(ZPoint offset) const { return {left - offset.x, top - offset.y, right - offset.x, bottom - offset.y}; }
+    ZPoint TopLeft() const { return {left, top}; }
+    ZPoint BottomRight() const { return {right, bottom}; }
+    static ZRect OfCorners(ZPoint topLeft, ZPoint bottomRight) { return {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}; }
+    ZRect operator+(ZPoint offset) const { return OfCorners(TopLeft() + offset, BottomRight() + offset); }
+    ZRect operator-(ZPoint offset) const { return OfCorners(TopLeft() - offset, BottomRight() - offset); }
     bool operator==(const ZRect&) const = default;
 };
 

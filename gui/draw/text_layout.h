@@ -64,7 +64,7 @@ public:
 
     int32_t GetTotalHeight() const { return m_totalHeight; }
     int32_t GetWidestLine() const { return m_widestLine; }
-    int32_t GetLineCount() const { return m_lineCount; }
+    int32_t GetLineCount() const { return int32_t(m_lines.size()); }
 
 private:
     struct Line {
@@ -73,34 +73,36 @@ private:
         int32_t height = 0;
         // To the top of the next line.
         int32_t advance = 0;
+        // Of the characters alone.
         int32_t fontHeight = 0;
         int32_t itemsToDraw = 0;
         // With the character at which the line was broken.
         int32_t itemsConsumed = 0;
         int32_t spaces = 0;
         bool endsParagraph = false;
-        bool endsText = false;
     };
 
     Line MeasureLine(int32_t maxWidth);
-    Line MeasureSingleLine();
     void StartLine();
     bool NextItem(ZLayoutItem& item);
 
     ZTextSource& m_source;
     ZRect m_rect;
     uint8_t m_flags;
-    Line m_line;
+    std::vector<Line> m_lines;
+    int32_t m_totalHeight = 0;
+    int32_t m_widestLine = 0;
+
+    // The line that is handed out, and what is left of it.
+    size_t m_currentLine = 0;
+    int32_t m_itemsToDraw = 0;
     ZPoint m_pen;
     int32_t m_nextLineTop = 0;
     int32_t m_position = 0;
-    int32_t m_currentLine = 0;
-    int32_t m_lineCount = 0;
-    int32_t m_totalHeight = 0;
-    int32_t m_widestLine = 0;
     // Justified lines: pixels after every item, and those still to be shared out over the spaces.
     int32_t m_justifyExtra = 0;
     int32_t m_justifyRemainder = 0;
+    int32_t m_justifySpaces = 0;
 };
 
 int32_t MeasureTextHeight(ZTextSource& source, int32_t width, uint8_t flags = 0, int32_t* widest = nullptr);
