@@ -1,8 +1,12 @@
-// Links: gui_draw PkgConfig::pixman
+// Links: gui_draw PkgConfig::pixman png jpeg
 #include "bench/compare.h"
+#include "data/memory_stream.h"
 #include "gui/draw/image.h"
+#include <cmath>
 #include <cstring>
+#include <jpeglib.h>
 #include <pixman.h>
+#include <png.h>
 #include <random>
 #include <vector>
 
@@ -95,8 +99,100 @@ static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
     pixman_image_unref(out);
 }
 
+// Soft waves with some grain, as photographs have.
+static ZBitmap MakePhotograph(int32_t width, int32_t height)
+{
+    std::mt19937 random(7);
+    ZBitmap bitmap(width, height);
+    for (int32_t y = 0; y < height; ++y)
+        for (int32_t x = 0; x < width; ++x) {
+            const auto wave = [&](double scale) {
+                return uint8_t(120 + 100 * std::sin(x * scale) * std::cos(y * scale * 1.3) + random() % 8);
+            };
+            bitmap.GetRow(y)[x] = ZColor::Rgb(wave(0.01), wave(0.013), wave(0.031));
+        }
+    return bitmap;
+}
+
+static void ComparePng(const ZBitmap& picture)
+{
+    ZMemoryStream file;
+    SavePng(picture, file);
+    ZBitmap ours;
+    std::vector<ZColor> theirs(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+    CompareSpeed("LoadImage, PNG 1920 x 1080", "png_image_finish_read",
+        [&] {
+            ZMemoryStream stream(file.GetData(), file.GetSize());
+            LoadImage(ours, stream);
+            return ours.GetPixel(777, 333).red;
+        },
+        [&] {
+            std::vector<ZColor>().swap(theirs);
+            theirs.resize(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+            png_image image{.version = PNG_IMAGE_VERSION};
+            png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
+            image.format = PNG_FORMAT_BGRA;
+            png_image_finish_read(&image, nullptr, theirs.data(), 0, nullptr);
+            return theirs[333 * size_t(picture.GetWidth()) + 777].red;
+        });
+}
+
+static void CompareJpeg(const ZBitmap& picture)
+{
+    jpeg_error_mgr errors;
+    jpeg_compress_struct writer;
+    writer.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&writer);
+    unsigned char* file = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&writer, &file, &size);
+    writer.image_width = JDIMENSION(picture.GetWidth());
+    writer.image_height = JDIMENSION(picture.GetHeight());
+    writer.input_components = 4;
+    writer.in_color_space = JCS_EXT_BGRA;
+    jpeg_set_defaults(&writer);
+    jpeg_set_quality(&writer, 90, TRUE);
+    jpeg_start_compress(&writer, TRUE);
+    for (int32_t y = 0; y < picture.GetHeight(); ++y) {
+        auto* row = const_cast<JSAMPROW>(reinterpret_cast<const JSAMPLE*>(picture.GetRow(y)));
+        jpeg_write_scanlines(&writer, &row, 1);
+    }
+    jpeg_finish_compress(&writer);
+    jpeg_destroy_compress(&writer);
+
+    ZBitmap ours;
+    std::vector<ZColor> theirs;
+    CompareSpeed("LoadImage, JPEG 1920 x 1080", "libjpeg-turbo",
+        [&] {
+            ZMemoryStream stream(file, int64_t(size));
+            LoadImage(ours, stream);
+            return ours.GetPixel(777, 333).red;
+        },
+        [&] {
+            std::vector<ZColor>().swap(theirs);
+            theirs.resize(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+            jpeg_decompress_struct reader;
+            reader.err = &errors;
+            jpeg_create_decompress(&reader);
+            jpeg_mem_src(&reader, file, size);
+            jpeg_read_header(&reader, TRUE);
+            reader.out_color_space = JCS_EXT_BGRA;
+            jpeg_start_decompress(&reader);
+            while (reader.output_scanline < reader.output_height) {
+                auto* row = reinterpret_cast<JSAMPROW>(&theirs[size_t(reader.output_scanline) * reader.output_width]);
+                jpeg_read_scanlines(&reader, &row, 1);
+            }
+            jpeg_destroy_decompress(&reader);
+            return theirs[333 * size_t(picture.GetWidth()) + 777].red;
+        });
+    std::free(file);
+}
+
 int main()
 {
+    const ZBitmap photograph = MakePhotograph(1920, 1080);
+    ComparePng(photograph);
+    CompareJpeg(photograph);
     CompareCopies("1920 x 1080", 1920, 1080, 1);
     CompareCopies("24 x 24", 24, 24, 10000);
     CompareStretch("StretchFrom 960 x 540 to 1920 x 1080", {960, 540}, {1920, 1080}, 1);

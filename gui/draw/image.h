@@ -112,6 +112,12 @@ public:
     // Overlay of one column between two rows, in any order.
     void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);
 
+    // Film strips, many pictures of some rows each from top to bottom, are stored as differences. This one undoes them for
+    // pixels that were stored as the difference to the picture above.
+    void DecodeBlockDeltas(int32_t rows);
+    // Reads the alpha of all pixels, stored as the difference to the first picture. 0 rows: stored as it is.
+    void ReadDeltaAlphaPlane(int32_t rows, ZStream& stream);
+
     // Between pixels: pixel (i, j) lies at (i, j), and a position outside counts as the nearest inside.
     ZColor GetPixelBilinear(float x, float y) const;
     ZColor GetPixelBicubic(float x, float y) const;
@@ -168,9 +174,13 @@ private:
     mutable std::unique_ptr<Colored> m_colored;
 };
 
-// PNG, JPEG, TGA, TIFF, GIF and ZIMG, by their content or, where that doesn't tell, by the file's extension. The result
-// is true colour whatever the file held. Throws on whatever can't be read.
+// PNG, JPEG, TIFF, GIF and ZIMG, known by their content whatever the file is called; the rest is tried as TGA, which has no
+// mark of its own. The result is true colour whatever the file held, and only the first picture of several. Throws on
+// whatever can't be read; the bitmap is then empty.
 void LoadImageFile(ZBitmap& bitmap, const ZString& path);
-void LoadImage(ZBitmap& bitmap, ZStream& stream, const ZString& extension = {});
-// The old file stays whole until the new one is complete. An empty picture throws.
+// The stream must be able to seek.
+void LoadImage(ZBitmap& bitmap, ZStream& stream);
+// An empty picture throws.
+void SavePng(const ZBitmap& bitmap, ZStream& stream);
+// The old file stays whole until the new one is complete.
 void SavePngFile(const ZBitmap& bitmap, const ZString& path);
