@@ -5,8 +5,13 @@ namespace corvel
 
 void SteepFilter::setSections (const FilterSections& design)
 {
+    static constexpr decltype (processAll) byRowCount[] = {
+        &SteepFilter::processRows<1>, &SteepFilter::processRows<2>, &SteepFilter::processRows<3>, &SteepFilter::processRows<4>,
+        &SteepFilter::processRows<5>, &SteepFilter::processRows<6>, &SteepFilter::processRows<7>, &SteepFilter::processRows<8> };
+
     const int sectionCount = design.size();
-    rows.assign ((size_t) (sectionCount + 1) / 2, Row());
+    jassert (sectionCount > 0 && sectionCount <= 2 * (int) mostRows);
+    processAll = byRowCount[(sectionCount - 1) / 2];
 
     // JUCE sorts the sections by resonance. One after the other in that order, the strongest together raise the rounding
     // noise to 30 dB below the signal; taken from both ends in turn they leave it below 80 dB.
@@ -16,70 +21,86 @@ void SteepFilter::setSections (const FilterSections& design)
                                     : BiquadCoefficients();
     };
 
-    for (size_t i = 0; i < rows.size(); ++i)
+    for (int i = 0; i < (int) mostRows; ++i)
     {
-        const BiquadCoefficients first = coefficients (2 * (int) i), second = coefficients (2 * (int) i + 1);
+        const BiquadCoefficients first = coefficients (2 * i), second = coefficients (2 * i + 1);
         const auto lanes = [&] (float BiquadCoefficients::* c) { return Vector { first.*c, first.*c, second.*c, second.*c }; };
-
-        rows[i].b0 = lanes (&BiquadCoefficients::b0);
-        rows[i].b1 = lanes (&BiquadCoefficients::b1);
-        rows[i].b2 = lanes (&BiquadCoefficients::b2);
-        rows[i].a1 = lanes (&BiquadCoefficients::a1);
-        rows[i].a2 = lanes (&BiquadCoefficients::a2);
+        rows[(size_t) i] = { lanes (&BiquadCoefficients::b0), lanes (&BiquadCoefficients::b1), lanes (&BiquadCoefficients::b2),
+                             lanes (&BiquadCoefficients::a1), lanes (&BiquadCoefficients::a2) };
     }
 }
 
 void SteepFilter::reset()
 {
-    for (auto& row : rows)
-    {
-        row.filter = {};
-        row.output = Vector {};
-    }
-}
-
-/** Each row takes what the one before it gave at the last step. At the edges of a block some sections have no sample to
-    work on, and keep their state. */
-template <bool atEdge>
-void SteepFilter::step (StereoSample input, int time, int count)
-{
-    for (size_t i = rows.size(); i-- > 0;)
-    {
-        Row& row = rows[i];
-        const auto before = row.filter;
-        const Vector x = i == 0 ? __builtin_shufflevector (input, __builtin_shufflevector (row.output, row.output, 0, 1), 0, 1, 2, 3)
-                                : __builtin_shufflevector (rows[i - 1].output, row.output, 2, 3, 4, 5);
-        row.output = row.filter.process (row, x);
-
-        if (atEdge)
-        {
-            using Mask = int __attribute__ ((vector_size (16)));
-            const int first = time - 2 * (int) i;
-            const Mask times { first, first, first - 1, first - 1 };
-            const Mask busy = (times >= 0) & (times < count);
-            row.filter.s1 = busy ? row.filter.s1 : before.s1;
-            row.filter.s2 = busy ? row.filter.s2 : before.s2;
-        }
-    }
+    states = {};
 }
 
 void SteepFilter::process (float* left, float* right, int count)
 {
-    const int delay = 2 * (int) rows.size() - 1;
+    (this->*processAll) (left, right, count);
+}
 
-    for (int time = 0; time < count + delay; ++time)
+/** Each row takes what the one before it gave at the last step. At the edges of a block some sections have no sample to
+    work on, and keep their state. */
+template <bool atEdge, size_t rowCount>
+inline StereoSample SteepFilter::step (const std::array<Row, rowCount>& rows, std::array<State, rowCount>& states,
+                                       StereoSample input, int time, int count)
+{
+    for (size_t i = rowCount; i-- > 0;)
     {
-        if (time >= delay && time < count)
-            step<false> (StereoSample { left[time], right[time] }, time, count);
-        else
-            step<true> (time < count ? StereoSample { left[time], right[time] } : StereoSample {}, time, count);
+        State& s = states[i];
+        const auto before = s.filter;
+        const Vector x = i == 0 ? __builtin_shufflevector (input, __builtin_shufflevector (s.output, s.output, 0, 1), 0, 1, 2, 3)
+                                : __builtin_shufflevector (states[i - 1].output, s.output, 2, 3, 4, 5);
+        s.output = s.filter.process (rows[i], x);
+
+        if (atEdge)
+        {
+            using Mask = int __attribute__ ((vector_size (16)));
+            const Mask times = time - 2 * (int) i - Mask { 0, 0, 1, 1 };
+            const Mask busy = (times >= 0) & (times < count);
+            s.filter.s1 = busy ? s.filter.s1 : before.s1;
+            s.filter.s2 = busy ? s.filter.s2 : before.s2;
+        }
+    }
+
+    return __builtin_shufflevector (states.back().output, states.back().output, 2, 3);
+}
+
+template <size_t rowCount>
+void SteepFilter::processRows (float* left, float* right, int count)
+{
+    constexpr int delay = 2 * (int) rowCount - 1;
+
+    // Local ones stay in the registers.
+    std::array<Row, rowCount> r;
+    std::array<State, rowCount> s;
+    std::copy_n (rows.begin(), rowCount, r.begin());
+    std::copy_n (states.begin(), rowCount, s.begin());
+    int time = 0;
+
+    for (; time < std::min (delay, count); ++time)
+        step<true> (r, s, StereoSample { left[time], right[time] }, time, count);
+
+    for (; time < count; ++time)
+    {
+        const StereoSample y = step<false> (r, s, StereoSample { left[time], right[time] }, time, count);
+        left[time - delay] = y[0];
+        right[time - delay] = y[1];
+    }
+
+    for (; time < count + delay; ++time)
+    {
+        const StereoSample y = step<true> (r, s, StereoSample {}, time, count);
 
         if (time >= delay)
         {
-            left[time - delay] = rows.back().output[2];
-            right[time - delay] = rows.back().output[3];
+            left[time - delay] = y[0];
+            right[time - delay] = y[1];
         }
     }
+
+    std::copy (s.begin(), s.end(), states.begin());
 }
 
 } // namespace corvel

@@ -6,13 +6,13 @@ namespace corvel
 
 /** A chain of many sections for two channels.
 
-    Two neighbouring sections make a row and are computed at once, the second a sample behind the first. So at each step
-    the rows work on different samples, and a block ends with a few steps more than it has samples. The states are the
-    same as if each sample had gone through the whole chain by itself. */
+    All sections work at the same time, each a sample behind the one before, so that none waits for another. A block ends
+    with a few steps more than it has samples. The states are the same as if each sample had gone through the whole chain
+    by itself. */
 class SteepFilter
 {
 public:
-    /** Allocates. */
+    /** Allocates. Up to 16 sections, which are more than any sample rate needs. */
     void setSections (const FilterSections& design);
     void reset();
 
@@ -20,18 +20,28 @@ public:
     void process (float* left, float* right, int count);
 
 private:
-    template <bool atEdge>
-    void step (StereoSample input, int time, int count);
-
-    /** Lanes: both channels of the first section, both of the second. */
+    /** Two sections. Lanes: both channels of the first, both of the second. */
     struct Row
     {
         Vector b0, b1, b2, a1, a2;
-        Biquad<Vector> filter;
-        Vector output;
     };
 
-    std::vector<Row> rows;
+    struct State
+    {
+        Biquad<Vector> filter;
+        Vector output {};
+    };
+
+    template <size_t rowCount>
+    void processRows (float* left, float* right, int count);
+
+    template <bool atEdge, size_t rowCount>
+    static StereoSample step (const std::array<Row, rowCount>&, std::array<State, rowCount>&, StereoSample input, int time, int count);
+
+    static constexpr size_t mostRows = 8;
+    std::array<Row, mostRows> rows;
+    std::array<State, mostRows> states;
+    void (SteepFilter::* processAll) (float*, float*, int) = nullptr;
 };
 
 } // namespace corvel
