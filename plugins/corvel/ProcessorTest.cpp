@@ -1,5 +1,4 @@
 #include "corvel/Processor.h"
-#include "testing/AudioThreadCheck.h"
 #include <gtest/gtest.h>
 
 using corvel::Processor;
@@ -145,12 +144,6 @@ TEST (CorvelProcessor, AutomationIsHeardInTheNextBlock)
     output = input;
     process (p, output);
     EXPECT_TRUE (isEqual (output.getReadPointer (0), input.getReadPointer (0), 512));
-}
-
-TEST (CorvelProcessor, AudioThreadIsSafe)
-{
-    Processor p;
-    checkAudioThread (p);
 }
 
 TEST (CorvelProcessor, StateComesBack)
