@@ -1,7 +1,9 @@
-// What a second of audio costs in Corvel, beside the plain reverb of JUCE.
-// Links: corvel juce_modules
+// What a second of audio costs in Corvel, beside the plain reverb of JUCE and, with Debian's package
+// dragonfly-reverb-vst, beside a free plate and a free hall.
+// Links: corvel plugin_host juce_modules
 #include "audio_cost.h"
 #include "corvel/Processor.h"
+#include "tools/plughost/HostedPlugin.h"
 
 namespace
 {
@@ -32,7 +34,23 @@ double measureJuce (int numChannels, double sampleRate)
 int main()
 {
     const juce::ScopedJuceInitialiser_GUI juceRunning;
-    std::printf ("Milliseconds for a second of audio\n%-26s %6s  %s\n", "", "JUCE", "Corvel");
+
+    std::vector<std::unique_ptr<HostedPlugin>> others;
+
+    juce::String names;
+
+    for (const char* name : { "Plate", "Hall" })
+    {
+        const juce::File file (juce::String ("/usr/lib/lxvst/Dragonfly") + name + "Reverb-vst.so");
+
+        if (file.existsAsFile())
+        {
+            others.push_back (std::make_unique<HostedPlugin> (file));
+            names += juce::String (name).paddedLeft (' ', 8);
+        }
+    }
+
+    std::printf ("Milliseconds for a second of audio\n%-26s %6s  %-14s%s\n", "", "JUCE", "Corvel", names.toRawUTF8());
 
     for (const double sampleRate : { 48000.0, 96000.0 })
     {
@@ -43,7 +61,14 @@ int main()
         {
             const double juceTime = measureJuce (c.numChannels, sampleRate);
             const double time = measureCorvel (c.numChannels, sampleRate, c.input);
-            std::printf ("%2.0f kHz %-20s %6.2f  %6.2f (%.1f x)\n", sampleRate / 1000.0, c.name, juceTime, time, time / juceTime);
+            std::printf ("%2.0f kHz %-20s %6.2f  %6.2f (%.1f x)", sampleRate / 1000.0, c.name, juceTime, time, time / juceTime);
+
+            // These know stereo only.
+            if (c.numChannels == 2)
+                for (const auto& other : others)
+                    std::printf ("  %6.2f", measureProcessor<float> (other->getInstance(), c.numChannels, sampleRate));
+
+            std::printf ("\n");
         }
     }
 }
