@@ -1,0 +1,21 @@
+#pragma once
+#include "gui/draw/geometry.h"
+
+// How a blend mode draws pixels that lie side by side. Whoever draws a shape or a picture asks once for the rows of its
+// mode and then knows nothing more of it.
+//
+// Coverage and opacity weaken the colour's own alpha. Pixels of coverage 0 are drawn like all others: in three modes
+// they change too. Source and target of a picture may overlap only when they are the same pixels.
+struct ZBlendRows {
+    void (*fill)(ZColor* pixels, int32_t count, ZColor color, uint8_t coverage);
+    void (*fillMask)(ZColor* pixels, const uint8_t* coverage, int32_t count, ZColor color);
+    void (*draw)(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity);
+
+    // The best for this processor. Null for None and whatever is no blend mode.
+    static const ZBlendRows* Find(ZBlendMode mode);
+};
+
+// By blend mode, AlphaBlend first. All variants give the same pixels.
+constexpr int32_t ZBlendModeCount = 26;
+extern const ZBlendRows ZBlendRowsSse2[ZBlendModeCount];
+extern const ZBlendRows ZBlendRowsAvx2[ZBlendModeCount];
