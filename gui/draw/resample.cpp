@@ -211,38 +211,55 @@ void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF
     Touch();
 }
 
+ZRotatedRows::ZRotatedRows(const ZRect& destination, const ZBitmap& source, const ZRectF& part, float angle)
+    : m_source(source), m_left(float(part.left)), m_top(float(part.top)), m_right(float(part.right)), m_bottom(float(part.bottom)),
+      m_sine(std::sin(angle)), m_cosine(std::cos(angle)), m_firstColumn(destination.left), m_firstRow(destination.top),
+      m_stepX((m_right - m_left) / float(int64_t(destination.right) - destination.left)),
+      m_stepY((m_bottom - m_top) / float(int64_t(destination.bottom) - destination.top))
+{
+}
+
+int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* row) const
+{
+    const float centerX = (m_left + m_right) * 0.5f;
+    const float centerY = (m_top + m_bottom) * 0.5f;
+    const float v = float(int64_t(y) - m_firstRow) * m_stepY + (m_top - centerY);
+    const auto locate = [&](int32_t x, float& sourceX, float& sourceY) {
+        const float u = float(int64_t(x) - m_firstColumn) * m_stepX + (m_left - centerX);
+        sourceX = -m_sine * v + (m_cosine * u + centerX);
+        sourceY = m_cosine * v + (m_sine * u + centerY);
+        // At quarter turns the edge pixels lie a hair outside. Also false for what is no number.
+        constexpr float Tolerance = 1.f / 256;
+        return sourceX >= m_left - Tolerance && sourceX <= m_right + Tolerance
+            && sourceY >= m_top - Tolerance && sourceY <= m_bottom + Tolerance;
+    };
+    float sourceX, sourceY;
+    while (first <= last && !locate(first, sourceX, sourceY))
+        ++first;
+    // A row crosses the picture once.
+    int32_t count = 0;
+    for (; first + count <= last && locate(first + count, sourceX, sourceY); ++count)
+        row[count] = m_source.GetPixelBilinear(std::clamp(sourceX, m_left, m_right), std::clamp(sourceY, m_top, m_bottom));
+    return count;
+}
+
 void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
 {
     if (&source == this) {
         RotatedCopyFrom(destination, ZBitmap(source), part, angle, opacity);
         return;
     }
-    // Before it is cut, so that a partial repaint shows the same picture.
-    const ZRect whole = destination;
+    // Made before the rectangle is cut, so that a partial repaint shows the same picture.
+    const ZRotatedRows samples(destination, source, part, angle);
     if (source.IsEmpty() || !Clip(destination))
         return;
-    const auto left = float(part.left), top = float(part.top), right = float(part.right), bottom = float(part.bottom);
-    const float sine = std::sin(angle);
-    const float cosine = std::cos(angle);
-    const float centerX = (left + right) * 0.5f;
-    const float centerY = (top + bottom) * 0.5f;
-    const float stepX = (right - left) / float(int64_t(whole.right) - whole.left);
-    const float stepY = (bottom - top) / float(int64_t(whole.bottom) - whole.top);
-    // At quarter turns the edge pixels lie a hair outside.
-    constexpr float Tolerance = 1.f / 256;
+    std::vector<ZColor> row(size_t(destination.Width()));
     for (int32_t y = destination.top; y <= destination.bottom; ++y) {
-        const float v = float(int64_t(y) - whole.top) * stepY + (top - centerY);
-        for (int32_t x = destination.left; x <= destination.right; ++x) {
-            const float u = float(int64_t(x) - whole.left) * stepX + (left - centerX);
-            const float sourceX = -sine * v + (cosine * u + centerX);
-            const float sourceY = cosine * v + (sine * u + centerY);
-            // Also false for what is no number.
-            if (!(sourceX >= left - Tolerance && sourceX <= right + Tolerance
-                    && sourceY >= top - Tolerance && sourceY <= bottom + Tolerance))
-                continue;
-            ZColor pixel = source.GetPixelBilinear(std::clamp(sourceX, left, right), std::clamp(sourceY, top, bottom));
-            pixel.alpha = uint8_t((pixel.alpha + 1) * opacity >> 8);
-            GetRow(y)[x] = pixel;
+        int32_t first = destination.left;
+        const int32_t count = samples.Sample(y, first, destination.right, row.data());
+        for (int32_t i = 0; i < count; ++i) {
+            row[size_t(i)].alpha = uint8_t((row[size_t(i)].alpha + 1) * opacity >> 8);
+            GetRow(y)[first + i] = row[size_t(i)];
         }
     }
     Touch();

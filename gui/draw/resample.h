@@ -48,3 +48,21 @@ private:
     // Source rows that are stretched already; the next rows mostly need them again.
     Row m_stretched[2];
 };
+
+// Rows of samples of a part of a picture that is stretched onto a rectangle and turned about its centre, clockwise for
+// negative angles. Each pixel of the rectangle shows what lies there then; beyond the part's edges there is nothing.
+class ZRotatedRows {
+public:
+    // The source must stay.
+    ZRotatedRows(const ZRect& destination, const ZBitmap& source, const ZRectF& part, float angle);
+
+    // Samples the row from the first to the last column. Narrows them to what the picture covers, and gives the number.
+    int32_t Sample(int32_t y, int32_t& first, int32_t last, ZColor* row) const;
+
+private:
+    const ZBitmap& m_source;
+    const float m_left, m_top, m_right, m_bottom;
+    const float m_sine, m_cosine;
+    const int32_t m_firstColumn, m_firstRow;
+    const float m_stepX, m_stepY;
+};
