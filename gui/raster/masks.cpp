@@ -1,0 +1,30 @@
+#include "gui/draw/text_layout.h"
+#include "gui/raster/drawer_to_bitmap.h"
+
+static void DrawMask(ZBitmap& target, const ZBlendRows& rows, ZRect destination, const ZAlphaMask& mask, ZPoint origin, ZColor color)
+{
+    if (!target.ClipBlit(destination, mask, origin))
+        return;
+    for (int32_t row = 0; row < destination.Height(); ++row)
+        rows.fillMask(target.GetRow(destination.top + row) + destination.left, mask.GetRow(origin.y + row) + origin.x,
+            destination.Width(), color);
+}
+
+void ZDrawerToZBitmap::AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
+{
+    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
+}
+
+void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+{
+    if (!font.HasFace())
+        return;
+    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+        ZStringTextSource source(text, font);
+        ZTextLayout layout(rect, source, flags);
+        for (ZLayoutItem item; layout.NextGlyph(item);)
+            if (item.mask)
+                DrawMask(target, rows, ZRect::OfSize(item.mask->GetWidth(), item.mask->GetHeight()) + item.maskPosition,
+                    *item.mask, {}, color);
+    });
+}
