@@ -26,3 +26,19 @@ void ZAtomicFileStream::Commit(ZDurability durability)
     if (int error = m_temporary.Publish(m_file, durability == ZDurability::Disk))
         ThrowWriteError(error);
 }
+
+void ZAtomicFileStream::Commit(const std::vector<std::unique_ptr<ZAtomicFileStream>>& files)
+{
+    if (files.empty())
+        return;
+    std::vector<const platform::File*> open;
+    for (const auto& file : files) {
+        file->Flush();
+        open.push_back(&file->m_file);
+    }
+    if (int error = platform::SyncToDisk(open))
+        files.front()->ThrowWriteError(error);
+    for (const auto& file : files)
+        if (int error = file->m_temporary.PublishSynced(file->m_file))
+            file->ThrowWriteError(error);
+}

@@ -28,6 +28,9 @@ public:
     // In UTC, to the second. For after the last write.
     void SetLastWrite(const ZDateTime& time);
     void Commit(ZDurability durability = ZDurability::Disk);
+    // Commits many files, which need not wait for the disk one by one. If one fails, those before it have taken their
+    // places.
+    static void Commit(const std::vector<std::unique_ptr<ZAtomicFileStream>>& files);
 
 private:
     platform::TemporaryFile m_temporary;

@@ -240,6 +240,18 @@ int TemporaryFile::Publish(File& file, bool sync)
         if (int error = Sync(file.m_handle))
             return error;
     }
+    const int error = GiveName(file, replaces);
+    return error || !sync ? error : SyncPath(FolderOf(m_target));
+}
+
+int TemporaryFile::PublishSynced(File& file)
+{
+    struct stat status;
+    return GiveName(file, lstat(m_target.c_str(), &status) == 0);
+}
+
+int TemporaryFile::GiveName(File& file, bool replaces)
+{
     const std::string folder = FolderOf(m_target);
     const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
     // Where nothing is to be replaced, the file gets its final name at once.
@@ -257,7 +269,7 @@ int TemporaryFile::Publish(File& file, bool sync)
     if (m_name != m_target && rename(m_name.c_str(), m_target.c_str()) < 0)
         return errno;
     m_name.clear();
-    return sync ? SyncPath(folder) : 0;
+    return 0;
 }
 
 void TemporaryFile::Discard()
@@ -390,6 +402,22 @@ int SyncToDisk(const std::string& path)
     int error = Check(syncfs(handle));
     close(handle);
     return error;
+}
+
+int SyncToDisk(const std::vector<const File*>& files)
+{
+    std::vector<dev_t> disks;
+    for (const File* file : files) {
+        struct stat status;
+        if (fstat(file->m_handle, &status) < 0)
+            return errno;
+        if (std::find(disks.begin(), disks.end(), status.st_dev) != disks.end())
+            continue;
+        if (int error = Check(syncfs(file->m_handle)))
+            return error;
+        disks.push_back(status.st_dev);
+    }
+    return 0;
 }
 
 std::string GetCurrentFolder()

@@ -58,6 +58,7 @@ public:
 private:
     friend class TemporaryFile;
     friend class MappedFile;
+    friend int SyncToDisk(const std::vector<const File*>& files);
 
     int m_handle = -1;
 };
@@ -77,9 +78,13 @@ public:
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.
     int Publish(File& file, bool sync);
+    // For a file that is on the disk already.
+    int PublishSynced(File& file);
     void Discard();
 
 private:
+    int GiveName(File& file, bool replaces);
+
     std::string m_target;
     // Empty while the file has none.
     std::string m_name;
@@ -132,6 +137,8 @@ int CopyLink(const std::string& link, const std::string& newPath);
 int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* accessTime);
 // Returns when everything written so far to the path's disk is there.
 int SyncToDisk(const std::string& path);
+// The same for the disks of open files.
+int SyncToDisk(const std::vector<const File*>& files);
 
 // Empty when there is none.
 std::string GetCurrentFolder();
