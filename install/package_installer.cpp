@@ -16,7 +16,7 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <optional>
+#include <memory>
 
 using Kind = ZInstallStep::Kind;
 
@@ -59,6 +59,7 @@ public:
             Do(step);
             m_done += GetWeight(step);
         }
+        ReplaceFiles();
     }
 
     // What could not be deleted is still there: the job isn't done.
@@ -105,6 +106,7 @@ private:
         case Kind::DeleteFile:
             WriteToLog(ZFormat("FILE \"{0}\" operation delete", step.path));
             ShowProgress("Uninstalling ", step.path);
+            ReplaceFiles();
             DeleteFile(step.path);
             break;
         case Kind::RemoveFolder:
@@ -226,10 +228,11 @@ private:
     // Until the new file is complete the old one stays.
     void WriteContent(const ZString& path, const ZXmlItem& item, const ZDateTime& time)
     {
-        std::optional<ZAtomicFileStream> file;
+        const bool exists = ZFile::Exists(path);
+        std::unique_ptr<ZAtomicFileStream> file;
         const bool isOpen = TryUntilDone(path, [&] {
             ZFile::CreatePath(GetDirectory(path));
-            file.emplace(path);
+            file = std::make_unique<ZAtomicFileStream>(path);
         });
         if (!isOpen)
             return;
@@ -241,7 +244,20 @@ private:
             ShowProgress("Installing ", path, written);
         }
         file->SetLastWrite(time);
-        file->Commit(ZDurability::System);
+        if (!exists)
+            return file->Commit(ZDurability::System);
+        m_replacements.push_back(std::move(file));
+        m_replacementBytes += written;
+        // They are open, and lie on the disk beside the old ones.
+        if (m_replacements.size() >= 200 || m_replacementBytes >= 200'000'000)
+            ReplaceFiles();
+    }
+
+    void ReplaceFiles()
+    {
+        ZAtomicFileStream::Commit(m_replacements);
+        m_replacements.clear();
+        m_replacementBytes = 0;
     }
 
     void DeleteFile(const ZString& path)
@@ -271,6 +287,9 @@ private:
     double m_done = 0;
     ZStringArray m_programs;
     ZStringArray m_failures;
+    // Complete, but not yet in the places of the old files.
+    std::vector<std::unique_ptr<ZAtomicFileStream>> m_replacements;
+    int64_t m_replacementBytes = 0;
     std::vector<uint8_t> m_buffer = std::vector<uint8_t>(1 << 20);
     // Empty when none is being made.
     ZString m_bundle;

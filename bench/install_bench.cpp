@@ -1,0 +1,91 @@
+// Links: installer
+#include "bench/compare.h"
+#include "data/file.h"
+#include "data/file_stream.h"
+#include "data/memory_stream.h"
+#include "data/package.h"
+#include "foundation/format.h"
+#include "install/package_installer.h"
+#include "runtime/context.h"
+#include "runtime/log.h"
+#include <string>
+
+// Looks like programs and samples: noise that compresses to about a half.
+static std::string MakeContent(size_t size, uint32_t state)
+{
+    std::string bytes;
+    while (bytes.size() < size) {
+        state = state * 1664525 + 1013904223;
+        bytes += char(state >> 24);
+        bytes.append(state >> 30, 'x');
+    }
+    return bytes;
+}
+
+static void Save(ZXmlItem& folder, const ZString& path, const std::string& content)
+{
+    ZXmlItem& item = folder.AddSubItem("file");
+    item.SetAttribute("name", GetFileName(path));
+    item.SetAttribute("srcpath", path);
+    item.SetAttribute("op", "create");
+    item.SetAttribute("time", "2024-01-02 03:04:06");
+    ZFile::CreatePath(GetDirectory(path));
+    ZFileStream file(path, ZFileMode::Create);
+    file.Write(content.data(), int64_t(content.size()));
+    file.Close();
+}
+
+int main()
+{
+    const ZString folder = ZFile::NormalizePath("install_bench.tmp");
+    if (ZFile::Exists(folder))
+        ZFile::DeleteFolder(folder);
+    ZFile::CreatePath(folder);
+    OpenLog(folder + "/log.txt");
+
+    // Five plug-ins and what they share.
+    ZXmlItem script("package");
+    script.SetAttribute("name", "Plugins");
+    for (int i = 0; i < 5; ++i) {
+        const ZString name = ZFormat("Plugin {0}.vst3", i);
+        ZXmlItem& bundle = script.AddSubItem("dir");
+        bundle.SetAttribute("name", name);
+        bundle.SetAttribute("op", "create");
+        Save(bundle, ZFormat("{0}/source/{1}/plugin.so", folder, name), MakeContent(4'000'000, uint32_t(i)));
+    }
+    ZXmlItem& data = script.AddSubItem("dir");
+    data.SetAttribute("name", "Data");
+    data.SetAttribute("op", "create");
+    for (int i = 0; i < 2000; ++i)
+        Save(data, ZFormat("{0}/source/Data/{1}.txt", folder, i), MakeContent(8000, uint32_t(i)));
+
+    const ZPackageJob job = { .packagePath = folder + "/test.pkgm", .statePath = folder + "/test.state" };
+    {
+        ZFileStream package(job.packagePath, ZFileMode::Create);
+        WritePackage(script, package, MakeFileSource(""), ZLibraryContext::GetSharedPool());
+        package.Close();
+    }
+    const auto run = [](const ZString& command) { return std::system(command.ToUtf8().c_str()); };
+    if (run(ZFormat("cd '{0}/source' && zip -qr ../test.zip .", folder)))
+        return 1;
+
+    // Both leave the files on the disk, where a power cut can't harm them.
+    const ZString target = folder + "/target";
+    const auto install = [&](bool fresh, auto&& function) {
+        return [&, fresh, function] {
+            if (fresh && ZFile::Exists(target))
+                ZFile::DeleteFolder(target);
+            function();
+            return ZFile::GetFileList(target, target, { .recursive = true }).size();
+        };
+    };
+    ZSilentDialogs dialogs;
+    DownloadProgress progress;
+    const auto ours = [&] { InstallPackage(job, { .vstFolder = target }, dialogs, progress); };
+    const auto theirs = [&] { run(ZFormat("cd '{0}' && unzip -qo test.zip -d target && sync -f target", folder)); };
+    CompareSpeed("installing 5 plug-ins and 2,000 files", "unzip", install(true, ours), install(true, theirs));
+    // Each replaces what the other has left.
+    CompareSpeed("the same over a former version", "unzip", install(false, ours), install(false, theirs));
+    CloseLog();
+    ZFile::DeleteFolder(folder);
+}
