@@ -1,7 +1,7 @@
 #include "data/compressed_stream.h"
 #include "data/memory_stream.h"
 #include "data/test_folder.h"
-#include "gui/draw/image.h"
+#include "gui/draw/image_source.h"
 #include <array>
 #include <cstring>
 #include <functional>
@@ -572,6 +572,34 @@ TEST_F(ImageFolder, PngFilesKeepEveryPixel)
     } catch (const ZException& exception) {
         EXPECT_EQ(exception.GetMessage(), ZString("Could not load image \"") + Path("missing.png") + "\".");
     }
+}
+
+TEST_F(ImageFolder, SourcesLoadOnce)
+{
+    const std::string file = MakeZimg(1, 1, 0, 0, Compress(Bytes({200, 0, 0, 255})));
+    ZImageSource memory, copy, missing, copyOfMissing;
+    memory.data = file;
+    copy.copyOf = &memory;
+    copy.colorize = {.enabled = true, .brightness = -100 / 255.};
+    missing.path = Path("none.zimg");
+    copyOfMissing.copyOf = &missing;
+
+    EXPECT_FALSE(memory.IsLoaded());
+    EXPECT_EQ(copy.GetBitmap().GetPixel(0, 0), ZColor::Rgb(0, 0, 100));
+    EXPECT_EQ(memory.GetBitmap().GetPixel(0, 0), ZColor::Rgb(0, 0, 200));
+    EXPECT_EQ(&memory.GetBitmap(), &memory.GetBitmap());
+
+    const auto messageOf = [](ZImageSource& source) {
+        try {
+            source.GetBitmap();
+            return ZString();
+        } catch (const ZException& exception) {
+            return exception.GetMessage();
+        }
+    };
+    EXPECT_EQ(messageOf(copyOfMissing), "Error loading image from a copy.");
+    EXPECT_EQ(messageOf(missing), "");
+    EXPECT_TRUE(missing.GetBitmap().IsEmpty());
 }
 
 TEST(FilmStrips, DifferencesToThePictureAbove)

@@ -228,14 +228,17 @@ void ZBitmap::Colorize(const ZColorizeSettings& settings)
             && isZero(settings.saturation) && isZero(settings.hue)))
         return;
     const ZHsv tint = settings.color.ToHsv();
-    for (ZColor& pixel : m_pixels) {
+    const auto colorize = [&](ZColor& pixel) {
         if (settings.useColorizeMode) {
             pixel.Colorize(settings.color, settings.byValue, true, settings.colorizeMode);
-            continue;
+        } else {
+            const ZHsv own = pixel.ToHsv();
+            pixel = ZColor::FromHsv({tint.hue, settings.byValue ? tint.saturation : own.saturation, own.value}, pixel.alpha);
         }
-        const ZHsv own = pixel.ToHsv();
-        pixel = ZColor::FromHsv({tint.hue, settings.byValue ? tint.saturation : own.saturation, own.value}, pixel.alpha);
-    }
+    };
+    // A transparent colour is none.
+    if (settings.color.alpha != 0)
+        std::for_each(m_pixels.begin(), m_pixels.end(), colorize);
     AdjustContrastBrightness(settings.contrast, settings.brightness);
     AdjustHsv(settings.hue, settings.saturation, 0);
 }

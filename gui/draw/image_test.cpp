@@ -117,6 +117,9 @@ TEST(Image, ColourOperations)
     EXPECT_EQ(apply(White, [&](ZBitmap& b) { b.Colorize(red); }), White);
     red.byValue = true;
     EXPECT_EQ(apply(White, [&](ZBitmap& b) { b.Colorize(red); }), ZColor::Rgb(255, 0, 0));
+    red.color.alpha = 0;
+    red.brightness = -100 / 255.;
+    EXPECT_EQ(apply(ZColor::Rgb(0, 0, 255), [&](ZBitmap& b) { b.Colorize(red); }), ZColor::Rgb(0, 0, 155));
     red.enabled = false;
     EXPECT_EQ(apply(White, [&](ZBitmap& b) { b.Colorize(red); }), White);
 }
