@@ -1,6 +1,7 @@
 #include "install/testing/server_tree.h"
 #include "platform/process.h"
 #include "platform/system.h"
+#include "tools/testserver/test_server.h"
 #include <cstdlib>
 #include <gtest/gtest.h>
 
@@ -29,6 +30,15 @@ protected:
     {
         int exitCode = -1;
         EXPECT_EQ(platform::StartProgram(ZHARBORKEEP_PROGRAM, arguments, &exitCode), 0);
+        return exitCode;
+    }
+
+    // Sends the signal after a second.
+    static int RunFor(const std::string& signal, std::vector<std::string> arguments)
+    {
+        arguments.insert(arguments.begin(), { "--preserve-status", "-s", signal, "1", ZHARBORKEEP_PROGRAM });
+        int exitCode = -1;
+        EXPECT_EQ(platform::StartProgram("timeout", arguments, &exitCode), 0);
         return exitCode;
     }
 
@@ -124,4 +134,35 @@ TEST_F(SilentRunTest, OnlyOneRunsAtATime)
     EXPECT_EQ(Run({ "/silent", "Alpha" }), 1);
     lock.Release();
     EXPECT_EQ(Run({ "/silent", "Alpha" }), 0);
+}
+
+TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
+{
+    TestServer http(m_folder.ToUtf8() + "/server");
+    ZFile::Delete(m_folder + "/home/.config/Corvinta/!DownloaderOverride.xml");
+    setenv("ZHARBORKEEP_SERVER", http.GetAddress().c_str(), 1);
+    server.addons.SetAttribute("server", ZString::FromUtf8(http.GetAddress()));
+    server.AddData("Common", "17.01", 5'000'000);
+    server.AddPlugins({ "Alpha" }, "17.01");
+    server.Save();
+
+    // Killed, then asked to end, in the middle of the first download. Then the connection drops once.
+    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .bytesPerSecond = 4'000'000 });
+    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 4'500'000 });
+    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .dropAt = 4'800'000 });
+    EXPECT_EQ(RunFor("KILL", { "/silent", "Alpha" }), 137);
+    EXPECT_EQ(RunFor("TERM", { "/silent", "Alpha" }), 5);
+    EXPECT_EQ(ListHome(".vst3"), "");
+    EXPECT_EQ(Run({ "/silent", "Alpha" }), 0);
+    EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so");
+
+    std::vector<int64_t> starts;
+    for (const TestServer::Request& request : http.TakeRequests())
+        if (request.path.ends_with("Common_17.01.pkgm"))
+            starts.push_back(std::stoll(request.range.substr(6)));
+    ASSERT_EQ(starts.size(), 4u);
+    EXPECT_EQ(starts[0], 0);
+    EXPECT_GT(starts[1], 0);
+    EXPECT_EQ(starts[2], 4 << 20);
+    EXPECT_EQ(starts[3], 4 << 20);
 }

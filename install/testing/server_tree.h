@@ -7,6 +7,7 @@
 #include "data/tree_file.h"
 #include "foundation/format.h"
 #include "runtime/context.h"
+#include <random>
 
 // A download server for tests, as a folder: plug-ins that are one file each, in VST and VST3, and their catalogue.
 class ServerTree {
@@ -43,13 +44,13 @@ public:
             category.GetOrAddSubItemWhere("item", "name", name);
     }
 
-    // What all plug-ins share: one file, {userdata}/Shared/<name>.txt.
-    void AddData(const ZString& name, const ZString& version)
+    // What all plug-ins share: one file, {userdata}/Shared/<name>.txt, with so many random bytes behind its text.
+    void AddData(const ZString& name, const ZString& version, int64_t size = 0)
     {
         ZXmlItem index(name);
         index.SetAttribute("name", name);
         index.SetAttribute("destination", "{userdata}/Shared");
-        AddFile(index, name + ".txt", name, version);
+        AddFile(index, name + ".txt", name, version, size);
         WritePackageFile("Data/" + name, "Data_" + name, version, index);
         AddVersion("Data/" + name, "Data_" + name, name, version);
     }
@@ -81,7 +82,7 @@ public:
     ZXmlItem database{"database"};
 
 private:
-    void AddFile(ZXmlItem& parent, const ZString& file, const ZString& name, const ZString& version)
+    void AddFile(ZXmlItem& parent, const ZString& file, const ZString& name, const ZString& version, int64_t size = 0)
     {
         ZXmlItem& item = parent.AddSubItem("file");
         item.SetAttribute("name", file);
@@ -89,6 +90,7 @@ private:
         // A file of the same time and size would be taken for the same one.
         item.SetAttribute("time", "2024-01-02 03:04:" + version.Mid(version.Length() - 2));
         item.SetAttribute("content", name + u' ' + version);
+        item.SetAttribute("random", size);
     }
 
     void WritePackageFile(const ZString& folder, const ZString& name, const ZString& version, ZXmlItem& index)
@@ -99,16 +101,26 @@ private:
                 return nullptr;
             auto content = std::make_unique<ZMemoryStream>();
             content->WriteText(item.GetAttributeText("content"));
+            std::minstd_rand random;
+            for (int64_t i = item.GetAttributeInt64("random"); i > 0; --i) {
+                const char byte = char(random() >> 8);
+                content->Write(&byte, 1);
+            }
             content->Seek(0);
             return content;
         }, ZLibraryContext::GetSharedPool());
         const ZString path = folder + u'/' + name + u'_' + version + ".pkgm";
         WriteFile(path, package.GetBytes());
-        // Smaller than a chunk, so that the digest of the file is that of its only chunk.
-        ZMd5Stream md5;
-        md5.Write(package.GetData(), package.GetSize());
-        const std::string digest = md5.GetDigestText().ToUtf8();
-        WriteFile(path + ".md5", digest + "\n" + std::to_string(package.GetSize()) + "\n-\n" + digest + "\n");
+        // The list has the digest of the whole file, its size, a line for others, and the digests of its MiB.
+        auto digest = [&](int64_t start, int64_t size) {
+            ZMd5Stream md5;
+            md5.Write(package.GetData() + start, std::min(size, package.GetSize() - start));
+            return md5.GetDigestText().ToUtf8() + "\n";
+        };
+        std::string list = digest(0, package.GetSize()) + std::to_string(package.GetSize()) + "\n-\n";
+        for (int64_t start = 0; start < package.GetSize(); start += 1 << 20)
+            list += digest(start, 1 << 20);
+        WriteFile(path + ".md5", list);
     }
 
     void AddVersion(const ZString& path, const ZString& name, const ZString& logicalName, const ZString& version)
