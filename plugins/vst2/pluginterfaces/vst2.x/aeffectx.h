@@ -13,6 +13,9 @@
 #define VstSpeakerArrangement    fst_VstSpeakerArrangement
 #define VstTimeInfo              fst_VstTimeInfo
 #define VstPinProperties         fst_VstPinProperties
+#define kVstPinIsActive          fst_kVstPinIsActive
+#define kVstPinIsStereo          fst_kVstPinIsStereo
+#define kVstPinUseSpeaker        fst_kVstPinUseSpeaker
 
 #include <pluginterfaces/fst/aeffectx.h>
 
@@ -23,12 +26,23 @@
 #undef VstSpeakerArrangement
 #undef VstTimeInfo
 #undef VstPinProperties
+#undef kVstPinIsActive
+#undef kVstPinIsStereo
+#undef kVstPinUseSpeaker
 
 // Without these a host never hears of a new latency, and its bypass does nothing.
 constexpr auto audioMasterIOChanged = static_cast<AudioMasterOpcodesX> (13);
 constexpr auto audioMasterUpdateDisplay = static_cast<AudioMasterOpcodesX> (42);
 constexpr auto effSetBypass = static_cast<t_fstPluginOpcode> (44);
 constexpr auto effGetTailSize = static_cast<t_fstPluginOpcode> (52);
+
+// Without these a host takes a plug-in with a side chain for one with mono buses only.
+enum VstPinPropertiesFlags
+{
+    kVstPinIsActive = 1,
+    kVstPinIsStereo = 2,
+    kVstPinUseSpeaker = 4
+};
 
 // JUCE allocates this struct by its size and fills in up to eight speakers.
 struct VstSpeakerArrangement
