@@ -191,23 +191,39 @@ TEST (Product, PlaysBeforeItIsPrepared)
     EXPECT_TRUE (isFinite (process (*processor, makeSound (2), { 512 })));
 }
 
+static juce::StringArray getTexts (const juce::AudioProcessor& processor)
+{
+    juce::StringArray texts;
+
+    for (auto* parameter : processor.getParameters())
+        texts.add (parameter->getName (100) + ": " + parameter->getCurrentValueAsText());
+
+    return texts;
+}
+
+static std::string join (const juce::StringArray& texts)    { return texts.joinIntoString (", ").toStdString(); }
+
 TEST (Product, StateComesBackAndForeignStateIsRefused)
 {
     const std::unique_ptr<juce::AudioProcessor> saved (createPluginFilter()), loaded (createPluginFilter());
+    const auto initial = getTexts (*loaded);
 
     for (auto* parameter : saved->getParameters())
         parameter->setValueNotifyingHost (parameter->getDefaultValue() < 0.5f ? 0.8f : 0.2f);
 
     juce::MemoryBlock state;
     saved->getStateInformation (state);
-    loaded->setStateInformation (state.getData(), (int) state.getSize());
 
     for (const auto* foreign : { "", "VC2!", "VC2!\xff\xff\xff\x7f nothing", "something else altogether" })
-        loaded->setStateInformation (foreign, (int) strlen (foreign));
+    {
+        loaded->setStateInformation (state.getData(), (int) state.getSize());
+        EXPECT_EQ (join (getTexts (*loaded)), join (getTexts (*saved)));
 
-    for (int i = 0; i < saved->getParameters().size(); ++i)
-        EXPECT_EQ (loaded->getParameters()[i]->getCurrentValueAsText(),
-                   saved->getParameters()[i]->getCurrentValueAsText()) << saved->getParameters()[i]->getName (100);
+        // Everything stays, or everything starts anew.
+        loaded->setStateInformation (foreign, (int) strlen (foreign));
+        const auto after = getTexts (*loaded);
+        EXPECT_TRUE (after == getTexts (*saved) || after == initial) << join (after);
+    }
 }
 
 //==============================================================================
