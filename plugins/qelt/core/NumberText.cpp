@@ -30,4 +30,11 @@ juce::String formatNumber (double x, int decimals)
     return juce::String (text, size_t (end - text));
 }
 
+juce::String formatExactNumber (double x)
+{
+    char text[32];
+    const auto end = std::to_chars (text, text + sizeof (text), x).ptr;
+    return juce::String (text, size_t (end - text));
+}
+
 } // namespace qelt

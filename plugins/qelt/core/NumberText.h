@@ -12,4 +12,7 @@ std::optional<double> readNumber (const juce::String& text);
 
 juce::String formatNumber (double x, int decimals);
 
+/** As few digits as give back the same number. */
+juce::String formatExactNumber (double x);
+
 } // namespace qelt

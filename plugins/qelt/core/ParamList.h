@@ -1,0 +1,43 @@
+#pragma once
+#include "qelt/core/Parameter.h"
+#include <memory>
+
+namespace qelt
+{
+
+/** A fixed number of parameters, each set once before the list is used. */
+class ParamList
+{
+public:
+    explicit ParamList (int numParameters) : parameters (size_t (numParameters)) {}
+
+    void setParameter (int index, std::unique_ptr<Parameter> parameter);
+
+    /** Never fails: an index without a parameter gives one named "invalid", which nobody reads. */
+    Parameter& getParameter (int index) const;
+
+    int getNumParameters() const                    { return int (parameters.size()); }
+    bool isValidIndex (int index) const             { return juce::isPositiveAndBelow (index, getNumParameters()); }
+
+    auto begin() const                              { return parameters.begin(); }
+    auto end() const                                { return parameters.end(); }
+
+    /** For all continuous parameters. */
+    void prepareSnapPoints();
+
+    void markAllChanged (int changeBits);
+
+    /** For a new sample rate or quality: announces the parameters that follow it again. */
+    void markFlaggedChanged();
+
+    bool anyChangeBits (int changeBits) const;
+
+    /** As settings hold them: one element a parameter, with its value as text. */
+    void loadFromXml (const juce::XmlElement& parent);
+    void writeToXml (juce::XmlElement& parent) const;
+
+private:
+    std::vector<std::unique_ptr<Parameter>> parameters;
+};
+
+} // namespace qelt

@@ -1,0 +1,261 @@
+#include "qelt/core/ParamManager.h"
+
+namespace qelt
+{
+
+PresetSlot::PresetSlot (int numParameters)
+    : values (size_t (numParameters)), savedValues (size_t (numParameters)), storedMask (size_t (numParameters), true)
+{
+}
+
+void PresetSlot::setValue (int index, double newValue)
+{
+    auto& value = values[size_t (index)];
+    dirty = dirty || value != newValue;
+    value = newValue;
+}
+
+bool PresetSlot::setName (const juce::String& newName)
+{
+    if (name == newName)
+        return false;
+
+    name = newName;
+    dirty = true;
+    return true;
+}
+
+//==============================================================================
+ParamManager::ParamManager (int numParameters, int firstUserSlotToUse, int numUserSlots)
+    : ParamList (numParameters), firstUserSlot (firstUserSlotToUse),
+      slots (size_t (firstUserSlotToUse + numUserSlots), PresetSlot (numParameters)), initialSlots (slots)
+{
+}
+
+void ParamManager::initialisePresetSlots()
+{
+    prepareSnapPoints();
+    defaultStringValues = stringValues;
+
+    for (int i = 0; i < getNumSlots(); ++i)
+    {
+        auto& slot = getSlot (i);
+        const bool user = i >= firstUserSlot;
+        slot.name = i == 0 ? "Default" : (user ? "USER" : "PRST") + juce::String (user ? i - firstUserSlot + 1 : i).paddedLeft ('0', 3);
+        captureLive (slot);
+    }
+
+    takeSlotsAsLoaded();
+    initialSlots = slots;
+    stateA = stateB = slots[0];
+}
+
+/** What the slots hold now is what they were loaded with. */
+void ParamManager::takeSlotsAsLoaded()
+{
+    for (auto& slot : slots)
+    {
+        slot.savedValues = slot.values;
+        slot.dirty = false;
+    }
+}
+
+void ParamManager::loadFactoryPresets (const juce::XmlElement& presets)
+{
+    readPresetsElement (presets, false);
+    takeSlotsAsLoaded();
+    initialSlots = slots;
+    loadSlot (getCurrentSlot(), false, true);
+    stateA = stateB = getCurrentSlot();
+    updateDefaults (slots[0]);
+}
+
+void ParamManager::loadUserPresets (const juce::XmlElement& presets)
+{
+    readPresetsElement (presets, false);
+    takeSlotsAsLoaded();
+    loadSlot (getCurrentSlot(), false, true);
+    stateA = stateB = getCurrentSlot();
+    updateDefaults (slots[0]);
+}
+
+//==============================================================================
+juce::String ParamManager::getStringValue (const juce::String& name) const
+{
+    const auto found = stringValues.find (name);
+    return found != stringValues.end() ? found->second : juce::String();
+}
+
+void ParamManager::applyStringValues (const StringMap& changes)
+{
+    for (const auto& [name, text] : changes)
+        stringValues[name] = text;
+}
+
+//==============================================================================
+bool ParamManager::isSelectable (int slot) const
+{
+    return isValidSlot (slot) && (slot < firstUserSlot || getSlot (slot).stored);
+}
+
+int ParamManager::findSelectableSlot (int direction) const
+{
+    for (int slot = currentProgram + direction; isValidSlot (slot); slot += direction)
+        if (isSelectable (slot))
+            return slot;
+
+    return -1;
+}
+
+int ParamManager::slotToProgramNumber (int slot) const
+{
+    return slot < firstUserSlot ? slot + 1 : slot - firstUserSlot + 1000;
+}
+
+int ParamManager::programNumberToSlot (int number) const
+{
+    return number > 999 ? firstUserSlot + (number - 1000) : number - 1;
+}
+
+bool ParamManager::renameSlot (int slot, const juce::String& name)
+{
+    if (slot == 0 && ! programSelected)
+        return false;
+
+    const bool changed = getSlot (slot).setName (name);
+
+    if (changed)
+        programsChanged = true;
+
+    return changed;
+}
+
+void ParamManager::setCurrentProgram (int slot)
+{
+    if (currentProgram.exchange (slot) != slot)
+        currentProgramChanged = true;
+}
+
+void ParamManager::selectProgram (int slot, bool respectRecallFlags)
+{
+    if (! isValidSlot (slot))
+        return;
+
+    saveLiveToStores();
+    loadSlot (getSlot (slot), respectRecallFlags, true);
+    setCurrentProgram (slot);
+    programSelected = true;
+}
+
+void ParamManager::captureLive (PresetSlot& slot) const
+{
+    for (int i = 0; i < getNumParameters(); ++i)
+    {
+        slot.setValue (i, getParameter (i).getValue());
+        slot.storedMask[size_t (i)] = true;
+    }
+
+    slot.stringValues = stringValues;
+}
+
+void ParamManager::saveLiveToStores()
+{
+    captureLive (getCurrentSlot());
+
+    if (linked)
+        stateA = stateB = getCurrentSlot();
+    else
+        getState (bActive) = getCurrentSlot();
+}
+
+void ParamManager::loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force)
+{
+    const bool partial = respectRecallFlags && slot.partial;
+
+    for (int i = 0; i < getNumParameters(); ++i)
+    {
+        auto& parameter = getParameter (i);
+
+        if ((respectRecallFlags && parameter.hasFlag (parameterIsNotRecalled)) || (partial && ! slot.storedMask[size_t (i)]))
+            continue;
+
+        parameter.setValue (slot.values[size_t (i)], force);
+        parameter.setDefault (slot.savedValues[size_t (i)]);
+    }
+
+    if (partial)
+        applyStringValues (slot.stringValues);
+    else
+        replaceStringValues (slot.stringValues);
+}
+
+void ParamManager::updateDefaults (const PresetSlot& slot)
+{
+    for (int i = 0; i < getNumParameters(); ++i)
+        getParameter (i).setDefault (slot.savedValues[size_t (i)]);
+}
+
+void ParamManager::revertCurrentSlot()
+{
+    auto& slot = getCurrentSlot();
+    const auto& initial = initialSlots[size_t (currentProgram)];
+
+    if (slot.name != initial.name)
+        programsChanged = true;
+
+    slot = initial;
+    loadSlot (slot, false, true);
+}
+
+void ParamManager::resetSlotsToInitial()
+{
+    slots = initialSlots;
+    setCurrentProgram (0);
+    loadSlot (slots[0], false, true);
+    stateA = stateB = slots[0];
+    bActive = false;
+    linked = true;
+    programsChanged = true;
+}
+
+/** Whether the parameters' values and the texts are those of the slot. */
+static bool isSameState (const ParamManager& live, const PresetSlot& slot)
+{
+    for (int i = 0; i < live.getNumParameters(); ++i)
+        if (live.getParameter (i).getValue() != slot.values[size_t (i)])
+            return false;
+
+    return live.getStringValues() == slot.stringValues;
+}
+
+bool ParamManager::liveDiffersFromInitialSlot() const
+{
+    const auto& initial = initialSlots[size_t (currentProgram)];
+    return getSlot (currentProgram).name != initial.name || ! isSameState (*this, initial);
+}
+
+//==============================================================================
+void ParamManager::selectState (bool b)
+{
+    saveLiveToStores();
+    loadSlot (getState (b), false, false);
+    bActive = b;
+}
+
+void ParamManager::copyState (bool toB)
+{
+    saveLiveToStores();
+    getState (toB) = getState (! toB);
+
+    if (bActive == toB)
+        loadSlot (getState (toB), false, true);
+
+    linked = false;
+}
+
+bool ParamManager::liveEqualsInactiveState() const
+{
+    return isSameState (*this, bActive ? stateA : stateB);
+}
+
+} // namespace qelt

@@ -1,0 +1,206 @@
+// The parts of PresetStateManager that keep the user's presets in the settings file.
+#include "qelt/core/PresetStateManager.h"
+
+namespace qelt
+{
+
+static juce::XmlElement* findPreset (const juce::XmlElement& root, int programNumber)
+{
+    if (const auto* presets = root.getChildByName ("presets"))
+        for (auto* preset : presets->getChildWithTagNameIterator ("preset"))
+            if (preset->getIntAttribute ("_No_") == programNumber)
+                return preset;
+
+    return nullptr;
+}
+
+juce::Result PresetStateManager::storeInFile (int slot, const PresetSlot& content)
+{
+    return settings->change ([&] (juce::XmlElement& root)
+    {
+        const int number = params->slotToProgramNumber (slot);
+        auto* preset = findPreset (root, number);
+
+        if (preset == nullptr)
+        {
+            auto* presets = root.getChildByName ("presets");
+            preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))->createNewChildElement ("preset");
+            preset->setAttribute ("_No_", number);
+        }
+
+        if (preset->getBoolAttribute ("_Deleted_"))
+            preset->setAttribute ("_Deleted_", 0);
+
+        preset->setAttribute ("_Name_", content.name);
+        params->writePresetContent (content, *preset, true);
+        return true;
+    });
+}
+
+juce::Result PresetStateManager::markDeletedInFile (int slot)
+{
+    return settings->change ([&] (juce::XmlElement& root)
+    {
+        auto* preset = findPreset (root, params->slotToProgramNumber (slot));
+
+        if (preset == nullptr)
+            return false;
+
+        preset->setAttribute ("_Deleted_", 1);
+        return true;
+    });
+}
+
+/** Back to what the file holds for the current program, or else to the factory's slot. */
+void PresetStateManager::reloadCurrentSlot()
+{
+    params->revertCurrentSlot();
+
+    settings->read ([this] (const juce::XmlElement& root)
+    {
+        const auto* preset = findPreset (root, params->slotToProgramNumber (params->getCurrentProgram()));
+
+        if (preset == nullptr || preset->getBoolAttribute ("_Deleted_"))
+            return;
+
+        auto& slot = params->getCurrentSlot();
+
+        if (slot.setName (preset->getStringAttribute ("_Name_")))
+            params->programsChanged = true;
+
+        params->readPresetElement (slot, *preset);
+        slot.savedValues = slot.values;
+        slot.dirty = false;
+        params->loadSlot (slot, false, true);
+    });
+}
+
+void PresetStateManager::reloadCurrentPreset()
+{
+    const juce::ScopedLock scopedLock (lock);
+    record (captureLiveState());
+    reloadCurrentSlot();
+    statesEqual = params->liveEqualsInactiveState();
+    presetModified = false;
+    changeFlags |= presetReloaded;
+}
+
+int PresetStateManager::findFreeUserPresetSlot()
+{
+    const juce::ScopedLock scopedLock (lock);
+    int free = -1;
+
+    settings->read ([&] (const juce::XmlElement& root)
+    {
+        for (int slot = params->getFirstUserSlot(); slot < params->getNumSlots() && free < 0; ++slot)
+        {
+            const auto* preset = findPreset (root, params->slotToProgramNumber (slot));
+
+            if (preset == nullptr || preset->getBoolAttribute ("_Deleted_"))
+                free = slot;
+        }
+    });
+
+    return free;
+}
+
+juce::Result PresetStateManager::saveAsUserPreset (int slot, const juce::String& name)
+{
+    const juce::ScopedLock scopedLock (lock);
+
+    if (! params->isUserSlot (slot))
+        return juce::Result::fail ("There is no such user preset.");
+
+    auto preset = params->getSlot (slot);
+    params->captureLive (preset);
+    preset.setName (name);
+
+    if (const auto result = storeInFile (slot, preset); result.failed())
+        return result;
+
+    preset.stored = true;
+
+    // The edits have moved to the new preset; the one they were made in is as it was.
+    if (slot != params->getCurrentProgram())
+        reloadCurrentSlot();
+
+    params->getSlot (slot) = preset;
+    params->programsChanged = true;
+
+    if (slot != params->getCurrentProgram())
+        params->selectProgram (slot, false);
+
+    refreshFlags();
+    return juce::Result::ok();
+}
+
+juce::Result PresetStateManager::storeCurrentPreset()
+{
+    const juce::ScopedLock scopedLock (lock);
+    params->saveLiveToStores();
+    auto& slot = params->getCurrentSlot();
+    const auto result = storeInFile (params->getCurrentProgram(), slot);
+
+    if (result.wasOk())
+    {
+        if (! slot.stored)
+            params->programsChanged = true;
+
+        slot.stored = true;
+        presetModified = false;
+    }
+
+    return result;
+}
+
+juce::Result PresetStateManager::deleteCurrentUserPreset()
+{
+    const juce::ScopedLock scopedLock (lock);
+    const int program = params->getCurrentProgram();
+
+    if (! params->isUserSlot (program))
+        return juce::Result::ok();
+
+    if (const auto result = markDeletedInFile (program); result.failed())
+        return result;
+
+    reloadCurrentPreset();
+    params->selectProgram (history.removeEntriesOfProgram (program), true);
+    historyChanged = true;
+    refreshFlags();
+    return juce::Result::ok();
+}
+
+juce::Result PresetStateManager::saveAsDefaultPreset()
+{
+    const juce::ScopedLock scopedLock (lock);
+    auto preset = params->getSlot (0);
+    params->captureLive (preset);
+
+    if (const auto result = storeInFile (0, preset); result.failed())
+        return result;
+
+    // The edits of the program that was current stay with it.
+    params->saveLiveToStores();
+    preset.stored = true;
+    params->getSlot (0) = preset;
+    params->selectProgram (0, false);
+    refreshFlags();
+    return juce::Result::ok();
+}
+
+juce::Result PresetStateManager::revertDefaultPreset()
+{
+    const juce::ScopedLock scopedLock (lock);
+
+    if (const auto result = markDeletedInFile (0); result.failed())
+        return result;
+
+    record (captureLiveState());
+    params->selectProgram (0, false);
+    params->revertCurrentSlot();
+    refreshFlags();
+    return juce::Result::ok();
+}
+
+} // namespace qelt

@@ -1,0 +1,252 @@
+#include "qelt/core/PresetStateHistory.h"
+#include "qelt/core/NumberText.h"
+
+namespace qelt
+{
+
+PresetState::PresetState (PresetStateKind kindToUse)
+    : kind (kindToUse), timestamp (juce::Time::getMillisecondCounter())
+{
+}
+
+void PresetStateHistory::push (PresetState entry)
+{
+    entries.resize (size_t (current));
+    entries.push_back (std::move (entry));
+
+    if (int (entries.size()) > capacity)
+        entries.erase (entries.begin());
+
+    current = int (entries.size());
+}
+
+void PresetStateHistory::removeNewest()
+{
+    if (! entries.empty())
+        entries.pop_back();
+
+    current = int (entries.size());
+}
+
+void PresetStateHistory::stepBack (PresetState inverse)
+{
+    entries[size_t (--current)] = std::move (inverse);
+}
+
+void PresetStateHistory::stepForward (PresetState inverse)
+{
+    entries[size_t (current++)] = std::move (inverse);
+}
+
+void PresetStateHistory::mergeIntoLast (int parameterIndex, float oldValue)
+{
+    auto& last = *getLast();
+    last.timestamp = juce::Time::getMillisecondCounter();
+
+    if (last.kind == PresetStateKind::parameterChange)
+    {
+        if (last.parameterIndex == parameterIndex)
+            return;
+
+        last.kind = PresetStateKind::multiParameterChange;
+        last.parameterValues = { { last.parameterIndex, last.value } };
+    }
+
+    last.parameterValues.emplace (parameterIndex, oldValue);
+}
+
+int PresetStateHistory::removeEntriesOfProgram (int program)
+{
+    constexpr int none = -1;
+    entries.resize (size_t (current));
+    std::vector<PresetState> kept;              // the newest first
+    int entryProgram = program, fallback = none;
+
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
+    {
+        bool keep = true;
+
+        switch (entry->kind)
+        {
+            case PresetStateKind::programChange:
+                entryProgram = entry->index;
+
+                if (fallback == none && entry->index != program)
+                    fallback = entry->index;
+
+                keep = entry->index != program;
+                break;
+
+            case PresetStateKind::parameterChange:
+            case PresetStateKind::presetRestore:
+            case PresetStateKind::rename:
+            case PresetStateKind::multiParameterChange:
+                keep = entryProgram != program;
+                break;
+
+            default:
+                break;
+        }
+
+        if (keep)
+            kept.push_back (std::move (*entry));
+    }
+
+    // Without the program's own steps some changes lead from a program to itself.
+    int nextProgram = program;
+    entries.clear();
+
+    for (auto& entry : kept)
+    {
+        if (entry.kind == PresetStateKind::programChange)
+        {
+            if (entry.index == nextProgram)
+                continue;
+
+            nextProgram = entry.index;
+        }
+
+        entries.insert (entries.begin(), std::move (entry));
+    }
+
+    if (! entries.empty() && entries.back().kind == PresetStateKind::programChange && entries.back().index == fallback)
+        entries.pop_back();
+
+    current = int (entries.size());
+    return fallback != none ? fallback : 0;
+}
+
+//==============================================================================
+static double getNumber (const juce::XmlElement& element, const juce::String& name)
+{
+    return readNumber (element.getStringAttribute (name)).value_or (0.0);
+}
+
+void PresetStateHistory::writeXml (juce::XmlElement& parent) const
+{
+    auto* undo = parent.createNewChildElement ("undo");
+
+    for (size_t i = 0; i < entries.size(); ++i)
+    {
+        const auto& entry = entries[i];
+        auto* element = undo->createNewChildElement ("ui");
+        element->setAttribute ("op", int (entry.kind));
+
+        const auto writeStrings = [&]
+        {
+            auto* strings = element->createNewChildElement ("sp");
+
+            for (const auto& [name, text] : entry.stringValues)
+                strings->setAttribute (name, text);
+        };
+
+        switch (entry.kind)
+        {
+            case PresetStateKind::parameterChange:
+                element->setAttribute ("pi", entry.parameterIndex);
+                element->setAttribute ("nv", formatExactNumber (entry.value));
+                break;
+
+            case PresetStateKind::programChange:
+                element->setAttribute ("pi", entry.index);
+                break;
+
+            case PresetStateKind::rename:
+                element->setAttribute ("pn", entry.name);
+                break;
+
+            case PresetStateKind::presetRestore:
+                element->setAttribute ("pn", entry.name);
+                [[fallthrough]];
+
+            case PresetStateKind::copyAToB:
+            case PresetStateKind::copyBToA:
+                element->setAttribute ("ab", entry.wasLinked ? 1 : 0);
+
+                for (size_t p = 0; p < entry.values.size(); ++p)
+                    element->setAttribute ("pvl" + juce::String (p), formatExactNumber (entry.values[p]));
+
+                if (! entry.stringValues.empty())
+                    writeStrings();
+
+                break;
+
+            case PresetStateKind::abSwitch:
+                element->setAttribute ("is_b", entry.isB ? 1 : 0);
+                break;
+
+            case PresetStateKind::multiParameterChange:
+            {
+                element->setAttribute ("n", int (entry.parameterValues.size()));
+                int number = 0;
+
+                for (const auto& [parameterIndex, value] : entry.parameterValues)
+                {
+                    element->setAttribute ("p" + juce::String (number), parameterIndex);
+                    element->setAttribute ("v" + juce::String (number++), formatExactNumber (value));
+                }
+
+                break;
+            }
+
+            case PresetStateKind::stringChange:
+                writeStrings();
+                break;
+
+            case PresetStateKind::none:
+                break;
+        }
+
+        if (int (i) + 1 == current)
+            element->setAttribute ("active", 1);
+    }
+}
+
+void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParameters)
+{
+    const auto* undo = parent.getChildByName ("undo");
+
+    if (undo == nullptr)
+        return;
+
+    entries.clear();
+    current = 0;
+    int active = 0;
+
+    for (auto* element : undo->getChildWithTagNameIterator ("ui"))
+    {
+        const int kind = element->getIntAttribute ("op");
+        PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::stringChange)) ? PresetStateKind (kind)
+                                                                                                        : PresetStateKind::none);
+        entry.parameterIndex = entry.index = element->getIntAttribute ("pi");
+        entry.value = float (getNumber (*element, "nv"));
+        entry.name = element->getStringAttribute ("pn");
+        entry.wasLinked = element->getBoolAttribute ("ab");
+        entry.isB = element->getBoolAttribute ("is_b");
+
+        const bool hasValues = entry.kind == PresetStateKind::presetRestore || entry.kind == PresetStateKind::copyAToB
+                                                                            || entry.kind == PresetStateKind::copyBToA;
+
+        if (hasValues && ! entry.wasLinked)
+            for (int p = 0; p < numParameters; ++p)
+                entry.values.push_back (getNumber (*element, "pvl" + juce::String (p)));
+
+        for (int number = 0; element->hasAttribute ("p" + juce::String (number)); ++number)
+            entry.parameterValues[element->getIntAttribute ("p" + juce::String (number))]
+                = float (getNumber (*element, "v" + juce::String (number)));
+
+        if (const auto* strings = element->getChildByName ("sp"))
+            for (int s = 0; s < strings->getNumAttributes(); ++s)
+                entry.stringValues[strings->getAttributeName (s)] = strings->getAttributeValue (s);
+
+        push (std::move (entry));
+
+        if (element->getBoolAttribute ("active"))
+            active = current;
+    }
+
+    // When all had been undone, none of them is active.
+    current = active;
+}
+
+} // namespace qelt

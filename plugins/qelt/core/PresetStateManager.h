@@ -1,0 +1,169 @@
+#pragma once
+#include "qelt/core/PresetStateHistory.h"
+#include "qelt/core/SettingsFile.h"
+
+namespace qelt
+{
+
+/** Why parameters have changed. */
+enum StateChangeFlags
+{
+    stateLoadedFromText     = 0x001,
+    programSelected         = 0x002,
+    hostStateRead           = 0x004,
+    hostStateUnreadable     = 0x008,
+    changedInEditor         = 0x010,
+    presetReloaded          = 0x020,
+    abSwitched              = 0x040,
+    changedByHost           = 0x100,
+    undone                  = 0x200,
+    redone                  = 0x400,
+    justBuilt               = 0x800
+};
+
+/** The one door to a plug-in's state: parameters, programs and presets, the states A and B, undo and redo.
+
+    Any thread may call it, and waits for the others, but for the two operations that say so. The audio thread uses only
+    those. What writes the preset file may fail; then nothing has changed, and the result says why. */
+class PresetStateManager
+{
+public:
+    PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName);
+
+    /** For reading; parameters themselves may be read without waiting. */
+    ParamManager& getParameters() const         { return *params; }
+
+    /** Held by whoever looks at more than a parameter. */
+    const juce::CriticalSection& getLock() const    { return lock; }
+
+    //==============================================================================
+    /** Says whether a gesture is going on, whose steps make one change. */
+    bool setParameterValue (int index, double normalisedValue);
+    void setParameterValues (const std::vector<std::pair<int, float>>& normalisedValues);
+
+    /** A change that comes from the host: it can't be undone here. Neither waits nor allocates. */
+    void setParameterValueUntracked (int index, float normalisedValue);
+
+    void beginParameterGesture (int index);
+    void endParameterGesture (int index);
+
+    void setStringParameters (const StringMap& values);
+    void setStringParameter (const juce::String& name, const juce::String& text)    { setStringParameters ({ { name, text } }); }
+
+    //==============================================================================
+    void setCurrentProgram (int slot);
+    void setCurrentProgramIfSelectable (int slot);
+
+    /** False if there is none. */
+    bool selectPreviousProgram()                { return stepProgram (-1); }
+    bool selectNextProgram()                    { return stepProgram (1); }
+
+    /** "N/A" for a slot without a name, or none. */
+    juce::String getProgramName (int slot) const;
+    juce::String getCurrentProgramName() const  { return getProgramName (params->getCurrentProgram()); }
+    bool presetNameExists (const juce::String& name) const;
+    void renameProgram (int slot, const juce::String& name);
+    void renameCurrentProgram (const juce::String& name)    { renameProgram (params->getCurrentProgram(), name); }
+
+    //==============================================================================
+    /** "Reset to Original State". */
+    void reloadCurrentPreset();
+
+    /** -1 if all are in use. */
+    int findFreeUserPresetSlot();
+
+    /** "Save As New Global User Preset...". */
+    juce::Result saveAsUserPreset (int slot, const juce::String& name);
+
+    /** "Overwrite/Rename Selected User Preset...". */
+    juce::Result storeCurrentPreset();
+
+    /** "Delete Selected User Preset". Goes back to the program that was current before it. */
+    juce::Result deleteCurrentUserPreset();
+
+    /** "Save As Default State". */
+    juce::Result saveAsDefaultPreset();
+
+    /** "Revert Default State To Factory Setting". */
+    juce::Result revertDefaultPreset();
+
+    //==============================================================================
+    void selectA()                              { selectState (false); }
+    void selectB()                              { selectState (true); }
+    void copyAToB()                             { copyState (true); }
+    void copyBToA()                             { copyState (false); }
+
+    bool undo();
+    bool redo();
+    bool canUndo() const;
+    bool canRedo() const;
+
+    /** What undo or redo would do, in a line of English. Empty if there is nothing to do. */
+    juce::String getUndoDescription() const;
+    juce::String getRedoDescription() const;
+
+    //==============================================================================
+    /** All of it, for the host's project. */
+    void writeState (juce::XmlElement& root);
+    void readState (const juce::XmlElement& root);
+
+    /** After a host state that can't be read. */
+    void resetToInitial();
+
+    /** The parameters and texts alone, for the clipboard. */
+    void writeLiveState (juce::XmlElement& element) const;
+    void loadStateFromXml (const juce::XmlElement& element);
+
+    //==============================================================================
+    /** The product's settings stand in the same file as the user's presets. */
+    SettingsFile& getSettings() const           { return *settings; }
+
+    /** Whether the settings have changed since the last call. */
+    bool settingsChanged()                      { return seenSettings.exchange (settings->getChangeCount()) != settings->getChangeCount(); }
+
+    /** Writes the snap points that the settings lack, so that the user can edit them there. */
+    void registerSnapSettings();
+
+    //==============================================================================
+    /** The live state is that of the inactive one of A and B. */
+    bool areStatesEqual() const                 { return statesEqual; }
+    bool isPresetModified() const               { return presetModified; }
+
+    /** Whether undo and redo have changed since the last call. */
+    bool takeHistoryChanged()                   { return historyChanged.exchange (false); }
+
+    /** Why parameters have changed since the flags were cleared. Neither waits nor allocates. */
+    int getChangeFlags() const                  { return changeFlags; }
+    void clearChangeFlags()                     { changeFlags = 0; }
+
+private:
+    bool stepProgram (int direction);
+    void selectState (bool b);
+    void copyState (bool toB);
+
+    void record (PresetState);
+    void dropRecorded();
+    void recordParameterChange (int index, float newValue);
+    PresetState captureLiveState() const;
+    void refreshFlags();
+
+    PresetState makeInverse (const PresetState&) const;
+    void apply (const PresetState&);
+    juce::String describe (const PresetState&) const;
+
+    void reloadCurrentSlot();
+    juce::Result storeInFile (int slot, const PresetSlot& content);
+    juce::Result markDeletedInFile (int slot);
+
+    const std::unique_ptr<ParamManager> params;
+    const std::shared_ptr<SettingsFile> settings;
+    juce::CriticalSection lock;
+    PresetStateHistory history;
+    std::set<int> gestures;
+    std::atomic<int> seenSettings { 0 };
+
+    std::atomic<bool> statesEqual { false }, presetModified { false }, historyChanged { false };
+    std::atomic<int> changeFlags { justBuilt };
+};
+
+} // namespace qelt

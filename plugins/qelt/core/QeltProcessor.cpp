@@ -1,0 +1,400 @@
+#include "qelt/core/QeltProcessor.h"
+#include "qelt/core/Instances.h"
+#include "qelt/core/NumberText.h"
+
+namespace qelt
+{
+
+/** Longer blocks of floats are converted in pieces. */
+static constexpr int conversionLength = 1024;
+
+QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<ParamManager> params, const BusesProperties& buses)
+    : juce::AudioProcessor (buses), DataInterface (productToUse.numDataIds), product (productToUse),
+      presetState (std::move (params), juce::String (productToUse.name) + ".conf"), stateVersion (productToUse.version)
+{
+    for (int i = 0; i < getParams().getNumParameters(); ++i)
+    {
+        auto adapter = std::make_unique<HostAdapter> (*this, i);
+
+        if (getParams().getParameter (i).hasFlag (parameterIsBypass))
+            bypassParameter = adapter.get();
+
+        if (getParams().getParameter (i).hasFlag (parameterIsMeta))
+            watchedParameters.push_back (i);
+
+        addParameter (adapter.release());
+    }
+
+    auto& settings = presetState.getSettings();
+
+    if (settings.getSetting ("rendering", "always_highest_quality").value_or ("").isEmpty())
+        settings.setSetting ("rendering", "always_highest_quality", "no");
+
+    readRenderingQuality();
+
+    // Only plug-ins of another format read them, but they share the file.
+    for (const auto* key : { "AAX_stepped_force_old_behavior", "AAX_useLegacyPluginID" })
+        if (! settings.getSetting ("on_load", key))
+            settings.setSetting ("on_load", key, "0");
+
+    QeltProcessor::processorLayoutsChanged();
+    setInstanceName ({}, true);
+}
+
+QeltProcessor::~QeltProcessor() = default;
+
+void QeltProcessor::registerInstance()      { Instances::get().add (*this); }
+void QeltProcessor::unregisterInstance()    { Instances::get().remove (*this); }
+
+void QeltProcessor::readRenderingQuality()
+{
+    alwaysHighestQuality = presetState.getSettings().getSetting ("rendering", "always_highest_quality") == juce::String ("yes");
+}
+
+//==============================================================================
+void QeltProcessor::processorLayoutsChanged()
+{
+    conversionBuffer.setSize (juce::jmax (getTotalNumInputChannels(), getTotalNumOutputChannels()), conversionLength);
+}
+
+void QeltProcessor::prepareToPlay (double newSampleRate, int)
+{
+    refreshInstanceNameFromHost();
+    readRenderingQuality();
+
+    {
+        const juce::ScopedLock scopedLock (getCallbackLock());
+        prepared = false;
+        sampleRate = newSampleRate;
+
+        if (std::exchange (announcedSampleRate, newSampleRate) != newSampleRate)
+            getParams().markFlaggedChanged();
+
+        sampleCounter = 0;
+        prepareEngine();
+        prepared = true;
+    }
+
+    updateLatency();
+    latencyChanged = false;
+}
+
+void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool bypassed)
+{
+    const int numInputs = getTotalNumInputChannels(), numOutputs = getTotalNumOutputChannels();
+    const int numGiven = buffer.getNumChannels(), numChannels = conversionBuffer.getNumChannels();
+
+    for (int start = 0; start < buffer.getNumSamples(); start += conversionLength)
+    {
+        const int length = juce::jmin (conversionLength, buffer.getNumSamples() - start);
+        juce::AudioBuffer<double> piece (conversionBuffer.getArrayOfWritePointers(), numChannels, length);
+
+        for (int channel = 0; channel < numChannels; ++channel)
+        {
+            if (channel < juce::jmin (numInputs, numGiven))
+                std::copy_n (buffer.getReadPointer (channel, start), length, piece.getWritePointer (channel));
+            else
+                piece.clear (channel, 0, length);
+        }
+
+        processDoubleBlock (piece, bypassed);
+
+        for (int channel = 0; channel < juce::jmin (numOutputs, numGiven); ++channel)
+            std::copy_n (piece.getReadPointer (channel), length, buffer.getWritePointer (channel, start));
+    }
+}
+
+//==============================================================================
+bool QeltProcessor::dispatch (int index)
+{
+    // A change that comes while the product is being told raises the bit again.
+    if (! getParams().getParameter (index).testAndClearChangeBits (changedForProcessing))
+        return false;
+
+    parameterChanged (index);
+    return true;
+}
+
+void QeltProcessor::dispatchWatched()
+{
+    for (const int index : watchedParameters)
+        dispatch (index);
+}
+
+void QeltProcessor::dispatchPasses (int maxChanges)
+{
+    const juce::ScopedNoDenormals noDenormals;
+    dispatchWatched();
+    int numDelivered = 0;
+
+    // What the product does may change further parameters.
+    for (int pass = 0; pass < 3; ++pass)
+    {
+        const int before = numDelivered;
+
+        for (int i = 0; i < getParams().getNumParameters() && numDelivered < maxChanges; ++i)
+            numDelivered += dispatch (i) ? 1 : 0;
+
+        if (numDelivered == before)
+            break;
+    }
+
+    presetState.clearChangeFlags();
+}
+
+void QeltProcessor::dispatchParameterChanges()
+{
+    const int perBlock = getBlockSize() / 32;
+    const bool running = reaperHost != nullptr ? reaperHost->isAudioRunning() : prepared.load();
+    dispatchPasses (running && perBlock > 0 ? perBlock : std::numeric_limits<int>::max());
+}
+
+void QeltProcessor::dispatchAllParameterChanges()
+{
+    dispatchPasses (std::numeric_limits<int>::max());
+}
+
+void QeltProcessor::dispatchIfFree()
+{
+    const juce::ScopedTryLock tryLock (getCallbackLock());
+
+    if (tryLock.isLocked())
+        dispatchParameterChanges();
+}
+
+void QeltProcessor::dispatchParameterChangesIncrementally (int numSamples)
+{
+    dispatchWatched();
+    sampleCounter = (sampleCounter + numSamples) % (32 * getParams().getNumParameters());
+    dispatch (sampleCounter / 32);
+}
+
+//==============================================================================
+Parameter& QeltProcessor::setParameterValue (int index, float normalisedValue)
+{
+    const bool inGesture = presetState.setParameterValue (index, normalisedValue);
+    auto& parameter = getParams().getParameter (index);
+    dispatchIfFree();
+
+    if (auto* adapter = getParameters()[index])
+    {
+        if (! inGesture)
+            adapter->beginChangeGesture();
+
+        adapter->sendValueChangedMessageToListeners (normalisedValue);
+
+        if (! inGesture)
+            adapter->endChangeGesture();
+    }
+
+    parameter.testAndClearChangeBits (changedForHost);
+    return parameter;
+}
+
+void QeltProcessor::flushParameterChangesToHost()
+{
+    for (auto* adapter : getParameters())
+    {
+        auto& parameter = getParams().getParameter (adapter->getParameterIndex());
+
+        if (parameter.testAndClearChangeBits (changedForHost))
+            adapter->sendValueChangedMessageToListeners (parameter.getNormalisedValue());
+    }
+}
+
+void QeltProcessor::refreshHostDisplay()
+{
+    dispatchIfFree();
+    updateHostDisplay (ChangeDetails().withParameterInfoChanged (true).withProgramChanged (true));
+}
+
+void QeltProcessor::setCurrentProgram (int index)
+{
+    presetState.setCurrentProgramIfSelectable (index);
+    dispatchIfFree();
+    flushParameterChangesToHost();
+
+    // The host shouldn't go on showing a slot without a preset. It hears of it when this call is over.
+    if (getCurrentProgram() != index)
+        programRefused = true;
+}
+
+void QeltProcessor::HostUpdater::timerCallback()
+{
+    owner.updateLatency();
+
+    if (owner.programRefused.exchange (false))
+        owner.updateHostDisplay (ChangeDetails().withProgramChanged (true));
+}
+
+//==============================================================================
+void QeltProcessor::reportLatency (int samples)
+{
+    if (pendingLatencySamples.exchange (samples) != samples && (presetState.getChangeFlags() & changedInEditor) != 0)
+        latencyChanged = true;
+}
+
+void QeltProcessor::updateLatency()
+{
+    // The host may stop the audio and wait for it, so no lock is held here.
+    setLatencySamples (pendingLatencySamples);
+}
+
+//==============================================================================
+juce::String QeltProcessor::getInstanceName() const
+{
+    const juce::ScopedLock scopedLock (Instances::get().getLock());
+    return instanceName;
+}
+
+void QeltProcessor::setInstanceName (const juce::String& name, bool makeUnique)
+{
+    const auto& instances = Instances::get();
+    const juce::ScopedLock scopedLock (instances.getLock());
+
+    if (makeUnique)
+    {
+        for (int number = 1; number <= 999; ++number)
+        {
+            const auto candidate = (name.isEmpty() ? juce::String (product.name) : name) + " (" + juce::String (number) + ")";
+
+            if (instances.isNameFree (candidate, this))
+            {
+                instanceName = candidate;
+                instanceNameIsAutomatic = name.isEmpty();
+                return;
+            }
+        }
+    }
+    else if (instances.isNameFree (name, this))
+    {
+        instanceName = name;
+        instanceNameIsAutomatic = false;
+    }
+    else if (name.containsChar (' ') && juce::CharacterFunctions::isDigit (name.getLastCharacter()))
+    {
+        setInstanceName (name.upToLastOccurrenceOf (" ", false, false), true);
+    }
+}
+
+void QeltProcessor::refreshInstanceNameFromHost()
+{
+    if (reaperHost == nullptr || ! instanceNameIsAutomatic)
+        return;
+
+    if (const auto name = reaperHost->getTakeOrTrackName(); name.isNotEmpty())
+        setInstanceName (juce::String (product.name) + " \"" + name + "\"", true);
+}
+
+void QeltProcessor::updateTrackProperties (const TrackProperties& properties)
+{
+    if (instanceNameIsAutomatic && properties.name.isNotEmpty())
+        setInstanceName (properties.name, true);
+}
+
+juce::String QeltProcessor::getProjectAttribute (const juce::String& name) const
+{
+    const juce::ScopedLock scopedLock (presetState.getLock());
+    return paramElement.getStringAttribute (name);
+}
+
+void QeltProcessor::setProjectAttribute (const juce::String& name, const juce::String& value)
+{
+    const juce::ScopedLock scopedLock (presetState.getLock());
+    paramElement.setAttribute (name, value);
+}
+
+//==============================================================================
+void QeltProcessor::getStateInformation (juce::MemoryBlock& destination)
+{
+    refreshInstanceNameFromHost();
+    const auto name = getInstanceName();
+    juce::XmlElement root (getRootName());
+
+    {
+        const juce::ScopedLock scopedLock (presetState.getLock());
+        presetState.writeState (root);
+        root.createNewChildElement ("info")->setAttribute ("version", stateVersion);
+
+        auto param = std::make_unique<juce::XmlElement> (paramElement);
+        param->setAttribute ("instance", name);
+        root.addChildElement (param.release());
+    }
+
+    copyXmlToBinary (root, destination);
+}
+
+void QeltProcessor::setStateInformation (const void* data, int size)
+{
+    refreshInstanceNameFromHost();
+    const auto root = getXmlFromBinary (data, size);
+
+    if (root != nullptr && root->hasTagName (getRootName()))
+    {
+        juce::String storedName;
+
+        {
+            const juce::ScopedLock scopedLock (presetState.getLock());
+            presetState.readState (*root);
+
+            if (const auto* param = root->getChildByName ("param"))
+            {
+                paramElement = *param;
+                storedName = param->getStringAttribute ("instance");
+            }
+
+            const auto* info = root->getChildByName ("info");
+            stateVersion = info != nullptr ? info->getStringAttribute ("version") : juce::String();
+        }
+
+        if (storedName.isNotEmpty() && storedName != getInstanceName())
+            setInstanceName (storedName, false);
+    }
+    else
+    {
+        presetState.resetToInitial();
+    }
+
+    {
+        const juce::ScopedLock scopedLock (getCallbackLock());
+        dispatchAllParameterChanges();
+    }
+
+    updateLatency();
+
+    // The host reads all values again by itself.
+    for (auto& parameter : getParams())
+        parameter->testAndClearChangeBits (changedForHost);
+}
+
+//==============================================================================
+void QeltProcessor::setIHostApplication (Steinberg::FUnknown* host)
+{
+    if (host != nullptr && reaperHost == nullptr)
+        reaperHost = ReaperHost::connect (host);
+}
+
+void QeltProcessor::handleVstHostCallbackAvailable (std::function<VstHostCallbackType>&& callback)
+{
+    reaperHost = ReaperHost::connect (std::move (callback));
+}
+
+// What REAPER asks VST2 plug-ins beyond the format: whether a parameter has steps, and what a text means to it.
+juce::pointer_sized_int QeltProcessor::handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value, void* pointer, float)
+{
+    constexpr juce::pointer_sized_int understood = 0xbeef;
+    const auto& parameter = getParams().getParameter (int (value));
+
+    if (index == 8)
+        return parameter.getNumSteps() >= 1 ? understood : 0;
+
+    if (index != 27 || pointer == nullptr)
+        return 0;
+
+    auto* text = static_cast<char*> (pointer);
+    const auto parsed = parameter.parseTextNormalised (juce::String::fromUTF8 (text));
+    (parsed ? formatNumber (*parsed, 6) : juce::String()).copyToUTF8 (text, 256);
+    return understood;
+}
+
+} // namespace qelt

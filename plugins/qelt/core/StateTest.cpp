@@ -1,0 +1,409 @@
+#include "qelt/core/ParameterKinds.h"
+#include "qelt/core/PresetStateManager.h"
+#include <gtest/gtest.h>
+#include <csignal>
+#include <sys/wait.h>
+#include <unistd.h>
+
+using namespace qelt;
+
+enum { level, choice, display, bypass, numParameters };
+
+static constexpr int firstUserSlot = 3;
+
+static std::unique_ptr<ParamManager> makeParams()
+{
+    auto params = std::make_unique<ParamManager> (numParameters, firstUserSlot, 4);
+    params->setParameter (level, std::make_unique<Parameter> ("Level|OldLevel", "Level", "dB", 0.0, 10.0, 4.5, 1));
+    params->setParameter (choice, std::make_unique<DiscreteParameter> ("Choice", "Choice", "", 0, 2, 0, "One|Two|Three"));
+    params->setParameter (display, std::make_unique<DiscreteParameter> ("Display", "Display", "", 0, 2, 0, "", parameterIsNotRecalled));
+    params->setParameter (bypass, std::make_unique<BooleanParameter> ("Bypass", "Bypass", "", false, "Off|On", parameterIsNotUndoable));
+    params->registerStringParameter ("Source");
+    params->initialisePresetSlots();
+    return params;
+}
+
+/** Each test has a settings file of its own. */
+class State : public testing::Test
+{
+protected:
+    std::unique_ptr<PresetStateManager> make() const        { return std::make_unique<PresetStateManager> (makeParams(), fileName); }
+    juce::File getFile() const                              { return SettingsFile::open (fileName)->getFile(); }
+
+    const juce::String fileName = juce::String (testing::UnitTest::GetInstance()->current_test_info()->name()) + ".conf";
+};
+
+static double get (const PresetStateManager& state, int index)
+{
+    const auto& parameter = state.getParameters().getParameter (index);
+    return parameter.roundValue (parameter.getValue());
+}
+
+static void set (PresetStateManager& state, int index, double value)
+{
+    state.setParameterValue (index, state.getParameters().getParameter (index).toNormalised (value));
+}
+
+static juce::XmlElement save (PresetStateManager& state)
+{
+    juce::XmlElement root ("State");
+    state.writeState (root);
+    return *juce::parseXML (root.toString());
+}
+
+//==============================================================================
+TEST_F (State, PresetsOutliveTheInstance)
+{
+    {
+        auto state = make();
+        set (*state, level, 7.5);
+        const int slot = state->findFreeUserPresetSlot();
+        EXPECT_EQ (slot, firstUserSlot);
+        ASSERT_TRUE (state->saveAsUserPreset (slot, "Mine"));
+        EXPECT_EQ (state->getParameters().getCurrentProgram(), slot);
+        EXPECT_EQ (get (*state, level), 7.5);
+        EXPECT_EQ (state->findFreeUserPresetSlot(), slot + 1);
+
+        // The edits went with the new preset.
+        state->setCurrentProgram (0);
+        EXPECT_EQ (get (*state, level), 4.5);
+    }
+
+    {
+        auto state = make();
+        EXPECT_EQ (state->getProgramName (firstUserSlot), "Mine");
+        state->setCurrentProgram (firstUserSlot);
+        EXPECT_EQ (get (*state, level), 7.5);
+
+        set (*state, level, 1.0);
+        state->reloadCurrentPreset();
+        EXPECT_EQ (get (*state, level), 7.5);
+
+        ASSERT_TRUE (state->deleteCurrentUserPreset());
+        EXPECT_EQ (state->getParameters().getCurrentProgram(), 0);
+    }
+
+    auto state = make();
+    EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
+    EXPECT_EQ (state->findFreeUserPresetSlot(), firstUserSlot);
+}
+
+TEST_F (State, DefaultCanBeReplacedAndComesBack)
+{
+    {
+        auto state = make();
+        set (*state, level, 2.0);
+        ASSERT_TRUE (state->saveAsDefaultPreset());
+    }
+
+    auto state = make();
+    EXPECT_EQ (get (*state, level), 2.0);
+    ASSERT_TRUE (state->revertDefaultPreset());
+    EXPECT_EQ (get (*state, level), 4.5);
+    EXPECT_EQ (get (*make(), level), 4.5);
+}
+
+TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
+{
+    auto first = make(), second = make();
+
+    for (int i = 0; i < 4; ++i)
+    {
+        auto& saver = i % 2 == 0 ? *first : *second;
+        ASSERT_TRUE (saver.saveAsUserPreset (saver.findFreeUserPresetSlot(), "Preset " + juce::String (i)));
+        (i % 2 == 0 ? *second : *first).getSettings().setSetting ("section", "key" + juce::String (i), "value");
+    }
+
+    const auto root = juce::parseXML (getFile());
+    ASSERT_NE (root, nullptr);
+    EXPECT_EQ (root->getChildByName ("presets")->getNumChildElements(), 4);
+    EXPECT_EQ (root->getChildByName ("section")->getNumAttributes(), 4);
+    EXPECT_EQ (first->findFreeUserPresetSlot(), -1);
+}
+
+TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
+{
+    const juce::String damaged = "<Veldenhaus><presets><preset _No_=\"1000\"";
+    ASSERT_TRUE (getFile().create().wasOk() && getFile().replaceWithText (damaged));
+
+    auto state = make();
+    set (*state, level, 7.5);
+    EXPECT_TRUE (state->saveAsUserPreset (firstUserSlot, "Mine").failed());
+    EXPECT_TRUE (state->storeCurrentPreset().failed());
+    EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
+    EXPECT_EQ (get (*state, level), 7.5);
+    EXPECT_EQ (getFile().loadFileAsString(), damaged);
+}
+
+/** Runs a function in a process of its own. */
+template <typename Function>
+static pid_t startProcess (Function&& function)
+{
+    const pid_t process = fork();
+
+    if (process == 0)
+    {
+        function();
+        _exit (0);
+    }
+
+    return process;
+}
+
+TEST_F (State, ProcessesDontOverwriteEachOther)
+{
+    constexpr int numProcesses = 3, numKeys = 20;
+    std::vector<pid_t> processes;
+
+    for (int process = 0; process < numProcesses; ++process)
+        processes.push_back (startProcess ([&]
+        {
+            const auto settings = SettingsFile::open (fileName);
+
+            for (int key = 0; key < numKeys; ++key)
+                settings->setSetting ("section", "p" + juce::String (process) + "k" + juce::String (key), "value");
+        }));
+
+    for (const auto process : processes)
+        waitpid (process, nullptr, 0);
+
+    EXPECT_EQ (juce::parseXML (getFile())->getChildByName ("section")->getNumAttributes(), numProcesses * numKeys);
+}
+
+TEST_F (State, CrashInTheMiddleOfASaveLosesNothing)
+{
+    const auto settings = SettingsFile::open (fileName);
+    settings->setSetting ("old", "key", "value");
+
+    for (int crash = 0; crash < 10; ++crash)
+    {
+        const pid_t process = startProcess ([&]
+        {
+            const auto large = juce::String::repeatedString ("x", 100000);
+
+            for (int i = 0;; ++i)
+                SettingsFile::open (fileName)->setSetting ("new", "key", large + juce::String (i));
+        });
+
+        usleep (3000 + 1700 * crash);
+        kill (process, SIGKILL);
+        waitpid (process, nullptr, 0);
+
+        const auto root = juce::parseXML (getFile());
+        ASSERT_NE (root, nullptr);
+        ASSERT_NE (root->getChildByName ("old"), nullptr);
+        ASSERT_TRUE (settings->setSetting ("old", "after", juce::String (crash))) << "the lock died with the process";
+    }
+}
+
+//==============================================================================
+TEST_F (State, GoesThroughAHostsProject)
+{
+    auto state = make();
+    state->setCurrentProgram (1);
+    set (*state, level, 7.5);
+    state->setCurrentProgram (2);
+    set (*state, choice, 1);
+    set (*state, display, 2);
+    state->setStringParameter ("Source", "Vocals \"& more\"");
+    state->copyAToB();
+    set (*state, level, 3.0);
+
+    auto other = make();
+    other->readState (save (*state));
+    EXPECT_EQ (other->getParameters().getCurrentProgram(), 2);
+    EXPECT_EQ (get (*other, level), 3.0);
+    EXPECT_EQ (get (*other, choice), 1.0);
+    EXPECT_EQ (get (*other, display), 2.0);
+    EXPECT_EQ (other->getParameters().getStringValue ("Source"), "Vocals \"& more\"");
+
+    other->selectB();
+    EXPECT_EQ (get (*other, level), 4.5);
+    EXPECT_EQ (get (*other, choice), 1.0);
+
+    // The edits of another program, and what programs leave alone.
+    other->setCurrentProgram (1);
+    EXPECT_EQ (get (*other, level), 7.5);
+    EXPECT_EQ (get (*other, display), 2.0);
+}
+
+TEST_F (State, TextsMayBePartialOldOrWrong)
+{
+    const struct { const char* xml; double level, choice; } cases[] = {
+        { "<S Level='7.5'/>",                                               7.5, 0.0 },
+        { "<S Level='7.5' _Partial_='1'/>",                                 7.5, 2.0 },
+        { "<S OldLevel='7.5' Choice='two'/>",                               7.5, 1.0 },
+        { "<S Level='loud' Choice='nan'><logical Level='8.5' Choice='inf'/></S>",  8.5, 0.0 },
+        { "<S Level='nan'/>",                                               4.5, 0.0 },
+        { "<S Level='1e300'/>",                                             10.0, 0.0 },
+    };
+
+    for (const auto& c : cases)
+    {
+        auto state = make();
+        set (*state, choice, 2);
+        state->loadStateFromXml (*juce::parseXML (c.xml));
+        EXPECT_EQ (get (*state, level), c.level) << c.xml;
+        EXPECT_EQ (get (*state, choice), c.choice) << c.xml;
+    }
+}
+
+/** Writes 4.5 as "4,5". */
+struct CommaLocale
+{
+    struct Comma : std::numpunct<char>
+    {
+        char do_decimal_point() const override      { return ','; }
+    };
+
+    ~CommaLocale()                                  { std::locale::global (before); }
+
+    const std::locale before = std::locale::global (std::locale (std::locale::classic(), new Comma));
+};
+
+TEST_F (State, DoesNotDependOnTheLocale)
+{
+    const CommaLocale locale;
+    auto state = make();
+    set (*state, level, 3.7);
+    state->copyAToB();
+    set (*state, level, 8.1);
+    EXPECT_EQ (state->getParameters().getParameter (level).getText(), "8.1");
+
+    auto other = make();
+    other->readState (save (*state));
+    EXPECT_EQ (get (*other, level), 8.1);
+    ASSERT_TRUE (other->undo());
+    EXPECT_EQ (get (*other, level), 3.7);
+    other->selectB();
+    EXPECT_EQ (get (*other, level), 3.7);
+}
+
+TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
+{
+    juce::XmlElement project ("State");
+
+    {
+        auto state = make();
+        ASSERT_TRUE (state->saveAsUserPreset (firstUserSlot, "Theirs"));
+        set (*state, level, 7.5);
+        project = save (*state);
+    }
+
+    getFile().deleteFile();
+    auto state = make();
+    state->readState (project);
+    ASSERT_EQ (state->findFreeUserPresetSlot(), state->getParameters().getCurrentProgram());
+    ASSERT_TRUE (state->saveAsUserPreset (firstUserSlot, "Mine"));
+    EXPECT_EQ (get (*state, level), 7.5);
+
+    auto next = make();
+    next->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (get (*next, level), 7.5);
+}
+
+//==============================================================================
+TEST_F (State, UndoTakesBackWhatBelongsTogether)
+{
+    auto state = make();
+    set (*state, level, 7.5);
+    set (*state, choice, 2);
+    set (*state, level, 8.0);
+    EXPECT_EQ (state->getUndoDescription(), "Change \"Level\" to 4.5 dB and \"Choice\" to One");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 4.5);
+    EXPECT_EQ (get (*state, choice), 0.0);
+    ASSERT_TRUE (state->redo());
+    EXPECT_EQ (get (*state, level), 8.0);
+    EXPECT_FALSE (state->canRedo());
+
+    juce::Thread::sleep (60);
+    set (*state, bypass, 1);
+    EXPECT_TRUE (state->getUndoDescription().startsWith ("Change \"Level\" to")) << "bypass can't be undone";
+
+    // A drag is one step, or none if it ends where it began.
+    state->beginParameterGesture (level);
+    EXPECT_TRUE (state->setParameterValue (level, 0.1));
+    state->setParameterValue (level, 0.2);
+    state->endParameterGesture (level);
+    EXPECT_EQ (state->getUndoDescription(), "Change \"Level\" parameter value back to 8.0 dB");
+    state->beginParameterGesture (level);
+    state->setParameterValue (level, 0.7);
+    state->setParameterValue (level, 0.2);
+    state->endParameterGesture (level);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 8.0);
+}
+
+TEST_F (State, UndoTakesBackEveryKindOfChange)
+{
+    const struct { const char* description; std::function<void (PresetStateManager&)> change; } cases[] = {
+        { "Change the current preset back to \"Default\"",      [] (auto& s) { s.setCurrentProgram (1); } },
+        { "Restore \"Default\" preset values",                  [] (auto& s) { s.reloadCurrentPreset(); } },
+        { "Restore \"Default\" preset values",                  [] (auto& s) { s.loadStateFromXml (juce::XmlElement ("S")); } },
+        { "Restore A/B back to A",                              [] (auto& s) { s.selectB(); } },
+        { "Restore overwritten values by copy B>A operation",   [] (auto& s) { s.copyBToA(); } },
+        { "Set \"Source\" parameter value back to \"Vocals\"",  [] (auto& s) { s.setStringParameter ("Source", ""); } },
+    };
+
+    for (const auto& c : cases)
+    {
+        auto state = make();
+        state->setStringParameter ("Source", "Vocals");
+        state->copyAToB();
+        set (*state, level, 7.5);
+        juce::Thread::sleep (60);
+        const auto before = save (*state);
+
+        c.change (*state);
+        EXPECT_EQ (state->getUndoDescription(), c.description);
+        ASSERT_TRUE (state->undo());
+        EXPECT_EQ (get (*state, level), 7.5) << c.description;
+        EXPECT_EQ (state->getParameters().getStringValue ("Source"), "Vocals") << c.description;
+        EXPECT_EQ (state->getParameters().getCurrentProgram(), 0) << c.description;
+        state->selectB();
+        EXPECT_EQ (get (*state, level), 4.5) << c.description;
+    }
+}
+
+TEST_F (State, UndoneStepsStayUndoneInAProject)
+{
+    auto state = make();
+    set (*state, level, 7.5);
+    ASSERT_TRUE (state->undo());
+
+    auto other = make();
+    other->readState (save (*state));
+    EXPECT_FALSE (other->canUndo());
+    ASSERT_TRUE (other->redo());
+    EXPECT_EQ (get (*other, level), 7.5);
+}
+
+TEST_F (State, HistoryForgetsTheOldestSteps)
+{
+    auto state = make();
+
+    for (int i = 0; i < 300; ++i)
+        state->setCurrentProgram (i % 3);
+
+    int numSteps = 0;
+
+    while (state->undo())
+        ++numSteps;
+
+    EXPECT_EQ (numSteps, PresetStateHistory::capacity);
+}
+
+TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
+{
+    auto state = make();
+    set (*state, level, 7.5);
+    state->selectB();
+    EXPECT_EQ (get (*state, level), 7.5);
+    state->copyBToA();
+    EXPECT_TRUE (state->areStatesEqual());
+    EXPECT_EQ (state->getUndoDescription(), "Revert B>A to initial state");
+    set (*state, level, 1.0);
+    state->selectA();
+    EXPECT_EQ (get (*state, level), 7.5);
+}
