@@ -1,0 +1,360 @@
+#include "kelvor/KelvorProcessor.h"
+
+namespace qelt
+{
+
+using namespace kelvor;
+
+const QeltProduct kelvorProduct { "QELT Kelvor", "1.0.6", KelvorProcessor::numDataIds, nullptr };
+
+/** What a value of the Mode parameter stands for, from fast "alpha" at 0.0 over "beta" to "sigma" at 1.0. */
+struct CompressorMode
+{
+    double position;
+    bool twoStage, saturation, feedback, kneeRule, allPass;
+
+    // The second stage of the release: times in seconds, and how much of the reduction the first one keeps, in percent.
+    double stage2Time1, stage2Split, stage2Time2;
+};
+
+static constexpr CompressorMode compressorModes[]
+{
+    { 0.0, false, true,  false, false, false, 2.0,   0.0,  2.0 },
+    { 0.1, false, true,  false, true,  false, 2.0,   0.0,  2.0 },
+    { 0.2, false, true,  true,  true,  true,  2.0,   0.0,  2.0 },
+    { 0.3, true,  true,  true,  true,  false, 0.28,  9.7,  2.1 },
+    { 0.4, true,  true,  true,  false, false, 0.6,   12.0, 3.3 },
+    { 0.5, true,  false, true,  false, false, 3.8,   16.5, 0.6 },
+    { 0.6, true,  false, false, false, false, 4.0,   10.1, 2.0 },
+    { 0.7, true,  false, false, true,  false, 149.0, 0.0,  0.8 },
+    { 0.8, false, false, false, true,  true,  2.0,   0.0,  2.0 },
+    { 0.9, false, false, false, true,  false, 2.0,   0.0,  2.0 },
+    { 1.0, false, true,  false, false, false, 2.0,   0.0,  2.0 }
+};
+
+static const CompressorMode& getMode (const ParamManager& params)
+{
+    return compressorModes[params.getParameter (compressorMode).getIntValue()];
+}
+
+//==============================================================================
+KelvorProcessor::KelvorProcessor()
+    : QeltProcessor (kelvorProduct, makeParameters(),
+                     BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
+                                      .withOutput ("Output", juce::AudioChannelSet::stereo())
+                                      .withInput ("Sidechain", juce::AudioChannelSet::stereo()))
+{
+    installSnapPoints();
+    registerInstance();
+}
+
+KelvorProcessor::~KelvorProcessor()
+{
+    unregisterInstance();
+}
+
+void KelvorProcessor::installSnapPoints()
+{
+    const struct { int index; const char* points; } defaults[]
+    {
+        { ratio,     "1.1,1.2,1.3,1.4,1.5,1.7,2.0,2.5,3.0,4.0,5.0,7.0,8.0,9.0,10.0" },
+        { threshold, ":::4.0" },
+        { knee,      ":::0.1" },
+        { sideHP,    "40.0,45.0,50.0,55.0,60.0,65.0,70.0,75.0,80.0,90.0,100.0,110.0,120.0,150.0,160.0,180.0,200.0,220.0,240.0" },
+        { makeup,    ":::1.0" },
+        { attack,    "0.1,0.2,0.3,0.4,0.5,0.8,1.0,2.0,3.0,4.0,5.0,6.0,7.0,8.0,10.0,12.0,15.0,18.0,20.0,25.0,30.0,35.0,40.0,50.0,"
+                     "60.0,80.0,100.0,150.0,180.0,200.0,250.0,500.0,600.0" },
+        { release,   "5.0,8.0,10.0,12.0,15.0,18.0,20.0,25.0,30.0,35.0,40.0,50.0,60.0,80.0,100.0,150.0,180.0,200.0,250.0,300.0,"
+                     "400.0,500.0,600.0,800.0,1000.0,1500.0,2000.0" }
+    };
+
+    // The user may edit them in the settings file.
+    for (const auto& [index, points] : defaults)
+    {
+        auto& parameter = getParams().getParameter (index);
+        parameter.setSnapPoints (getPresetState().getSettings().getSetting ("snap", parameter.getName()).value_or (points));
+    }
+
+    getPresetState().registerSnapSettings();
+}
+
+juce::AudioProcessorEditor* KelvorProcessor::createEditor()
+{
+    return new juce::GenericAudioProcessorEditor (*this);
+}
+
+double KelvorProcessor::getTailLengthSeconds() const
+{
+    return engine.getLatencySamples() / getPreparedSampleRate();
+}
+
+bool KelvorProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
+{
+    const auto& mainBus = layout.getMainInputChannelSet();
+    const int numChannels = mainBus.size(), numSidechainChannels = layout.getNumChannels (true, 1);
+
+    return (mainBus == juce::AudioChannelSet::mono() || mainBus == juce::AudioChannelSet::stereo())
+        && layout.getMainOutputChannelSet() == mainBus
+        && numSidechainChannels <= numChannels;
+}
+
+//==============================================================================
+bool KelvorProcessor::isSidechainActive() const
+{
+    return getChannelCountOfBus (true, 1) > 0;
+}
+
+Quality KelvorProcessor::getWantedQuality() const
+{
+    return isNonRealtime() && alwaysHighestQuality ? Quality::precise : Quality (getParams().getParameter (quality).getIntValue());
+}
+
+void KelvorProcessor::prepareEngine()
+{
+    engine.prepare (getPreparedSampleRate());
+    engine.setQuality (getWantedQuality());
+    engine.setMonoMode (getParams().getParameter (stereoMode).getIntValue() == 0);
+    engine.setMonoBus (getChannelCountOfBus (true, 0) == 1);
+    updateAll();
+    dispatchAllParameterChanges();
+    reportLatency (engine.getLatencySamples());
+    engine.reset();
+    updateMeters (false);
+}
+
+void KelvorProcessor::parameterChanged (int index)
+{
+    const auto& parameter = getParams().getParameter (index);
+
+    switch (index)
+    {
+        case sideHP:
+        case sideHPOn:
+            updateSidechainFilter();
+            break;
+
+        case attack:
+        case release:
+            updateTimes();
+            break;
+
+        case compressorMode:
+            updateMode();
+            break;
+
+        case ratio:
+        case threshold:
+        case knee:
+            updateCurve();
+            break;
+
+        case makeup:
+        case dryMix:
+        case output:
+            updateGains();
+            break;
+
+        case stereoMode:
+        {
+            const bool wasMono = engine.isMono();
+            engine.setMonoMode (parameter.getIntValue() == 0);
+
+            if (engine.isMono() != wasMono)
+                updateAll();
+
+            break;
+        }
+
+        case quality:
+            if (engine.getQuality() != getWantedQuality())
+            {
+                engine.setQuality (getWantedQuality());
+                updateMode();
+                reportLatency (engine.getLatencySamples());
+            }
+
+            break;
+
+        case bypass:
+            engine.setBypassed (parameter.getBoolValue());
+            break;
+
+        case sidechainMode:
+            engine.setExternalSidechain (parameter.getIntValue() == 1);
+            break;
+
+        case deltaMode:
+            engine.setDelta (parameter.getBoolValue());
+            break;
+
+        case meterSpeed:
+            engine.setMeterSpeed (parameter.getIntValue());
+            break;
+
+        default:
+            break;
+    }
+}
+
+/** For the engine of the other number of channels, when it takes over. */
+void KelvorProcessor::updateAll()
+{
+    updateMode();
+    updateGains();
+    engine.setBypassed (getParams().getParameter (bypass).getBoolValue());
+    engine.setDelta (getParams().getParameter (deltaMode).getBoolValue());
+}
+
+void KelvorProcessor::updateMode()
+{
+    const auto& mode = getMode (getParams());
+    engine.setFeedback (mode.feedback);
+    engine.setSecondStage (mode.twoStage, mode.stage2Time1, mode.stage2Time2, 1.0 - mode.stage2Split / 100.0);
+    engine.setSaturation (mode.saturation);
+
+    // Both topologies have settings of their own.
+    updateSidechainFilter();
+    updateTimes();
+    updateCurve();
+    engine.setMeterSpeed (getParams().getParameter (meterSpeed).getIntValue());
+}
+
+void KelvorProcessor::updateSidechainFilter()
+{
+    engine.setSidechainFilter (getParams().getParameter (sideHP).getProcessingValue(),
+                               getParams().getParameter (sideHPOn).getBoolValue(), getMode (getParams()).allPass);
+}
+
+void KelvorProcessor::updateTimes()
+{
+    const auto& mode = getMode (getParams());
+    engine.setTimes (getParams().getParameter (attack).getProcessingValue() / 1000.0,
+                     getParams().getParameter (release).getProcessingValue() / 1000.0,
+                     1.0 - mode.position, ! mode.kneeRule);
+}
+
+void KelvorProcessor::updateCurve()
+{
+    engine.setCurve (getParams().getParameter (ratio).getProcessingValue(), getParams().getParameter (knee).getProcessingValue(),
+                     getParams().getParameter (threshold).getProcessingValue(), getMode (getParams()).kneeRule);
+}
+
+void KelvorProcessor::updateGains()
+{
+    engine.setGains (getParams().getParameter (makeup).getProcessingValue(),
+                     getParams().getParameter (dryMix).getProcessingValue() / 100.0,
+                     getParams().getParameter (output).getProcessingValue());
+}
+
+//==============================================================================
+/** A stereo chunk with values beyond this is a fault of somebody's, not sound. */
+static constexpr double loudestSample = 100000.0;
+
+static void load (Block<double>& block, const juce::AudioBuffer<double>& buffer, int start)
+{
+    std::copy_n (buffer.getReadPointer (0, start), block.count, block.samples);
+
+    // Otherwise the filters would never recover.
+    if (! std::all_of (block.begin(), block.end(), [] (double x) { return std::isfinite (x); }))
+        std::fill (block.begin(), block.end(), 0.0);
+}
+
+static void load (Block<S_Sample>& block, const juce::AudioBuffer<double>& buffer, int start)
+{
+    const auto* left = buffer.getReadPointer (0, start);
+    const auto* right = buffer.getReadPointer (juce::jmin (1, buffer.getNumChannels() - 1), start);
+    bool usable = true;
+
+    for (int i = 0; i < block.count; ++i)
+    {
+        block[i] = { left[i], right[i] };
+        usable = usable && std::abs (left[i]) < loudestSample && std::abs (right[i]) < loudestSample;
+    }
+
+    if (! usable)
+        std::fill (block.begin(), block.end(), S_Sample (0.0));
+}
+
+static void store (const Block<double>& block, juce::AudioBuffer<double>& buffer, int start)
+{
+    std::copy_n (block.samples, block.count, buffer.getWritePointer (0, start));
+}
+
+static void store (const Block<S_Sample>& block, juce::AudioBuffer<double>& buffer, int start)
+{
+    for (int channel = 0; channel < 2; ++channel)
+        for (int i = 0; i < block.count; ++i)
+            buffer.getWritePointer (channel, start)[i] = block[i][size_t (channel)];
+}
+
+template <typename T>
+void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::AudioBuffer<double>& sidechain, bool bypassed)
+{
+    Block<T> samples, sidechainSamples;
+
+    for (int start = 0; start < main.getNumSamples(); start += samples.count)
+    {
+        samples.count = sidechainSamples.count = juce::jmin (Block<T>::capacity, main.getNumSamples() - start);
+        load (samples, main, start);
+        load (sidechainSamples, sidechain, start);
+        engine.process (samples, sidechainSamples, bypassed);
+        store (samples, main, start);
+        dispatchParameterChangesIncrementally (samples.count);
+    }
+}
+
+void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool bypassed)
+{
+    const juce::ScopedNoDenormals noDenormals;
+    dispatchParameterChanges();
+
+    auto main = getBusBuffer (buffer, true, 0);
+    const auto sidechain = isSidechainActive() ? getBusBuffer (buffer, true, 1) : main;
+
+    if (main.getNumChannels() == 1)
+        process<double> (main, sidechain, bypassed);
+    else
+        process<S_Sample> (main, sidechain, bypassed);
+
+    updateMeters (bypassed);
+}
+
+//==============================================================================
+void KelvorProcessor::updateMeters (bool bypassed)
+{
+    const KelvorCompressor* compressors[] { &engine.getCompressor(), &engine.getStereoCompressor (0), &engine.getStereoCompressor (1) };
+
+    for (size_t i = 0; i < meters.size(); ++i)
+    {
+        const auto& compressor = *compressors[i];
+        meters[i].gain = compressor.meterSpeed == 1 ? compressor.getPeakGain() : compressor.getSlowGain();
+        meters[i].level = compressor.getLevel();
+    }
+
+    sidechainActive = isSidechainActive();
+    monoBus = getChannelCountOfBus (true, 0) == 1;
+    lastBlockBypassed = bypassed;
+}
+
+juce::var KelvorProcessor::getValue (int id)
+{
+    static constexpr double lowestReading = 1.0e-10;
+    const auto getGain = [this] (size_t meter) { return std::max (meters[meter].gain.load(), lowestReading); };
+    const auto getLevel = [this] (size_t meter) { return 20.0 * std::log10 (std::max (meters[meter].level.load(), lowestReading)); };
+
+    switch (id)
+    {
+        case sidechainIsActive:     return sidechainActive.load();
+        case busIsMono:             return monoBus.load();
+        case lastBlockWasBypassed:  return lastBlockBypassed.load();
+        case gain:                  return getGain (0);
+        case level:                 return getLevel (0);
+        case firstGain:             return getGain (1);
+        case secondGain:            return getGain (2);
+        case firstLevel:            return getLevel (1);
+        case secondLevel:           return getLevel (2);
+        default:                    return {};
+    }
+}
+
+} // namespace qelt

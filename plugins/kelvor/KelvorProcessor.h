@@ -1,0 +1,66 @@
+#pragma once
+#include "kelvor/KelvorParameters.h"
+#include "kelvor/engine/KelvorEngine.h"
+#include "qelt/core/QeltProcessor.h"
+#include <array>
+
+namespace qelt
+{
+
+extern const QeltProduct kelvorProduct;
+
+/** QELT Kelvor, the compressor. */
+class KelvorProcessor : public QeltProcessor
+{
+public:
+    /** What the meters of its editor ask for. Gains are linear, levels in decibels. The compressor that makes the gain
+        comes first, then those of the two channels. */
+    enum DataId
+    {
+        sidechainIsActive, busIsMono, lastBlockWasBypassed, gain, level, firstGain, secondGain, firstLevel, secondLevel,
+        numDataIds
+    };
+
+    KelvorProcessor();
+    ~KelvorProcessor() override;
+
+    double getTailLengthSeconds() const override;
+    juce::AudioProcessorEditor* createEditor() override;
+    bool isBusesLayoutSupported (const BusesLayout&) const override;
+
+protected:
+    void prepareEngine() override;
+    void processDoubleBlock (juce::AudioBuffer<double>&, bool bypassed) override;
+    void parameterChanged (int index) override;
+    juce::var getValue (int id) override;
+
+private:
+    struct MeterReading
+    {
+        std::atomic<double> gain { 1.0 }, level { 0.0 };
+    };
+
+    void installSnapPoints();
+
+    template <typename T>
+    void process (juce::AudioBuffer<double>& main, const juce::AudioBuffer<double>& sidechain, bool bypassed);
+
+    bool isSidechainActive() const;
+    Quality getWantedQuality() const;
+
+    void updateAll();
+    void updateMode();
+    void updateSidechainFilter();
+    void updateTimes();
+    void updateCurve();
+    void updateGains();
+    void updateMeters (bool bypassed);
+
+    KelvorEngine engine;
+
+    // Written after each block, for getValue.
+    std::array<MeterReading, 3> meters;
+    std::atomic<bool> sidechainActive { false }, monoBus { false }, lastBlockBypassed { false };
+};
+
+} // namespace qelt
