@@ -1,0 +1,34 @@
+#pragma once
+#include "data/xml_item.h"
+
+// A preset database is a tree of folders, "Directory" with their "Name", and presets, "preset" with their "name", at any
+// depth. These work on such trees; they are found by the tree's own rules, whatever the case of a name.
+
+// What tells presets apart when folders are merged: the name, or the content of a preset without one. Throws when a
+// nameless preset has sub-items.
+ZString GetNameKey(const ZXmlItem& preset);
+ZString GetContentKey(const ZXmlItem& preset);
+
+// Takes the white space around the names of all presets, and all but one character of it inside.
+void NormalizePresetNames(ZXmlItem& root);
+
+struct ZPresetMergeOptions {
+    // What happens to a preset that the target folder has already. Add doesn't look.
+    enum class Mode { Keep, Replace, Add };
+    Mode mode = Mode::Keep;
+    // For the presets that arrive; none when negative.
+    int32_t exchangeIndex = -1;
+    // Folders that arrive are renamed after the kind of sound that their names tell: "Deep Basses" is "Bass".
+    bool categories = false;
+};
+
+// Brings the presets and folders of the source into the target and gives the number of presets added or replaced. Presets
+// that arrive with the same name are all added. A folder without a name throws; what was merged before stays.
+int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options);
+
+// Marks the presets of a folder, at any depth, and gives their number. Those that have a mark keep it unless told otherwise.
+int32_t SetExchangeIndex(ZXmlItem& folder, bool overwrite, const ZString& index);
+
+// Packs every preset into the form in which databases are stored, and leaves the folder "ONLINE EXCHANGE" without folders
+// of its own. Gives the number of changes: 0 when there is nothing to save, and when a preset without a name stopped it.
+int32_t CompactDatabase(ZXmlItem& root);
