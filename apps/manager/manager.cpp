@@ -32,7 +32,7 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     , model(dataFolder, !arguments.cloud)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , isOffline(!server.TestConnection())
-    , installer(model, { server, worker, dialogs, progress },
+    , installer(model, { server, worker, dialogs, progress, &presets },
                 { .silent = arguments.silent, .cloud = arguments.cloud, .offline = isOffline })
 {
     WriteToLog(isOffline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");

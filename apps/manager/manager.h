@@ -1,6 +1,7 @@
 #pragma once
 #include "apps/manager/arguments.h"
 #include "install/installer.h"
+#include "presets/preset_file_merger.h"
 
 // Everything the program works with, made in the order in which the parts need each other: settings, connection,
 // catalogue, model, commands. The window shows it; a silent run uses it alone.
@@ -17,6 +18,7 @@ public:
     // The server could not be reached when the program started.
     const bool isOffline;
     DownloadProgress progress;
+    ZPresetFileMerger presets;
     ZWorker worker;
     ZInstaller installer;
 
