@@ -4,6 +4,7 @@
 #include "foundation/exception.h"
 #include "foundation/fold.h"
 #include "foundation/format.h"
+#include "install/old_installations.h"
 #include "runtime/log.h"
 
 using Request = ZInstallerPackage::Request;
@@ -24,6 +25,13 @@ ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, M
     , m_appliedFormats(GetFormats())
     , m_run(model, services, mode.silent)
 {
+    m_run.OnEnded.AddHandler(this, &ZInstaller::OnRunEnded);
+}
+
+void ZInstaller::OnRunEnded(ZEventArgs& args)
+{
+    if (Kind(args.value) != Kind::UninstallAll && m_run.GetFailures().empty())
+        m_appliedFormats = m_run.GetFormats();
 }
 
 // --- Formats ---
@@ -74,15 +82,18 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
         return false;
     m_run.ClearFailures();
     const std::vector<ZPluginRow*> rows = FindRows(names);
-    if (rows.empty())
+    if (rows.empty()) {
         m_run.AddFailure("The catalogue has none of the plugins to install.");
+        return false;
+    }
+    const bool repair = RemoveOldInstallations(m_model.definition, m_dialogs, true) == ZOldInstallations::Removed;
     bool allSelected = false;
     for (const ZPluginRow* row : rows)
         allSelected |= row->all;
     for (ZInstallerPackage& package : m_model.packages)
         package.plugins.clear();
     for (ZPluginRow* row : rows)
-        RequestInstallation(*row, allSelected, false, false);
+        RequestInstallation(*row, allSelected, repair, false);
     return m_run.Start(Kind::InstallChange, GetFormats());
 }
 
@@ -91,6 +102,10 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (IsBusy())
         return false;
     m_run.ClearFailures();
+    const ZOldInstallations old = RemoveOldInstallations(m_model.definition, m_dialogs, false);
+    if (old == ZOldInstallations::KeptByUser)
+        return false;
+    repair |= old == ZOldInstallations::Removed;
     bool anySelected = false;
     bool allSelected = false;
     for (const ZPluginRow& row : m_model.rows) {
@@ -127,7 +142,6 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
         else
             m_run.AddFailure("Some plugins can't be uninstalled, because the record of their installation is missing.");
     }
-    m_appliedFormats = formats;
     if (m_run.Start(Kind::InstallChange, formats))
         return true;
     WriteToLog("Install/change: Nothing new to install / change.");
@@ -167,9 +181,11 @@ void ZInstaller::RequestInstallation(ZPluginRow& row, bool allSelected, bool rep
 {
     row.installRequested = true;
     row.Refresh();
+    bool hasBinaries = false;
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsArchitectureEnabled() || !(IsNeeded(package, row, allSelected) || (repair && package.installed)))
             continue;
+        hasBinaries |= package.IsBinaryPackage();
         if (!package.HasVersion()) {
             m_run.AddFailure("The catalogue has no version of package " + package.GetName() + '.');
             continue;
@@ -179,9 +195,12 @@ void ZInstaller::RequestInstallation(ZPluginRow& row, bool allSelected, bool rep
         const bool byPlugin = EqualNoCaseFolded(group, u"gbypluginname") || EqualNoCaseFolded(group, u"ubypluginname");
         if (package.IsBinaryPackage() || (byPlugin && !allSelected))
             Append(package.plugins, row.GetPackageNames());
+        package.recheck = repair;
         package.redownload = redownload;
         package.SetRequest(Request::Install);
     }
+    if (!hasBinaries)
+        m_run.AddFailure("The catalogue has no package with plugin " + row.name + '.');
 }
 
 // The installed plug-ins once more, from the binary package.
@@ -233,6 +252,8 @@ bool ZInstaller::UninstallAll()
     if (IsBusy())
         return false;
     m_run.ClearFailures();
+    if (RemoveOldInstallations(m_model.definition, m_dialogs, false) == ZOldInstallations::KeptByUser)
+        return false;
     if (!m_model.IsAnyPackageInstalled()) {
         if (!ForgetPlugins())
             m_dialogs.Error("Nothing to uninstall, you have to install some plugin first!");

@@ -3,7 +3,7 @@
 
 // The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that does
 // the work; it does nothing while another run is going on.
-class ZInstaller {
+class ZInstaller : public ZEventTarget {
 public:
     struct Mode {
         // Nobody is looking: everything is done without asking, and in the end a run gives up.
@@ -37,6 +37,7 @@ public:
     ZInstallRun& GetRun() { return m_run; }
 
 private:
+    void OnRunEnded(ZEventArgs& args);
     bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
     std::vector<ZPluginRow*> FindRows(const ZStringArray& names);
     bool CheckVst64Folder();
@@ -53,7 +54,7 @@ private:
     ZInstallModel& m_model;
     ZDialogs& m_dialogs;
     const Mode m_mode;
-    // Those of the last installation in this session.
+    // Those that the installed plug-ins have, as far as this session knows.
     ZPluginFormats m_appliedFormats;
     ZInstallRun m_run;
 };

@@ -59,7 +59,8 @@ public:
     bool installed = false;
     // The file is complete on this disk.
     bool downloaded = false;
-    // Nothing that is on the disk may be used.
+    // For a repair: what is on the disk is compared with the server's present list, or not used at all.
+    bool recheck = false;
     bool redownload = false;
     // The plug-ins that the next installation or removal is about. What else the package holds stays as it is.
     ZStringArray plugins;

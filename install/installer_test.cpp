@@ -224,6 +224,26 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
 }
 
+TEST_F(InstallerTest, APluginWithoutItsPackageIsAFailure)
+{
+    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddData("Common", "17.01");
+    server.Save();
+    struct { const char* what; const char* folder; } cases[] = {
+        { "no package in the definition", "BINEffects/binx64" },
+        { "no version of a package that the plug-in needs", "Data/Common" },
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        ZXmlItem& files = *server.definition.FindSubItemWhere("files", "path", c.folder);
+        files.SetAttribute("path", "Misspelled");
+        server.Save();
+        Session session(*this);
+        EXPECT_NE(session.Install({ "Alpha" }), "");
+        files.SetAttribute("path", c.folder);
+    }
+}
+
 TEST_F(InstallerTest, ACatalogueCantLeadOutOfTheDataFolder)
 {
     server.AddPlugins({ "Alpha" }, "17.01");

@@ -45,8 +45,11 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
     CollectInstallations();
     std::move(m_removals.begin(), m_removals.end(), std::back_inserter(m_members));
     m_removals.clear();
-    if (m_members.empty())
+    if (m_members.empty()) {
+        m_model.ClearRequests();
+        ShowFailures();
         return false;
+    }
     m_kind = kind;
     m_formats = formats;
     m_cancelled = false;
@@ -77,6 +80,8 @@ void ZInstallRun::CollectInstallations()
         member.progressEnd = position * DownloadShare;
         try {
             member.packagePath = JoinUntrustedPath(m_model.dataFolder, package.GetLocalPath() + u'/' + package.GetFileName());
+            if (package.redownload && ZFile::Exists(member.packagePath))
+                ZFile::Delete(member.packagePath);
         } catch (const ZException& exception) {
             AddFailure(exception.GetMessage());
             isSound = false;
@@ -144,7 +149,7 @@ ZWorker::Job ZInstallRun::DownloadJob(Member& member)
         .path = package.GetDownloadPath(),
         .md5Path = package.GetMd5Path(),
         .localPath = member.packagePath,
-        .redownload = package.redownload,
+        .redownload = package.recheck || package.redownload,
         .progressStart = &member == &m_members.front() ? 0 : (&member - 1)->progressEnd,
         .progressEnd = member.progressEnd,
     };
@@ -158,6 +163,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
     ZInstallerPackage& package = *member.package;
     package.downloaded = error.IsEmpty();
     if (package.downloaded) {
+        package.recheck = false;
         package.redownload = false;
         member.state = Member::State::OnDisk;
         return;
@@ -247,11 +253,17 @@ void ZInstallRun::End()
         AddFailure(ZFormat("{0} has been cancelled.", what));
     const bool succeeded = m_failures.empty();
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
-    OnEnded.ExecuteImmediately({this});
-    if (!succeeded && !m_cancelled)
-        m_services.dialogs.Error(EscapeXmlText(Join(m_failures, u"\n")));
-    else if (kind == Kind::InstallChange && succeeded)
+    OnEnded.ExecuteImmediately({this, int64_t(kind)});
+    if (!m_cancelled)
+        ShowFailures();
+    if (succeeded && kind == Kind::InstallChange)
         m_services.dialogs.Inform("Install/change of selected plugins finished successfully.");
+}
+
+void ZInstallRun::ShowFailures()
+{
+    if (!m_failures.empty())
+        m_services.dialogs.Error(EscapeXmlText(Join(m_failures, u"\n")));
 }
 
 // A plug-in is there when the binary package could be installed for it, and gone when it could be removed from it.

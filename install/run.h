@@ -27,12 +27,14 @@ public:
     ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool giveUp);
 
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
-    // nothing to do.
+    // nothing to do; failures are then shown at once.
     bool Start(Kind kind, const ZPluginFormats& formats);
     void Remove(ZInstallerPackage& package, const ZStringArray& plugins);
 
     // None between two runs.
     Kind GetKind() const { return m_kind; }
+    // Of the present or the last run.
+    const ZPluginFormats& GetFormats() const { return m_formats; }
     // It ends as soon as what is under way does. What was fetched stays on the disk for the next one.
     void Cancel();
 
@@ -42,6 +44,7 @@ public:
     void AddFailure(const ZString& message);
     void ClearFailures() { m_failures.clear(); }
 
+    // Its value is the kind of the run, which is over: a handler may start the next one.
     ZEvent OnEnded;
 
 private:
@@ -72,6 +75,7 @@ private:
     void GiveUpInstallations();
     void End();
     void UpdateRows();
+    void ShowFailures();
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;

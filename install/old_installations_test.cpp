@@ -1,0 +1,31 @@
+#include "install/old_installations.h"
+#include "data/file.h"
+#include "data/file_stream.h"
+#include "data/xml_item.h"
+#include "runtime/folders.h"
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+TEST(OldInstallations, ASilentRunDeletesOnlyProductFolders)
+{
+    const ZString home = ZString::FromUtf8(testing::TempDir()) + "oldInstallations";
+    setenv("HOME", home.ToUtf8().c_str(), 1);
+    const ZString programs = GetSystemPath(ZFolder::Programs) + "/Corvinta";
+    ZXmlItem definition;
+    for (const char* name : { "Old Audio Plugins", "Other", "../Corvinta/Outside Audio Plugins", "Missing" }) {
+        definition.AddSubItem("uninstall").SetValue(name);
+        if (ZString(name) != "Missing") {
+            ZFile::CreatePath(programs + u'/' + name);
+            ZFileStream(programs + u'/' + name + "/setup.state", ZFileMode::Create).Close();
+        }
+    }
+    ZSilentDialogs dialogs;
+    // Nobody agrees.
+    EXPECT_EQ(RemoveOldInstallations(definition, dialogs, false), ZOldInstallations::KeptByUser);
+    EXPECT_EQ(RemoveOldInstallations(definition, dialogs, true), ZOldInstallations::Removed);
+    EXPECT_FALSE(ZFile::Exists(programs + "/Old Audio Plugins"));
+    EXPECT_TRUE(ZFile::Exists(programs + "/Other"));
+    EXPECT_TRUE(ZFile::Exists(programs + "/Outside Audio Plugins"));
+    ZFile::DeleteFolder(programs);
+    EXPECT_EQ(RemoveOldInstallations(definition, dialogs, false), ZOldInstallations::None);
+}
