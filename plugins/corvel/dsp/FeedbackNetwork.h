@@ -255,8 +255,8 @@ private:
     int counter = 0;
 };
 
-/** The same signals, some samples later. */
-inline Modulation operator+ (Modulation m, int samples)
+/** The same signals from a later sample on. */
+inline Modulation skip (Modulation m, int samples)
 {
     for (auto& signal : m)
         if (signal != nullptr)

@@ -168,9 +168,9 @@ TEST (CorvelParts, NetworkEqualsItsPlainForm)
 
         for (int done = 0, wanted = 1; done < count; wanted = wanted % 90 + 7)
         {
-            const int n = network.beginStretch (modulation + done, std::min (wanted, count - done));
+            const int n = network.beginStretch (skip (modulation, done), std::min (wanted, count - done));
             ASSERT_GT (n, 0);
-            network.process (input.data() + done, modulation + done, left.data() + done, right.data() + done, n);
+            network.process (input.data() + done, skip (modulation, done), left.data() + done, right.data() + done, n);
             done += n;
         }
 

@@ -16,7 +16,7 @@ public:
         for (auto& t : tanks)
             t.prepare (sampleRate);
 
-        for (auto* buffer : { &leftInput, &rightInput, &secondLeft, &secondRight })
+        for (auto* buffer : { &firstInput, &secondInput, &secondLeft, &secondRight, &unused })
             buffer->assign ((size_t) longestBlock, 0.0f);
     }
 
@@ -56,43 +56,50 @@ public:
         for (int i = 1; i < (int) modulation.size(); ++i)
             modulation[(size_t) i] = modulators.get (i);
 
-        const bool stereo = channelCount > 1;
+        const bool stereo = channelCount == 2, crossFed = stereo && stereoInput;
+        const bool usesSecond = crossFed || mode >= 2;
         float* left = channels[0];
-        float* right = stereo ? channels[1] : secondRight.data();
-        std::copy (left, left + count, leftInput.begin());
-        std::copy (right, right + count, rightInput.begin());
+        float* right = stereo ? channels[1] : unused.data();
 
-        if (stereo && stereoInput)
+        // Each side, less half of the other, goes through a tank of its own.
+        const float other = crossFed ? crossFeed : 0.0f;
+
+        for (int i = 0; i < count; ++i)
         {
-            // Each side, less half of the other, goes through a tank of its own.
-            for (int i = 0; i < count; ++i)
-            {
-                leftInput[(size_t) i] = left[i] - crossFeed * right[i];
-                rightInput[(size_t) i] = right[i] - crossFeed * left[i];
-            }
+            const float l = left[i], r = stereo ? right[i] : l;
+            firstInput[(size_t) i] = l - other * r;
+            secondInput[(size_t) i] = r - other * l;
         }
 
-        tanks[0].process (leftInput.data(), modulation, left, right, count);
+        tanks[0].process (firstInput.data(), modulation, left, right, count);
 
-        if ((stereo && (stereoInput || mode >= 2)) || mode >= 2)
+        // While it isn't used it stands still, and what it holds is old.
+        if (usesSecond && ! secondWasUsed)
+            tanks[1].reset();
+
+        secondWasUsed = usesSecond;
+
+        if (usesSecond)
         {
+            tanks[1].process (secondInput.data(), modulation, secondLeft.data(), secondRight.data(), count);
+
             // In mono and in mode 3 the tanks add up, otherwise each gives one side.
-            const bool sum = ! stereo || mode == 3;
-            tanks[1].process ((stereo ? rightInput : leftInput).data(), modulation, secondLeft.data(), secondRight.data(), count);
-
-            for (int i = 0; i < count; ++i)
+            if (! stereo || mode == 3)
             {
-                left[i] += sum ? secondLeft[(size_t) i] : 0.0f;
-                right[i] = sum ? right[i] + secondRight[(size_t) i] : secondRight[(size_t) i];
+                juce::FloatVectorOperations::add (left, secondLeft.data(), count);
+                juce::FloatVectorOperations::add (right, secondRight.data(), count);
+            }
+            else
+            {
+                juce::FloatVectorOperations::copy (right, secondRight.data(), count);
             }
         }
 
-        if (stereo && stereoInput)
-            for (int i = 0; i < count; ++i)
-            {
-                left[i] *= crossFedGain;
-                right[i] *= crossFedGain;
-            }
+        if (crossFed)
+        {
+            juce::FloatVectorOperations::multiply (left, crossFedGain, count);
+            juce::FloatVectorOperations::multiply (right, crossFedGain, count);
+        }
     }
 
 private:
@@ -100,9 +107,9 @@ private:
 
     std::array<Tank, 2> tanks;
     ModulationMatrix modulators;
-    std::vector<float> leftInput, rightInput, secondLeft, secondRight;
+    std::vector<float> firstInput, secondInput, secondLeft, secondRight, unused;
     int mode = 0;
-    bool stereoInput = false;
+    bool stereoInput = false, secondWasUsed = false;
 };
 
 } // namespace corvel

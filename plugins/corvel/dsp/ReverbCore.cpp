@@ -5,8 +5,8 @@ namespace corvel
 
 void ReverbCore::prepare (double sampleRate, int longestBlock)
 {
-    const int octaves = (int) (sampleRate / 44100.0);
-    const int factorA = std::max (1, octaves * 3), factorB = std::max (1, octaves);
+    const int multiple = (int) (sampleRate / 44100.0);
+    const int factorA = std::max (1, multiple * 3), factorB = std::max (1, multiple);
 
     converterA.prepare (sampleRate, factorA, longestBlock);
     converterB.prepare (sampleRate, factorB, longestBlock);

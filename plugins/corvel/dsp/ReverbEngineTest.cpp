@@ -274,23 +274,28 @@ TEST (ReverbEngine, PreDelay)
         ASSERT_NEAR (late.getSample (0, i + 4410), direct.getSample (0, i), 1.0e-4f) << i;
 }
 
-TEST (ReverbEngine, PreDelaySwitchedOnBringsNothingOldBack)
+TEST (ReverbEngine, WhatIsSwitchedOnBringsNothingOldBack)
 {
-    EngineSettings delayed, direct;
+    EngineSettings plain, delayed, stereo;
+    plain.decaySeconds = delayed.decaySeconds = stereo.decaySeconds = 0.5f;
     delayed.preDelayMs = 200.0f;
-    direct.decaySeconds = delayed.decaySeconds = 0.5f;
-    Engine engine (delayed);
-    auto buffer = makeNoise (2, 44100);
-    engine.process (buffer);
+    stereo.stereoInput = true;
 
-    // The tail dies away, with the noise still in the delay line.
-    engine.engine.setParameters (direct);
-    buffer.setSize (2, 3 * 44100);
-    buffer.clear();
-    engine.process (buffer);
+    for (const auto& s : { delayed, stereo })
+    {
+        Engine engine (s);
+        auto buffer = makeNoise (2, 44100);
+        engine.process (buffer);
 
-    engine.engine.setParameters (delayed);
-    buffer.clear();
-    engine.process (buffer);
-    EXPECT_LT (buffer.getMagnitude (0, 44100), 1.0e-5f);
+        // The tail dies away. The delay line, or the second tank, still holds the noise.
+        engine.engine.setParameters (plain);
+        buffer.setSize (2, 3 * 44100);
+        buffer.clear();
+        engine.process (buffer);
+
+        engine.engine.setParameters (s);
+        buffer.clear();
+        engine.process (buffer);
+        EXPECT_LT (buffer.getMagnitude (0, 44100), 1.0e-5f) << s.preDelayMs;
+    }
 }

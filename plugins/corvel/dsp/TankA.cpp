@@ -200,8 +200,8 @@ void TankA::process (const float* input, const Modulation& modulation, float* le
         if (size.isDue())
             updateLengths();
 
-        n = network.beginStretch (modulation + done, n);
-        processStretch (input + done, modulation + done, left + done, right + done, n);
+        n = network.beginStretch (skip (modulation, done), n);
+        processStretch (input + done, skip (modulation, done), left + done, right + done, n);
         size.advance (n);
         done += n;
     }
