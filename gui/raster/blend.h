@@ -33,8 +33,9 @@ constexpr bool WritesAtZero = mode == ZBlendMode::Copy || FillsTransparent<mode>
 template <class Channel>
 static inline Channel Mix(Channel d, Channel result, Channel e)
 {
+    const Channel zero = d - d;
     const Channel rest = 255 - e;
-    return (d * (rest == 255 ? rest + 1 : rest) + result * (e == 255 ? e + 1 : e)) >> 8;
+    return (d * (rest + (rest == 255 ? zero + 1 : zero)) + result * (e + (e == 255 ? zero + 1 : zero))) >> 8;
 }
 
 template <ZBlendMode mode, class Channel>

@@ -4,6 +4,7 @@
 #include "gui/raster/blend.h"
 #include <cstring>
 #include <immintrin.h>
+#include <type_traits>
 
 #ifdef __AVX2__
 #define SIMD(name) _mm256_##name
@@ -13,7 +14,7 @@ using Bytes = __m256i;
 using Bytes = __m128i;
 #endif
 
-// A block of pixels is worked on in two halves, each channel in 16 bits.
+// A block of pixels is worked on in two halves, each channel in 16 bits: blue with red, and green with alpha.
 constexpr int32_t BlockSize = sizeof(Bytes) / sizeof(ZColor);
 typedef uint16_t Lanes __attribute__((vector_size(sizeof(Bytes))));
 
@@ -24,6 +25,11 @@ static inline Bytes Load(const ZColor* pixels)
     return bytes;
 }
 
+static inline void Store(ZColor* pixels, Bytes bytes)
+{
+    std::memcpy(static_cast<void*>(pixels), &bytes, sizeof bytes);
+}
+
 static inline Bytes Repeat(ZColor pixel)
 {
     int32_t bits;
@@ -31,55 +37,69 @@ static inline Bytes Repeat(ZColor pixel)
     return SIMD(set1_epi32)(bits);
 }
 
-// Each mask value as all four bytes of a pixel.
-static inline Bytes Spread(const uint8_t* mask)
+// Each pixel's alpha in both of its lanes.
+static inline Lanes AlphaOf(Bytes pixels)
+{
+#ifdef __AVX2__
+    return Lanes(_mm256_shuffle_epi8(pixels, _mm256_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1,
+        3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1)));
+#else
+    const Bytes alpha = _mm_srli_epi32(pixels, 24);
+    return Lanes(_mm_or_si128(alpha, _mm_slli_epi32(alpha, 16)));
+#endif
+}
+
+// The same of mask values, one a pixel.
+static inline Lanes CoverageOf(const uint8_t* mask)
 {
 #ifdef __AVX2__
     int64_t values;
     std::memcpy(&values, mask, sizeof values);
-    return _mm256_shuffle_epi8(_mm256_set1_epi64x(values),
-        _mm256_setr_epi8(0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3, 4, 4, 4, 4, 5, 5, 5, 5, 6, 6, 6, 6, 7, 7, 7, 7));
+    return Lanes(_mm256_shuffle_epi8(_mm256_set1_epi64x(values), _mm256_setr_epi8(0, -1, 0, -1, 1, -1, 1, -1, 2, -1, 2, -1,
+        3, -1, 3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6, -1, 7, -1, 7, -1)));
 #else
     int32_t values;
     std::memcpy(&values, mask, sizeof values);
-    const __m128i bytes = _mm_cvtsi32_si128(values);
-    const __m128i pairs = _mm_unpacklo_epi8(bytes, bytes);
-    return _mm_unpacklo_epi16(pairs, pairs);
+    const __m128i wide = _mm_unpacklo_epi8(_mm_cvtsi32_si128(values), __m128i{});
+    return Lanes(_mm_unpacklo_epi16(wide, wide));
 #endif
 }
 
-// The halves aren't the left and right one, but Join puts everything back.
-static inline Lanes FirstHalf(Bytes bytes) { return Lanes(SIMD(unpacklo_epi8)(bytes, Bytes{})); }
-static inline Lanes SecondHalf(Bytes bytes) { return Lanes(SIMD(unpackhi_epi8)(bytes, Bytes{})); }
-static inline Bytes Join(Lanes first, Lanes second) { return SIMD(packus_epi16)(Bytes(first), Bytes(second)); }
-
-// Each pixel's alpha in all of its four lanes.
-static inline Lanes AlphaOf(Lanes pixels)
-{
-    return Lanes(SIMD(shufflehi_epi16)(SIMD(shufflelo_epi16)(Bytes(pixels), 0xff), 0xff));
-}
-
 template <ZBlendMode mode>
-static inline Lanes ApplyToLanes(Lanes pixels, Lanes color, Lanes e)
+static inline Bytes ApplyToBlock(Bytes pixels, Bytes color, Lanes e)
 {
-    const Lanes isAlpha = Lanes(SIMD(set1_epi64x)(int64_t(0xffff000000000000)));
+    const Bytes isAlpha = SIMD(set1_epi32)(int32_t(0xff000000));
     if constexpr (mode == ZBlendMode::Copy) {
-        return (color & ~isAlpha) | (e & isAlpha);
+        return (color & ~isAlpha) | (Bytes(e << 8) & isAlpha);
     } else {
-        // Nothing is mixed into the alpha channel.
-        const Lanes result = ApplyToChannel<mode, Lanes>(pixels, color, e & ~isAlpha);
-        if constexpr (!FillsTransparent<mode>) {
-            return result;
-        } else {
-            const Lanes isTransparent = Lanes(AlphaOf(pixels) == 0);
-            Lanes alpha = pixels + (mode == ZBlendMode::Overlay ? e : e & isTransparent);
-            alpha = alpha < 255 ? alpha : Lanes{} + 255;
-            return (((isTransparent & color) | (~isTransparent & result)) & ~isAlpha) | (alpha & isAlpha);
+        const Lanes blueRed = ApplyToChannel<mode, Lanes>(Lanes(pixels) & 255, Lanes(color) & 255, e);
+        const Lanes greenAlpha = ApplyToChannel<mode, Lanes>(Lanes(pixels) >> 8, Lanes(color) >> 8, e);
+        Bytes result = Bytes(blueRed | (greenAlpha << 8));
+        Bytes alpha = pixels;
+        if constexpr (FillsTransparent<mode>) {
+            const Bytes isTransparent = SIMD(cmpeq_epi32)(pixels & isAlpha, Bytes{});
+            result = (color & isTransparent) | (result & ~isTransparent);
+            const Lanes sum = (Lanes(pixels) >> 8) + (mode == ZBlendMode::Overlay ? e : e & Lanes(isTransparent));
+            alpha = Bytes((sum < 255 ? sum : Lanes{} + 255) << 8);
         }
+        return (result & ~isAlpha) | (alpha & isAlpha);
     }
 }
 
-// Where a row's colours come from: one for all pixels, one through a mask, or one for each.
+// Pictures and masks have long runs where a block's pixels are all hidden or all covered.
+enum class Cover { None, Partly, Full };
+
+static inline Cover CoverOf(Lanes alphas)
+{
+    const auto isAll = [alphas](uint16_t value) {
+        const auto isEqual = uint32_t(SIMD(movemask_epi8)(Bytes(alphas == value)));
+        return isEqual == uint32_t(-1) >> (32 - sizeof(Bytes));
+    };
+    return isAll(0) ? Cover::None : isAll(255) ? Cover::Full : Cover::Partly;
+}
+
+// Where a row's colours come from: one for all pixels, one through a mask, or one for each. Blocks are named by their
+// first pixel.
 
 struct OneColor {
     const ZColor color;
@@ -89,13 +109,8 @@ struct OneColor {
     ZColor ColorAt(int32_t) const { return color; }
     ZHsv HsvAt(int32_t) const { return hsv; }
     uint32_t AlphaAt(int32_t) const { return e; }
-
-    bool IsBlockInvisible(int32_t) const { return e == 0; }
-    void GetBlock(int32_t, Lanes (&colors)[2], Lanes (&alphas)[2]) const
-    {
-        colors[0] = colors[1] = FirstHalf(Repeat(color));
-        alphas[0] = alphas[1] = Lanes{} + uint16_t(e);
-    }
+    Bytes BlockAt(int32_t) const { return Repeat(color); }
+    Lanes BlockAlphasAt(int32_t) const { return Lanes{} + uint16_t(e); }
 };
 
 struct MaskedColor {
@@ -106,20 +121,8 @@ struct MaskedColor {
     ZColor ColorAt(int32_t) const { return color; }
     ZHsv HsvAt(int32_t) const { return hsv; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(color.alpha, mask[i]); }
-
-    bool IsBlockInvisible(int32_t i) const
-    {
-        static constexpr uint8_t none[BlockSize] = {};
-        return std::memcmp(mask + i, none, sizeof none) == 0;
-    }
-    void GetBlock(int32_t i, Lanes (&colors)[2], Lanes (&alphas)[2]) const
-    {
-        const Bytes coverage = Spread(mask + i);
-        const auto alpha = uint16_t(color.alpha + 1);
-        colors[0] = colors[1] = FirstHalf(Repeat(color));
-        alphas[0] = (FirstHalf(coverage) * alpha) >> 8;
-        alphas[1] = (SecondHalf(coverage) * alpha) >> 8;
-    }
+    Bytes BlockAt(int32_t) const { return Repeat(color); }
+    Lanes BlockAlphasAt(int32_t i) const { return (CoverageOf(mask + i) * uint16_t(color.alpha + 1)) >> 8; }
 };
 
 template <ZBlendMode mode>
@@ -130,38 +133,31 @@ struct Picture {
     ZColor ColorAt(int32_t i) const { return source[i]; }
     ZHsv HsvAt(int32_t i) const { return IsHueMode<mode> ? source[i].ToHsv() : ZHsv{}; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(source[i].alpha, opacity); }
-
-    bool IsBlockInvisible(int32_t i) const
-    {
-        const Bytes alpha = SIMD(srli_epi32)(Load(source + i), 24);
-        return SIMD(movemask_epi8)(SIMD(cmpgt_epi32)(alpha, Bytes{})) == 0;
-    }
-    void GetBlock(int32_t i, Lanes (&colors)[2], Lanes (&alphas)[2]) const
-    {
-        const Bytes pixels = Load(source + i);
-        colors[0] = FirstHalf(pixels);
-        colors[1] = SecondHalf(pixels);
-        for (int half = 0; half < 2; ++half)
-            alphas[half] = ((AlphaOf(colors[half]) + 1) * opacity) >> 8;
-    }
+    Bytes BlockAt(int32_t i) const { return Load(source + i); }
+    Lanes BlockAlphasAt(int32_t i) const { return ((AlphaOf(Load(source + i)) + 1) * opacity) >> 8; }
 };
+
+template <ZBlendMode mode, class Colors>
+static inline void DrawBlock(ZColor* pixels, int32_t i, const Colors& colors)
+{
+    const Lanes alphas = colors.BlockAlphasAt(i);
+    const Cover cover = WritesAtZero<mode> || std::is_same_v<Colors, OneColor> ? Cover::Partly : CoverOf(alphas);
+    if (cover == Cover::None)
+        return;
+    const Bytes old = Load(pixels + i);
+    const Bytes color = colors.BlockAt(i);
+    const Bytes isAlpha = SIMD(set1_epi32)(int32_t(0xff000000));
+    const bool isCopied = mode == ZBlendMode::AlphaBlend && cover == Cover::Full;
+    Store(pixels + i, isCopied ? (color & ~isAlpha) | (old & isAlpha) : ApplyToBlock<mode>(old, color, alphas));
+}
 
 template <ZBlendMode mode, class Colors>
 static inline void DrawRow(ZColor* pixels, int32_t count, const Colors colors)
 {
     int32_t i = 0;
     if constexpr (IsChannelMode<mode>)
-        for (; i <= count - BlockSize; i += BlockSize) {
-            if (!WritesAtZero<mode> && colors.IsBlockInvisible(i))
-                continue;
-            Lanes color[2];
-            Lanes alpha[2];
-            colors.GetBlock(i, color, alpha);
-            const Bytes old = Load(pixels + i);
-            const Bytes drawn = Join(ApplyToLanes<mode>(FirstHalf(old), color[0], alpha[0]),
-                ApplyToLanes<mode>(SecondHalf(old), color[1], alpha[1]));
-            std::memcpy(static_cast<void*>(pixels + i), &drawn, sizeof drawn);
-        }
+        for (; i <= count - BlockSize; i += BlockSize)
+            DrawBlock<mode>(pixels, i, colors);
     for (; i < count; ++i) {
         const uint32_t e = colors.AlphaAt(i);
         if (WritesAtZero<mode> || e != 0)
