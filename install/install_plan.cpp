@@ -61,7 +61,8 @@ public:
         }
     }
 
-    // The component is the script itself or one of its copies: the same tree in another folder.
+    // The component is the script itself or one of its copies: the same tree in another folder, unless the copy has a tree
+    // of its own, for a format that has other files.
     void AddComponent(const ZXmlItem& component)
     {
         if (!component.GetAttributeBool("enabled"))
@@ -74,7 +75,8 @@ public:
             Add({ ZInstallStep::Kind::CreateFolder, m_folder });
         // The folders inside a bundle are part of it.
         const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasExtension(GetFileName(m_folder));
-        AddItems(m_folder, m_script, { .isFlat = isFlat });
+        const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
+        AddItems(m_folder, hasTree ? component : m_script, { .isFlat = isFlat });
         if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
             Add({ ZInstallStep::Kind::RemoveFolder, m_folder });
     }

@@ -1,4 +1,5 @@
 #include "install/installer.h"
+#include "data/file_stream.h"
 #include "install/testing/server_tree.h"
 #include "runtime/folders.h"
 #include <cstdlib>
