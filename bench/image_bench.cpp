@@ -52,7 +52,7 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         });
 
     std::snprintf(name, sizeof name, "FillRect %s", size);
-    CompareSpeed(name, "memset",
+    CompareSpeed(name, "pixman_fill",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.FillRect(all, ZColor::Rgb(3, 1, 2));
@@ -60,8 +60,7 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         },
         [&] {
             for (int i = 0; i < repeats; ++i) {
-                std::memset(static_cast<void*>(target.GetPixels()), 1, bytes);
-                asm volatile("" ::: "memory");
+                pixman_fill(reinterpret_cast<uint32_t*>(target.GetPixels()), width, 32, 0, 0, width, height, 0xFF030102);
             }
             return Probe(target);
         });
@@ -197,5 +196,6 @@ int main()
     CompareCopies("24 x 24", 24, 24, 10000);
     CompareStretch("StretchFrom 960 x 540 to 1920 x 1080", {960, 540}, {1920, 1080}, 1);
     CompareStretch("StretchFrom 1920 x 1080 to 1300 x 700", {1920, 1080}, {1300, 700}, 1);
+    CompareStretch("StretchFrom 1920 x 1080 to the same", {1920, 1080}, {1920, 1080}, 1);
     CompareStretch("StretchFrom 16 x 16 to 24 x 24", {16, 16}, {24, 24}, 1000);
 }

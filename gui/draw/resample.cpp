@@ -1,7 +1,6 @@
 #include "gui/draw/resample.h"
 #include <algorithm>
 #include <cmath>
-#include <emmintrin.h>
 
 // Into 0..last; no number gives 0.
 static float ClampPosition(float position, int32_t last)
@@ -109,9 +108,11 @@ bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirs
 
 ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& columns, ZSampling quality)
     : m_source(source), m_columns(columns),
-      m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality)
+      m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality),
+      m_isSameWidth(columns.step == 1 && columns.start == std::floor(columns.start)
+          && columns.start >= 0 && columns.start + float(GetWidth()) <= float(source.GetWidth()))
 {
-    if (m_quality == ZSampling::Bicubic)
+    if (m_quality == ZSampling::Bicubic || (m_quality == ZSampling::Bilinear && m_isSameWidth))
         return;
     const auto width = size_t(GetWidth());
     m_positions.resize(width);
@@ -122,39 +123,28 @@ ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& column
     }
     // Four at a time.
     m_positions.resize((width + 3) & ~size_t(3));
-    m_weights.resize(m_positions.size());
+    m_shares.resize(m_positions.size());
     for (size_t i = 0; i < width; ++i) {
         const Cell cell(columns.At(columns.first + int32_t(i)), source.GetWidth());
         m_positions[i] = cell.first;
-        std::fill_n(m_weights[i].share, 4, cell.FirstShare());
-        std::fill_n(m_weights[i].share + 4, 4, cell.SecondShare());
+        std::fill_n(m_shares[i].values, 4, cell.FirstShare());
+        std::fill_n(m_shares[i].values + 4, 4, cell.SecondShare());
     }
     for (Row& row : m_stretched)
         row.pixels.resize(m_positions.size());
 }
 
-const ZStretchedRows::Row& ZStretchedRows::Stretch(int32_t y, const Row& keep)
+const ZColor* ZStretchedRows::Stretch(int32_t y, const ZColor* other)
 {
+    if (m_isSameWidth)
+        return m_source.GetRow(y) + int32_t(m_columns.start);
     for (const Row& row : m_stretched)
         if (row.y == y)
-            return row;
-    Row& row = m_stretched[&keep == &m_stretched[0]];
+            return row.pixels.data();
+    Row& row = m_stretched[other == m_stretched[0].pixels.data()];
     row.y = y;
-    const ZColor* source = m_source.GetRow(y);
-    // A pixel from two neighbours, every channel in 16 bits.
-    const auto weigh = [&](size_t i) {
-        const __m128i pair = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(source + m_positions[i]));
-        const __m128i shares = _mm_load_si128(reinterpret_cast<const __m128i*>(m_weights[i].share));
-        return _mm_mullo_epi16(_mm_unpacklo_epi8(pair, _mm_setzero_si128()), shares);
-    };
-    const auto weighTwo = [&](size_t i) {
-        const __m128i first = weigh(i);
-        const __m128i second = weigh(i + 1);
-        return _mm_srli_epi16(_mm_add_epi16(_mm_unpacklo_epi64(first, second), _mm_unpackhi_epi64(first, second)), 8);
-    };
-    for (size_t i = 0; i < m_positions.size(); i += 4)
-        _mm_storeu_si128(reinterpret_cast<__m128i*>(&row.pixels[i]), _mm_packus_epi16(weighTwo(i), weighTwo(i + 2)));
-    return row;
+    ZMixRows::Get().neighbours(row.pixels.data(), m_positions.size(), m_source.GetRow(y), m_positions.data(), m_shares.data());
+    return row.pixels.data();
 }
 
 void ZStretchedRows::Sample(float y, ZColor* row)
@@ -172,19 +162,13 @@ void ZStretchedRows::Sample(float y, ZColor* row)
         return;
     }
     const Cell cell(y, m_source.GetHeight());
-    const Row& upper = Stretch(cell.first + (cell.weight == 255), m_stretched[1]);
+    const ZColor* upper = Stretch(cell.first + (cell.weight == 255), nullptr);
     if (cell.weight == 0 || cell.weight == 255) {
-        std::copy_n(upper.pixels.data(), width, row);
+        std::copy_n(upper, width, row);
         return;
     }
-    const Row& lower = Stretch(cell.first + 1, upper);
-    const auto* first = reinterpret_cast<const uint8_t*>(upper.pixels.data());
-    const auto* second = reinterpret_cast<const uint8_t*>(lower.pixels.data());
-    auto* mixed = reinterpret_cast<uint8_t*>(row);
-    const uint16_t firstShare = cell.FirstShare();
-    const uint16_t secondShare = cell.SecondShare();
-    for (size_t i = 0; i < 4 * width; ++i)
-        mixed[i] = uint8_t(uint16_t(first[i] * firstShare + second[i] * secondShare) >> 8);
+    const ZColor* lower = Stretch(cell.first + 1, upper);
+    ZMixRows::Get().rows(row, width, upper, lower, cell.FirstShare(), cell.SecondShare());
 }
 
 void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)

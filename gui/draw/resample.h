@@ -1,5 +1,6 @@
 #pragma once
 #include "gui/draw/image.h"
+#include "gui/draw/mix_rows.h"
 
 // How one axis of a stretched copy maps the target onto the source: its ends onto the source's ends.
 struct ZStretchAxis {
@@ -28,23 +29,22 @@ public:
     void Sample(float y, ZColor* row);
 
 private:
-    // The two source pixels' shares for the four channels of each, in 256ths.
-    struct alignas(16) Weights {
-        uint16_t share[8];
-    };
     struct Row {
         int32_t y = -1;
         std::vector<ZColor> pixels;
     };
 
-    const Row& Stretch(int32_t y, const Row& keep);
+    // Leaves the other row alone.
+    const ZColor* Stretch(int32_t y, const ZColor* other);
 
     const ZBitmap& m_source;
     const ZStretchAxis m_columns;
     const ZSampling m_quality;
+    // Pixel by pixel: nothing to stretch.
+    const bool m_isSameWidth;
     // For each column the source pixel, or the left one of two.
     std::vector<int32_t> m_positions;
-    std::vector<Weights> m_weights;
+    std::vector<ZMixRows::Shares> m_shares;
     // Source rows that are stretched already; the next rows mostly need them again.
     Row m_stretched[2];
 };
