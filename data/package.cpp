@@ -101,11 +101,16 @@ ZString FullPath(const ZString& folder, const ZXmlItem& item)
     return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
 }
 
+bool IsMerged(const ZString& path, const ZExtractOptions& options)
+{
+    return options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets") && ZFile::Exists(path);
+}
+
 void ExtractFile(const ZPackage& package, const ZXmlItem& item, const ZString& path, const ZExtractOptions& options,
                  std::vector<uint8_t>& buffer, int64_t& done, int64_t total)
 {
     const std::unique_ptr<ZStream> content = package.OpenItem(item);
-    if (options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets") && ZFile::Exists(path)) {
+    if (IsMerged(path, options)) {
         ZMemoryStream presets;
         content->CopyTo(presets);
         presets.Seek(0);
@@ -251,7 +256,8 @@ void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtra
         if (options.showStatus)
             options.showStatus(ZFormat("Extracting {0}", relative));
         const ZString parent = GetDirectory(path);
-        if (options.record) {
+        // What is merged stays the user's own file.
+        if (options.record && !IsMerged(path, options)) {
             options.record->AddSubItem("file").SetAttribute("path", relative);
             if (!ZFile::Exists(parent))
                 options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));

@@ -227,11 +227,13 @@ TEST_F(Package, PresetsAreMerged)
     ZPackage package;
     package.Open(m_file);
     ZString merged;
-    ExtractPackage(package, m_target, {.mergePresets = [&](const ZString& path, ZStream& content) {
+    ZXmlItem record;
+    ExtractPackage(package, m_target, {.record = &record, .mergePresets = [&](const ZString& path, ZStream& content) {
         merged += GetFileName(path);
         EXPECT_EQ(content.GetSize(), 5);
     }});
     EXPECT_EQ(merged, "a.PRESETS");
+    EXPECT_EQ(record.GetSubItemCount(), 2);
     EXPECT_EQ(Read(ZFile::CombinePath(m_target, "a.PRESETS")), "old");
     EXPECT_EQ(Read(ZFile::CombinePath(m_target, "new.presets")), Content(5));
     EXPECT_EQ(Read(ZFile::CombinePath(m_target, "a.txt")), Content(5));
