@@ -6,9 +6,9 @@
 #include <vector>
 
 template <class DrawFunction>
-void ZDrawerToZBitmap::GuardBlit(const ZBitmap& source, ZBlendMode mode, DrawFunction draw)
+void ZDrawerToZBitmap::DrawPicture(const char* name, const ZBitmap& source, ZBlendMode mode, DrawFunction draw)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw(name, mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         if (source.IsEmpty())
             return;
         if (&source == &target)
@@ -50,7 +50,7 @@ static void DrawRowsRepeated(ZBitmap& target, const ZBlendRows& rows, const ZRec
 
 void ZDrawerToZBitmap::PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::PatBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         const ZRect tile = part.Intersected(ZRect::OfSize(source.GetWidth(), source.GetHeight()));
         ZRect area = destination;
         if (tile.IsEmpty() || !target.Clip(area))
@@ -71,7 +71,7 @@ void ZDrawerToZBitmap::BitBlt(const ZRect& destination, const ZBitmap& source, Z
             m_target->CopyRect(destination, source, origin);
         return;
     }
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::BitBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         ZRect area = destination;
         ZPoint from = origin;
         if (!target.ClipBlit(area, source, from))
@@ -95,7 +95,7 @@ static bool SetLines(ZStretchAxis& lines, const ZBitmap& target, const ZBitmap& 
 
 void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::StretchBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         ZStretchAxis columns, lines;
         if (!SetColumns(columns, target, source, destination, part) || !SetLines(lines, target, source, destination, part))
             return;
@@ -110,7 +110,7 @@ void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& sourc
 
 void ZDrawerToZBitmap::StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::StretchBltH", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         const int32_t top = std::max(part.top, 0);
         const int32_t bottom = std::min(part.bottom, source.GetHeight() - 1);
         ZStretchAxis columns;
@@ -131,7 +131,7 @@ void ZDrawerToZBitmap::StretchBltH(const ZRect& destination, const ZBitmap& sour
 
 void ZDrawerToZBitmap::StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::StretchBltV", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         const int32_t left = std::max(part.left, 0);
         const int32_t right = std::min(part.right, source.GetWidth() - 1);
         ZStretchAxis lines;
@@ -154,7 +154,7 @@ void ZDrawerToZBitmap::StretchBltV(const ZRect& destination, const ZBitmap& sour
 
 void ZDrawerToZBitmap::RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode)
 {
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::RotatedBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         ZRect area = destination;
         if (!target.Clip(area))
             return;
@@ -172,7 +172,7 @@ void ZDrawerToZBitmap::RotatedBlt(const ZRect& destination, const ZBitmap& sourc
 void ZDrawerToZBitmap::StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle,
     double lastAngle, uint8_t opacity, ZBlendMode mode)
 {
-    GuardBlit(source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+    DrawPicture("ZDrawerToZBitmap::StretchBltArc", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         ZStretchAxis columns, lines;
         if (!SetColumns(columns, target, source, destination, part) || !SetLines(lines, target, source, destination, part))
             return;

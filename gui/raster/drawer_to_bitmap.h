@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/exception.h"
 #include "gui/draw/drawer.h"
 #include "gui/raster/blend_rows.h"
 
@@ -69,22 +70,19 @@ protected:
     void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) override;
 
 private:
-    // Calls draw(target, rows) when there is a target and the mode draws. An exception ends the drawing and nothing else.
+    // Calls draw(target, rows) when there is a target and the mode draws. What fails is left out.
     template <class DrawFunction>
-    void Guard(ZBlendMode mode, DrawFunction draw)
+    void Draw(const char* name, ZBlendMode mode, DrawFunction draw)
     {
         const ZBlendRows* rows = ZBlendRows::Find(mode);
         if (!m_target || !rows)
             return;
-        try {
-            draw(*m_target, *rows);
-        } catch (...) {
-        }
+        Guard(name, [&] { draw(*m_target, *rows); });
         m_target->Touch();
     }
     // The same for draw(target, rows, source).
     template <class DrawFunction>
-    void GuardBlit(const ZBitmap& source, ZBlendMode mode, DrawFunction draw);
+    void DrawPicture(const char* name, const ZBitmap& source, ZBlendMode mode, DrawFunction draw);
 
     ZBitmap* m_target;
     ZDrawerStyle* m_style;

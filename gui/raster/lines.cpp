@@ -150,12 +150,12 @@ void DrawLineF(ZBitmap& target, ZPointF from, ZPointF to, ZColor color, ZBlendMo
 
 void ZDrawerToZBitmap::Line(ZPoint from, ZPoint to, const ZPen& pen)
 {
-    Guard(pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawLine(target, rows, from, to, pen.color); });
+    Draw("ZDrawerToZBitmap::Line", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawLine(target, rows, from, to, pen.color); });
 }
 
 void ZDrawerToZBitmap::LineF(ZPointF from, ZPointF to, const ZPen& pen)
 {
-    Guard(pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawLineF(target, rows, from, to, pen.color); });
+    Draw("ZDrawerToZBitmap::Line", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawLineF(target, rows, from, to, pen.color); });
 }
 
 static bool IsSamePoint(ZPointF a, ZPointF b)
@@ -182,7 +182,7 @@ static void ContinueLineF(ZBitmap& target, const ZBlendRows& rows, ZPointF point
 void ZDrawerToZBitmap::LineTo(ZPoint point, const ZPen& pen)
 {
     if (m_isInLine)
-        Guard(pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLine(target, rows, point, pen.color); });
+        Draw("ZDrawerToZBitmap::LineTo", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLine(target, rows, point, pen.color); });
     else if (m_target)
         m_target->linePosition = point;
     m_isInLine = true;
@@ -191,7 +191,7 @@ void ZDrawerToZBitmap::LineTo(ZPoint point, const ZPen& pen)
 void ZDrawerToZBitmap::LineToF(ZPointF point, const ZPen& pen)
 {
     if (m_isInLine)
-        Guard(pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLineF(target, rows, point, pen.color); });
+        Draw("ZDrawerToZBitmap::LineToF", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLineF(target, rows, point, pen.color); });
     else if (m_target)
         m_target->linePositionF = point;
     m_isInLine = true;
@@ -201,7 +201,7 @@ void ZDrawerToZBitmap::PolyLine(const ZPointArray& points, const ZPen& pen, ZPoi
 {
     if (points.size() < 2)
         return;
-    Guard(pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::PolyLine", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         target.linePosition = MovedBy(points[0], origin);
         for (const ZPoint& point : points)
             ContinueLine(target, rows, MovedBy(point, origin), pen.color);
@@ -212,7 +212,7 @@ void ZDrawerToZBitmap::PolyLineF(const ZPointFArray& points, const ZPen& pen, ZP
 {
     if (points.size() < 2)
         return;
-    Guard(pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::PolyLine", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         target.linePositionF = points[0] + origin;
         for (const ZPointF& point : points)
             ContinueLineF(target, rows, point + origin, pen.color);

@@ -12,14 +12,14 @@ static void DrawMask(ZBitmap& target, const ZBlendRows& rows, ZRect destination,
 
 void ZDrawerToZBitmap::AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
+    Draw("ZDrawerToZBitmap::AlphaMask", mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
 }
 
 void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
 {
     if (!font.HasFace())
         return;
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::AlignedTextOut", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         ZStringTextSource source(text, font);
         ZTextLayout layout(rect, source, flags);
         for (ZLayoutItem item; layout.NextGlyph(item);)

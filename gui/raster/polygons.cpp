@@ -141,7 +141,7 @@ static void FillOutline(const ShapePainter& painter, size_t count, PointAt point
 
 void ZDrawerToZBitmap::FillTriangle(ZPoint a, ZPoint b, ZPoint c, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillTriangle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         const Point corners[] = {{a.x, a.y}, {b.x, b.y}, {c.x, c.y}};
         FillOutline(ShapePainter(target, rows, color), 3, [&](size_t i) { return corners[i]; });
     });
@@ -149,7 +149,7 @@ void ZDrawerToZBitmap::FillTriangle(ZPoint a, ZPoint b, ZPoint c, ZColor color, 
 
 void ZDrawerToZBitmap::FillPolygon(const ZPointArray& points, ZColor color, ZBlendMode mode, ZPoint origin)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillPolygon", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         FillOutline(ShapePainter(target, rows, color), points.size(),
             [&](size_t i) { return Point{int64_t(points[i].x) + origin.x, int64_t(points[i].y) + origin.y}; });
     });
@@ -157,7 +157,7 @@ void ZDrawerToZBitmap::FillPolygon(const ZPointArray& points, ZColor color, ZBle
 
 void ZDrawerToZBitmap::FillPolygonF(const ZPointFArray& points, ZColor color, ZBlendMode mode, ZPoint origin)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillPolygon", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         for (const ZPointF& point : points)
             if (!std::isfinite(point.x) || !std::isfinite(point.y))
                 return;
@@ -176,7 +176,7 @@ void ZDrawerToZBitmap::PaintHorizontalPolyLine(const ZPointFArray& points, const
 void ZDrawerToZBitmap::PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors,
     ZBlendMode mode, ZPoint origin)
 {
-    Guard(mode, [&](ZBitmap&, const ZBlendRows&) {
+    Draw("ZDrawerToZBitmap::PaintHorizontalGraph", mode, [&](ZBitmap&, const ZBlendRows&) {
         if (points.size() >= 2)
             PaintHorizontalIntervalGraph(points, {{points.front().x, double(baseline)}, {points.back().x, double(baseline)}},
                 colors.GetSecondColor(0), mode, origin);
@@ -186,7 +186,7 @@ void ZDrawerToZBitmap::PaintHorizontalGraph(const ZPointFArray& points, int32_t 
 void ZDrawerToZBitmap::PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color,
     ZBlendMode mode, ZPoint origin)
 {
-    Guard(mode, [&](ZBitmap&, const ZBlendRows&) {
+    Draw("ZDrawerToZBitmap::PaintHorizontalIntervalGraph", mode, [&](ZBitmap&, const ZBlendRows&) {
         if (lower.size() < 2)
             return;
         ZPointFArray outline = lower;

@@ -4,7 +4,7 @@
 
 void ZDrawerToZBitmap::Rectangle(const ZRect& rect, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::Rectangle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         const ShapePainter painter(target, rows, color);
         const auto [left, top, right, bottom] = WithOrderedCorners(rect);
         painter.Row(left, right, top);
@@ -16,7 +16,7 @@ void ZDrawerToZBitmap::Rectangle(const ZRect& rect, ZColor color, ZBlendMode mod
 
 void ZDrawerToZBitmap::FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillRectangle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         ZRect area = WithOrderedCorners(rect);
         if (mode == ZBlendMode::Copy || (mode == ZBlendMode::AlphaBlend && color.alpha == 255)) {
             target.FillRect(area, color);
@@ -40,7 +40,7 @@ void ZDrawerToZBitmap::FillRectangleGradient(const ZRect& rect, ZColor first, ZC
                             : ZColor{mix(first.blue, second.blue), mix(first.green, second.green), mix(first.red, second.red),
                                      mix(first.alpha, second.alpha)};
     };
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillRectangleGradient", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         ZRect area = whole;
         if (!target.Clip(area))
             return;

@@ -44,7 +44,7 @@ static uint8_t DiscCoverage(int64_t radius, int64_t x, int64_t y)
 
 void ZDrawerToZBitmap::RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::RoundRectangle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         const ShapePainter painter(target, rows, color);
         const ZRect ordered = WithOrderedCorners(rect);
         const int64_t left = ordered.left, top = ordered.top, right = ordered.right, bottom = ordered.bottom;
@@ -64,7 +64,7 @@ void ZDrawerToZBitmap::RoundRectangle(const ZRect& rect, int32_t radius, ZColor 
 
 void ZDrawerToZBitmap::Circle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::Circle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         const ShapePainter painter(target, rows, color);
         const ZRect& clip = painter.GetClip();
         const int64_t x = center.x, y = center.y, r = radius;
@@ -80,7 +80,7 @@ void ZDrawerToZBitmap::Circle(ZPoint center, int32_t radius, ZColor color, ZBlen
 
 void ZDrawerToZBitmap::FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillRoundRectangle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         const ShapePainter painter(target, rows, color);
         const ZRect& clip = painter.GetClip();
         const ZRect ordered = WithOrderedCorners(rect);
@@ -115,7 +115,7 @@ void ZDrawerToZBitmap::FillRoundRectangle(const ZRect& rect, int32_t radius, ZCo
 
 void ZDrawerToZBitmap::FillCircle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode)
 {
-    Guard(mode, [&](ZBitmap& target, const ZBlendRows& rows) {
+    Draw("ZDrawerToZBitmap::FillCircle", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         const ShapePainter painter(target, rows, color);
         const ZRect& clip = painter.GetClip();
         const int64_t r = radius;
