@@ -112,7 +112,10 @@ private:
         case Kind::RemoveFolder:
             WriteToLog(ZFormat("DIRECTORY \"{0}\" operation delete", step.path));
             // It may hold what others have put there.
-            Guard("Remove folder", [&] { ZFile::RemoveFolder(step.path); });
+            Guard("Remove folder", [&] {
+                DeleteBundlePart(step.path);
+                ZFile::RemoveFolder(step.path);
+            });
             break;
         }
     }
@@ -152,11 +155,18 @@ private:
     {
         if (ZFile::Exists(path))
             return;
+        DeleteBundlePart(path);
         m_bundle = path;
-        m_bundlePart = GetDirectory(path) + "/." + GetFileName(path) + ".part";
-        // Left by a run that was killed.
-        if (ZFile::Exists(m_bundlePart))
-            ZFile::DeleteFolder(m_bundlePart);
+        m_bundlePart = GetBundlePart(path);
+    }
+
+    static ZString GetBundlePart(const ZString& path) { return GetDirectory(path) + "/." + GetFileName(path) + ".part"; }
+
+    // A run that was killed may have left one.
+    static void DeleteBundlePart(const ZString& path)
+    {
+        if (ZFile::Exists(GetBundlePart(path)))
+            ZFile::DeleteFolder(GetBundlePart(path));
     }
 
     void EndBundle()

@@ -253,13 +253,20 @@ TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
     AddFile(bundle, "A.so", "a");
     AddFile(bundle, "A.presets", "p");
     Pack(script);
-    platform::testing::RunAndKill([&] {
+    const auto installAndDie = [&] {
         m_merger.onMerge = [] { kill(getpid(), SIGKILL); };
         Install();
-    });
+    };
+    platform::testing::RunAndKill(installAndDie);
     EXPECT_FALSE(ZFile::Exists(Path("vst/A.vst3")));
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.presets=p;A.vst3/A.so=a");
+
+    ZFile::DeleteFolder(Path("vst/A.vst3"));
+    platform::testing::RunAndKill(installAndDie);
+    EXPECT_NE(Read("vst"), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")));
 }
 
 TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
