@@ -111,6 +111,8 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     for (const ZPluginRow& row : m_model.rows) {
         anySelected |= row.selected;
         allSelected |= row.selected && row.all;
+        if (row.selected && (!row.installed || repair))
+            OfferRequiredPacks(row.name);
     }
     if (!anySelected) {
         if (m_model.IsAnyRowInstalled())
@@ -148,6 +150,20 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (m_run.GetFailures().empty())
         m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
     return false;
+}
+
+// The instruments are silent without their sounds.
+void ZInstaller::OfferRequiredPacks(const ZString& plugin)
+{
+    if (!EqualNoCaseFolded(plugin, u"ZTonewright") && !EqualNoCaseFolded(plugin, u"Thrumwell"))
+        return;
+    for (ZDownloadItem& addon : m_model.addons) {
+        if (!addon.IsEssential() || addon.installed || addon.downloading || addon.queued)
+            continue;
+        addon.queued = m_dialogs.AskYesNo(ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want "
+                                                  "to install it now?", plugin, addon.GetName()));
+        addon.SaveState();
+    }
 }
 
 // Whether installing the plug-in takes this package, too.

@@ -40,6 +40,7 @@ private:
     void OnRunEnded(ZEventArgs& args);
     bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
     std::vector<ZPluginRow*> FindRows(const ZStringArray& names);
+    void OfferRequiredPacks(const ZString& plugin);
     bool CheckVst64Folder();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
     bool IsNeeded(const ZInstallerPackage& package, const ZPluginRow& row, bool allSelected) const;

@@ -89,13 +89,15 @@ void ZInstallModel::BuildPathVariables()
 void ZInstallModel::BuildRows()
 {
     rows.clear();
+    categories.clear();
     ItemsByName states(settings.plugins, "item");
-    int32_t categoryIndex = 0;
     for (const ZXmlItem& category : definition.SubItems("category")) {
         for (const ZXmlItem& item : category.SubItems("item"))
-            rows.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()), categoryIndex);
-        ++categoryIndex;
+            rows.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(categories.size()));
+        const bool hidden = category.HasAttribute("hidden");
+        categories.push_back({ category.GetAttribute("name").ToText(), hidden, !hidden });
     }
+    UpdateShown();
 }
 
 ZPluginRow* ZInstallModel::FindRow(const ZString& name)
@@ -109,10 +111,71 @@ bool ZInstallModel::IsAnyRowInstalled() const
     return std::any_of(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.installed; });
 }
 
-bool ZInstallModel::IsAnyRowKept() const
+// --- Selection ---
+
+void ZInstallModel::SwitchCategory(const ZString& name, bool isOn)
 {
-    return std::any_of(rows.begin(), rows.end(),
-                       [](const ZPluginRow& row) { return (row.installed || row.installRequested) && !row.uninstallRequested; });
+    for (Category& category : categories)
+        if (!category.hidden && EqualNoCaseFolded(category.name, name))
+            category.isOn = isOn;
+    UpdateShown();
+}
+
+void ZInstallModel::ShowHiddenCategories()
+{
+    for (Category& category : categories)
+        category.isOn |= category.hidden;
+    UpdateShown();
+}
+
+void ZInstallModel::Search(const ZString& text)
+{
+    m_searchText = text;
+    UpdateShown();
+}
+
+void ZInstallModel::UpdateShown()
+{
+    for (ZPluginRow& row : rows)
+        row.shown = categories[row.categoryIndex].isOn && (m_searchText.IsEmpty() || row.name.FindNoCase(m_searchText) >= 0);
+}
+
+bool ZInstallModel::IsCategoryShown(int32_t index) const
+{
+    return categories[index].isOn && (m_searchText.IsEmpty() || std::any_of(rows.begin(), rows.end(), [&](auto& row) {
+        return row.categoryIndex == index && row.shown;
+    }));
+}
+
+template <class Matches>
+void ZInstallModel::SelectShown(Matches&& matches)
+{
+    for (ZPluginRow& row : rows)
+        if (row.shown && matches(row) && UpdateAvailability(row))
+            row.selected = true;
+}
+
+void ZInstallModel::SelectAll()
+{
+    SelectShown([](const ZPluginRow&) { return true; });
+}
+
+void ZInstallModel::SelectBundle(int32_t id)
+{
+    const ZString text = ZString::FromInt(id);
+    SelectShown([&](const ZPluginRow& row) { return row.definition.GetAttributeText("bundles").Find(text) >= 0; });
+}
+
+void ZInstallModel::SelectNone()
+{
+    for (ZPluginRow& row : rows)
+        if (UpdateAvailability(row))
+            row.selected = false;
+}
+
+int32_t ZInstallModel::GetSelectedCount() const
+{
+    return int32_t(std::count_if(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.selected; }));
 }
 
 // --- Packages ---

@@ -47,9 +47,30 @@ public:
     ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
     bool IsAnyRowInstalled() const;
-    // A plug-in is there, or will be, and is not about to be removed.
-    bool IsAnyRowKept() const;
     bool IsAnyPackageInstalled() const;
+
+    // --- What the user sees and selects ---
+
+    // In the order of the definition; the categories of one name are shown and hidden together.
+    struct Category {
+        ZString name;
+        // Appears only on request, and without a switch of its own.
+        bool hidden = false;
+        bool isOn = true;
+    };
+    std::vector<Category> categories;
+    void SwitchCategory(const ZString& name, bool isOn);
+    void ShowHiddenCategories();
+    // Shows the plug-ins whose name holds the text; empty for all.
+    void Search(const ZString& text);
+    // Its title stands above its plug-ins.
+    bool IsCategoryShown(int32_t index) const;
+
+    // These leave alone what the selected version doesn't include. The first two select only what is shown.
+    void SelectAll();
+    void SelectBundle(int32_t id);
+    void SelectNone();
+    int32_t GetSelectedCount() const;
 
     // --- The version of the plug-ins ---
 
@@ -71,5 +92,9 @@ public:
     void Save();
 
 private:
+    void UpdateShown();
+    template <class Matches> void SelectShown(Matches&& matches);
     ZString ReadVersionChoice();
+
+    ZString m_searchText;
 };

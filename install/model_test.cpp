@@ -109,6 +109,49 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
     EXPECT_FALSE(package.HasUpdate(false));
 }
 
+TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
+{
+    ZInstallModel model(m_folder);
+    Parse(model.definition, R"(<d>
+        <category name="Dynamics"><item name="Alpha" bundles="1"/><item name="xALPhaY" bundles="12"/>
+            <item name="New" minkernel="17.02.00"/><item name="Trial" beta="1"/></category>
+        <category name="Reverbs"><item name="Hall" bundles="2"/></category>
+        <category name="Secret" hidden="0"><item name="Gamma"/></category></d>)");
+    Parse(model.database, R"(<d><versions/></d>)");
+    model.settings.packages.SetAttribute("ZSwitcherPluginVersion", "Latest");
+    model.BuildRows();
+    model.BuildVersionList();
+    auto selected = [&] {
+        ZStringArray names;
+        for (const ZPluginRow& row : model.rows)
+            if (row.selected)
+                names.push_back(row.name);
+        return Join(names, u" ");
+    };
+    model.SelectAll();
+    EXPECT_EQ(selected(), "Alpha xALPhaY Hall");
+    model.Search("alpha");
+    EXPECT_TRUE(model.IsCategoryShown(0));
+    EXPECT_FALSE(model.IsCategoryShown(1));
+    model.SelectNone();
+    EXPECT_EQ(selected(), "");
+    model.SelectAll();
+    EXPECT_EQ(selected(), "Alpha xALPhaY");
+
+    model.Search("");
+    model.SelectNone();
+    model.SwitchCategory("dynamics", false);
+    model.SelectBundle(2);
+    EXPECT_EQ(selected(), "Hall");
+    model.SwitchCategory("dynamics", true);
+    model.SelectBundle(1);
+    EXPECT_EQ(selected(), "Alpha xALPhaY Hall");
+
+    EXPECT_FALSE(model.IsCategoryShown(2));
+    model.ShowHiddenCategories();
+    EXPECT_TRUE(model.FindRow("Gamma")->shown);
+}
+
 TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
 {
     ZInstallModel model(m_folder);

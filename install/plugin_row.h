@@ -31,6 +31,8 @@ public:
     bool installRequested = false;
     bool uninstallRequested = false;
     bool selected = false;
+    // Neither its category's switch nor the search hides it.
+    bool shown = true;
     // Whether the chosen version of the plug-ins includes it (ZInstallModel::UpdateAvailability).
     bool selectable = true;
 

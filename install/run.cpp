@@ -16,8 +16,8 @@ using Request = ZInstallerPackage::Request;
 static constexpr double DownloadShare = 0.7;
 static constexpr int32_t MaxFailures = 5;
 
-ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool giveUp)
-    : m_model(model), m_services(services), m_giveUp(giveUp)
+ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent)
+    : m_model(model), m_services(services), m_silent(silent)
     , m_retry([this] {
         m_retry.stop();
         m_services.worker.Wake();
@@ -53,7 +53,11 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
     m_kind = kind;
     m_formats = formats;
     m_cancelled = false;
+    if (!m_members.front().remove)
+        m_services.progress.Report("Beginning installation...", 0);
     m_model.Save();
+    // Whatever else is being fetched can wait.
+    m_services.progress.SetAbortRequested(true);
     m_services.worker.Wake();
     return true;
 }
@@ -96,8 +100,9 @@ void ZInstallRun::Cancel()
     if (m_kind == Kind::None)
         return;
     m_cancelled = true;
-    m_services.progress.SetAbortRequested(true);
-    if (!m_isWorking)
+    if (m_isWorking)
+        m_services.progress.SetAbortRequested(true);
+    else
         End();
 }
 
@@ -130,6 +135,7 @@ ZWorker::Job ZInstallRun::MakeJob(std::function<void()> work, Member& member,
                                   void (ZInstallRun::*done)(Member&, const ZString&))
 {
     m_isWorking = true;
+    m_services.progress.SetAbortRequested(false);
     return {
         std::move(work),
         [this, &member, done](const ZString& error) {
@@ -153,7 +159,6 @@ ZWorker::Job ZInstallRun::DownloadJob(Member& member)
         .progressStart = &member == &m_members.front() ? 0 : (&member - 1)->progressEnd,
         .progressEnd = member.progressEnd,
     };
-    m_services.progress.SetAbortRequested(false);
     return MakeJob([download, services = m_services] { DownloadFile(services.server, download, services.progress); },
                    member, &ZInstallRun::OnDownloaded);
 }
@@ -175,7 +180,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
     }
     ++member.failures;
     member.nextTry = Clock::now() + std::min<Clock::duration>(500ms * (1 << std::min(member.failures - 1, 10)), 60s);
-    if (m_giveUp && member.failures == MaxFailures) {
+    if (m_silent && member.failures == MaxFailures) {
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
         GiveUpInstallations();
     }
@@ -218,8 +223,12 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
         return;
     }
     member.state = Member::State::Done;
+    if (package.IsBinaryPackage())
+        for (ZPluginRow& row : m_model.rows)
+            if (member.remove ? row.uninstallRequested : row.installRequested)
+                row.SetInstalled(!member.remove);
     // The binary package stays as long as one of its plug-ins does.
-    package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowKept()));
+    package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowInstalled()));
     if (package.IsKernel() && package.installed)
         m_model.options.installedVersion = package.targetVersion.Left(5);
     m_model.Save();
@@ -240,7 +249,6 @@ void ZInstallRun::End()
     const Kind kind = m_kind;
     m_kind = Kind::None;
     m_retry.stop();
-    UpdateRows();
     m_model.ClearRequests();
     if (!m_model.IsAnyRowInstalled())
         m_model.options.installedVersion = "17";
@@ -256,28 +264,12 @@ void ZInstallRun::End()
     OnEnded.ExecuteImmediately({this, int64_t(kind)});
     if (!m_cancelled)
         ShowFailures();
-    if (succeeded && kind == Kind::InstallChange)
+    if (!m_silent && succeeded && kind == Kind::InstallChange)
         m_services.dialogs.Inform("Install/change of selected plugins finished successfully.");
 }
 
 void ZInstallRun::ShowFailures()
 {
-    if (!m_failures.empty())
+    if (!m_silent && !m_failures.empty())
         m_services.dialogs.Error(EscapeXmlText(Join(m_failures, u"\n")));
-}
-
-// A plug-in is there when the binary package could be installed for it, and gone when it could be removed from it.
-void ZInstallRun::UpdateRows()
-{
-    bool installed = false;
-    bool removed = false;
-    for (const Member& member : m_members)
-        if (member.package->IsBinaryPackage() && member.state == Member::State::Done)
-            (member.remove ? removed : installed) = true;
-    for (ZPluginRow& row : m_model.rows) {
-        if (row.installRequested && installed)
-            row.SetInstalled(true);
-        else if (row.uninstallRequested && removed)
-            row.SetInstalled(false);
-    }
 }

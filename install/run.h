@@ -23,8 +23,9 @@ class ZInstallRun : public ZEventTarget {
 public:
     enum class Kind { None, InstallChange, UninstallAll, Update };
 
-    // With giveUp a download that fails again and again ends the run; otherwise the user does.
-    ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool giveUp);
+    // In a silent run a download that fails again and again ends it, otherwise the user does; and whoever started it tells
+    // what came of it.
+    ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent);
 
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
     // nothing to do; failures are then shown at once.
@@ -74,12 +75,11 @@ private:
     void OnPackageDone(Member& member, const ZString& error);
     void GiveUpInstallations();
     void End();
-    void UpdateRows();
     void ShowFailures();
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
-    const bool m_giveUp;
+    const bool m_silent;
 
     Kind m_kind = Kind::None;
     ZPluginFormats m_formats;
