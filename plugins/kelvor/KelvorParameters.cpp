@@ -1,5 +1,6 @@
 #include "kelvor/KelvorParameters.h"
 #include "qelt/core/ParameterKinds.h"
+#include <kelvor_resources.h>
 
 namespace qelt::kelvor
 {
@@ -32,6 +33,7 @@ std::unique_ptr<ParamManager> makeParameters()
     add (meterSpeed,     new DiscreteParameter ("MeterSpeed", "Meter Speed", "", 0, 1, 0, "Slow|Fast"));
 
     params->initialisePresetSlots();
+    params->loadFactoryPresets (*juce::parseXML (juce::String::fromUTF8 (kelvor_resources::presets_xml, kelvor_resources::presets_xmlSize)));
     return params;
 }
 

@@ -1,11 +1,13 @@
 #include "kelvor/KelvorProcessor.h"
+#include <kelvor_resources.h>
 
 namespace qelt
 {
 
 using namespace kelvor;
 
-const QeltProduct kelvorProduct { "QELT Kelvor", "1.0.6", KelvorProcessor::numDataIds, nullptr };
+const QeltProduct kelvorProduct { "QELT Kelvor", "1.0.6", KelvorProcessor::numDataIds,
+                                 kelvor_resources::getNamedResource };
 
 /** What a value of the Mode parameter stands for, from fast "alpha" at 0.0 over "beta" to "sigma" at 1.0. */
 struct CompressorMode

@@ -1,5 +1,6 @@
 #pragma once
 #include "qelt/core/DataInterface.h"
+#include "qelt/core/Fonts.h"
 #include "qelt/core/GlobalParamList.h"
 #include "qelt/core/HostAdapter.h"
 #include "qelt/core/PresetStateManager.h"
@@ -144,6 +145,7 @@ private:
     juce::String getRootName() const                        { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;
+    const juce::SharedResourcePointer<Fonts> fonts;
     PresetStateManager presetState;
     GlobalParamList globalParams;
     std::unique_ptr<ReaperHost> reaperHost;

@@ -1,0 +1,245 @@
+#include "qelt/core/Instances.h"
+#include "qelt/core/ParameterKinds.h"
+#include "qelt/core/QeltProcessor.h"
+#include "testing/RealtimeCheck.h"
+#include <gtest/gtest.h>
+#include <thread>
+
+using namespace qelt;
+
+static const QeltProduct testProduct { "QELT Test", "1.2.3", 2, nullptr };
+
+static std::unique_ptr<ParamManager> makeParams (int numParameters)
+{
+    auto params = std::make_unique<ParamManager> (numParameters, 3, 2);
+
+    for (int i = 0; i < numParameters; ++i)
+        params->setParameter (i, std::make_unique<Parameter> ("P" + juce::String (i), "", "", 0.0, 10.0, 5.0, 1));
+
+    params->initialisePresetSlots();
+    return params;
+}
+
+/** Writes down what it is told. */
+class TestProcessor : public QeltProcessor
+{
+public:
+    explicit TestProcessor (int numParameters = 3)
+        : QeltProcessor (testProduct, makeParams (numParameters),
+                         BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo()).withOutput ("Output", juce::AudioChannelSet::stereo()))
+    {
+        heard.resize (size_t (numParameters), -1.0);
+        registerInstance();
+    }
+
+    ~TestProcessor() override                               { unregisterInstance(); }
+
+    juce::AudioProcessorEditor* createEditor() override     { return nullptr; }
+
+    void prepareEngine() override                           { dispatchAllParameterChanges(); }
+
+    void processDoubleBlock (juce::AudioBuffer<double>& buffer, bool) override
+    {
+        dispatchParameterChanges();
+
+        for (int start = 0; start < buffer.getNumSamples(); start += 32)
+            dispatchParameterChangesIncrementally (juce::jmin (32, buffer.getNumSamples() - start));
+    }
+
+    void parameterChanged (int index) override
+    {
+        heard[size_t (index)] = getParams().getParameter (index).getValue();
+        ++numHeard;
+
+        if (whenToldOnce)
+            std::exchange (whenToldOnce, nullptr)();
+    }
+
+    juce::var getValue (int id) override                    { return id == 0 ? juce::var (42) : juce::var(); }
+
+    std::vector<double> heard;
+    int numHeard = 0;
+    std::function<void()> whenToldOnce;
+};
+
+static void processBlock (QeltProcessor& processor, int numSamples)
+{
+    juce::AudioBuffer<float> buffer (2, numSamples);
+    buffer.clear();
+    juce::MidiBuffer midi;
+    processor.processBlock (buffer, midi);
+}
+
+//==============================================================================
+TEST (Processor, HearsOfAChangeThatComesWhileItIsToldOfAnother)
+{
+    TestProcessor processor;
+    processor.prepareToPlay (44100.0, 512);
+    auto& parameter = processor.getParams().getParameter (1);
+    processor.whenToldOnce = [&] { parameter.setValue (9.0, false); };
+    processor.setParameterValue (1, 0.2f);
+    processBlock (processor, 512);
+    EXPECT_EQ (processor.heard[1], 9.0);
+}
+
+TEST (Processor, DeliversABoundedNumberOfChangesWhileAudioRuns)
+{
+    TestProcessor processor (100);
+    processor.setRateAndBufferSizeDetails (44100.0, 512);
+    processor.prepareToPlay (44100.0, 512);
+    processor.getParams().markAllChanged (changedForAll);
+    processor.numHeard = 0;
+    processor.dispatchIfFree();
+    EXPECT_EQ (processor.numHeard, 16);
+
+    for (int block = 0; block < 10; ++block)
+        processBlock (processor, 512);
+
+    EXPECT_GE (processor.numHeard, 100);
+    EXPECT_FALSE (processor.getParams().anyChangeBits (changedForProcessing));
+}
+
+TEST (Processor, ChangesNeverWaitForTheAudioThread)
+{
+    TestProcessor processor;
+    processor.prepareToPlay (44100.0, 512);
+    juce::WaitableEvent inBlock, done;
+    std::thread audio ([&]
+    {
+        const juce::ScopedLock scopedLock (processor.getCallbackLock());
+        inBlock.signal();
+        done.wait();
+        processBlock (processor, 512);
+    });
+
+    inBlock.wait();
+    processor.numHeard = 0;
+    EXPECT_EQ (watchRealtime ([&] { processor.getParameters()[0]->setValue (0.1f); }), RealtimeUse());
+    processor.setParameterValue (1, 0.2f);
+    processor.setCurrentProgram (1);
+    EXPECT_EQ (processor.numHeard, 0);
+    done.signal();
+    audio.join();
+    EXPECT_EQ (processor.heard[1], 5.0) << "the program's value";
+}
+
+/** Counts what a host is told. */
+struct Listener : juce::AudioProcessorListener
+{
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override                { ++values; }
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override               { ++changes; }
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override            { ++gestures; }
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override              { ++gestures; }
+
+    int values = 0, changes = 0, gestures = 0;
+};
+
+TEST (Processor, TellsTheHostOnceOfEachChange)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.addListener (&host);
+
+    processor.setParameterValue (0, 0.2f);
+    processor.flushParameterChangesToHost();
+    EXPECT_EQ (host.values, 1);
+    EXPECT_EQ (host.gestures, 2);
+
+    processor.getPresetState().beginParameterGesture (0);
+    processor.setParameterValue (0, 0.3f);
+    processor.getPresetState().endParameterGesture (0);
+    EXPECT_EQ (host.gestures, 2) << "the editor has begun it";
+
+    host.values = 0;
+    processor.getParameters()[0]->setValue (0.4f);
+    processor.flushParameterChangesToHost();
+    EXPECT_EQ (host.values, 0) << "it came from there";
+
+    processor.setCurrentProgram (1);
+    EXPECT_GT (host.values, 0);
+    processor.removeListener (&host);
+}
+
+TEST (Processor, InstancesHaveNamesOfTheirOwn)
+{
+    auto first = std::make_unique<TestProcessor>(), second = std::make_unique<TestProcessor>(), third = std::make_unique<TestProcessor>();
+    EXPECT_EQ (first->getInstanceName(), "QELT Test (1)");
+    EXPECT_EQ (third->getInstanceName(), "QELT Test (3)");
+    second = nullptr;
+    second = std::make_unique<TestProcessor>();
+    EXPECT_EQ (second->getInstanceName(), "QELT Test (2)");
+
+    first->setInstanceName ("Taken 2", false);
+
+    const struct { const char* wanted; bool unique; const char* expected; } cases[] = {
+        { "Drums",          true,   "Drums (1)" },
+        { "Drums",          false,  "Drums" },
+        { "Drums",          false,  "Drums" },
+        { "QELT Test (3)",  false,  "Drums" },
+        { "Taken 2",        false,  "Taken (1)" },
+    };
+
+    for (const auto& c : cases)
+    {
+        second->setInstanceName (c.wanted, c.unique);
+        EXPECT_EQ (second->getInstanceName(), c.expected) << c.wanted;
+    }
+
+    EXPECT_TRUE (Instances::get().fetchInstanceValue ("Taken 2", 0));
+    EXPECT_EQ (int (Instances::get().getInstanceValue ("Taken 2", 0)), 42);
+    EXPECT_FALSE (Instances::get().fetchInstanceValue ("Taken 2", 1)) << "there is nothing new";
+    first = nullptr;
+    EXPECT_FALSE (Instances::get().fetchInstanceValue ("Taken 2", 0));
+}
+
+TEST (Processor, ProjectKeepsTheEditorsAttributesAndTheVersion)
+{
+    TestProcessor saved, loaded;
+    saved.setProjectAttribute ("refLineStartX", "1.5");
+    juce::MemoryBlock state;
+    saved.getStateInformation (state);
+
+    const auto root = juce::AudioProcessor::getXmlFromBinary (state.getData(), int (state.getSize()));
+    ASSERT_NE (root, nullptr);
+    EXPECT_TRUE (root->hasTagName ("QELTTest"));
+    EXPECT_EQ (root->getChildByName ("info")->getStringAttribute ("version"), "1.2.3");
+    EXPECT_EQ (root->getChildByName ("param")->getStringAttribute ("instance"), saved.getInstanceName());
+
+    const auto ownName = loaded.getInstanceName();
+    loaded.setStateInformation (state.getData(), int (state.getSize()));
+    EXPECT_EQ (loaded.getProjectAttribute ("refLineStartX"), "1.5");
+    EXPECT_EQ (loaded.getInstanceName(), ownName) << "the other one is still there";
+}
+
+TEST (Processor, FirstInstanceWritesTheSettings)
+{
+    const TestProcessor processor;
+    const auto folder = SettingsFile::open ("global.conf")->getFile().getParentDirectory();
+    const auto global = juce::parseXML (folder.getChildFile ("global.conf")), product = juce::parseXML (folder.getChildFile ("QELT Test.conf"));
+    ASSERT_TRUE (global != nullptr && product != nullptr);
+
+    for (const auto& [name, text] : { std::pair ("sliderMode", "velocity"), { "mouseSensitivity", "100" }, { "useOpenGL", "no" } })
+        EXPECT_EQ (global->getChildElementAllSubText (name, {}), text);
+
+    EXPECT_EQ (product->getChildByName ("rendering")->getStringAttribute ("always_highest_quality"), "no");
+    EXPECT_EQ (product->getChildByName ("on_load")->getNumAttributes(), 2);
+}
+
+TEST (GlobalParams, AreSharedAndKeepWhatIsntTheirs)
+{
+    GlobalParamList first, second;
+    first.getFile().setSetting ("file_selection", "lastDirectory", "/music");
+    first.getParameter (GlobalParamList::sliderMode).setValueFromText ("linear");
+    ASSERT_TRUE (first.saveAndStamp());
+    second.reloadIfChanged();
+    EXPECT_EQ (second.getParameter (GlobalParamList::sliderMode).getText(), "linear");
+    EXPECT_EQ (GlobalParamList().getFile().getSetting ("file_selection", "lastDirectory"), juce::String ("/music"));
+}
+
+TEST (Fonts, AreReadOnce)
+{
+    const TestProcessor processor;
+    EXPECT_EQ (getRegularFont (12.0f).getTypefacePtr(), getRegularFont (20.0f).getTypefacePtr());
+    EXPECT_EQ (getSemiBoldFont (12.0f).getTypefaceName(), "Open Sans");
+    EXPECT_FALSE (getSymbolTypeface()->getName().isEmpty());
+}
