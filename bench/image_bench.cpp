@@ -8,7 +8,6 @@
 #include <pixman.h>
 #include <png.h>
 #include <random>
-#include <vector>
 
 // The sum of a few pixels, so that no result can be left out.
 static size_t Probe(const ZBitmap& bitmap)
@@ -118,7 +117,7 @@ static void ComparePng(const ZBitmap& picture)
     ZMemoryStream file;
     SavePng(picture, file);
     ZBitmap ours;
-    std::vector<ZColor> theirs(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+    ZPixels<ZColor> theirs;
     CompareSpeed("LoadImage, PNG 1920 x 1080", "png_image_finish_read",
         [&] {
             ZMemoryStream stream(file.GetData(), file.GetSize());
@@ -126,8 +125,7 @@ static void ComparePng(const ZBitmap& picture)
             return ours.GetPixel(777, 333).red;
         },
         [&] {
-            std::vector<ZColor>().swap(theirs);
-            theirs.resize(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+            theirs = ZPixels<ZColor>(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
             png_image image{.version = PNG_IMAGE_VERSION};
             png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
             image.format = PNG_FORMAT_BGRA;
@@ -160,7 +158,7 @@ static void CompareJpeg(const ZBitmap& picture)
     jpeg_destroy_compress(&writer);
 
     ZBitmap ours;
-    std::vector<ZColor> theirs;
+    ZPixels<ZColor> theirs;
     CompareSpeed("LoadImage, JPEG 1920 x 1080", "libjpeg-turbo",
         [&] {
             ZMemoryStream stream(file, int64_t(size));
@@ -168,8 +166,7 @@ static void CompareJpeg(const ZBitmap& picture)
             return ours.GetPixel(777, 333).red;
         },
         [&] {
-            std::vector<ZColor>().swap(theirs);
-            theirs.resize(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+            theirs = ZPixels<ZColor>(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
             jpeg_decompress_struct reader;
             reader.err = &errors;
             jpeg_create_decompress(&reader);

@@ -2,37 +2,12 @@
 #include "data/atomic_file.h"
 #include "foundation/format.h"
 #include <algorithm>
-#include <new>
 
-ZPictureRows::ZPictureRows(int64_t width, int64_t height, const char* message)
+void SetClaimedSize(ZBitmap& bitmap, int64_t width, int64_t height, const char* message)
 {
     if (width < 0 || height < 0 || (height > 0 && width > ZImage::MaxPixels / height))
         throw ZException(message);
-    m_width = int32_t(width);
-    m_height = int32_t(height);
-    // Not touched before the rows arrive. Larger pictures grow step by step.
-    m_pixels.reserve(std::min(size_t(width) * size_t(height), size_t(1) << 24));
-    m_blankRow.resize(size_t(width));
-}
-
-ZColor* ZPictureRows::GetRow(int32_t y)
-{
-    const size_t end = size_t(y + 1) * size_t(m_width);
-    try {
-        // Several times quicker than to resize.
-        while (m_pixels.size() < end)
-            m_pixels.insert(m_pixels.end(), m_blankRow.begin(), m_blankRow.end());
-    } catch (const std::bad_alloc&) {
-        throw ZException(ZFormat("There is not enough memory for an image of {0} x {1} pixels.", m_width, m_height));
-    }
-    return m_pixels.data() + end - m_width;
-}
-
-void ZPictureRows::MoveTo(ZBitmap& bitmap)
-{
-    if (m_height > 0)
-        GetRow(m_height - 1);
-    bitmap.TakePixels(m_width, m_height, std::move(m_pixels));
+    bitmap.SetSizeTransparent(width, height);
 }
 
 void LoadImage(ZBitmap& bitmap, ZStream& stream)

@@ -59,23 +59,22 @@ void LoadGif(ZBitmap& bitmap, ZStream& stream)
     if (transparent >= 0)
         palette[transparent].alpha = 0;
 
-    ZPictureRows rows(gif->Image.Width, gif->Image.Height, Damaged);
-    std::vector<GifPixelType> indexes(size_t(rows.GetWidth()));
+    SetClaimedSize(bitmap, gif->Image.Width, gif->Image.Height, Damaged);
+    std::vector<GifPixelType> indexes(size_t(bitmap.GetWidth()));
     const auto readRow = [&](int32_t y) {
-        if (DGifGetLine(gif.get(), indexes.data(), rows.GetWidth()) == GIF_ERROR)
+        if (DGifGetLine(gif.get(), indexes.data(), bitmap.GetWidth()) == GIF_ERROR)
             throw ZException("Error loading GIF image data.");
-        ZColor* row = rows.GetRow(y);
+        ZColor* row = bitmap.GetRow(y);
         for (const GifPixelType index : indexes)
             *row++ = palette[index];
     };
     if (gif->Image.Interlace) {
         constexpr struct { int32_t first, step; } passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
         for (const auto& pass : passes)
-            for (int32_t y = pass.first; y < rows.GetHeight(); y += pass.step)
+            for (int32_t y = pass.first; y < bitmap.GetHeight(); y += pass.step)
                 readRow(y);
     } else {
-        for (int32_t y = 0; y < rows.GetHeight(); ++y)
+        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
             readRow(y);
     }
-    rows.MoveTo(bitmap);
 }

@@ -149,22 +149,20 @@ void LoadJpeg(ZBitmap& bitmap, ZStream& stream)
     JpegReader reader(stream);
     if (!ReadHeader(reader))
         reader.Fail();
-    ZPictureRows rows(reader.info.image_width, reader.info.image_height, "Error loading JPEG file - the image is too large");
+    SetClaimedSize(bitmap, reader.info.image_width, reader.info.image_height, "Error loading JPEG file - the image is too large");
     if (!Start(reader))
         reader.Fail();
     while (reader.info.output_scanline < reader.info.output_height) {
         constexpr int32_t AtOnce = 16;
         const auto first = int32_t(reader.info.output_scanline);
-        const int32_t count = std::min(AtOnce, rows.GetHeight() - first);
-        rows.GetRow(first + count - 1);
+        const int32_t count = std::min(AtOnce, bitmap.GetHeight() - first);
         JSAMPROW targets[AtOnce];
         for (int32_t i = 0; i < count; ++i)
-            targets[i] = reinterpret_cast<JSAMPROW>(rows.GetRow(first + i));
+            targets[i] = reinterpret_cast<JSAMPROW>(bitmap.GetRow(first + i));
         if (!ReadRows(reader, targets, count))
             reader.Fail();
         if (reader.info.out_color_space == JCS_CMYK)
             for (auto y = first; y < int32_t(reader.info.output_scanline); ++y)
-                ConvertCmyk(rows.GetRow(y), rows.GetWidth(), reader.info.saw_Adobe_marker);
+                ConvertCmyk(bitmap.GetRow(y), bitmap.GetWidth(), reader.info.saw_Adobe_marker);
     }
-    rows.MoveTo(bitmap);
 }

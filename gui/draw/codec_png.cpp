@@ -94,12 +94,11 @@ void LoadPng(ZBitmap& bitmap, ZStream& stream)
         throw ZException("Could not initialize libpng info structure.");
     if (!ReadHeader(reader))
         reader.Fail(Damaged);
-    ZPictureRows rows(png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Damaged);
+    SetClaimedSize(bitmap, png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Damaged);
     for (int pass = 0; pass < reader.passes; ++pass)
-        for (int32_t y = 0; y < rows.GetHeight(); ++y)
-            if (!ReadRow(reader, rows.GetRow(y)))
+        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
+            if (!ReadRow(reader, bitmap.GetRow(y)))
                 reader.Fail(Damaged);
-    rows.MoveTo(bitmap);
 }
 
 static bool Write(PngWriter& writer, const ZBitmap& bitmap)

@@ -64,8 +64,8 @@ void LoadTga(ZBitmap& bitmap, ZStream& stream)
     const int bits = hasPalette ? 8 : header[16];
     if (hasPalette && (paletteSize > 256 || (paletteBits != 24 && paletteBits != 32)))
         ThrowInvalid("Invalid TGA header.");
-    ZPictureRows rows(word(12), word(14), Corrupt);
-    if (rows.GetWidth() == 0 || rows.GetHeight() == 0)
+    SetClaimedSize(bitmap, word(12), word(14), Corrupt);
+    if (bitmap.IsEmpty())
         return;
     if (bits != 8 && bits != 16 && bits != 24 && bits != 32)
         throw ZException(Corrupt);
@@ -100,9 +100,9 @@ void LoadTga(ZBitmap& bitmap, ZStream& stream)
     int left = 0;
     bool isRepeated = false;
     ZColor repeated;
-    for (int32_t y = 0; y < rows.GetHeight(); ++y) {
-        ZColor* row = rows.GetRow(y);
-        for (int32_t x = 0; x < rows.GetWidth();) {
+    for (int32_t y = 0; y < bitmap.GetHeight(); ++y) {
+        ZColor* row = bitmap.GetRow(y);
+        for (int32_t x = 0; x < bitmap.GetWidth();) {
             if (left == 0) {
                 const int packet = isPacked ? bytes.Next() : 127;
                 left = (packet & 127) + 1;
@@ -110,7 +110,7 @@ void LoadTga(ZBitmap& bitmap, ZStream& stream)
                 if (isRepeated)
                     repeated = readPixel();
             }
-            const int32_t count = std::min(left, rows.GetWidth() - x);
+            const int32_t count = std::min(left, bitmap.GetWidth() - x);
             if (isRepeated)
                 std::fill_n(row + x, count, repeated);
             else if (bits == 32)
@@ -121,7 +121,6 @@ void LoadTga(ZBitmap& bitmap, ZStream& stream)
             left -= count;
         }
     }
-    rows.MoveTo(bitmap);
     if (!isFromTop)
         bitmap.FlipVertical();
 }

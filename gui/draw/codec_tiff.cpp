@@ -3,7 +3,6 @@
 #include <cstdarg>
 #include <cstdio>
 #include <memory>
-#include <new>
 #include <tiffio.h>
 
 namespace {
@@ -88,7 +87,7 @@ void LoadTiff(ZBitmap& bitmap, ZStream& stream)
     TIFFGetFieldDefaulted(tiff.get(), TIFFTAG_ORIENTATION, &orientation);
     if (orientation != ORIENTATION_TOPLEFT)
         throw ZException("Invalid image orientation.");
-    ZPictureRows rows(width, height, "TIFF image file is corrupt.");
+    SetClaimedSize(bitmap, width, height, "TIFF image file is corrupt.");
 
     // The library multiplies colours by an alpha that stands for itself, and leaves the other kind as it is. It is told
     // that all are of the other kind, and gives them unchanged.
@@ -100,24 +99,16 @@ void LoadTiff(ZBitmap& bitmap, ZStream& stream)
         TIFFSetField(tiff.get(), TIFFTAG_EXTRASAMPLES, int(extraCount), kinds.data());
     }
 
-    // Left untouched until there is something to write to it.
-    const std::unique_ptr<uint32_t[]> pixels(new (std::nothrow) uint32_t[size_t(width) * height]);
-    if (!pixels)
-        throw ZException("There is not enough memory for a TIFF image.");
-    if (!TIFFReadRGBAImageOriented(tiff.get(), width, height, pixels.get(), ORIENTATION_TOPLEFT, 1))
+    if (bitmap.IsEmpty() || !TIFFReadRGBAImageOriented(tiff.get(), width, height, reinterpret_cast<uint32_t*>(bitmap.GetPixels()),
+            ORIENTATION_TOPLEFT, 1))
         source.Fail();
-    const uint32_t* pixel = pixels.get();
-    for (int32_t y = 0; y < rows.GetHeight(); ++y) {
-        ZColor* row = rows.GetRow(y);
-        for (int32_t x = 0; x < rows.GetWidth(); ++x, ++pixel) {
-            row[x] = ZColor::Rgb(uint8_t(TIFFGetR(*pixel)), uint8_t(TIFFGetG(*pixel)), uint8_t(TIFFGetB(*pixel)),
-                uint8_t(TIFFGetA(*pixel)));
-            if (isMultiplied && row[x].alpha != 0) {
-                const int alpha = row[x].alpha;
-                const auto divide = [alpha](uint8_t channel) { return uint8_t(std::min((channel * 255 + alpha / 2) / alpha, 255)); };
-                row[x] = ZColor::Rgb(divide(row[x].red), divide(row[x].green), divide(row[x].blue), row[x].alpha);
-            }
-        }
-    }
-    rows.MoveTo(bitmap);
+    // What came in the order red, green, blue, alpha.
+    std::for_each(bitmap.GetPixels(), bitmap.GetPixels() + size_t(width) * height, [isMultiplied](ZColor& pixel) {
+        std::swap(pixel.red, pixel.blue);
+        if (!isMultiplied || pixel.alpha == 0)
+            return;
+        const int alpha = pixel.alpha;
+        for (uint8_t* channel : {&pixel.red, &pixel.green, &pixel.blue})
+            *channel = uint8_t(std::min((*channel * 255 + alpha / 2) / alpha, 255));
+    });
 }

@@ -19,11 +19,10 @@ void LoadZimg(ZBitmap& bitmap, ZStream& stream)
 
     switch (header.type) {
     case 0: {
-        ZPictureRows rows(header.width, header.height, Corrupt);
+        SetClaimedSize(bitmap, header.width, header.height, Corrupt);
         ZZlibStream pixels(stream, ZCompression::Decompress);
-        for (int32_t y = 0; rows.GetWidth() > 0 && y < rows.GetHeight(); ++y)
-            pixels.ReadExactly(rows.GetRow(y), int64_t(rows.GetWidth()) * int64_t(sizeof(ZColor)));
-        rows.MoveTo(bitmap);
+        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
+            pixels.ReadExactly(bitmap.GetRow(y), int64_t(bitmap.GetWidth()) * int64_t(sizeof(ZColor)));
         break;
     }
     case 1:

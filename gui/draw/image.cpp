@@ -6,7 +6,6 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <new>
 
 ZImage& ZImage::operator=(ZImage source) noexcept
 {
@@ -32,14 +31,15 @@ void ZImage::ChangeSize(int64_t width, int64_t height)
 }
 
 template <class Pixel>
-void ZImage::Allocate(std::vector<Pixel>& pixels, Pixel value)
+void ZImage::Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height)
 {
+    pixels = {};
+    ChangeSize(width, height);
     try {
-        pixels.assign(size_t(m_width) * size_t(m_height), value);
-    } catch (const std::bad_alloc&) {
-        const ZFormat message("There is not enough memory for an image of {0} x {1} pixels.", m_width, m_height);
+        pixels = ZPixels<Pixel>(size_t(m_width) * size_t(m_height));
+    } catch (const ZException&) {
         ChangeSize(0, 0);
-        throw ZException(message);
+        throw;
     }
 }
 
@@ -89,15 +89,20 @@ void ZBitmap::SetSize(int32_t width, int32_t height)
         Touch();
         return;
     }
-    m_pixels = {};
-    ChangeSize(width, height);
-    Allocate(m_pixels, ZColor::Rgb(255, 255, 255));
+    SetSizeTransparent(width, height);
+    Fill(ZColor::Rgb(255, 255, 255));
 }
 
-void ZBitmap::TakePixels(int32_t width, int32_t height, std::vector<ZColor> pixels)
+void ZBitmap::SetSizeTransparent(int64_t width, int64_t height)
 {
-    ChangeSize(width, height);
-    m_pixels = std::move(pixels);
+    Allocate(m_pixels, width, height);
+}
+
+void ZBitmap::TakePixels(ZBitmap& other)
+{
+    ChangeSize(other.GetWidth(), other.GetHeight());
+    m_pixels = std::move(other.m_pixels);
+    other.Free();
 }
 
 // A few one by one, as whole words; the rest is copied from them, which is as quick as the memory allows.
@@ -252,9 +257,10 @@ void ZBitmap::FlipVertical()
 
 void ZBitmap::RotateClockwise()
 {
-    std::vector<ZColor> turned(m_pixels.size());
-    RotatePixels(m_pixels.data(), GetWidth(), GetHeight(), turned.data(), true);
-    TakePixels(GetHeight(), GetWidth(), std::move(turned));
+    ZBitmap turned;
+    turned.SetSizeTransparent(GetHeight(), GetWidth());
+    RotatePixels(m_pixels.data(), GetWidth(), GetHeight(), turned.GetPixels(), true);
+    TakePixels(turned);
 }
 
 void ZBitmap::BleedIntoTransparent()
@@ -335,9 +341,7 @@ ZAlphaMask& ZAlphaMask::operator=(ZAlphaMask source) noexcept
 
 void ZAlphaMask::SetSize(int32_t width, int32_t height)
 {
-    m_coverage = {};
-    ChangeSize(width, height);
-    Allocate(m_coverage, uint8_t(0));
+    Allocate(m_coverage, width, height);
 }
 
 void ZAlphaMask::Fill(uint8_t coverage)
@@ -399,14 +403,8 @@ void ZAlphaMask::LoadFromStream(ZStream& stream)
         || int64_t(header.width) * header.height > MaxPixels)
         throw ZException("Alphamask stream content is invalid.");
 
-    // Memory only for what has arrived: the header may claim anything.
-    const size_t size = size_t(header.width) * size_t(header.height);
-    std::vector<uint8_t> coverage;
-    while (coverage.size() < size) {
-        const size_t start = coverage.size();
-        coverage.resize(std::min(size, std::max<size_t>(2 * start, 1 << 16)));
-        stream.ReadExactly(coverage.data() + start, int64_t(coverage.size() - start));
-    }
+    ZPixels<uint8_t> coverage(size_t(header.width) * size_t(header.height));
+    stream.ReadExactly(coverage.data(), int64_t(coverage.size()));
     ChangeSize(header.width, header.height);
     m_coverage = std::move(coverage);
 }

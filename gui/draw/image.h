@@ -1,6 +1,6 @@
 #pragma once
 #include "gui/draw/geometry.h"
-#include <memory>
+#include "gui/draw/pixels.h"
 
 class ZStream;
 
@@ -41,11 +41,11 @@ public:
     int8_t scaleDivisor = 1;
 
 protected:
-    // Throws when there would be too many pixels, and the image is then empty, as for a width or height below 1.
+    // A width or height below 1 makes it empty. Too many pixels do so, too, and throw.
     void ChangeSize(int64_t width, int64_t height);
-    // Fills the image's size with one value; without the memory for it the image is empty and a ZException is thrown.
+    // New pixels, all zero. Without the memory for them the image is empty and a ZException is thrown.
     template <class Pixel>
-    void Allocate(std::vector<Pixel>& pixels, Pixel value);
+    void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
 
 private:
     int32_t m_width = 0;
@@ -77,8 +77,8 @@ public:
 
     // Makes the picture opaque white, unless it has that size already.
     void SetSize(int32_t width, int32_t height);
-    // Takes over pixels that were made elsewhere, width times height of them.
-    void TakePixels(int32_t width, int32_t height, std::vector<ZColor> pixels);
+    // Makes it transparent in any case. Takes memory only for what is written then, so that a file may claim any size.
+    void SetSizeTransparent(int64_t width, int64_t height);
     void Free() { SetSize(0, 0); }
 
     ZColor* GetPixels() { return m_pixels.data(); }
@@ -131,7 +131,10 @@ public:
     ZPointF linePositionF;
 
 private:
-    std::vector<ZColor> m_pixels;
+    // Leaves the other picture empty.
+    void TakePixels(ZBitmap& other);
+
+    ZPixels<ZColor> m_pixels;
 };
 
 // How much of each pixel is covered, 0 to 255: glyphs, icons, shapes.
@@ -170,7 +173,7 @@ private:
         uint32_t revision;
     };
 
-    std::vector<uint8_t> m_coverage;
+    ZPixels<uint8_t> m_coverage;
     mutable std::unique_ptr<Colored> m_colored;
 };
 

@@ -4,10 +4,10 @@
 #include <climits>
 #include <gtest/gtest.h>
 
-static ZBitmap MakeBitmap(int32_t width, int32_t height, std::vector<ZColor> pixels)
+static ZBitmap MakeBitmap(int32_t width, int32_t height, const std::vector<ZColor>& pixels)
 {
-    ZBitmap bitmap;
-    bitmap.TakePixels(width, height, std::move(pixels));
+    ZBitmap bitmap(width, height);
+    std::copy(pixels.begin(), pixels.end(), bitmap.GetPixels());
     return bitmap;
 }
 

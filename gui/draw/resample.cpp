@@ -250,29 +250,25 @@ void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZR
 }
 
 // Each pixel from the four that it stands for; what is transparent has no say in the colour.
-static std::vector<ZColor> Halve(const ZBitmap& source)
+static void HalveInto(const ZBitmap& source, ZBitmap& halved)
 {
-    const int32_t width = source.GetWidth() / 2;
-    const int32_t height = source.GetHeight() / 2;
-    std::vector<ZColor> halved;
-    halved.reserve(size_t(width) * size_t(height));
-    for (int32_t y = 0; y < height; ++y) {
+    for (int32_t y = 0; y < halved.GetHeight(); ++y) {
         const ZColor* upper = source.GetRow(2 * y);
         const ZColor* lower = source.GetRow(2 * y + 1);
-        for (int32_t x = 0; x < width; ++x, upper += 2, lower += 2) {
+        ZColor* row = halved.GetRow(y);
+        for (int32_t x = 0; x < halved.GetWidth(); ++x, upper += 2, lower += 2) {
             const uint32_t alpha = upper[0].alpha + upper[1].alpha + lower[0].alpha + lower[1].alpha;
             if (alpha == 0) {
-                halved.push_back(upper[0]);
+                row[x] = upper[0];
                 continue;
             }
             const auto mix = [&](uint8_t ZColor::*channel) {
                 return uint8_t((upper[0].*channel * upper[0].alpha + upper[1].*channel * upper[1].alpha
                     + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha) / alpha);
             };
-            halved.push_back({mix(&ZColor::blue), mix(&ZColor::green), mix(&ZColor::red), uint8_t(alpha >> 2)});
+            row[x] = {mix(&ZColor::blue), mix(&ZColor::green), mix(&ZColor::red), uint8_t(alpha >> 2)};
         }
     }
-    return halved;
 }
 
 void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
@@ -283,14 +279,14 @@ void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
         Free();
         return;
     }
-    if (width == GetWidth() / 2 && height == GetHeight() / 2) {
-        TakePixels(width, height, Halve(*this));
-        return;
-    }
-    ZBitmap resized(width, height);
-    resized.StretchFrom(ZRect::OfSize(width, height), *this, {0, 0, double(GetWidth() - 1), double(GetHeight() - 1)}, 255,
-        width > GetWidth() && quality == ZSampling::Nearest ? ZSampling::Bilinear : quality);
-    TakePixels(width, height, std::move(resized.m_pixels));
+    ZBitmap resized;
+    resized.SetSizeTransparent(width, height);
+    if (width == GetWidth() / 2 && height == GetHeight() / 2)
+        HalveInto(*this, resized);
+    else
+        resized.StretchFrom(ZRect::OfSize(width, height), *this, {0, 0, double(GetWidth() - 1), double(GetHeight() - 1)}, 255,
+            width > GetWidth() && quality == ZSampling::Nearest ? ZSampling::Bilinear : quality);
+    TakePixels(resized);
 }
 
 void ZAlphaMask::Resize(int32_t width, int32_t height, ZSampling quality)
