@@ -82,7 +82,6 @@ void PresetStateManager::reloadCurrentPreset()
     reloadCurrentSlot();
     statesEqual = params->liveEqualsInactiveState();
     presetModified = false;
-    changeFlags |= presetReloaded;
 }
 
 int PresetStateManager::findFreeUserPresetSlot()

@@ -80,7 +80,6 @@ bool PresetStateManager::setParameterValue (int index, double normalisedValue)
     params->getParameter (index).setNormalisedValue (float (normalisedValue), true, changedForAll);
     statesEqual = false;
     presetModified = true;
-    changeFlags |= changedInEditor;
     return gestures.count (index) != 0;
 }
 
@@ -102,7 +101,6 @@ void PresetStateManager::setParameterValueUntracked (int index, float normalised
     parameter.setNormalisedValue (normalisedValue, false, changedForAllButHost);
     statesEqual = false;
     presetModified = true;
-    changeFlags |= changedByHost;
 }
 
 void PresetStateManager::beginParameterGesture (int index)
@@ -157,7 +155,6 @@ void PresetStateManager::setStringParameters (const StringMap& values)
 
     statesEqual = false;
     presetModified = true;
-    changeFlags |= changedInEditor;
 }
 
 //==============================================================================
@@ -174,7 +171,6 @@ void PresetStateManager::setCurrentProgram (int slot)
 
     params->selectProgram (slot, true);
     refreshFlags();
-    changeFlags |= programSelected;
 }
 
 void PresetStateManager::setCurrentProgramIfSelectable (int slot)
@@ -242,7 +238,6 @@ void PresetStateManager::selectState (bool b)
 
     params->selectState (b);
     presetModified = params->liveDiffersFromInitialSlot();
-    changeFlags |= abSwitched;
 }
 
 void PresetStateManager::copyState (bool toB)
@@ -410,7 +405,6 @@ bool PresetStateManager::undo()
     apply (entry);
     refreshFlags();
     historyChanged = true;
-    changeFlags |= undone;
     return true;
 }
 
@@ -426,7 +420,6 @@ bool PresetStateManager::redo()
     apply (entry);
     refreshFlags();
     historyChanged = true;
-    changeFlags |= redone;
     return true;
 }
 
@@ -549,7 +542,6 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     }
 
     refreshFlags();
-    changeFlags |= hostStateRead;
 }
 
 void PresetStateManager::resetToInitial()
@@ -557,7 +549,6 @@ void PresetStateManager::resetToInitial()
     const juce::ScopedLock scopedLock (lock);
     params->resetSlotsToInitial();
     refreshFlags();
-    changeFlags |= hostStateUnreadable;
 }
 
 void PresetStateManager::writeLiveState (juce::XmlElement& element) const
@@ -572,7 +563,6 @@ void PresetStateManager::loadStateFromXml (const juce::XmlElement& element)
     record (captureLiveState());
     params->loadLiveState (element);
     refreshFlags();
-    changeFlags |= stateLoadedFromText;
 }
 
 void PresetStateManager::registerSnapSettings()

@@ -5,22 +5,6 @@
 namespace qelt
 {
 
-/** Why parameters have changed. */
-enum StateChangeFlags
-{
-    stateLoadedFromText     = 0x001,
-    programSelected         = 0x002,
-    hostStateRead           = 0x004,
-    hostStateUnreadable     = 0x008,
-    changedInEditor         = 0x010,
-    presetReloaded          = 0x020,
-    abSwitched              = 0x040,
-    changedByHost           = 0x100,
-    undone                  = 0x200,
-    redone                  = 0x400,
-    justBuilt               = 0x800
-};
-
 /** The one door to a plug-in's state: parameters, programs and presets, the states A and B, undo and redo.
 
     Any thread may call it, and waits for the others, but for the two operations that say so. The audio thread uses only
@@ -132,10 +116,6 @@ public:
     /** Whether undo and redo have changed since the last call. */
     bool takeHistoryChanged()                   { return historyChanged.exchange (false); }
 
-    /** Why parameters have changed since the flags were cleared. Neither waits nor allocates. */
-    int getChangeFlags() const                  { return changeFlags; }
-    void clearChangeFlags()                     { changeFlags = 0; }
-
 private:
     bool stepProgram (int direction);
     void selectState (bool b);
@@ -163,7 +143,6 @@ private:
     std::atomic<int> seenSettings { 0 };
 
     std::atomic<bool> statesEqual { false }, presetModified { false }, historyChanged { false };
-    std::atomic<int> changeFlags { justBuilt };
 };
 
 } // namespace qelt

@@ -3,6 +3,7 @@
 #include "qelt/core/QeltProcessor.h"
 #include "testing/RealtimeCheck.h"
 #include <gtest/gtest.h>
+#include <pluginterfaces/base/funknown.h>
 #include <thread>
 
 using namespace qelt;
@@ -190,6 +191,85 @@ TEST (Processor, InstancesHaveNamesOfTheirOwn)
     EXPECT_FALSE (Instances::get().fetchInstanceValue ("Taken 2", 1)) << "there is nothing new";
     first = nullptr;
     EXPECT_FALSE (Instances::get().fetchInstanceValue ("Taken 2", 0));
+}
+
+/** The interface that REAPER adds to VST3, with a track named "Vocals" and no take. */
+struct FakeReaper : Steinberg::FUnknown
+{
+    Steinberg::tresult PLUGIN_API queryInterface (const Steinberg::TUID identifier, void** object) override
+    {
+        const Steinberg::TUID expected = INLINE_UID (0x79655e36, 0x77ee4267, 0xa573fef7, 0x4912c27c);
+
+        if (! isReaper || memcmp (identifier, expected, sizeof (expected)) != 0)
+            return Steinberg::kNoInterface;
+
+        ++references;
+        *object = this;
+        return Steinberg::kResultOk;
+    }
+
+    Steinberg::uint32 PLUGIN_API addRef() override      { return juce::uint32 (++references); }
+    Steinberg::uint32 PLUGIN_API release() override     { return juce::uint32 (--references); }
+
+    virtual void* PLUGIN_API getReaperApi (const char* name)
+    {
+        const std::map<std::string, void*> functions {
+            { "GetCursorPosition",          reinterpret_cast<void*> (+[] { return 0.0; }) },
+            { "GetSetMediaTrackInfo_String", reinterpret_cast<void*> (+[] (void* track, const char*, char* text, bool)
+                                                                       {
+                                                                           strcpy (text, "Vocals");
+                                                                           return track != nullptr;
+                                                                       }) },
+            { "OnPlayButton",               reinterpret_cast<void*> (+[] { ++numPlays; }) },
+            { "OnStopButton",               reinterpret_cast<void*> (+[] {}) }
+        };
+
+        const auto function = functions.find (name);
+        return function != functions.end() ? function->second : nullptr;
+    }
+
+    virtual void* PLUGIN_API getReaperParent (juce::uint32 parent)      { return parent == 1 ? this : nullptr; }
+
+    bool isReaper = true;
+    int references = 0;
+    static inline int numPlays = 0;
+};
+
+TEST (Processor, IsNamedAfterItsTrackInReaper)
+{
+    FakeReaper host;
+
+    {
+        TestProcessor processor;
+        processor.setIHostApplication (&host);
+        ASSERT_NE (processor.getReaperHost(), nullptr);
+        processor.prepareToPlay (44100.0, 512);
+        EXPECT_EQ (processor.getInstanceName(), "QELT Test \"Vocals\" (1)");
+        processor.getReaperHost()->play (true);
+        processor.getReaperHost()->record (true);
+        EXPECT_EQ (FakeReaper::numPlays, 1);
+    }
+
+    EXPECT_EQ (host.references, 0);
+    host.isReaper = false;
+    TestProcessor processor;
+    processor.setIHostApplication (&host);
+    EXPECT_EQ (processor.getReaperHost(), nullptr);
+}
+
+TEST (Processor, AnswersReapersQuestionsAboutParameters)
+{
+    TestProcessor processor;
+    EXPECT_EQ (processor.handleVstManufacturerSpecific (8, 0, nullptr, 0.0f), 0) << "continuous";
+    EXPECT_EQ (processor.handleVstManufacturerSpecific (9, 0, nullptr, 0.0f), 0);
+
+    for (const auto& [text, expected] : { std::pair ("2.5", "0.250000"), { "loud", "" } })
+    {
+        char buffer[256] = {};
+        strcpy (buffer, text);
+        EXPECT_EQ (processor.handleVstManufacturerSpecific (27, 0, buffer, 0.0f), 0xbeef);
+        EXPECT_STREQ (buffer, expected);
+    }
 }
 
 TEST (Processor, ProjectKeepsTheEditorsAttributesAndTheVersion)

@@ -76,7 +76,6 @@ void QeltProcessor::prepareToPlay (double newSampleRate, int)
     }
 
     updateLatency();
-    latencyChanged = false;
 }
 
 void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool bypassed)
@@ -138,8 +137,6 @@ void QeltProcessor::dispatchPasses (int maxChanges)
         if (numDelivered == before)
             break;
     }
-
-    presetState.clearChangeFlags();
 }
 
 void QeltProcessor::dispatchParameterChanges()
@@ -221,23 +218,22 @@ void QeltProcessor::setCurrentProgram (int index)
 
 void QeltProcessor::HostUpdater::timerCallback()
 {
-    owner.updateLatency();
+    if (owner.updateLatency())
+        owner.latencyChanged = true;
 
     if (owner.programRefused.exchange (false))
         owner.updateHostDisplay (ChangeDetails().withProgramChanged (true));
 }
 
 //==============================================================================
-void QeltProcessor::reportLatency (int samples)
+/** Says whether it is a new one. */
+bool QeltProcessor::updateLatency()
 {
-    if (pendingLatencySamples.exchange (samples) != samples && (presetState.getChangeFlags() & changedInEditor) != 0)
-        latencyChanged = true;
-}
+    const int before = getLatencySamples();
 
-void QeltProcessor::updateLatency()
-{
     // The host may stop the audio and wait for it, so no lock is held here.
     setLatencySamples (pendingLatencySamples);
+    return getLatencySamples() != before;
 }
 
 //==============================================================================

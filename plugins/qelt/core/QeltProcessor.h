@@ -56,7 +56,7 @@ public:
     /** Null unless the host is REAPER. */
     const ReaperHost* getReaperHost() const                 { return reaperHost.get(); }
 
-    /** Whether the latency has changed by the user's hand since the last call. */
+    /** Whether the latency has changed since the last call, while the plug-in was in use. */
     bool takeLatencyChanged()                               { return latencyChanged.exchange (false); }
 
     // Offline rendering then uses the best quality, whatever is chosen for playing.
@@ -119,7 +119,7 @@ protected:
     void dispatchParameterChangesIncrementally (int numSamples);
 
     /** The host hears of it later, from another thread. */
-    void reportLatency (int samples);
+    void reportLatency (int samples)                        { pendingLatencySamples = samples; }
 
     /** As given to prepareToPlay, 44100 before. */
     double getPreparedSampleRate() const                    { return sampleRate; }
@@ -139,7 +139,7 @@ private:
     bool dispatch (int index);
     void dispatchWatched();
     void dispatchPasses (int maxChanges);
-    void updateLatency();
+    bool updateLatency();
     void readRenderingQuality();
     void refreshInstanceNameFromHost();
     juce::String getRootName() const                        { return juce::String (product.name).removeCharacters (" "); }
