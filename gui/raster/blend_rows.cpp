@@ -18,17 +18,41 @@ using Bytes = __m128i;
 constexpr int32_t BlockSize = sizeof(Bytes) / sizeof(ZColor);
 typedef uint16_t Lanes __attribute__((vector_size(sizeof(Bytes))));
 
-static inline Bytes Load(const ZColor* pixels)
+// A row's last pixels may fill a block only in part. Without AVX2 they are drawn one by one.
+#ifdef __AVX2__
+static inline Bytes Load(const ZColor* pixels, int32_t count)
 {
-    Bytes bytes;
-    std::memcpy(&bytes, pixels, sizeof bytes);
-    return bytes;
+    if (count == BlockSize)
+        return _mm256_loadu_si256(reinterpret_cast<const __m256i*>(pixels));
+    const __m256i isUsed = _mm256_cmpgt_epi32(_mm256_set1_epi32(count), _mm256_setr_epi32(0, 1, 2, 3, 4, 5, 6, 7));
+    return _mm256_maskload_epi32(reinterpret_cast<const int*>(pixels), isUsed);
 }
 
-static inline void Store(ZColor* pixels, Bytes bytes)
+static inline void Store(ZColor* pixels, Bytes bytes, int32_t count)
 {
-    std::memcpy(static_cast<void*>(pixels), &bytes, sizeof bytes);
+    if (count == BlockSize) {
+        _mm256_storeu_si256(reinterpret_cast<__m256i*>(pixels), bytes);
+        return;
+    }
+    // Some processors take long for a masked store.
+    __m128i part = _mm256_castsi256_si128(bytes);
+    if (count & 4) {
+        _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), part);
+        part = _mm256_extracti128_si256(bytes, 1);
+        pixels += 4;
+    }
+    if (count & 2) {
+        _mm_storel_epi64(reinterpret_cast<__m128i*>(pixels), part);
+        part = _mm_srli_si128(part, 8);
+        pixels += 2;
+    }
+    if (count & 1)
+        _mm_storeu_si32(pixels, part);
 }
+#else
+static inline Bytes Load(const ZColor* pixels, int32_t) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels)); }
+static inline void Store(ZColor* pixels, Bytes bytes, int32_t) { _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), bytes); }
+#endif
 
 static inline Bytes Repeat(ZColor pixel)
 {
@@ -50,13 +74,18 @@ static inline Lanes AlphaOf(Bytes pixels)
 }
 
 // The same of mask values, one a pixel.
-static inline Lanes CoverageOf(const uint8_t* mask)
+static inline Lanes CoverageOf(const uint8_t* mask, [[maybe_unused]] int32_t count)
 {
 #ifdef __AVX2__
-    int64_t values;
-    std::memcpy(&values, mask, sizeof values);
-    return Lanes(_mm256_shuffle_epi8(_mm256_set1_epi64x(values), _mm256_setr_epi8(0, -1, 0, -1, 1, -1, 1, -1, 2, -1, 2, -1,
-        3, -1, 3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6, -1, 7, -1, 7, -1)));
+    const auto load = [mask](auto value, int32_t from) {
+        std::memcpy(&value, mask + from, sizeof value);
+        return uint64_t(value) << (8 * from);
+    };
+    const uint64_t values = count == BlockSize ? load(uint64_t(), 0)
+        : count >= 4 ? load(uint32_t(), 0) | load(uint32_t(), count - 4)
+                     : load(uint8_t(), 0) | load(uint8_t(), count / 2) | load(uint8_t(), count - 1);
+    return Lanes(_mm256_shuffle_epi8(_mm256_set1_epi64x(int64_t(values)), _mm256_setr_epi8(0, -1, 0, -1, 1, -1, 1, -1,
+        2, -1, 2, -1, 3, -1, 3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6, -1, 7, -1, 7, -1)));
 #else
     int32_t values;
     std::memcpy(&values, mask, sizeof values);
@@ -98,8 +127,8 @@ static inline Cover CoverOf(Lanes alphas)
     return isAll(0) ? Cover::None : isAll(255) ? Cover::Full : Cover::Partly;
 }
 
-// Where a row's colours come from: one for all pixels, one through a mask, or one for each. Blocks are named by their
-// first pixel.
+// Where a row's colours come from: one for all pixels, one through a mask, or one for each. A block is given by its first
+// pixel and its size.
 
 struct OneColor {
     const ZColor color;
@@ -109,8 +138,8 @@ struct OneColor {
     ZColor ColorAt(int32_t) const { return color; }
     ZHsv HsvAt(int32_t) const { return hsv; }
     uint32_t AlphaAt(int32_t) const { return e; }
-    Bytes BlockAt(int32_t) const { return Repeat(color); }
-    Lanes BlockAlphasAt(int32_t) const { return Lanes{} + uint16_t(e); }
+    Bytes BlockAt(int32_t, int32_t) const { return Repeat(color); }
+    Lanes BlockAlphasAt(int32_t, int32_t) const { return Lanes{} + uint16_t(e); }
 };
 
 struct MaskedColor {
@@ -121,8 +150,8 @@ struct MaskedColor {
     ZColor ColorAt(int32_t) const { return color; }
     ZHsv HsvAt(int32_t) const { return hsv; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(color.alpha, mask[i]); }
-    Bytes BlockAt(int32_t) const { return Repeat(color); }
-    Lanes BlockAlphasAt(int32_t i) const { return (CoverageOf(mask + i) * uint16_t(color.alpha + 1)) >> 8; }
+    Bytes BlockAt(int32_t, int32_t) const { return Repeat(color); }
+    Lanes BlockAlphasAt(int32_t i, int32_t size) const { return (CoverageOf(mask + i, size) * uint16_t(color.alpha + 1)) >> 8; }
 };
 
 template <ZBlendMode mode>
@@ -133,31 +162,40 @@ struct Picture {
     ZColor ColorAt(int32_t i) const { return source[i]; }
     ZHsv HsvAt(int32_t i) const { return IsHueMode<mode> ? source[i].ToHsv() : ZHsv{}; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(source[i].alpha, opacity); }
-    Bytes BlockAt(int32_t i) const { return Load(source + i); }
-    Lanes BlockAlphasAt(int32_t i) const { return ((AlphaOf(Load(source + i)) + 1) * opacity) >> 8; }
+    Bytes BlockAt(int32_t i, int32_t size) const { return Load(source + i, size); }
+    Lanes BlockAlphasAt(int32_t i, int32_t size) const { return ((AlphaOf(Load(source + i, size)) + 1) * opacity) >> 8; }
 };
 
 template <ZBlendMode mode, class Colors>
-static inline void DrawBlock(ZColor* pixels, int32_t i, const Colors& colors)
+static inline void DrawBlock(ZColor* pixels, int32_t i, int32_t size, const Colors& colors)
 {
-    const Lanes alphas = colors.BlockAlphasAt(i);
+    const Lanes alphas = colors.BlockAlphasAt(i, size);
     const Cover cover = WritesAtZero<mode> || std::is_same_v<Colors, OneColor> ? Cover::Partly : CoverOf(alphas);
     if (cover == Cover::None)
         return;
-    const Bytes old = Load(pixels + i);
-    const Bytes color = colors.BlockAt(i);
+    const Bytes old = Load(pixels + i, size);
+    const Bytes color = colors.BlockAt(i, size);
     const Bytes isAlpha = SIMD(set1_epi32)(int32_t(0xff000000));
     const bool isCopied = mode == ZBlendMode::AlphaBlend && cover == Cover::Full;
-    Store(pixels + i, isCopied ? (color & ~isAlpha) | (old & isAlpha) : ApplyToBlock<mode>(old, color, alphas));
+    Store(pixels + i, isCopied ? (color & ~isAlpha) | (old & isAlpha) : ApplyToBlock<mode>(old, color, alphas), size);
 }
 
 template <ZBlendMode mode, class Colors>
 static inline void DrawRow(ZColor* pixels, int32_t count, const Colors colors)
 {
     int32_t i = 0;
-    if constexpr (IsChannelMode<mode>)
+    if constexpr (IsChannelMode<mode>) {
         for (; i <= count - BlockSize; i += BlockSize)
-            DrawBlock<mode>(pixels, i, colors);
+            DrawBlock<mode>(pixels, i, BlockSize, colors);
+#ifdef __AVX2__
+        // A pixel alone, as in lines, is quicker without.
+        if (count > 1) {
+            if (i < count)
+                DrawBlock<mode>(pixels, i, count - i, colors);
+            return;
+        }
+#endif
+    }
     for (; i < count; ++i) {
         const uint32_t e = colors.AlphaAt(i);
         if (WritesAtZero<mode> || e != 0)
