@@ -1,4 +1,5 @@
 #include "corvel/Processor.h"
+#include "corvel/Editor.h"
 
 namespace corvel
 {
@@ -184,7 +185,7 @@ void Processor::updateEngineSettings()
 //==============================================================================
 juce::AudioProcessorEditor* Processor::createEditor()
 {
-    return new juce::GenericAudioProcessorEditor (*this);
+    return new Editor (*this);
 }
 
 void Processor::getStateInformation (juce::MemoryBlock& destData)

@@ -1,5 +1,6 @@
 #pragma once
 #include <juce_audio_processors/juce_audio_processors.h>
+#include "corvel/Art.h"
 #include "corvel/GlobalSettings.h"
 #include "corvel/dsp/ReverbEngine.h"
 
@@ -20,6 +21,7 @@ public:
     const juce::StringArray paramIDs { "DECAY", "PREDELAYMS", "MIX", "IN", "CHARACTER", "USEMODULATION", "ON" };
     juce::AudioProcessorValueTreeState apvts;
     juce::SharedResourcePointer<GlobalSettings> globalSettings;
+    juce::SharedResourcePointer<Art> art;
 
     const juce::String getName() const override                             { return "Corvel"; }
     bool isBusesLayoutSupported (const BusesLayout&) const override;

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+#include <map>
+
+namespace sorrelton
+{
+
+/** The pictures and typefaces inside a product, each decoded when it is first asked for and kept from then on. Nothing
+    is touched before: hosts look at plug-ins without a display too. For the message thread. */
+class EmbeddedArt
+{
+public:
+    using GetResource = const char* (*) (const char* name, int& size);
+
+    explicit EmbeddedArt (GetResource getter)   : getResource (getter) {}
+
+    /** "BG_png" is the file BG.png. A picture that doesn't exist is null. */
+    const juce::Image& getPicture (const char* name)
+    {
+        return get (pictures, name, [] (const char* data, int size) { return juce::ImageFileFormat::loadFrom (data, (size_t) size); });
+    }
+
+    const juce::Typeface::Ptr& getTypeface (const char* name)
+    {
+        return get (typefaces, name, [] (const char* data, int size) { return juce::Typeface::createSystemTypefaceFor (data, (size_t) size); });
+    }
+
+private:
+    template <typename Type, typename Decode>
+    const Type& get (std::map<juce::String, Type>& known, const char* name, Decode&& decode)
+    {
+        const auto [entry, isNew] = known.try_emplace (name);
+        int size = 0;
+
+        if (isNew)
+            if (const auto* data = getResource (name, size))
+                entry->second = decode (data, size);
+
+        return entry->second;
+    }
+
+    GetResource getResource;
+    std::map<juce::String, juce::Image> pictures;
+    std::map<juce::String, juce::Typeface::Ptr> typefaces;
+};
+
+} // namespace sorrelton
