@@ -28,7 +28,7 @@ bool PresetSlot::setName (const juce::String& newName)
 //==============================================================================
 ParamManager::ParamManager (int numParameters, int firstUserSlotToUse, int numUserSlots)
     : ParamList (numParameters), firstUserSlot (firstUserSlotToUse),
-      slots (size_t (firstUserSlotToUse + numUserSlots), PresetSlot (numParameters)), initialSlots (slots)
+      slots (size_t (firstUserSlotToUse + numUserSlots), PresetSlot (numParameters))
 {
 }
 
@@ -46,7 +46,7 @@ void ParamManager::initialisePresetSlots()
     }
 
     takeSlotsAsLoaded();
-    initialSlots = slots;
+    factorySlots = slots;
     stateA = stateB = slots[0];
 }
 
@@ -58,16 +58,18 @@ void ParamManager::takeSlotsAsLoaded()
         slot.savedValues = slot.values;
         slot.dirty = false;
     }
+
+    storedSlots = slots;
 }
 
 void ParamManager::loadFactoryPresets (const juce::XmlElement& presets)
 {
-    readPresetsElement (presets, false);
-    takeSlotsAsLoaded();
-    initialSlots = slots;
-    loadSlot (getCurrentSlot(), false, true);
-    stateA = stateB = getCurrentSlot();
-    updateDefaults (slots[0]);
+    loadUserPresets (presets);
+
+    for (auto& slot : slots)
+        slot.stored = false;
+
+    factorySlots = storedSlots = slots;
 }
 
 void ParamManager::loadUserPresets (const juce::XmlElement& presets)
@@ -76,7 +78,6 @@ void ParamManager::loadUserPresets (const juce::XmlElement& presets)
     takeSlotsAsLoaded();
     loadSlot (getCurrentSlot(), false, true);
     stateA = stateB = getCurrentSlot();
-    updateDefaults (slots[0]);
 }
 
 //==============================================================================
@@ -195,21 +196,28 @@ void ParamManager::updateDefaults (const PresetSlot& slot)
         getParameter (i).setDefault (slot.savedValues[size_t (i)]);
 }
 
-void ParamManager::revertCurrentSlot()
+void ParamManager::slotWasStored (int index)
 {
-    auto& slot = getCurrentSlot();
-    const auto& initial = initialSlots[size_t (currentProgram)];
+    auto& slot = getSlot (index);
+    slot.savedValues = slot.values;
+    slot.stored = true;
+    storedSlots[size_t (index)] = slot;
+    programsChanged = true;
 
-    if (slot.name != initial.name)
-        programsChanged = true;
-
-    slot = initial;
-    loadSlot (slot, false, true);
+    if (index == currentProgram)
+        updateDefaults (slot);
 }
 
-void ParamManager::resetSlotsToInitial()
+void ParamManager::revertCurrentSlot()
 {
-    slots = initialSlots;
+    getCurrentSlot() = storedSlots[size_t (currentProgram)] = factorySlots[size_t (currentProgram)];
+    loadSlot (getCurrentSlot(), false, true);
+    programsChanged = true;
+}
+
+void ParamManager::resetSlots()
+{
+    slots = storedSlots;
     setCurrentProgram (0);
     loadSlot (slots[0], false, true);
     stateA = stateB = slots[0];
@@ -228,10 +236,10 @@ static bool isSameState (const ParamManager& live, const PresetSlot& slot)
     return live.getStringValues() == slot.stringValues;
 }
 
-bool ParamManager::liveDiffersFromInitialSlot() const
+bool ParamManager::liveDiffersFromStoredSlot() const
 {
-    const auto& initial = initialSlots[size_t (currentProgram)];
-    return getSlot (currentProgram).name != initial.name || ! isSameState (*this, initial);
+    const auto& stored = storedSlots[size_t (currentProgram)];
+    return getSlot (currentProgram).name != stored.name || ! isSameState (*this, stored);
 }
 
 //==============================================================================

@@ -82,7 +82,8 @@ public:
     int slotToProgramNumber (int slot) const;
     int programNumberToSlot (int number) const;
 
-    bool liveDiffersFromInitialSlot() const;
+    /** Whether the current program has been edited since it was loaded or stored. */
+    bool liveDiffersFromStoredSlot() const;
     void captureLive (PresetSlot& slot) const;
 
     /** Into the current slot, and the active state or both. */
@@ -91,9 +92,14 @@ public:
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
 
+    /** What a slot holds now is in the preset file. */
+    void slotWasStored (int slot);
+
     /** Back to the factory's slot. */
     void revertCurrentSlot();
-    void resetSlotsToInitial();
+
+    /** All slots as they were loaded or stored, and the first one selected. */
+    void resetSlots();
 
     //==============================================================================
     bool isBActive() const                          { return bActive; }
@@ -139,7 +145,7 @@ private:
     StringMap stringValues, defaultStringValues;
 
     const int firstUserSlot;
-    std::vector<PresetSlot> slots, initialSlots;
+    std::vector<PresetSlot> slots, storedSlots, factorySlots;
     std::atomic<int> currentProgram { 0 };
     bool programSelected = false;
 

@@ -64,13 +64,10 @@ void PresetStateManager::reloadCurrentSlot()
             return;
 
         auto& slot = params->getCurrentSlot();
-
-        if (slot.setName (preset->getStringAttribute ("_Name_")))
-            params->programsChanged = true;
-
+        slot.name = preset->getStringAttribute ("_Name_");
         params->readPresetElement (slot, *preset);
-        slot.savedValues = slot.values;
         slot.dirty = false;
+        params->slotWasStored (params->getCurrentProgram());
         params->loadSlot (slot, false, true);
     });
 }
@@ -80,8 +77,7 @@ void PresetStateManager::reloadCurrentPreset()
     const juce::ScopedLock scopedLock (lock);
     record (captureLiveState());
     reloadCurrentSlot();
-    statesEqual = params->liveEqualsInactiveState();
-    presetModified = false;
+    refreshFlags();
 }
 
 int PresetStateManager::findFreeUserPresetSlot()
@@ -117,36 +113,46 @@ juce::Result PresetStateManager::saveAsUserPreset (int slot, const juce::String&
     if (const auto result = storeInFile (slot, preset); result.failed())
         return result;
 
-    preset.stored = true;
-
     // The edits have moved to the new preset; the one they were made in is as it was.
     if (slot != params->getCurrentProgram())
         reloadCurrentSlot();
 
-    params->getSlot (slot) = preset;
-    params->programsChanged = true;
-
-    if (slot != params->getCurrentProgram())
-        params->selectProgram (slot, false);
-
-    refreshFlags();
+    selectStored (slot, preset);
     return juce::Result::ok();
+}
+
+juce::Result PresetStateManager::saveAsDefaultPreset()
+{
+    const juce::ScopedLock scopedLock (lock);
+    auto preset = params->getSlot (0);
+    params->captureLive (preset);
+
+    if (const auto result = storeInFile (0, preset); result.failed())
+        return result;
+
+    selectStored (0, preset);
+    return juce::Result::ok();
+}
+
+void PresetStateManager::selectStored (int slot, const PresetSlot& preset)
+{
+    params->saveLiveToStores();
+    params->getSlot (slot) = preset;
+    params->slotWasStored (slot);
+    params->selectProgram (slot, false);
+    refreshFlags();
 }
 
 juce::Result PresetStateManager::storeCurrentPreset()
 {
     const juce::ScopedLock scopedLock (lock);
     params->saveLiveToStores();
-    auto& slot = params->getCurrentSlot();
-    const auto result = storeInFile (params->getCurrentProgram(), slot);
+    const auto result = storeInFile (params->getCurrentProgram(), params->getCurrentSlot());
 
     if (result.wasOk())
     {
-        if (! slot.stored)
-            params->programsChanged = true;
-
-        slot.stored = true;
-        presetModified = false;
+        params->slotWasStored (params->getCurrentProgram());
+        refreshFlags();
     }
 
     return result;
@@ -163,27 +169,9 @@ juce::Result PresetStateManager::deleteCurrentUserPreset()
     if (const auto result = markDeletedInFile (program); result.failed())
         return result;
 
-    reloadCurrentPreset();
+    params->revertCurrentSlot();
     params->selectProgram (history.removeEntriesOfProgram (program), true);
     historyChanged = true;
-    refreshFlags();
-    return juce::Result::ok();
-}
-
-juce::Result PresetStateManager::saveAsDefaultPreset()
-{
-    const juce::ScopedLock scopedLock (lock);
-    auto preset = params->getSlot (0);
-    params->captureLive (preset);
-
-    if (const auto result = storeInFile (0, preset); result.failed())
-        return result;
-
-    // The edits of the program that was current stay with it.
-    params->saveLiveToStores();
-    preset.stored = true;
-    params->getSlot (0) = preset;
-    params->selectProgram (0, false);
     refreshFlags();
     return juce::Result::ok();
 }

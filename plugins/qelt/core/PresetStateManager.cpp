@@ -16,7 +16,7 @@ PresetStateManager::PresetStateManager (std::unique_ptr<ParamManager> parameters
 void PresetStateManager::refreshFlags()
 {
     statesEqual = params->liveEqualsInactiveState();
-    presetModified = params->liveDiffersFromInitialSlot();
+    presetModified = params->liveDiffersFromStoredSlot();
 }
 
 //==============================================================================
@@ -237,7 +237,7 @@ void PresetStateManager::selectState (bool b)
     record (std::move (entry));
 
     params->selectState (b);
-    presetModified = params->liveDiffersFromInitialSlot();
+    presetModified = params->liveDiffersFromStoredSlot();
 }
 
 void PresetStateManager::copyState (bool toB)
@@ -544,10 +544,10 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     refreshFlags();
 }
 
-void PresetStateManager::resetToInitial()
+void PresetStateManager::reset()
 {
     const juce::ScopedLock scopedLock (lock);
-    params->resetSlotsToInitial();
+    params->resetSlots();
     refreshFlags();
 }
 

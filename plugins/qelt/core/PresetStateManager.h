@@ -92,7 +92,7 @@ public:
     void readState (const juce::XmlElement& root);
 
     /** After a host state that can't be read. */
-    void resetToInitial();
+    void reset();
 
     /** The parameters and texts alone, for the clipboard. */
     void writeLiveState (juce::XmlElement& element) const;
@@ -134,6 +134,7 @@ private:
     void reloadCurrentSlot();
     juce::Result storeInFile (int slot, const PresetSlot& content);
     juce::Result markDeletedInFile (int slot);
+    void selectStored (int slot, const PresetSlot&);
 
     const std::unique_ptr<ParamManager> params;
     const std::shared_ptr<SettingsFile> settings;

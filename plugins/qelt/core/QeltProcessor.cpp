@@ -348,7 +348,7 @@ void QeltProcessor::setStateInformation (const void* data, int size)
     }
     else
     {
-        presetState.resetToInitial();
+        presetState.reset();
     }
 
     {

@@ -74,10 +74,13 @@ TEST_F (State, PresetsOutliveTheInstance)
         EXPECT_EQ (state->getProgramName (firstUserSlot), "Mine");
         state->setCurrentProgram (firstUserSlot);
         EXPECT_EQ (get (*state, level), 7.5);
+        EXPECT_FALSE (state->isPresetModified());
 
         set (*state, level, 1.0);
+        EXPECT_TRUE (state->isPresetModified());
         state->reloadCurrentPreset();
         EXPECT_EQ (get (*state, level), 7.5);
+        EXPECT_FALSE (state->isPresetModified());
 
         ASSERT_TRUE (state->deleteCurrentUserPreset());
         EXPECT_EQ (state->getParameters().getCurrentProgram(), 0);
