@@ -22,6 +22,9 @@ void LoadImage(ZBitmap& bitmap, ZStream& stream)
         {"GIF8", LoadGif},
         {{"II*\0", 4}, LoadTiff},
         {{"MM\0*", 4}, LoadTiff},
+        // For more than 4 GB.
+        {{"II+\0", 4}, LoadTiff},
+        {{"MM\0+", 4}, LoadTiff},
     };
     bitmap.Free();
     const int64_t start = stream.GetPosition();

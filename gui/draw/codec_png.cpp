@@ -13,6 +13,16 @@ struct PngJob {
     // What the stream threw.
     std::exception_ptr failure = nullptr;
 
+    void SetUp(png_structp created)
+    {
+        png = created;
+        if (!png)
+            throw ZException("Could not initialize libpng.");
+        info = png_create_info_struct(png);
+        if (!info)
+            throw ZException("Could not initialize libpng info structure.");
+    }
+
     [[noreturn]] void Fail(const char* message) const
     {
         if (failure)
@@ -86,12 +96,7 @@ void LoadPng(ZBitmap& bitmap, ZStream& stream)
 {
     constexpr const char* Damaged = "Error loading a PNG file.";
     PngReader reader(stream);
-    reader.png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning);
-    if (!reader.png)
-        throw ZException("Could not initialize libpng.");
-    reader.info = png_create_info_struct(reader.png);
-    if (!reader.info)
-        throw ZException("Could not initialize libpng info structure.");
+    reader.SetUp(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
     if (!ReadHeader(reader))
         reader.Fail(Damaged);
     SetClaimedSize(bitmap, png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Damaged);
@@ -126,12 +131,7 @@ void SavePng(const ZBitmap& bitmap, ZStream& stream)
     if (bitmap.IsEmpty())
         throw ZException("Empty image cannot be saved to PNG.");
     PngWriter writer(stream);
-    writer.png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning);
-    if (!writer.png)
-        throw ZException("Could not initialize libpng.");
-    writer.info = png_create_info_struct(writer.png);
-    if (!writer.info)
-        throw ZException("Could not initialize libpng info structure.");
+    writer.SetUp(png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
     if (!Write(writer, bitmap))
         writer.Fail("Error saving a PNG file.");
 }

@@ -83,6 +83,15 @@ static void RotatePixels(const Pixel* from, int32_t width, int32_t height, Pixel
                 }
 }
 
+ZBitmap& ZBitmap::operator=(ZBitmap source) noexcept
+{
+    ZImage::operator=(source);
+    m_pixels = std::move(source.m_pixels);
+    linePosition = source.linePosition;
+    linePositionF = source.linePositionF;
+    return *this;
+}
+
 void ZBitmap::SetSize(int32_t width, int32_t height)
 {
     if (width == GetWidth() && height == GetHeight()) {
@@ -365,16 +374,12 @@ void ZAlphaMask::AddMask(ZRect destination, const ZAlphaMask& source, ZPoint sou
     Touch();
 }
 
-void ZAlphaMask::RotateClockwiseInto(ZAlphaMask& target) const
+void ZAlphaMask::RotateInto(ZAlphaMask& target, bool clockwise) const
 {
-    target.SetSize(GetHeight(), GetWidth());
-    RotatePixels(m_coverage.data(), GetWidth(), GetHeight(), target.m_coverage.data(), true);
-}
-
-void ZAlphaMask::RotateCounterClockwiseInto(ZAlphaMask& target) const
-{
-    target.SetSize(GetHeight(), GetWidth());
-    RotatePixels(m_coverage.data(), GetWidth(), GetHeight(), target.m_coverage.data(), false);
+    ZPixels<uint8_t> turned(m_coverage.size());
+    RotatePixels(m_coverage.data(), GetWidth(), GetHeight(), turned.data(), clockwise);
+    target.ChangeSize(GetHeight(), GetWidth());
+    target.m_coverage = std::move(turned);
 }
 
 const ZBitmap& ZAlphaMask::GetColoredBitmap(ZColor color) const

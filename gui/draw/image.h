@@ -74,6 +74,9 @@ public:
     ZBitmap() = default;
     // Opaque white.
     ZBitmap(int32_t width, int32_t height) { SetSize(width, height); }
+    ZBitmap(const ZBitmap&) = default;
+    ZBitmap(ZBitmap&&) noexcept = default;
+    ZBitmap& operator=(ZBitmap source) noexcept;
 
     // Makes the picture opaque white, unless it has that size already.
     void SetSize(int32_t width, int32_t height);
@@ -155,8 +158,8 @@ public:
 
     // Adds another mask, weakened to the level; what is covered twice ends at 255.
     void AddMask(ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
-    void RotateClockwiseInto(ZAlphaMask& target) const;
-    void RotateCounterClockwiseInto(ZAlphaMask& target) const;
+    void RotateClockwiseInto(ZAlphaMask& target) const { RotateInto(target, true); }
+    void RotateCounterClockwiseInto(ZAlphaMask& target) const { RotateInto(target, false); }
     void Resize(int32_t width, int32_t height, ZSampling quality);
 
     // The mask as a picture in one colour; the last one is kept until mask or colour change.
@@ -172,6 +175,8 @@ private:
         ZColor color;
         uint32_t revision;
     };
+
+    void RotateInto(ZAlphaMask& target, bool clockwise) const;
 
     ZPixels<uint8_t> m_coverage;
     mutable std::unique_ptr<Colored> m_colored;

@@ -142,6 +142,8 @@ TEST(Image, Turning)
     mask.RotateClockwiseInto(clockwise);
     EXPECT_EQ(clockwise.GetRow(39)[0], mask.GetRow(22)[39]);
     clockwise.RotateCounterClockwiseInto(back);
+    clockwise.RotateClockwiseInto(clockwise);
+    EXPECT_EQ(clockwise.GetRow(0)[0], mask.GetRow(22)[39]);
     for (int y = 0; y < 23; ++y)
         EXPECT_TRUE(std::equal(mask.GetRow(y), mask.GetRow(y) + 40, back.GetRow(y)));
 }
