@@ -33,7 +33,7 @@ private:
     ImageButtonSorrelton inputSwitch;
     ImageFader characterFader { false };
     ImageButtonSorrelton modulationButton, onSwitch;
-    juce::ImageComponent background;
+    ImageComponentSorrelton background;
     InvisibleButton settingsButton { "" };
 
     juce::SliderParameterAttachment decayAttachment, preDelayAttachment, mixAttachment;

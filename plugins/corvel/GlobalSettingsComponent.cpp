@@ -1,5 +1,6 @@
 #include "corvel/GlobalSettingsComponent.h"
 #include "corvel/Credits.h"
+#include "sorrelton/common/ScaledPicture.h"
 
 namespace corvel
 {
@@ -32,7 +33,7 @@ GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
     setLookAndFeel (&lookAndFeel);
 
     link.setColour (juce::HyperlinkButton::textColourId, lightGrey);
-    link.setFont (lookAndFeel.getFont (30.0f), false);
+    link.setFont (lookAndFeel.getFont (30.0f), false, juce::Justification::left);
 
     processor.globalSettings->load();
     showEditValuesToggle.setToggleState (processor.globalSettings->showEditValues, juce::dontSendNotification);
@@ -63,10 +64,10 @@ void GlobalSettingsComponent::resized()
 {
     const int width = getWidth(), height = getHeight();
     closeButton.setBounds (width - 40, 0, 40, 40);
-    link.setBounds (303, 339, width / 2 - 10, 40);
+    link.setBounds (width / 2 + 9, 340, width / 2 - 10, 40);
     showEditValuesToggle.setBounds (100, 540, width, 50);
     faderSnapsToggle.setBounds (100, 590, width, 50);
-    saveButton.setBounds (0, height - 70, 160, 80);
+    saveButton.setBounds (40, height - 110, 160, 80);
 }
 
 void GlobalSettingsComponent::paint (juce::Graphics& g)
@@ -74,10 +75,10 @@ void GlobalSettingsComponent::paint (juce::Graphics& g)
     const int width = getWidth(), half = width / 2 - 10;
     const auto whitish = juce::Colours::white.withAlpha ((juce::uint8) 191);
 
-    g.drawImage (background, getLocalBounds().toFloat());
+    sorrelton::drawScaled (g, *this, background, getLocalBounds().toFloat());
 
     const int logoWidth = (int) ((float) logo.getWidth() * 0.4f), logoHeight = (int) ((float) logo.getHeight() * 0.4f);
-    g.drawImage (logo, juce::Rectangle<int> ((width - logoWidth) / 2, 65, logoWidth, logoHeight).toFloat());
+    sorrelton::drawScaled (g, *this, logo, juce::Rectangle<int> ((width - logoWidth) / 2, 65, logoWidth, logoHeight).toFloat());
 
     for (const auto& [y, title] : { std::pair { 0, "CREDITS" }, { 480, "GLOBAL SETTINGS" } })
     {

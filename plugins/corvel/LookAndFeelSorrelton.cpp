@@ -1,5 +1,6 @@
 #include "corvel/LookAndFeelSorrelton.h"
 #include "corvel/Widgets.h"
+#include "sorrelton/common/ScaledPicture.h"
 
 namespace corvel
 {
@@ -55,6 +56,13 @@ void LookAndFeelSorrelton::drawButtonBackground (juce::Graphics& g, juce::Button
 
     g.setColour (colour);
     g.fillRoundedRectangle (area, area.getHeight() * 0.5f);
+}
+
+void LookAndFeelSorrelton::drawImageButton (juce::Graphics& g, juce::Image* image, int x, int y, int w, int h,
+                                            const juce::Colour&, float opacity, juce::ImageButton& button)
+{
+    g.setOpacity (button.isEnabled() ? opacity : opacity * 0.333f);
+    sorrelton::drawScaled (g, button, *image, juce::Rectangle<int> (x, y, w, h).toFloat());
 }
 
 void LookAndFeelSorrelton::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool highlighted, bool down)

@@ -21,6 +21,7 @@ public:
     juce::Font getFont (float height, bool bold = false) const;
 
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool highlighted, bool down) override;
+    void drawImageButton (juce::Graphics&, juce::Image*, int x, int y, int w, int h, const juce::Colour& overlay, float opacity, juce::ImageButton&) override;
     juce::Font getTextButtonFont (juce::TextButton&, int) override      { return getFont (fontHeight); }
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool highlighted, bool down) override;
     void drawTickBox (juce::Graphics&, juce::Component&, float x, float y, float w, float h,

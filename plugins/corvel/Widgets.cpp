@@ -1,11 +1,11 @@
 #include "corvel/Widgets.h"
+#include "sorrelton/common/ScaledPicture.h"
 
 namespace corvel
 {
 
 SliderSorrelton::SliderSorrelton()
 {
-    setBufferedToImage (true);
     setWantsKeyboardFocus (false);
     setSliderSnapsToMousePosition (true);
     setTextBoxStyle (NoTextBox, false, 180, 80);
@@ -79,7 +79,7 @@ void FilmstripSlider::paint (juce::Graphics& g)
     const int frame = juce::roundToInt ((float) (numFrames - 1) * getPosition());
     const auto area = getLocalBounds().reduced ((int) (marginRatio * 0.5f * (float) getWidth()));
     setOpacity (g);
-    g.drawImage (stripImage, area.getX(), area.getY(), area.getWidth(), area.getHeight(), 0, frameHeight * frame, frameWidth, frameHeight);
+    sorrelton::drawScaled (g, *this, stripImage, { 0, frameHeight * frame, frameWidth, frameHeight }, area.toFloat());
 }
 
 //==============================================================================
@@ -123,13 +123,12 @@ juce::Rectangle<int> ImageFader::getHandleWay() const
 void ImageFader::paint (juce::Graphics& g)
 {
     setOpacity (g);
-    g.drawImage (handleImage, getHandleBounds (getPosition()).toFloat());
+    sorrelton::drawScaled (g, *this, handleImage, getHandleBounds (getPosition()).toFloat());
 }
 
 //==============================================================================
 ImageButtonSorrelton::ImageButtonSorrelton()
 {
-    setBufferedToImage (true);
     setClickingTogglesState (true);
 }
 
@@ -139,9 +138,13 @@ void setButtonImages (juce::ImageButton& button, const juce::Image& on, const ju
     button.setImages (true, true, true, off, 1.0f, noOverlay, {}, 1.0f, noOverlay, on, 1.0f, noOverlay);
 }
 
+void ImageComponentSorrelton::paint (juce::Graphics& g)
+{
+    sorrelton::drawScaled (g, *this, getImage(), getLocalBounds().toFloat());
+}
+
 TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& text)   : TextButton (text)
 {
-    setBufferedToImage (true);
     setWantsKeyboardFocus (false);
     setClickingTogglesState (true);
 }

@@ -79,6 +79,13 @@ public:
 
 void setButtonImages (juce::ImageButton&, const juce::Image& on, const juce::Image& off);
 
+/** A picture that fills the whole component. */
+class ImageComponentSorrelton : public juce::ImageComponent
+{
+public:
+    void paint (juce::Graphics&) override;
+};
+
 class TextButton_Sorrelton : public juce::TextButton
 {
 public:

@@ -7,162 +7,207 @@ using namespace art;
 
 namespace
 {
-    const Tone ivory (0xffece6d6), quiet (0xffa3a69f), metal (0xffcfcdc8), dark (0xff11151a), warm (0xffffb566);
+    const Tone ivory (0xffece6d6), quiet (0xffa6a9a4), dark (0xff0f1317), warm (0xffffb566);
+
+    /** The editor shows its pictures at 0.6 of their size. What is still begins and ends on a pixel there. */
+    constexpr float pixel = 1.0f / 0.6f;
+    float toGrid (float v)                              { return std::round (v / pixel) * pixel; }
 
     struct Letters
     {
+        // Capitals are 9 and 8 pixels high.
+        static constexpr float capital = 0.7275f;
         juce::Typeface::Ptr light = loadTypeface (INTER "/InterDisplay-Light.otf"), medium = loadTypeface (INTER "/Inter-Medium.otf"),
                             semibold = loadTypeface (INTER "/Inter-SemiBold.otf");
-        Lettering title { semibold, 20.0f, 0.14f }, scale { medium, 19.0f, 0.01f };
+        Lettering title { semibold, 9.0f * pixel / capital, 0.13f }, scale { medium, 8.0f * pixel / capital, 0.01f };
     };
 
-    void line (Picture& picture, Point from, Point to, float width, Tone tone)
-    {
-        juce::Path path, outline;
-        path.startNewSubPath (from);
-        path.lineTo (to);
-        juce::PathStrokeType (width).createStrokedPath (outline, path);
-        picture.fill (outline, tone);
-    }
-
-    /** The panel's metal. */
-    Tone panelTone (Point p, float height)
-    {
-        const float fall = ramp (0.0f, height, p.y);
-        const float glow = std::exp (-(juce::square ((p.x - 260.0f) / 420.0f) + juce::square ((p.y - 120.0f) / 520.0f)));
-        return mix (Tone (0xff2c3641), Tone (0xff1a2028), fall) + 0.055f * glow;
-    }
-
     //==============================================================================
-    // The decay fader's cap covers this height of its picture; below it lies its shadow.
-    constexpr float faderTop = 182.0f, faderTravel = 434.8f, faderMiddle = 29.0f, faderX = 193.0f;
-    // Likewise the character fader's, from the left.
+    // The decay fader's cap, and where its mark goes.
+    constexpr int verticalWidth = 235, verticalHeight = 87;
+    const Area verticalCap (50.0f, 3.0f, 135.0f, 46.0f);
+    constexpr float decayTop = 182.0f + 29.0f, decayTravel = 434.8f, decayX = 193.0f;
+
+    // Likewise the character fader's.
+    constexpr int horizontalWidth = 82, horizontalHeight = 126;
+    const Area horizontalCap (20.0f, 3.0f, 42.0f, 74.0f);
     constexpr float characterLeft = 147.0f + 51.0f, characterTravel = 268.7f, characterY = 891.0f;
 
-    void drawKnobScale (Picture& picture, const Letters& letters, Point centre, const char* title,
-                        const std::vector<std::pair<float, const char*>>& marks, int dotsBetween)
-    {
-        picture.fill (letters.title (title, centre.translated (0.0f, -131.0f)), ivory);
+    constexpr float titleLine = 97.0f * pixel, lowerTitleLine = 460.0f * pixel;
 
+    /** The panel's metal. */
+    Tone panelTone (Point p)
+    {
+        const float glow = std::exp (-(juce::square ((p.x - 240.0f) / 420.0f) + juce::square ((p.y - 90.0f) / 520.0f)));
+        return mix (Tone (0xff2b3540), Tone (0xff191f27), ramp (0.0f, 1022.0f, p.y)) + 0.06f * glow;
+    }
+
+    void drawMark (Picture& picture, Area area, bool main)
+    {
+        juce::Path path;
+        path.addRectangle (area);
+        picture.fill (path, main ? ivory : quiet.withAlpha (0.5f));
+    }
+
+    /** A title, with the unit of its values behind it. */
+    void drawTitle (Picture& picture, const Letters& letters, const char* title, const char* unit, Point at)
+    {
+        auto name = letters.title (title, {}, juce::Justification::left);
+        auto rest = letters.scale (unit, { name.getBounds().getRight() + 9.0f, 0.0f }, juce::Justification::left);
+        const float middle = (name.getBounds().getX() + juce::jmax (name.getBounds().getRight(), rest.getBounds().getRight())) * 0.5f;
+
+        for (auto* path : { &name, &rest })
+            path->applyTransform (juce::AffineTransform::translation (at.x - middle, at.y));
+
+        picture.fill (name, ivory);
+        picture.fill (rest, quiet);
+    }
+
+    void drawKnobScale (Picture& picture, const Letters& letters, Point centre, const std::vector<std::pair<float, const char*>>& marks, int between)
+    {
         picture.paint (Area (260.0f, 300.0f).withCentre (centre.translated (0.0f, 20.0f)), [&] (Point p)
         {
-            const float wide = shadow (toCircle (p, centre.translated (7.0f, 24.0f), 58.0f), 26.0f),
-                        close = shadow (toCircle (p, centre.translated (1.5f, 5.0f), 64.0f), 7.0f);
-            return Tone (0, 0, 0, 1.0f - (1.0f - 0.5f * wide) * (1.0f - 0.6f * close));
+            const float wide = shadow (toCircle (p, centre.translated (7.0f, 24.0f), 56.0f), 26.0f),
+                        close = shadow (toCircle (p, centre.translated (1.5f, 5.0f), 62.0f), 6.0f);
+            return Tone (0, 0, 0, 1.0f - (1.0f - 0.45f * wide) * (1.0f - 0.55f * close));
         });
+
+        const auto drawRay = [&] (float position, float length, bool main)
+        {
+            juce::Path ray;
+            ray.addRectangle (-0.5f * pixel, -77.0f - length, pixel, length);
+            ray.applyTransform (juce::AffineTransform::rotation (knobAngle (position)).translated (centre));
+            picture.fill (ray, main ? ivory : quiet.withAlpha (0.5f));
+        };
 
         for (size_t i = 0; i < marks.size(); ++i)
         {
-            const float angle = knobAngle (marks[i].first);
-            line (picture, centre + pointing (angle, 77.0f), centre + pointing (angle, 86.0f), 2.4f, ivory);
-            const auto at = centre + pointing (angle, 104.0f);
-            picture.fill (letters.scale (marks[i].second, at.translated (0.0f, 7.0f)), quiet);
+            const auto [position, text] = marks[i];
+            drawRay (position, 10.0f, true);
+
+            // The words stand around the rays' ends, each as close as its width allows.
+            const auto direction = pointing (knobAngle (position), 1.0f);
+            auto path = letters.scale (text, {});
+            const auto box = path.getBounds();
+            const float distance = 95.0f + std::abs (direction.x) * box.getWidth() * 0.5f + std::abs (direction.y) * 7.0f;
+            const auto at = centre + direction * distance;
+            path.applyTransform (juce::AffineTransform::translation (at.x, toGrid (at.y + 6.7f)));
+            picture.fill (path, quiet);
 
             if (i + 1 < marks.size())
-                for (int dot = 1; dot <= dotsBetween; ++dot)
-                {
-                    const float between = knobAngle (marks[i].first + (marks[i + 1].first - marks[i].first) * (float) dot / (float) (dotsBetween + 1));
-                    line (picture, centre + pointing (between, 78.0f), centre + pointing (between, 83.0f), 1.8f, quiet.withAlpha (0.6f));
-                }
+                for (int n = 1; n <= between; ++n)
+                    drawRay (position + (marks[i + 1].first - position) * (float) n / (float) (between + 1), 6.0f, false);
         }
     }
 
     Picture drawPanel (const Letters& letters)
     {
         Picture panel (665, 1022);
-        panel.paint (panel.getBounds(), [] (Point p) { return panelTone (p, 1022.0f); });
+        panel.paint (panel.getBounds(), panelTone);
 
-        // Name, and a room's answer to a clap.
-        panel.fill (Lettering { letters.light, 52.0f, 0.02f } ("corvel", { 40.0f, 62.0f }, juce::Justification::left), ivory);
+        // The name, three dots for more, and a room's answer to a clap.
+        panel.fill (Lettering { letters.light, 52.0f, 0.02f } ("corvel", { 24.0f * pixel, 37.0f * pixel }, juce::Justification::left), ivory);
 
-        for (int i = 0; i < 44; ++i)
+        for (int dot = 0; dot < 3; ++dot)
         {
-            const float x = 300.0f + (float) i * 7.6f, strength = std::exp (-(float) i / 13.0f);
-            const float height = 23.0f * strength * (0.72f + 0.28f * std::cos ((float) i * 2.4f)) + 1.0f;
-            line (panel, { x, 45.0f - height }, { x, 45.0f + height }, 2.2f, ivory.withAlpha (0.15f + 0.7f * strength));
+            juce::Path path;
+            path.addEllipse (Area (2.0f * pixel, 2.0f * pixel).withPosition ((123.0f + 5.0f * (float) dot) * pixel, 31.0f * pixel));
+            panel.fill (path, ivory.withAlpha (0.75f));
         }
 
-        for (const float y : { 86.0f, 730.0f })
+        for (int i = 0; i < 50; ++i)
         {
-            panel.paint ({ 0.0f, y, 665.0f, 1.5f }, [] (Point) { return Tone (0, 0, 0, 0.45f); });
-            panel.paint ({ 0.0f, y + 1.5f, 665.0f, 1.5f }, [] (Point) { return Tone (1, 1, 1, 0.07f); });
+            const float strength = std::exp (-(float) i / 13.0f), height = std::round (14.0f * strength * (0.72f + 0.28f * std::cos ((float) i * 2.4f)));
+            juce::Path bar;
+            bar.addRectangle ((177.0f + 4.0f * (float) i) * pixel, (27.0f - height) * pixel, pixel, (1.0f + 2.0f * height) * pixel);
+            panel.fill (bar, ivory.withAlpha (0.12f + 0.75f * strength));
+        }
+
+        for (const float y : { 51.0f, 438.0f })
+        {
+            panel.paint ({ 0.0f, y * pixel, 665.0f, pixel }, [] (Point) { return Tone (0, 0, 0, 0.45f); });
+            panel.paint ({ 0.0f, (y + 1.0f) * pixel, 665.0f, pixel }, [] (Point) { return Tone (1, 1, 1, 0.07f); });
         }
 
         // Decay.
-        panel.fill (letters.title ("DECAY", { 76.0f, 161.0f }, juce::Justification::left), ivory);
-        panel.fill (letters.title ("MOD", { 258.0f, 161.0f }, juce::Justification::left), ivory);
-        drawSlot (panel, { faderX - 5.0f, faderTop + 12.0f, 10.0f, faderTravel + 34.0f }, dark);
+        drawTitle (panel, letters, "DECAY", "", { 147.0f, titleLine });
+        panel.fill (letters.scale ("sec", { decayX - 64.0f * pixel, 417.0f * pixel }, juce::Justification::right), quiet);
+        panel.fill (letters.title ("MOD", { 254.0f, titleLine }, juce::Justification::left), ivory);
+        drawSlot (panel, { decayX - 5.0f, decayTop - 17.0f, 10.0f, decayTravel + 34.0f }, dark);
 
         const char* const seconds[] = { "0.5", "1", "2", "5", "10", "15", "20" };
 
         for (int i = 0; i <= 24; ++i)
         {
-            const float y = faderTop + faderMiddle + faderTravel * (1.0f - (float) i / 24.0f);
+            const float y = toGrid (decayTop + decayTravel * (1.0f - (float) i / 24.0f));
             const bool main = i % 4 == 0;
-
-            for (const float side : { -1.0f, 1.0f })
-                line (panel, { faderX + side * 82.0f, y }, { faderX + side * (main ? 96.0f : 90.0f), y }, main ? 2.4f : 1.8f, main ? ivory : quiet.withAlpha (0.6f));
+            const float length = (main ? 9.0f : 5.0f) * pixel, gap = 49.0f * pixel;
+            drawMark (panel, { toGrid (decayX) - gap - length, y, length, pixel }, main);
+            drawMark (panel, { toGrid (decayX) + gap, y, length, pixel }, main);
 
             if (main)
-                panel.fill (letters.scale (seconds[i / 4], { faderX - 106.0f, y + 7.0f }, juce::Justification::right), quiet);
+                panel.fill (letters.scale (seconds[i / 4], { decayX - 64.0f * pixel, y + 5.0f * pixel }, juce::Justification::right), quiet);
         }
 
         // Pre-delay moves fast at its end, so its scale does too.
         const auto delay = [] (float ms) { return std::pow (ms / 250.0f, 0.75f); };
-        drawKnobScale (panel, letters, { 477.5f, 292.5f }, "PRE-DELAY",
+        drawTitle (panel, letters, "PRE-DELAY", "ms", { 477.5f, titleLine });
+        drawKnobScale (panel, letters, { 477.5f, 292.5f },
                        { { 0.0f, "0" }, { delay (25), "25" }, { delay (50), "50" }, { delay (100), "100" }, { delay (150), "150" }, { delay (200), "200" }, { 1.0f, "250" } }, 0);
-        drawKnobScale (panel, letters, { 477.5f, 594.5f }, "MIX",
+        drawTitle (panel, letters, "MIX", "%", { 477.5f, titleLine + 302.0f });
+        drawKnobScale (panel, letters, { 477.5f, 594.5f },
                        { { 0.0f, "dry" }, { 0.25f, "25" }, { 0.5f, "50" }, { 0.75f, "75" }, { 1.0f, "wet" } }, 4);
 
         // The lower row.
-        panel.fill (letters.title ("INPUT", { 90.5f, 769.0f }), ivory);
-        panel.fill (letters.title ("CHARACTER", { 332.5f, 769.0f }), ivory);
-        panel.fill (letters.title ("ON", { 571.5f, 769.0f }), ivory);
+        drawTitle (panel, letters, "INPUT", "", { 90.5f, lowerTitleLine });
+        drawTitle (panel, letters, "CHARACTER", "", { 332.5f, lowerTitleLine });
+        drawTitle (panel, letters, "ON", "", { 571.5f, lowerTitleLine });
         drawSlot (panel, { characterLeft - 12.0f, characterY - 5.0f, characterTravel + 24.0f, 10.0f }, dark);
 
         for (int i = 0; i <= 20; ++i)
         {
-            const float x = characterLeft + characterTravel * (float) i / 20.0f;
             const bool main = i % 10 == 0;
-            line (panel, { x, main ? 820.0f : 825.0f }, { x, 833.0f }, main ? 2.4f : 1.8f, main ? ivory : quiet.withAlpha (0.6f));
+            const float x = toGrid (characterLeft + characterTravel * (float) i / 20.0f), length = (main ? 8.0f : 5.0f) * pixel;
+            drawMark (panel, { x, 500.0f * pixel - length, pixel, length }, main);
         }
 
-        panel.fill (letters.scale ("dark", { characterLeft, 810.0f }), quiet);
-        panel.fill (letters.scale ("bright", { characterLeft + characterTravel, 810.0f }), quiet);
+        panel.fill (letters.scale ("dark", { characterLeft, 486.0f * pixel }), quiet);
+        panel.fill (letters.scale ("bright", { characterLeft + characterTravel, 486.0f * pixel }), quiet);
         return panel;
     }
 
     //==============================================================================
-    /** A fader's cap with a line across it. The light falls along its short side. */
-    Picture drawCap (int width, int height, Area cap, bool lineAcross)
+    /** A fader's cap: a bar with a hollow for the finger and a mark at its bottom, and its shadow. */
+    Picture drawCap (int width, int height, Area cap, bool isMarkLevel)
     {
         Picture picture (width, height);
         picture.paint (picture.getBounds(), [&] (Point p)
         {
-            const float away = toBox (p, cap.translated (2.0f, 11.0f), 6.0f), close = toBox (p, cap.translated (0.0f, 3.0f), 5.0f);
-            const float fade = 1.0f - ramp ((float) height - 14.0f, (float) height, p.y);
-            const float left = ramp (0.0f, 8.0f, p.x) * (1.0f - ramp ((float) width - 8.0f, (float) width, p.x));
-            return Tone (0, 0, 0, fade * left * (1.0f - (1.0f - 0.55f * shadow (away, 9.0f)) * (1.0f - 0.5f * shadow (close, 3.0f))));
+            const float away = shadow (toBox (p, cap.translated (2.5f, 12.0f).reduced (2.0f), 6.0f), 9.0f), close = shadow (toBox (p, cap.translated (0.5f, 3.0f), 5.0f), 2.5f);
+            const float end = ramp (0.0f, 8.0f, p.x) * ramp (0.0f, 8.0f, (float) width - p.x) * ramp (0.0f, 14.0f, (float) height - p.y);
+            return Tone (0, 0, 0, end * (1.0f - (1.0f - 0.5f * away) * (1.0f - 0.5f * close)));
         });
 
         picture.paint (cap.expanded (1.0f), [&] (Point p)
         {
-            const float d = toBox (p, cap, 5.0f);
+            const float d = toBox (p, cap, 4.0f);
 
             if (d > 0.0f)
                 return Tone();
 
-            // Across the cap: a slope up, a hollow for the finger, a slope down.
-            const float u = lineAcross ? (p.y - cap.getY()) / cap.getHeight() : (p.x - cap.getX()) / cap.getWidth();
-            const float tilt = u < 0.2f ? -1.0f : u > 0.8f ? 1.0f : -0.55f * std::sin ((u - 0.5f) / 0.3f * juce::MathConstants<float>::halfPi);
-            const float light = lineAcross ? facing ({ 0.0f, tilt }) * std::abs (tilt) : facing ({ tilt, 0.0f }) * std::abs (tilt) + 0.12f * (0.5f - (p.y - cap.getY()) / cap.getHeight());
-            const float edge = d > -1.5f ? 0.25f * (0.5f - (p.y - cap.getY()) / cap.getHeight()) : 0.0f;
-            return metal * (0.78f + 0.24f * light + edge);
+            const float down = (p.y - cap.getY()) / cap.getHeight(), along = (p.x - cap.getX()) / cap.getWidth();
+            const float u = (isMarkLevel ? down : along) * 2.0f - 1.0f;    // across the bar, from -1 to 1
+
+            // How far the surface leans: outwards at the edges, inwards in the hollow, level on the crests between.
+            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u) : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.55f;
+            const float light = isMarkLevel ? -lean * 0.30f + 0.04f * (0.5f - along) : -lean * 0.13f + 0.16f * (0.5f - down);
+            const float brokenEdge = d > -1.8f ? 0.22f * (down < 0.5f ? 1.0f : -1.0f) * std::abs (down * 2.0f - 1.0f) : 0.0f;
+            return satin (0.60f + light + brokenEdge);
         });
 
-        const auto groove = lineAcross ? Area (cap.getX(), cap.getCentreY() - 1.8f, cap.getWidth(), 3.6f)
-                                       : Area (cap.getCentreX() - 1.8f, cap.getY(), 3.6f, cap.getHeight());
-        picture.paint (groove, [&] (Point) { return Tone (0xff20262d); });
+        const float thickness = 3.2f;
+        const auto mark = isMarkLevel ? cap.withSizeKeepingCentre (cap.getWidth(), thickness) : cap.withSizeKeepingCentre (thickness, cap.getHeight());
+        picture.paint (mark, [&] (Point) { return Tone (0xff171b20); });
         return picture;
     }
 
@@ -181,7 +226,7 @@ namespace
             if (d > 0.0f)
                 return Tone (0, 0, 0, toBox (p, track, 20.0f) < 0.0f ? 0.6f * shadow (toCircle (p, thumb.translated (1.0f, 5.0f), 16.0f), 5.0f) : 0.0f);
 
-            return metal * (d > -2.5f ? 0.8f + 0.35f * light : 0.82f - 0.12f * light);
+            return satin (d > -2.5f ? 0.6f + 0.4f * light : 0.62f - 0.12f * light);
         });
 
         picture.fill (letters.scale ("stereo", { 39.5f, 60.0f }), stereo ? ivory : quiet.withAlpha (0.55f));
@@ -200,7 +245,7 @@ namespace
             const float r = p.getDistanceFrom (centre), light = facing (p - centre);
 
             if (r < 27.0f)
-                return metal * (r > 24.5f ? 0.78f + 0.4f * light : 0.80f - 0.12f * light * r / 24.0f);
+                return satin (r > 24.5f ? 0.58f + 0.42f * light : 0.60f - 0.12f * light * r / 24.0f);
 
             if (r < 30.0f)
                 return Tone (0xff0c0f13);
@@ -233,7 +278,7 @@ namespace
                 return Tone (0xff0c0f13);
 
             if (r < 12.0f)
-                return metal * (0.55f + 0.3f * light);
+                return satin (0.35f + 0.3f * light);
 
             return on ? warm.withAlpha (0.45f * std::exp (-(r - 12.0f) / 4.0f) * (1.0f - ramp (15.0f, 24.0f, r))) : Tone();
         });
@@ -248,11 +293,11 @@ void drawPictures (const juce::File& folder)
     const Letters letters;
 
     save ("BG.png", drawPanel (letters), true);
-    save ("FaderVert.png", drawCap (235, 87, { 50.0f, 3.0f, 135.0f, 46.0f }, true));
-    save ("FaderHor.png", drawCap (82, 126, { 20.0f, 3.0f, 42.0f, 74.0f }, false));
+    save ("FaderVert.png", drawCap (verticalWidth, verticalHeight, verticalCap, true));
+    save ("FaderHor.png", drawCap (horizontalWidth, horizontalHeight, horizontalCap, false));
 
-    save ("Knob_Wendrel_1.png", makeKnobStrip (154, 145, { metal, Tone (0xff59616b), Tone (0xff20262d), 68.0f }));
-    save ("Knob_Wendrel_2.png", makeKnobStrip (154, 145, { metal, Tone (0xff59616b), Tone (0xff20262d), 68.0f }));
+    save ("Knob_Wendrel_1.png", makeKnobStrip (154, 145, 68.0f));
+    save ("Knob_Wendrel_2.png", makeKnobStrip (154, 145, 68.0f));
 
     for (const bool on : { false, true })
     {
@@ -262,7 +307,7 @@ void drawPictures (const juce::File& folder)
     }
 
     Picture settings (665, 933);
-    settings.paint (settings.getBounds(), [] (Point p) { return panelTone (p.translated (0.0f, 87.0f), 1022.0f) * 0.62f; });
+    settings.paint (settings.getBounds(), [] (Point p) { return panelTone (p.translated (0.0f, 87.0f)) * 0.62f; });
     save ("GlobalSettingsBG.png", settings, true);
 
     Picture logo (572, 171);

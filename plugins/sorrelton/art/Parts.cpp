@@ -3,14 +3,21 @@
 namespace art
 {
 
-Picture makeKnobStrip (int size, int numFrames, const KnobLook& look)
+/** Satin metal: bright parts mirror a warm lamp, dark ones a blue room. */
+Tone satin (float light)
+{
+    const Tone shade (0xff39414b), middle (0xffa9abad), bright (0xfffaf7f0);
+    return light < 0.5f ? mix (shade, middle, juce::jmax (0.0f, light) * 2.0f) : mix (middle, bright, light * 2.0f - 1.0f);
+}
+
+Picture makeKnobStrip (int size, int numFrames, float radius)
 {
     const Point centre ((float) size * 0.5f, (float) size * 0.5f);
-    const float edge = look.radius, rim = edge * 0.86f, face = edge * 0.80f;
+    const float rim = radius * 0.87f, face = radius * 0.82f;
 
-    // What the light makes of the knob stays where it is while the knob turns.
-    Picture still (size, size);
-    still.paint (still.getBounds(), [&] (Point p)
+    // What the light makes of the cap stays where it is while the knob turns.
+    Picture cap (size, size);
+    cap.paint (cap.getBounds(), [&] (Point p)
     {
         const auto d = p - centre;
         const float r = d.getDistanceFromOrigin(), light = facing (d);
@@ -18,14 +25,12 @@ Picture makeKnobStrip (int size, int numFrames, const KnobLook& look)
         if (r > rim)
             return Tone();
 
-        // The chamfer between skirt and face.
-        if (r > face)
-            return look.face * (0.72f + 0.55f * light);
+        if (r > face)   // the chamfer
+            return satin (0.58f + 0.46f * light);
 
         // Fine grooves all around gather the light in two beams through the middle.
-        const float beam = std::pow (std::abs (light), 5.0f), side = std::pow (1.0f - std::abs (light), 3.0f);
-        const float dish = 0.05f * (r / face) * light;
-        return look.face * (0.80f + 0.30f * beam * (0.35f + 0.65f * r / face) - 0.10f * side - dish);
+        const float beams = light * light, out = ramp (0.0f, face, r);
+        return satin (0.50f + 0.28f * std::pow (beams, 3.0f) + 0.06f * beams - 0.05f * light * out - 0.05f * out);
     });
 
     Picture strip (size, size * numFrames);
@@ -36,41 +41,39 @@ Picture makeKnobStrip (int size, int numFrames, const KnobLook& look)
         const Point middle = centre + Point (0.0f, (float) (frame * size));
 
         // The grip: flutes that catch the light as they come round.
-        constexpr int flutes = 48;
-        strip.paint (Area (edge * 2.0f + 2.0f, edge * 2.0f + 2.0f).withCentre (middle), [&] (Point p)
+        constexpr float flutes = 60.0f;
+        strip.paint (Area (radius * 2.0f + 2.0f, radius * 2.0f + 2.0f).withCentre (middle), [&] (Point p)
         {
             const auto d = p - middle;
             const float r = d.getDistanceFromOrigin();
 
-            if (r < rim - 1.0f || r > edge)
+            if (r < rim - 1.0f || r > radius)
                 return Tone();
 
-            const float around = std::atan2 (d.x, -d.y), wave = std::sin ((around - angle) * flutes);
+            const float turned = (std::atan2 (d.x, -d.y) - angle) * flutes, wave = std::cos (turned);
 
-            if (r > edge - 1.2f + 1.2f * wave)
+            if (r > radius - 0.8f + 0.8f * wave)
                 return Tone();
 
-            const float turned = around + 0.9f * std::cos ((around - angle) * flutes);
-            const float light = facing (pointing (turned, 1.0f)), depth = ramp (rim, edge, r);
-            return look.skirt * (0.75f + 0.55f * light + 0.35f * depth * facing (d));
+            const float light = facing (d), side = d.x / r * std::sin (turned);
+            return Tone (0xff2a3038) * (0.95f + 0.50f * light + 0.28f * wave + 0.20f * side - 0.5f * (1.0f - ramp (rim, rim + 3.0f, r)));
         });
 
-        strip.draw (still, 0, frame * size);
+        strip.draw (cap, 0, frame * size);
 
-        const auto line = [&] (float from, float to, float width)
+        // The pointer is milled into the cap, and its lower edge catches the light.
+        const auto pointer = [&] (float from, float to, float width, Point offset)
         {
-            juce::Path path;
-            path.startNewSubPath (middle + pointing (angle, from));
-            path.lineTo (middle + pointing (angle, to));
-            juce::Path outline;
+            juce::Path path, outline;
+            path.startNewSubPath (middle + pointing (angle, from) + offset);
+            path.lineTo (middle + pointing (angle, to) + offset);
             juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded).createStrokedPath (outline, path);
             return outline;
         };
 
-        auto lower = line (face * 0.48f, face * 0.88f, edge * 0.085f);
-        lower.applyTransform (juce::AffineTransform::translation (0.3f, 1.0f));
-        strip.fill (lower, Tone (0xffffffff).withAlpha (0.35f));
-        strip.fill (line (face * 0.48f, face * 0.88f, edge * 0.085f), look.pointer);
+        const float width = radius * 0.075f;
+        strip.fill (pointer (face * 0.42f, face * 0.90f, width, { 0.3f, 1.2f }), Tone (0xffffffff).withAlpha (0.5f));
+        strip.fill (pointer (face * 0.42f, face * 0.90f, width, {}), Tone (0xff171b20));
     }
 
     return strip;
@@ -99,7 +102,7 @@ void drawMaker (Picture& picture, Area area, Tone tone, const juce::Typeface::Pt
 {
     // Three heart-shaped leaves.
     const float size = area.getHeight() * 0.5f;
-    const Point middle (area.getX() + size, area.getCentreY() + size * 0.08f);
+    const Point middle (area.getX() + size * 0.95f, area.getCentreY() + size * 0.16f);
 
     for (int leaf = 0; leaf < 3; ++leaf)
     {
@@ -115,8 +118,10 @@ void drawMaker (Picture& picture, Area area, Tone tone, const juce::Typeface::Pt
         picture.fill (heart, tone);
     }
 
-    const Lettering letters { typeface, area.getHeight() * 0.62f, 0.02f };
-    picture.fill (letters ("Sorrelton", { area.getX() + size * 2.3f, area.getCentreY() + area.getHeight() * 0.22f }, juce::Justification::left), tone);
+    auto name = Lettering { typeface, 100.0f, 0.01f } ("Sorrelton", {}, juce::Justification::left);
+    const auto place = area.withTrimmedLeft (size * 2.2f);
+    name.applyTransform (name.getTransformToScaleToFit (place, true, juce::Justification::centredLeft));
+    picture.fill (name, tone);
 }
 
 } // namespace art

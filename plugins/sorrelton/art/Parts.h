@@ -19,14 +19,11 @@ inline Point pointing (float angle, float length)       { return { std::sin (ang
 /** Where a knob's pointer stands, from 7 o'clock at 0 to 5 o'clock at 1. */
 inline float knobAngle (float position)                 { return (position - 0.5f) * juce::MathConstants<float>::pi * 1.5f; }
 
-struct KnobLook
-{
-    Tone face, skirt, pointer;
-    float radius;
-};
+/** Brushed metal from its darkest at 0 to its brightest at 1. */
+Tone satin (float light);
 
 /** A strip of square frames, one below the other, in which a turned metal knob goes round. */
-Picture makeKnobStrip (int frameSize, int numFrames, const KnobLook&);
+Picture makeKnobStrip (int frameSize, int numFrames, float radius);
 
 /** A slot milled into the panel. */
 void drawSlot (Picture&, Area, Tone inside);

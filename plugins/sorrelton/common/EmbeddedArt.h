@@ -15,10 +15,10 @@ public:
 
     explicit EmbeddedArt (GetResource getter)   : getResource (getter) {}
 
-    /** "BG_png" is the file BG.png. A picture that doesn't exist is null. */
+    /** An ARGB picture: "BG_png" is the file BG.png. One that doesn't exist is null. */
     const juce::Image& getPicture (const char* name)
     {
-        return get (pictures, name, [] (const char* data, int size) { return juce::ImageFileFormat::loadFrom (data, (size_t) size); });
+        return get (pictures, name, [] (const char* data, int size) { return juce::ImageFileFormat::loadFrom (data, (size_t) size).convertedToFormat (juce::Image::ARGB); });
     }
 
     const juce::Typeface::Ptr& getTypeface (const char* name)
