@@ -121,7 +121,7 @@ static void FillPixels(ZColor* pixels, size_t count, ZColor color)
     for (size_t i = 0; i < done; ++i)
         std::memcpy(static_cast<void*>(pixels + i), &color, sizeof color);
     while (done < count) {
-        const size_t more = std::min({done, count - done, size_t(2048)});
+        const size_t more = std::min({done, count - done, size_t(16384)});
         std::memcpy(static_cast<void*>(pixels + done), pixels, more * sizeof color);
         done += more;
     }
