@@ -255,7 +255,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         return false;
     }
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-    if (!binaries || !binaries->installed) {
+    if (!binaries || !m_model.IsAnythingInstalled(*binaries)) {
         ForgetPlugins();
         return false;
     }
@@ -284,7 +284,7 @@ bool ZInstaller::RemoveAll()
     for (ZPluginRow& row : m_model.rows)
         rows.push_back(&row);
     for (ZInstallerPackage& package : m_model.packages)
-        if (package.installed)
+        if (m_model.IsAnythingInstalled(package))
             RequestRemoval(rows, package);
     return m_run.Start(Kind::UninstallAll, {});
 }

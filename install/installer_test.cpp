@@ -51,7 +51,6 @@ protected:
             model.BuildRows();
             model.BuildPackages();
             model.BuildVersionList();
-            ZFile::CreatePath(model.GetUninstallFolder());
         }
 
         ZString Finish()
@@ -223,6 +222,22 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(Session(*this).Install({ "Alpha" }), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+}
+
+TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
+{
+    server.AddPlugins({ "Alpha" }, "17.01");
+    server.Save();
+    // A folder is in the way of the second file.
+    ZFile::CreatePath(m_folder + "/vst3/Alpha.so/x");
+    Session session(*this);
+    EXPECT_NE(session.Install({ "Alpha" }), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+    EXPECT_FALSE(session.model.FindRow("Alpha")->installed);
+    ZFile::DeleteFolder(m_folder + "/vst3/Alpha.so");
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "");
 }
 
 TEST_F(InstallerTest, APluginWithoutItsPackageIsAFailure)

@@ -48,9 +48,14 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder) : dataFo
 
 // --- Folders ---
 
-ZString ZInstallModel::GetUninstallFolder() const
+ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
 {
-    return ZFile::CombinePath(dataFolder, "Uninstall");
+    return ZFile::CombinePath(dataFolder, "Uninstall/" + package.GetName() + ".state");
+}
+
+bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
+{
+    return package.installed || ZFile::Exists(GetStatePath(package));
 }
 
 void ZInstallModel::BuildPathVariables()

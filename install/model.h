@@ -15,8 +15,10 @@ public:
     explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
 
     const ZString dataFolder;
-    // For the records that a removal needs.
-    ZString GetUninstallFolder() const;
+    // The record of a package's installation, which its removal needs.
+    ZString GetStatePath(const ZInstallerPackage& package) const;
+    // An installation that failed may have left something, too.
+    bool IsAnythingInstalled(const ZInstallerPackage& package) const;
     ZInstallerSettings settings;
     ZInstallOptions options;
 

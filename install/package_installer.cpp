@@ -437,6 +437,7 @@ void InstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialo
     const ZInstallPlan plan = PlanPackage(package, job.plugins, false);
     const std::vector<Program> programs = GetPrograms(package, plan);
     // Before the first file, so that whatever happens can be taken back.
+    ZFile::CreatePath(GetDirectory(job.statePath));
     SaveXmlToFile(package, job.statePath);
     if (IsInstalledForGood(package)) {
         WriteToLog("    It has been installed before, and once is enough.");

@@ -193,7 +193,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     const double position = start + share * double(&member - m_members.data());
     ZPackageJob job = {
         .packagePath = member.packagePath,
-        .statePath = ZFile::CombinePath(m_model.GetUninstallFolder(), member.package->GetName() + ".state"),
+        .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
         .progressStart = position,
         .progressEnd = position + share,

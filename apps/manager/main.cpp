@@ -27,8 +27,10 @@ int32_t ZHarborkeep::Run()
     const ZArguments arguments(GetArguments());
     const ZString dataFolder = GetDataPath_User("Downloader");
     // Before the log, which belongs to the instance that runs.
-    if (!m_instance.Acquire(ZFile::CombinePath(dataFolder, ".instance").ToUtf8())) {
-        ShowFatalError("Another instance of ZHarborkeep is already running!");
+    const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
+    if (!m_instance.Acquire(instanceFile.ToUtf8())) {
+        ShowFatalError(ZFile::Exists(instanceFile) ? "Another instance of ZHarborkeep is already running!"
+                                                   : "ZHarborkeep can't write to its folder " + dataFolder);
         return 1;
     }
     OpenLog(ZFile::CombinePath(dataFolder, "log.txt"));

@@ -46,7 +46,6 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     model.BuildPackages();
     model.BuildVersionList();
     model.BuildAddons();
-    ZFile::CreatePath(model.GetUninstallFolder());
     // What an interrupted run had requested.
     model.ClearRequests();
     model.Save();
