@@ -19,9 +19,7 @@ public:
     const bool isOffline;
     DownloadProgress progress;
     ZPresetFileMerger presets;
+    // Serves first whoever is made first of those below.
     ZWorker worker;
     ZInstaller installer;
-
-private:
-    void BuildModel(ZDialogs& dialogs);
 };

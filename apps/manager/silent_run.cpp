@@ -55,6 +55,8 @@ int32_t RunSilently(const ZArguments& arguments, const ZString& dataFolder)
             inTime = FinishRun(run, deadline);
         }
     }
+    if (!inTime)
+        run.AddFailure("The run has taken too long.");
     for (const ZString& failure : run.GetFailures())
         ShowFatalError(failure);
     return !inTime ? 1 : run.GetFailures().empty() ? 0 : 5;
