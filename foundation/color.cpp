@@ -1,5 +1,6 @@
 #include "foundation/color.h"
 #include "foundation/format.h"
+#include "foundation/hsv.h"
 #include "foundation/number.h"
 #include <algorithm>
 
@@ -19,36 +20,16 @@ ZColor ZColor::FromHexText(std::u16string_view text)
 
 ZHsv ZColor::ToHsv() const
 {
-    const int value = std::max({red, green, blue});
-    const int range = value - std::min({red, green, blue});
-    if (range == 0)
-        return {0, 0, uint8_t(value)};
-    const int hue = red == value ? 255 * (green - blue) / (6 * range)
-        : green == value         ? 255 * (blue - red) / (6 * range) + 85
-                                 : 255 * (red - green) / (6 * range) + 170;
-    return {uint8_t(hue), uint8_t(255 * range / value), uint8_t(value)};
+    int32_t hue, saturation, value;
+    ConvertToHsv<int32_t>(red, green, blue, hue, saturation, value);
+    return {uint8_t(hue), uint8_t(saturation), uint8_t(value)};
 }
 
 ZColor ZColor::FromHsv(ZHsv hsv, uint8_t alpha)
 {
-    const uint8_t value = hsv.value;
-    if (hsv.saturation == 0)
-        return Rgb(value, value, value, alpha);
-    const int hue = hsv.hue * 6;
-    const int fraction = hue & 255;
-    const int s1 = hsv.saturation + 1;
-    const int v1 = value + 1;
-    const auto p = uint8_t((255 - hsv.saturation) * v1 >> 8);
-    const auto q = uint8_t((255 - (fraction * s1 >> 8)) * v1 >> 8);
-    const auto t = uint8_t((255 - ((255 - fraction) * s1 >> 8)) * v1 >> 8);
-    switch (hue >> 8) {
-    case 0: return Rgb(value, t, p, alpha);
-    case 1: return Rgb(q, value, p, alpha);
-    case 2: return Rgb(p, value, t, alpha);
-    case 3: return Rgb(p, q, value, alpha);
-    case 4: return Rgb(t, p, value, alpha);
-    default: return Rgb(value, p, q, alpha);
-    }
+    int32_t red, green, blue;
+    ConvertFromHsv<int32_t>(hsv.hue, hsv.saturation, hsv.value, red, green, blue);
+    return Rgb(uint8_t(red), uint8_t(green), uint8_t(blue), alpha);
 }
 
 void ZColor::Colorize(ZColor tint, bool useTintSaturation, bool adjustValue, ZColorizeMode mode)

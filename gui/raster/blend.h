@@ -1,11 +1,12 @@
 #pragma once
+#include "foundation/hsv.h"
 #include "gui/draw/geometry.h"
 
 // What each blend mode makes of one pixel; the formulas are here and nowhere else.
 //
 // d is a channel of the target, s one of the colour, and e how much the colour counts, 0 to 255 (EffectiveAlpha).
-// The channel formulas work on numbers and, where 16 bits are enough, on vectors of them. Products are divided by 256,
-// so mixing loses a little: 255 with 255 at e = 128 is 254.
+// The formulas work on single numbers and on vectors of them. Products are divided by 256, so mixing loses a little: 255
+// with 255 at e = 128 is 254.
 //
 // All functions are static, since blend_rows.cpp is compiled for several instruction sets.
 
@@ -18,9 +19,6 @@ static inline uint32_t EffectiveAlpha(uint32_t alpha, uint32_t coverage)
 template <ZBlendMode mode>
 constexpr bool IsChannelMode = mode < ZBlendMode::Color || (mode >= ZBlendMode::Copy && mode < ZBlendMode::Lighten)
     || mode == ZBlendMode::Difference;
-
-template <ZBlendMode mode>
-constexpr bool IsHueMode = mode >= ZBlendMode::Color && mode < ZBlendMode::Copy;
 
 // Where the target is transparent, these modes take over the colour itself.
 template <ZBlendMode mode>
@@ -79,69 +77,86 @@ static inline Channel ApplyToChannel(Channel d, Channel s, Channel e)
     }
 }
 
-// The other modes that treat the channels alike.
-template <ZBlendMode mode>
-static inline int32_t ApplyContrast(int32_t d, int32_t s, int32_t e)
+template <class Number>
+struct Channels {
+    Number blue, green, red;
+};
+
+// The other modes, in 32 bits.
+template <ZBlendMode mode, class Number>
+static inline Channels<Number> ApplyToColor(Channels<Number> pixel, Channels<Number> color, Number e)
 {
     using enum ZBlendMode;
-    if constexpr (mode == IncContrast) {
-        const int32_t distance = (4335 - 16 * s) * (d - 127) / 255;
-        return Mix(d, (distance < -127 ? -127 : distance > 128 ? 128 : distance) + 127, e);
-    } else if constexpr (mode == DecContrast) {
-        return Mix(d, (d - 127) * s / 255 + 127, e);
-    } else if constexpr (mode == LightenByContrast) {
-        const int32_t amount = ((s + 1) * e) >> 8;
-        const int32_t result = amount == 255 ? 255 : d * 255 / (255 - amount);
-        return result < 255 ? result : 255;
+    const Number zero = e - e;
+    const Number full = zero + 255;
+    const auto largestOf = [](const Channels<Number>& channels) {
+        const Number larger = channels.blue > channels.green ? channels.blue : channels.green;
+        return larger > channels.red ? larger : channels.red;
+    };
+    const auto limit = [&](Number value) {
+        const Number positive = value > 0 ? value : zero;
+        return positive < 255 ? positive : full;
+    };
+    const auto forEach = [&](const Channels<Number>& other, auto formula) {
+        return Channels<Number>{formula(pixel.blue, other.blue), formula(pixel.green, other.green), formula(pixel.red, other.red)};
+    };
+
+    if constexpr (mode < Copy) {
+        Number hue, saturation, value, colorHue, colorSaturation, colorValue;
+        ConvertToHsv<Number>(pixel.red, pixel.green, pixel.blue, hue, saturation, value);
+        ConvertToHsv<Number>(color.red, color.green, color.blue, colorHue, colorSaturation, colorValue);
+        if constexpr (mode == CopyV)
+            value = colorValue;
+        else if constexpr (mode != CopyS)
+            hue = colorHue;
+        if constexpr (mode == ColorWithSaturation || mode == CopyS)
+            saturation = colorSaturation;
+        if constexpr (mode == ColorMulSaturation)
+            saturation = ((colorSaturation + 1) * saturation) >> 8;
+        Channels<Number> result;
+        ConvertFromHsv<Number>(hue, saturation, value, result.red, result.green, result.blue);
+        return forEach(result, [&](Number d, Number s) { return Mix<Number>(d, s, e); });
+    } else if constexpr (mode == Lighten || mode == Darken) {
+        const Number largest = largestOf(pixel);
+        const Number own = largestOf(color);
+        const Number target = limit(mode == Lighten ? largest + (((own + 1) * e) >> 8) : largest - (((256 - own) * e) >> 8));
+        return forEach(pixel, [&](Number d, Number) {
+            return largest == 0 ? target : DivideNumbers<Number>(d * target, largest == 0 ? full : largest);
+        });
     } else {
-        static_assert(mode == DarkenByContrast);
-        const int32_t amount = ((256 - s) * e) >> 8;
-        return amount == 255 || d <= amount ? 0 : (d - amount) * 255 / (255 - amount);
+        return forEach(color, [&](Number d, Number s) {
+            if constexpr (mode == IncContrast) {
+                const Number result = DivideNumbers<Number>((4335 - 16 * s) * (d - 127), full) + 127;
+                return Mix<Number>(d, limit(result), e);
+            } else if constexpr (mode == DecContrast) {
+                return Mix<Number>(d, DivideNumbers<Number>((d - 127) * s, full) + 127, e);
+            } else if constexpr (mode == LightenByContrast) {
+                const Number rest = 255 - (((s + 1) * e) >> 8);
+                return rest == 0 ? full : limit(DivideNumbers<Number>(d * 255, rest == 0 ? full : rest));
+            } else {
+                static_assert(mode == DarkenByContrast);
+                const Number rest = 255 - (((256 - s) * e) >> 8);
+                return rest == 0 ? zero : limit(DivideNumbers<Number>((d + rest - 255) * 255, rest == 0 ? full : rest));
+            }
+        });
     }
 }
 
-static inline int32_t LargestChannel(ZColor color)
-{
-    const int32_t largest = color.blue > color.green ? color.blue : color.green;
-    return largest > color.red ? largest : color.red;
-}
-
-// The colour's conversion is asked of the caller, who mostly draws many pixels with one colour. Only the hue modes need it.
 template <ZBlendMode mode>
-static inline ZColor Apply(ZColor pixel, ZColor color, ZHsv colorHsv, uint32_t e)
+static inline ZColor Apply(ZColor pixel, ZColor color, uint32_t e)
 {
-    using enum ZBlendMode;
-    const auto forChannels = [pixel](ZColor other, auto formula) {
-        return ZColor{uint8_t(formula(pixel.blue, other.blue)), uint8_t(formula(pixel.green, other.green)),
-                      uint8_t(formula(pixel.red, other.red)), pixel.alpha};
-    };
-    if constexpr (mode == Copy) {
+    if (mode == ZBlendMode::Copy || (FillsTransparent<mode> && pixel.alpha == 0))
         return {color.blue, color.green, color.red, uint8_t(e)};
-    } else if constexpr (IsHueMode<mode>) {
-        ZHsv hsv = pixel.ToHsv();
-        if constexpr (mode == ColorMulSaturation)
-            hsv.saturation = uint8_t(((colorHsv.saturation + 1) * hsv.saturation) >> 8);
-        if constexpr (mode == ColorWithSaturation || mode == CopyS)
-            hsv.saturation = colorHsv.saturation;
-        if constexpr (mode == CopyV)
-            hsv.value = colorHsv.value;
-        else if constexpr (mode != CopyS)
-            hsv.hue = colorHsv.hue;
-        return forChannels(ZColor::FromHsv(hsv), [e](uint32_t d, uint32_t s) { return Mix(d, s, e); });
-    } else if constexpr (mode == Lighten || mode == Darken) {
-        const int32_t largest = LargestChannel(pixel);
-        const int32_t own = LargestChannel(color);
-        const int32_t moved = mode == Lighten ? largest + ((own + 1) * int32_t(e) >> 8) : largest - ((256 - own) * int32_t(e) >> 8);
-        const int32_t target = moved < 0 ? 0 : moved > 255 ? 255 : moved;
-        return forChannels(pixel, [=](int32_t d, int32_t) { return largest == 0 ? target : d * target / largest; });
-    } else if constexpr (!IsChannelMode<mode>) {
-        return forChannels(color, [e](int32_t d, int32_t s) { return ApplyContrast<mode>(d, s, int32_t(e)); });
+    if constexpr (IsChannelMode<mode> && mode != ZBlendMode::Copy) {
+        const auto apply = [e](uint32_t d, uint32_t s) { return uint8_t(ApplyToChannel<mode, uint32_t>(d, s, e)); };
+        const uint32_t alpha = mode == ZBlendMode::Overlay ? pixel.alpha + e : pixel.alpha;
+        return {apply(pixel.blue, color.blue), apply(pixel.green, color.green), apply(pixel.red, color.red),
+                uint8_t(alpha < 255 ? alpha : 255)};
+    } else if constexpr (mode != ZBlendMode::Copy) {
+        const Channels<int32_t> result = ApplyToColor<mode, int32_t>({pixel.blue, pixel.green, pixel.red},
+            {color.blue, color.green, color.red}, int32_t(e));
+        return {uint8_t(result.blue), uint8_t(result.green), uint8_t(result.red), pixel.alpha};
     } else {
-        if (FillsTransparent<mode> && pixel.alpha == 0)
-            return {color.blue, color.green, color.red, uint8_t(e)};
-        ZColor result = forChannels(color, [e](uint32_t d, uint32_t s) { return ApplyToChannel<mode, uint32_t>(d, s, e); });
-        if constexpr (mode == Overlay)
-            result.alpha = uint8_t(pixel.alpha + e < 255 ? pixel.alpha + e : 255);
-        return result;
+        return pixel;
     }
 }

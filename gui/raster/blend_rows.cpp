@@ -17,6 +17,8 @@ using Bytes = __m128i;
 // A block of pixels is worked on in two halves, each channel in 16 bits: blue with red, and green with alpha.
 constexpr int32_t BlockSize = sizeof(Bytes) / sizeof(ZColor);
 typedef uint16_t Lanes __attribute__((vector_size(sizeof(Bytes))));
+// For what needs more than 16 bits, one channel of each pixel.
+typedef int32_t WideLanes __attribute__((vector_size(sizeof(Bytes))));
 
 // A row's last pixels may fill a block only in part. Without AVX2 they are drawn one by one.
 #ifdef __AVX2__
@@ -100,6 +102,13 @@ static inline Bytes ApplyToBlock(Bytes pixels, Bytes color, Lanes e)
     const Bytes isAlpha = SIMD(set1_epi32)(int32_t(0xff000000));
     if constexpr (mode == ZBlendMode::Copy) {
         return (color & ~isAlpha) | (Bytes(e << 8) & isAlpha);
+    } else if constexpr (!IsChannelMode<mode>) {
+        const auto channelsOf = [](Bytes block) {
+            const auto wide = WideLanes(block);
+            return Channels<WideLanes>{wide & 255, (wide >> 8) & 255, (wide >> 16) & 255};
+        };
+        const Channels<WideLanes> result = ApplyToColor<mode, WideLanes>(channelsOf(pixels), channelsOf(color), WideLanes(e) & 255);
+        return Bytes(result.blue | (result.green << 8) | (result.red << 16)) | (pixels & isAlpha);
     } else {
         const Lanes blueRed = ApplyToChannel<mode, Lanes>(Lanes(pixels) & 255, Lanes(color) & 255, e);
         const Lanes greenAlpha = ApplyToChannel<mode, Lanes>(Lanes(pixels) >> 8, Lanes(color) >> 8, e);
@@ -133,10 +142,8 @@ static inline Cover CoverOf(Lanes alphas)
 struct OneColor {
     const ZColor color;
     const uint32_t e;
-    const ZHsv hsv;
 
     ZColor ColorAt(int32_t) const { return color; }
-    ZHsv HsvAt(int32_t) const { return hsv; }
     uint32_t AlphaAt(int32_t) const { return e; }
     Bytes BlockAt(int32_t, int32_t) const { return Repeat(color); }
     Lanes BlockAlphasAt(int32_t, int32_t) const { return Lanes{} + uint16_t(e); }
@@ -144,23 +151,19 @@ struct OneColor {
 
 struct MaskedColor {
     const ZColor color;
-    const ZHsv hsv;
     const uint8_t* const mask;
 
     ZColor ColorAt(int32_t) const { return color; }
-    ZHsv HsvAt(int32_t) const { return hsv; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(color.alpha, mask[i]); }
     Bytes BlockAt(int32_t, int32_t) const { return Repeat(color); }
     Lanes BlockAlphasAt(int32_t i, int32_t size) const { return (CoverageOf(mask + i, size) * uint16_t(color.alpha + 1)) >> 8; }
 };
 
-template <ZBlendMode mode>
 struct Picture {
     const ZColor* const source;
     const uint8_t opacity;
 
     ZColor ColorAt(int32_t i) const { return source[i]; }
-    ZHsv HsvAt(int32_t i) const { return IsHueMode<mode> ? source[i].ToHsv() : ZHsv{}; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(source[i].alpha, opacity); }
     Bytes BlockAt(int32_t i, int32_t size) const { return Load(source + i, size); }
     Lanes BlockAlphasAt(int32_t i, int32_t size) const { return ((AlphaOf(Load(source + i, size)) + 1) * opacity) >> 8; }
@@ -184,41 +187,39 @@ template <ZBlendMode mode, class Colors>
 static inline void DrawRow(ZColor* pixels, int32_t count, const Colors colors)
 {
     int32_t i = 0;
-    if constexpr (IsChannelMode<mode>) {
-        for (; i <= count - BlockSize; i += BlockSize)
-            DrawBlock<mode>(pixels, i, BlockSize, colors);
+    for (; i <= count - BlockSize; i += BlockSize)
+        DrawBlock<mode>(pixels, i, BlockSize, colors);
 #ifdef __AVX2__
-        // A pixel alone, as in lines, is quicker without.
-        if (count > 1) {
-            if (i < count)
-                DrawBlock<mode>(pixels, i, count - i, colors);
-            return;
-        }
-#endif
+    // A pixel alone, as in lines, is quicker without.
+    if (count > 1) {
+        if (i < count)
+            DrawBlock<mode>(pixels, i, count - i, colors);
+        return;
     }
+#endif
     for (; i < count; ++i) {
         const uint32_t e = colors.AlphaAt(i);
         if (WritesAtZero<mode> || e != 0)
-            pixels[i] = Apply<mode>(pixels[i], colors.ColorAt(i), colors.HsvAt(i), e);
+            pixels[i] = Apply<mode>(pixels[i], colors.ColorAt(i), e);
     }
 }
 
 template <ZBlendMode mode>
 static void Fill(ZColor* pixels, int32_t count, ZColor color, uint8_t coverage)
 {
-    DrawRow<mode>(pixels, count, OneColor{color, EffectiveAlpha(color.alpha, coverage), IsHueMode<mode> ? color.ToHsv() : ZHsv{}});
+    DrawRow<mode>(pixels, count, OneColor{color, EffectiveAlpha(color.alpha, coverage)});
 }
 
 template <ZBlendMode mode>
 static void FillMask(ZColor* pixels, const uint8_t* coverage, int32_t count, ZColor color)
 {
-    DrawRow<mode>(pixels, count, MaskedColor{color, IsHueMode<mode> ? color.ToHsv() : ZHsv{}, coverage});
+    DrawRow<mode>(pixels, count, MaskedColor{color, coverage});
 }
 
 template <ZBlendMode mode>
 static void Draw(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity)
 {
-    DrawRow<mode>(pixels, count, Picture<mode>{source, opacity});
+    DrawRow<mode>(pixels, count, Picture{source, opacity});
 }
 
 #ifdef __AVX2__
