@@ -28,12 +28,11 @@ void ZDrawer::StretchBltF(const ZRectF& destination, const ZBitmap& source, cons
     StretchBlt({round(sides[0]), round(sides[1]), round(sides[2]), round(sides[3])}, source, part, opacity, mode);
 }
 
-void ZDrawer::AlignedTextOut(const ZFont& font, ZRect rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+void ZDrawer::AlignedTextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
 {
     if (!color.alpha || !font.HasFace())
         return;
     Guard("ZDrawer::AlignedTextOut", [&] {
-        rect = rect + m_origin;
         // A shadow would only blur small text.
         const int shadowAlpha = font.GetLineHeight() >= 11 ? (color.alpha + 1) * textShadowStrength / 256 : 0;
         if (shadowAlpha) {

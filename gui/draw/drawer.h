@@ -43,6 +43,39 @@ public:
 };
 extern const ZKeywordTable ZStyleMetricNames;
 
+// A rectangle with a frame, filled or not; either colour may be transparent.
+struct ZBoxStyle {
+    // Style files name them.
+    enum class Shape : int32_t {
+        Normal, Round, RoundExterior, LeftLine, RightLine, LeftAndRightLine, TopLine, BottomLine, TopAndBottomLine,
+        Triangle, TriangleExterior,
+    };
+
+    ZRect box;
+    ZBlendMode frameMode = ZBlendMode::AlphaBlend;
+    ZBlendMode fillMode = ZBlendMode::AlphaBlend;
+    int32_t frameWidth = 1;
+    // The radius of round corners, or what is cut from them.
+    int32_t cornerSize = 0;
+    ZColor frameColor;
+    ZColor fillColor;
+    // Where it differs, the box is filled with a gradient.
+    ZColor secondFillColor;
+    ZGradient gradient = ZGradient::Vertical;
+    Shape shape = Shape::Normal;
+};
+extern const ZKeywordTable ZBoxShapeNames;
+
+// Where a picture lies in a larger area; in the middle without a flag. Filling goes before the sides.
+enum ZFitFlags : uint8_t {
+    ZFit_Left = 0x01,
+    ZFit_Right = 0x02,
+    ZFit_FillWidth = 0x04,
+    ZFit_Top = 0x08,
+    ZFit_Bottom = 0x10,
+    ZFit_FillHeight = 0x20,
+};
+
 // The one drawing interface. Controls, captions and graphs paint through it, whatever the target.
 //
 // Coordinates are pixels of the target, y downwards; nothing is drawn outside the clip rectangle, and any coordinate is
@@ -74,7 +107,7 @@ public:
                                uint8_t opacity, ZBlendMode mode) = 0;
 
     // With the text shadow, if there is one. The flags are those of ZTextFlags.
-    void AlignedTextOut(const ZFont& font, ZRect rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode);
+    void AlignedTextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode);
 
     // A strip: the first point after EndLine only sets the start.
     virtual void LineTo(ZPoint point, const ZPen& pen) = 0;
@@ -108,15 +141,63 @@ public:
     // Stores it, without blending.
     virtual void SetPixel(ZPoint point, ZColor color) = 0;
 
-    // --- Built from the operations above ---
+    // --- Built from the operations above; these pass on what goes wrong ---
 
-    void BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity, ZBlendMode mode);
+    // Throws for a mode that isn't there.
+    void BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity,
+                        ZBlendMode mode);
+    struct SliceModes {
+        ZFillMode center = ZFillMode::Stretch;
+        ZFillMode topAndBottom = ZFillMode::Stretch;
+        ZFillMode leftAndRight = ZFillMode::Stretch;
+    };
+    // Keeps the corners as they are, but for the scale, and fills what is between them. Corners that don't fit become
+    // smaller. Gives the scale they were drawn in.
+    double BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner, const SliceModes& fillModes,
+                         uint8_t opacity, ZBlendMode mode, double scale = 1);
+    // Fit the part into the area in its own proportions, made smaller if need be and never larger, and give where it was
+    // drawn. The part may stand for a picture of another size.
+    ZRect BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags, uint8_t opacity, ZBlendMode mode,
+                     ZSize size = {-1, -1});
+    ZRect BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color, ZBlendMode mode,
+                         ZSize size = {-1, -1});
+    void FillGradient(const ZRect& rect, ZColor first, ZColor second, ZGradient gradient, ZBlendMode mode);
+    void PaintBox(const ZBoxStyle& style);
 
     // 0 draws no shadow.
     uint8_t textShadowStrength = 0;
 
 protected:
     virtual void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) = 0;
-    // Added to what AlignedTextOut hands to TextOut.
-    ZPoint m_origin;
+
+private:
+    friend class ZDrawerProxy;
+
+    void FillBox(const ZBoxStyle& style, const ZRect& rect);
+    enum Sides { LeftSide = 1, RightSide = 2, TopSide = 4, BottomSide = 8 };
+    // The inset is what the sides leave free at both ends.
+    void FillFrameSides(const ZBoxStyle& style, int32_t inset, int sides);
+    void PaintOctagon(const ZBoxStyle& style);
+    void PaintThickOctagon(const ZBoxStyle& style);
+};
+
+// Limits drawing to a rectangle until the end of the scope.
+class ZClipScope {
+public:
+    ZClipScope(ZDrawer& drawer, const ZRect& rect, bool intersect = true)
+        : m_drawer(drawer), m_saved(drawer.GetClipRect()) { Set(rect, intersect); }
+    ~ZClipScope() { Restore(); }
+    ZClipScope(const ZClipScope&) = delete;
+    ZClipScope& operator=(const ZClipScope&) = delete;
+
+    // Another rectangle, again within the clip from before the scope. An empty one changes nothing: look at IsEmpty.
+    void Set(const ZRect& rect, bool intersect = true);
+    void Restore();
+    bool IsEmpty() const { return m_isEmpty; }
+
+private:
+    ZDrawer& m_drawer;
+    const ZRect m_saved;
+    bool m_isEmpty = false;
+    bool m_isChanged = false;
 };

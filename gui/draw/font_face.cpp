@@ -120,14 +120,15 @@ void ZFontFace::MakeStyle(bool bold, bool italic)
 
 void ZFontFace::SetSize(double size, double width)
 {
-    // Beyond what any font accepts; the conversions below need a limit.
-    constexpr double Largest = 1 << 24;
+    // Larger than any screen. A glyph still takes no more than some megabytes.
+    constexpr double Largest = 4096;
     FT_Face face = m_face.get();
+    size = std::clamp(size, -Largest, Largest);
+    width = std::clamp(width, -Largest, Largest);
     const auto accepts = [&] {
-        const double height = std::clamp(size, -Largest, Largest);
         const FT_Error error = width < 0 || size < 0
-            ? FT_Set_Pixel_Sizes(face, FT_UInt(std::min(std::abs(width), Largest)), FT_UInt(std::abs(height)))
-            : FT_Set_Char_Size(face, FT_F26Dot6(64 * std::min(width, Largest)), FT_F26Dot6(64 * height), 0, 0);
+            ? FT_Set_Pixel_Sizes(face, FT_UInt(std::abs(width)), FT_UInt(std::abs(size)))
+            : FT_Set_Char_Size(face, FT_F26Dot6(64 * width), FT_F26Dot6(64 * size), 0, 0);
         return !error && face->size->metrics.height > 0;
     };
     while (std::isnan(size) || std::isnan(width) || !accepts()) {

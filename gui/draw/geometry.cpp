@@ -10,6 +10,12 @@ constexpr ZKeywordTable ZBlendModeNames(blendModeNames);
 static constexpr const char* fillModeNames[] = {"Stretch", "HPattern", "VPattern", "Pattern", "Disabled"};
 constexpr ZKeywordTable ZFillModeNames(fillModeNames);
 
+static constexpr const char* gradientNames[] = {
+    "Vertical", "Vertical inverted", "Vertical double", "Vertical double inverted",
+    "Horizontal", "Horizontal inverted", "Horizontal double", "Horizontal double inverted",
+};
+constexpr ZKeywordTable ZGradientNames(gradientNames);
+
 ZBlendMode FindBlendMode(std::u16string_view name)
 {
     const int32_t found = ZBlendModeNames.Find(name);

@@ -69,6 +69,7 @@ struct ZRectF {
     double right = -1;
     double bottom = -1;
 
+    ZRectF operator+(ZPoint offset) const { return {left + offset.x, top + offset.y, right + offset.x, bottom + offset.y}; }
     bool operator==(const ZRectF&) const = default;
 };
 
@@ -88,6 +89,13 @@ ZBlendMode FindBlendMode(std::u16string_view name);
 // How a picture fills a rectangle of another size. HPattern repeats it from left to right and stretches its height.
 enum class ZFillMode : uint8_t { Stretch, HPattern, VPattern, Pattern, Disabled };
 extern const ZKeywordTable ZFillModeNames;
+
+// From the first colour to the second; a double one returns to the first, an inverted one begins with the second.
+enum class ZGradient : int32_t {
+    Vertical, VerticalInverted, VerticalDouble, VerticalDoubleInverted,
+    Horizontal, HorizontalInverted, HorizontalDouble, HorizontalDoubleInverted,
+};
+extern const ZKeywordTable ZGradientNames;
 
 struct ZPen {
     ZColor color;

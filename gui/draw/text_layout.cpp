@@ -2,7 +2,7 @@
 #include <algorithm>
 
 // Far from the ends of the numbers, so that no sum below leaves them.
-static constexpr int32_t FarAway = (1 << 30) - 1;
+static constexpr int32_t FarAway = (1 << 29) - 1;
 
 static ZRect Bounded(const ZRect& rect)
 {

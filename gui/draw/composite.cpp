@@ -1,0 +1,344 @@
+#include "foundation/exception.h"
+#include "gui/draw/drawer.h"
+#include <algorithm>
+#include <cmath>
+
+static constexpr const char* boxShapeNames[] = {
+    "Normal", "Round", "Round exterior", "Round left line", "Round right line", "Round left & right line", "Round top line",
+    "Round bottom line", "Round top & bottom line", "Triangle", "Triangle exterior",
+};
+constexpr ZKeywordTable ZBoxShapeNames(boxShapeNames);
+
+// One less than the width and height, in numbers that never overflow.
+static int64_t ExtentX(const ZRect& rect) { return int64_t(rect.right) - rect.left; }
+static int64_t ExtentY(const ZRect& rect) { return int64_t(rect.bottom) - rect.top; }
+
+void ZDrawer::BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity,
+                             ZBlendMode mode)
+{
+    if (source.IsEmpty() || (uint8_t(fillMode) & uint8_t(ZFillMode::Disabled)))
+        return;
+    switch (fillMode) {
+    case ZFillMode::Stretch:
+        return StretchBlt(destination, source, part, opacity, mode);
+    case ZFillMode::HPattern:
+        return StretchBltV(destination, source, part, opacity, mode);
+    case ZFillMode::VPattern:
+        return StretchBltH(destination, source, part, opacity, mode);
+    case ZFillMode::Pattern:
+        return PatBlt(destination, source, part, opacity, mode);
+    default:
+        throw ZException("Invalid bitmap layout flags specified for processing.");
+    }
+}
+
+double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner, const SliceModes& fillModes,
+                              uint8_t opacity, ZBlendMode mode, double scale)
+{
+    if (source.IsEmpty())
+        return 1;
+    const int64_t width = ExtentX(destination);
+    const int64_t height = ExtentY(destination);
+    const bool isUnscaled = std::abs(scale - 1) < 1e-10;
+    if (width == ExtentX(part) && height == ExtentY(part) && (corner == ZSize() || isUnscaled)) {
+        BitBlt(destination, source, part.TopLeft(), opacity, mode);
+        return 1;
+    }
+    const int32_t fromX = std::clamp(corner.width, 0, (source.GetWidth() - 1) / 2);
+    const int32_t fromY = std::clamp(corner.height, 0, (source.GetHeight() - 1) / 2);
+    if (!fromX && !fromY) {
+        BlitByFillMode(destination, source, part, fillModes.center, opacity, mode);
+        return 1;
+    }
+
+    int32_t toX = fromX;
+    int32_t toY = fromY;
+    const bool isCopied = isUnscaled && width + 1 >= 2 * fromX && height + 1 >= 2 * fromY;
+    if (!isCopied) {
+        scale = scale > 0 ? scale : 0;
+        if (fromX)
+            scale = std::clamp(double(width) / (2 * fromX), 0.0, scale);
+        if (fromY)
+            scale = std::clamp(double(height) / (2 * fromY), 0.0, scale);
+        toX = int32_t(fromX * scale);
+        toY = int32_t(fromY * scale);
+    }
+
+    // Three columns and rows: what lies at the sides, and between them.
+    struct Range { int32_t first, last; };
+    const auto split = [](int32_t first, int32_t last, int32_t side, Range (&ranges)[3]) {
+        ranges[0] = {first, first + side - 1};
+        ranges[1] = {first + side, last - side};
+        ranges[2] = {last - side + 1, last};
+    };
+    Range fromColumns[3], fromRows[3], toColumns[3], toRows[3];
+    split(part.left, part.right, fromX, fromColumns);
+    split(part.top, part.bottom, fromY, fromRows);
+    split(destination.left, destination.right, toX, toColumns);
+    split(destination.top, destination.bottom, toY, toRows);
+    for (int row = 0; row < 3; ++row) {
+        for (int column = 0; column < 3; ++column) {
+            const bool isSide = column != 1;
+            const bool isEnd = row != 1;
+            if ((isSide && !toX) || (isEnd && !toY))
+                continue;
+            const ZRect from = {fromColumns[column].first, fromRows[row].first, fromColumns[column].last, fromRows[row].last};
+            const ZRect to = {toColumns[column].first, toRows[row].first, toColumns[column].last, toRows[row].last};
+            if (!isSide || !isEnd)
+                BlitByFillMode(to, source, from, isSide ? fillModes.leftAndRight : isEnd ? fillModes.topAndBottom : fillModes.center,
+                    opacity, mode);
+            else if (isCopied)
+                BitBlt(to, source, from.TopLeft(), opacity, mode);
+            else
+                StretchBlt(to, source, from, opacity, mode);
+        }
+    }
+    return scale;
+}
+
+// Empty when there is nothing to draw.
+static ZRect FitRect(const ZRect& area, const ZRect& part, uint8_t fitFlags, ZSize size)
+{
+    const int64_t areaWidth = ExtentX(area);
+    const int64_t areaHeight = ExtentY(area);
+    int64_t width = size.width < 0 ? ExtentX(part) : size.width - 1;
+    int64_t height = size.width < 0 ? ExtentY(part) : size.height - 1;
+    if (width <= 0 || height <= 0 || areaWidth <= 0 || areaHeight <= 0)
+        return {};
+    if (width > areaWidth || height > areaHeight) {
+        if (double(areaHeight) * double(width) < double(areaWidth) * double(height)) {
+            width = width * areaHeight / height;
+            height = areaHeight;
+        } else {
+            height = areaWidth * height / width;
+            width = areaWidth;
+        }
+    }
+    const auto place = [](int64_t start, int64_t end, int64_t& extent, bool fill, bool atStart, bool atEnd) {
+        if (fill)
+            extent = end - start;
+        return fill || atStart ? start : atEnd ? end - extent : start + (end - start - extent + 1) / 2;
+    };
+    const int64_t x = place(area.left, area.right, width, fitFlags & ZFit_FillWidth, fitFlags & ZFit_Left, fitFlags & ZFit_Right);
+    const int64_t y = place(area.top, area.bottom, height, fitFlags & ZFit_FillHeight, fitFlags & ZFit_Top, fitFlags & ZFit_Bottom);
+    return {int32_t(x), int32_t(y), int32_t(x + width), int32_t(y + height)};
+}
+
+static bool IsSameSize(const ZRect& a, const ZRect& b)
+{
+    return ExtentX(a) == ExtentX(b) && ExtentY(a) == ExtentY(b);
+}
+
+ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags, uint8_t opacity, ZBlendMode mode,
+                          ZSize size)
+{
+    const ZRect destination = FitRect(area, part, fitFlags, size);
+    if (!destination.IsEmpty()) {
+        if (IsSameSize(destination, part))
+            BitBlt(destination, source, part.TopLeft(), opacity, mode);
+        else
+            StretchBlt(destination, source, part, opacity, mode);
+    }
+    return destination;
+}
+
+ZRect ZDrawer::BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color, ZBlendMode mode,
+                              ZSize size)
+{
+    const ZRect destination = FitRect(area, part, fitFlags, size);
+    if (!destination.IsEmpty()) {
+        if (IsSameSize(destination, part))
+            AlphaMask(destination, mask, part.TopLeft(), color, mode);
+        else
+            StretchBlt(destination, mask.GetColoredBitmap(color), part, 255, mode);
+    }
+    return destination;
+}
+
+void ZDrawer::FillGradient(const ZRect& rect, ZColor first, ZColor second, ZGradient gradient, ZBlendMode mode)
+{
+    const auto kind = uint32_t(gradient);
+    if (kind > uint32_t(ZGradient::HorizontalDoubleInverted))
+        return;
+    const bool isInverted = kind & 1;
+    const bool isDouble = kind & 2;
+    const bool isHorizontal = kind & 4;
+    if (isInverted)
+        std::swap(first, second);
+    const Direction direction = isHorizontal ? Direction::LeftToRight : Direction::TopToBottom;
+    if (!isDouble)
+        return FillRectangleGradient(rect, first, second, direction, mode);
+    ZRect before = rect;
+    ZRect after = rect;
+    if (isHorizontal) {
+        before.right = int32_t((int64_t(rect.left) + rect.right) / 2);
+        after.left = before.right + 1;
+    } else {
+        before.bottom = int32_t((int64_t(rect.top) + rect.bottom) / 2);
+        after.top = before.bottom + 1;
+    }
+    // A rectangle of one row or column has no second half, and corners in the wrong order would make one.
+    if (!before.IsEmpty())
+        FillRectangleGradient(before, first, second, direction, mode);
+    if (!after.IsEmpty())
+        FillRectangleGradient(after, second, first, direction, mode);
+}
+
+void ZDrawer::FillBox(const ZBoxStyle& style, const ZRect& rect)
+{
+    if (!style.fillColor.alpha || rect.IsEmpty())
+        return;
+    if (style.fillColor == style.secondFillColor)
+        FillRectangle(rect, style.fillColor, style.fillMode);
+    else
+        FillGradient(rect, style.fillColor, style.secondFillColor, style.gradient, style.fillMode);
+}
+
+void ZDrawer::FillFrameSides(const ZBoxStyle& style, int32_t inset, int sides)
+{
+    const ZRect& box = style.box;
+    const int32_t width = style.frameWidth;
+    const auto fill = [&](Sides side, const ZRect& rect) {
+        if ((sides & side) && !rect.IsEmpty())
+            FillRectangle(rect, style.frameColor, style.frameMode);
+    };
+    fill(LeftSide, {box.left, box.top + inset, box.left + width - 1, box.bottom - inset});
+    fill(RightSide, {box.right - width + 1, box.top + inset, box.right, box.bottom - inset});
+    fill(TopSide, {box.left + inset, box.top, box.right - inset, box.top + width - 1});
+    fill(BottomSide, {box.left + inset, box.bottom - width + 1, box.right - inset, box.bottom});
+}
+
+void ZDrawer::PaintOctagon(const ZBoxStyle& style)
+{
+    const auto [left, top, right, bottom] = style.box;
+    const int32_t cut = style.cornerSize;
+    ZPointArray points = {{left, top + cut}, {left, bottom - cut}, {left + cut, bottom}, {right - cut, bottom},
+        {right, bottom - cut}, {right, top + cut}, {right - cut, top}, {left + cut, top}};
+    if (style.fillColor.alpha)
+        FillPolygon(points, style.fillColor, style.fillMode);
+    if (style.frameColor.alpha) {
+        points.push_back(points.front());
+        PolyLine(points, {style.frameColor, 1, style.frameMode});
+    }
+}
+
+void ZDrawer::PaintThickOctagon(const ZBoxStyle& style)
+{
+    const auto [left, top, right, bottom] = style.box;
+    const int32_t cut = style.cornerSize;
+    const int32_t width = style.frameWidth;
+    if (style.fillColor.alpha)
+        FillPolygon({{left + width, top + cut}, {left + width, bottom - cut}, {left + cut, bottom - width}, {right - cut, bottom - width},
+            {right - width + 1, bottom - cut}, {right - width + 1, top + cut}, {right - cut, top + width - 1}, {left + cut, top + width - 1}},
+            style.fillColor, style.fillMode);
+    if (!style.frameColor.alpha)
+        return;
+    const ZPointArray corners[] = {
+        {{left, top + cut}, {left + width, top + cut}, {left + cut + 1, top + width}, {left + cut + 1, top}},
+        {{left, bottom - cut - 1}, {left + width, bottom - cut - 1}, {left + cut + 1, bottom - width}, {left + cut + 1, bottom}},
+        {{right, bottom - cut - 1}, {right - width, bottom - cut - 1}, {right - cut, bottom - width}, {right - cut, bottom}},
+        {{right, top + cut}, {right - width, top + cut}, {right - cut, top + width}, {right - cut, top}},
+    };
+    for (const ZPointArray& points : corners)
+        FillPolygon(points, style.frameColor, style.frameMode);
+    FillFrameSides(style, cut + 1, LeftSide | RightSide | TopSide | BottomSide);
+}
+
+void ZDrawer::PaintBox(const ZBoxStyle& given)
+{
+    using Shape = ZBoxStyle::Shape;
+    // Larger than any screen, and small enough for the sums.
+    constexpr int32_t Largest = 1 << 16;
+    constexpr int32_t FarAway = 1 << 30;
+    ZBoxStyle style = given;
+    style.frameWidth = std::clamp(given.frameWidth, 0, Largest);
+    style.cornerSize = std::clamp(given.cornerSize, 0, Largest);
+    for (int32_t* side : {&style.box.left, &style.box.top, &style.box.right, &style.box.bottom})
+        *side = std::clamp(*side, -FarAway, FarAway);
+
+    const auto [left, top, right, bottom] = style.box;
+    const int32_t width = style.frameWidth;
+    const bool isFramed = style.frameColor.alpha;
+    const bool isFilled = style.fillColor.alpha;
+    if ((!isFramed && !isFilled) || style.box.IsEmpty())
+        return;
+
+    const bool hasCorners = style.cornerSize > 0;
+    if (style.shape == Shape::Round && hasCorners) {
+        if (isFilled)
+            FillRoundRectangle(style.box, style.cornerSize, style.fillColor, style.fillMode);
+        if (isFramed)
+            RoundRectangle(style.box, style.cornerSize, style.frameColor, style.frameMode);
+        return;
+    }
+    if (style.shape == Shape::Triangle && hasCorners && width <= 1)
+        return PaintOctagon(style);
+    if (style.shape == Shape::Triangle && hasCorners && width < style.cornerSize)
+        return PaintThickOctagon(style);
+
+    const int32_t inset = isFramed ? width : 0;
+    FillBox(style, {left + inset, top + inset, right - inset, bottom - inset});
+    if (!isFramed)
+        return;
+    switch (style.shape) {
+    case Shape::LeftLine:
+        return FillFrameSides(style, width, LeftSide);
+    case Shape::RightLine:
+        return FillFrameSides(style, width, RightSide);
+    case Shape::LeftAndRightLine:
+        return FillFrameSides(style, width, LeftSide | RightSide);
+    case Shape::TopLine:
+        return FillFrameSides(style, width, TopSide);
+    case Shape::BottomLine:
+        return FillFrameSides(style, width, BottomSide);
+    case Shape::TopAndBottomLine:
+        return FillFrameSides(style, width, TopSide | BottomSide);
+    default:
+        break;
+    }
+    if (width <= 1)
+        return Rectangle(style.box, style.frameColor, style.frameMode);
+    if (style.shape == Shape::RoundExterior) {
+        // A quarter of a circle in each corner.
+        for (const ZPoint corner : {ZPoint{left, top}, {left, bottom}, {right, bottom}, {right, top}}) {
+            const ZPoint center = {corner.x == left ? left + width : right - width, corner.y == top ? top + width : bottom - width};
+            const ZRect square = {corner.x == left ? left : right - width + 1, corner.y == top ? top : bottom - width + 1,
+                corner.x == left ? left + width - 1 : right, corner.y == top ? top + width - 1 : bottom};
+            const ZClipScope clip(*this, square);
+            if (!clip.IsEmpty())
+                FillCircle(center, width, style.frameColor, style.frameMode);
+        }
+        FillFrameSides(style, width, LeftSide | RightSide | TopSide | BottomSide);
+    } else if (style.shape == Shape::TriangleExterior) {
+        const ZRect clip = GetClipRect();
+        const auto fillRow = [&](int32_t from, int32_t to, int32_t y) {
+            if (y >= clip.top && y <= clip.bottom)
+                FillRectangle({std::min(from, to), y, std::max(from, to), y}, style.frameColor, style.frameMode);
+        };
+        for (int32_t i = 0; i < width; ++i) {
+            fillRow(left + width - 1 - i, right - width + i, top + i);
+            fillRow(left + width - 1 - i, right - width + i, bottom - i);
+        }
+        FillFrameSides(style, width, LeftSide | RightSide);
+    } else if (style.shape != Shape::Triangle || !hasCorners) {
+        FillFrameSides(style, 0, LeftSide | RightSide);
+        FillFrameSides(style, width, TopSide | BottomSide);
+    }
+}
+
+void ZClipScope::Set(const ZRect& rect, bool intersect)
+{
+    const ZRect clip = intersect ? rect.Intersected(m_saved) : rect;
+    m_isEmpty = clip.IsEmpty();
+    if (m_isEmpty)
+        return;
+    m_drawer.SetClipRect(clip);
+    m_isChanged = true;
+}
+
+void ZClipScope::Restore()
+{
+    if (m_isChanged)
+        m_drawer.SetClipRect(m_saved);
+    m_isChanged = false;
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "foundation/string.h"
+
+// A size in styled text: "120", "50%", or the name of one of the style's metrics.
+struct ZSizeValue {
+    enum class Kind { Pixels, Percent, StyleMetric };
+
+    // An unknown name is the first metric.
+    static ZSizeValue Parse(std::u16string_view text);
+    bool operator==(const ZSizeValue&) const = default;
+
+    Kind kind = Kind::Pixels;
+    // Pixels, percent, or the position in ZStyleMetricNames.
+    int32_t number = 0;
+};
