@@ -1,4 +1,5 @@
 #include "data/memory_stream.h"
+#include "gui/draw/default_fonts.h"
 #include "gui/draw/test_fonts.h"
 #include <cmath>
 #include <gtest/gtest.h>
@@ -194,4 +195,21 @@ TEST(Font, TurnedTextIsTheSameText)
             ASSERT_EQ(up.GetRow(y)[x], down.GetRow(size.width - 1 - y)[size.height - 1 - x]);
     // The L's foot is its widest part: at the bottom of the text, which lies to the right when it reads upwards.
     EXPECT_GT(up.GetRow(size.width - 4)[font.GetAscent() - 1], 128);
+}
+
+TEST(Font, DefaultFontsNeedNoInstalledOnes)
+{
+    const auto measure = [](ZDrawerStyle::Font kind, double scale = 1) {
+        ZFont font;
+        LoadDefaultFont(font, kind, scale);
+        return font.GetTextWidth(u"Настройки and Ρυθμίσεις");
+    };
+    using Style = ZDrawerStyle;
+    EXPECT_GT(measure(Style::Bold), measure(Style::Normal));
+    EXPECT_LT(measure(Style::Italic), measure(Style::Normal));
+    EXPECT_GT(measure(Style::Normal, 2), measure(Style::Normal) * 9 / 5);
+    for (int kind = Style::Large4; kind > Style::Large1; --kind)
+        EXPECT_GT(measure(Style::Font(kind)), measure(Style::Font(kind - 1)));
+    EXPECT_GT(measure(Style::Large1), measure(Style::Normal));
+    EXPECT_GT(measure(Style::Normal), measure(Style::Small));
 }
