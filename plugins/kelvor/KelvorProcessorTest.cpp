@@ -212,7 +212,8 @@ TEST (Kelvor, AudioThreadGoesOnWhateverOthersDo)
         {
             processor.setParameterValue (quality, float (i % 3) * 0.5f);
             processor.setParameterValue (compressorMode, float (i % 11) * 0.1f);
-            state.saveAsUserPreset (state.getParameters().getFirstUserSlot() + i % 3, "Preset " + juce::String (i));
+            state.saveAsUserPreset ("Preset " + juce::String (i));
+            state.deleteCurrentUserPreset();
             state.copyAToB();
             state.undo();
             processor.setCurrentProgram (i % 14);

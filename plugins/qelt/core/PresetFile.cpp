@@ -14,25 +14,44 @@ static juce::XmlElement* findPreset (const juce::XmlElement& root, int programNu
     return nullptr;
 }
 
+static void writePreset (const ParamManager& params, juce::XmlElement& root, int slot, const PresetSlot& content)
+{
+    const int number = params.slotToProgramNumber (slot);
+    auto* preset = findPreset (root, number);
+
+    if (preset == nullptr)
+    {
+        auto* presets = root.getChildByName ("presets");
+        preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))->createNewChildElement ("preset");
+        preset->setAttribute ("_No_", number);
+    }
+
+    if (preset->getBoolAttribute ("_Deleted_"))
+        preset->setAttribute ("_Deleted_", 0);
+
+    preset->setAttribute ("_Name_", content.name);
+    params.writePresetContent (content, *preset, true);
+}
+
+/** -1 if there is none. */
+static int findFreeSlot (const ParamManager& params, const juce::XmlElement& root)
+{
+    for (int slot = params.getFirstUserSlot(); slot < params.getNumSlots(); ++slot)
+    {
+        const auto* preset = findPreset (root, params.slotToProgramNumber (slot));
+
+        if (preset == nullptr || preset->getBoolAttribute ("_Deleted_"))
+            return slot;
+    }
+
+    return -1;
+}
+
 juce::Result PresetStateManager::storeInFile (int slot, const PresetSlot& content)
 {
     return settings->change ([&] (juce::XmlElement& root)
     {
-        const int number = params->slotToProgramNumber (slot);
-        auto* preset = findPreset (root, number);
-
-        if (preset == nullptr)
-        {
-            auto* presets = root.getChildByName ("presets");
-            preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))->createNewChildElement ("preset");
-            preset->setAttribute ("_No_", number);
-        }
-
-        if (preset->getBoolAttribute ("_Deleted_"))
-            preset->setAttribute ("_Deleted_", 0);
-
-        preset->setAttribute ("_Name_", content.name);
-        params->writePresetContent (content, *preset, true);
+        writePreset (*params, root, slot, content);
         return true;
     });
 }
@@ -80,38 +99,38 @@ void PresetStateManager::reloadCurrentPreset()
     refreshFlags();
 }
 
-int PresetStateManager::findFreeUserPresetSlot()
+bool PresetStateManager::hasFreeUserPresetSlot()
 {
     const juce::ScopedLock scopedLock (lock);
-    int free = -1;
-
-    settings->read ([&] (const juce::XmlElement& root)
-    {
-        for (int slot = params->getFirstUserSlot(); slot < params->getNumSlots() && free < 0; ++slot)
-        {
-            const auto* preset = findPreset (root, params->slotToProgramNumber (slot));
-
-            if (preset == nullptr || preset->getBoolAttribute ("_Deleted_"))
-                free = slot;
-        }
-    });
-
+    bool free = true;
+    settings->read ([&] (const juce::XmlElement& root) { free = findFreeSlot (*params, root) >= 0; });
     return free;
 }
 
-juce::Result PresetStateManager::saveAsUserPreset (int slot, const juce::String& name)
+juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
 {
     const juce::ScopedLock scopedLock (lock);
-
-    if (! params->isUserSlot (slot))
-        return juce::Result::fail ("There is no such user preset.");
-
-    auto preset = params->getSlot (slot);
+    PresetSlot preset (params->getNumParameters());
     params->captureLive (preset);
-    preset.setName (name);
+    preset.name = name;
+    int slot = -1;
 
-    if (const auto result = storeInFile (slot, preset); result.failed())
+    // Another instance or process may be saving a preset, too.
+    const auto result = settings->change ([&] (juce::XmlElement& root)
+    {
+        slot = findFreeSlot (*params, root);
+
+        if (slot >= 0)
+            writePreset (*params, root, slot, preset);
+
+        return slot >= 0;
+    });
+
+    if (result.failed())
         return result;
+
+    if (slot < 0)
+        return juce::Result::fail ("All user presets are in use.");
 
     // The edits have moved to the new preset; the one they were made in is as it was.
     if (slot != params->getCurrentProgram())

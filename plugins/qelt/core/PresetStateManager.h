@@ -53,11 +53,10 @@ public:
     /** "Reset to Original State". */
     void reloadCurrentPreset();
 
-    /** -1 if all are in use. */
-    int findFreeUserPresetSlot();
+    bool hasFreeUserPresetSlot();
 
-    /** "Save As New Global User Preset...". */
-    juce::Result saveAsUserPreset (int slot, const juce::String& name);
+    /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. */
+    juce::Result saveAsUserPreset (const juce::String& name);
 
     /** "Overwrite/Rename Selected User Preset...". */
     juce::Result storeCurrentPreset();

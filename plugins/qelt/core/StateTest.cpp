@@ -57,12 +57,9 @@ TEST_F (State, PresetsOutliveTheInstance)
     {
         auto state = make();
         set (*state, level, 7.5);
-        const int slot = state->findFreeUserPresetSlot();
-        EXPECT_EQ (slot, firstUserSlot);
-        ASSERT_TRUE (state->saveAsUserPreset (slot, "Mine"));
-        EXPECT_EQ (state->getParameters().getCurrentProgram(), slot);
+        ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+        EXPECT_EQ (state->getParameters().getCurrentProgram(), firstUserSlot);
         EXPECT_EQ (get (*state, level), 7.5);
-        EXPECT_EQ (state->findFreeUserPresetSlot(), slot + 1);
 
         // The edits went with the new preset.
         state->setCurrentProgram (0);
@@ -88,7 +85,8 @@ TEST_F (State, PresetsOutliveTheInstance)
 
     auto state = make();
     EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
-    EXPECT_EQ (state->findFreeUserPresetSlot(), firstUserSlot);
+    ASSERT_TRUE (state->saveAsUserPreset ("Next"));
+    EXPECT_EQ (state->getProgramName (firstUserSlot), "Next");
 }
 
 TEST_F (State, DefaultCanBeReplacedAndComesBack)
@@ -112,8 +110,8 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
 
     for (int i = 0; i < 4; ++i)
     {
-        auto& saver = i % 2 == 0 ? *first : *second;
-        ASSERT_TRUE (saver.saveAsUserPreset (saver.findFreeUserPresetSlot(), "Preset " + juce::String (i)));
+        ASSERT_TRUE (first->hasFreeUserPresetSlot());
+        ASSERT_TRUE ((i % 2 == 0 ? *first : *second).saveAsUserPreset ("Preset " + juce::String (i)));
         (i % 2 == 0 ? *second : *first).getSettings().setSetting ("section", "key" + juce::String (i), "value");
     }
 
@@ -121,7 +119,8 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
     ASSERT_NE (root, nullptr);
     EXPECT_EQ (root->getChildByName ("presets")->getNumChildElements(), 4);
     EXPECT_EQ (root->getChildByName ("section")->getNumAttributes(), 4);
-    EXPECT_EQ (first->findFreeUserPresetSlot(), -1);
+    EXPECT_FALSE (first->hasFreeUserPresetSlot());
+    EXPECT_TRUE (first->saveAsUserPreset ("One too many").failed());
 }
 
 TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
@@ -131,7 +130,7 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
 
     auto state = make();
     set (*state, level, 7.5);
-    EXPECT_TRUE (state->saveAsUserPreset (firstUserSlot, "Mine").failed());
+    EXPECT_TRUE (state->saveAsUserPreset ("Mine").failed());
     EXPECT_TRUE (state->storeCurrentPreset().failed());
     EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
     EXPECT_EQ (get (*state, level), 7.5);
@@ -288,7 +287,7 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
 
     {
         auto state = make();
-        ASSERT_TRUE (state->saveAsUserPreset (firstUserSlot, "Theirs"));
+        ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
         set (*state, level, 7.5);
         project = save (*state);
     }
@@ -296,8 +295,8 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
     getFile().deleteFile();
     auto state = make();
     state->readState (project);
-    ASSERT_EQ (state->findFreeUserPresetSlot(), state->getParameters().getCurrentProgram());
-    ASSERT_TRUE (state->saveAsUserPreset (firstUserSlot, "Mine"));
+    ASSERT_EQ (state->getParameters().getCurrentProgram(), firstUserSlot);
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
     EXPECT_EQ (get (*state, level), 7.5);
 
     auto next = make();
