@@ -121,6 +121,7 @@ void MainComponent::resized()
     mixKnob.setBounds (363, 480, knobSize, knobSize);
 
     decayFader.handleScale = 0.95f;
+    decayFader.handleMark = 0.3f;
     decayFader.setBounds (62, 182, 262, 526);
     characterFader.handleScale = 1.1f;
     characterFader.setBounds (147, 841, 371, 143);

@@ -134,6 +134,16 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
     box->setColour (juce::Label::textColourId, isBar ? findColour (juce::Label::textColourId)
                                              : slider.getProperties()["isSecondary"] ? secondaryValueTextColour : valueTextColour);
     box->setColour (juce::Label::backgroundColourId, juce::Colour (isBar ? 0x00000000 : 0x40000000));
+
+    // Typing happens in the box as it is.
+    box->setColour (juce::Label::backgroundWhenEditingColourId, juce::Colours::transparentBlack);
+    box->setColour (juce::Label::outlineWhenEditingColourId, juce::Colours::transparentBlack);
+    box->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
+    box->setColour (juce::Label::textWhenEditingColourId, findColour (juce::Label::textColourId));
+    box->setColour (juce::TextEditor::highlightColourId, findColour (juce::Label::textColourId).withAlpha (0.25f));
+    box->setColour (juce::TextEditor::highlightedTextColourId, findColour (juce::Label::textColourId));
+    box->setColour (juce::CaretComponent::caretColourId, findColour (juce::Label::textColourId));
+    box->onEditorShow = [box] { box->getCurrentTextEditor()->setJustification (juce::Justification::centred); };
     return box;
 }
 

@@ -1,0 +1,158 @@
+#include "corvel/Editor.h"
+#include "sorrelton/common/SettingsFolder.h"
+#include <gtest/gtest.h>
+
+using corvel::Processor;
+
+namespace
+{
+    constexpr float shownScale = 0.6f;
+
+    void setParameter (Processor& p, Processor::Parameter index, float value)
+    {
+        auto* parameter = p.apvts.getParameter (p.paramIDs[index]);
+        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
+    }
+
+    /** The child of this type whose tooltip, or else whose text, begins like this. */
+    template <typename Type>
+    Type* find (juce::Component& parent, const juce::String& start)
+    {
+        for (auto* child : parent.getChildren())
+        {
+            auto* match = dynamic_cast<Type*> (child);
+            auto* tip = dynamic_cast<juce::SettableTooltipClient*> (child);
+            auto* button = dynamic_cast<juce::Button*> (child);
+
+            if (match != nullptr && ((tip != nullptr && tip->getTooltip().startsWith (start)) || (button != nullptr && button->getButtonText() == start)))
+                return match;
+
+            if (auto* further = find<Type> (*child, start))
+                return further;
+        }
+
+        return nullptr;
+    }
+
+    juce::MouseEvent makeMouseEvent (juce::Component& target, juce::Point<float> at, juce::Point<float> pressedAt, int modifiers = 0, int clicks = 1)
+    {
+        return { juce::Desktop::getInstance().getMainMouseSource(), at, juce::ModifierKeys (modifiers | juce::ModifierKeys::leftButtonModifier),
+                 1.0f, 0.0f, 0.0f, 0.0f, 0.0f, &target, &target, {}, pressedAt, {}, clicks, at != pressedAt };
+    }
+
+    void drag (juce::Component& target, juce::Point<float> from, juce::Point<float> to, int modifiers = 0)
+    {
+        target.mouseDown (makeMouseEvent (target, from, from, modifiers));
+        target.mouseDrag (makeMouseEvent (target, to, from, modifiers));
+        target.mouseUp (makeMouseEvent (target, to, from, modifiers));
+    }
+
+    void click (juce::Button& button)
+    {
+        button.triggerClick();
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+    }
+}
+
+TEST (CorvelEditor, AParameterChangesTheAreaOfItsControl)
+{
+    Processor p;
+    corvel::Editor editor (p);
+    ASSERT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (399, 613));
+    const auto takePicture = [&] { return editor.createComponentSnapshot (editor.getLocalBounds()); };
+
+    struct { Processor::Parameter parameter; float value; juce::Rectangle<int> area; } cases[] = {
+        { Processor::decay, 1.0f, { 62, 182, 262, 530 } },
+        { Processor::preDelayMs, 100.0f, { 363, 178, 229, 229 } },
+        { Processor::mix, 25.0f, { 363, 480, 229, 229 } },
+        { Processor::input, 1.0f, { 51, 772, 79, 208 } },
+        { Processor::character, -4.0f, { 147, 841, 371, 143 } },
+        { Processor::useModulation, 1.0f, { 189, 119, 70, 70 } },
+        { Processor::on, 0.0f, { 523, 772, 97, 208 } },
+    };
+
+    for (auto& c : cases)
+    {
+        const auto before = takePicture();
+        setParameter (p, c.parameter, c.value);
+        const auto after = takePicture();
+        const auto area = (c.area.toFloat() * shownScale).getSmallestIntegerContainer();
+        int changedInside = 0, changedOutside = 0;
+
+        for (int y = 0; y < before.getHeight(); ++y)
+            for (int x = 0; x < before.getWidth(); ++x)
+                if (before.getPixelAt (x, y) != after.getPixelAt (x, y))
+                    ++(area.contains (x, y) ? changedInside : changedOutside);
+
+        EXPECT_GT (changedInside, 100) << p.paramIDs[c.parameter];
+        EXPECT_EQ (changedOutside, 0) << p.paramIDs[c.parameter];
+    }
+}
+
+TEST (CorvelEditor, ADragIsOneGestureAndAltClickResets)
+{
+    struct Host : juce::AudioProcessorListener
+    {
+        void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override              { events += "v"; }
+        void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override             {}
+        void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override          { events += "("; }
+        void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override            { events += ")"; }
+        juce::String events;
+    } host;
+
+    Processor p;
+    corvel::Editor editor (p);
+    p.addListener (&host);
+
+    for (auto [tooltip, value] : { std::pair { "decay", 0.33 }, { "pre-delay", 0.0 }, { "effect mix", 100.0 }, { "character", 0.0 } })
+    {
+        auto* slider = find<juce::Slider> (editor, tooltip);
+        ASSERT_NE (slider, nullptr) << tooltip;
+        slider->setValue (slider->proportionOfLengthToValue (0.5));
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+        host.events.clear();
+
+        drag (*slider, { 100.0f, 100.0f }, { 120.0f, 80.0f });
+        EXPECT_EQ (host.events, "(v)") << tooltip;
+        EXPECT_GT (std::abs (slider->getValue() - value), 0.01) << tooltip;
+
+        // The hand trembles.
+        drag (*slider, { 100.0f, 100.0f }, { 103.0f, 97.0f }, juce::ModifierKeys::altModifier);
+        EXPECT_FLOAT_EQ ((float) slider->getValue(), (float) value) << tooltip;
+    }
+
+    p.removeListener (&host);
+}
+
+TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)
+{
+    Processor p, other;
+    corvel::Editor editor (p), otherEditor (other);
+    auto* fader = find<juce::Slider> (otherEditor, "decay");
+    auto* page = find<juce::Button> (editor, "save")->getParentComponent();
+    auto* values = find<juce::Button> (editor, "show & edit values");
+    auto* snaps = find<juce::Button> (editor, "fader snaps to mouse position");
+    EXPECT_TRUE (values->getToggleState());
+    EXPECT_FALSE (snaps->getToggleState());
+    EXPECT_FALSE (page->isVisible());
+
+    click (*find<corvel::InvisibleButton> (editor, ""));
+    EXPECT_TRUE (page->isVisible());
+    click (*values);
+    click (*snaps);
+    click (*find<juce::Button> (editor, "X"));
+    EXPECT_FALSE (page->isVisible());
+    EXPECT_EQ (sorrelton::readSettings ("Corvel"), nullptr);
+
+    click (*find<juce::Button> (editor, "save"));
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (250);
+    EXPECT_EQ (fader->getTextBoxPosition(), juce::Slider::NoTextBox);
+
+    // The handle's mark comes to where the mouse is: 1 s is at a sixth of the way.
+    const float way = 526.0f - 96.0f * 0.95f, mark = 29.0f;
+    const juce::Point<float> oneSecond (131.0f, mark + way * 5.0f / 6.0f);
+    drag (*fader, oneSecond, oneSecond);
+    EXPECT_NEAR (fader->getValue(), 1.0 / 6.0, 0.005);
+
+    juce::File (sorrelton::getSettingsFolder ("Corvel")).deleteRecursively();
+}
