@@ -105,6 +105,14 @@ namespace
         Picture panel (665, 1022);
         panel.paint (panel.getBounds(), panelTone);
 
+        // Its edge is broken: the upper side catches the light, the lower one lies in the dark.
+        panel.paint (panel.getBounds(), [&] (Point p)
+        {
+            const float d = -toBox (p, panel.getBounds(), 0.0f);
+            const bool lit = p.y < 511.0f;
+            return Tone (lit ? 0xffffffff : 0xff000000).withAlpha (d < pixel ? (lit ? 0.10f : 0.30f) * std::abs (p.y - 511.0f) / 511.0f : 0.0f);
+        });
+
         // The name, three dots for more, and a room's answer to a clap.
         panel.fill (Lettering { letters.light, 52.0f, 0.02f } ("corvel", { 24.0f * pixel, 37.0f * pixel }, juce::Justification::left), ivory);
 
@@ -199,13 +207,13 @@ namespace
             const float u = (isMarkLevel ? down : along) * 2.0f - 1.0f;    // across the bar, from -1 to 1
 
             // How far the surface leans: outwards at the edges, inwards in the hollow, level on the crests between.
-            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u) : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.55f;
-            const float light = isMarkLevel ? -lean * 0.30f + 0.04f * (0.5f - along) : -lean * 0.13f + 0.16f * (0.5f - down);
+            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u) : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.75f;
+            const float light = isMarkLevel ? -lean * 0.32f + 0.05f * (0.5f - along) : -lean * 0.20f + 0.20f * (0.5f - down);
             const float brokenEdge = d > -1.8f ? 0.22f * (down < 0.5f ? 1.0f : -1.0f) * std::abs (down * 2.0f - 1.0f) : 0.0f;
-            return satin (0.60f + light + brokenEdge);
+            return satin (0.57f + light + brokenEdge);
         });
 
-        const float thickness = 3.2f;
+        const float thickness = isMarkLevel ? 3.0f : 2.4f;
         const auto mark = isMarkLevel ? cap.withSizeKeepingCentre (cap.getWidth(), thickness) : cap.withSizeKeepingCentre (thickness, cap.getHeight());
         picture.paint (mark, [&] (Point) { return Tone (0xff171b20); });
         return picture;

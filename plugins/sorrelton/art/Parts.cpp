@@ -41,7 +41,7 @@ Picture makeKnobStrip (int size, int numFrames, float radius)
         const Point middle = centre + Point (0.0f, (float) (frame * size));
 
         // The grip: flutes that catch the light as they come round.
-        constexpr float flutes = 60.0f;
+        constexpr float flutes = 54.0f;
         strip.paint (Area (radius * 2.0f + 2.0f, radius * 2.0f + 2.0f).withCentre (middle), [&] (Point p)
         {
             const auto d = p - middle;
@@ -56,7 +56,7 @@ Picture makeKnobStrip (int size, int numFrames, float radius)
                 return Tone();
 
             const float light = facing (d), side = d.x / r * std::sin (turned);
-            return Tone (0xff2a3038) * (0.95f + 0.50f * light + 0.28f * wave + 0.20f * side - 0.5f * (1.0f - ramp (rim, rim + 3.0f, r)));
+            return Tone (0xff1c2026) * (1.0f + 0.45f * light + (0.55f + 0.25f * light) * wave + 0.25f * side - 0.5f * (1.0f - ramp (rim, rim + 3.0f, r)));
         });
 
         strip.draw (cap, 0, frame * size);
