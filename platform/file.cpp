@@ -140,9 +140,12 @@ int File::Read(int64_t position, void* buffer, int64_t count, int64_t& delivered
 
 int File::Write(int64_t position, const void* bytes, int64_t count)
 {
+    // For more at once the kernel looks for large connected memory, which can take ten times as long as the writing.
+    constexpr int64_t maxPiece = 128 * 1024;
     for (int64_t written = 0; written < count;) {
         ssize_t result = RetryInterrupted([&] {
-            return pwrite(m_handle, static_cast<const char*>(bytes) + written, size_t(count - written), position + written);
+            return pwrite(m_handle, static_cast<const char*>(bytes) + written, size_t(std::min(count - written, maxPiece)),
+                          position + written);
         });
         if (result < 0)
             return errno;
