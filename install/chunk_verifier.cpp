@@ -3,8 +3,10 @@
 #include "runtime/context.h"
 #include <algorithm>
 
-// So many chunks may wait for their digests.
+// So many chunks may be on their way.
 static constexpr size_t MaxWaiting = 16;
+
+static constexpr const char* MismatchMessage = "MD5 mismatch detected, retrying.";
 
 ZChunkVerifier::Chunk::~Chunk()
 {
@@ -23,6 +25,17 @@ ZChunkVerifier::ZChunkVerifier(const ZMd5List& list, int64_t offset, Receiver re
     : m_list(list), m_receiver(std::move(receiver)), m_number(size_t(offset / ZMd5List::ChunkSize)), m_left(list.size - offset)
 {
     ZLibraryContext::GetSharedPool().SetThreadCount();
+    m_thread = std::thread([this] { PassOn(); });
+}
+
+ZChunkVerifier::~ZChunkVerifier()
+{
+    {
+        std::lock_guard lock(m_mutex);
+        m_hasEnded = true;
+    }
+    m_changed.notify_all();
+    m_thread.join();
 }
 
 void ZChunkVerifier::Write(const void* bytes, int64_t count)
@@ -31,10 +44,10 @@ void ZChunkVerifier::Write(const void* bytes, int64_t count)
     while (count > 0) {
         if (!m_left) {
             Flush();
-            throw ZException("MD5 mismatch detected, retrying.", ZErrorCode::Transfer);
+            throw ZException(MismatchMessage, ZErrorCode::Transfer);
         }
         if (!m_current)
-            m_current = m_spare ? std::move(m_spare) : std::make_unique<Chunk>();
+            m_current = TakeSpare();
         const int64_t piece = std::min({count, m_left, ZMd5List::ChunkSize - m_current->size});
         std::memcpy(m_current->bytes.get() + m_current->size, source, size_t(piece));
         m_current->size += piece;
@@ -44,32 +57,61 @@ void ZChunkVerifier::Write(const void* bytes, int64_t count)
         if (m_left && m_current->size < ZMd5List::ChunkSize)
             continue;
         ZLibraryContext::GetSharedPool().AddTask(*m_current);
-        m_waiting.push_back(std::move(m_current));
-        while (!m_waiting.empty() && (m_waiting.front()->IsIdle() || m_waiting.size() > MaxWaiting))
-            PassOnFirst();
+        {
+            std::lock_guard lock(m_mutex);
+            m_waiting.push_back(std::move(m_current));
+        }
+        m_changed.notify_all();
     }
 }
 
 void ZChunkVerifier::Flush()
 {
-    while (!m_waiting.empty())
-        PassOnFirst();
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [this] { return m_waiting.empty() || m_failure; });
+    if (m_failure)
+        std::rethrow_exception(m_failure);
 }
 
-void ZChunkVerifier::PassOnFirst()
+std::unique_ptr<ZChunkVerifier::Chunk> ZChunkVerifier::TakeSpare()
 {
-    std::unique_ptr<Chunk> chunk = std::move(m_waiting.front());
-    m_waiting.pop_front();
-    try {
-        chunk->WaitUntilIdle();
-        if (!EqualNoCase(chunk->digest, m_list.chunks[m_number]))
-            throw ZException("MD5 mismatch detected, retrying.", ZErrorCode::Transfer);
-        m_receiver(chunk->bytes.get(), chunk->size);
-    } catch (...) {
-        m_waiting.clear();
-        throw;
-    }
-    ++m_number;
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [this] { return m_waiting.size() < MaxWaiting || m_failure; });
+    if (m_failure)
+        std::rethrow_exception(m_failure);
+    if (m_spare.empty())
+        return std::make_unique<Chunk>();
+    std::unique_ptr<Chunk> chunk = std::move(m_spare.back());
+    m_spare.pop_back();
     chunk->size = 0;
-    m_spare = std::move(chunk);
+    return chunk;
+}
+
+// The thread's work.
+void ZChunkVerifier::PassOn()
+{
+    std::unique_lock lock(m_mutex);
+    for (;;) {
+        m_changed.wait(lock, [this] { return !m_waiting.empty() || m_hasEnded; });
+        if (m_hasEnded)
+            return;
+        Chunk& chunk = *m_waiting.front();
+        lock.unlock();
+        std::exception_ptr failure;
+        try {
+            chunk.WaitUntilIdle();
+            if (!EqualNoCase(chunk.digest, m_list.chunks[m_number++]))
+                throw ZException(MismatchMessage, ZErrorCode::Transfer);
+            m_receiver(chunk.bytes.get(), chunk.size);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        lock.lock();
+        m_failure = failure;
+        m_changed.notify_all();
+        if (failure)
+            return;
+        m_spare.push_back(std::move(m_waiting.front()));
+        m_waiting.pop_front();
+    }
 }

@@ -79,12 +79,12 @@ private:
     void KeepVerifiedBytes()
     {
         const int64_t before = m_file.GetSize();
-        ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
-            m_verified += count;
-            ThrowIfAborted();
-            m_progress.Show(ZFormat("Checking what is there of {0}...", m_download.name), GetProgressValue());
-        });
         try {
+            ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
+                m_verified += count;
+                ThrowIfAborted();
+                m_progress.Show(ZFormat("Checking what is there of {0}...", m_download.name), GetProgressValue());
+            });
             m_file.CopyTo(verifier, m_list.size);
             verifier.Flush();
         } catch (const ZException&) {

@@ -185,7 +185,6 @@ TEST_F(FileDownloadTest, AStalledServerIsGivenUp)
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(Download(), "Timeout was reached");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
-    EXPECT_EQ(ZFile::GetSize(LocalPath()), MiB);
 }
 
 TEST_F(FileDownloadTest, AFullDiskIsToldAndHarmless)

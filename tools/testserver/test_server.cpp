@@ -189,16 +189,12 @@ private:
         if (fault.isEmpty)
             return SendHead("200 OK", 0);
 
-        platform::MappedFile file;
-        platform::FileStatus status;
-        int error = 0;
+        platform::File file;
+        int64_t size = 0;
         const std::string path = m_server.m_folder + request.path;
-        if (path.find("/..") != std::string::npos || platform::GetStatus(path, status) != 0 || status.isFolder)
+        if (path.find("/..") != std::string::npos || file.Open(path, platform::File::Mode::Read) || file.GetSize(size))
             return SendHead("404 Not Found", 0);
-        if (status.size > 0 && file.Open(path, error) != platform::MappedFile::Step::None)
-            return SendHead("403 Forbidden", 0);
 
-        const int64_t size = file.GetSize();
         int64_t start = 0;
         std::string headers = "Accept-Ranges: bytes\r\n";
         const bool isPart = request.range.starts_with("bytes=") && !fault.ignoresRanges;
@@ -209,12 +205,13 @@ private:
             headers += "Content-Range: bytes " + std::to_string(start) + '-' + std::to_string(size - 1) + '/' + std::to_string(size) + "\r\n";
         }
         return SendHead(isPart ? "206 Partial Content" : "200 OK", size - start, headers)
-            && SendFile(reinterpret_cast<const char*>(file.GetData()), start, size, fault);
+            && SendFile(file, start, size, fault);
     }
 
-    bool SendFile(const char* bytes, int64_t position, int64_t end, const Fault& fault)
+    bool SendFile(platform::File& file, int64_t position, int64_t end, const Fault& fault)
     {
-        const int64_t pieceSize = fault.bytesPerSecond ? std::max<int64_t>(fault.bytesPerSecond / 20, 1) : end;
+        const int64_t pieceSize = fault.bytesPerSecond ? std::max<int64_t>(fault.bytesPerSecond / 20, 1) : 1 << 17;
+        std::string piece;
         while (position < end) {
             if (position == fault.dropAt)
                 return false;
@@ -222,19 +219,19 @@ private:
                 while (Receive()) { }
                 return false;
             }
-            if (position == fault.damageAt) {
-                const char damaged = char(~bytes[position++]);
-                if (!Send(&damaged, 1))
-                    return false;
-                continue;
-            }
             int64_t next = std::min(end, position + pieceSize);
-            for (const int64_t stop : {fault.dropAt, fault.stallAt, fault.damageAt})
+            for (const int64_t stop : {fault.dropAt, fault.stallAt})
                 if (stop > position)
                     next = std::min(next, stop);
-            if (!Send(bytes + position, next - position))
+            piece.resize(size_t(next - position));
+            int64_t count = 0;
+            if (file.Read(position, piece.data(), next - position, count) || !count)
                 return false;
-            position = next;
+            if (fault.damageAt >= position && fault.damageAt < position + count)
+                piece[size_t(fault.damageAt - position)] ^= 1;
+            if (!Send(piece.data(), count))
+                return false;
+            position += count;
             if (fault.bytesPerSecond)
                 std::this_thread::sleep_for(std::chrono::milliseconds(50));
         }
