@@ -23,14 +23,8 @@ namespace
     };
 
     //==============================================================================
-    // The decay fader's cap, and where its mark goes.
-    constexpr int verticalWidth = 235, verticalHeight = 87;
-    const Area verticalCap (50.0f, 3.0f, 135.0f, 46.0f);
+    // The ways of the marks on the faders' caps.
     constexpr float decayTop = 182.0f + 29.0f, decayTravel = 434.8f, decayX = 193.0f;
-
-    // Likewise the character fader's.
-    constexpr int horizontalWidth = 82, horizontalHeight = 126;
-    const Area horizontalCap (20.0f, 3.0f, 42.0f, 74.0f);
     constexpr float characterLeft = 147.0f + 51.0f, characterTravel = 268.7f, characterY = 891.0f;
 
     constexpr float titleLine = 97.0f * pixel, lowerTitleLine = 460.0f * pixel;
@@ -301,11 +295,12 @@ void drawPictures (const juce::File& folder)
     const Letters letters;
 
     save ("BG.png", drawPanel (letters), true);
-    save ("FaderVert.png", drawCap (verticalWidth, verticalHeight, verticalCap, true));
-    save ("FaderHor.png", drawCap (horizontalWidth, horizontalHeight, horizontalCap, false));
+    save ("FaderVert.png", drawCap (235, 87, { 50.0f, 3.0f, 135.0f, 46.0f }, true));
+    save ("FaderHor.png", drawCap (82, 126, { 20.0f, 3.0f, 42.0f, 74.0f }, false));
 
-    save ("Knob_Wendrel_1.png", makeKnobStrip (154, 145, 68.0f));
-    save ("Knob_Wendrel_2.png", makeKnobStrip (154, 145, 68.0f));
+    const auto knob = makeKnobStrip (154, 145, 68.0f);
+    save ("Knob_Wendrel_1.png", knob);
+    save ("Knob_Wendrel_2.png", knob);
 
     for (const bool on : { false, true })
     {
