@@ -39,8 +39,12 @@ public:
 
     void prepareEngine() override                           { dispatchAllParameterChanges(); }
 
+    /** Swaps the channels. */
     void processDoubleBlock (juce::AudioBuffer<double>& buffer, bool) override
     {
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            std::swap (buffer.getWritePointer (0)[i], buffer.getWritePointer (1)[i]);
+
         dispatchParameterChanges();
 
         for (int start = 0; start < buffer.getNumSamples(); start += 32)
@@ -72,6 +76,31 @@ static void processBlock (QeltProcessor& processor, int numSamples)
 }
 
 //==============================================================================
+TEST (Processor, TakesFloatsInAnyLengthAndNumberOfChannels)
+{
+    TestProcessor processor;
+    juce::MidiBuffer midi;
+
+    for (const int numChannels : { 1, 2, 3 })
+    {
+        juce::AudioBuffer<float> buffer (numChannels, 5000);
+
+        for (int channel = 0; channel < numChannels; ++channel)
+            for (int i = 0; i < 5000; ++i)
+                buffer.setSample (channel, i, float (channel * 10000 + i + 1));
+
+        processor.processBlock (buffer, midi);
+
+        for (const int i : { 0, 1023, 1024, 4999 })
+        {
+            const int expected[] { numChannels > 1 ? 10000 + i + 1 : 0, i + 1, 20000 + i + 1 };
+
+            for (int channel = 0; channel < numChannels; ++channel)
+                EXPECT_EQ (buffer.getSample (channel, i), float (expected[channel])) << numChannels << " channels";
+        }
+    }
+}
+
 TEST (Processor, HearsOfAChangeThatComesWhileItIsToldOfAnother)
 {
     TestProcessor processor;

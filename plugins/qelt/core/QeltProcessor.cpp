@@ -38,13 +38,21 @@ QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<P
             settings.setSetting ("on_load", key, "0");
 
     QeltProcessor::processorLayoutsChanged();
-    setInstanceName ({}, true);
 }
 
 QeltProcessor::~QeltProcessor() = default;
 
-void QeltProcessor::registerInstance()      { Instances::get().add (*this); }
-void QeltProcessor::unregisterInstance()    { Instances::get().remove (*this); }
+void QeltProcessor::registerInstance()
+{
+    const juce::ScopedLock scopedLock (Instances::get().getLock());
+    setInstanceName ({}, true);
+    Instances::get().add (*this);
+}
+
+void QeltProcessor::unregisterInstance()
+{
+    Instances::get().remove (*this);
+}
 
 void QeltProcessor::readRenderingQuality()
 {

@@ -102,10 +102,11 @@ protected:
         thread that calls: allocate nothing, and wait for nothing. */
     virtual void parameterChanged (int index) = 0;
 
-    /** Makes the product ready for getSampleRate(). The callback lock is held, but it isn't the audio thread. Parameters
+    /** Makes the product ready for getPreparedSampleRate(). The callback lock is held, but it isn't the audio thread. Parameters
         that follow the rate are marked as changed: call dispatchAllParameterChanges() when the engine is ready for them. */
     virtual void prepareEngine() = 0;
 
+    /** From here on other instances find it, under a name of its own. */
     void registerInstance();
     void unregisterInstance();
 
