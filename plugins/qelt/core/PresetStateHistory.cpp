@@ -38,9 +38,9 @@ void PresetStateHistory::stepForward (PresetState inverse)
     entries[size_t (current++)] = std::move (inverse);
 }
 
-void PresetStateHistory::mergeIntoLast (int parameterIndex, float oldValue)
+void PresetStateHistory::mergeIntoOpen (int parameterIndex, float oldValue)
 {
-    auto& last = *getLast();
+    auto& last = *getOpen();
     last.timestamp = juce::Time::getMillisecondCounter();
 
     if (last.kind == PresetStateKind::parameterChange)

@@ -54,8 +54,10 @@ public:
     void removeNewest();
 
     /** The step that undo takes back next, or null. */
-    PresetState* getLast()                      { return canUndo() ? &entries[size_t (current - 1)] : nullptr; }
     const PresetState* getLast() const          { return canUndo() ? &entries[size_t (current - 1)] : nullptr; }
+
+    /** The same if a further change may join it. After an undo none may: it has to end what could be redone. */
+    PresetState* getOpen()                      { return canUndo() && ! canRedo() ? &entries.back() : nullptr; }
 
     /** The step that redo takes back next, or null. */
     const PresetState* getNext() const          { return canRedo() ? &entries[size_t (current)] : nullptr; }
@@ -64,8 +66,8 @@ public:
     void stepBack (PresetState inverse);
     void stepForward (PresetState inverse);
 
-    /** Adds a parameter's old value to the last step. */
-    void mergeIntoLast (int parameterIndex, float oldValue);
+    /** Adds a parameter's old value to the open step. */
+    void mergeIntoOpen (int parameterIndex, float oldValue);
 
     /** After a user preset has been deleted: drops its steps and says which program was current before it. */
     int removeEntriesOfProgram (int program);

@@ -53,12 +53,12 @@ void PresetStateManager::recordParameterChange (int index, float newValue)
     if (gestures.count (index) != 0 || parameter.hasFlag (parameterIsNotUndoable) || parameter.getNormalisedValue() == newValue)
         return;
 
-    if (auto* last = history.getLast())
+    if (auto* last = history.getOpen())
     {
         const bool ofParameters = last->kind == PresetStateKind::parameterChange || last->kind == PresetStateKind::multiParameterChange;
 
         if (ofParameters && getAge (*last) < 50)
-            return history.mergeIntoLast (index, parameter.getNormalisedValue());
+            return history.mergeIntoOpen (index, parameter.getNormalisedValue());
 
         const bool ofThisOne = last->kind == PresetStateKind::parameterChange ? last->parameterIndex == index
                                                                               : last->parameterValues.count (index) != 0;
@@ -143,7 +143,7 @@ void PresetStateManager::setStringParameters (const StringMap& values)
 
     params->applyStringValues (values);
 
-    if (auto* last = history.getLast(); last != nullptr && last->kind == PresetStateKind::stringChange && getAge (*last) < 50)
+    if (auto* last = history.getOpen(); last != nullptr && last->kind == PresetStateKind::stringChange && getAge (*last) < 50)
     {
         last->stringValues.merge (old.stringValues);
         last->timestamp = old.timestamp;

@@ -337,6 +337,18 @@ TEST_F (State, UndoTakesBackWhatBelongsTogether)
     EXPECT_EQ (get (*state, level), 8.0);
 }
 
+TEST_F (State, ChangeAfterAnUndoEndsWhatCouldBeRedone)
+{
+    auto state = make();
+    set (*state, level, 7.5);
+    state->setCurrentProgram (1);
+    ASSERT_TRUE (state->undo());
+    set (*state, level, 2.0);
+    EXPECT_FALSE (state->canRedo());
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 7.5);
+}
+
 TEST_F (State, UndoTakesBackEveryKindOfChange)
 {
     const struct { const char* description; std::function<void (PresetStateManager&)> change; } cases[] = {
