@@ -1,12 +1,12 @@
 #include "tools/catalogue/server_folder.h"
 #include "data/file.h"
 #include "data/file_stream.h"
-#include "data/md5.h"
 #include "data/memory_stream.h"
 #include "data/tree_file.h"
 #include "foundation/datetime.h"
 #include "foundation/exception.h"
 #include "foundation/thread_pool.h"
+#include "install/md5_list.h"
 
 ServerFolder::ServerFolder(const ZString& folder, const ZString& address) : m_folder(folder)
 {
@@ -64,22 +64,6 @@ void ServerFolder::PackPlugins(const ZString& version)
     });
 }
 
-// The digest of the whole file, its size, a line that nobody reads, and the digest of each MiB.
-static std::string MakeMd5List(const ZMemoryStream& file)
-{
-    constexpr int64_t chunkSize = 1 << 20;
-    const std::string_view bytes = file.GetBytes();
-    auto digest = [](std::string_view part) {
-        ZMd5Stream md5;
-        md5.Write(part.data(), int64_t(part.size()));
-        return md5.GetDigestText().ToUtf8() + '\n';
-    };
-    std::string list = digest(bytes) + std::to_string(bytes.size()) + "\n-\n";
-    for (size_t start = 0; start < bytes.size(); start += chunkSize)
-        list += digest(bytes.substr(start, chunkSize));
-    return list;
-}
-
 void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, const ZString& version, ZXmlItem& script,
                               const ZPackageSource& source)
 {
@@ -93,7 +77,10 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     const ZString folder = path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
     const ZString file = folder + u'/' + name + u'_' + version + ".pkgm";
     WriteFile(file, package.GetBytes());
-    WriteFile(file + ".md5", MakeMd5List(package));
+    package.Seek(0);
+    ZMemoryStream list;
+    ZMd5List::Make(package).Write(list);
+    WriteFile(file + ".md5", list.GetBytes());
 
     ZXmlItem& files = definition.GetOrAddSubItemWhere("files", "path", path);
     files.SetAttribute("flags", "global");
