@@ -1,6 +1,8 @@
 #include "install/download_item.h"
 #include "data/file.h"
+#include "data/safe_path.h"
 #include "foundation/format.h"
+#include "foundation/number.h"
 
 static int32_t VersionOf(const ZXmlItem& update)
 {
@@ -22,19 +24,41 @@ ZString ZDownloadItem::GetImagePath() const
     return m_definition.GetAttributeText("image", path.Left(path.Length() - GetExtension(path).Length()) + "jpg");
 }
 
-const ZXmlItem& ZDownloadItem::GetCurrentEntry() const
+// "17.05.00" gives "170500".
+static ZString WithoutDots(const ZString& version)
 {
-    return offlineEntry ? *offlineEntry : m_update ? *m_update : m_definition;
+    ZString kept;
+    for (const char16_t c : version)
+        if ((c >= u'0' && c <= u'9') || (FoldAscii(c) >= u'a' && FoldAscii(c) <= u'z'))
+            kept += c;
+    return kept;
 }
 
-ZString ZDownloadItem::GetDownloadPath() const
+bool ZDownloadItem::IsForVersion(const ZString& kernelVersion) const
 {
-    return GetCurrentEntry().GetAttribute("url").ToText();
+    return ParseInt(WithoutDots(kernelVersion).Left(4)) >= ParseInt(WithoutDots(GetMinVersionText()));
 }
 
-ZString ZDownloadItem::GetMd5Path() const
+ZDownload ZDownloadItem::MakeDownload(const ZXmlItem& entry, const ZString& folder) const
 {
-    return GetCurrentEntry().GetAttributeText("md5", GetDownloadPath() + ".md5");
+    const ZString path = entry.GetAttribute("url").ToText();
+    return {
+        .name = GetName(),
+        .isAddon = true,
+        .path = path,
+        .md5Path = entry.GetAttributeText("md5", path + ".md5"),
+        .localPath = JoinUntrustedPath(folder, GetFileName(path)),
+    };
+}
+
+std::vector<ZDownload> ZDownloadItem::GetAllDownloads(const ZString& folder) const
+{
+    std::vector<ZDownload> downloads = { MakeDownload(m_definition, folder) };
+    for (const ZXmlItem& update : m_definition.SubItems("update")) {
+        downloads.push_back(MakeDownload(update, folder));
+        downloads.back().name += ZFormat("_Update{0}", VersionOf(update) - 1);
+    }
+    return downloads;
 }
 
 const ZXmlItem* ZDownloadItem::FindNextUpdate() const
@@ -47,17 +71,29 @@ const ZXmlItem* ZDownloadItem::FindNextUpdate() const
 
 bool ZDownloadItem::NeedsDownload() const
 {
-    return onlyDownload || (installed ? HasUpdate() : queued);
+    return installed ? HasUpdate() : queued;
 }
 
-bool ZDownloadItem::StartDownload()
+ZDownload ZDownloadItem::StartDownload(const ZString& folder)
 {
-    m_update = installed && !onlyDownload ? FindNextUpdate() : nullptr;
-    if (installed && !onlyDownload && !m_update)
-        return false;
+    m_update = installed ? FindNextUpdate() : nullptr;
+    const ZDownload download = MakeDownload(m_update ? *m_update : m_definition, folder);
     downloading = true;
-    SaveState();
-    return true;
+    return download;
+}
+
+bool ZDownloadItem::ChooseFile(const ZString& fileName)
+{
+    auto hasName = [&](const ZXmlItem& entry) {
+        return EqualNoCaseFolded(GetFileName(entry.GetAttributeText("url")), fileName);
+    };
+    m_update = nullptr;
+    if (hasName(m_definition))
+        return true;
+    for (const ZXmlItem& update : m_definition.SubItems("update"))
+        if (hasName(update))
+            m_update = &update;
+    return m_update;
 }
 
 void ZDownloadItem::MarkInstalled()

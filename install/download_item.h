@@ -1,5 +1,7 @@
 #pragma once
 #include "data/xml_item.h"
+#include "install/file_download.h"
+#include "install/retry.h"
 
 // One addon of the catalogue: a pack of samples or presets, and the updates to it, which are fetched one after the other.
 class ZDownloadItem {
@@ -17,17 +19,20 @@ public:
     ZString GetWebPath() const { return m_definition.GetAttribute("www").ToText(); }
     ZString GetImagePath() const;
     ZString GetMinVersionText() const { return m_definition.GetAttributeText("minversion", "15.00"); }
+    // Whether plug-ins of that version can use it.
+    bool IsForVersion(const ZString& kernelVersion) const;
     const ZXmlItem& GetDefinition() const { return m_definition; }
-
-    // What is fetched now, or would be: paths on the server.
-    ZString GetDownloadPath() const;
-    ZString GetMd5Path() const;
 
     // An installed addon needs its updates, whether it was asked for or not.
     bool NeedsDownload() const;
-    // Chooses the update to fetch, if it is one. False when there is nothing to fetch.
-    bool StartDownload();
-    // The file that was fetched is installed.
+    // Chooses the next file, which is the addon's own or that of an update, and tells how to get it into the folder.
+    // Throws when the catalogue has no sound path for it.
+    ZDownload StartDownload(const ZString& folder);
+    // The addon's own file and those of all updates.
+    std::vector<ZDownload> GetAllDownloads(const ZString& folder) const;
+    // For a file that the user has: chooses what has that name on the server. False when nothing has.
+    bool ChooseFile(const ZString& fileName);
+    // The file that was chosen last is installed.
     void MarkInstalled();
     void MarkNotInstalled();
     // Writes the marks into the settings.
@@ -41,16 +46,15 @@ public:
     bool downloading = false;
     bool installing = false;
     bool installed = false;
-    // Fetched for another machine: all of it, one file after the other, and not installed here.
+    // It is being fetched for another machine, and not installed here.
     bool onlyDownload = false;
-    // Then the file to fetch: the addon's own item or one of its updates.
-    const ZXmlItem* offlineEntry = nullptr;
     int32_t installedVersion = 1;
+    ZRetry retry;
 
 private:
     bool HasUpdate() const { return FindNextUpdate(); }
     const ZXmlItem* FindNextUpdate() const;
-    const ZXmlItem& GetCurrentEntry() const;
+    ZDownload MakeDownload(const ZXmlItem& entry, const ZString& folder) const;
 
     const ZXmlItem& m_definition;
     ZXmlItem& m_settings;

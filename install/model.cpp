@@ -1,5 +1,6 @@
 #include "install/model.h"
 #include "data/file.h"
+#include "data/safe_path.h"
 #include "foundation/format.h"
 #include "foundation/name_map.h"
 #include "foundation/units.h"
@@ -51,6 +52,11 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder) : dataFo
 ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
 {
     return ZFile::CombinePath(dataFolder, "Uninstall/" + package.GetName() + ".state");
+}
+
+ZString ZInstallModel::GetPackagePath(const ZInstallerPackage& package) const
+{
+    return JoinUntrustedPath(dataFolder, package.GetLocalPath() + u'/' + package.GetFileName());
 }
 
 bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
@@ -212,6 +218,12 @@ static void SelectSafeVariant(ZXmlItem& definition)
     }
 }
 
+ZString ZInstallModel::GetPackageFolder(const ZXmlItem& files)
+{
+    const ZString path = files.GetAttribute("path").ToText();
+    return path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
+}
+
 void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
 {
     WriteToLog(ZFormat("\nDetected architecture index: {0}", instructionSetLevel));
@@ -232,9 +244,7 @@ void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
     ItemsByName states(settings.packages, "item");
     const ItemsByName versionLists(database, "packages");
     for (ZXmlItem& files : definition.SubItems("files")) {
-        ZString folder = files.GetAttribute("path").ToText();
-        if (folder.FindNoCase(u"BINEffects") >= 0)
-            folder = "PKG/" + folder;
+        const ZString folder = GetPackageFolder(files);
         ZString name = folder;
         for (int32_t at; (at = name.FindNoCase(u"PKG/")) >= 0;)
             name.Erase(at, 4);
@@ -274,8 +284,19 @@ void ZInstallModel::BuildAddons()
 {
     addons.clear();
     ItemsByName states(settings.addons, "item");
-    for (const ZXmlItem& item : addonList.SubItems("item"))
-        addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
+    addonTypes.clear();
+    for (const ZXmlItem& item : addonList.SubItems("item")) {
+        const ZString type = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText())).GetType();
+        if (std::none_of(addonTypes.begin(), addonTypes.end(), [&](auto& t) { return EqualNoCaseFolded(t.name, type); }))
+            addonTypes.push_back({ type });
+    }
+}
+
+bool ZInstallModel::IsAddonEnabled(const ZDownloadItem& addon) const
+{
+    return std::any_of(addonTypes.begin(), addonTypes.end(), [&](const AddonType& type) {
+        return type.isOn && (EqualNoCaseFolded(type.name, addon.GetType()) || addon.GetDefinition().GetAttributeBool(type.name));
+    });
 }
 
 // --- Versions ---

@@ -17,6 +17,8 @@ public:
     const ZString dataFolder;
     // The record of a package's installation, which its removal needs.
     ZString GetStatePath(const ZInstallerPackage& package) const;
+    // Where the package's file is kept. Throws when the catalogue leads elsewhere.
+    ZString GetPackagePath(const ZInstallerPackage& package) const;
     // An installation that failed may have left something, too.
     bool IsAnythingInstalled(const ZInstallerPackage& package) const;
     ZInstallerSettings settings;
@@ -38,6 +40,9 @@ public:
     void BuildPackages(int32_t instructionSetLevel = GetInstructionSetLevel());
     void BuildVersionList();
     void BuildAddons();
+
+    // Of a package's item "files" in the definition: its folder on the server and below the data folder.
+    static ZString GetPackageFolder(const ZXmlItem& files);
 
     ZPathVariables pathVariables;
     std::deque<ZPluginRow> rows;
@@ -73,6 +78,15 @@ public:
     void SelectBundle(int32_t id);
     void SelectNone();
     int32_t GetSelectedCount() const;
+
+    // The products that addons are for. Those of a product that is off can't be installed, unless they are for another
+    // one, too.
+    struct AddonType {
+        ZString name;
+        bool isOn = true;
+    };
+    std::vector<AddonType> addonTypes;
+    bool IsAddonEnabled(const ZDownloadItem& addon) const;
 
     // --- The version of the plug-ins ---
 

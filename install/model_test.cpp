@@ -166,15 +166,49 @@ TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
     addon.queued = true;
 
     ZString fetched;
-    while (addon.NeedsDownload() && addon.StartDownload()) {
-        fetched += GetFileName(addon.GetMd5Path()) + u' ';
+    while (addon.NeedsDownload()) {
+        fetched += addon.StartDownload("/f").localPath + u' ';
         addon.downloading = false;
         addon.MarkInstalled();
     }
-    EXPECT_EQ(fetched, "Strings.zproduct.md5 Strings_3.zproduct.md5 ");
+    EXPECT_EQ(fetched, "/f/Strings.zproduct /f/Strings_3.zproduct ");
     EXPECT_EQ(addon.GetStatusText(), "Installed version 3");
-    addon.onlyDownload = true;
-    EXPECT_TRUE(addon.NeedsDownload());
+
+    // The user has an older file.
+    EXPECT_FALSE(addon.ChooseFile("Drums.zproduct"));
+    EXPECT_TRUE(addon.ChooseFile("strings_2.zproduct"));
+    addon.MarkInstalled();
+    EXPECT_EQ(addon.installedVersion, 2);
+}
+
+TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
+{
+    ZInstallModel model(m_folder);
+    ZXmlItem state;
+    struct { const char* minVersion; const char* kernelVersion; bool fits; } cases[] = {
+        { "17.05", "17.05.00", true },
+        { "17.05", "17.00.00", false },
+        { "15.00", "17", false },
+        { "15.00.01", "17.00.00", false },
+    };
+    for (auto& c : cases) {
+        ZXmlItem item("item");
+        item.SetAttribute("minversion", c.minVersion);
+        EXPECT_EQ(ZDownloadItem(item, state).IsForVersion(c.kernelVersion), c.fits) << c.minVersion;
+    }
+}
+
+TEST_F(ModelTest, AddonsFollowTheirProducts)
+{
+    ZInstallModel model(m_folder);
+    Parse(model.addonList, R"(<a><item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/></a>)");
+    model.BuildAddons();
+    ASSERT_EQ(model.addonTypes.size(), 2u);
+    model.addonTypes[0].isOn = false;
+    EXPECT_FALSE(model.IsAddonEnabled(model.addons[0]));
+    EXPECT_TRUE(model.IsAddonEnabled(model.addons[1]));
+    model.addonTypes[1].isOn = false;
+    EXPECT_FALSE(model.IsAddonEnabled(model.addons[1]));
 }
 
 TEST_F(ModelTest, ResolvesFolderVariables)

@@ -1,6 +1,5 @@
 #include "install/run.h"
 #include "data/file.h"
-#include "data/safe_path.h"
 #include "foundation/entities.h"
 #include "foundation/exception.h"
 #include "foundation/format.h"
@@ -8,20 +7,14 @@
 #include "runtime/log.h"
 #include <algorithm>
 
-using namespace std::chrono_literals;
 using platform::gui::Clock;
 using Request = ZInstallerPackage::Request;
 
 // What the downloads take of the progress bar; the installations take the rest.
 static constexpr double DownloadShare = 0.7;
-static constexpr int32_t MaxFailures = 5;
 
 ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent)
     : m_model(model), m_services(services), m_silent(silent)
-    , m_retry([this] {
-        m_retry.stop();
-        m_services.worker.Wake();
-    })
 {
     m_services.worker.AddSource([this] { return NextJob(); });
 }
@@ -48,6 +41,8 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
     if (m_members.empty()) {
         m_model.ClearRequests();
         ShowFailures();
+        // For the addons that were requested with the plug-ins.
+        m_services.worker.Wake();
         return false;
     }
     m_kind = kind;
@@ -83,7 +78,7 @@ void ZInstallRun::CollectInstallations()
         position += totalSize > 0 ? double(package.size) / totalSize : 1.0 / double(m_members.size());
         member.progressEnd = position * DownloadShare;
         try {
-            member.packagePath = JoinUntrustedPath(m_model.dataFolder, package.GetLocalPath() + u'/' + package.GetFileName());
+            member.packagePath = m_model.GetPackagePath(package);
             if (package.redownload && ZFile::Exists(member.packagePath))
                 ZFile::Delete(member.packagePath);
         } catch (const ZException& exception) {
@@ -100,10 +95,12 @@ void ZInstallRun::Cancel()
     if (m_kind == Kind::None)
         return;
     m_cancelled = true;
-    if (m_isWorking)
+    if (m_isWorking) {
         m_services.progress.SetAbortRequested(true);
-    else
+    } else {
         End();
+        m_services.worker.Wake();
+    }
 }
 
 std::optional<ZWorker::Job> ZInstallRun::NextJob()
@@ -114,12 +111,12 @@ std::optional<ZWorker::Job> ZInstallRun::NextJob()
     for (Member& member : m_members) {
         if (member.state != Member::State::Waiting)
             continue;
-        if (member.nextTry <= Clock::now())
+        if (member.retry.GetNextTry() <= Clock::now())
             return DownloadJob(member);
-        nextTry = std::min(nextTry, member.nextTry);
+        nextTry = std::min(nextTry, member.retry.GetNextTry());
     }
     if (nextTry != platform::gui::Forever) {
-        m_retry.start(std::chrono::ceil<std::chrono::milliseconds>(nextTry - Clock::now()));
+        m_services.worker.WakeAt(nextTry);
         return {};
     }
     for (Member& member : m_members)
@@ -173,14 +170,8 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         member.state = Member::State::OnDisk;
         return;
     }
-    const int64_t bytesOnDisk = ZFile::GetSize(member.packagePath);
-    if (bytesOnDisk > member.bytesOnDisk) {
-        member.bytesOnDisk = bytesOnDisk;
-        member.failures = 0;
-    }
-    ++member.failures;
-    member.nextTry = Clock::now() + std::min<Clock::duration>(500ms * (1 << std::min(member.failures - 1, 10)), 60s);
-    if (m_silent && member.failures == MaxFailures) {
+    member.retry.OnFailed(ZFile::GetSize(member.packagePath));
+    if (m_silent && member.retry.IsHopeless()) {
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
         GiveUpInstallations();
     }
@@ -248,7 +239,6 @@ void ZInstallRun::End()
 {
     const Kind kind = m_kind;
     m_kind = Kind::None;
-    m_retry.stop();
     m_model.ClearRequests();
     if (!m_model.IsAnyRowInstalled())
         m_model.options.installedVersion = "17";

@@ -1,6 +1,7 @@
 #pragma once
 #include "install/model.h"
 #include "install/package_installer.h"
+#include "install/retry.h"
 #include "install/server.h"
 #include "install/worker.h"
 
@@ -60,10 +61,7 @@ private:
         ZString packagePath;
         // Where the progress bar stands when the file is there.
         double progressEnd = 0;
-        // Failures since the last new byte.
-        int32_t failures = 0;
-        int64_t bytesOnDisk = 0;
-        platform::gui::Clock::time_point nextTry{};
+        ZRetry retry;
     };
 
     void CollectInstallations();
@@ -89,5 +87,4 @@ private:
     ZStringArray m_failures;
     bool m_isWorking = false;
     bool m_cancelled = false;
-    platform::gui::Timer m_retry;
 };

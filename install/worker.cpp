@@ -1,7 +1,16 @@
 #include "install/worker.h"
 #include "foundation/exception.h"
+#include <utility>
 
-ZWorker::ZWorker() : m_thread([this] { return Work(); })
+using platform::gui::Clock;
+
+ZWorker::ZWorker()
+    : m_timer([this] {
+        m_timer.stop();
+        m_wakeTime = platform::gui::Forever;
+        Wake();
+    })
+    , m_thread([this] { return Work(); })
 {
 }
 
@@ -16,10 +25,30 @@ void ZWorker::Stop()
     platform::gui::serveUntil([this] { return !m_job; });
 }
 
+void ZWorker::WakeAt(Clock::time_point time)
+{
+    if (time >= m_wakeTime)
+        return;
+    m_wakeTime = time;
+    m_timer.start(std::max(std::chrono::ceil<std::chrono::milliseconds>(time - Clock::now()), std::chrono::milliseconds(1)));
+}
+
+void ZWorker::Run(Job job)
+{
+    bool isDone = false;
+    m_next = { std::move(job.work), [&isDone, done = std::move(job.done)](const ZString& error) {
+        done(error);
+        isDone = true;
+    } };
+    Wake();
+    platform::gui::serveUntil([&] { return isDone || (m_stopped && !m_job); });
+    m_next.reset();
+}
+
 void ZWorker::Wake()
 {
-    for (size_t i = 0; !m_job && !m_stopped && i < m_sources.size(); ++i) {
-        std::optional<Job> job = m_sources[i]();
+    for (size_t i = 0; !m_job && !m_stopped && i <= m_sources.size(); ++i) {
+        std::optional<Job> job = i ? m_sources[i - 1]() : std::exchange(m_next, std::nullopt);
         // What a source does may have woken the worker already.
         if (job && !m_job) {
             m_job = std::move(job);

@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/string.h"
 #include "foundation/thread.h"
+#include "platform/gui.h"
 #include <optional>
 
 // Does what takes long on a thread of its own, one job after the other. The main thread gives out the jobs and takes the
@@ -21,8 +22,12 @@ public:
 
     // Whenever the worker is free, the sources are asked in the order in which they were added.
     void AddSource(Source source) { m_sources.push_back(std::move(source)); }
-    // A source may have something to do.
+    // A source may have something to do, now or at that time.
     void Wake();
+    void WakeAt(platform::gui::Clock::time_point time);
+    // Does this job next, whatever the sources have, and returns when it is done; the main thread goes on serving
+    // meanwhile. When the worker is being stopped, the job may not be done at all.
+    void Run(Job job);
     // No other job begins. Returns when the one under way has ended and its result is taken; the main thread goes on
     // serving meanwhile.
     void Stop();
@@ -32,6 +37,9 @@ private:
     void Finish();
 
     std::vector<Source> m_sources;
+    std::optional<Job> m_next;
+    platform::gui::Timer m_timer;
+    platform::gui::Clock::time_point m_wakeTime = platform::gui::Forever;
     std::optional<Job> m_job;
     bool m_stopped = false;
     ZString m_error;
