@@ -23,26 +23,64 @@ ZString GetInstallLogPath()
     return GetDataPath_User("InstalledProducts");
 }
 
-static ZString GetThrumwellConfigPath()
-{
-    return GetDataPath_File_User("ThrumwellConfig.xml");
+namespace {
+
+// A folder that the instruments look up in a settings file of their own.
+struct SharedFolder {
+    const char* file;
+    const char* root;
+    const char* key;
+    // Beside the programs.
+    const char* otherwise;
+
+    ZString Get() const
+    {
+        const ZString path = ZFile::NormalizePath(Load().GetAttributeText(key));
+        return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
+    }
+    void Set(const ZString& path) const
+    {
+        ZXmlItem settings = Load();
+        settings.SetName(root);
+        settings.SetAttribute(key, ZFile::NormalizePath(path));
+        SaveXmlToFile(settings, GetDataPath_File_User(file));
+    }
+
+private:
+    ZXmlItem Load() const
+    {
+        ZXmlItem settings;
+        Guard(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
+        return settings;
+    }
+};
+
+constexpr SharedFolder ThrumwellFactory = { "ThrumwellConfig.xml", "ThrumwellConfig", "Path", "Thrumwell" };
+constexpr SharedFolder SampleRoot = { "GPU.xml", "GPU", "SampleRoot", "Samples" };
+
 }
 
-ZString GetThrumwellFactoryPath()
-{
-    ZXmlItem config;
-    Guard("Load ThrumwellConfig.xml", [&] { config.LoadFromFile(GetThrumwellConfigPath()); });
-    const ZString path = ZFile::NormalizePath(config.GetAttributeText("Path"));
-    return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), "Thrumwell") : path;
-}
+ZString GetThrumwellFactoryPath() { return ThrumwellFactory.Get(); }
+void SetThrumwellFactoryPath(const ZString& path) { ThrumwellFactory.Set(path); }
+ZString GetSampleRoot() { return SampleRoot.Get(); }
+void SetSampleRoot(const ZString& path) { SampleRoot.Set(path); }
 
-void SetThrumwellFactoryPath(const ZString& path)
+bool CheckSamplePaths(ZDialogs& dialogs)
 {
-    ZXmlItem config;
-    Guard("Load ThrumwellConfig.xml", [&] { config.LoadFromFile(GetThrumwellConfigPath()); });
-    config.SetName("ThrumwellConfig");
-    config.SetAttribute("Path", ZFile::NormalizePath(path));
-    SaveXmlToFile(config, GetThrumwellConfigPath());
+    const ZString drums = GetThrumwellFactoryPath();
+    const ZString samples = GetSampleRoot();
+    if (drums.IsEmpty())
+        dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of our "
+                      "plugins still require its resources.");
+    else if (samples.IsEmpty())
+        dialogs.Error("Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some of our "
+                      "plugins still require its resources.");
+    else if (drums == samples || ZFile::IsSame(drums, samples))
+        dialogs.Error("Please make sure the <cgreen>ZTonewright sample path</cgreen> and <cgreen>Thrumwell factory "
+                      "path</cgreen> are different. Keeping them identical could make things very messy and chaotic.");
+    else
+        return true;
+    return false;
 }
 
 // The folder in which an instrument looks for its content. The product is what a package calls itself.
@@ -269,6 +307,8 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
         ZFileStream file(recordPath);
         record.LoadChecked(file);
     }
+    if (record.GetAttributeText("name").IsEmpty())
+        record.SetAttribute("name", GetFileTitle(recordPath));
     AddonRemoval removal(record, progress);
     auto remove = [&](const char* listName, auto&& getFolder) {
         const ZXmlItem* list = record.FindSubItem(listName);

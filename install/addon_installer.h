@@ -22,6 +22,10 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
 // The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
 ZString GetInstallLogPath();
 
-// Where packs of drums go. The user may change it.
+// Where packs of drums go, and where samples do. The user may change them.
 ZString GetThrumwellFactoryPath();
 void SetThrumwellFactoryPath(const ZString& path);
+ZString GetSampleRoot();
+void SetSampleRoot(const ZString& path);
+// Addons can only come when both are known and differ; otherwise the user is told so.
+bool CheckSamplePaths(ZDialogs& dialogs);

@@ -4,6 +4,8 @@
 #include "foundation/exception.h"
 #include "foundation/fold.h"
 #include "foundation/format.h"
+#include "foundation/units.h"
+#include "install/addon_installer.h"
 #include "install/old_installations.h"
 #include "runtime/log.h"
 
@@ -160,8 +162,13 @@ void ZInstaller::OfferRequiredPacks(const ZString& plugin)
     for (ZDownloadItem& addon : m_model.addons) {
         if (!addon.IsEssential() || addon.installed || addon.downloading || addon.queued)
             continue;
-        addon.queued = m_dialogs.AskYesNo(ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want "
-                                                  "to install it now?", plugin, addon.GetName()));
+        if (!m_dialogs.AskYesNo(ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install "
+                                        "it now?", plugin, addon.GetName())))
+            continue;
+        if (!CheckSamplePaths(m_dialogs))
+            return;
+        addon.queued = true;
+        addon.retry = {};
         addon.SaveState();
     }
 }
@@ -211,8 +218,8 @@ void ZInstaller::RequestInstallation(ZPluginRow& row, bool allSelected, bool rep
         const bool byPlugin = EqualNoCaseFolded(group, u"gbypluginname") || EqualNoCaseFolded(group, u"ubypluginname");
         if (package.IsBinaryPackage() || (byPlugin && !allSelected))
             Append(package.plugins, row.GetPackageNames());
-        package.recheck = repair;
-        package.redownload = redownload;
+        package.recheck = repair && !m_mode.offline;
+        package.redownload = redownload && !m_mode.offline;
         package.SetRequest(Request::Install);
     }
     if (!hasBinaries)
@@ -388,7 +395,28 @@ bool ZInstaller::ChangeVersion(int32_t version)
                             "\n\nThis will download any missing packages and re-install all installed packages. Are you "
                             "sure you want to proceed?"))
         return false;
+    return SetVersion(version);
+}
 
+bool ZInstaller::UseOfflineVersion()
+{
+    if (IsBusy())
+        return false;
+    const ZString version = m_model.database.GetAttributeText("TargetVersion");
+    const ZStringArray& versions = m_model.versions;
+    for (size_t i = 0; i < versions.size(); ++i)
+        if (EqualNoCaseFolded(versions[i], version))
+            return SetVersion(int32_t(i));
+    // The newest one that isn't newer, but never one that follows the server.
+    int32_t chosen = m_model.selectedVersion;
+    for (size_t i = 0; i + 2 < versions.size(); ++i)
+        if (version.IsEmpty() || !CompareVersion(versions[i], version))
+            chosen = int32_t(i);
+    return SetVersion(chosen);
+}
+
+bool ZInstaller::SetVersion(int32_t version)
+{
     m_run.ClearFailures();
     m_model.selectedVersion = version;
     const bool withBeta = m_model.IsBetaSelected();

@@ -30,6 +30,8 @@ public:
     bool CheckForUpdates();
     // Asks first. The index is that of the model's version list.
     bool ChangeVersion(int32_t version);
+    // Takes the version that was chosen when the offline data was made.
+    bool UseOfflineVersion();
 
     // Deletes the files of former versions.
     void ClearOldPackageFiles();
@@ -50,6 +52,7 @@ private:
     bool RemoveAll();
     bool ForgetPlugins();
     bool WantsUpdate(bool hasFixedVersion);
+    bool SetVersion(int32_t version);
     bool StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion);
 
     ZInstallModel& m_model;

@@ -1,25 +1,12 @@
 #include "install/installer.h"
 #include "data/file_stream.h"
 #include "install/testing/server_tree.h"
+#include "install/testing/test_dialogs.h"
 #include "runtime/folders.h"
 #include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
-
-// Answers as a test wants, and remembers what was said.
-class TestDialogs : public ZSilentDialogs {
-public:
-    void Inform(const ZString& text) override { said.push_back(text); }
-    void Error(const ZString& text) override { said.push_back(text); }
-    bool AskYesNo(const ZString& question, bool) override
-    {
-        said.push_back(question);
-        return true;
-    }
-
-    ZStringArray said;
-};
 
 class InstallerTest : public testing::Test {
 protected:

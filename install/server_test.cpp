@@ -2,6 +2,7 @@
 #include "data/memory_stream.h"
 #include "data/test_folder.h"
 #include "install/http.h"
+#include "install/picture_cache.h"
 #include "tools/testserver/test_server.h"
 #include <cstdlib>
 
@@ -131,4 +132,21 @@ TEST_F(ServerTest, PostsForms)
     ASSERT_EQ(requests.size(), 1u);
     EXPECT_EQ(requests[0].method, "POST");
     EXPECT_EQ(requests[0].body, "Name=a%20b%2Dc%2E%E4&Other=%E2%82%AC1");
+}
+
+TEST_F(ServerTest, KeepsPicturesAndNothingElse)
+{
+    Save("download/Packs/a.jpg", "picture");
+    Save("cache/list.xml", "settings");
+    TestServer source(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source.GetAddress()));
+    const ZString picture = FetchPicture(server, "/download/Packs/a.jpg", Path("cache"));
+    EXPECT_EQ(Load(picture), "picture");
+    source.TakeRequests();
+    EXPECT_EQ(FetchPicture(server, "/download/Packs/a.jpg", Path("cache")), picture);
+    EXPECT_TRUE(source.TakeRequests().empty());
+    for (const char* path : {"/download/list.xml", "/download/none.jpg", "/download/..", ""})
+        EXPECT_EQ(FetchPicture(server, path, Path("cache")), "") << path;
+    EXPECT_EQ(Join(ZFile::GetFileList(Path("cache"), Path("cache"), {}), u";"), "a.jpg;list.xml");
+    EXPECT_EQ(Load(Path("cache/list.xml")), "settings");
 }

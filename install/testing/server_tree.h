@@ -1,6 +1,9 @@
 #pragma once
 #include "data/file.h"
 #include "data/memory_stream.h"
+#include "foundation/format.h"
+#include "foundation/thread_pool.h"
+#include "install/md5_list.h"
 #include "tools/catalogue/server_folder.h"
 #include <random>
 
@@ -41,6 +44,38 @@ public:
         script.SetAttribute("destination", "{userdata}/Shared");
         AddFile(script, name + ".txt", name, version, size);
         AddPackage("Data/" + name, name, version, script, ReadContent);
+    }
+
+    // An addon with one sample, <name>.wav, whose content names the version. Versions after the first are updates.
+    void AddAddon(const ZString& name, int32_t version, int64_t size = 0)
+    {
+        ZXmlItem product("product");
+        ZXmlItem& file = product.AddSubItem("Samples").AddSubItem("file");
+        file.SetAttribute("path", name + ".wav");
+        file.SetAttribute("content", name + u' ' + ZString::FromInt(version));
+        file.SetAttribute("random", size);
+        ZMemoryStream package;
+        ZThreadPool pool;
+        WritePackage(product, package, ReadContent, pool);
+        const ZString path = ZFormat("Addons/{0}_{1}.zproduct", name, version);
+        Publish(path, package.GetBytes());
+
+        ZXmlItem& addon = addons.GetOrAddSubItemWhere("item", "name", name);
+        ZXmlItem& entry = version == 1 ? addon : addon.AddSubItem("update");
+        entry.SetAttribute("version", version);
+        entry.SetAttribute("url", "/download/" + path);
+    }
+
+    // A file with its MD5 list.
+    void Publish(const ZString& path, std::string_view content) const
+    {
+        ZMemoryStream file;
+        file.Write(content.data(), int64_t(content.size()));
+        file.Seek(0);
+        ZMemoryStream list;
+        ZMd5List::Make(file).Write(list);
+        WriteFile(path, content);
+        WriteFile(path + ".md5", list.GetBytes());
     }
 
 private:
