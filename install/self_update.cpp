@@ -1,0 +1,113 @@
+#include "install/self_update.h"
+#include "data/file.h"
+#include "data/memory_stream.h"
+#include "data/safe_path.h"
+#include "data/system_path.h"
+#include "foundation/entities.h"
+#include "foundation/exception.h"
+#include "foundation/format.h"
+#include "foundation/units.h"
+#include "install/file_download.h"
+#include "platform/error.h"
+#include "platform/process.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+
+ZManagerSetup FindNewestSetup(ZServer& server)
+{
+    ZMemoryStream content;
+    server.DownloadToStream("/download/ZHARBORKEEPDATABASE.xml", content);
+    ZXmlItem list;
+    list.LoadXmlText(content);
+    for (const ZXmlItem& platform : list.SubItems("zharborkeep_installers")) {
+        if (!EqualNoCaseFolded(platform.GetAttribute("name").ToText(), u"AVAILABLE_VERSIONS_PC"))
+            continue;
+        // Only the last one counts.
+        for (const ZXmlItem& setup : platform.SubItems("zharborkeep"))
+            if (!setup.GetNext())
+                return { setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText() };
+    }
+    throw ZException("No corresponding Harborkeep version found in HARBORKEEPDATABASE! XML is corrupted.");
+}
+
+ZString DownloadSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress)
+{
+    const ZString path = "/download/zharborkeep/" + name;
+    const ZDownload download = {
+        .name = name,
+        .path = path,
+        .md5Path = path + ".md5",
+        .localPath = JoinUntrustedPath(folder, name),
+        .redownload = true,
+    };
+    DownloadFile(server, download, progress);
+    return download.localPath;
+}
+
+void StartSetup(const ZString& path)
+{
+    WriteToLog("Launching new Harborkeep setup for update.");
+    if (const int error = platform::StartProgram(ToSystemPath(path), { "/silent", "/run" }, nullptr))
+        throw ZException(ZFormat("Could not execute file \"{0}\": {1}", path, platform::ErrorText(error)));
+    WriteToLog("Launched new Harborkeep setup for update.");
+}
+
+// Where the user finds it again, or else where we may write.
+static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadProgress& progress)
+{
+    auto downloadTo = [&](ZFolder folder) {
+        const ZString path = DownloadSetup(name, GetSystemPath(folder), server, progress);
+        ZFile::Delete(path + ".md5");
+        return path;
+    };
+    try {
+        return downloadTo(ZFolder::Downloads);
+    } catch (const ZException& exception) {
+        if (exception.GetCode() == ZErrorCode::Transfer)
+            throw;
+        WriteToLog("Cannot perform Harborkeep self update, error: " + exception.GetMessage());
+    }
+    return downloadTo(ZFolder::OwnTemporary);
+}
+
+bool UpdateSelf(const ZInstallServices& services, bool automatic)
+{
+    auto fail = [&](const ZString& text) {
+        WriteToLog(text);
+        services.dialogs.Error(EscapeXmlText(text));
+        return false;
+    };
+    ZManagerSetup newest;
+    try {
+        newest = FindNewestSetup(services.server);
+    } catch (const ZException& exception) {
+        const char* problem = exception.GetCode() == ZErrorCode::Transfer
+            ? "Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet connection.\n\n"
+            : "Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is recommended to "
+              "reinstall this app and send this message to our support. Error: ";
+        return fail(problem + exception.GetMessage());
+    }
+    const bool isNewer = CompareVersion(newest.version, ManagerVersion);
+    WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
+    WriteToLog(ZFormat("\nHarborkeep installed version: {0}, Harborkeep newest version: {1}", ManagerVersion, newest.version));
+    if (!isNewer || (!automatic && !services.dialogs.AskYesNo(ZFormat("A new version {0} of ZHarborkeep is available. Would you "
+                                                                      "like to update now ? ", EscapeXmlText(newest.version)))))
+        return false;
+
+    WriteToLog("Performing Harborkeep self update...");
+    services.progress.Report(ZFormat("A new version {0} of ZHarborkeep is available. Updating now...", newest.version), 0);
+    ZString path;
+    ZString problem;
+    services.worker.Run({
+        [&] { path = DownloadNewSetup(newest.name, services.server, services.progress); },
+        [&](const ZString& error) { problem = error; },
+    });
+    if (!problem.IsEmpty())
+        return fail("Cannot perform Harborkeep self update, error: " + problem);
+    try {
+        StartSetup(path);
+        return true;
+    } catch (const ZException& exception) {
+        return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage());
+    }
+}
