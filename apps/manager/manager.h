@@ -1,25 +1,46 @@
 #pragma once
 #include "apps/manager/arguments.h"
+#include "install/addons.h"
 #include "install/installer.h"
+#include "install/offline_data.h"
 #include "presets/preset_file_merger.h"
 
 // Everything the program works with, made in the order in which the parts need each other: settings, connection,
 // catalogue, model, commands. The window shows it; a silent run uses it alone.
 class ZManager {
 public:
-    // Throws when the catalogue is damaged; a silent run also when a part of it can't be had.
+    // Looks for a newer version of the program first, unless the run is a silent one. Throws when the catalogue is damaged;
+    // a silent run also when a part of it can't be had.
     ZManager(const ZArguments& arguments, const ZString& dataFolder, ZDialogs& dialogs);
     // Stops what is going on and saves the settings.
     ~ZManager();
+
+    // Takes over what another machine has prepared; asks whether to use a newer version of the program from there first.
+    // Rows and packages are made anew. The user knows what came of it.
+    bool LoadOfflineData(const ZString& folder);
+    // Offline, packages come from that data alone.
+    bool CanInstall() const;
 
     const ZArguments arguments;
     ZInstallModel model;
     ZServer server;
     // The server could not be reached when the program started.
     const bool isOffline;
+    // A newer version of the program has been started and takes this one's place, which has only to end.
+    bool isReplaced = false;
+    // Another program wants addons, or the user came for them.
+    bool showsAddons;
     DownloadProgress progress;
     ZPresetFileMerger presets;
     // Serves first whoever is made first of those below.
     ZWorker worker;
+    const ZInstallServices services;
+    ZAddons addons;
     ZInstaller installer;
+    ZOfflinePreparation offlinePreparation;
+
+private:
+    void BuildModel();
+    bool IsBusy();
+    bool StartOfflineSetup(const ZString& folder);
 };

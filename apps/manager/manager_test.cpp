@@ -1,0 +1,406 @@
+#include "apps/manager/manager.h"
+#include "data/test_folder.h"
+#include "data/tree_file.h"
+#include "foundation/exception.h"
+#include "install/testing/server_tree.h"
+#include "install/testing/test_dialogs.h"
+#include "runtime/folders.h"
+#include "tools/testserver/test_server.h"
+#include <cstdlib>
+
+using namespace std::chrono_literals;
+using platform::gui::Clock;
+
+namespace {
+
+// The manager with a user, but without a window. Each machine is a folder.
+class ManagerTest : public FolderTest {
+protected:
+    void SetUp() override
+    {
+        FolderTest::SetUp();
+        // Before anything asks for the user's folders, which are found once.
+        setenv("HOME", Path("home").ToUtf8().c_str(), 1);
+        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
+            unsetenv(name);
+        ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
+        SetSampleRoot(Path("samples"));
+        server = std::make_unique<ServerTree>(Path("server"));
+        http = std::make_unique<TestServer>(Path("server").ToUtf8());
+        server->addons.SetAttribute("server", ZString::FromUtf8(http->GetAddress()));
+    }
+    void TearDown() override
+    {
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
+        FolderTest::TearDown();
+    }
+
+    std::unique_ptr<ZManager> Start(const ZString& machine, bool isOnline = true, const ZArguments& arguments = {})
+    {
+        setenv("ZHARBORKEEP_SERVER", isOnline ? http->GetAddress().c_str() : "http://127.0.0.1:9", 1);
+        const ZString settingsPath = Path(machine + "/SettingsPackage.xml");
+        ZFile::CreatePath(Path(machine));
+        if (!ZFile::Exists(settingsPath)) {
+            ZXmlItem settings("s");
+            settings.SetAttribute("VST64PluginsPath", Path(machine + "/vst"));
+            settings.SetAttribute("VST3CustomPath", Path(machine + "/vst3"));
+            settings.SetAttribute("DownloadPath", Path(machine + "/Corvinta"));
+            settings.SetAttribute("OfflineFolderPath", Path("stick"));
+            settings.SetAttribute("CheckOffInstallerPC", 0);
+            SaveXmlToFile(settings, settingsPath);
+        }
+        dialogs.said.clear();
+        return std::make_unique<ZManager>(arguments, Path(machine), dialogs);
+    }
+
+    template <class IsDone>
+    static bool WaitFor(IsDone&& isDone)
+    {
+        // Files change without a sign.
+        platform::gui::Timer look([] { });
+        look.start(10ms);
+        return platform::gui::serveUntil(isDone, Clock::now() + 30s);
+    }
+    static bool FinishAddons(ZManager& manager)
+    {
+        return WaitFor([&] {
+            return !manager.addons.IsBusy() && std::none_of(manager.model.addons.begin(), manager.model.addons.end(),
+                                                            [](auto& addon) { return addon.NeedsDownload(); });
+        });
+    }
+    static bool FinishRun(ZManager& manager)
+    {
+        return WaitFor([&] { return manager.installer.GetRun().GetKind() == ZInstallRun::Kind::None; });
+    }
+    static bool InstallPlugin(ZManager& manager, const ZString& name)
+    {
+        manager.installer.CheckForUpdates();
+        manager.model.FindRow(name)->selected = true;
+        return manager.installer.InstallChange() && FinishRun(manager) && manager.installer.GetRun().GetFailures().empty();
+    }
+    // Online, into the folder "stick".
+    void PrepareOfflineData(bool withSetup, const ZStringArray& addons)
+    {
+        auto manager = Start("online");
+        manager->model.options.checkOffInstallerPC = withSetup;
+        manager->installer.CheckForUpdates();
+        EXPECT_TRUE(manager->offlinePreparation.Start(addons));
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+        EXPECT_TRUE(dialogs.HasSaid("successfully created")) << Join(dialogs.said, u"\n").ToUtf8();
+        // It was not for this machine.
+        for (const ZDownloadItem& addon : manager->model.addons)
+            EXPECT_EQ(addon.GetStatusText(), "");
+        EXPECT_FALSE(manager->model.IsAnyRowInstalled());
+    }
+    // A program that leaves the file "started" with its arguments, and the list that names it as the newest version.
+    std::string OfferSetup(const std::string& version, const std::string& name)
+    {
+        server->WriteFile("ZHARBORKEEPDATABASE.xml", "<d><zharborkeep_installers name=\"AVAILABLE_VERSIONS_PC\"><zharborkeep "
+                          "version=\"" + version + "\" setupname=\"" + name + "\"/></zharborkeep_installers></d>");
+        const std::string file = Path("started").ToUtf8();
+        const std::string setup = "#!/bin/sh\necho \"$@\" > '" + file + ".new'\nmv '" + file + ".new' '" + file + "'\n";
+        server->Publish(ZString::FromUtf8("zharborkeep/" + name), setup);
+        return setup;
+    }
+    // What the test server was asked for since the last call, without the lists.
+    std::string TakeRequests(std::string_view ending)
+    {
+        std::string names;
+        for (const TestServer::Request& request : http->TakeRequests())
+            if (request.path.ends_with(ending))
+                names += request.path.substr(request.path.rfind('/') + 1) + ' ';
+        return names;
+    }
+    void Damage(const ZString& path) const
+    {
+        std::string content = Load(path);
+        content[content.size() / 2] ^= 1;
+        ZFileStream file(path, ZFileMode::Create);
+        file.Write(content.data(), int64_t(content.size()));
+        file.Close();
+    }
+
+    TestDialogs dialogs;
+    std::unique_ptr<ServerTree> server;
+    std::unique_ptr<TestServer> http;
+};
+
+}
+
+TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
+{
+    server->AddAddon("Strings", 1);
+    server->AddAddon("Strings", 2);
+    server->Save();
+    {
+        auto manager = Start("a");
+        manager->addons.Switch(manager->model.addons[0]);
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 2");
+        EXPECT_EQ(TakeRequests(".zproduct"), "Strings_1.zproduct Strings_2.zproduct ");
+    }
+    server->AddAddon("Strings", 3);
+    server->Save();
+    auto manager = Start("a");
+    ZDownloadItem& addon = manager->model.addons[0];
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(addon.installedVersion, 3);
+    EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 3");
+    EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
+
+    // One record for each of its files.
+    EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
+    manager->addons.Uninstall({ "Strings" });
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_FALSE(ZFile::Exists(Path("samples/Strings.wav")));
+    EXPECT_FALSE(addon.installed);
+    EXPECT_TRUE(manager->addons.FindInstalled().empty());
+
+    // From the user's own files. The others are none.
+    const ZString file = Path("a/Corvinta/Strings_2.zproduct");
+    manager->addons.InstallFiles({ Save("notes.txt", ""), file });
+    EXPECT_TRUE(WaitFor([&] { return addon.installed; }));
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(addon.installedVersion, 3);
+}
+
+TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
+{
+    server->AddAddon("Large", 1, 3 << 20);
+    server->AddAddon("Small", 1);
+    server->Save();
+    http->AddFault({ .path = "Large_1.zproduct", .count = 1, .stallAt = (2 << 20) + 5 });
+    auto manager = Start("a");
+    ZDownloadItem& large = manager->model.addons[0];
+    manager->addons.Switch(large);
+    EXPECT_TRUE(WaitFor([&] { return !TakeRequests(".zproduct").empty(); }));
+    const auto start = Clock::now();
+    manager->addons.Switch(large);
+    EXPECT_TRUE(WaitFor([&] { return !large.downloading; }));
+    EXPECT_LT(Clock::now() - start, 2s);
+    EXPECT_EQ(large.GetStatusText(), "");
+
+    // What can't be had doesn't stand in the way of others.
+    http->AddFault({ .path = "Large_1.zproduct", .count = 1, .status = 404 });
+    http->TakeRequests();
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(TakeRequests(".zproduct"), "Large_1.zproduct Small_1.zproduct Large_1.zproduct ");
+    EXPECT_TRUE(large.installed);
+}
+
+TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
+{
+    server->AddPlugins({ "ZTonewright", "Alpha" }, "17.01");
+    server->AddAddon("Essentials", 1);
+    server->AddAddon("More", 1);
+    server->addons.FindSubItemWhere("item", "name", "Essentials")->SetAttribute("essential", 1);
+    server->Save();
+    {
+        auto manager = Start("a");
+        EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+        EXPECT_FALSE(dialogs.HasSaid("requires pack"));
+        SetSampleRoot(GetThrumwellFactoryPath());
+        EXPECT_TRUE(InstallPlugin(*manager, "ZTonewright"));
+        EXPECT_TRUE(dialogs.HasSaid("requires pack (Essentials)"));
+        EXPECT_TRUE(dialogs.HasSaid("are different"));
+        EXPECT_FALSE(manager->model.addons[0].queued);
+    }
+    SetSampleRoot(Path("samples"));
+    auto manager = Start("b");
+    EXPECT_TRUE(InstallPlugin(*manager, "ZTonewright"));
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(manager->model.addons[0].installed);
+    EXPECT_FALSE(manager->model.addons[1].installed);
+}
+
+TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
+{
+    server->AddAddon("Strings", 1);
+    server->AddAddon("Drums", 1);
+    server->Save();
+    ZXmlItem list("a");
+    list.SetAttribute("Requirements", "Unknown;strings");
+    ZFile::CreatePath(Path("a"));
+    SaveXmlToFile(list, Path("a/AddonsInstall.xml"));
+    auto manager = Start("a");
+    EXPECT_TRUE(manager->showsAddons);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(manager->model.addons[0].installed);
+    EXPECT_FALSE(manager->model.addons[1].installed);
+    EXPECT_FALSE(ZFile::Exists(Path("a/AddonsInstall.xml")));
+}
+
+TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
+{
+    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddData("Common", "17.01");
+    server->AddAddon("Strings", 1);
+    server->AddAddon("Strings", 2);
+    server->Save();
+    PrepareOfflineData(false, { "strings" });
+    http.reset();
+
+    // It has never had a connection.
+    auto manager = Start("offline", false);
+    EXPECT_TRUE(manager->model.rows.empty());
+    EXPECT_FALSE(manager->CanInstall());
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick"))) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_TRUE(manager->CanInstall());
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha")) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), "Alpha 17.01");
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 2");
+
+    // A damaged folder changes nothing.
+    manager->installer.UninstallAll();
+    EXPECT_TRUE(FinishRun(*manager));
+    const struct { const char* what; const char* file; } cases[] = {
+        { "database", "ZINSTALLERDATABASE.zbx" },
+        { "package", "Data/Common/Data_Common_17.01.pkgm" },
+        { "list", "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm.md5" },
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        const ZString path = Path(ZString("stick/") + c.file);
+        ZFile::Copy(path, path + ".kept");
+        Damage(path);
+        EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
+        ZFile::Move(path + ".kept", path);
+    }
+    EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
+    manager.reset();
+    manager = Start("offline", false);
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), "Alpha 17.01");
+}
+
+TEST_F(ManagerTest, OfflineDataBringsANewerManager)
+{
+    server->AddPlugins({ "Alpha" }, "17.01");
+    server->Save();
+    OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
+    Save("stick/ZHarborkeep_02_10_setup.exe", "old");
+    PrepareOfflineData(true, {});
+    EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe")));
+    const ZString newest = Path("stick/ZHarborkeep_02_12_setup.exe");
+    for (const char* ending : { "", ".md5" })
+        ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.exe") + ending), newest + ending);
+    {
+        auto manager = Start("a", false);
+        EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
+        EXPECT_TRUE(manager->isReplaced);
+        EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(Path("started")); }));
+        EXPECT_EQ(Load(Path("started")), "/silent /run\n");
+    }
+    // The new version goes on with the same folder, once. A silent run only does so where it needs the catalogue.
+    EXPECT_TRUE(Start("a", false, ZArguments({ "/silent" }))->model.rows.empty());
+    EXPECT_FALSE(Start("a", false, ZArguments({ "/silent", "/uninstall" }))->model.rows.empty());
+    ZFile::DeleteFolder(Path("stick"));
+    EXPECT_FALSE(Start("a", false)->model.rows.empty());
+    EXPECT_TRUE(dialogs.said.empty());
+}
+
+TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
+{
+    server->AddPlugins({ "Alpha" }, "17.01");
+    server->Save();
+    PrepareOfflineData(false, {});
+    OfferSetup("02.12", "ZHarborkeep_02_12_setup.exe");
+    for (const char* ending : { "", ".md5" })
+        ZFile::CopyToFolder(server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.exe") + ending), Path("stick"));
+    Damage(Path("stick/ZHarborkeep_02_12_setup.exe"));
+    auto manager = Start("a", false);
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_FALSE(manager->isReplaced);
+    EXPECT_TRUE(dialogs.HasSaid("MD5 mismatch"));
+}
+
+TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
+{
+    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddData("Common", "17.01", 3 << 20);
+    server->AddAddon("Strings", 1, 3 << 20);
+    server->AddAddon("Drums", 1);
+    server->Save();
+    auto manager = Start("a");
+    manager->installer.CheckForUpdates();
+    manager->model.Save();
+    const std::string packages = Load(Path("a/SettingsPackage.xml"));
+    const std::string addons = Load(Path("a/Settings.xml"));
+    for (const char* stalled : { "Strings_1.zproduct", "Common_17.01.pkgm" }) {
+        SCOPED_TRACE(stalled);
+        http->AddFault({ .path = stalled, .count = 1, .stallAt = (1 << 20) + 5 });
+        EXPECT_TRUE(manager->offlinePreparation.Start({ "Strings" }));
+        EXPECT_TRUE(WaitFor([&] { return !TakeRequests(stalled).empty(); }));
+        manager->offlinePreparation.Cancel();
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+        EXPECT_EQ(manager->model.addons[0].GetStatusText(), "");
+        manager->model.Save();
+        EXPECT_EQ(Load(Path("a/SettingsPackage.xml")), packages);
+        EXPECT_EQ(Load(Path("a/Settings.xml")), addons);
+    }
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+
+    manager->model.options.offlineFolderPath = Path("a");
+    EXPECT_FALSE(manager->offlinePreparation.Start({}));
+}
+
+TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
+{
+    server->Save();
+    const ZString started = Path("started");
+    const std::string setup = OfferSetup("02.12", "s_setup.exe");
+    const ZString found = GetSystemPath(ZFolder::Downloads) + "/s_setup.exe";
+    const struct {
+        const char* what;
+        const char* version;
+        // What lies in the user's folder, and on the server.
+        std::string before;
+        std::string content;
+        bool hasList;
+        bool isStarted;
+        const char* requests;
+    } cases[] = {
+        { "new", "02.12", "", setup, true, true, "s_setup.exe " },
+        { "found", "02.12", setup, setup, true, true, "" },
+        { "found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe " },
+        { "no list", "02.12", setup, setup, false, false, "" },
+        { "no program", "02.12", "", "nothing", true, false, "s_setup.exe " },
+        { "no newer version", "02.11.1", "", setup, true, false, "" },
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        OfferSetup(c.version, "s_setup.exe");
+        server->Publish("zharborkeep/s_setup.exe", c.content);
+        if (!c.hasList)
+            ZFile::Delete(server->GetPath("zharborkeep/s_setup.exe.md5"));
+        for (const ZString& path : { found, started })
+            if (ZFile::Exists(path))
+                ZFile::Delete(path);
+        if (!c.before.empty()) {
+            ZFile::CreatePath(GetDirectory(found));
+            ZFileStream file(found, ZFileMode::Create);
+            file.Write(c.before.data(), int64_t(c.before.size()));
+            file.Close();
+        }
+        http->TakeRequests();
+        auto manager = Start("a");
+        EXPECT_EQ(manager->isReplaced, c.isStarted);
+        EXPECT_EQ(TakeRequests(".exe"), c.requests);
+        if (c.isStarted) {
+            EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(started); }));
+            EXPECT_EQ(Load(started), "/silent /run\n");
+        } else {
+            // The manager starts all the same.
+            EXPECT_FALSE(manager->model.versions.empty());
+            EXPECT_EQ(dialogs.HasSaid("Cannot perform Harborkeep self update"), c.version == std::string("02.12"));
+        }
+    }
+    // Nobody asked for it.
+    const ZArguments silent({ "/silent" });
+    http->TakeRequests();
+    EXPECT_FALSE(Start("a", true, silent)->isReplaced);
+    EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");
+}
