@@ -123,6 +123,17 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
         Compare("StretchBlt, doubled" + name, "pixman bilinear over", ours, theirs, repeats,
             [&] { drawer.StretchBlt(all, source, {0, 0, width / 2 - 1, height / 2 - 1}, 255, ZBlendMode::AlphaBlend); },
             [&] { over(picture, nullptr); }, false);
+
+        // By half a radian about the centre.
+        pixman_f_transform_t turn;
+        pixman_f_transform_init_translate(&turn, -width / 2.0, -height / 2.0);
+        pixman_f_transform_rotate(&turn, nullptr, std::cos(0.5), std::sin(0.5));
+        pixman_f_transform_translate(&turn, nullptr, width / 2.0, height / 2.0);
+        pixman_transform_from_pixman_f_transform(&scale, &turn);
+        pixman_image_set_transform(picture, &scale);
+        Compare("RotatedBlt" + name, "pixman bilinear over", ours, theirs, repeats,
+            [&] { drawer.RotatedBlt(all, source, ZRect::OfSize(width, height), 0.5f, 255, ZBlendMode::AlphaBlend); },
+            [&] { over(picture, nullptr); }, false);
         pixman_image_unref(picture);
         pixman_image_unref(coverage);
     }

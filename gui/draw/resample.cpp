@@ -208,22 +208,30 @@ int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* ro
     const float centerX = (m_left + m_right) * 0.5f;
     const float centerY = (m_top + m_bottom) * 0.5f;
     const float v = float(int64_t(y) - m_firstRow) * m_stepY + (m_top - centerY);
-    const auto locate = [&](int32_t x, float& sourceX, float& sourceY) {
-        const float u = float(int64_t(x) - m_firstColumn) * m_stepX + (m_left - centerX);
-        sourceX = -m_sine * v + (m_cosine * u + centerX);
-        sourceY = m_cosine * v + (m_sine * u + centerY);
-        // At quarter turns the edge pixels lie a hair outside. Also false for what is no number.
-        constexpr float Tolerance = 1.f / 256;
-        return sourceX >= m_left - Tolerance && sourceX <= m_right + Tolerance
-            && sourceY >= m_top - Tolerance && sourceY <= m_bottom + Tolerance;
+    const ZTurnedRow turned{m_stepX, m_left - centerX,
+        {m_left, m_right, m_source.GetWidth(), m_cosine, centerX, -m_sine * v},
+        {m_top, m_bottom, m_source.GetHeight(), m_sine, centerY, m_cosine * v}};
+    const auto isCovered = [&](int32_t x) {
+        const float u = turned.GetU(int64_t(x) - m_firstColumn);
+        return turned.columns.Contains(u) && turned.lines.Contains(u);
     };
-    float sourceX, sourceY;
-    while (first <= last && !locate(first, sourceX, sourceY))
-        ++first;
     // A row crosses the picture once.
-    int32_t count = 0;
-    for (; first + count <= last && locate(first + count, sourceX, sourceY); ++count)
-        row[count] = m_source.GetPixelBilinear(std::clamp(sourceX, m_left, m_right), std::clamp(sourceY, m_top, m_bottom));
+    while (first <= last && !isCovered(first))
+        ++first;
+    while (first <= last && !isCovered(last))
+        --last;
+    const int32_t count = last - first + 1;
+    const int64_t start = int64_t(first) - m_firstColumn;
+
+    // Pictures without neighbours, and those too large for a float to name each pixel.
+    if (std::min(m_source.GetWidth(), m_source.GetHeight()) < 2 || std::max(m_source.GetWidth(), m_source.GetHeight()) > 1 << 24) {
+        for (int32_t i = 0; i < count; ++i) {
+            const float u = turned.GetU(start + i);
+            row[i] = m_source.GetPixelBilinear(turned.columns.At(u), turned.lines.At(u));
+        }
+        return count;
+    }
+    ZMixRows::Get().turned(row, count, m_source.GetPixels(), turned, start);
     return count;
 }
 

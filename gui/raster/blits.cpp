@@ -178,7 +178,9 @@ void ZDrawerToZBitmap::StretchBltArc(const ZRect& destination, const ZBitmap& so
             return;
         const double centerX = (double(destination.left) + destination.right) * 0.5;
         const double centerY = (double(destination.top) + destination.bottom) * 0.5;
-        const auto isInSector = [&, low = std::min(firstAngle, lastAngle), high = std::max(firstAngle, lastAngle)](int32_t x, int32_t y) {
+        const double low = std::min(firstAngle, lastAngle);
+        const double high = std::max(firstAngle, lastAngle);
+        const auto isInSector = [&](int32_t x, int32_t y) {
             constexpr double FullTurn = 2 * std::numbers::pi;
             double angle = std::atan2(y - centerY, x - centerX) + 0.75 * FullTurn;
             if (angle > FullTurn)
@@ -189,9 +191,14 @@ void ZDrawerToZBitmap::StretchBltArc(const ZRect& destination, const ZBitmap& so
         std::vector<ZColor> row(size_t(columns.last - columns.first + 1));
         for (int32_t y = lines.first; y <= lines.last; ++y) {
             const ZColor* from = source.GetRow(pixelAt(lines.At(y), source.GetHeight()));
+            // Along a row the sector begins and ends only where one of its sides, or straight down, is crossed.
+            const double crossings[] = {centerX, centerX - (y - centerY) * std::tan(low), centerX - (y - centerY) * std::tan(high)};
+            bool isVisible = isInSector(columns.first, y);
             int32_t count = 0;
             for (int32_t x = columns.first; x <= columns.last; ++x) {
-                if (isInSector(x, y)) {
+                if (std::any_of(std::begin(crossings), std::end(crossings), [x](double crossing) { return std::abs(x - crossing) < 2; }))
+                    isVisible = isInSector(x, y);
+                if (isVisible) {
                     row[size_t(count++)] = from[pixelAt(columns.At(x), source.GetWidth())];
                     continue;
                 }

@@ -92,6 +92,45 @@ TEST(Blits, Mapping)
     EXPECT_NEAR(turned.GetPixel(24, 3).green, 240, 1);
 }
 
+TEST(Blits, EveryPixelOfATurnedPictureAndOfASector)
+{
+    std::mt19937 random(2);
+    ZBitmap source(40, 30);
+    for (int32_t i = 0; i < 40 * 30; ++i)
+        source.GetPixels()[i] = {uint8_t(random()), uint8_t(random()), uint8_t(random()), 255};
+    const ZRect part{3, 2, 37, 28};
+    for (int i = 0; i < 50; ++i) {
+        const double angle = 0.37 * i;
+        ZBitmap turned(61, 47), sector(61, 47);
+        turned.Fill({});
+        sector.Fill({});
+        ZDrawerToZBitmap(&turned).RotatedBlt(ZRect::OfSize(61, 47), source, part, float(angle), 255, Copy);
+        ZDrawerToZBitmap(&sector).StretchBltArc(ZRect::OfSize(61, 47), source, part, angle / 3, 5, 255, Copy);
+        for (int32_t y = 0; y < 47; ++y)
+            for (int32_t x = 0; x < 61; ++x) {
+                // Both centres lie on each other.
+                const double u = (x - 30) * 34.0 / 60;
+                const double v = (y - 23) * 26.0 / 46;
+                const double column = 20 + u * std::cos(angle) - v * std::sin(angle);
+                const double line = 15 + u * std::sin(angle) + v * std::cos(angle);
+                const double inside = std::min({column - 3, 37 - column, line - 2, 28 - line});
+                if (std::abs(inside) > 0.01) {
+                    const ZColor expected = inside > 0 ? source.GetPixelBilinear(float(column), float(line)) : ZColor{};
+                    ASSERT_NEAR(turned.GetPixel(x, y).green, expected.green, 3) << x << ", " << y << " at " << angle;
+                }
+                const double direction = x == 30 && y == 23 ? 1.5 * std::numbers::pi
+                    : x == 30 && y > 23                     ? 2 * std::numbers::pi
+                                                            : std::atan2(30 - x, y - 23);
+                const double clockwise = direction < 0 ? direction + 2 * std::numbers::pi : direction;
+                const double low = std::min(angle / 3, 5.0);
+                const double high = std::max(angle / 3, 5.0);
+                if (std::abs(clockwise - low) > 1e-6 && std::abs(clockwise - high) > 1e-6) {
+                    ASSERT_EQ(sector.GetPixel(x, y).alpha != 0, clockwise > low && clockwise < high) << x << ", " << y << " at " << angle;
+                }
+            }
+    }
+}
+
 TEST(Blits, Masks)
 {
     ZAlphaMask mask(4, 3);
