@@ -11,6 +11,7 @@ void ZDrawerToZBitmap::DrawPicture(const char* name, const ZBitmap& source, ZBle
     Draw(name, mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         if (source.IsEmpty())
             return;
+        // Drawn onto itself, a picture would change while it is read.
         if (&source == &target)
             draw(target, rows, ZBitmap(source));
         else
@@ -18,7 +19,7 @@ void ZDrawerToZBitmap::DrawPicture(const char* name, const ZBitmap& source, ZBle
     });
 }
 
-// How often a tile is repeated up to a position; the rest is where the tile has arrived.
+// Which row or column of a repeated tile lies at the position.
 static int32_t PhaseAt(int32_t position, int32_t start, int32_t period)
 {
     return int32_t((int64_t(position) - start) % period);
@@ -48,7 +49,8 @@ static void DrawRowsRepeated(ZBitmap& target, const ZBlendRows& rows, const ZRec
     }
 }
 
-void ZDrawerToZBitmap::PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part,
+    uint8_t opacity, ZBlendMode mode)
 {
     DrawPicture("ZDrawerToZBitmap::PatBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         const ZRect tile = part.Intersected(ZRect::OfSize(source.GetWidth(), source.GetHeight()));
@@ -64,7 +66,8 @@ void ZDrawerToZBitmap::PatBlt(const ZRect& destination, const ZBitmap& source, c
     });
 }
 
-void ZDrawerToZBitmap::BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin,
+    uint8_t opacity, ZBlendMode mode)
 {
     if (mode == ZBlendMode::Copy) {
         if (m_target)
@@ -93,7 +96,8 @@ static bool SetLines(ZStretchAxis& lines, const ZBitmap& target, const ZBitmap& 
         target.GetClipRect().top, target.GetClipRect().bottom, source.GetHeight());
 }
 
-void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part,
+    uint8_t opacity, ZBlendMode mode)
 {
     DrawPicture("ZDrawerToZBitmap::StretchBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         ZStretchAxis columns, lines;
@@ -108,7 +112,8 @@ void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& sourc
     });
 }
 
-void ZDrawerToZBitmap::StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part,
+    uint8_t opacity, ZBlendMode mode)
 {
     DrawPicture("ZDrawerToZBitmap::StretchBltH", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         const int32_t top = std::max(part.top, 0);
@@ -129,7 +134,8 @@ void ZDrawerToZBitmap::StretchBltH(const ZRect& destination, const ZBitmap& sour
     });
 }
 
-void ZDrawerToZBitmap::StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part,
+    uint8_t opacity, ZBlendMode mode)
 {
     DrawPicture("ZDrawerToZBitmap::StretchBltV", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         const int32_t left = std::max(part.left, 0);
@@ -152,7 +158,8 @@ void ZDrawerToZBitmap::StretchBltV(const ZRect& destination, const ZBitmap& sour
     });
 }
 
-void ZDrawerToZBitmap::RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle,
+    uint8_t opacity, ZBlendMode mode)
 {
     DrawPicture("ZDrawerToZBitmap::RotatedBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
         ZRect area = destination;
@@ -196,7 +203,8 @@ void ZDrawerToZBitmap::StretchBltArc(const ZRect& destination, const ZBitmap& so
             bool isVisible = isInSector(columns.first, y);
             int32_t count = 0;
             for (int32_t x = columns.first; x <= columns.last; ++x) {
-                if (std::any_of(std::begin(crossings), std::end(crossings), [x](double crossing) { return std::abs(x - crossing) < 2; }))
+                const auto isNear = [x](double crossing) { return std::abs(x - crossing) < 2; };
+                if (std::any_of(std::begin(crossings), std::end(crossings), isNear))
                     isVisible = isInSector(x, y);
                 if (isVisible) {
                     row[size_t(count++)] = from[pixelAt(columns.At(x), source.GetWidth())];

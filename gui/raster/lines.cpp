@@ -150,12 +150,14 @@ void DrawLineF(ZBitmap& target, ZPointF from, ZPointF to, ZColor color, ZBlendMo
 
 void ZDrawerToZBitmap::Line(ZPoint from, ZPoint to, const ZPen& pen)
 {
-    Draw("ZDrawerToZBitmap::Line", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawLine(target, rows, from, to, pen.color); });
+    Draw("ZDrawerToZBitmap::Line", pen.mode,
+        [&](ZBitmap& target, const ZBlendRows& rows) { DrawLine(target, rows, from, to, pen.color); });
 }
 
 void ZDrawerToZBitmap::LineF(ZPointF from, ZPointF to, const ZPen& pen)
 {
-    Draw("ZDrawerToZBitmap::Line", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawLineF(target, rows, from, to, pen.color); });
+    Draw("ZDrawerToZBitmap::Line", pen.mode,
+        [&](ZBitmap& target, const ZBlendRows& rows) { DrawLineF(target, rows, from, to, pen.color); });
 }
 
 static bool IsSamePoint(ZPointF a, ZPointF b)
@@ -182,7 +184,8 @@ static void ContinueLineF(ZBitmap& target, const ZBlendRows& rows, ZPointF point
 void ZDrawerToZBitmap::LineTo(ZPoint point, const ZPen& pen)
 {
     if (m_isInLine)
-        Draw("ZDrawerToZBitmap::LineTo", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLine(target, rows, point, pen.color); });
+        Draw("ZDrawerToZBitmap::LineTo", pen.mode,
+            [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLine(target, rows, point, pen.color); });
     else if (m_target)
         m_target->linePosition = point;
     m_isInLine = true;
@@ -191,7 +194,8 @@ void ZDrawerToZBitmap::LineTo(ZPoint point, const ZPen& pen)
 void ZDrawerToZBitmap::LineToF(ZPointF point, const ZPen& pen)
 {
     if (m_isInLine)
-        Draw("ZDrawerToZBitmap::LineToF", pen.mode, [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLineF(target, rows, point, pen.color); });
+        Draw("ZDrawerToZBitmap::LineToF", pen.mode,
+            [&](ZBitmap& target, const ZBlendRows& rows) { ContinueLineF(target, rows, point, pen.color); });
     else if (m_target)
         m_target->linePositionF = point;
     m_isInLine = true;

@@ -12,7 +12,8 @@ static void DrawMask(ZBitmap& target, const ZBlendRows& rows, ZRect destination,
 
 void ZDrawerToZBitmap::AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
 {
-    Draw("ZDrawerToZBitmap::AlphaMask", mode, [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
+    Draw("ZDrawerToZBitmap::AlphaMask", mode,
+        [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
 }
 
 void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
