@@ -222,6 +222,7 @@ int ZHttpRequest::Run()
         curl_easy_getinfo(m_transfer, CURLINFO_SIZE_DOWNLOAD_T, &received);
         return sent + received;
     };
+    m_wasEncrypted = false;
     curl_multi_add_handle(m_connections, m_transfer);
     CURLcode code = CURLE_ABORTED_BY_CALLBACK;
     int64_t bytes = 0;
