@@ -129,11 +129,15 @@ enum class Cover { None, Partly, Full };
 
 static inline Cover CoverOf(Lanes alphas)
 {
-    const auto isAll = [alphas](uint16_t value) {
-        const auto isEqual = uint32_t(SIMD(movemask_epi8)(Bytes(alphas == value)));
-        return isEqual == uint32_t(-1) >> (32 - sizeof(Bytes));
-    };
+#ifdef __AVX2__
+    const Bytes full = _mm256_set1_epi16(255);
+    return _mm256_testz_si256(Bytes(alphas), full) ? Cover::None
+        : _mm256_testc_si256(Bytes(alphas), full)  ? Cover::Full
+                                                   : Cover::Partly;
+#else
+    const auto isAll = [alphas](uint16_t value) { return _mm_movemask_epi8(Bytes(alphas == value)) == 0xffff; };
     return isAll(0) ? Cover::None : isAll(255) ? Cover::Full : Cover::Partly;
+#endif
 }
 
 // Where a row's colours come from: one for all pixels, one through a mask, or one for each. A block is given by its first
@@ -161,11 +165,17 @@ struct MaskedColor {
 
 struct Picture {
     const ZColor* const source;
-    const uint8_t opacity;
 
     ZColor ColorAt(int32_t i) const { return source[i]; }
-    uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(source[i].alpha, opacity); }
+    uint32_t AlphaAt(int32_t i) const { return source[i].alpha; }
     Bytes BlockAt(int32_t i, int32_t size) const { return Load(source + i, size); }
+    Lanes BlockAlphasAt(int32_t i, int32_t size) const { return AlphaOf(Load(source + i, size)); }
+};
+
+struct WeakenedPicture : Picture {
+    const uint8_t opacity;
+
+    uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(source[i].alpha, opacity); }
     Lanes BlockAlphasAt(int32_t i, int32_t size) const { return ((AlphaOf(Load(source + i, size)) + 1) * opacity) >> 8; }
 };
 
@@ -219,7 +229,10 @@ static void FillMask(ZColor* pixels, const uint8_t* coverage, int32_t count, ZCo
 template <ZBlendMode mode>
 static void Draw(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity)
 {
-    DrawRow<mode>(pixels, count, Picture{source, opacity});
+    if (opacity == 255)
+        DrawRow<mode>(pixels, count, Picture{source});
+    else
+        DrawRow<mode>(pixels, count, WeakenedPicture{{source}, opacity});
 }
 
 #ifdef __AVX2__
