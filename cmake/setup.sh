@@ -10,9 +10,11 @@ packages=(
 )
 
 install_packages() {
-    local missing=() name
+    local missing=() name states
+    # One question for all: each takes a while.
+    states=$(dpkg-query -W -f='\n${Package} ${db:Status-Status}\n' "$@" 2>/dev/null || true)
     for name in "$@"; do
-        [ "$(dpkg-query -W -f='${db:Status-Status}' "$name" 2>/dev/null)" = installed ] || missing+=("$name")
+        [[ $states$'\n' == *$'\n'"$name installed"$'\n'* ]] || missing+=("$name")
     done
     [ ${#missing[@]} = 0 ] && return
     echo "Installing ${missing[*]}"
@@ -28,9 +30,11 @@ install_packages() {
 }
 
 # configure FOLDER [cmake arguments]
+# Makes a new build folder. Later, each build calls CMake itself when something has changed.
 configure() {
     local folder=$1
     shift
+    [ ! -e "$folder/build.ninja" ] || return 0
     export CMAKE_C_COMPILER_LAUNCHER=${CMAKE_C_COMPILER_LAUNCHER-ccache}
     export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder.log" 2>&1 || { cat "$folder.log" >&2; exit 1; }

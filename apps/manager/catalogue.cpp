@@ -17,8 +17,9 @@ public:
     {
         LoadDefinition();
         if (Fetch("PRODUCTSX.xml", "Could not download the list of available addons.")) {
-            Parse(m_model.addonList, m_stream, "Downloaded list of available addons - PRODUCTSX.xml is corrupt.");
-            UseAddonServer("Downloaded list of available addons - PRODUCTSX.xml is corrupt.");
+            const char* problem = "Downloaded list of available addons - PRODUCTSX.xml is corrupt.";
+            Parse(m_model.addonList, m_stream, problem);
+            UseAddonServer(problem);
             Keep([&](const ZString& path) { SaveXmlToFile(m_model.addonList, path); }, "PRODUCTSX.xml");
         }
         if (Fetch("ZINSTALLERDATABASE.xml",
@@ -34,10 +35,9 @@ public:
         Read(m_model.database, "ZINSTALLERDATABASE.zbx");
         const ZString path = ZFile::CombinePath(m_model.dataFolder, "PRODUCTSX.xml");
         if (ZFile::Exists(path)) {
-            const char* problem = "List of available addons is corrupt, please reinstall ZHarborkeep.";
+            // Nothing will be fetched from the server that it names.
             ZFileStream file(path);
-            Parse(m_model.addonList, file, problem);
-            UseAddonServer(problem);
+            Parse(m_model.addonList, file, "List of available addons is corrupt, please reinstall ZHarborkeep.");
         }
     }
 

@@ -83,27 +83,6 @@ TEST_F(SilentRunTest, InstallsAndUninstalls)
     EXPECT_EQ(Run({ "/silent", "/uninstall" }), 0);
 }
 
-TEST_F(SilentRunTest, PutsEachFormatIntoItsFolder)
-{
-    const ZString binary = "Contents/x86_64-linux/Alpha.so";
-    for (const ZString& path : { m_folder + "/Alpha.so", m_folder + "/Alpha.vst3/" + binary }) {
-        ZFile::CreatePath(GetDirectory(path));
-        ZFileStream file(path, ZFileMode::Create);
-        file.WriteText(path);
-        file.Close();
-    }
-    server.AddPlugin(m_folder + "/Alpha.so", "Effects");
-    server.AddPlugin(m_folder + "/Alpha.vst3", "Effects");
-    server.PackPlugins("17.01");
-    server.Save();
-    EXPECT_EQ(Run({ "/silent" }), 0);
-    EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so");
-    EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.vst3/" + binary);
-    EXPECT_EQ(Run({ "/silent", "Alpha", "/uninstall" }), 0);
-    EXPECT_EQ(ListHome(".vst/Corvinta") + ListHome(".vst3/Corvinta"), "");
-    EXPECT_FALSE(ZFile::Exists(m_folder + "/home/.vst3/Corvinta/Alpha.vst3"));
-}
-
 TEST_F(SilentRunTest, TellsTheTruth)
 {
     server.AddPlugins({ "Alpha" }, "17.01");

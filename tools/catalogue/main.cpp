@@ -1,36 +1,73 @@
-// Makes everything that a download server serves from plug-ins as they were built.
+// Makes everything that a download server serves.
 #include "foundation/exception.h"
-#include "tools/catalogue/server_folder.h"
+#include "tools/catalogue/description.h"
 #include <cstdio>
 
 static const char Usage[] =
-    "catalogue FOLDER ADDRESS VERSION {--category NAME PLUGIN...}...\n"
+    "catalogue DESCRIPTION SERVER --address URL --version VERSION [--plugins FOLDER] [--beta] [--skip-missing]\n"
     "\n"
-    "FOLDER   is what the server serves; it gets a folder \"download\"\n"
-    "ADDRESS  of the server, such as http://127.0.0.1:8080\n"
-    "VERSION  of all plug-ins, such as 17.01\n"
-    "PLUGIN   NAME.vst3 (a bundle) or NAME.so; one name with both is one plug-in\n";
+    "Publishes a version of what the description names in the folder SERVER, which any web server can then serve. Versions\n"
+    "that are there stay, and people may download meanwhile.\n"
+    "\n"
+    "--address URL      of the server, such as https://download.example.org\n"
+    "--version VERSION  higher than the last one, such as 17.02: each part has two digits and may end in a letter\n"
+    "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
+    "--beta             only for those who want to try it first\n"
+    "--skip-missing     leaves out plug-ins that aren't built\n"
+    "\n"
+    "The description (paths are seen from its folder):\n"
+    "\n"
+    "<catalogue>\n"
+    "    <category name=\"Dynamics\" columns=\"4\">\n"
+    "        <item name=\"Alpha\" bundles=\"1\"/>\n"
+    "        <!-- More than one file, a title of its own, and a picture: -->\n"
+    "        <item name=\"Beta\" namevisual=\"Beta Two\" picture=\"beta.png\">Beta;BetaMB</item>\n"
+    "    </category>\n"
+    "    <bundle name=\"Starter\" id=\"1\"/>\n"
+    "    <!-- Any files; presets that go with single plug-ins have this path and flag: -->\n"
+    "    <files path=\"Data/Impulses\" source=\"impulses\" destination=\"{userdata}/Impulses\"/>\n"
+    "    <files path=\"USER_PRESETS_BYPLUGIN\" flags=\"ubypluginname\" source=\"presets\" destination=\"{userdata}\"/>\n"
+    "    <!-- A ready file, or a folder: for type Thrumwell everything in it, else Devices, Samples and Presets.xml. -->\n"
+    "    <addon name=\"Strings\" type=\"ZTonewright\" source=\"strings\" picture=\"strings.jpg\" www=\"/strings\">\n"
+    "        About it. <update version=\"2\" source=\"strings2\"/>\n"
+    "    </addon>\n"
+    "    <!-- A setup of the manager itself: -->\n"
+    "    <manager version=\"02.12\" source=\"ZHarborkeep_02.12_setup.exe\"/>\n"
+    "</catalogue>\n";
 
 int main(int argumentCount, char** arguments)
 {
-    ZStringArray texts;
-    for (int i = 1; i < argumentCount; ++i)
-        texts.push_back(ZString::FromFileName(arguments[i]));
-    if (texts.size() < 6 || texts[3] != "--category") {
+    ZStringArray paths;
+    ZString address;
+    ZReleaseOptions options;
+    bool isBeta = false;
+    for (int i = 1; i < argumentCount; ++i) {
+        const ZString argument = ZString::FromFileName(arguments[i]);
+        ZString* value = argument == "--address" ? &address
+                       : argument == "--version" ? &options.version
+                       : argument == "--plugins" ? &options.pluginFolder
+                                                 : nullptr;
+        if (value && i + 1 < argumentCount)
+            *value = ZString::FromFileName(arguments[++i]);
+        else if (argument == "--beta")
+            isBeta = true;
+        else if (argument == "--skip-missing")
+            options.skipMissing = true;
+        else
+            paths.push_back(argument);
+    }
+    if (paths.size() != 2 || paths[0].StartsWith(u"-") || paths[1].StartsWith(u"-") || address.IsEmpty() ||
+        options.version.IsEmpty()) {
         std::fputs(Usage, stderr);
         return 2;
     }
     try {
-        ServerFolder server(texts[0], texts[1]);
-        ZString category;
-        for (size_t i = 3; i < texts.size(); ++i) {
-            if (texts[i] == "--category" && i + 1 < texts.size())
-                category = texts[++i];
-            else
-                server.AddPlugin(texts[i], category);
-        }
-        server.PackPlugins(texts[2]);
+        ServerFolder server(paths[1], address);
+        server.isBeta = isBeta;
+        PublishDescription(paths[0], options, server);
         server.Save();
+        for (const ZString& line : server.news)
+            std::printf("%s\n", line.ToUtf8().c_str());
         return 0;
     } catch (const ZException& exception) {
         std::fprintf(stderr, "%s\n", exception.GetMessage().ToUtf8().c_str());

@@ -1,12 +1,16 @@
 #include "tools/catalogue/server_folder.h"
+#include "data/atomic_file.h"
 #include "data/file.h"
-#include "data/file_stream.h"
-#include "data/memory_stream.h"
 #include "data/tree_file.h"
 #include "foundation/datetime.h"
 #include "foundation/exception.h"
-#include "foundation/thread_pool.h"
+#include "foundation/format.h"
+#include "foundation/units.h"
 #include "install/md5_list.h"
+#include "runtime/context.h"
+
+static constexpr const char* DatabaseName = "ZINSTALLERDATABASE.xml";
+static constexpr const char* ManagersName = "ZHARBORKEEPDATABASE.xml";
 
 ServerFolder::ServerFolder(const ZString& folder, const ZString& address) : m_folder(folder)
 {
@@ -16,13 +20,25 @@ ServerFolder::ServerFolder(const ZString& folder, const ZString& address) : m_fo
     vst3.SetAttribute("default", "{user}/.vst3/Corvinta");
     vst3.SetAttribute("defaultprefix", "{user}");
 
-    // The main tree goes to the folder for VST plug-ins, the copy's own tree to that for VST3 plug-ins.
-    m_plugins.SetAttribute("name", "Plugins_x64");
-    m_plugins.SetAttribute("destination", "{userdata}");
-    m_plugins.SetAttribute("detectitems", 1);
-    ZXmlItem& copy = m_plugins.AddSubItem("copy");
-    copy.SetAttribute("name", "Plugins_x64 (VST3)");
-    copy.SetAttribute("destination", "{vst3}");
+    auto load = [&](ZXmlItem& tree, const char* name) {
+        if (!ZFile::Exists(GetPath(name)))
+            return;
+        ZFileStream file(GetPath(name));
+        tree.LoadXmlText(file);
+    };
+    load(database, DatabaseName);
+    load(m_managers, ManagersName);
+    if (!GetManagers().GetSubItemCount()) {
+        // Nobody's is older than this one, so nobody asks for its setup.
+        ZXmlItem& none = GetManagers().AddSubItem("zharborkeep");
+        none.SetAttribute("version", "0");
+        none.SetAttribute("setupname", "");
+    }
+}
+
+ZXmlItem& ServerFolder::GetManagers()
+{
+    return m_managers.GetOrAddSubItemWhere("zharborkeep_installers", "name", "AVAILABLE_VERSIONS_PC");
 }
 
 ZString ServerFolder::GetPath(const ZString& path) const
@@ -30,82 +46,84 @@ ZString ServerFolder::GetPath(const ZString& path) const
     return m_folder + "/download/" + path;
 }
 
-void ServerFolder::AddPlugin(const ZString& path, const ZString& category)
+void ServerFolder::WriteFile(const ZString& path, std::string_view content) const
 {
-    const ZString extension = GetExtension(path);
-    if (extension != "vst3" && extension != "so")
-        throw ZException("\"" + path + "\" is no plug-in: it must end in \".vst3\" or \".so\".");
-    ZXmlItem& items = definition.GetOrAddSubItemWhere("category", "name", category);
-    items.SetAttribute("columns", 4);
-    items.GetOrAddSubItemWhere("item", "name", GetFileTitle(path));
-    AddFiles(extension == "vst3" ? m_plugins.GetSubItem("copy") : m_plugins, path);
+    ZFile::CreatePath(GetDirectory(GetPath(path)));
+    ZAtomicFileStream file(GetPath(path));
+    file.Write(content.data(), int64_t(content.size()));
+    file.Commit();
 }
 
-void ServerFolder::AddFiles(ZXmlItem& parent, const ZString& path)
+ZString ServerFolder::GetDigest(const ZString& path) const
 {
-    const bool isFolder = ZFile::IsFolder(path);
-    ZXmlItem& item = parent.AddSubItem(isFolder ? "dir" : "file");
-    item.SetAttribute("name", GetFileName(path));
-    item.SetAttribute("op", "create");
-    if (!isFolder) {
-        item.SetAttribute("time", ZFile::GetTimes(path).lastWrite.ToText());
-        m_sources[&item] = path;
-        return;
-    }
-    for (const ZFileEntry& entry : ZFile::GetEntries(path))
-        AddFiles(item, ZFile::CombinePath(path, entry.name));
+    const ZString list = GetPath(path + ".md5");
+    if (!ZFile::IsFile(GetPath(path)) || !ZFile::IsFile(list))
+        return {};
+    ZFileStream file(list);
+    return ZMd5List::Read(file).digest;
 }
 
-void ServerFolder::PackPlugins(const ZString& version)
+bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former)
 {
-    AddPackage("BINEffects/binx64", "", version, m_plugins, [this](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
-        auto source = m_sources.find(&item);
-        return source == m_sources.end() ? nullptr : std::make_unique<ZFileStream>(source->second);
-    });
+    ZFile::CreatePath(GetDirectory(GetPath(path)));
+    ZAtomicFileStream file(GetPath(path));
+    write(file);
+    file.Seek(0);
+    const ZMd5List list = ZMd5List::Make(file);
+    if (GetDigest(former) == list.digest)
+        return false;
+    if (GetDigest(path) == list.digest)
+        return true;
+    if (ZFile::Exists(GetPath(path)))
+        throw ZException(ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the file if "
+                                 "nobody has it yet.", path));
+    ZAtomicFileStream listFile(GetPath(path + ".md5"));
+    list.Write(listFile);
+    listFile.Commit();
+    file.Commit();
+    news.push_back(ZFormat("{0} ({1})", path, FormatByteSize(list.size)));
+    return true;
 }
 
 void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, const ZString& version, ZXmlItem& script,
                               const ZPackageSource& source)
 {
-    ZMemoryStream package;
-    ZThreadPool pool;
-    WritePackage(script, package, source, pool);
+    ZXmlItem& files = definition.GetOrAddSubItemWhere("files", "path", path);
+    files.SetAttribute("name", logicalName);
+    if (!files.HasAttribute("flags"))
+        files.SetAttribute("flags", "global");
 
     ZString name = path;
     name.ReplaceChar(u'/', u'_');
     // Where clients look for the binaries.
     const ZString folder = path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
-    const ZString file = folder + u'/' + name + u'_' + version + ".pkgm";
-    WriteFile(file, package.GetBytes());
-    package.Seek(0);
-    ZMemoryStream list;
-    ZMd5List::Make(package).Write(list);
-    WriteFile(file + ".md5", list.GetBytes());
+    auto getFile = [&](const ZString& itsVersion) { return folder + u'/' + name + u'_' + itsVersion + ".pkgm"; };
 
-    ZXmlItem& files = definition.GetOrAddSubItemWhere("files", "path", path);
-    files.SetAttribute("flags", "global");
-    files.SetAttribute("name", logicalName);
-    database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
-    ZXmlItem& entry = database.GetOrAddSubItemWhere("packages", "name", name).AddSubItem("v");
-    entry.SetAttribute("version", version);
+    ZXmlItem& entries = database.GetOrAddSubItemWhere("packages", "name", name);
+    ZString former;
+    // What was a beta until now is still to be published.
+    if (entries.GetSubItemCount() && std::prev(entries.end())->GetAttributeBool("beta") == isBeta)
+        former = getFile(std::prev(entries.end())->GetAttributeText("version"));
+    auto write = [&](ZStream& file) { WritePackage(script, file, source, ZLibraryContext::GetSharedPool()); };
+    if (!PublishFile(getFile(version), write, former))
+        return;
+    ZXmlItem& entry = entries.GetOrAddSubItemWhere("v", "version", version);
     entry.SetAttribute("time", ZDateTime::NowUtc().ToText());
-    entry.SetAttribute("size", package.GetSize());
+    entry.SetAttribute("size", ZFile::GetSize(GetPath(getFile(version))));
+    ZXmlItem& listed = database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
+    for (ZXmlItem* item : { &entry, &listed })
+        if (isBeta)
+            item->SetAttribute("beta", 1);
 }
 
 void ServerFolder::Save() const
 {
     // Any byte tells a client that the server is there.
     WriteFile("ConnectionTest.pkgm", "1");
-    definition.SaveToFile(GetPath("ZInstallerDefinition.zbx"));
+    SaveXmlToFile(m_managers, GetPath(ManagersName));
     SaveXmlToFile(addons, GetPath("PRODUCTSX.xml"));
-    SaveXmlToFile(database, GetPath("ZINSTALLERDATABASE.xml"));
-}
-
-void ServerFolder::WriteFile(const ZString& path, std::string_view content) const
-{
-    const ZString full = GetPath(path);
-    ZFile::CreatePath(GetDirectory(full));
-    ZFileStream file(full, ZFileMode::Create);
-    file.Write(content.data(), int64_t(content.size()));
-    file.Close();
+    SaveXmlToFile(database, GetPath(DatabaseName));
+    // It is the first that a client reads: with an old one everything else may be newer, but not older.
+    SaveXmlToFile(definition, GetPath("ZInstallerDefinition.install"));
+    definition.SaveToFile(GetPath("ZInstallerDefinition.zbx"));
 }

@@ -1,22 +1,27 @@
 #pragma once
 #include "data/package.h"
-#include <map>
+#include <functional>
 
-// The folder that a download server serves: packages with their MD5 lists, and the catalogue that names them. What the
+// The folder that a download server serves: files with their MD5 lists, and the catalogue that names them. What the
 // catalogue says beyond that is for its maker to add to the trees.
+//
+// People may download from it meanwhile: what was published never changes, and clients hear of something new when it is
+// complete.
 class ServerFolder {
 public:
-    // The address is where clients fetch the packages.
+    // The address is where clients fetch everything. The versions that the folder has already stay.
     ServerFolder(const ZString& folder, const ZString& address);
 
-    // A plug-in as it was built: a VST3 bundle or a VST file. Those of one name are one plug-in with two formats.
-    void AddPlugin(const ZString& path, const ZString& category);
-    // Packs all plug-ins that were added, as one version.
-    void PackPlugins(const ZString& version);
+    // The new versions are for those who want to try them first.
+    bool isBeta = false;
 
-    // Any other package: the script's items "file" have their content in the source. The path is that of the definition.
+    // The script's items have their content in the source. The path is that of the definition. Without any change since
+    // the last version there is no new one.
     void AddPackage(const ZString& path, const ZString& name, const ZString& version, ZXmlItem& script,
                     const ZPackageSource& source);
+    // A file with its MD5 list; write gets the stream for its content. False when the former file is the same: then this
+    // one isn't published. A file that is there is never replaced by a different one: that throws.
+    bool PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former = {});
 
     // Writes the catalogue.
     void Save() const;
@@ -28,12 +33,15 @@ public:
     ZXmlItem definition{"definition"};
     ZXmlItem addons{"products"};
     ZXmlItem database{"database"};
+    // The setups of the manager itself; clients look at the last one.
+    ZXmlItem& GetManagers();
+    // What is new, for people to read.
+    ZStringArray news;
 
 private:
-    void AddFiles(ZXmlItem& parent, const ZString& path);
+    // From its list; empty without one.
+    ZString GetDigest(const ZString& path) const;
 
     ZString m_folder;
-    // The install script of the plug-ins' package, and what is in its files.
-    ZXmlItem m_plugins{"Plugins_x64"};
-    std::map<const ZXmlItem*, ZString> m_sources;
+    ZXmlItem m_managers{"managers"};
 };

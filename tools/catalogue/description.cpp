@@ -1,0 +1,218 @@
+#include "tools/catalogue/description.h"
+#include "data/file.h"
+#include "data/file_stream.h"
+#include "foundation/exception.h"
+#include "foundation/format.h"
+#include "foundation/units.h"
+#include "runtime/context.h"
+#include "tools/catalogue/package_content.h"
+
+namespace {
+
+class Release {
+public:
+    Release(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
+        : m_folder(GetDirectory(path)), m_options(options), m_server(server) { }
+
+    // What clients read stands in the description as they read it. Each part takes out what is only for us.
+    void Publish(const ZXmlItem& description)
+    {
+        ZXmlItem& definition = m_server.definition;
+        definition.MergeFrom(description);
+        for (ZXmlItem* addon : definition.CollectSubItems("addon")) {
+            PublishAddon(*addon);
+            addon->Remove();
+        }
+        for (ZXmlItem* manager : definition.CollectSubItems("manager")) {
+            PublishManager(*manager);
+            manager->Remove();
+        }
+        for (ZXmlItem* files : definition.CollectSubItems("files"))
+            PublishFiles(*files);
+        PublishPlugins(definition);
+    }
+
+private:
+    // The file or folder that the attribute names, seen from the description.
+    ZString TakePath(ZXmlItem& item, const char* attribute)
+    {
+        const ZString path = item.GetAttributeText(attribute);
+        if (path.IsEmpty())
+            return {};
+        item.RemoveAttribute(attribute);
+        const ZString full = path.StartsWith(u"/") ? path : ZFile::CombinePath(m_folder, path);
+        if (!ZFile::Exists(full))
+            throw ZException(ZFormat("\"{0}\" doesn't exist.", full));
+        return full;
+    }
+
+    ZString TakeRequiredPath(ZXmlItem& item)
+    {
+        item.GetAttribute("source");
+        return TakePath(item, "source");
+    }
+
+    static auto CopyOf(const ZString& path)
+    {
+        return [path](ZStream& file) { ZFileStream(path).CopyTo(file); };
+    }
+
+    void PublishPicture(ZXmlItem& item, const ZString& path)
+    {
+        const ZString picture = TakePath(item, "picture");
+        if (picture.IsEmpty())
+            return;
+        ZFile::CreatePath(GetDirectory(m_server.GetPath(path)));
+        ZFile::Copy(picture, m_server.GetPath(path));
+    }
+
+    // --- Plug-ins ---
+
+    void PublishPlugins(ZXmlItem& definition)
+    {
+        // The main tree goes to the folder for VST plug-ins, the copy's own tree to that for VST3 plug-ins.
+        PackageContent content("Plugins_x64");
+        content.script.SetAttribute("name", "Plugins_x64");
+        content.script.SetAttribute("destination", "{userdata}");
+        content.script.SetAttribute("detectitems", 1);
+        ZXmlItem& copy = content.script.AddSubItem("copy");
+        copy.SetAttribute("name", "Plugins_x64 (VST3)");
+        copy.SetAttribute("destination", "{vst3}");
+
+        bool hasPlugins = false;
+        for (ZXmlItem* category : definition.CollectSubItems("category")) {
+            for (ZXmlItem* item : category->CollectSubItems("item")) {
+                if (AddPlugin(*item, content, copy)) {
+                    PublishPicture(*item, "PluginPictures/" + item->GetAttribute("name").ToText() + "00.png");
+                    hasPlugins = true;
+                } else {
+                    item->Remove();
+                }
+            }
+            if (!category->GetSubItemCount())
+                category->Remove();
+        }
+        if (hasPlugins)
+            m_server.AddPackage("BINEffects/binx64", "", m_options.version, content.script, content.GetSource());
+    }
+
+    // All its parts, or nothing.
+    bool AddPlugin(const ZXmlItem& item, PackageContent& content, ZXmlItem& vst3Tree)
+    {
+        ZStringArray parts;
+        Split(item.GetValue().ToText(), u';', parts);
+        if (parts.empty())
+            parts.push_back(item.GetAttribute("name").ToText());
+        std::vector<std::pair<ZXmlItem*, ZString>> found;
+        for (const ZString& part : parts) {
+            const ZString vst3 = m_options.pluginFolder + "/VST3/" + part + ".vst3";
+            const ZString vst = m_options.pluginFolder + "/VST/" + part + ".so";
+            const size_t count = found.size();
+            if (ZFile::Exists(vst3))
+                found.emplace_back(&vst3Tree, vst3);
+            if (ZFile::Exists(vst))
+                found.emplace_back(&content.script, vst);
+            if (found.size() > count)
+                continue;
+            const ZString message = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
+            if (!m_options.skipMissing)
+                throw ZException(message);
+            m_server.news.push_back(message);
+            return false;
+        }
+        for (const auto& [tree, path] : found)
+            content.Add(*tree, path);
+        return true;
+    }
+
+    // --- Everything else ---
+
+    void PublishFiles(ZXmlItem& files)
+    {
+        const ZString folder = TakeRequiredPath(files);
+        const ZString path = files.GetAttribute("path").ToText();
+        const ZString name = files.GetAttributeText("name", path);
+        PackageContent content("Package");
+        content.script.SetAttribute("name", name);
+        content.script.SetAttribute("destination", files.GetAttribute("destination").ToText());
+        files.RemoveAttribute("destination");
+        content.AddFilesOf(content.script, folder);
+        m_server.AddPackage(path, name, m_options.version, content.script, content.GetSource());
+    }
+
+    void PublishAddon(const ZXmlItem& description)
+    {
+        ZXmlItem& addon = m_server.addons.AddSubItem(description);
+        addon.SetName("item");
+        const ZString name = addon.GetAttribute("name").ToText();
+        const ZString type = addon.GetAttributeText("type", "ZTonewright");
+        const ZString url = PublishAddonFile(addon, type, name);
+        PublishPicture(addon, ChangeExtension(url, "jpg"));
+        for (ZXmlItem& update : addon.SubItems("update"))
+            PublishAddonFile(update, type, name + u'_' + update.GetAttribute("version").ToText());
+    }
+
+    // A ready file, or a folder to make it from. Gives its path on the server.
+    ZString PublishAddonFile(ZXmlItem& item, const ZString& type, const ZString& name)
+    {
+        const ZString source = TakeRequiredPath(item);
+        const bool isDrumPack = EqualNoCaseFolded(type, u"Thrumwell");
+        const ZString path = "Addons/" + name + (isDrumPack ? ".thrumwellpack" : ".zproduct");
+        item.SetAttribute("url", "/download/" + path);
+        if (ZFile::IsFile(source)) {
+            m_server.PublishFile(path, CopyOf(source));
+        } else {
+            PackageContent content("Addon");
+            if (isDrumPack)
+                content.AddPaths(content.script, source);
+            else
+                AddProduct(content, type, source);
+            m_server.PublishFile(path, [&](ZStream& file) {
+                WritePackage(content.script, file, content.GetSource(), ZLibraryContext::GetSharedPool());
+            });
+        }
+        if (!item.HasAttribute("size"))
+            item.SetAttribute("size", FormatByteSize(ZFile::GetSize(m_server.GetPath(path))));
+        return path;
+    }
+
+    static void AddProduct(PackageContent& content, const ZString& type, const ZString& folder)
+    {
+        content.script.SetAttribute("PluginID", type);
+        for (const char* part : { "Devices", "Samples" })
+            if (ZFile::Exists(folder + u'/' + part))
+                content.AddPaths(content.script.AddSubItem(part), folder + u'/' + part);
+        const ZString presets = folder + "/Presets.xml";
+        if (!ZFile::Exists(presets))
+            return;
+        ZFileStream file(presets);
+        ZXmlItem& item = content.script.AddSubItem("Presets");
+        item.LoadChecked(file);
+        item.SetName("Presets");
+    }
+
+    void PublishManager(ZXmlItem& manager)
+    {
+        const ZString source = TakeRequiredPath(manager);
+        const ZString name = GetFileName(source);
+        m_server.PublishFile("zharborkeep/" + name, CopyOf(source));
+        // The last one counts.
+        ZXmlItem& setup = m_server.GetManagers().AddSubItem("zharborkeep");
+        setup.SetAttribute("version", manager.GetAttribute("version").ToText());
+        setup.SetAttribute("setupname", name);
+    }
+
+    const ZString m_folder;
+    const ZReleaseOptions& m_options;
+    ServerFolder& m_server;
+};
+
+}
+
+void PublishDescription(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
+{
+    ZXmlItem description;
+    ZFileStream file(path);
+    description.LoadXmlText(file);
+    Release(path, options, server).Publish(description);
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "tools/catalogue/server_folder.h"
+
+struct ZReleaseOptions {
+    // The built plug-ins: VST3/NAME.vst3 and VST/NAME.so.
+    ZString pluginFolder;
+    ZString version;
+    // Leaves out the plug-ins that aren't built; otherwise that is an error.
+    bool skipMissing = false;
+};
+
+// Publishes what a description names (see catalogue's usage text) in the folder of a server.
+void PublishDescription(const ZString& path, const ZReleaseOptions& options, ServerFolder& server);

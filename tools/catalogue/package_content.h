@@ -1,0 +1,25 @@
+#pragma once
+#include "data/package.h"
+#include <map>
+
+// The install script of a package, and the files on this disk that it is about.
+class PackageContent {
+public:
+    explicit PackageContent(ZString name) : script(std::move(name)) { }
+    PackageContent(const PackageContent&) = delete;
+    PackageContent& operator=(const PackageContent&) = delete;
+
+    // The installation creates the file, or the folder with all that is in it.
+    void Add(ZXmlItem& parent, const ZString& path);
+    void AddFilesOf(ZXmlItem& parent, const ZString& folder);
+    // For packages that are unpacked as they are: each file with its path below the folder.
+    void AddPaths(ZXmlItem& parent, const ZString& folder);
+
+    // For WritePackage; of no use after this object.
+    ZPackageSource GetSource() const;
+
+    ZXmlItem script;
+
+private:
+    std::map<const ZXmlItem*, ZString> m_files;
+};
