@@ -1,0 +1,119 @@
+#include "lumen/engine/FftAnalyser.h"
+
+namespace qelt
+{
+
+FftAnalyser::FftAnalyser() : juce::Thread ("FasterFFTAnalyzer")
+{
+    analysis.prepare (settings);
+    startThread();
+}
+
+FftAnalyser::~FftAnalyser()
+{
+    signalThreadShouldExit();
+    wake();
+    waitForThreadToExit (-1);
+}
+
+AnalysisSettings FftAnalyser::getSettings() const
+{
+    static constexpr struct { double resolutionHz; int overlap; bool dualResolution; } precisions[]
+    {
+        { 10.0, 4, false },
+        { 5.0,  4, false },
+        { 2.5,  8, true }
+    };
+
+    const auto& [resolutionHz, overlap, dualResolution] = precisions[int (precision.load())];
+    return { sampleRate, resolutionHz, overlap, window, dualResolution };
+}
+
+double FftAnalyser::getBinWidth() const
+{
+    const auto wanted = getSettings();
+    return wanted.sampleRate / chooseFftSize (wanted.sampleRate, wanted.resolutionHz);
+}
+
+void FftAnalyser::prepare (double newSampleRate)
+{
+    const juce::ScopedLock scopedLock (analysisLock);
+    sampleRate = newSampleRate;
+    settings = getSettings();
+    analysis.prepare (settings);
+    fifo.reset();
+    const juce::ScopedLock scopedSpectrumLock (spectrumLock);
+    newest = nullptr;
+}
+
+//==============================================================================
+void FftAnalyser::wake()
+{
+    // Unlike an event, it takes no lock.
+    ++wakeCount;
+    wakeCount.notify_one();
+}
+
+void FftAnalyser::run()
+{
+    const juce::ScopedNoDenormals noDenormals;
+
+    for (;;)
+    {
+        const int seen = wakeCount;
+
+        if (threadShouldExit())
+            return;
+
+        while (analyseSome())
+        {
+        }
+
+        wakeCount.wait (seen);
+    }
+}
+
+/** Says whether there was anything. */
+bool FftAnalyser::analyseSome()
+{
+    // Little enough that prepare() needn't wait for long.
+    static constexpr int mostSamples = 4096;
+    const juce::ScopedLock scopedLock (analysisLock);
+
+    if (const auto wanted = getSettings(); wanted != settings)
+    {
+        settings = wanted;
+        analysis.prepare (settings);
+    }
+
+    const auto read = fifo.read (juce::jmin (fifo.getNumReady(), mostSamples));
+
+    read.forEach ([this] (int index)
+    {
+        if (analysis.push (samples[size_t (index)]) && spectrumWanted.exchange (false))
+            publish();
+    });
+
+    return read.blockSize1 > 0;
+}
+
+void FftAnalyser::publish()
+{
+    // Somebody may still be looking at the one before the last.
+    if (spare == nullptr || spare->getReferenceCount() > 1)
+        spare = new Spectrum;
+
+    analysis.makeSpectrum (*spare);
+    spare->serial = ++serial;
+    const juce::ScopedLock scopedLock (spectrumLock);
+    std::swap (newest, spare);
+}
+
+Spectrum::Ptr FftAnalyser::getSpectrum()
+{
+    spectrumWanted = true;
+    const juce::ScopedLock scopedLock (spectrumLock);
+    return newest;
+}
+
+} // namespace qelt

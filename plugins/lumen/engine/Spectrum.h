@@ -1,0 +1,31 @@
+#pragma once
+#include "qelt/dsp/Lanes.h"
+#include <juce_core/juce_core.h>
+#include <vector>
+
+namespace qelt
+{
+
+/** One analysed frame of stereo sound; both channels of a mono source are the same.
+
+    A sine of amplitude A gives bins whose powers add up to A squared, whatever the window. Nobody changes a spectrum that
+    others can see, so it is shared between threads and plug-in instances, and goes through a juce::var as its object. */
+struct Spectrum : juce::ReferenceCountedObject
+{
+    using Ptr = juce::ReferenceCountedObjectPtr<Spectrum>;
+
+    struct Bin
+    {
+        S_Sample real, imaginary;
+    };
+
+    /** Null if the value holds none. */
+    static const Spectrum* from (const juce::var& value)    { return dynamic_cast<const Spectrum*> (value.getObject()); }
+
+    int serial = 0;                         // grows with each spectrum of one source
+    std::vector<double> frequencies;        // of the bins in Hz, rising; the first is 0
+    std::vector<Bin> bins;
+    S_Sample mean { 0.0 };                  // the DC level of the last second
+};
+
+} // namespace qelt

@@ -1,0 +1,48 @@
+#pragma once
+#include "lumen/engine/AnalysisFrame.h"
+#include "lumen/engine/RunningMean.h"
+
+namespace qelt
+{
+
+struct AnalysisSettings
+{
+    double sampleRate = 44100.0;
+    double resolutionHz = 5.0;
+    int overlap = 4;                        // frames in the time of one, up to 32
+    Window window = Window::hann;
+    bool dualResolution = false;            // follows sudden sounds with a frame of half the length
+
+    bool operator== (const AnalysisSettings&) const = default;
+};
+
+/** Cuts a stream of sound into overlapping frames and makes spectra of them. For one thread; live sound goes through
+    FftAnalyser. */
+class SpectrumAnalysis
+{
+public:
+    /** Forgets what it has heard. */
+    void prepare (const AnalysisSettings&);
+    void reset();
+
+    /** Says whether the sample completes a frame: makeSpectrum can now be called for it. */
+    bool push (S_Sample);
+
+    /** All of it but the serial. */
+    void makeSpectrum (Spectrum&);
+
+private:
+    void addBin (Spectrum&, int frequencyIndex, Spectrum::Bin) const;
+    void mergeFrames (Spectrum&);
+
+    AnalysisSettings settings;
+    AnalysisFrame frame, shortFrame;
+    std::vector<Spectrum::Bin> previousShortBins;
+
+    // Twice as long as a frame, so that each frame lies in it in one piece.
+    std::vector<S_Sample> history;
+    int writeIndex = 0, nextFrameAt = 0;
+    RunningMean<S_Sample> mean;
+};
+
+} // namespace qelt
