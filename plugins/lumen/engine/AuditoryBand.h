@@ -1,0 +1,44 @@
+#pragma once
+#include "qelt/dsp/Biquad.h"
+
+namespace qelt
+{
+
+/** The band that the ear hears as one around a frequency, as a filter of which the input is subtracted: a peak of 6 dB,
+    corrected by a short FIR where the bilinear transform bends it. */
+struct AuditoryBand
+{
+    static constexpr int maxTaps = 256;
+
+    /** Allocates. */
+    static AuditoryBand design (double frequencyHz, double sampleRate);
+
+    BiquadCoefficients peak;
+    int tapCount = 0;                           // 0 without a correction
+    std::array<double, maxTaps> taps {};        // the last one applies to the newest sample
+};
+
+/** Lets the auditory band pass and takes everything else away. A new band keeps the state. */
+template <typename T>
+class AuditoryBandFilter
+{
+public:
+    void setBand (const AuditoryBand& newBand)
+    {
+        band = newBand;
+        peak.setCoefficients (band.peak);
+    }
+
+    void reset();
+    void process (Block<T>& block);
+
+private:
+    static constexpr int historyLength = AuditoryBand::maxTaps - 1;
+
+    AuditoryBand band;
+    Biquad<T> peak;
+    // The peak's output: the history, then the block.
+    alignas (64) std::array<T, std::size_t (historyLength + Block<T>::capacity)> line {};
+};
+
+} // namespace qelt
