@@ -213,9 +213,10 @@ ZWorker::Job ZOfflinePreparation::CopyJob()
         setups.push_back("_setupmac.zip");
     auto work = [files = m_files, folder = m_model.options.offlineFolderPath, dataFolder = m_model.dataFolder,
                  database = std::move(database), setups, services = m_services] {
-        const ZString packages = ZFile::CombinePath(folder, "PKG");
-        if (ZFile::Exists(packages))
-            ZFile::DeleteFolder(packages);
+        // The database comes last: a folder without it is known to be incomplete.
+        for (const char* name : { Database, "PKG" })
+            if (const ZString path = ZFile::CombinePath(folder, name); ZFile::Exists(path))
+                ZFile::DeleteFolder(path);
         for (const File& file : files) {
             const double done = double(&file - files.data()) / double(files.size());
             services.progress.Report("Copying packages to " + folder, DownloadShare + (1 - DownloadShare) * done);
@@ -223,6 +224,7 @@ ZWorker::Job ZOfflinePreparation::CopyJob()
         }
         for (const char* name : { Definition, AddonList })
             ZFile::CopyToFolder(ZFile::CombinePath(dataFolder, name), folder);
+        ZFile::SyncToDisk(folder);
         database.SaveToFile(ZFile::CombinePath(folder, Database));
         try {
             UpdateSetups(folder, setups, services);
@@ -230,7 +232,6 @@ ZWorker::Job ZOfflinePreparation::CopyJob()
             throw ZException("All packages successfully copied to target offline folder, but not the setup of ZHarborkeep: " +
                              exception.GetMessage());
         }
-        ZFile::SyncToDisk(folder);
     };
     return { std::move(work), [this](const ZString& error) {
         m_isWorking = false;

@@ -70,7 +70,7 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
     return downloadTo(ZFolder::OwnTemporary);
 }
 
-bool UpdateSelf(const ZInstallServices& services, bool automatic)
+bool UpdateSelf(const ZInstallServices& services, bool automatic, ZString& startedVersion)
 {
     auto fail = [&](const ZString& text) {
         WriteToLog(text);
@@ -90,6 +90,7 @@ bool UpdateSelf(const ZInstallServices& services, bool automatic)
     const bool isNewer = CompareVersion(newest.version, ManagerVersion);
     WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
     WriteToLog(ZFormat("\nHarborkeep installed version: {0}, Harborkeep newest version: {1}", ManagerVersion, newest.version));
+    automatic &= newest.version != startedVersion;
     if (!isNewer || (!automatic && !services.dialogs.AskYesNo(ZFormat("A new version {0} of ZHarborkeep is available. Would you "
                                                                       "like to update now ? ", EscapeXmlText(newest.version)))))
         return false;
@@ -106,6 +107,7 @@ bool UpdateSelf(const ZInstallServices& services, bool automatic)
         return fail("Cannot perform Harborkeep self update, error: " + problem);
     try {
         StartSetup(path);
+        startedVersion = newest.version;
         return true;
     } catch (const ZException& exception) {
         return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage());

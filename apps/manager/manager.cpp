@@ -43,9 +43,15 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     , offlinePreparation(model, services)
 {
     WriteToLog(isOffline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
-    if (!isOffline && !arguments.silent && UpdateSelf(services, model.options.checkAutoSelfUpdate)) {
-        isReplaced = true;
-        return;
+    if (!isOffline && !arguments.silent) {
+        ZXmlItem& settings = model.settings.packages;
+        ZString startedVersion = settings.GetAttributeText("StartedSelfUpdate");
+        isReplaced = UpdateSelf(services, model.options.checkAutoSelfUpdate, startedVersion);
+        if (isReplaced) {
+            settings.SetAttribute("StartedSelfUpdate", startedVersion);
+            model.settings.Save();
+            return;
+        }
     }
     BuildModel();
     // What an interrupted run had requested.

@@ -324,14 +324,16 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     server->AddAddon("Strings", 1, 3 << 20);
     server->AddAddon("Drums", 1);
     server->Save();
+    OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
     auto manager = Start("a");
+    manager->model.options.checkOffInstallerPC = true;
     manager->installer.CheckForUpdates();
     manager->model.Save();
     const std::string packages = Load(Path("a/SettingsPackage.xml"));
     const std::string addons = Load(Path("a/Settings.xml"));
-    for (const char* stalled : { "Strings_1.zproduct", "Common_17.01.pkgm" }) {
+    for (const char* stalled : { "Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.exe" }) {
         SCOPED_TRACE(stalled);
-        http->AddFault({ .path = stalled, .count = 1, .stallAt = (1 << 20) + 5 });
+        http->AddFault({ .path = stalled, .count = 1, .stallAt = 5 });
         EXPECT_TRUE(manager->offlinePreparation.Start({ "Strings" }));
         EXPECT_TRUE(WaitFor([&] { return !TakeRequests(stalled).empty(); }));
         manager->offlinePreparation.Cancel();
@@ -386,7 +388,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
             file.Close();
         }
         http->TakeRequests();
-        auto manager = Start("a");
+        auto manager = Start(c.what);
         EXPECT_EQ(manager->isReplaced, c.isStarted);
         EXPECT_EQ(TakeRequests(".exe"), c.requests);
         if (c.isStarted) {
@@ -398,6 +400,14 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
             EXPECT_EQ(dialogs.HasSaid("Cannot perform Harborkeep self update"), c.version == std::string("02.12"));
         }
     }
+    // An update that changed nothing doesn't lock the user out.
+    OfferSetup("02.12", "s_setup.exe");
+    EXPECT_TRUE(Start("a")->isReplaced);
+    EXPECT_TRUE(dialogs.said.empty());
+    dialogs.agrees = false;
+    EXPECT_FALSE(Start("a")->isReplaced);
+    EXPECT_TRUE(dialogs.HasSaid("Would you like to update now"));
+
     // Nobody asked for it.
     const ZArguments silent({ "/silent" });
     http->TakeRequests();
