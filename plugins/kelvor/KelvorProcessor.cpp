@@ -1,4 +1,5 @@
 #include "kelvor/KelvorProcessor.h"
+#include "qelt/core/AudioBlocks.h"
 #include <kelvor_resources.h>
 
 namespace qelt
@@ -249,46 +250,6 @@ void KelvorProcessor::updateGains()
 }
 
 //==============================================================================
-/** A stereo chunk with values beyond this is a fault of somebody's, not sound. */
-static constexpr double loudestSample = 100000.0;
-
-static void load (Block<double>& block, const juce::AudioBuffer<double>& buffer, int start)
-{
-    std::copy_n (buffer.getReadPointer (0, start), block.count, block.samples);
-
-    // Otherwise the filters would never recover.
-    if (! std::all_of (block.begin(), block.end(), [] (double x) { return std::isfinite (x); }))
-        std::fill (block.begin(), block.end(), 0.0);
-}
-
-static void load (Block<S_Sample>& block, const juce::AudioBuffer<double>& buffer, int start)
-{
-    const auto* left = buffer.getReadPointer (0, start);
-    const auto* right = buffer.getReadPointer (juce::jmin (1, buffer.getNumChannels() - 1), start);
-    bool usable = true;
-
-    for (int i = 0; i < block.count; ++i)
-    {
-        block[i] = { left[i], right[i] };
-        usable = usable && std::abs (left[i]) < loudestSample && std::abs (right[i]) < loudestSample;
-    }
-
-    if (! usable)
-        std::fill (block.begin(), block.end(), S_Sample (0.0));
-}
-
-static void store (const Block<double>& block, juce::AudioBuffer<double>& buffer, int start)
-{
-    std::copy_n (block.samples, block.count, buffer.getWritePointer (0, start));
-}
-
-static void store (const Block<S_Sample>& block, juce::AudioBuffer<double>& buffer, int start)
-{
-    for (int channel = 0; channel < 2; ++channel)
-        for (int i = 0; i < block.count; ++i)
-            buffer.getWritePointer (channel, start)[i] = block[i][size_t (channel)];
-}
-
 template <typename T>
 void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::AudioBuffer<double>& sidechain, bool bypassed)
 {
@@ -297,10 +258,10 @@ void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::Audi
     for (int start = 0; start < main.getNumSamples(); start += samples.count)
     {
         samples.count = sidechainSamples.count = juce::jmin (Block<T>::capacity, main.getNumSamples() - start);
-        load (samples, main, start);
-        load (sidechainSamples, sidechain, start);
+        loadBlock (samples, main, start);
+        loadBlock (sidechainSamples, sidechain, start);
         engine.process (samples, sidechainSamples, bypassed);
-        store (samples, main, start);
+        storeBlock (samples, main, start);
         dispatchParameterChangesIncrementally (samples.count);
     }
 }
