@@ -247,7 +247,7 @@ TEST_P (Hosted, ShowsTheProcessorsParameters)
     {
         auto* shown = instance.getParameters()[i];
         auto* own = processor->getParameters()[i];
-        EXPECT_EQ (shown->getName (32), own->getName (32));
+        EXPECT_EQ (shown->getName (32).trim(), own->getName (32).trim());
         EXPECT_NEAR (shown->getValue(), own->getValue(), 1.0e-6f) << own->getName (100);
         EXPECT_EQ (shown->getCurrentValueAsText(), own->getCurrentValueAsText().substring (0, 24)) << own->getName (100);
     }

@@ -16,22 +16,9 @@ FftAnalyser::~FftAnalyser()
     waitForThreadToExit (-1);
 }
 
-AnalysisSettings FftAnalyser::getSettings() const
-{
-    static constexpr struct { double resolutionHz; int overlap; bool dualResolution; } precisions[]
-    {
-        { 10.0, 4, false },
-        { 5.0,  4, false },
-        { 2.5,  8, true }
-    };
-
-    const auto& [resolutionHz, overlap, dualResolution] = precisions[int (precision.load())];
-    return { sampleRate, resolutionHz, overlap, window, dualResolution };
-}
-
 double FftAnalyser::getBinWidth() const
 {
-    const auto wanted = getSettings();
+    const auto wanted = getWantedSettings();
     return wanted.sampleRate / chooseFftSize (wanted.sampleRate, wanted.resolutionHz);
 }
 
@@ -39,7 +26,7 @@ void FftAnalyser::prepare (double newSampleRate)
 {
     const juce::ScopedLock scopedLock (analysisLock);
     sampleRate = newSampleRate;
-    settings = getSettings();
+    settings = getWantedSettings();
     analysis.prepare (settings);
     fifo.reset();
     const juce::ScopedLock scopedSpectrumLock (spectrumLock);
@@ -80,7 +67,7 @@ bool FftAnalyser::analyseSome()
     static constexpr int mostSamples = 4096;
     const juce::ScopedLock scopedLock (analysisLock);
 
-    if (const auto wanted = getSettings(); wanted != settings)
+    if (const auto wanted = getWantedSettings(); wanted != settings)
     {
         settings = wanted;
         analysis.prepare (settings);

@@ -6,8 +6,6 @@
 namespace qelt
 {
 
-enum class Precision { low, medium, high };
-
 /** Analyses the sound that the audio thread hands over, on a thread of its own, whenever somebody wants to see it. */
 class FftAnalyser : private juce::Thread
 {
@@ -43,7 +41,7 @@ private:
     void run() override;
     bool analyseSome();
     void publish();
-    AnalysisSettings getSettings() const;
+    AnalysisSettings getWantedSettings() const      { return getAnalysisSettings (sampleRate, precision, window); }
 
     std::atomic<double> sampleRate { 44100.0 };
     std::atomic<Precision> precision { Precision::medium };

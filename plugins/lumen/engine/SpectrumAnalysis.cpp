@@ -3,6 +3,19 @@
 namespace qelt
 {
 
+AnalysisSettings getAnalysisSettings (double sampleRate, Precision precision, Window window)
+{
+    switch (precision)
+    {
+        case Precision::low:    return { sampleRate, 10.0, 4, window, false };
+        case Precision::medium: return { sampleRate, 5.0,  4, window, false };
+        case Precision::high:   return { sampleRate, 2.5,  8, window, true };
+    }
+
+    return {};
+}
+
+//==============================================================================
 void SpectrumAnalysis::prepare (const AnalysisSettings& newSettings)
 {
     settings = newSettings;

@@ -16,6 +16,10 @@ struct AnalysisSettings
     bool operator== (const AnalysisSettings&) const = default;
 };
 
+enum class Precision { low, medium, high };
+
+AnalysisSettings getAnalysisSettings (double sampleRate, Precision, Window);
+
 /** Cuts a stream of sound into overlapping frames and makes spectra of them. For one thread; live sound goes through
     FftAnalyser. */
 class SpectrumAnalysis

@@ -1,0 +1,6 @@
+#include "lumen/LumenProcessor.h"
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    return new qelt::LumenProcessor();
+}

@@ -1,0 +1,232 @@
+#include "lumen/LumenProcessor.h"
+#include "qelt/core/AudioBlocks.h"
+#include <lumen_resources.h>
+
+namespace qelt
+{
+
+using namespace lumen;
+
+const QeltProduct lumenProduct { "QELT Lumen", "1.1.1", LumenProcessor::numDataIds, lumen_resources::getNamedResource };
+
+LumenProcessor::LumenProcessor()
+    : QeltProcessor (lumenProduct, makeParameters(),
+                     BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
+                                      .withInput ("Sidechain", juce::AudioChannelSet::stereo())
+                                      .withOutput ("Output", juce::AudioChannelSet::stereo()))
+{
+    getPresetState().registerSnapSettings();
+    registerInstance();
+}
+
+LumenProcessor::~LumenProcessor()
+{
+    unregisterInstance();
+}
+
+juce::AudioProcessorEditor* LumenProcessor::createEditor()
+{
+    return new juce::GenericAudioProcessorEditor (*this);
+}
+
+bool LumenProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
+{
+    const auto& mainBus = layout.getMainInputChannelSet();
+    const auto& sidechainBus = layout.getChannelSet (true, 1);
+    const auto isMonoOrStereo = [] (const juce::AudioChannelSet& set)
+    {
+        return set == juce::AudioChannelSet::mono() || set == juce::AudioChannelSet::stereo();
+    };
+
+    return isMonoOrStereo (mainBus) && layout.getMainOutputChannelSet() == mainBus
+        && (sidechainBus.isDisabled() || isMonoOrStereo (sidechainBus));
+}
+
+//==============================================================================
+void LumenProcessor::prepareEngine()
+{
+    updateBuses();
+    playbackStarted = true;
+    tone.prepare (getPreparedSampleRate());
+    dispatchAllParameterChanges();
+    input.analyser.prepare (getPreparedSampleRate());
+    sidechain.analyser.prepare (getPreparedSampleRate());
+}
+
+void LumenProcessor::parameterChanged (int index)
+{
+    const int value = getParams().getParameter (index).getIntValue();
+
+    switch (index)
+    {
+        case fftPrecision:
+            input.analyser.setPrecision (Precision (value));
+            sidechain.analyser.setPrecision (Precision (value));
+            break;
+
+        case fftWindowType:
+            input.analyser.setWindow (Window (value));
+            sidechain.analyser.setWindow (Window (value));
+            break;
+
+        case toneGeneratorMode:
+            tone.setMode (ToneGenerator::Mode (value));
+            break;
+
+        default:
+            break;
+    }
+}
+
+void LumenProcessor::updateBuses()
+{
+    monoBus = getChannelCountOfBus (true, 0) == 1;
+    sidechainActive = getChannelCountOfBus (true, 1) > 0;
+}
+
+void LumenProcessor::updateTransport()
+{
+    if (playbackStarted || getPlayHead() == nullptr)
+        return;
+
+    if (const auto position = getPlayHead()->getPosition())
+    {
+        const bool isPlaying = position->getIsPlaying();
+        playbackStarted = isPlaying && ! wasPlaying;
+        wasPlaying = isPlaying;
+    }
+}
+
+/** The input may be shown by other instances, so it is analysed even when the visible plots show something else. */
+bool LumenProcessor::isShown (PlotSource source) const
+{
+    bool anyVisible = false, anyOfSource = false;
+
+    for (int plot = 0; plot < numPlots; ++plot)
+    {
+        anyVisible = anyVisible || getParams().getParameter (getPlotParameter (plot, plotVisible)).getBoolValue();
+        anyOfSource = anyOfSource || getParams().getParameter (getPlotParameter (plot, plotSource)).getIntValue() == source;
+    }
+
+    return anyVisible && anyOfSource;
+}
+
+template <typename T>
+void LumenProcessor::process (juce::AudioBuffer<double>& mainBuffer, const juce::AudioBuffer<double>& sidechainBuffer)
+{
+    const bool inputShown = isShown (sourceIsInput), sidechainShown = isShown (sourceIsSidechain);
+    Block<T> block, sidechainBlock;
+
+    for (int start = 0; start < mainBuffer.getNumSamples(); start += block.count)
+    {
+        block.count = sidechainBlock.count = juce::jmin (Block<T>::capacity, mainBuffer.getNumSamples() - start);
+        loadBlock (block, mainBuffer, start);
+
+        if (inputShown)
+            input.analyser.push (block);
+
+        if (sidechainShown)
+        {
+            loadBlock (sidechainBlock, sidechainBuffer, start);
+            sidechain.analyser.push (sidechainBlock);
+        }
+
+        if (tone.isSounding())
+        {
+            tone.process (block);
+            storeBlock (block, mainBuffer, start);
+        }
+
+        dispatchParameterChangesIncrementally (block.count);
+    }
+
+    if (inputShown)
+        input.analyser.wake();
+
+    if (sidechainShown)
+        sidechain.analyser.wake();
+}
+
+void LumenProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool bypassed)
+{
+    const juce::ScopedNoDenormals noDenormals;
+    lastBlockBypassed = bypassed;
+    dispatchParameterChanges();
+
+    // What is rendered to a file has no spectators, and must have no test tone.
+    if (isNonRealtime())
+        return;
+
+    updateTransport();
+    updateBuses();
+    auto mainBuffer = getBusBuffer (buffer, true, 0);
+    const auto sidechainBuffer = sidechainActive ? getBusBuffer (buffer, true, 1) : mainBuffer;
+
+    if (monoBus)
+        process<double> (mainBuffer, sidechainBuffer);
+    else
+        process<S_Sample> (mainBuffer, sidechainBuffer);
+}
+
+//==============================================================================
+juce::var LumenProcessor::Source::getNewSpectrum()
+{
+    const auto spectrum = analyser.getSpectrum();
+    return spectrum != nullptr && lastSerial.exchange (spectrum->serial) != spectrum->serial ? juce::var (spectrum.get()) : juce::var();
+}
+
+juce::var LumenProcessor::getValue (int id)
+{
+    switch (id)
+    {
+        case busIsMono:             return monoBus.load();
+        case lastBlockWasBypassed:  return lastBlockBypassed.load();
+        case sidechainIsActive:     return sidechainActive.load();
+        case newInputSpectrum:      return input.getNewSpectrum();
+        case newSidechainSpectrum:  return sidechain.getNewSpectrum();
+        case binWidth:              return input.analyser.getBinWidth();
+        case playbackHasStarted:    return playbackStarted.exchange (false);
+
+        case inputSpectrum:
+            if (const auto spectrum = input.analyser.getSpectrum())
+                return spectrum.get();
+
+            return {};
+
+        default:
+            return {};
+    }
+}
+
+void LumenProcessor::setValue (int id, const juce::var& value)
+{
+    if (id == startTone && value.size() == 2)
+        tone.setFrequencyAndLevel (value[0], value[1]);
+    else if (id == stopTone)
+        tone.switchOff();
+}
+
+//==============================================================================
+juce::String LumenProcessor::getSlopeProgramKey (int weighting) const
+{
+    return getParams().getParameter (fftWeighting).getTextForValue (weighting).replaceCharacters (" ./-", "____");
+}
+
+juce::String LumenProcessor::getUserSlopeProgram (int weighting)
+{
+    const auto stored = getPresetState().getSettings().getSetting ("slope", getSlopeProgramKey (weighting)).value_or ("");
+    juce::MemoryOutputStream program;
+    return juce::Base64::convertFromBase64 (program, stored) ? program.toUTF8() : juce::String();
+}
+
+juce::Result LumenProcessor::setUserSlopeProgram (int weighting, const juce::String& program)
+{
+    return getPresetState().getSettings().setSetting ("slope", getSlopeProgramKey (weighting), juce::Base64::toBase64 (program));
+}
+
+juce::String LumenProcessor::getUserSlopeName (int weighting)
+{
+    return getUserSlopeProgram (weighting).fromFirstOccurrenceOf ("////", false, false).upToFirstOccurrenceOf ("\n", false, false);
+}
+
+} // namespace qelt

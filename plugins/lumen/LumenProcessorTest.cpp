@@ -1,0 +1,335 @@
+#include "lumen/LumenProcessor.h"
+#include "testing/RealtimeCheck.h"
+#include "testing/Signals.h"
+#include <gtest/gtest.h>
+#include <lumen_resources.h>
+#include <thread>
+
+using namespace qelt;
+using namespace qelt::lumen;
+
+static constexpr double sampleRate = 48000.0;
+
+static void set (LumenProcessor& processor, int index, const char* text)
+{
+    ASSERT_TRUE (processor.getParams().getParameter (index).setValueFromText (text)) << text;
+}
+
+static juce::String get (LumenProcessor& processor, int index)     { return processor.getParams().getParameter (index).getText(); }
+
+static bool setLayout (LumenProcessor& processor, int numInputs, int numOutputs, int numSidechain)
+{
+    juce::AudioProcessor::BusesLayout layout;
+    layout.inputBuses = { juce::AudioChannelSet::canonicalChannelSet (numInputs), juce::AudioChannelSet::canonicalChannelSet (numSidechain) };
+    layout.outputBuses = { juce::AudioChannelSet::canonicalChannelSet (numOutputs) };
+    return processor.setBusesLayout (layout);
+}
+
+/** Channel after channel, each has a sine of 1000, 2000, 3000, 4000 Hz. */
+static juce::AudioBuffer<double> makeTones (int numChannels, int length)
+{
+    juce::AudioBuffer<double> sound (numChannels, length);
+
+    for (int channel = 0; channel < numChannels; ++channel)
+        sound.copyFrom (channel, 0, makeSine<double> (1.0, length, 1000.0 * (channel + 1), sampleRate).data(), length);
+
+    return sound;
+}
+
+static void play (LumenProcessor& processor, juce::AudioBuffer<double>& sound)
+{
+    juce::MidiBuffer midi;
+
+    for (int start = 0; start < sound.getNumSamples(); start += 500)
+    {
+        juce::AudioBuffer<double> block (sound.getArrayOfWritePointers(), sound.getNumChannels(), start,
+                                         juce::jmin (500, sound.getNumSamples() - start));
+        processor.processBlock (block, midi);
+    }
+}
+
+static double getLargestDifference (const juce::AudioBuffer<double>& a, const juce::AudioBuffer<double>& b)
+{
+    auto difference = a;
+
+    for (int channel = 0; channel < a.getNumChannels(); ++channel)
+        difference.addFrom (channel, 0, b, channel, 0, b.getNumSamples(), -1.0);
+
+    return difference.getMagnitude (0, difference.getNumSamples());
+}
+
+/** The frequency of the highest bin, in kHz; 0 for silence. */
+static double getTone (const Spectrum& spectrum, size_t lane)
+{
+    double highest = 1.0e-6, frequency = 0.0;
+
+    for (size_t i = 0; i < spectrum.bins.size(); ++i)
+    {
+        const auto& bin = spectrum.bins[i];
+        const double power = bin.real[lane] * bin.real[lane] + bin.imaginary[lane] * bin.imaginary[lane];
+
+        if (power > highest)
+        {
+            highest = power;
+            frequency = spectrum.frequencies[i] / 1000.0;
+        }
+    }
+
+    return frequency;
+}
+
+//==============================================================================
+TEST (LumenParameters, FactoryPresetsHoldWhatTheirFileSays)
+{
+    LumenProcessor processor;
+    const auto presets = juce::parseXML (juce::String::fromUTF8 (lumen_resources::presets_xml, lumen_resources::presets_xmlSize));
+    ASSERT_EQ (presets->getNumChildElements(), 9);
+    int slot = 0;
+
+    for (const auto* preset : presets->getChildIterator())
+    {
+        processor.setCurrentProgram (slot);
+        EXPECT_EQ (processor.getProgramName (slot++), preset->getStringAttribute ("_Name_"));
+        const auto& values = *preset->getFirstChildElement();
+
+        for (int i = 0; i < values.getNumAttributes(); ++i)
+        {
+            const auto& name = values.getAttributeName (i);
+
+            if (const auto& parameters = processor.getParams(); ! name.startsWith ("plotSourceFile") && ! name.startsWith ("plotSourceInstance"))
+            {
+                const auto found = std::find_if (parameters.begin(), parameters.end(), [&] (auto& p) { return p->getName() == name; });
+                ASSERT_NE (found, parameters.end()) << name;
+                EXPECT_EQ ((*found)->getText(), values.getAttributeValue (i)) << name;
+            }
+        }
+    }
+
+    EXPECT_EQ (processor.getNumPrograms(), 39);
+}
+
+TEST (LumenParameters, StartWithTheDefaultPreset)
+{
+    LumenProcessor processor;
+    EXPECT_EQ (processor.getParameters().size(), 50);
+    EXPECT_EQ (get (processor, fftWeighting), "Slope 3 dB/Oct");
+    EXPECT_EQ (get (processor, getPlotParameter (0, plotColour)), "Cold Spectr.");
+    EXPECT_EQ (get (processor, getPlotParameter (3, plotDecode)), "Diff");
+
+    for (auto* parameter : processor.getParameters())
+        EXPECT_EQ (parameter->isAutomatable(), parameter->getName (100).contains ("Offset")) << parameter->getName (100);
+}
+
+//==============================================================================
+TEST (Lumen, ShowsTheSpectraOfItsBuses)
+{
+    // The tones of left and right, in kHz.
+    const struct { int numMain, numSidechain; double input[2], sidechain[2]; } cases[] = {
+        { 1, 0, { 1, 1 }, { 1, 1 } }, { 1, 1, { 1, 1 }, { 2, 2 } }, { 1, 2, { 1, 1 }, { 2, 2 } },
+        { 2, 0, { 1, 2 }, { 1, 2 } }, { 2, 1, { 1, 2 }, { 3, 3 } }, { 2, 2, { 1, 2 }, { 3, 4 } },
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (testing::Message() << c.numMain << " + " << c.numSidechain);
+        LumenProcessor processor;
+        ASSERT_TRUE (setLayout (processor, c.numMain, c.numMain, c.numSidechain));
+        set (processor, getPlotParameter (1, plotSource), "Sidechain");
+        processor.prepareToPlay (sampleRate, 500);
+        EXPECT_FALSE (processor.fetchValue (LumenProcessor::newInputSpectrum));
+        EXPECT_FALSE (processor.fetchValue (LumenProcessor::newSidechainSpectrum));
+
+        auto sound = makeTones (processor.getTotalNumInputChannels(), 9600);
+        const auto before = sound;
+        play (processor, sound);
+        EXPECT_EQ (getLargestDifference (sound, before), 0.0);
+
+        for (const auto& [id, tones] : { std::pair { LumenProcessor::newInputSpectrum, c.input }, { LumenProcessor::newSidechainSpectrum, c.sidechain } })
+        {
+            while (! processor.fetchValue (id))
+                std::this_thread::yield();
+
+            const auto spectrum = processor.getStoredValue (id);
+            ASSERT_NE (Spectrum::from (spectrum), nullptr);
+            EXPECT_EQ (getTone (*Spectrum::from (spectrum), 0), tones[0]);
+            EXPECT_EQ (getTone (*Spectrum::from (spectrum), 1), tones[1]);
+            EXPECT_FALSE (processor.fetchValue (id)) << "it isn't new any more";
+        }
+
+        EXPECT_TRUE (processor.fetchValue (LumenProcessor::inputSpectrum));
+        processor.fetchValue (LumenProcessor::busIsMono);
+        processor.fetchValue (LumenProcessor::sidechainIsActive);
+        EXPECT_EQ (bool (processor.getStoredValue (LumenProcessor::busIsMono)), c.numMain == 1);
+        EXPECT_EQ (bool (processor.getStoredValue (LumenProcessor::sidechainIsActive)), c.numSidechain > 0);
+    }
+}
+
+TEST (Lumen, AnalysesWhileAPlotIsVisible)
+{
+    LumenProcessor processor;
+    processor.prepareToPlay (sampleRate, 500);
+
+    for (int plot = 0; plot < numPlots; ++plot)
+        set (processor, getPlotParameter (plot, plotVisible), "Off");
+
+    auto sound = makeTones (4, 9600);
+    processor.fetchValue (LumenProcessor::newInputSpectrum);
+    play (processor, sound);
+    set (processor, getPlotParameter (3, plotVisible), "On");
+    auto silence = sound;
+    silence.clear();
+    play (processor, silence);
+
+    while (! processor.fetchValue (LumenProcessor::newInputSpectrum))
+        std::this_thread::yield();
+
+    EXPECT_EQ (getTone (*Spectrum::from (processor.getStoredValue (LumenProcessor::newInputSpectrum)), 0), 0.0);
+}
+
+TEST (Lumen, TakesTheBusesThatItCanShow)
+{
+    const struct { int inputs, outputs, sidechain; bool supported; } cases[] = {
+        { 1, 1, 0, true }, { 1, 1, 2, true }, { 2, 2, 1, true },
+        { 1, 2, 0, false }, { 2, 1, 0, false }, { 3, 3, 0, false }, { 2, 2, 3, false }, { 0, 0, 0, false },
+    };
+
+    for (const auto& c : cases)
+    {
+        LumenProcessor processor;
+        EXPECT_EQ (setLayout (processor, c.inputs, c.outputs, c.sidechain), c.supported) << c.inputs << " " << c.outputs << " " << c.sidechain;
+    }
+}
+
+TEST (Lumen, TestToneStaysOutOfRenderedFiles)
+{
+    for (const int numChannels : { 1, 2 })
+    {
+        LumenProcessor processor;
+        ASSERT_TRUE (setLayout (processor, numChannels, numChannels, 0));
+        processor.prepareToPlay (sampleRate, 500);
+        processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 500.0, -6.0 });
+
+        juce::AudioBuffer<double> sound (numChannels, 2 * int (sampleRate));
+        sound.clear();
+        processor.setNonRealtime (true);
+        play (processor, sound);
+        EXPECT_EQ (sound.getMagnitude (0, sound.getNumSamples()), 0.0);
+
+        processor.setNonRealtime (false);
+        play (processor, sound);
+
+        for (int channel = 0; channel < numChannels; ++channel)
+            EXPECT_NEAR (sound.getMagnitude (channel, int (sampleRate), int (sampleRate)), 0.501, 0.001);
+
+        processor.sendValue (LumenProcessor::stopTone, {});
+        play (processor, sound);
+        sound.clear();
+        play (processor, sound);
+        EXPECT_EQ (sound.getMagnitude (0, sound.getNumSamples()), 0.0);
+    }
+}
+
+TEST (Lumen, TellsOnceThatPlaybackHasStarted)
+{
+    struct : juce::AudioPlayHead
+    {
+        juce::Optional<PositionInfo> getPosition() const override
+        {
+            PositionInfo position;
+            position.setIsPlaying (playing);
+            return position;
+        }
+
+        bool playing = false;
+    } playHead;
+
+    LumenProcessor processor;
+    processor.setPlayHead (&playHead);
+    processor.prepareToPlay (sampleRate, 500);
+    juce::AudioBuffer<double> sound (4, 500);
+    sound.clear();
+
+    const auto hasStarted = [&]
+    {
+        play (processor, sound);
+        processor.fetchValue (LumenProcessor::playbackHasStarted);
+        return bool (processor.getStoredValue (LumenProcessor::playbackHasStarted));
+    };
+
+    EXPECT_TRUE (hasStarted()) << "prepared anew";
+    EXPECT_FALSE (hasStarted());
+    playHead.playing = true;
+    EXPECT_TRUE (hasStarted());
+    EXPECT_FALSE (hasStarted());
+    playHead.playing = false;
+    EXPECT_FALSE (hasStarted());
+}
+
+TEST (Lumen, KeepsTheUsersSlopePrograms)
+{
+    const auto program = juce::String::fromUTF8 ("////Für mich\nfunction main(f) { return 0; }");
+    const int user1 = 28;
+
+    {
+        LumenProcessor processor;
+        EXPECT_EQ (processor.getSlopeProgramKey (1), "Slope_1_5_dB_Oct");
+        EXPECT_EQ (processor.getSlopeProgramKey (23), "ITU_R_468_weighting");
+        EXPECT_FALSE (processor.hasUserSlopeProgram (user1));
+        EXPECT_EQ (processor.getUserSlopeName (user1), "");
+        EXPECT_TRUE (processor.setUserSlopeProgram (user1, program).wasOk());
+    }
+
+    LumenProcessor processor;
+    EXPECT_EQ (processor.getUserSlopeProgram (user1), program);
+    EXPECT_EQ (processor.getUserSlopeName (user1), juce::String::fromUTF8 ("Für mich"));
+    processor.getPresetState().getSettings().setSetting ("slope", "User_2", "no base 64!");
+    EXPECT_FALSE (processor.hasUserSlopeProgram (user1 + 1));
+    processor.setUserSlopeProgram (user1, {});
+    EXPECT_FALSE (processor.hasUserSlopeProgram (user1));
+}
+
+//==============================================================================
+TEST (Lumen, AudioThreadGoesOnWhateverOthersDo)
+{
+    LumenProcessor processor;
+    processor.setRateAndBufferSizeDetails (sampleRate, 512);
+    processor.prepareToPlay (sampleRate, 512);
+    std::atomic<bool> stop { false };
+    std::atomic<int> numSpectra { 0 };
+
+    std::thread editor ([&]
+    {
+        for (int i = 0; ! stop; ++i)
+        {
+            for (int id = 0; id < LumenProcessor::numDataIds; ++id)
+                if (processor.fetchValue (id) && id == LumenProcessor::newInputSpectrum)
+                    ++numSpectra;
+
+            if (i % 100 == 0)
+            {
+                processor.setParameterValue (fftPrecision, float (i / 100 % 3) * 0.5f);
+                processor.setParameterValue (toneGeneratorMode, float (i / 100 % 4) / 3.0f);
+                processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 100.0 + i % 10000, -20.0 });
+            }
+        }
+    });
+
+    const auto sine = makeSine<float> (0.5, 512);
+    juce::AudioBuffer<float> buffer (4, 512);
+    juce::MidiBuffer midi;
+    RealtimeUse use;
+
+    for (int block = 0; (block < 3000 || numSpectra < 10) && use == RealtimeUse(); ++block)
+    {
+        for (int channel = 0; channel < 4; ++channel)
+            buffer.copyFrom (channel, 0, sine.data(), 512);
+
+        // The host holds it around each block.
+        const juce::ScopedLock scopedLock (processor.getCallbackLock());
+        use = watchRealtime ([&] { processor.processBlock (buffer, midi); });
+    }
+
+    stop = true;
+    editor.join();
+    EXPECT_EQ (use, RealtimeUse());
+}
