@@ -3,17 +3,17 @@
 namespace qelt
 {
 
-FftAnalyser::FftAnalyser() : juce::Thread ("FasterFFTAnalyzer")
+FftAnalyser::FftAnalyser()
 {
     analysis.prepare (settings);
-    startThread();
+    worker = std::thread ([this] { run(); });
 }
 
 FftAnalyser::~FftAnalyser()
 {
-    signalThreadShouldExit();
+    finished = true;
     wake();
-    waitForThreadToExit (-1);
+    worker.join();
 }
 
 double FftAnalyser::getBinWidth() const
@@ -43,13 +43,14 @@ void FftAnalyser::wake()
 
 void FftAnalyser::run()
 {
+    juce::Thread::setCurrentThreadName ("FasterFFTAnalyzer");
     const juce::ScopedNoDenormals noDenormals;
 
     for (;;)
     {
         const int seen = wakeCount;
 
-        if (threadShouldExit())
+        if (finished)
             return;
 
         while (analyseSome())

@@ -2,16 +2,17 @@
 #include "lumen/engine/SpectrumAnalysis.h"
 #include <atomic>
 #include <juce_audio_basics/juce_audio_basics.h>
+#include <thread>
 
 namespace qelt
 {
 
 /** Analyses the sound that the audio thread hands over, on a thread of its own, whenever somebody wants to see it. */
-class FftAnalyser : private juce::Thread
+class FftAnalyser
 {
 public:
     FftAnalyser();
-    ~FftAnalyser() override;
+    ~FftAnalyser();
 
     /** Starts anew. Not while the audio thread is pushing. */
     void prepare (double sampleRate);
@@ -38,7 +39,7 @@ public:
     double getBinWidth() const;
 
 private:
-    void run() override;
+    void run();
     bool analyseSome();
     void publish();
     AnalysisSettings getWantedSettings() const      { return getAnalysisSettings (sampleRate, precision, window); }
@@ -51,6 +52,7 @@ private:
     std::vector<S_Sample> samples = std::vector<S_Sample> (size_t (capacity));
     juce::AbstractFifo fifo { capacity };
     std::atomic<int> wakeCount { 0 };
+    std::atomic<bool> finished { false };
 
     juce::CriticalSection analysisLock;     // before spectrumLock
     AnalysisSettings settings;
@@ -60,6 +62,8 @@ private:
     juce::CriticalSection spectrumLock;
     Spectrum::Ptr newest, spare;
     int serial = 0;
+
+    std::thread worker;
 };
 
 } // namespace qelt
