@@ -35,10 +35,10 @@ protected:
         return exitCode;
     }
 
-    // Sends the signal after a second.
+    // Sends the signal after three seconds, when the program has long met with a stalled download.
     static int RunFor(const std::string& signal, std::vector<std::string> arguments)
     {
-        arguments.insert(arguments.begin(), { "--preserve-status", "-s", signal, "1", ZHARBORKEEP_PROGRAM });
+        arguments.insert(arguments.begin(), { "--preserve-status", "-s", signal, "3", ZHARBORKEEP_PROGRAM });
         int exitCode = -1;
         EXPECT_EQ(platform::StartProgram("timeout", arguments, &exitCode), 0);
         return exitCode;
@@ -149,7 +149,7 @@ TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
     server.Save();
 
     // Killed, then asked to end, in the middle of the first download. Then the connection drops once.
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .bytesPerSecond = 4'000'000 });
+    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 2'500'000 });
     http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 4'500'000 });
     http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .dropAt = 4'800'000 });
     EXPECT_EQ(RunFor("KILL", { "/silent", "Alpha" }), 137);
@@ -164,7 +164,7 @@ TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
             starts.push_back(std::stoll(request.range.substr(6)));
     ASSERT_EQ(starts.size(), 4u);
     EXPECT_EQ(starts[0], 0);
-    EXPECT_GT(starts[1], 0);
+    EXPECT_EQ(starts[1], 2 << 20);
     EXPECT_EQ(starts[2], 4 << 20);
     EXPECT_EQ(starts[3], 4 << 20);
 }
