@@ -6,7 +6,7 @@ packages=(
     juce-modules-source juce-modules-source-data juce-tools fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev libxtst-dev
     xvfb xauth fonts-dejavu-core fonts-roboto-unhinted fonts-inter fonts-open-sans fonts-font-awesome
-    libfftw3-dev libsoxr-dev libpixman-1-dev libcairo2-dev
+    libfftw3-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
 )
 
 install_packages() {

@@ -1,5 +1,4 @@
 #pragma once
-#include <span>
 
 namespace qelt
 {
@@ -8,7 +7,7 @@ namespace qelt
 enum class Weighting
 {
     slope, kWeighting, iso226, velocity, placement, xCurve, nCurve, a, b, c, d, itu468,
-    user1, user10 = user1 + 9       // 0 dB: only a slope program gives them a curve
+    user1, user10 = user1 + 9       // only a slope program gives them a curve
 };
 
 /** What a choice of the parameter fftWeighting stands for. */
@@ -20,9 +19,9 @@ struct WeightingChoice
     double decibelsPerOctave = 0.0;
 };
 
-/** Computes a built-in curve in decibels; both spans have the same length. The centre and the slope matter to
-    Weighting::slope only. */
-void computeWeighting (Weighting, double centreHz, double decibelsPerOctave,
-                       std::span<const double> frequencies, std::span<double> decibels);
+/** A built-in curve in decibels at a frequency in hertz, which is above 0. User curves are 0 dB, and so is a slope: it has
+    a function of its own. */
+double getWeighting (Weighting, double frequencyHz);
+double getSlopeWeighting (double decibelsPerOctave, double centreHz, double frequencyHz);
 
 } // namespace qelt

@@ -1,0 +1,12 @@
+// B-weighting, IEC 61672-1:2013, 0 dB at 1 kHz
+
+function gain(f)
+{
+    var f2 = f * f;
+    return f2 * f / ((f2 + 20.6 * 20.6) * Math.sqrt(f2 + 158.5 * 158.5) * (f2 + 12194 * 12194));
+}
+
+function main(f)
+{
+    return Lumen.lin2db(gain(f) / gain(1000));
+}

@@ -1,0 +1,116 @@
+#pragma once
+#include <concepts>
+#include <cstdint>
+#include <memory_resource>
+#include <string_view>
+#include <vector>
+
+namespace qelt::script
+{
+
+struct Object;
+
+/** A property's name. Equal names have the same address; Machine::getName gives it. */
+using Name = const std::string_view*;
+
+/** What a variable holds. Texts and objects belong to the machine. */
+struct Value
+{
+    enum class Type : std::uint8_t
+    {
+        undeclared,     // a global that nothing has been assigned to yet
+        undefined, null, boolean, number, text, object
+    };
+
+    Value() : number (0.0) {}
+    Value (double n) : type (Type::number), number (n) {}
+    Value (Object* o) : type (Type::object), object (o) {}
+    explicit Value (std::same_as<bool> auto b) : type (Type::boolean), boolean (b) {}
+    explicit Value (std::string_view text)
+        : type (Type::text), length (std::uint32_t (text.size())), characters (text.data()) {}
+
+    bool isNumber() const               { return type == Type::number; }
+    bool isText() const                 { return type == Type::text; }
+    bool isObject() const               { return type == Type::object; }
+
+    /** Undefined or null. */
+    bool isNothing() const              { return type <= Type::null; }
+
+    std::string_view getText() const    { return { characters, length }; }
+
+    Type type = Type::undefined;
+    std::uint32_t length = 0;           // of a text
+    union
+    {
+        double number;
+        bool boolean;
+        const char* characters;
+        Object* object;
+    };
+};
+
+/** An object with its properties, in their order. Those that it hasn't got are looked for in its prototype. */
+struct Object
+{
+    enum class Kind : std::uint8_t { plain, array, function, host };
+
+    struct Property
+    {
+        Name name;
+        Value value;
+    };
+
+    explicit Object (std::pmr::memory_resource& memory, Kind k = Kind::plain, Object* p = nullptr)
+        : kind (k), prototype (p), properties (&memory) {}
+
+    /** The hint is where the caller has found this name the last time. */
+    Value* find (Name name, std::uint32_t& hint)
+    {
+        for (auto* owner = this; owner != nullptr; owner = owner->prototype)
+        {
+            auto& all = owner->properties;
+
+            if (hint < all.size() && all[hint].name == name)
+                return &all[hint].value;
+
+            for (std::uint32_t i = 0; i < all.size(); ++i)
+            {
+                if (all[i].name == name)
+                {
+                    hint = i;
+                    return &all[i].value;
+                }
+            }
+        }
+
+        return nullptr;
+    }
+
+    void set (Name name, const Value& value)
+    {
+        for (auto& property : properties)
+        {
+            if (property.name == name)
+            {
+                property.value = value;
+                return;
+            }
+        }
+
+        properties.push_back ({ name, value });
+    }
+
+    const Kind kind;
+    Object* const prototype;
+    std::pmr::vector<Property> properties;
+};
+
+struct Array : Object
+{
+    explicit Array (std::pmr::memory_resource& memory, Object* methods)
+        : Object (memory, Kind::array, methods), items (&memory) {}
+
+    std::pmr::vector<Value> items;
+};
+
+} // namespace qelt::script
