@@ -1,4 +1,5 @@
 #include "lumen/LumenProcessor.h"
+#include "qelt/core/Instances.h"
 #include "testing/RealtimeCheck.h"
 #include "testing/Signals.h"
 #include <gtest/gtest.h>
@@ -120,6 +121,36 @@ TEST (LumenParameters, StartWithTheDefaultPreset)
         EXPECT_EQ (parameter->isAutomatable(), parameter->getName (100).contains ("Offset")) << parameter->getName (100);
 }
 
+TEST (LumenParameters, UserPresetsComeBackInTheNextInstance)
+{
+    const auto name = juce::String::fromUTF8 ("Übersicht");
+    juce::StringArray saved, loaded;
+
+    {
+        LumenProcessor processor;
+
+        for (auto* parameter : processor.getParameters())
+            parameter->setValueNotifyingHost (parameter->getValue() < 0.5f ? 0.8f : 0.2f);
+
+        processor.getPresetState().setStringParameter ("plotSourceFile_2", "Reference.wav");
+        ASSERT_TRUE (processor.getPresetState().saveAsUserPreset (name).wasOk());
+
+        for (int i = 0; i < numParameters; ++i)
+            saved.add (get (processor, i));
+    }
+
+    LumenProcessor processor;
+    const int slot = processor.getParams().getFirstUserSlot();
+    EXPECT_EQ (processor.getProgramName (slot), name);
+    processor.setCurrentProgram (slot);
+
+    for (int i = 0; i < numParameters; ++i)
+        loaded.add (get (processor, i));
+
+    EXPECT_EQ (loaded, saved) << loaded.joinIntoString (", ");
+    EXPECT_EQ (processor.getParams().getStringValue ("plotSourceFile_2"), "Reference.wav");
+}
+
 //==============================================================================
 TEST (Lumen, ShowsTheSpectraOfItsBuses)
 {
@@ -156,7 +187,11 @@ TEST (Lumen, ShowsTheSpectraOfItsBuses)
             EXPECT_FALSE (processor.fetchValue (id)) << "it isn't new any more";
         }
 
-        EXPECT_TRUE (processor.fetchValue (LumenProcessor::inputSpectrum));
+        // Other instances show it, too.
+        ASSERT_TRUE (Instances::get().fetchInstanceValue (processor.getInstanceName(), LumenProcessor::inputSpectrum));
+        const auto shared = Instances::get().getInstanceValue (processor.getInstanceName(), LumenProcessor::inputSpectrum);
+        EXPECT_EQ (getTone (*Spectrum::from (shared), 0), c.input[0]);
+
         processor.fetchValue (LumenProcessor::busIsMono);
         processor.fetchValue (LumenProcessor::sidechainIsActive);
         EXPECT_EQ (bool (processor.getStoredValue (LumenProcessor::busIsMono)), c.numMain == 1);
