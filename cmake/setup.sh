@@ -7,6 +7,7 @@ packages=(
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev libxtst-dev
     xvfb xauth fonts-dejavu-core fonts-roboto-unhinted fonts-inter fonts-open-sans fonts-font-awesome
     libfftw3-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
+    fonts-routed-gothic fonts-leckerli-one fonts-opendin
 )
 
 install_packages() {

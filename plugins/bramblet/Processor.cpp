@@ -1,5 +1,6 @@
 #include "bramblet/Processor.h"
-
+#include "bramblet/Editor.h"
+#include "bramblet/MeterLaw.h"
 #include "sorrelton/common/SettingsFolder.h"
 
 namespace bramblet
@@ -39,20 +40,12 @@ void Processor::process (juce::AudioBuffer<Sample>& buffer)
 
 double Processor::getNeedlePosition() const
 {
-    auto position = vuModeParam->getIndex() == 0 ? signalPath.getGrReading() : signalPath.getVuReading();
-
-    if (position < 0.216)
-        position = position * 0.63 + 0.083;
-
-    if (position > 0.666667)
-        position = position * 0.96 + 0.02666668;
-
-    return std::clamp (position, 0.108, 0.94);
+    return toNeedlePosition (vuModeParam->getIndex() == 0 ? signalPath.getGrReading() : signalPath.getVuReading());
 }
 
 juce::AudioProcessorEditor* Processor::createEditor()
 {
-    return new juce::GenericAudioProcessorEditor (*this);
+    return new Editor (*this);
 }
 
 std::array<juce::RangedAudioParameter*, 5> Processor::getStateParameters() const

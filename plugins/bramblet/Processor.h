@@ -1,5 +1,6 @@
 #pragma once
 
+#include "bramblet/Art.h"
 #include "bramblet/dsp/SignalPath.h"
 #include "sorrelton/common/CompressorProcessor.h"
 
@@ -38,6 +39,8 @@ public:
     juce::AudioParameterChoice* const timingParam  = addChoice ("Timing", { "fast", "slow", "auto" }, 1);
     juce::AudioParameterChoice* const vuModeParam  = addChoice ("VuMode", { "GR", "VU" }, 0);
     juce::AudioParameterBool* const bypassParam    = addSwitch ("Bypass");
+
+    juce::SharedResourcePointer<Art> art;
 
 private:
     template <typename Sample>

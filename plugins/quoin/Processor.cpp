@@ -1,4 +1,5 @@
 #include "quoin/Processor.h"
+#include "quoin/Editor.h"
 
 namespace quoin
 {
@@ -43,7 +44,7 @@ double Processor::getMeterReading() const
 
 juce::AudioProcessorEditor* Processor::createEditor()
 {
-    return new juce::GenericAudioProcessorEditor (*this);
+    return new Editor (*this);
 }
 
 std::array<juce::RangedAudioParameter*, 9> Processor::getStateParameters() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "quoin/Art.h"
 #include "quoin/dsp/SignalPath.h"
 #include "sorrelton/common/CompressorProcessor.h"
 
@@ -33,6 +34,8 @@ public:
     juce::AudioParameterFloat* const mixParam        = addDecibels ("Mix", 0.0f, 100.0f, 100.0f);
     juce::AudioParameterChoice* const meterTypeParam = addChoice ("MeterType", { "OUT", "GR" }, 1);
     juce::AudioParameterBool* const bypassParam      = addSwitch ("Bypass");
+
+    juce::SharedResourcePointer<Art> art;
 
 private:
     template <typename Sample>

@@ -10,6 +10,83 @@ Tone satin (float light)
     return light < 0.5f ? mix (shade, middle, juce::jmax (0.0f, light) * 2.0f) : mix (middle, bright, light * 2.0f - 1.0f);
 }
 
+Tone glossy (Tone colour, Point slope, float shine)
+{
+    // The lamp hangs above the upper edge; the eye is straight over the panel.
+    const float steepness = std::sqrt (1.0f + slope.x * slope.x + slope.y * slope.y);
+    const float light = (0.77f - 0.18f * slope.x - 0.61f * slope.y) / steepness;
+    const float mirrored = (0.94f - 0.095f * slope.x - 0.325f * slope.y) / steepness;
+    return colour * (0.30f + 0.91f * juce::jmax (0.0f, light)) + shine * (0.8f * ramp (0.95f, 0.998f, mirrored) + 0.2f * ramp (0.7f, 0.95f, mirrored));
+}
+
+Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUnit, Point centre, float radius, float shadowStrength,
+                       const std::function<Surface (Point)>& getSurface)
+{
+    // The upright knob, in points close enough for a frame's.
+    const float step = 0.2f / pixelsPerUnit.x, reach = radius * 1.5f;
+    const int side = (int) (2.0f * reach / step);
+    std::vector<Surface> surfaces ((size_t) (side * side));
+
+    for (int y = 0; y < side; ++y)
+        for (int x = 0; x < side; ++x)
+            surfaces[(size_t) (y * side + x)] = getSurface ({ ((float) x + 0.5f) * step - reach, ((float) y + 0.5f) * step - reach });
+
+    Picture strip (frame.x, frame.y * numFrames, pixelsPerUnit);
+
+    for (int i = 0; i < numFrames; ++i)
+    {
+        const float angle = knobAngle ((float) i / (float) (numFrames - 1)), sine = std::sin (angle), cosine = std::cos (angle);
+        const Point middle = centre.translated (0.0f, (float) (i * frame.y) / pixelsPerUnit.y);
+
+        const auto at = [&] (Point d) -> const Surface&
+        {
+            const auto toIndex = [&] (float v) { return juce::jlimit (0, side - 1, (int) ((v + reach) / step)); };
+            return surfaces[(size_t) (toIndex (d.y * cosine - d.x * sine) * side + toIndex (d.x * cosine + d.y * sine))];
+        };
+
+        const auto area = Area (reach * 2.0f, reach * 2.0f).withCentre (middle)
+                              .getIntersection (Area ((float) frame.x, (float) frame.y) / pixelsPerUnit + Point (0.0f, (float) (i * frame.y) / pixelsPerUnit.y));
+        strip.paint (area, [&] (Point p)
+        {
+            const auto d = p - middle;
+
+            if (const auto& s = at (d); s.distance <= 0.0f && s.isSpun)
+                return s.colour * (0.62f + 0.75f * std::pow (juce::square (facing (d)), 3.0f) + 0.10f * juce::square (facing (d)) - 0.12f * facing (d) * d.getDistanceFromOrigin() / radius);
+            else if (s.distance <= 0.0f)
+                return glossy (s.colour, { s.slope.x * cosine - s.slope.y * sine, s.slope.x * sine + s.slope.y * cosine }, s.shine);
+
+            if (shadowStrength <= 0.0f)
+                return Tone();
+
+            const float away = shadow (at (d - Point (2.0f, 7.0f)).distance + 1.0f, 5.0f), close = shadow (at (d - Point (0.5f, 2.0f)).distance, 1.5f);
+            return Tone (0, 0, 0, shadowStrength * (1.0f - (1.0f - 0.6f * away) * (1.0f - 0.6f * close)));
+        });
+    }
+
+    return strip;
+}
+
+void drawScrew (Picture& picture, Point centre, float radius, float angle, Tone tone)
+{
+    const auto along = pointing (angle, 1.0f);
+
+    picture.paint (Area (radius * 4.0f, radius * 4.0f).withCentre (centre), [&] (Point p)
+    {
+        const auto d = p - centre;
+        const float r = d.getDistanceFromOrigin() / radius;
+
+        if (r > 1.0f)
+            return Tone (0, 0, 0, 0.45f * shadow (toCircle (p, centre.translated (radius * 0.1f, radius * 0.35f), radius), radius * 0.3f));
+
+        const float across = d.x * along.y - d.y * along.x, slot = radius * 0.17f;
+
+        if (std::abs (across) < slot)
+            return tone * (0.22f + 0.25f * ramp (-slot, slot, across * (along.y * 0.28f - along.x * 0.96f)));
+
+        return glossy (tone, d / radius * (r > 0.86f ? 1.3f : 0.45f), 0.25f);
+    });
+}
+
 Picture makeKnobStrip (int size, int numFrames, float radius)
 {
     const Point centre ((float) size * 0.5f, (float) size * 0.5f);

@@ -19,11 +19,41 @@ inline Point pointing (float angle, float length)       { return { std::sin (ang
 /** Where a knob's pointer stands, from 7 o'clock at 0 to 5 o'clock at 1. */
 inline float knobAngle (float position)                 { return (position - 0.5f) * juce::MathConstants<float>::pi * 1.5f; }
 
+/** A smooth, hard surface of this colour: enamel, bakelite, glass. The slope is the way in which it falls, and how
+    steeply; the shine is how much of the lamp it mirrors. */
+Tone glossy (Tone colour, Point slope, float shine);
+
 /** Brushed metal from its darkest at 0 to its brightest at 1. */
 Tone satin (float light);
 
 /** A strip of square frames, one below the other, in which a turned metal knob goes round. */
 Picture makeKnobStrip (int frameSize, int numFrames, float radius);
+
+/** What a knob is at a point of its upright picture. Its centre is at (0, 0). */
+struct Surface
+{
+    float distance = 0;     // to its outline, negative inside
+    Tone colour;
+    Point slope;
+    float shine = 0;
+    bool isSpun = false;    // fine grooves all around gather the light in two beams through the middle
+};
+
+/** A strip of frames, one below the other, in which a knob of any shape goes round under a light that stays. It throws a
+    shadow if that is above 0. */
+Picture makeKnobStrip (juce::Point<int> frameSize, int numFrames, Point pixelsPerUnit, Point centre, float radius, float shadowStrength,
+                       const std::function<Surface (Point)>&);
+
+/** The slope of a surface whose height is known. */
+template <typename Function>
+Point getSlope (Function&& getHeight, Point p)
+{
+    constexpr float e = 0.05f;
+    return { (getHeight (p.translated (-e, 0)) - getHeight (p.translated (e, 0))) / (2 * e), (getHeight (p.translated (0, -e)) - getHeight (p.translated (0, e))) / (2 * e) };
+}
+
+/** A round-headed screw with a slot at this angle. */
+void drawScrew (Picture&, Point centre, float radius, float angle, Tone);
 
 /** A slot milled into the panel. */
 void drawSlot (Picture&, Area, Tone inside);

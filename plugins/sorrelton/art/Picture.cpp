@@ -53,7 +53,7 @@ juce::Typeface::Ptr loadTypeface (const juce::String& file)
 }
 
 //==============================================================================
-Picture::Picture (int w, int h)   : width (w), height (h), pixels ((size_t) (w * h)) {}
+Picture::Picture (int w, int h, Point pixelsPerUnit)   : width (w), height (h), unit (pixelsPerUnit), pixels ((size_t) (w * h)) {}
 
 void Picture::blend (int x, int y, Tone t)
 {
@@ -62,8 +62,9 @@ void Picture::blend (int x, int y, Tone t)
     p = { t.r * t.a + p.r * rest, t.g * t.a + p.g * rest, t.b * t.a + p.b * rest, t.a + p.a * rest };
 }
 
-void Picture::fill (const juce::Path& path, Tone tone)
+void Picture::fill (juce::Path path, Tone tone)
 {
+    path.applyTransform (juce::AffineTransform::scale (unit.x, unit.y));
     const auto area = path.getBounds().getSmallestIntegerContainer().expanded (1).getIntersection ({ width, height });
 
     if (area.isEmpty())

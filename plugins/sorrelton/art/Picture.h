@@ -58,18 +58,18 @@ juce::Typeface::Ptr loadTypeface (const juce::String& file);
 class Picture
 {
 public:
-    Picture (int width, int height);
+    /** All positions are given in units of so many pixels: an editor's own ones, for instance, if it shows its pictures
+        smaller than they are. */
+    Picture (int width, int height, Point pixelsPerUnit = { 1.0f, 1.0f });
 
-    int getWidth() const        { return width; }
-    int getHeight() const       { return height; }
-    Area getBounds() const      { return { (float) width, (float) height }; }
+    Area getBounds() const      { return { (float) width / unit.x, (float) height / unit.y }; }
 
     /** Lays the tone that the function gives for a point over each pixel of the area, from 4 x 4 points of the pixel. */
     template <typename Function>
     void paint (Area area, Function&& getTone)
     {
         constexpr int points = 4;
-        const auto pixelArea = area.getSmallestIntegerContainer().getIntersection ({ width, height });
+        const auto pixelArea = toPixels (area).getSmallestIntegerContainer().getIntersection ({ width, height });
 
         for (int y = pixelArea.getY(); y < pixelArea.getBottom(); ++y)
             for (int x = pixelArea.getX(); x < pixelArea.getRight(); ++x)
@@ -79,7 +79,7 @@ public:
                 for (int j = 0; j < points; ++j)
                     for (int i = 0; i < points; ++i)
                     {
-                        const Tone t = getTone (Point ((float) x + ((float) i + 0.5f) / points, (float) y + ((float) j + 0.5f) / points));
+                        const Tone t = getTone (Point (((float) x + ((float) i + 0.5f) / points) / unit.x, ((float) y + ((float) j + 0.5f) / points) / unit.y));
                         sum = { sum.r + t.r * t.a, sum.g + t.g * t.a, sum.b + t.b * t.a, sum.a + t.a };
                     }
 
@@ -88,16 +88,20 @@ public:
             }
     }
 
-    void fill (const juce::Path&, Tone);
+    void fill (juce::Path, Tone);
+
+    /** Another picture with its corner at this pixel. */
     void draw (const Picture&, int x, int y);
 
     /** A PNG file. Without dither a shallow gradient shows its steps, with it the file gets several times larger. */
     void save (const juce::File&, bool dither = false) const;
 
 private:
+    Area toPixels (Area area) const     { return { area.getX() * unit.x, area.getY() * unit.y, area.getWidth() * unit.x, area.getHeight() * unit.y }; }
     void blend (int x, int y, Tone);
 
     int width, height;
+    Point unit;
     std::vector<Tone> pixels;   // alpha is multiplied in
 };
 

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "bramblet/Processor.h"
+#include "bramblet/SettingsComponent.h"
+#include "bramblet/VUneedleComponent.h"
+#include "bramblet/Widgets.h"
+
+namespace bramblet
+{
+
+/** The plug-in's window. */
+class Editor : public juce::AudioProcessorEditor,
+               private juce::Timer
+{
+public:
+    explicit Editor (Processor&);
+    ~Editor() override;
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    void timerCallback() override;
+    void setTooltipsShown (bool);
+    void setKnobSensitivity (float);
+
+    Processor& processor;
+    LookAndFeelSorrelton lookAndFeel;
+
+    sorrelton::ImageButton_Param vuFace { *processor.bypassParam, sorrelton::SwitchWrites::onlyChanges };
+    VUneedleComponent needle;
+    sorrelton::PictureComponent background;     // lies over the meter, which shows through its window
+    sorrelton::ImageButton_Param powerSwitch { *processor.bypassParam, sorrelton::SwitchWrites::onlyChanges };
+    TextButton_Param vuClickArea { *processor.bypassParam, sorrelton::SwitchWrites::onlyChanges };
+    sorrelton::FilmstripSlider_Param_Label knobs[2] { sorrelton::FilmstripSlider_Param_Label (*processor.compressParam),
+                                                      sorrelton::FilmstripSlider_Param_Label (*processor.makeupParam) };
+    FilmstripSlider_Param_Choice timingSwitch { *processor.timingParam };
+    RadioButton timingLabels { *processor.timingParam, 3, {} };
+    ComboBox_Param vuModeBox { *processor.vuModeParam };
+    TextButton_Sorrelton settingsButton { "" };
+    SettingsComponent settingsPage;
+    std::optional<juce::TooltipWindow> tooltipWindow;
+
+    bool tooltipsShown = false;
+    float appliedSensitivity = 0.0f;
+};
+
+} // namespace bramblet

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+/** How the needle follows what is measured. The marks on the dial stand where these put them. */
+namespace bramblet
+{
+
+/** From a reading of a meter to the needle's place between 0, far left, and 1, far right. */
+inline double toNeedlePosition (double reading)
+{
+    if (reading < 0.216)
+        reading = reading * 0.63 + 0.083;
+
+    if (reading > 0.666667)
+        reading = reading * 0.96 + 0.02666668;
+
+    return std::clamp (reading, 0.108, 0.94);
+}
+
+/** For a steady tone, in dB above a sine of -18 dBFS RMS. Its mean is 0.9 of its RMS. */
+inline double toNeedlePositionOfLevel (double vu)               { return toNeedlePosition (0.9003 * std::pow (10.0, vu / 20.0)); }
+
+/** For a steady gain reduction in dB. */
+inline double toNeedlePositionOfReduction (double decibels)     { return toNeedlePosition (std::min (0.65, std::pow (10.0, decibels / -20.0))); }
+
+} // namespace bramblet

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "sorrelton/widgets/ParamWidgets.h"
+
+namespace bramblet
+{
+
+/** A lever with a place for each choice of a parameter. */
+class FilmstripSlider_Param_Choice : public sorrelton::FilmstripSlider
+{
+public:
+    explicit FilmstripSlider_Param_Choice (juce::AudioParameterChoice&);
+
+protected:
+    void startedDragging() override     { param.beginChangeGesture(); }
+    void stoppedDragging() override     { param.endChangeGesture(); }
+    void valueChanged() override        { param = juce::roundToInt (getValue()); }
+
+private:
+    void showValue()                    { setValue (param.getIndex(), juce::dontSendNotification); }
+
+    juce::AudioParameterChoice& param;
+    sorrelton::ParameterPoll poll { param, [this] { showValue(); } };
+};
+
+/** Toggles when it is clicked. */
+class TextButton_Sorrelton : public juce::TextButton
+{
+public:
+    explicit TextButton_Sorrelton (const juce::String& name);
+};
+
+using TextButton_Param = sorrelton::SwitchParam<TextButton_Sorrelton>;
+
+/** One of several connected buttons. Without a text it is an invisible area to click. */
+class TextButton_Radio : public TextButton_Sorrelton
+{
+public:
+    using TextButton_Sorrelton::TextButton_Sorrelton;
+    void paintButton (juce::Graphics&, bool highlighted, bool down) override;
+};
+
+/** A row of connected buttons, one for each text. */
+class RadioButton : public sorrelton::RadioButton
+{
+public:
+    RadioButton (juce::AudioParameterChoice&, int count, const juce::StringArray& labels);
+    void resized() override;
+};
+
+/** Two items are toggled by a click. With more of them a click opens the menu, a right click goes to the next one, and
+    with alt held to the one before. */
+class ComboBox_Sorrelton : public juce::ComboBox
+{
+public:
+    using ComboBox::ComboBox;
+    void mouseDown (const juce::MouseEvent&) override;
+};
+
+/** The items stand for the choices of the parameter, in the same order. */
+class ComboBox_Param : public ComboBox_Sorrelton
+{
+public:
+    explicit ComboBox_Param (juce::AudioParameterChoice&);
+
+private:
+    juce::AudioParameterChoice& param;
+    sorrelton::ParameterPoll poll { param, [this] { setSelectedItemIndex (param.getIndex(), juce::dontSendNotification); } };
+};
+
+} // namespace bramblet

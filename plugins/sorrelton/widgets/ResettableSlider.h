@@ -1,0 +1,53 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace sorrelton
+{
+
+/** A slider that goes back to its default value on an alt-click or a double-click, and that the mouse wheel moves in finer
+    steps while shift is held. */
+class ResettableSlider : public juce::Slider
+{
+public:
+    double defaultValue = 0.0;
+
+    /** What the wheel's horizontal and vertical way count while shift is held. */
+    juce::Point<float> fineWheel { 0.01f, 0.01f };
+
+    /** Sliders that can't be used are drawn faintly. */
+    float disabledOpacity = 0.333f;
+
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
+protected:
+    /** The value's place between minimum and maximum, from 0 to 1. */
+    float getPosition() const;
+
+    void setOpacity (juce::Graphics&) const;
+
+private:
+    bool wasReset = false;      // by the press that still lasts
+};
+
+/** A knob: one of the frames that stand below each other in a picture. */
+class FilmstripSlider : public ResettableSlider
+{
+public:
+    FilmstripSlider();
+
+    void setFilmstripImage (const juce::Image&, int numFrames);
+    juce::Rectangle<int> getFrameSize() const    { return { frameWidth, frameHeight }; }
+    void paint (juce::Graphics&) override;
+
+private:
+    void paintPlainKnob (juce::Graphics&);
+
+    juce::Image stripImage;
+    int numFrames = 0, frameWidth = 0, frameHeight = 0;
+};
+
+} // namespace sorrelton
