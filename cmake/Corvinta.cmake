@@ -33,10 +33,10 @@ endif()
 # z_tests(TARGET SOURCES... [DEPENDS targets...]): a GoogleTest program, each of its tests known to ctest.
 function(z_tests target)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;DEPENDS")
-    add_executable(${target} ${ARG_SOURCES})
+    add_executable(${target} ${ARG_SOURCES} ${PROJECT_SOURCE_DIR}/cmake/test_main.cpp)
     target_compile_options(${target} PRIVATE ${CORVINTA_WARNINGS})
     target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
-    target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} GTest::gtest_main GTest::gtest Threads::Threads)
+    target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} GTest::gtest Threads::Threads)
     gtest_discover_tests(${target} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 

@@ -9,12 +9,7 @@ class FolderTest : public testing::Test {
 protected:
     void SetUp() override
     {
-        const auto* test = testing::UnitTest::GetInstance()->current_test_info();
-        // Two builds may run their tests at the same time.
-        m_folder = ZFile::CombinePath(ZString::FromUtf8(testing::TempDir()),
-                                      ZString(test->test_suite_name()) + "_" + test->name() + "_" + ZString::FromInt(getpid()));
-        if (ZFile::Exists(m_folder))
-            ZFile::DeleteFolder(m_folder);
+        m_folder = ZFile::CombinePath(ZString::FromUtf8(testing::TempDir()), "folder");
         ZFile::CreatePath(m_folder);
     }
     void TearDown() override { ZFile::DeleteFolder(m_folder); }

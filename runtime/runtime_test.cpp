@@ -10,31 +10,12 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
-#include <unistd.h>
 
 namespace {
 
-// A home of its own, before anything asks for a folder.
-struct Home {
-    Home()
-    {
-        std::filesystem::create_directories(path);
-        setenv("HOME", path.c_str(), 1);
-        for (const char* name : {"XDG_DATA_HOME", "XDG_CONFIG_HOME", "TMPDIR"})
-            unsetenv(name);
-    }
-    ~Home()
-    {
-        // Not from the children that tests fork.
-        if (getpid() == owner)
-            std::filesystem::remove_all(path);
-    }
+std::string Home() { return std::getenv("HOME"); }
 
-    const pid_t owner = getpid();
-    const std::string path = std::filesystem::temp_directory_path() / ("runtime_test." + std::to_string(owner));
-} home;
-
-ZString HomePath(const char* path) { return ZString::FromUtf8(home.path + path); }
+ZString HomePath(const char* path) { return ZString::FromUtf8(Home() + path); }
 
 std::string ReadFile(const std::string& path)
 {
@@ -46,6 +27,7 @@ std::string ReadFile(const std::string& path)
 
 TEST(Folders, FollowTheUsersSettings)
 {
+    unsetenv("TMPDIR");
     EXPECT_EQ(GetSystemPath(ZFolder::Data), HomePath("/.local/share/Corvinta"));
     EXPECT_EQ(GetSystemPath(ZFolder::UserData), HomePath("/.config/Corvinta"));
     EXPECT_EQ(GetSystemPath(ZFolder::SharedDocuments), HomePath("/Documents"));
@@ -54,7 +36,7 @@ TEST(Folders, FollowTheUsersSettings)
     EXPECT_THROW(GetSystemPath(ZFolder(ZFolderCount)), ZException);
     EXPECT_THROW(GetSystemPath(ZFolder(-1)), ZException);
 
-    const std::string own = home.path + "/.config/Corvinta/!temp";
+    const std::string own = Home() + "/.config/Corvinta/!temp";
     EXPECT_FALSE(std::filesystem::exists(own));
     EXPECT_EQ(GetSystemPath(ZFolder::OwnTemporary), ZString::FromUtf8(own));
     EXPECT_EQ(std::filesystem::status(own).permissions(), std::filesystem::perms::owner_all);
@@ -64,7 +46,7 @@ TEST(Folders, DataPathsFallBackAndCopy)
 {
     EXPECT_EQ(GetDataPath_User("only global", ZIfMissing::UseGlobal), HomePath("/.local/share/Corvinta/only global"));
     EXPECT_FALSE(ZFile::Exists(HomePath("/.config/Corvinta/only global")));
-    std::ofstream(home.path + "/.local/share/Corvinta/only global/a.txt") << "default";
+    std::ofstream(Home() + "/.local/share/Corvinta/only global/a.txt") << "default";
 
     const ZString file = HomePath("/.config/Corvinta/only global/a.txt");
     EXPECT_EQ(GetDataPath_File_User("a.txt", false, "only global"), file);
@@ -79,7 +61,7 @@ TEST(Folders, DataPathsFallBackAndCopy)
 
 TEST(Log, WritesWholeLinesAndNeverFails)
 {
-    const std::string path = home.path + "/log.txt";
+    const std::string path = Home() + "/log.txt";
     WriteToLog("before it is open");
     OpenLog(ZString::FromUtf8(path));
     WriteToLog(u"Gr\u00FC\u00DFe");
@@ -184,7 +166,7 @@ TEST(Program, EndsWithItsExitCodeHoweverItEnds)
         char* arguments[] = {const_cast<char*>("program"), const_cast<char*>(test.argument), nullptr};
         EXPECT_EXIT(std::exit(RunProgram(2, arguments, Program::Create)), testing::ExitedWithCode(test.exitCode),
                     test.printed);
-        const std::string log = ReadFile(home.path + "/.config/Corvinta/runtime_test/log.txt");
+        const std::string log = ReadFile(Home() + "/.config/Corvinta/runtime_test/log.txt");
         size_t position = 0;
         for (const char* line : {test.argument, test.printed, "Deleted\r\n", "Stopped\r\n"}) {
             position = log.find(line, position);
