@@ -103,13 +103,14 @@ bool UpdateSelf(const ZInstallServices& services, bool automatic, ZString& start
         [&] { path = DownloadNewSetup(newest.name, services.server, services.progress); },
         [&](const ZString& error) { problem = error; },
     });
-    if (!problem.IsEmpty())
-        return fail("Cannot perform Harborkeep self update, error: " + problem);
     try {
+        if (!problem.IsEmpty())
+            throw ZException(problem);
         StartSetup(path);
         startedVersion = newest.version;
         return true;
     } catch (const ZException& exception) {
-        return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage());
+        return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage() +
+                    "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads");
     }
 }

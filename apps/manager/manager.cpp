@@ -43,6 +43,10 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     , offlinePreparation(model, services)
 {
     WriteToLog(isOffline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
+    if (isOffline && !arguments.silent)
+        dialogs.Inform("Could not fully connect to Corvinta servers. You may have no internet connection or be behind a "
+                       "firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit " CORVINTA_WEBSITE "/downloads, where "
+                       "you can download the offline installation data.");
     if (!isOffline && !arguments.silent) {
         ZXmlItem& settings = model.settings.packages;
         ZString startedVersion = settings.GetAttributeText("StartedSelfUpdate");

@@ -95,12 +95,22 @@ protected:
     // A program that leaves the file "started" with its arguments, and the list that names it as the newest version.
     std::string OfferSetup(const std::string& version, const std::string& name)
     {
-        server->WriteFile("ZHARBORKEEPDATABASE.xml", "<d><zharborkeep_installers name=\"AVAILABLE_VERSIONS_PC\"><zharborkeep "
-                          "version=\"" + version + "\" setupname=\"" + name + "\"/></zharborkeep_installers></d>");
+        ZXmlItem& setupItem = server->GetManagers().AddSubItem("zharborkeep");
+        setupItem.SetAttribute("version", ZString::FromUtf8(version));
+        setupItem.SetAttribute("setupname", ZString::FromUtf8(name));
+        server->Save();
         const std::string file = Path("started").ToUtf8();
         const std::string setup = "#!/bin/sh\necho \"$@\" > '" + file + ".new'\nmv '" + file + ".new' '" + file + "'\n";
-        server->Publish(ZString::FromUtf8("zharborkeep/" + name), setup);
+        Publish(name, setup);
         return setup;
+    }
+    void Publish(const std::string& name, const std::string& setup)
+    {
+        const ZString path = ZString::FromUtf8("zharborkeep/" + name);
+        for (const ZString& former : { server->GetPath(path), server->GetPath(path + ".md5") })
+            if (ZFile::Exists(former))
+                ZFile::Delete(former);
+        server->PublishFile(path, [&](ZStream& file) { file.Write(setup.data(), int64_t(setup.size())); });
     }
     // What the test server was asked for since the last call, without the lists.
     std::string TakeRequests(std::string_view ending)
@@ -299,7 +309,7 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     EXPECT_FALSE(Start("a", false, ZArguments({ "/silent", "/uninstall" }))->model.rows.empty());
     ZFile::DeleteFolder(Path("stick"));
     EXPECT_FALSE(Start("a", false)->model.rows.empty());
-    EXPECT_TRUE(dialogs.said.empty());
+    EXPECT_EQ(dialogs.said.size(), 1u) << "more than that there is no connection";
 }
 
 TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
@@ -375,7 +385,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
         OfferSetup(c.version, "s_setup.exe");
-        server->Publish("zharborkeep/s_setup.exe", c.content);
+        Publish("s_setup.exe", c.content);
         if (!c.hasList)
             ZFile::Delete(server->GetPath("zharborkeep/s_setup.exe.md5"));
         for (const ZString& path : { found, started })

@@ -3,7 +3,6 @@
 #include "data/memory_stream.h"
 #include "foundation/format.h"
 #include "foundation/thread_pool.h"
-#include "install/md5_list.h"
 #include "tools/catalogue/server_folder.h"
 #include <random>
 
@@ -54,28 +53,14 @@ public:
         file.SetAttribute("path", name + ".wav");
         file.SetAttribute("content", name + u' ' + ZString::FromInt(version));
         file.SetAttribute("random", size);
-        ZMemoryStream package;
         ZThreadPool pool;
-        WritePackage(product, package, ReadContent, pool);
         const ZString path = ZFormat("Addons/{0}_{1}.zproduct", name, version);
-        Publish(path, package.GetBytes());
+        PublishFile(path, [&](ZStream& package) { WritePackage(product, package, ReadContent, pool); });
 
         ZXmlItem& addon = addons.GetOrAddSubItemWhere("item", "name", name);
         ZXmlItem& entry = version == 1 ? addon : addon.AddSubItem("update");
         entry.SetAttribute("version", version);
         entry.SetAttribute("url", "/download/" + path);
-    }
-
-    // A file with its MD5 list.
-    void Publish(const ZString& path, std::string_view content) const
-    {
-        ZMemoryStream file;
-        file.Write(content.data(), int64_t(content.size()));
-        file.Seek(0);
-        ZMemoryStream list;
-        ZMd5List::Make(file).Write(list);
-        WriteFile(path, content);
-        WriteFile(path + ".md5", list.GetBytes());
     }
 
 private:
