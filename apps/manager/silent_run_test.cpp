@@ -35,10 +35,11 @@ protected:
         return exitCode;
     }
 
-    // Sends the signal after three seconds, when the program has long met with a stalled download.
+    // Sends the signal after three seconds, when the program has long met with a stalled download. Without "--foreground"
+    // the program gets it twice.
     static int RunFor(const std::string& signal, std::vector<std::string> arguments)
     {
-        arguments.insert(arguments.begin(), { "--preserve-status", "-s", signal, "3", ZHARBORKEEP_PROGRAM });
+        arguments.insert(arguments.begin(), { "--foreground", "--preserve-status", "-s", signal, "3", ZHARBORKEEP_PROGRAM });
         int exitCode = -1;
         EXPECT_EQ(platform::StartProgram("timeout", arguments, &exitCode), 0);
         return exitCode;
