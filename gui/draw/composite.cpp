@@ -66,10 +66,11 @@ double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, c
 
     // Three columns and rows: what lies at the sides, and between them.
     struct Range { int32_t first, last; };
-    const auto split = [](int32_t first, int32_t last, int32_t side, Range (&ranges)[3]) {
-        ranges[0] = {first, first + side - 1};
-        ranges[1] = {first + side, last - side};
-        ranges[2] = {last - side + 1, last};
+    const auto split = [](int64_t first, int64_t last, int32_t side, Range (&ranges)[3]) {
+        const auto range = [](int64_t from, int64_t to) { return Range{ZClampCoordinate(from), ZClampCoordinate(to)}; };
+        ranges[0] = range(first, first + side - 1);
+        ranges[1] = range(first + side, last - side);
+        ranges[2] = range(last - side + 1, last);
     };
     Range fromColumns[3], fromRows[3], toColumns[3], toRows[3];
     split(part.left, part.right, fromX, fromColumns);
@@ -101,16 +102,18 @@ static ZRect FitRect(const ZRect& area, const ZRect& part, uint8_t fitFlags, ZSi
 {
     const int64_t areaWidth = ExtentX(area);
     const int64_t areaHeight = ExtentY(area);
-    int64_t width = size.width < 0 ? ExtentX(part) : size.width - 1;
-    int64_t height = size.width < 0 ? ExtentY(part) : size.height - 1;
+    int64_t width = size.width < 0 ? ExtentX(part) : int64_t(size.width) - 1;
+    int64_t height = size.width < 0 ? ExtentY(part) : int64_t(size.height) - 1;
     if (width <= 0 || height <= 0 || areaWidth <= 0 || areaHeight <= 0)
         return {};
     if (width > areaWidth || height > areaHeight) {
-        if (double(areaHeight) * double(width) < double(areaWidth) * double(height)) {
-            width = width * areaHeight / height;
+        const double tall = double(areaHeight) * double(width);
+        const double wide = double(areaWidth) * double(height);
+        if (tall < wide) {
+            width = int64_t(tall / double(height));
             height = areaHeight;
         } else {
-            height = areaWidth * height / width;
+            height = int64_t(wide / double(width));
             width = areaWidth;
         }
     }

@@ -176,7 +176,7 @@ bool ZTextLayout::NextGlyph(ZLayoutItem& item)
 
 int32_t MeasureTextHeight(ZTextSource& source, int32_t width, uint8_t flags, int32_t* widest)
 {
-    const ZTextLayout layout({0, 0, width - 1, FarAway}, source, flags);
+    const ZTextLayout layout({0, 0, std::max(width, 0) - 1, FarAway}, source, flags);
     if (widest)
         *widest = layout.GetWidestLine();
     return layout.GetTotalHeight();

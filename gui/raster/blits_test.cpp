@@ -228,6 +228,9 @@ TEST(Blits, AnyCoordinateIsSafe)
             [&] { drawer.PaintHorizontalGraph(pointsF, number(), colors, mode, point()); },
             [&] { drawer.PaintHorizontalIntervalGraph(pointsF, pointsF, color, mode, point()); },
             [&] { drawer.SetPixel(point(), color); },
+            [&] { drawer.BlitNineSlice(rect(), source, rect(), {number(), number()}, {}, byte(), mode, real()); },
+            [&] { drawer.BlitFitted(rect(), source, rect(), byte(), byte(), mode, {number(), number()}); },
+            [&] { drawer.PaintBox({rect(), mode, mode, number(), number(), color, color, {}, ZGradient::Vertical, ZBoxStyle::Shape(random() % 11)}); },
         };
         const size_t call = random() % std::size(calls);
         SCOPED_TRACE(testing::Message() << "round " << i << ", call " << call);
