@@ -1,5 +1,6 @@
 // Draws everything that the software drawer can draw onto two sheets, to be looked at closely.
 #include "foundation/exception.h"
+#include "gui/draw/default_fonts.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <cmath>
 #include <cstdio>
@@ -9,28 +10,17 @@
 static constexpr ZColor Ink = ZColor::Rgb(30, 30, 40);
 static constexpr ZColor Paper = ZColor::Rgb(250, 250, 245);
 
+// In the order of ZDrawerStyle::Font.
+static constexpr const char* fontNames[] = {"Normal", "Bold", "Italic", "Small", "Large 1", "Large 2", "Large 3", "Large 4"};
+
 struct Fonts {
     Fonts()
     {
-        const struct {
-            const char* name;
-            double pixels;
-            const char* family;
-            bool bold, italic;
-        } kinds[Count] = {
-            {"Normal", 13, "DejaVu Sans Book"}, {"Bold", 13, "DejaVu Sans", true}, {"Italic", 13, "DejaVu Sans", false, true},
-            {"Small", 10, "DejaVu Sans Book"}, {"Large 1", 16, "DejaVu Sans Book"}, {"Large 2", 20, "DejaVu Sans Book"},
-            {"Large 3", 28, "DejaVu Sans Book"}, {"Large 4", 40, "DejaVu Sans Book"},
-        };
-        for (int i = 0; i < Count; ++i) {
-            names[i] = kinds[i].name;
-            fonts[i].Set({kinds[i].family, kinds[i].bold, kinds[i].italic, true, -kinds[i].pixels});
-        }
+        for (size_t i = 0; i < std::size(fonts); ++i)
+            LoadDefaultFont(fonts[i], ZDrawerStyle::Font(i));
     }
 
-    static constexpr int Count = 8;
-    const char* names[Count];
-    ZFont fonts[Count];
+    ZFont fonts[std::size(fontNames)];
 };
 
 struct Colors : ZGraphColors {
@@ -43,14 +33,14 @@ struct Colors : ZGraphColors {
     ZColor color;
 };
 
-// Every hue, from white at the top to black at the bottom.
+// Every hue, from white at the top to black at the bottom. Never pure: where a channel is 0 or 255, some modes change nothing.
 static void FillRamp(ZBitmap& sheet, const ZRect& cell)
 {
     for (int32_t y = cell.top; y <= cell.bottom; ++y)
         for (int32_t x = cell.left; x <= cell.right; ++x) {
             const int32_t depth = (y - cell.top) * 511 / cell.Height();
             sheet.GetRow(y)[x] = ZColor::FromHsv({uint8_t((x - cell.left) * 255 / cell.Width()),
-                uint8_t(std::min(depth, 255)), uint8_t(std::min(511 - depth, 255))});
+                uint8_t(std::min(depth, 150)), uint8_t(std::min(511 - depth, 255))});
         }
 }
 
@@ -62,6 +52,8 @@ static ZBitmap MakePicture(int32_t size)
     ZDrawerToZBitmap drawer(&picture);
     drawer.FillCircle({size / 2, size / 2}, size / 2 - 1, ZColor::Rgb(60, 140, 220), ZBlendMode::Overlay);
     drawer.FillTriangle({0, 0}, {size / 2, 0}, {0, size / 2}, ZColor::Rgb(240, 200, 40), ZBlendMode::Overlay);
+    // As a style does with its pictures, or their edges would be dark wherever they are scaled.
+    picture.BleedIntoTransparent();
     return picture;
 }
 
@@ -93,10 +85,12 @@ static ZBitmap DrawShapes(const Fonts& fonts)
         {"StretchBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBlt(area + at, picture, all, 230, m); }},
         {"StretchBltH", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltH(area + at, picture, all, 230, m); }},
         {"StretchBltV", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltV(area + at, picture, all, 230, m); }},
+        {"BlitNineSlice", [&](auto& d, ZPoint at, ZBlendMode m) { d.BlitNineSlice(area + at, picture, all, {9, 9}, {}, 230, m); }},
         {"RotatedBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.RotatedBlt(area + at, picture, all, 0.5f, 230, m); }},
         {"StretchBltArc", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltArc(area + at, picture, all, 0.8, 4.5, 230, m); }},
         {"AlphaMask", [&](auto& d, ZPoint at, ZBlendMode m) {
-            d.AlphaMask(ZRect::OfSize(mask.GetWidth(), mask.GetHeight()) + at + ZPoint{12, 8}, mask, {}, color, m); }},
+            const ZPoint corner = at + ZPoint{(48 - mask.GetWidth()) / 2, (48 - mask.GetHeight()) / 2};
+            d.AlphaMask(ZRect::OfSize(mask.GetWidth(), mask.GetHeight()) + corner, mask, {}, color, m); }},
         {"AlignedTextOut", [&](auto& d, ZPoint at, ZBlendMode m) {
             d.AlignedTextOut(fonts.fonts[0], area + at, "Text in a cell", ZText_HCenter | ZText_VCenter, color, m); }},
         {"Line", [&](auto& d, ZPoint at, ZBlendMode m) {
@@ -119,6 +113,9 @@ static ZBitmap DrawShapes(const Fonts& fonts)
             d.FillRectangleGradient(area + at, color, ZColor::Rgb(255, 255, 255, 40), ZDrawer::Direction::TopToBottom, m); }},
         {"RoundRectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.RoundRectangle(area + at, 9, color, m); }},
         {"FillRoundRectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillRoundRectangle(area + at, 9, color, m); }},
+        // Another shape in each column.
+        {"PaintBox", [&](auto& d, ZPoint at, ZBlendMode m) {
+            d.PaintBox({area + at, m, m, 5, 10, color, Paper, color, ZGradient::Vertical, ZBoxStyle::Shape((int(m) - 1) % 11)}); }},
         {"Circle", [&](auto& d, ZPoint at, ZBlendMode m) { d.Circle(ZPoint{24, 24} + at, 18, color, m); }},
         {"FillCircle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillCircle(ZPoint{24, 24} + at, 18, color, m); }},
         {"FillTriangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillTriangle(ZPoint{4, 4} + at, ZPoint{43, 14} + at, ZPoint{20, 43} + at, color, m); }},
@@ -165,15 +162,15 @@ static ZBitmap DrawTexts(const Fonts& fonts)
     };
 
     int32_t y = 10;
-    for (int i = 0; i < Fonts::Count; ++i) {
+    for (size_t i = 0; i < std::size(fontNames); ++i) {
         const int32_t height = fonts.fonts[i].GetLineHeight();
-        write(fonts.fonts[0], {10, y, 90, y + height - 1}, fonts.names[i], ZText_VCenter);
+        write(fonts.fonts[0], {10, y, 90, y + height - 1}, fontNames[i], ZText_VCenter);
         write(fonts.fonts[i], {100, y, 1490, y + height - 1}, sample, ZText_SingleLine);
         y += height + 6;
     }
 
     // Light on dark, with and without a shadow.
-    drawer.FillRectangle({0, y, 1499, y + 49}, ZColor::Rgb(40, 44, 52), ZBlendMode::AlphaBlend);
+    drawer.FillRectangle({0, y, 1499, y + 49}, ZColor::Rgb(80, 105, 130), ZBlendMode::AlphaBlend);
     drawer.AlignedTextOut(fonts.fonts[ZDrawerStyle::Large1], {100, y, 700, y + 49}, "Light on dark", ZText_VCenter, Paper, ZBlendMode::AlphaBlend);
     drawer.textShadowStrength = 160;
     drawer.AlignedTextOut(fonts.fonts[ZDrawerStyle::Large1], {400, y, 1000, y + 49}, "with a shadow", ZText_VCenter, Paper, ZBlendMode::AlphaBlend);
