@@ -1,47 +1,17 @@
 #include "install/addon_installer.h"
-#include "data/memory_stream.h"
-#include "data/package.h"
-#include "data/test_folder.h"
 #include "data/tree_file.h"
 #include "install/md5_list.h"
-#include "runtime/context.h"
-#include "runtime/folders.h"
-#include <cstdlib>
+#include "install/testing/installation_test.h"
 
 namespace {
 
-class TestMerger : public ZPresetMerger {
-public:
-    void MergeFile(const ZString& path, ZStream&, const ZDateTime&, ZDialogs&) override { merged += GetFileName(path) + ';'; }
-    void AddPresets(const ZString& path, ZXmlItem& presets) override
-    {
-        merged += GetFileName(path) + '+' + ZString::FromInt(presets.GetSubItemCount()) + ';';
-    }
-    ZString merged;
-};
-
-class TestDialogs : public ZSilentDialogs {
-public:
-    ZString PickFolder(const ZString&, const ZString&) override { return folder; }
-    ZString folder;
-};
-
-class AddonInstallerTest : public FolderTest {
+class AddonInstallerTest : public InstallationTest {
 protected:
     void SetUp() override
     {
-        FolderTest::SetUp();
-        // Before anything asks for the user's folders.
-        setenv("HOME", Path("home").ToUtf8().c_str(), 1);
-        setenv("XDG_CONFIG_HOME", Path("home/.config").ToUtf8().c_str(), 1);
-        ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
+        InstallationTest::SetUp();
         SetThrumwellFactoryPath(Path("drums"));
         target.sampleRoot = Path("samples");
-    }
-    void TearDown() override
-    {
-        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
-        FolderTest::TearDown();
     }
 
     // Each file holds its own path.
@@ -51,39 +21,13 @@ protected:
             folder.AddSubItem("file").SetAttribute("path", path);
     }
 
-    ZString Pack(const ZString& name, ZXmlItem& index)
-    {
-        const ZString path = Path(name);
-        ZFileStream package(path, ZFileMode::Create);
-        WritePackage(index, package, [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
-            if (item.GetName() != "file")
-                return nullptr;
-            auto content = std::make_unique<ZMemoryStream>();
-            content->WriteText(item.GetAttributeText("path"));
-            content->Seek(0);
-            return content;
-        }, ZLibraryContext::GetSharedPool());
-        package.Close();
-        return path;
-    }
-
     std::string Install(const ZString& path)
     {
-        try {
-            InstallAddon(path, "Addon", target, dialogs, progress);
-            return {};
-        } catch (const ZException& exception) {
-            return exception.GetMessage().ToUtf8();
-        }
+        return GetFailure([&] { InstallAddon(path, "Addon", target, dialogs, progress); });
     }
     std::string Uninstall(const ZString& name)
     {
-        try {
-            UninstallAddon(GetRecord(name), target, progress);
-            return {};
-        } catch (const ZException& exception) {
-            return exception.GetMessage().ToUtf8();
-        }
+        return GetFailure([&] { UninstallAddon(GetRecord(name), target, progress); });
     }
     static ZString GetRecord(const ZString& name) { return GetInstallLogPath() + u'/' + name + ".xml"; }
 
@@ -92,10 +36,7 @@ protected:
         return Join(ZFile::GetFileList(folder, folder, { .folders = true, .recursive = true }), u";").ToUtf8();
     }
 
-    TestMerger merger;
     ZAddonTarget target{ .presets = merger };
-    TestDialogs dialogs;
-    DownloadProgress progress;
 };
 
 }

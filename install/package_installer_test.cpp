@@ -1,59 +1,19 @@
 #include "install/package_installer.h"
-#include "data/memory_stream.h"
-#include "data/package.h"
-#include "data/test_folder.h"
-#include "runtime/context.h"
-#include "runtime/folders.h"
-#include <cstdlib>
+#include "install/testing/installation_test.h"
 
 namespace {
 
 constexpr const char* Time = "2024-01-02 03:04:06";
 
-// Answers as a test wants, and remembers the questions.
-class TestDialogs : public ZSilentDialogs {
-public:
-    Retry AskRetry(const ZString& question) override
-    {
-        questions.push_back(question);
-        return answer ? answer(question) : Retry::Cancel;
-    }
-
-    ZStringArray questions;
-    std::function<Retry(const ZString&)> answer;
-};
-
-// Appends, so that a test sees what was merged into what.
-class TestMerger : public ZPresetMerger {
-public:
-    void MergeFile(const ZString& path, ZStream& content, const ZDateTime&, ZDialogs&) override
-    {
-        if (onMerge)
-            onMerge();
-        ZFileStream file;
-        file.OpenForAppend(path);
-        content.CopyTo(file);
-        file.Close();
-    }
-    void AddPresets(const ZString&, ZXmlItem&) override { }
-
-    std::function<void()> onMerge;
-};
-
-class PackageInstallerTest : public FolderTest {
+class PackageInstallerTest : public InstallationTest {
 protected:
     void SetUp() override
     {
-        FolderTest::SetUp();
-        // Before anything asks for the user's folders.
-        setenv("HOME", Path("home").ToUtf8().c_str(), 1);
-        setenv("XDG_CONFIG_HOME", Path("home/.config").ToUtf8().c_str(), 1);
-        ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
-
+        InstallationTest::SetUp();
         m_target.variables.Add("data", Path("Corvinta"));
         m_target.vstFolder = Path("vst");
         m_target.vst3Folder = Path("vst3");
-        m_target.presets = &m_merger;
+        m_target.presets = &merger;
         m_job.packagePath = Path("test.pkgm");
         m_job.statePath = Path("test.state");
     }
@@ -82,32 +42,16 @@ protected:
         return file;
     }
 
-    void Pack(ZXmlItem script)
-    {
-        ZFileStream package(m_job.packagePath, ZFileMode::Create);
-        WritePackage(script, package, [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
-            if (!item.HasAttribute("content"))
-                return nullptr;
-            auto content = std::make_unique<ZMemoryStream>();
-            content->WriteText(item.GetAttributeText("content"));
-            content->Seek(0);
-            return content;
-        }, ZLibraryContext::GetSharedPool());
-        package.Close();
-    }
+    void Pack(const ZXmlItem& script) { InstallationTest::Pack("test.pkgm", script); }
 
-    // What was thrown, or nothing.
-    std::string Run(void (*run)(const ZPackageJob&, const ZInstallTarget&, ZDialogs&, DownloadProgress&))
+    std::string Install()
     {
-        try {
-            run(m_job, m_target, m_dialogs, m_progress);
-            return {};
-        } catch (const ZException& exception) {
-            return exception.GetMessage().ToUtf8();
-        }
+        return GetFailure([&] { InstallPackage(m_job, m_target, dialogs, progress); });
     }
-    std::string Install() { return Run(InstallPackage); }
-    std::string Uninstall() { return Run(UninstallPackage); }
+    std::string Uninstall()
+    {
+        return GetFailure([&] { UninstallPackage(m_job, m_target, dialogs, progress); });
+    }
 
     // Everything below the folder: "a/;a/f=content"
     std::string Read(const ZString& folder) const
@@ -122,9 +66,6 @@ protected:
 
     ZPackageJob m_job;
     ZInstallTarget m_target;
-    TestMerger m_merger;
-    TestDialogs m_dialogs;
-    DownloadProgress m_progress;
 };
 
 }
@@ -148,7 +89,7 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
     EXPECT_EQ(Read("vst"), "Alpha.vst3/;Alpha.vst3/Contents/;Alpha.vst3/Contents/Alpha.so=a;Other.so=o");
     EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/Contents/;Alpha.vst3/Contents/Alpha.so=a");
     EXPECT_EQ(ZFile::GetTimes(Path("vst/Alpha.vst3/Contents/Alpha.so")).lastWrite.ToText(), Time);
-    EXPECT_EQ(m_progress.GetStatus().value, 1);
+    EXPECT_EQ(progress.GetStatus().value, 1);
 
     // The package may be gone by then, and the user may have put something into the bundle.
     ZFile::Delete(m_job.packagePath);
@@ -240,7 +181,7 @@ TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     Pack(script);
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
-        return Install().find("Permission denied") != std::string::npos && m_dialogs.questions.size() == 1;
+        return Install().find("Permission denied") != std::string::npos && dialogs.said.size() == 1;
     }));
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0755);
     EXPECT_EQ(Read("vst"), before);
@@ -254,7 +195,7 @@ TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
     AddFile(bundle, "A.presets", "p");
     Pack(script);
     const auto installAndDie = [&] {
-        m_merger.onMerge = [] { kill(getpid(), SIGKILL); };
+        merger.onMerge = [] { kill(getpid(), SIGKILL); };
         Install();
     };
     platform::testing::RunAndKill(installAndDie);
@@ -298,11 +239,11 @@ TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
     Pack(script);
     // A folder stands where the file should go.
     ZFile::CreatePath(Path("Corvinta/a<b"));
-    m_dialogs.answer = [](const ZString&) { return ZDialogs::Retry::Ignore; };
+    dialogs.retries = [] { return ZDialogs::Retry::Ignore; };
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("Corvinta"), "a<b/;c=c");
-    EXPECT_GT(m_dialogs.questions[0].Find(u"a&lt;b"), 0);
-    m_dialogs.answer = [&](const ZString&) {
+    EXPECT_GT(dialogs.said[0].Find(u"a&lt;b"), 0);
+    dialogs.retries = [&] {
         ZFile::RemoveFolder(Path("Corvinta/a<b"));
         return ZDialogs::Retry::TryAgain;
     };
@@ -375,5 +316,4 @@ TEST_F(PackageInstallerTest, FormerPresetsMoveInWithoutReplacingNewerOnes)
     EXPECT_EQ(Load(folder + "/ZBpresets.xml"), "Corvinta");
     EXPECT_TRUE(ZFile::Exists(parent + "/ZBpresets.xml"));
     EXPECT_TRUE(ZFile::Exists(parent + "/presets.xml"));
-    ZFile::DeleteFolder(parent);
 }

@@ -1,16 +1,11 @@
 #include "presets/preset_file_merger.h"
 #include "data/memory_stream.h"
 #include "data/test_folder.h"
+#include "install/testing/test_dialogs.h"
 
 namespace {
 
 const ZDateTime Time = ZDateTime::Parse("2024-01-02 03:04:06");
-
-class TestDialogs : public ZSilentDialogs {
-public:
-    Rewrite AskRewrite(const ZString&) override { return answer; }
-    Rewrite answer = Rewrite::Ignore;
-};
 
 class PresetFileMergerTest : public FolderTest {
 protected:
@@ -79,10 +74,10 @@ TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
     Save("P.presets", damaged);
     Merge("P.presets", Presets("b", "1"));
     EXPECT_EQ(Load(Path("P.presets")), damaged);
-    dialogs.answer = ZDialogs::Rewrite::No;
+    dialogs.rewrites = ZDialogs::Rewrite::No;
     EXPECT_THROW(Merge("P.presets", Presets("b", "1")), ZException);
     EXPECT_EQ(Load(Path("P.presets")), damaged);
-    dialogs.answer = ZDialogs::Rewrite::Yes;
+    dialogs.rewrites = ZDialogs::Rewrite::Yes;
     Merge("P.presets", Presets("b", "1"));
     EXPECT_EQ(Read("P.presets"), "b=1");
     EXPECT_EQ(Load(Path("P.presetsbackup")), damaged);

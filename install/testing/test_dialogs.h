@@ -1,7 +1,9 @@
 #pragma once
 #include "install/dialogs.h"
+#include <functional>
 
-// A user who agrees to everything unless a test wants otherwise, and remembers what was said.
+// A user who says yes, and gives the safe answer to all other questions, unless a test wants otherwise.
+// What was said is remembered.
 class TestDialogs : public ZSilentDialogs {
 public:
     void Inform(const ZString& text) override { said.push_back(text); }
@@ -11,9 +13,23 @@ public:
         said.push_back(question);
         return agrees;
     }
+    Retry AskRetry(const ZString& question) override
+    {
+        said.push_back(question);
+        return retries ? retries() : Retry::Cancel;
+    }
+    Rewrite AskRewrite(const ZString& question) override
+    {
+        said.push_back(question);
+        return rewrites;
+    }
+    ZString PickFolder(const ZString&, const ZString&) override { return folder; }
 
     bool HasSaid(const char* text) const { return Join(said, u"\n").Find(ZString(text)) >= 0; }
 
     ZStringArray said;
     bool agrees = true;
+    std::function<Retry()> retries;
+    Rewrite rewrites = Rewrite::Ignore;
+    ZString folder;
 };
