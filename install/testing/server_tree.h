@@ -9,7 +9,11 @@
 // A download server for tests: its plug-ins are one small file each, NAME.so, in VST and VST3.
 class ServerTree : public ServerFolder {
 public:
-    explicit ServerTree(const ZString& folder) : ServerFolder(folder, "http://127.0.0.1:9"), m_folder(folder) { }
+    explicit ServerTree(const ZString& folder)
+        : ServerFolder(folder, "http://127.0.0.1:9")
+        , m_folder(folder)
+    {
+    }
 
     // What stands in for the server.
     ZString GetFolder() const { return m_folder + "/download"; }
@@ -64,7 +68,8 @@ public:
     }
 
 private:
-    static void AddFile(ZXmlItem& parent, const ZString& file, const ZString& name, const ZString& version, int64_t size = 0)
+    static void AddFile(
+        ZXmlItem& parent, const ZString& file, const ZString& name, const ZString& version, int64_t size = 0)
     {
         ZXmlItem& item = parent.AddSubItem("file");
         item.SetAttribute("name", file);
