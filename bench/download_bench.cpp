@@ -38,17 +38,19 @@ int main()
         if (ZFile::Exists(path))
             ZFile::Delete(path);
     };
-    CompareSpeed("downloading 500 MB with verification", "curl -o",
-                 [&] {
-                     remove(ours);
-                     DownloadFile(server, {.name = "package", .path = "/package", .md5Path = "/package.md5", .localPath = ours}, progress);
-                     return ZFile::GetSize(ours);
-                 },
-                 [&] {
-                     remove(theirs);
-                     const ZStringArray parameters = {"-s", "-o", theirs, address + "/package"};
-                     ZFile::Execute("curl", &parameters, "", true);
-                     return ZFile::GetSize(theirs);
-                 });
+    CompareSpeed(
+        "downloading 500 MB with verification", "curl -o",
+        [&] {
+            remove(ours);
+            DownloadFile(server, {.name = "package", .path = "/package", .md5Path = "/package.md5", .localPath = ours},
+                progress);
+            return ZFile::GetSize(ours);
+        },
+        [&] {
+            remove(theirs);
+            const ZStringArray parameters = {"-s", "-o", theirs, address + "/package"};
+            ZFile::Execute("curl", &parameters, "", true);
+            return ZFile::GetSize(theirs);
+        });
     ZFile::DeleteFolder(folder);
 }

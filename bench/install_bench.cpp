@@ -59,7 +59,7 @@ int main()
     for (int i = 0; i < 2000; ++i)
         Save(data, ZFormat("{0}/source/Data/{1}.txt", folder, i), MakeContent(8000, uint32_t(i)));
 
-    const ZPackageJob job = { .packagePath = folder + "/test.pkgm", .statePath = folder + "/test.state" };
+    const ZPackageJob job = {.packagePath = folder + "/test.pkgm", .statePath = folder + "/test.state"};
     {
         ZFileStream package(job.packagePath, ZFileMode::Create);
         WritePackage(script, package, MakeFileSource(""), ZLibraryContext::GetSharedPool());
@@ -76,12 +76,12 @@ int main()
             if (fresh && ZFile::Exists(target))
                 ZFile::DeleteFolder(target);
             function();
-            return ZFile::GetFileList(target, target, { .recursive = true }).size();
+            return ZFile::GetFileList(target, target, {.recursive = true}).size();
         };
     };
     ZSilentDialogs dialogs;
     DownloadProgress progress;
-    const auto ours = [&] { InstallPackage(job, { .vstFolder = target }, dialogs, progress); };
+    const auto ours = [&] { InstallPackage(job, {.vstFolder = target}, dialogs, progress); };
     const auto theirs = [&] { run(ZFormat("cd '{0}' && unzip -qo test.zip -d target && sync -f target", folder)); };
     CompareSpeed("installing 5 plug-ins and 2,000 files", "unzip", install(true, ours), install(true, theirs));
     // Each replaces what the other has left.

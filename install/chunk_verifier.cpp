@@ -7,6 +7,7 @@
 static constexpr size_t MaxWaiting = 16;
 
 static constexpr const char* MismatchMessage = "MD5 mismatch detected, retrying.";
+static constexpr const char* LastPartMismatchMessage = "MD5 mismatch detected after retries.";
 
 ZChunkVerifier::Chunk::~Chunk()
 {
@@ -22,7 +23,10 @@ void ZChunkVerifier::Chunk::Run()
 }
 
 ZChunkVerifier::ZChunkVerifier(const ZMd5List& list, int64_t offset, Receiver receiver)
-    : m_list(list), m_receiver(std::move(receiver)), m_number(size_t(offset / ZMd5List::ChunkSize)), m_left(list.size - offset)
+    : m_list(list)
+    , m_receiver(std::move(receiver))
+    , m_number(size_t(offset / ZMd5List::ChunkSize))
+    , m_left(list.size - offset)
 {
     ZLibraryContext::GetSharedPool().SetThreadCount();
     m_thread = std::thread([this] { PassOn(); });
@@ -101,7 +105,8 @@ void ZChunkVerifier::PassOn()
         try {
             chunk.WaitUntilIdle();
             if (!EqualNoCase(chunk.digest, m_list.chunks[m_number++]))
-                throw ZException(MismatchMessage, ZErrorCode::Transfer);
+                throw ZException(
+                    chunk.size < ZMd5List::ChunkSize ? LastPartMismatchMessage : MismatchMessage, ZErrorCode::Transfer);
             m_receiver(chunk.bytes.get(), chunk.size);
         } catch (...) {
             failure = std::current_exception();

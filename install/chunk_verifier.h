@@ -8,8 +8,8 @@
 #include <mutex>
 #include <thread>
 
-// Takes the bytes of a file, from the beginning of a chunk on, and passes on the chunks that the list confirms, in their
-// order. All that happens on other processors, while the next bytes arrive.
+// Takes the bytes of a file, from the beginning of a chunk on, and passes on the chunks that the list confirms, in
+// their order. All that happens on other processors, while the next bytes arrive.
 class ZChunkVerifier : public ZStream {
 public:
     // Called on another thread, for one chunk after the other. What it throws ends the work like a wrong chunk.
@@ -26,7 +26,10 @@ public:
 
 private:
     struct Chunk : ZTask {
-        Chunk() : bytes(std::make_unique_for_overwrite<char[]>(ZMd5List::ChunkSize)) { }
+        Chunk()
+            : bytes(std::make_unique_for_overwrite<char[]>(ZMd5List::ChunkSize))
+        {
+        }
         ~Chunk() override;
         void Run() override;
 

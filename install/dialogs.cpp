@@ -4,7 +4,7 @@
 static void LogStyledText(ZString text)
 {
     // Paragraphs of styled texts have no end.
-    for (const char16_t* paragraph : { u"<p>", u"<p singleline=1>" })
+    for (const char16_t* paragraph : {u"<p>", u"<p singleline=1>"})
         text.ReplaceAll(paragraph, u"\n");
     WriteToLog(ZString::HtmlToText(text));
 }

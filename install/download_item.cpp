@@ -53,7 +53,7 @@ ZDownload ZDownloadItem::MakeDownload(const ZXmlItem& entry, const ZString& fold
 
 std::vector<ZDownload> ZDownloadItem::GetAllDownloads(const ZString& folder) const
 {
-    std::vector<ZDownload> downloads = { MakeDownload(m_definition, folder) };
+    std::vector<ZDownload> downloads = {MakeDownload(m_definition, folder)};
     for (const ZXmlItem& update : m_definition.SubItems("update")) {
         downloads.push_back(MakeDownload(update, folder));
         downloads.back().name += ZFormat("_Update{0}", VersionOf(update) - 1);

@@ -3,7 +3,8 @@
 #include "install/file_download.h"
 #include "install/retry.h"
 
-// One addon of the catalogue: a pack of samples or presets, and the updates to it, which are fetched one after the other.
+// One addon of the catalogue: a pack of samples or presets, and the updates to it, which are fetched one after the
+// other.
 class ZDownloadItem {
 public:
     // The addon's items in the addon list and in the settings.
@@ -15,7 +16,10 @@ public:
     bool IsEssential() const { return m_definition.GetAttributeBool("essential"); }
     bool IsBeta() const { return m_definition.GetAttributeBool("beta"); }
     ZString GetSizeText() const { return m_definition.GetAttributeText("size"); }
-    ZString GetPriceText() const { return IsEssential() ? "Essential!" : m_definition.GetAttributeText("price", "FREE"); }
+    ZString GetPriceText() const
+    {
+        return IsEssential() ? "Essential!" : m_definition.GetAttributeText("price", "FREE");
+    }
     ZString GetWebPath() const { return m_definition.GetAttribute("www").ToText(); }
     ZString GetImagePath() const;
     ZString GetMinVersionText() const { return m_definition.GetAttributeText("minversion", "15.00"); }

@@ -14,41 +14,50 @@ namespace {
 class Download {
 public:
     Download(ZServer& server, const ZDownload& download, DownloadProgress& progress)
-        : m_server(server), m_download(download), m_progress(progress), m_listPath(download.localPath + ".md5") { }
+        : m_server(server)
+        , m_download(download)
+        , m_progress(progress)
+        , m_listPath(download.localPath + ".md5")
+    {
+    }
 
     void Run()
     {
         WriteToLog("\nSTARTING DOWNLOAD FOR ITEM " + m_download.name);
+        WriteToLog("  url " + m_download.path);
+        WriteToLog("  md5 path " + m_listPath);
         ZFile::CreatePath(GetDirectory(m_download.localPath));
-        LoadList();
-        try {
-            OpenFile();
-            KeepVerifiedBytes();
-            if (m_verified < m_list.size)
-                Transfer();
-            m_file.Close();
-        } catch (...) {
-            // The server may have another edition by now. What is on the disk is checked against the next list.
-            if (ZFile::Exists(m_listPath))
-                ZFile::Delete(m_listPath);
-            throw;
-        }
-        m_progress.Report(ZFormat(m_download.isAddon ? "Product {0} has been downloaded." : "Package {0} has been downloaded.",
-                                  m_download.name), m_download.progressEnd);
+        if (m_download.redownload || !ReadLocalList())
+            FetchList();
+        OpenFile();
+        KeepVerifiedBytes();
+        const bool wasComplete = m_verified == m_list.size;
+        if (!wasComplete)
+            TransferOrForgetList();
+        m_file.Close();
+        const char* text = wasComplete ? "Download of {0} finished succesfully"
+            : m_download.isAddon       ? "Product {0} has been downloaded."
+                                       : "Package {0} has been downloaded.";
+        m_progress.Report(ZFormat(text, m_download.name), m_download.progressEnd);
     }
 
 private:
-    void LoadList()
+    bool ReadLocalList()
     {
-        if (!m_download.redownload && ZFile::Exists(m_listPath)) {
-            try {
-                ZFileStream file(m_listPath);
-                m_list = ZMd5List::Read(file);
-                return;
-            } catch (const ZException& exception) {
-                WriteToLog("  " + exception.GetMessage());
-            }
+        if (!ZFile::Exists(m_listPath))
+            return false;
+        try {
+            ZFileStream file(m_listPath);
+            m_list = ZMd5List::Read(file);
+            return true;
+        } catch (const ZException&) {
+            m_progress.Report(ZFormat("Corrupt security info for {0}, trying to re-download!", m_download.name));
+            return false;
         }
+    }
+
+    void FetchList()
+    {
         m_progress.Report(ZFormat("Downloading security info for {0}...", m_download.name), m_download.progressStart);
         ZMemoryStream content;
         try {
@@ -56,8 +65,9 @@ private:
             if (!content.GetSize())
                 throw ZException("Security info is empty.");
         } catch (const ZException& exception) {
-            throw ZException(ZFormat("Cannot download security info for {0} ({1})", m_download.name, exception.GetMessage()),
-                             ZErrorCode::Transfer);
+            throw ZException(
+                ZFormat("Cannot download security info for {0} ({1})", m_download.name, exception.GetMessage()),
+                ZErrorCode::Transfer);
         }
         try {
             m_list = ZMd5List::Read(content);
@@ -72,13 +82,22 @@ private:
     void OpenFile()
     {
         const bool exists = ZFile::Exists(m_download.localPath);
-        m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create);
+        try {
+            m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create);
+        } catch (const ZException& exception) {
+            WriteToLog("  " + exception.GetMessage());
+            throw ZException(
+                ZFormat("Failed to open file {0} for writing.", m_download.localPath), ZErrorCode::Transfer);
+        }
     }
 
     // Cuts the file behind the last byte that the list confirms.
     void KeepVerifiedBytes()
     {
         const int64_t before = m_file.GetSize();
+        if (!before)
+            return;
+        WriteToLog(ZFormat("  already exists, {0} bytes", before));
         try {
             ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
                 m_verified += count;
@@ -91,10 +110,24 @@ private:
             // A wrong chunk, or one that can't be read, comes from the server again.
             ThrowIfAborted();
         }
-        if (before != m_verified)
-            WriteToLog(ZFormat("  {0} of {1} bytes are verified", m_verified, before));
         m_file.Seek(m_verified);
+        if (before == m_verified)
+            return;
+        WriteToLog(ZFormat("  too big or incorrect size, {0} bytes", before));
+        WriteToLog(ZFormat("  fixing to {0} bytes", m_verified));
         m_file.Truncate();
+    }
+
+    // After a failure the server may have another edition: what is on the disk is then checked against the next list.
+    void TransferOrForgetList()
+    {
+        try {
+            Transfer();
+        } catch (const ZException&) {
+            if (!m_progress.IsAbortRequested())
+                Guard("Delete list", [this] { ZFile::Delete(m_listPath); });
+            throw;
+        }
     }
 
     void Transfer()
@@ -116,7 +149,8 @@ private:
         }
         verifier.Flush();
         if (m_verified < m_list.size)
-            throw ZException(ZFormat("The server ended the download of {0} too early.", m_download.name), ZErrorCode::Transfer);
+            throw ZException(
+                ZFormat("The server ended the download of {0} too early.", m_download.name), ZErrorCode::Transfer);
     }
 
     void ShowProgress(double bytesPerSecond)
@@ -124,8 +158,9 @@ private:
         constexpr double MiB = 1 << 20;
         const ZString remaining = FormatTimeSpan(int64_t(double(m_list.size - m_verified) / bytesPerSecond + 0.5));
         m_progress.Show(ZFormat("Downloading {0} {1} ... {2.2} MB/s, downloaded {3.1} MB, remaining {4}",
-                                m_download.isAddon ? "addon" : "package", m_download.name, bytesPerSecond / MiB,
-                                m_verified >> 20, remaining), GetProgressValue());
+                            m_download.isAddon ? "addon" : "package", m_download.name, bytesPerSecond / MiB,
+                            m_verified >> 20, remaining),
+            GetProgressValue());
     }
 
     double GetProgressValue() const
@@ -154,5 +189,10 @@ private:
 
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress)
 {
-    Download(server, download, progress).Run();
+    try {
+        Download(server, download, progress).Run();
+    } catch (const ZException& exception) {
+        WriteToLog(ZFormat("  Exception {0} ", exception.GetMessage()));
+        throw;
+    }
 }

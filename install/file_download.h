@@ -19,6 +19,7 @@ struct ZDownload {
     double progressEnd = 1;
 };
 
-// Returns when the whole file is on the disk and verified. Goes on from the verified bytes that an earlier call has left;
-// a file that is complete is only checked. Throws when it fails, soon after an abort request, too; one call is one try.
+// Returns when the whole file is on the disk and verified. Goes on from the verified bytes that an earlier call has
+// left; a file that is complete is only checked. Throws when it fails, soon after an abort request, too; one call is
+// one try.
 void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress);

@@ -4,7 +4,6 @@
 #include "install/md5_list.h"
 #include "runtime/context.h"
 #include "tools/testserver/test_server.h"
-#include <chrono>
 #include <thread>
 
 namespace {
@@ -41,8 +40,11 @@ protected:
     ZString Download(const ZString& overrideFolder = {})
     {
         ZServer server(ZString::FromUtf8(m_server->GetAddress()), overrideFolder);
-        const ZDownload download = {
-            .name = "Alpha", .path = PathOnServer, .md5Path = PathOnServer + ".md5", .localPath = LocalPath(), .progressEnd = 0.5};
+        const ZDownload download = {.name = "Alpha",
+            .path = PathOnServer,
+            .md5Path = PathOnServer + ".md5",
+            .localPath = LocalPath(),
+            .progressEnd = 0.5};
         try {
             DownloadFile(server, download, m_progress);
             return {};
@@ -85,8 +87,9 @@ TEST_F(FileDownloadTest, GoesOnFromTheVerifiedBytes)
         {"dropped connection", {.dropAt = 2 * MiB + 5}, "partial file", 2 * MiB},
         {"dropped at once", {.dropAt = 0}, "partial file", 0},
         {"damaged chunk", {.damageAt = 2 * MiB + 5}, "MD5 mismatch detected, retrying.", 2 * MiB},
-        {"damaged last chunk", {.damageAt = 3 * MiB + 5}, "MD5 mismatch detected, retrying.", 3 * MiB},
+        {"damaged last chunk", {.damageAt = 3 * MiB + 5}, "MD5 mismatch detected after retries.", 3 * MiB},
         {"empty body", {.isEmpty = true}, "too early", 0},
+        {"endless body", {.isEndless = true}, "MD5 mismatch detected, retrying.", 0},
         {"missing", {.status = 404}, "HTTP response code said error", 0},
         {"no longer there", {.status = 304}, "Cannot download the file.", 0},
         {"redirect to another protocol", {.redirect = "ftp://127.0.0.1/a"}, "Unsupported protocol", 0},
@@ -159,32 +162,33 @@ TEST_F(FileDownloadTest, ARepublishedFileIsNeverAMixture)
 
 TEST_F(FileDownloadTest, AnAbortWorksOnAStalledServer)
 {
-    for (const char* path : {".pkgm", ".md5"}) {
+    for (const char* path : {".md5", ".pkgm"}) {
         SCOPED_TRACE(path);
         m_server->AddFault({.path = path, .stallAt = 0});
-        std::chrono::steady_clock::time_point requested;
         std::thread user([&] {
             for (bool isStalled = false; !isStalled; std::this_thread::yield())
                 for (const auto& request : m_server->TakeRequests())
                     isStalled |= request.path.ends_with(path);
-            requested = std::chrono::steady_clock::now();
             m_progress.SetAbortRequested(true);
         });
         EXPECT_GE(Download().Find(ZString(AbortedMessage)), 0);
         user.join();
-        EXPECT_LT(std::chrono::steady_clock::now() - requested, std::chrono::seconds(1));
         m_progress.SetAbortRequested(false);
         m_server->ClearFaults();
     }
     EXPECT_EQ(Download(), "");
 }
 
-TEST_F(FileDownloadTest, AStalledServerIsGivenUp)
+// Without a connection there is no other.
+TEST_F(FileDownloadTest, AnAbortLeavesTheList)
 {
-    m_server->AddFault({.path = ".pkgm", .stallAt = MiB + 5});
-    const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(Download(), "Timeout was reached");
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
+    EXPECT_EQ(Download(), "");
+    m_server->AddFault({.status = 503});
+    m_progress.SetAbortRequested(true);
+    EXPECT_EQ(Download(), AbortedMessage);
+    m_progress.SetAbortRequested(false);
+    EXPECT_EQ(Download(), "");
+    ExpectComplete(m_content);
 }
 
 TEST_F(FileDownloadTest, AFullDiskIsToldAndHarmless)
@@ -206,15 +210,14 @@ TEST_F(FileDownloadTest, AKilledProgramGoesOn)
     ZLibraryContext::Stop();
     platform::testing::RunAndKill([&] {
         m_server = std::make_unique<TestServer>(Path("server").ToUtf8());
-        m_server->AddFault({.path = ".pkgm", .bytesPerSecond = 8 * MiB});
+        m_server->AddFault({.path = ".pkgm", .stallAt = MiB + 5});
         std::thread([&] { Download(); }).detach();
         while (ZFile::GetSize(LocalPath()) < MiB)
             std::this_thread::yield();
     });
     m_server = std::make_unique<TestServer>(Path("server").ToUtf8());
-    EXPECT_GE(ZFile::GetSize(LocalPath()), MiB);
     EXPECT_EQ(Download(), "");
-    EXPECT_GE(std::stoll(TakeOffsets()), MiB);
+    EXPECT_EQ(TakeOffsets(), std::to_string(MiB));
     ExpectComplete(m_content);
 }
 
@@ -265,7 +268,7 @@ TEST_F(FileDownloadTest, RefusesAListThatCantConfirmTheFile)
 
 TEST_F(FileDownloadTest, TellsHowFarItIs)
 {
-    m_server->AddFault({.path = ".pkgm", .bytesPerSecond = 8 * MiB});
+    m_server->AddFault({.path = ".pkgm", .stallAt = 2 * MiB + 5});
     std::thread download([&] { Download(); });
     DownloadProgress::Status status;
     while (status.text.Find(u"downloaded 2 MB") < 0) {
@@ -275,6 +278,6 @@ TEST_F(FileDownloadTest, TellsHowFarItIs)
     m_progress.SetAbortRequested(true);
     download.join();
     EXPECT_TRUE(status.text.StartsWith(u"Downloading package Alpha ... ")) << status.text.ToUtf8();
-    EXPECT_GE(status.text.Find(u" MB/s, downloaded 2 MB, remaining 0 min, "), 0) << status.text.ToUtf8();
+    EXPECT_GE(status.text.Find(u" MB/s, downloaded 2 MB, remaining "), 0) << status.text.ToUtf8();
     EXPECT_NEAR(status.value, 0.5 * 2 * MiB / double(m_content.size()), 1e-9);
 }

@@ -4,7 +4,7 @@
 #include "runtime/context.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <chrono>
+#include <cctype>
 #include <cstdlib>
 #include <curl/curl.h>
 #include <memory>
@@ -14,9 +14,6 @@
 
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
-
-// A server that sends nothing for so long is given up, also while it is being connected.
-static constexpr auto MaxSilence = 10s;
 
 namespace {
 
@@ -30,6 +27,7 @@ struct Handles {
 struct IdleHandles {
     std::mutex mutex;
     std::vector<Handles> handles;
+    bool isClosedAtStop = false;
 };
 
 IdleHandles& GetIdle()
@@ -50,6 +48,7 @@ void CloseIdle()
     for (const Handles& handles : GetIdle().handles)
         Close(handles);
     GetIdle().handles.clear();
+    GetIdle().isClosedAtStop = false;
 }
 
 Handles TakeHandles()
@@ -74,31 +73,35 @@ Handles TakeHandles()
 void GiveBack(const Handles& handles)
 {
     std::lock_guard lock(GetIdle().mutex);
-    if (GetIdle().handles.empty())
+    if (!std::exchange(GetIdle().isClosedAtStop, true))
         ZLibraryContext::AtStop(CloseIdle);
     GetIdle().handles.push_back(handles);
 }
 
-// What is not kept becomes "%" and two digits.
-template <class IsKept>
-std::string Escape(const std::string& bytes, IsKept isKept)
+curl_slist* GetHeaders()
 {
-    std::string escaped;
-    for (const char c : bytes) {
-        if (isKept(c)) {
-            escaped += c;
-        } else {
-            escaped += '%';
-            escaped += ZString::FromUInt(uint8_t(c), 16, 2, u'0').ToUtf8();
-        }
-    }
-    return escaped;
+    static curl_slist* const headers
+        = curl_slist_append(curl_slist_append(nullptr, "Accept: */*"), "Accept-Language: en-US,en;q=0.9");
+    return headers;
 }
 
-// Catalogues name files as they are called on the disk.
+std::string Escape(char byte)
+{
+    return '%' + ZString::FromUInt(uint8_t(byte), 16, 2, u'0').ToUtf8();
+}
+
+// Catalogues name files as they are called on the disk, "100% C# Strings" too. What is escaped already stays so.
 std::string EscapeUrl(const ZString& url)
 {
-    return Escape(url.ToUtf8(), [](char c) { return c > ' ' && c < 0x7F; });
+    const std::string bytes = url.ToUtf8();
+    const auto isDigit = [&](size_t i) { return i < bytes.size() && std::isxdigit(uint8_t(bytes[i])); };
+    std::string escaped;
+    for (size_t i = 0; i < bytes.size(); ++i) {
+        const char c = bytes[i];
+        const bool isKept = c == '%' ? isDigit(i + 1) && isDigit(i + 2) : c > ' ' && c < 0x7F && c != '#';
+        escaped += isKept ? std::string(1, c) : Escape(c);
+    }
+    return escaped;
 }
 
 }
@@ -118,7 +121,8 @@ bool IsSafeUrl(const ZString& url)
     const std::string scheme = get(CURLUPART_SCHEME);
     const std::string host = get(CURLUPART_HOST);
     // A name that only looks like such an address fails once it is connected.
-    return !host.empty() && (scheme == "https" || (scheme == "http" && (host == "localhost" || host.starts_with("127."))));
+    return !host.empty()
+        && (scheme == "https" || (scheme == "http" && (host == "localhost" || host.starts_with("127."))));
 }
 
 ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
@@ -138,13 +142,18 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
     set(CURLOPT_PREREQFUNCTION, OnConnected);
     set(CURLOPT_PREREQDATA, this);
     // This machine is reached directly.
-    if (url.StartsWith(u"http:"))
+    if (url.FindNoCase(u"http:") == 0)
         set(CURLOPT_PROXY, "");
+    // HTTP/2 only where encryption tells that the server has it: no offers to upgrade.
+    set(CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_2TLS));
+    set(CURLOPT_SSL_VERIFYPEER, 1L);
+    set(CURLOPT_SSL_VERIFYHOST, 2L);
     // In addition to the certificates that the system trusts.
     if (const char* certificates = std::getenv("ZHARBORKEEP_CERTIFICATES"); certificates && *certificates)
         set(CURLOPT_CAINFO, certificates);
 
     set(CURLOPT_USERAGENT, "Corvinta plugin manager.");
+    set(CURLOPT_HTTPHEADER, GetHeaders());
     set(CURLOPT_FAILONERROR, 1L);
     set(CURLOPT_FOLLOWLOCATION, 1L);
     set(CURLOPT_MAXREDIRS, 5L);
@@ -152,6 +161,9 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
     set(CURLOPT_IPRESOLVE, long(CURL_IPRESOLVE_V4));
     set(CURLOPT_DNS_CACHE_TIMEOUT, 0L);
     set(CURLOPT_TIMEOUT, 600L);
+    set(CURLOPT_TCP_KEEPALIVE, 1L);
+    set(CURLOPT_TCP_KEEPIDLE, 60L);
+    set(CURLOPT_TCP_KEEPINTVL, 30L);
     // No signals, and no waiting for a name server when the request ends early.
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_QUICK_EXIT, 1L);
@@ -180,23 +192,27 @@ void ZHttpRequest::SetPostForm(const std::vector<std::pair<ZString, ZString>>& f
     curl_easy_setopt(m_transfer, CURLOPT_POSTFIELDS, m_form.c_str());
 }
 
-void ZHttpRequest::SetTimeLimit(int seconds)
+void ZHttpRequest::SetTimeLimit(std::chrono::seconds limit)
 {
-    curl_easy_setopt(m_transfer, CURLOPT_TIMEOUT, long(seconds));
+    curl_easy_setopt(m_transfer, CURLOPT_TIMEOUT, long(limit.count()));
 }
 
 void ZHttpRequest::Perform(ZMemoryStream& body)
 {
     m_target = &body;
     curl_easy_setopt(m_transfer, CURLOPT_ACCEPT_ENCODING, "");
-    body.SetSize(0);
-    int code = Run();
+    const auto run = [&] {
+        body.SetSize(0);
+        m_room = MaxBodySize;
+        return Run();
+    };
+    int code = run();
     // A form that may have arrived isn't sent again.
-    if (code == CURLE_COULDNT_RESOLVE_HOST || code == CURLE_COULDNT_CONNECT || (code == CURLE_OPERATION_TIMEDOUT && m_form.empty())) {
+    if (code == CURLE_COULDNT_RESOLVE_HOST || code == CURLE_COULDNT_CONNECT
+        || (code == CURLE_OPERATION_TIMEDOUT && m_form.empty())) {
         for (int i = 0; i < 10 && !IsAborted(); ++i)
             std::this_thread::sleep_for(100ms);
-        body.SetSize(0);
-        code = Run();
+        code = run();
     }
     ThrowFailure(code);
     body.Seek(0);
@@ -206,6 +222,7 @@ void ZHttpRequest::Perform(ZStream& target, int64_t offset)
 {
     m_target = &target;
     m_offset = offset;
+    m_room = INT64_MAX;
     // Ranges count the bytes of the file, so it must come as it is.
     curl_easy_setopt(m_transfer, CURLOPT_ACCEPT_ENCODING, nullptr);
     curl_easy_setopt(m_transfer, CURLOPT_RANGE, (std::to_string(offset) + '-').c_str());
@@ -238,7 +255,7 @@ int ZHttpRequest::Run()
         if (const int64_t now = countBytes(); now != bytes) {
             bytes = now;
             lastChange = Clock::now();
-        } else if (Clock::now() - lastChange > MaxSilence) {
+        } else if (Clock::now() - lastChange > m_silenceLimit) {
             code = CURLE_OPERATION_TIMEDOUT;
             break;
         }
@@ -278,6 +295,8 @@ size_t ZHttpRequest::OnData(const char* bytes, size_t size, size_t count, void* 
         left -= skipped;
     }
     try {
+        if ((self.m_room -= left) < 0)
+            throw ZException("The server sends more than such a file can hold.", ZErrorCode::Transfer);
         self.m_target->Write(bytes, left);
         return size * count;
     } catch (...) {
@@ -307,5 +326,10 @@ std::string UrlEncode(const ZString& text)
 {
     const bool isLatin1 = std::all_of(text.begin(), text.end(), [](char16_t c) { return c <= 0xFF; });
     const std::string bytes = isLatin1 ? std::string(text.begin(), text.end()) : text.ToUtf8();
-    return Escape(bytes, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); });
+    std::string encoded;
+    for (const char c : bytes) {
+        const bool isKept = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
+        encoded += isKept ? std::string(1, c) : Escape(c);
+    }
+    return encoded;
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/string.h"
+#include <chrono>
 #include <exception>
 #include <functional>
 #include <utility>
@@ -27,10 +28,15 @@ public:
 
     // The request posts a form with these names and values. Names are sent as they are.
     void SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields);
-    void SetTimeLimit(int seconds);
+    // For all of the transfer; ten minutes unless told otherwise.
+    void SetTimeLimit(std::chrono::seconds limit);
+    // A server that sends nothing for so long is given up, also while it is being connected.
+    void SetSilenceLimit(std::chrono::milliseconds limit) { m_silenceLimit = limit; }
 
     // The whole body takes the place of what the stream held. A server that can't be reached gets a second chance.
+    // Throws for a body of more than MaxBodySize.
     void Perform(ZMemoryStream& body);
+    static constexpr int64_t MaxBodySize = 128 << 20;
     // Passes on the body from the offset on, as it arrives.
     void Perform(ZStream& target, int64_t offset);
 
@@ -47,7 +53,10 @@ private:
     void* m_transfer;
     void* m_connections;
     std::string m_form;
+    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(10);
     ZStream* m_target = nullptr;
+    // How many more bytes the target may take.
+    int64_t m_room = 0;
     // What a server sends of the bytes before the offset, when it knows no ranges.
     int64_t m_offset = 0;
     bool m_wasEncrypted = false;
@@ -55,6 +64,6 @@ private:
     std::string m_details;
 };
 
-// Letters and digits stay, every other character becomes "%" and two hexadecimal digits for each byte: of Latin-1, or of
-// UTF-8 when that has not all of the text's characters.
+// Letters and digits stay, every other character becomes "%" and two hexadecimal digits for each byte: of Latin-1, or
+// of UTF-8 when that has not all of the text's characters.
 std::string UrlEncode(const ZString& text);

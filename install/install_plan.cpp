@@ -14,9 +14,9 @@ constexpr int MaxDepth = 64;
 
 // Products whose folders have a shorter name.
 constexpr std::u16string_view ShortNames[][2] = {
-    { u"QELT Lumen", u"Lumen" },
-    { u"QELT Kelvor", u"Kelvor" },
-    { u"Sorrelton Corvel", u"Corvel" },
+    {u"QELT Lumen", u"Lumen"},
+    {u"QELT Kelvor", u"Kelvor"},
+    {u"Sorrelton Corvel", u"Corvel"},
 };
 
 bool Contains(const ZString& text, std::u16string_view part)
@@ -37,13 +37,16 @@ bool IsOwnFolder(const ZString& path)
     ZStringArray parts;
     Split(path.StartsWith(home) ? path.Mid(home.Length()) : path, u'/', parts);
     const bool climbs = std::find(parts.begin(), parts.end(), u"..") != parts.end();
-    return path.StartsWith(u"/") && !climbs &&
-           std::any_of(parts.begin(), parts.end(), [](const ZString& part) { return part.FindNoCase(u"Corvinta") == 0; });
+    return path.StartsWith(u"/") && !climbs && std::any_of(parts.begin(), parts.end(), [](const ZString& part) {
+        return part.FindNoCase(u"Corvinta") == 0;
+    });
 }
 
 class Planner {
 public:
-    Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval) : m_script(script), m_isRemoval(isRemoval)
+    Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
+        : m_script(script)
+        , m_isRemoval(isRemoval)
     {
         m_detectsPlugins = script.GetAttributeBool("detectitems") && !script.GetAttributeBool("allowall");
         if (!m_detectsPlugins)
@@ -61,8 +64,8 @@ public:
         }
     }
 
-    // The component is the script itself or one of its copies: the same tree in another folder, unless the copy has a tree
-    // of its own, for a format that has other files.
+    // The component is the script itself or one of its copies: the same tree in another folder, unless the copy has a
+    // tree of its own, for a format that has other files.
     void AddComponent(const ZXmlItem& component)
     {
         if (!component.GetAttributeBool("enabled"))
@@ -72,13 +75,13 @@ public:
         for (const ZXmlItem& extension : component.SubItems("extension"))
             m_extensions.emplace_back(extension.GetAttribute("src").ToText(), extension.GetAttribute("dst").ToText());
         if (!m_isRemoval && component.GetAttributeBool("createpath", true))
-            Add({ ZInstallStep::Kind::CreateFolder, m_folder });
+            Add({ZInstallStep::Kind::CreateFolder, m_folder});
         // The folders inside a bundle are part of it.
         const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasExtension(GetFileName(m_folder));
         const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
-        AddItems(m_folder, hasTree ? component : m_script, { .isFlat = isFlat });
+        AddItems(m_folder, hasTree ? component : m_script, {.isFlat = isFlat});
         if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
-            Add({ ZInstallStep::Kind::RemoveFolder, m_folder });
+            Add({ZInstallStep::Kind::RemoveFolder, m_folder});
     }
 
     ZInstallPlan TakePlan() { return std::move(m_plan); }
@@ -130,9 +133,9 @@ private:
             return;
         if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
             if (place.isRewritable)
-                Add({ ZInstallStep::Kind::DeleteFile, path });
+                Add({ZInstallStep::Kind::DeleteFile, path});
         } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
-            Add({ ZInstallStep::Kind::WriteFile, path, &item, place.isRewritable });
+            Add({ZInstallStep::Kind::WriteFile, path, &item, place.isRewritable});
         }
     }
 
@@ -144,14 +147,14 @@ private:
         place.isFlat = false;
         place.isInBundle |= isBundle;
         if (isBundle)
-            Add({ ZInstallStep::Kind::BeginBundle, path });
+            Add({ZInstallStep::Kind::BeginBundle, path});
         if (isCreated)
-            Add({ ZInstallStep::Kind::CreateFolder, path });
+            Add({ZInstallStep::Kind::CreateFolder, path});
         AddItems(path, item, place);
         if (isBundle)
-            Add({ ZInstallStep::Kind::EndBundle, path });
+            Add({ZInstallStep::Kind::EndBundle, path});
         if (m_isRemoval || EqualNoCaseFolded(operation, u"delete"))
-            Add({ ZInstallStep::Kind::RemoveFolder, path });
+            Add({ZInstallStep::Kind::RemoveFolder, path});
     }
 
     ZString GetItemName(const ZXmlItem& item, const ZXmlItem& parent) const
@@ -170,8 +173,9 @@ private:
     bool IsWanted(const ZString& path) const
     {
         const ZString relative = path.Mid(m_folder.Length());
-        return !m_detectsPlugins || std::any_of(m_names.begin(), m_names.end(),
-                                                [&](const ZString& name) { return relative.Find(name) >= 0; });
+        return !m_detectsPlugins || std::any_of(m_names.begin(), m_names.end(), [&](const ZString& name) {
+            return relative.Find(name) >= 0;
+        });
     }
 
     const ZXmlItem& m_script;

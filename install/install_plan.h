@@ -23,9 +23,9 @@ struct ZInstallStep {
 };
 using ZInstallPlan = std::vector<ZInstallStep>;
 
-// A package may come from anywhere: whatever its script asks for, no step leaves the folders that belong to us. These are
-// the user's plug-in folders, and every folder in or below one whose name begins with "Corvinta". Where an installation
-// throws, a removal leaves out what is wrong and logs it.
+// A package may come from anywhere: whatever its script asks for, no step leaves the folders that belong to us. These
+// are the user's plug-in folders, and every folder in or below one whose name begins with "Corvinta". Where an
+// installation throws, a removal leaves out what is wrong and logs it.
 
 // Writes into the script where its main tree and its copies go ("currentpath"), and whether they do ("enabled").
 void ResolveDestinations(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval);

@@ -6,8 +6,8 @@
 #include "install/version.h"
 #include "runtime/log.h"
 
-ZInstallerPackage::ZInstallerPackage(ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database,
-                                     const ZString& name, const ZString& folder)
+ZInstallerPackage::ZInstallerPackage(
+    ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name, const ZString& folder)
     : targetVersion(settings.GetAttributeText("Version"))
     , installed(settings.GetAttributeBool("Installed"))
     , downloaded(settings.GetAttributeBool("Downloaded"))
@@ -65,8 +65,8 @@ void ZInstallerPackage::ChooseUpdateVersion(bool withBeta)
 
 bool ZInstallerPackage::HasUpdate(bool withBeta) const
 {
-    return (withBeta && IsNewerPackageVersion(m_betaVersion, m_installedVersion)) ||
-           IsNewerPackageVersion(m_stableVersion, m_installedVersion);
+    return (withBeta && IsNewerPackageVersion(m_betaVersion, m_installedVersion))
+        || IsNewerPackageVersion(m_stableVersion, m_installedVersion);
 }
 
 void ZInstallerPackage::TakeUpdateVersion()

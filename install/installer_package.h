@@ -9,8 +9,8 @@ public:
     enum class Request { None, Download, Install, Uninstall };
 
     // The package's items in the installer definition, in the settings and, unless null, in the installer database.
-    ZInstallerPackage(ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name,
-                      const ZString& folder);
+    ZInstallerPackage(
+        ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name, const ZString& folder);
 
     const ZString& GetName() const { return m_name; }
     // "global", "gbypluginname" and the like: which plug-ins it belongs to.

@@ -37,8 +37,12 @@ class Execution {
 public:
     // The package is null for a removal.
     Execution(const ZPackage* package, const ZPackageJob& job, ZPresetMerger* presets, ZDialogs& dialogs,
-              DownloadProgress& progress)
-        : m_package(package), m_job(job), m_presets(presets), m_dialogs(dialogs), m_progress(progress)
+        DownloadProgress& progress)
+        : m_package(package)
+        , m_job(job)
+        , m_presets(presets)
+        , m_dialogs(dialogs)
+        , m_progress(progress)
     {
     }
     // An unfinished bundle goes.
@@ -92,12 +96,8 @@ private:
             WriteToLog(ZFormat("DIRECTORY \"{0}\" operation create", step.path));
             TryUntilDone(step.path, [&] { ZFile::CreatePath(GetCurrentPath(step.path)); });
             break;
-        case Kind::BeginBundle:
-            BeginBundle(step.path);
-            break;
-        case Kind::EndBundle:
-            EndBundle();
-            break;
+        case Kind::BeginBundle: BeginBundle(step.path); break;
+        case Kind::EndBundle: EndBundle(); break;
         case Kind::WriteFile:
             WriteToLog(ZFormat("FILE \"{0}\" operation create", step.path));
             ShowProgress("Installing ", step.path);
@@ -132,13 +132,19 @@ private:
                 error = exception.GetMessage();
             }
             WriteToLog("ERROR: " + error);
-            const ZDialogs::Retry answer = m_dialogs.AskRetry(ZFormat(
-                "<b>Could not rewrite file</b><p><p singleline=1>{0}<p><p>Make sure all applications have been closed. Try "
-                "switching off your DAW or restarting your computer and trying again.<p><p>Click <cred>Try again</cred> to "
-                "retry installing the file.<p>Click <cred>Ignore</cred> to continue without installing the file.<p>Click "
-                "<cred>Cancel</cred> to abort the installation.<p><p>Consider cancelling the installation and running the "
-                "installer and installation again. You can also try to use the repair installaton function. If it won't "
-                "help, please contact our support.<p><p><i>Error: {1}", EscapeXmlText(path), EscapeXmlText(error)));
+            const ZDialogs::Retry answer
+                = m_dialogs.AskRetry(ZFormat("<b>Could not rewrite file</b><p><p singleline=1>{0}<p><p>Make sure all "
+                                             "applications have been closed. Try "
+                                             "switching off your DAW or restarting your computer and trying "
+                                             "again.<p><p>Click <cred>Try again</cred> to "
+                                             "retry installing the file.<p>Click <cred>Ignore</cred> to continue "
+                                             "without installing the file.<p>Click "
+                                             "<cred>Cancel</cred> to abort the installation.<p><p>Consider cancelling "
+                                             "the installation and running the "
+                                             "installer and installation again. You can also try to use the repair "
+                                             "installaton function. If it won't "
+                                             "help, please contact our support.<p><p><i>Error: {1}",
+                    EscapeXmlText(path), EscapeXmlText(error)));
             if (answer == ZDialogs::Retry::Cancel)
                 throw ZException("Installation has been cancelled. " + error);
             if (answer == ZDialogs::Retry::Ignore) {
@@ -160,7 +166,10 @@ private:
         m_bundlePart = GetBundlePart(path);
     }
 
-    static ZString GetBundlePart(const ZString& path) { return GetDirectory(path) + "/." + GetFileName(path) + ".part"; }
+    static ZString GetBundlePart(const ZString& path)
+    {
+        return GetDirectory(path) + "/." + GetFileName(path) + ".part";
+    }
 
     // A run that was killed may have left one.
     static void DeleteBundlePart(const ZString& path)
@@ -204,8 +213,8 @@ private:
             return;
         }
         // What the plug-ins write themselves: the package's file is always taken.
-        const bool isState = HasExtension(path, u"zActivePreset") || HasExtension(path, u"zDevice") ||
-                             HasExtension(path, u"zTonewright") || HasExtension(path, u"zXXX");
+        const bool isState = HasExtension(path, u"zActivePreset") || HasExtension(path, u"zDevice")
+            || HasExtension(path, u"zTonewright") || HasExtension(path, u"zXXX");
         if (isDatabase || (exists && !isState && IsPresetName(path, u"presets.xml")))
             MergePresets(path, item, time, exists);
         else if (!exists || isState || step.rewritable)
@@ -214,9 +223,9 @@ private:
 
     bool IsUnchanged(const ZString& path, const ZXmlItem& item, const ZDateTime& time) const
     {
-        return ZFile::GetSize(path) == item.GetAttributeInt64("filesize") &&
-               ZFile::GetTimes(path).lastWrite.ToSeconds() == time.ToSeconds() &&
-               std::find(m_programs.begin(), m_programs.end(), path) == m_programs.end();
+        return ZFile::GetSize(path) == item.GetAttributeInt64("filesize")
+            && ZFile::GetTimes(path).lastWrite.ToSeconds() == time.ToSeconds()
+            && std::find(m_programs.begin(), m_programs.end(), path) == m_programs.end();
     }
 
     void MergePresets(const ZString& path, const ZXmlItem& item, const ZDateTime& time, bool exists)
@@ -353,13 +362,13 @@ std::vector<Program> GetPrograms(const ZXmlItem& script, const ZInstallPlan& pla
     if (!script.GetAttributeBool("enabled"))
         return programs;
     for (const ZXmlItem& item : script.SubItems("execute")) {
-        Program program{ JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()), {} };
+        Program program{JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()), {}};
         const bool isOwn = std::any_of(plan.begin(), plan.end(), [&](const ZInstallStep& step) {
             return step.kind == Kind::WriteFile && step.path == program.path && step.rewritable;
         });
         if (!isOwn)
             throw ZException(ZFormat("The package starts \"{0}\", which it doesn't bring.", program.path),
-                             ZErrorCode::CorruptContent);
+                ZErrorCode::CorruptContent);
         Split(item.GetAttributeText("params"), u' ', program.parameters);
         programs.push_back(std::move(program));
     }
@@ -373,8 +382,8 @@ void Start(const Program& program)
     for (const ZString& parameter : program.parameters)
         parameters.push_back(parameter.ToUtf8());
     int exitCode = 0;
-    if (int error = platform::StartProgram(ToSystemPath(program.path), parameters, &exitCode,
-                                           ToSystemPath(GetDirectory(program.path))))
+    if (int error = platform::StartProgram(
+            ToSystemPath(program.path), parameters, &exitCode, ToSystemPath(GetDirectory(program.path))))
         throw ZException(ZFormat("Could not execute file \"{0}\". {1}", program.path, platform::ErrorText(error)));
     // Installers have codes of their own for "already there" and "restart".
     WriteToLog(ZFormat("    Its exit code is {0}.", exitCode));
@@ -399,9 +408,8 @@ void SyncToDisk(const ZXmlItem& script)
 void MoveFormerFiles(const ZInstallPlan& plan)
 {
     const ZString folder = GetSystemPath(ZFolder::UserData);
-    const bool isUsed = std::any_of(plan.begin(), plan.end(), [&](const ZInstallStep& step) {
-        return step.kind == Kind::CreateFolder && step.path == folder;
-    });
+    const bool isUsed = std::any_of(plan.begin(), plan.end(),
+        [&](const ZInstallStep& step) { return step.kind == Kind::CreateFolder && step.path == folder; });
     if (!isUsed)
         return;
     const ZString parent = GetDirectory(folder);
@@ -415,7 +423,7 @@ void MoveFormerFiles(const ZInstallPlan& plan)
         else if (EqualNoCaseFolded(name, u"RadiRariraripresets.xml"))
             move(name, "Z" + name);
     }
-    for (const char* name : { "ZTexturedStyles", "Corvinta IR" })
+    for (const char* name : {"ZTexturedStyles", "Corvinta IR"})
         if (ZFile::Exists(parent + u'/' + name))
             move(name, name);
 }
@@ -458,7 +466,8 @@ void InstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialo
     progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
 }
 
-void UninstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+void UninstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     const ZString name = GetFileTitle(job.statePath);
     progress.Report(ZFormat("Uninstalling package {0}...", name));

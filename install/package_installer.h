@@ -36,7 +36,9 @@ struct ZPackageJob {
     double progressEnd = 1;
 };
 
-// Runs the install script of one package, or takes back what it did. Throws when something could not be done, files that
-// could not be deleted included. Any thread, without locks held.
-void InstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
-void UninstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
+// Runs the install script of one package, or takes back what it did. Throws when something could not be done, files
+// that could not be deleted included. Any thread, without locks held.
+void InstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
+void UninstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);

@@ -57,7 +57,8 @@ protected:
     std::string Read(const ZString& folder) const
     {
         ZStringArray list;
-        for (const ZString& name : ZFile::GetFileList(Path(folder), Path(folder), { .folders = true, .recursive = true })) {
+        for (const ZString& name :
+            ZFile::GetFileList(Path(folder), Path(folder), {.folders = true, .recursive = true})) {
             const ZString path = Path(folder) + u'/' + name;
             list.push_back(ZFile::IsFolder(path) ? name + u'/' : name + u'=' + ZString(std::string_view(Load(path))));
         }
@@ -82,7 +83,7 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
     Pack(script);
     Save("vst/Other.so", "o");
     m_target.vst3Folder = "";
-    m_job.plugins = { "Alpha" };
+    m_job.plugins = {"Alpha"};
     m_job.progressStart = 0.5;
 
     EXPECT_EQ(Install(), "");
@@ -94,10 +95,10 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
     // The package may be gone by then, and the user may have put something into the bundle.
     ZFile::Delete(m_job.packagePath);
     Save("Corvinta/Alpha.vst3/notes.txt", "n");
-    m_job.plugins = { "Beta" };
+    m_job.plugins = {"Beta"};
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst"), "Alpha.vst3/;Alpha.vst3/Contents/;Alpha.vst3/Contents/Alpha.so=a;Other.so=o");
-    m_job.plugins = { "Alpha" };
+    m_job.plugins = {"Alpha"};
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst"), "Other.so=o");
     EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/notes.txt=n");
@@ -105,13 +106,19 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
 
 TEST_F(PackageInstallerTest, ReplacesOnlyWhatHasChanged)
 {
-    const struct { const char* name; const char* before; const char* time; bool rewritable; const char* after; } cases[] = {
-        { "same.txt", "old", Time, true, "old" },
-        { "size.txt", "older", Time, true, "new" },
-        { "later.txt", "old", "2025-01-01 00:00:00", true, "new" },
-        { "mine.txt", "old", "2025-01-01 00:00:00", false, "old" },
-        { "a.zActivePreset", "old", "2025-01-01 00:00:00", false, "new" },
-        { "missing.txt", nullptr, nullptr, false, "new" },
+    const struct {
+        const char* name;
+        const char* before;
+        const char* time;
+        bool rewritable;
+        const char* after;
+    } cases[] = {
+        {"same.txt", "old", Time, true, "old"},
+        {"size.txt", "older", Time, true, "new"},
+        {"later.txt", "old", "2025-01-01 00:00:00", true, "new"},
+        {"mine.txt", "old", "2025-01-01 00:00:00", false, "old"},
+        {"a.zActivePreset", "old", "2025-01-01 00:00:00", false, "new"},
+        {"missing.txt", nullptr, nullptr, false, "new"},
     };
     ZXmlItem script = MakeScript();
     for (const auto& c : cases) {
@@ -180,9 +187,8 @@ TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0555);
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     Pack(script);
-    EXPECT_TRUE(platform::testing::RunAsUser([&] {
-        return Install().find("Permission denied") != std::string::npos && dialogs.said.size() == 1;
-    }));
+    EXPECT_TRUE(platform::testing::RunAsUser(
+        [&] { return Install().find("Permission denied") != std::string::npos && dialogs.said.size() == 1; }));
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0755);
     EXPECT_EQ(Read("vst"), before);
 }
@@ -220,9 +226,8 @@ TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     platform::testing::SetAccess(Path("Corvinta").ToUtf8().c_str(), 0777);
     platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0555);
-    EXPECT_TRUE(platform::testing::RunAsUser([&] {
-        return Uninstall().find("locked/b\". Permission denied") != std::string::npos;
-    }));
+    EXPECT_TRUE(platform::testing::RunAsUser(
+        [&] { return Uninstall().find("locked/b\". Permission denied") != std::string::npos; }));
     platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0755);
     EXPECT_EQ(Read("Corvinta"), "locked/;locked/b=b");
     EXPECT_EQ(Uninstall(), "");
@@ -268,7 +273,7 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
 
     Save("Corvinta/other", "#!/bin/sh\n");
     ZFile::Delete(path);
-    for (const char* program : { "other", "../Corvinta/setup", "/bin/true" }) {
+    for (const char* program : {"other", "../Corvinta/setup", "/bin/true"}) {
         script.FindSubItem("execute")->SetValue(program);
         Pack(script);
         EXPECT_NE(Install(), "") << program;
@@ -308,7 +313,7 @@ TEST_F(PackageInstallerTest, FormerPresetsMoveInWithoutReplacingNewerOnes)
         file.Close();
     };
     const ZString parent = GetDirectory(folder);
-    for (const char* name : { "ZApresets.xml", "ZBpresets.xml", "presets.xml" })
+    for (const char* name : {"ZApresets.xml", "ZBpresets.xml", "presets.xml"})
         write(parent + u'/' + name);
     write(folder + "/ZBpresets.xml");
     EXPECT_EQ(Install(), "");

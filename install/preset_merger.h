@@ -9,7 +9,8 @@ class ZPresetMerger {
 public:
     virtual ~ZPresetMerger() = default;
 
-    // Brings the presets of a new file, with its time, into the file of that path. Asks when the user's file can't be read.
+    // Brings the presets of a new file, with its time, into the file of that path. Asks when the user's file can't be
+    // read.
     virtual void MergeFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) = 0;
     // Adds those presets of the tree that the file doesn't have.
     virtual void AddPresets(const ZString& path, ZXmlItem& presets) = 0;

@@ -3,21 +3,21 @@
 
 void DownloadProgress::Report(const ZString& text)
 {
-    WriteToLog(text);
+    WriteToLog("  info : " + text);
     std::lock_guard lock(m_mutex);
     m_status.text = text;
 }
 
 void DownloadProgress::Report(const ZString& text, double value)
 {
-    WriteToLog(text);
+    WriteToLog("  info : " + text);
     Show(text, value);
 }
 
 void DownloadProgress::Show(const ZString& text, double value)
 {
     std::lock_guard lock(m_mutex);
-    m_status = { text, value };
+    m_status = {text, value};
 }
 
 DownloadProgress::Status DownloadProgress::GetStatus() const

@@ -8,13 +8,13 @@ class ZRetry {
 public:
     using Clock = platform::gui::Clock;
 
-    void OnFailed(int64_t bytesOnDisk)
+    void OnFailed(int64_t bytesOnDisk, Clock::time_point now = Clock::now())
     {
         using namespace std::chrono_literals;
         if (bytesOnDisk > m_bytesOnDisk)
             m_failures = 0;
         m_bytesOnDisk = std::max(m_bytesOnDisk, bytesOnDisk);
-        const Clock::time_point now = Clock::now();
+        m_lastFailure = now;
         if (!m_failures)
             m_firstFailure = now;
         m_nextTry = now + std::min<Clock::duration>(500ms * (1 << std::min(m_failures, 7)), 60s);
@@ -24,15 +24,13 @@ public:
     void GiveUp() { m_nextTry = platform::gui::Forever; }
 
     Clock::time_point GetNextTry() const { return m_nextTry; }
-    // For when nobody is there to end it: five failures, or some that took half a minute, as of a server that has stalled.
-    bool IsHopeless() const
-    {
-        return m_failures >= 5 || (m_failures > 1 && Clock::now() - m_firstFailure > std::chrono::seconds(30));
-    }
+    // For when nobody is there to end it: five failures, or fewer that took long, as those of a stalled server do.
+    bool IsHopeless() const { return m_failures >= 5 || m_lastFailure - m_firstFailure > std::chrono::seconds(20); }
 
 private:
     int32_t m_failures = 0;
     int64_t m_bytesOnDisk = 0;
     Clock::time_point m_firstFailure{};
+    Clock::time_point m_lastFailure{};
     Clock::time_point m_nextTry{};
 };

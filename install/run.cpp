@@ -14,7 +14,9 @@ using Request = ZInstallerPackage::Request;
 static constexpr double DownloadShare = 0.7;
 
 ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent)
-    : m_model(model), m_services(services), m_silent(silent)
+    : m_model(model)
+    , m_services(services)
+    , m_silent(silent)
 {
     m_services.worker.AddSource([this] { return NextJob(); });
 }
@@ -29,7 +31,7 @@ void ZInstallRun::AddFailure(const ZString& message)
 
 void ZInstallRun::Remove(ZInstallerPackage& package, const ZStringArray& plugins)
 {
-    m_removals.push_back({ .package = &package, .plugins = plugins, .remove = true, .state = Member::State::OnDisk });
+    m_removals.push_back({.package = &package, .plugins = plugins, .remove = true, .state = Member::State::OnDisk});
 }
 
 bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
@@ -63,12 +65,14 @@ void ZInstallRun::CollectInstallations()
     for (ZInstallerPackage& package : m_model.packages) {
         if (package.request != Request::Install)
             continue;
-        m_members.push_back({ .package = &package, .plugins = package.plugins });
+        m_members.push_back({.package = &package, .plugins = package.plugins});
         totalSize += double(package.size);
+        if (m_silent)
+            WriteToLog("Request install for package " + package.GetName());
     }
     // The plug-ins come last, so that a host never sees one without what it needs.
-    std::stable_partition(m_members.begin(), m_members.end(),
-                          [](const Member& member) { return !member.package->IsBinaryPackage(); });
+    std::stable_partition(
+        m_members.begin(), m_members.end(), [](const Member& member) { return !member.package->IsBinaryPackage(); });
 
     // Each download has the part of the progress bar that its size is of all sizes.
     double position = 0;
@@ -128,8 +132,8 @@ std::optional<ZWorker::Job> ZInstallRun::NextJob()
 
 // --- One package ---
 
-ZWorker::Job ZInstallRun::MakeJob(std::function<void()> work, Member& member,
-                                  void (ZInstallRun::*done)(Member&, const ZString&))
+ZWorker::Job ZInstallRun::MakeJob(
+    std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&))
 {
     m_isWorking = true;
     m_services.progress.SetAbortRequested(false);
@@ -157,7 +161,7 @@ ZWorker::Job ZInstallRun::DownloadJob(Member& member)
         .progressEnd = member.progressEnd,
     };
     return MakeJob([download, services = m_services] { DownloadFile(services.server, download, services.progress); },
-                   member, &ZInstallRun::OnDownloaded);
+        member, &ZInstallRun::OnDownloaded);
 }
 
 void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
@@ -170,6 +174,8 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         member.state = Member::State::OnDisk;
         return;
     }
+    // The user sees why nothing goes on.
+    m_services.progress.Report(error, 0);
     member.retry.OnFailed(ZFile::GetSize(member.packagePath));
     if (m_silent && member.retry.IsHopeless()) {
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
@@ -208,12 +214,14 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
     if (!error.IsEmpty()) {
         member.state = Member::State::Failed;
         AddFailure(ZFormat("Package {0} could not be {1}: {2}", package.GetName(),
-                           member.remove ? "uninstalled" : "installed", error));
+            member.remove ? "uninstalled" : "installed", error));
         if (!member.remove)
             GiveUpInstallations();
         return;
     }
     member.state = Member::State::Done;
+    if (!member.remove)
+        m_services.progress.Report(ZFormat("Package {0} installed.", member.packagePath));
     if (package.IsBinaryPackage())
         for (ZPluginRow& row : m_model.rows)
             if (member.remove ? row.uninstallRequested : row.installRequested)
@@ -245,8 +253,11 @@ void ZInstallRun::End()
     m_model.Save();
 
     const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"
-                     : kind == Kind::Update        ? "Update of selected plugins"
+        : kind == Kind::Update                     ? "Update of selected plugins"
                                                    : "Uninstallation of all plugins";
+    // A cancellation that came too late is none.
+    m_cancelled &= std::any_of(
+        m_members.begin(), m_members.end(), [](const Member& member) { return member.state != Member::State::Done; });
     if (m_cancelled)
         AddFailure(ZFormat("{0} has been cancelled.", what));
     const bool succeeded = m_failures.empty();

@@ -24,8 +24,8 @@ class ZInstallRun : public ZEventTarget {
 public:
     enum class Kind { None, InstallChange, UninstallAll, Update };
 
-    // In a silent run a download that fails again and again ends it, otherwise the user does; and whoever started it tells
-    // what came of it.
+    // In a silent run a download that fails again and again ends it, otherwise the user does; and whoever started it
+    // tells what came of it.
     ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent);
 
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
@@ -68,7 +68,8 @@ private:
     std::optional<ZWorker::Job> NextJob();
     ZWorker::Job DownloadJob(Member& member);
     ZWorker::Job PackageJob(Member& member);
-    ZWorker::Job MakeJob(std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
+    ZWorker::Job MakeJob(
+        std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
     void OnDownloaded(Member& member, const ZString& error);
     void OnPackageDone(Member& member, const ZString& error);
     void GiveUpInstallations();

@@ -4,8 +4,18 @@
 #include "data/memory_stream.h"
 #include "data/safe_path.h"
 #include "foundation/exception.h"
+#include "foundation/format.h"
 #include "install/http.h"
 #include "runtime/log.h"
+
+using namespace std::chrono_literals;
+
+static constexpr const char* ConnectionTest = "/download/ConnectionTest.pkgm";
+
+static bool IsEncrypted(const ZString& address)
+{
+    return address.FindNoCase(u"https:") == 0;
+}
 
 static ZString CheckAddress(ZString address)
 {
@@ -17,12 +27,15 @@ static ZString CheckAddress(ZString address)
 }
 
 ZServer::ZServer(const ZString& address, const ZString& overrideFolder)
-    : m_address(CheckAddress(address)), m_overrideFolder(overrideFolder) { }
+    : m_address(CheckAddress(address))
+    , m_overrideFolder(overrideFolder)
+{
+}
 
 void ZServer::SetAddress(const ZString& address)
 {
     const ZString checked = CheckAddress(address);
-    if (m_address.StartsWith(u"https:") && !checked.StartsWith(u"https:"))
+    if (IsEncrypted(m_address) && !IsEncrypted(checked))
         throw ZException("The download server may not be replaced by \"" + address + "\", which is less secure.");
     m_address = checked;
 }
@@ -31,7 +44,7 @@ bool ZServer::TestConnection()
 {
     try {
         ZMemoryStream stream;
-        Fetch("/download/ConnectionTest.pkgm", stream, {}, 5);
+        Fetch(ConnectionTest, stream, {}, 5s);
         return stream.GetSize() > 0;
     } catch (const ZException&) {
         return false;
@@ -40,10 +53,11 @@ bool ZServer::TestConnection()
 
 void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
 {
-    Fetch(path, stream, isAborted, 600);
+    Fetch(path, stream, isAborted, 600s);
 }
 
-void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, int timeLimit)
+void ZServer::Fetch(
+    const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, std::chrono::seconds timeLimit)
 {
     if (const ZString file = FindLocalFile(path); !file.IsEmpty()) {
         stream.FreeBuffer();
@@ -52,6 +66,9 @@ void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::funct
         return;
     }
     WriteToLog("\nDownloading file " + path);
+    // It is about the encryption of another system.
+    if (path == ConnectionTest)
+        WriteToLog("TLS available: 0");
     try {
         ZHttpRequest request(m_address + path, isAborted);
         request.SetTimeLimit(timeLimit);
@@ -67,7 +84,7 @@ void ZServer::Download(const ZString& path, int64_t offset, ZStream& target, con
 {
     const ZString local = FindLocalFile(path);
     if (local.IsEmpty()) {
-        WriteToLog("\nDownloading file " + m_address + path);
+        WriteToLog(ZFormat("\nDownloading file {0} from byte {1}", m_address + path, offset));
         ZHttpRequest(m_address + path, isAborted).Perform(target, offset);
         return;
     }

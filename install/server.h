@@ -1,12 +1,13 @@
 #pragma once
 #include "foundation/string.h"
+#include <chrono>
 #include <functional>
 
 class ZMemoryStream;
 class ZStream;
 
-// The download server: a tree of files below "/download/". A folder on this machine can stand in for it; what the folder
-// lacks then comes from the server. Any thread.
+// The download server: a tree of files below "/download/". A folder on this machine can stand in for it; what the
+// folder lacks then comes from the server. Any thread.
 class ZServer {
 public:
     // "https://host", or "http://" for this machine only; anything else throws.
@@ -28,7 +29,8 @@ public:
     void Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted);
 
 private:
-    void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, int timeLimit);
+    void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
+        std::chrono::seconds timeLimit);
     // The file in the override folder, or an empty path.
     ZString FindLocalFile(const ZString& path) const;
 

@@ -77,7 +77,39 @@ TEST_F(ServerTest, FetchesSmallFiles)
     EXPECT_EQ(Fetch(server), "x");
     source.AddFault({.path = "list.xml", .count = 1, .dropAt = 3});
     EXPECT_EQ(Fetch(server), "failed: Transferred a partial file");
+    source.AddFault({.path = "list.xml", .count = 1, .isEndless = true});
+    EXPECT_EQ(Fetch(server), "failed: The server sends more than such a file can hold.");
     EXPECT_EQ(Fetch(server), "content");
+}
+
+TEST_F(ServerTest, AsksForFilesByTheirNamesOnTheDisk)
+{
+    Save(u"download/100% C# Flöte", "content");
+    TestServer source(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source.GetAddress()));
+    for (const char16_t* path : {u"/download/100% C# Flöte", u"/download/100%25%20C%23 Fl%C3%B6te"}) {
+        EXPECT_EQ(Fetch(server, path), "content");
+        const std::string head = source.TakeRequests().at(0).head;
+        for (const char* line : {"GET /download/100%25%20C%23%20Fl%C3%B6te HTTP/1.1\r\n",
+                 "User-Agent: Corvinta plugin manager.\r\n", "Accept-Language: en-US,en;q=0.9\r\n"})
+            EXPECT_NE(head.find(line), std::string::npos) << head;
+        EXPECT_EQ(head.find("Upgrade"), std::string::npos) << head;
+    }
+}
+
+TEST_F(ServerTest, AStalledServerIsGivenUp)
+{
+    TestServer source(m_folder.ToUtf8());
+    source.AddFault({.stallAt = 3});
+    ZHttpRequest request(ZString::FromUtf8(source.GetAddress()) + "/download/list.xml");
+    request.SetSilenceLimit(std::chrono::milliseconds(200));
+    ZMemoryStream body;
+    try {
+        request.Perform(body, 0);
+        ADD_FAILURE();
+    } catch (const ZException& exception) {
+        EXPECT_EQ(exception.GetMessage(), "Timeout was reached");
+    }
 }
 
 TEST_F(ServerTest, KnowsWhetherItIsThere)
@@ -105,6 +137,10 @@ TEST_F(ServerTest, StaysEncrypted)
 
     setenv("ZHARBORKEEP_CERTIFICATES", certificate.c_str(), 1);
     EXPECT_EQ(Fetch(server), "content");
+    // The certificate is trusted, but made for other names.
+    secure.AddFault(
+        {.count = 1, .redirect = "https://other.localhost" + secure.GetAddress().substr(17) + "/download/list.xml"});
+    EXPECT_TRUE(Fetch(server).StartsWith(u"failed: SSL"));
     secure.AddFault({.count = 1, .redirect = open.GetAddress() + "/download/list.xml"});
     EXPECT_EQ(Fetch(server), "failed: The server leads to an address that is not a secure one.");
     EXPECT_TRUE(open.TakeRequests().empty());

@@ -30,16 +30,17 @@ void ZWorker::WakeAt(Clock::time_point time)
     if (time >= m_wakeTime)
         return;
     m_wakeTime = time;
-    m_timer.start(std::max(std::chrono::ceil<std::chrono::milliseconds>(time - Clock::now()), std::chrono::milliseconds(1)));
+    m_timer.start(
+        std::max(std::chrono::ceil<std::chrono::milliseconds>(time - Clock::now()), std::chrono::milliseconds(1)));
 }
 
 void ZWorker::Run(Job job)
 {
     bool isDone = false;
-    m_next = { std::move(job.work), [&isDone, done = std::move(job.done)](const ZString& error) {
-        done(error);
-        isDone = true;
-    } };
+    m_next = {std::move(job.work), [&isDone, done = std::move(job.done)](const ZString& error) {
+                  done(error);
+                  isDone = true;
+              }};
     Wake();
     platform::gui::serveUntil([&] { return isDone || (m_stopped && !m_job); });
     m_next.reset();
@@ -59,7 +60,6 @@ void ZWorker::Wake()
 
 int32_t ZWorker::Work()
 {
-    m_error.Clear();
     try {
         m_job->work();
     } catch (const ZException& exception) {
@@ -76,6 +76,7 @@ void ZWorker::Finish()
     m_thread.Wait();
     Job job = std::move(*m_job);
     m_job.reset();
-    job.done(m_error);
+    // It may start the next job, which has an error of its own.
+    job.done(std::exchange(m_error, {}));
     Wake();
 }

@@ -4,8 +4,8 @@
 #include "platform/gui.h"
 #include <optional>
 
-// Does what takes long on a thread of its own, one job after the other. The main thread gives out the jobs and takes the
-// results, so that everything else needs no locks.
+// Does what takes long on a thread of its own, one job after the other. The main thread gives out the jobs and takes
+// the results, so that everything else needs no locks.
 class ZWorker {
 public:
     struct Job {

@@ -58,11 +58,12 @@ static void SaveUnchanged(ZStream& content, const ZString& path)
 
 static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, ZDialogs& dialogs)
 {
-    return dialogs.AskRewrite(ZFormat(
-        "<b>Preset file seems to be corrupt<b><p><p>{0}<p><p>Do you want to rewrite it? That will destroy any presets that "
-        "you have created. <p>If you select <cred>No</cred>, the installation will abort. <p>If you select "
-        "<cred>Ignore</cred>, the installation will continue without creating the file.</b><p><p>Error: {1}",
-        EscapeXmlText(path), EscapeXmlText(error)));
+    return dialogs.AskRewrite(
+        ZFormat("<b>Preset file seems to be corrupt<b><p><p>{0}<p><p>Do you want to rewrite it? That will destroy any "
+                "presets that "
+                "you have created. <p>If you select <cred>No</cred>, the installation will abort. <p>If you select "
+                "<cred>Ignore</cred>, the installation will continue without creating the file.</b><p><p>Error: {1}",
+            EscapeXmlText(path), EscapeXmlText(error)));
 }
 
 void ZPresetFileMerger::MergeFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs)
@@ -83,8 +84,7 @@ void ZPresetFileMerger::MergeFile(const ZString& path, ZStream& content, const Z
         case ZDialogs::Rewrite::Yes:
             Log("Couldn't load existing presets. Rewriting.");
             return SaveUnchanged(content, path);
-        case ZDialogs::Rewrite::Ignore:
-            return Log("Couldn't load existing presets. Ignoring.");
+        case ZDialogs::Rewrite::Ignore: return Log("Couldn't load existing presets. Ignoring.");
         case ZDialogs::Rewrite::No:
             throw ZException("Couldn't load existing presets. Terminating. " + exception.GetMessage());
         }
@@ -98,8 +98,8 @@ void ZPresetFileMerger::MergeFile(const ZString& path, ZStream& content, const Z
     // Of style settings the new ones come first, and all that the user has follow.
     const bool isInverted = GetFileName(path).FindNoCase(u"StyleSettings_") >= 0;
     ZXmlItem& target = isInverted ? arrived : base;
-    const int32_t count = MergeFolder(target, isInverted ? base : arrived,
-                                      { .mode = isInverted ? Mode::Add : Mode::Replace, .exchangeIndex = 0 });
+    const int32_t count = MergeFolder(
+        target, isInverted ? base : arrived, {.mode = isInverted ? Mode::Add : Mode::Replace, .exchangeIndex = 0});
     if (count > 0)
         Save(target, path, false, time);
     Log(ZFormat("Added presets : {0}", count));
@@ -112,6 +112,6 @@ void ZPresetFileMerger::AddPresets(const ZString& path, ZXmlItem& presets)
         Load(path, base);
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
-    if (MergeFolder(base, presets, { .mode = Mode::Keep, .exchangeIndex = 0 }) > 0)
+    if (MergeFolder(base, presets, {.mode = Mode::Keep, .exchangeIndex = 0}) > 0)
         Save(base, path, true, ZDateTime::NowUtc());
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "install/preset_merger.h"
 
-// Brings the presets that come with a package into the user's preset files. Each change leaves the file as it was before
-// under the same name followed by "backup".
+// Brings the presets that come with a package into the user's preset files. Each change leaves the file as it was
+// before under the same name followed by "backup".
 class ZPresetFileMerger : public ZPresetMerger {
 public:
     void MergeFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) override;

@@ -22,8 +22,8 @@ protected:
         root.LoadFromFile(Path(name));
         std::string text;
         for (const ZXmlItem& preset : root.SubItems("preset"))
-            text += (text.empty() ? "" : " ") + preset.GetAttributeText("name").ToUtf8() + '=' +
-                    preset.GetAttributeText("v").ToUtf8();
+            text += (text.empty() ? "" : " ") + preset.GetAttributeText("name").ToUtf8() + '='
+                + preset.GetAttributeText("v").ToUtf8();
         return text;
     }
 

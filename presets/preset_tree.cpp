@@ -56,11 +56,24 @@ static ZString GetCategory(const ZString& name)
 {
     // The first one that fits counts.
     constexpr const char16_t* categories[][2] = {
-        { u"drum", u"Drums" }, { u"arp", u"Arp" },         { u"bass", u"Bass" },      { u"fx", u"FX" },
-        { u"effect", u"FX" },  { u"pad", u"Pad" },         { u"lead", u"Lead" },      { u"key", u"Keyboards" },
-        { u"organ", u"Organ" }, { u"bell", u"Bells" },     { u"perc", u"Percussive" }, { u"pluck", u"Pluck" },
-        { u"syn", u"Synth" },  { u"brass", u"Brass" },     { u"gato", u"Gator" },     { u"seq", u"Sequences" },
-        { u"dron", u"Drones" }, { u"string", u"Strings" },
+        {u"drum", u"Drums"},
+        {u"arp", u"Arp"},
+        {u"bass", u"Bass"},
+        {u"fx", u"FX"},
+        {u"effect", u"FX"},
+        {u"pad", u"Pad"},
+        {u"lead", u"Lead"},
+        {u"key", u"Keyboards"},
+        {u"organ", u"Organ"},
+        {u"bell", u"Bells"},
+        {u"perc", u"Percussive"},
+        {u"pluck", u"Pluck"},
+        {u"syn", u"Synth"},
+        {u"brass", u"Brass"},
+        {u"gato", u"Gator"},
+        {u"seq", u"Sequences"},
+        {u"dron", u"Drones"},
+        {u"string", u"Strings"},
     };
     for (const auto& [keyword, category] : categories)
         if (name.FindNoCase(keyword) >= 0)

@@ -1,8 +1,8 @@
 #pragma once
 #include "data/xml_item.h"
 
-// A preset database is a tree of folders, "Directory" with their "Name", and presets, "preset" with their "name", at any
-// depth. These work on such trees; they are found by the tree's own rules, whatever the case of a name.
+// A preset database is a tree of folders, "Directory" with their "Name", and presets, "preset" with their "name", at
+// any depth. These work on such trees; they are found by the tree's own rules, whatever the case of a name.
 
 // What tells presets apart when folders are merged: the name, or the content of a preset without one. Throws when a
 // nameless preset has sub-items.
@@ -22,13 +22,15 @@ struct ZPresetMergeOptions {
     bool categories = false;
 };
 
-// Brings the presets and folders of the source into the target and gives the number of presets added or replaced. Presets
-// that arrive with the same name are all added. A folder without a name throws; what was merged before stays.
+// Brings the presets and folders of the source into the target and gives the number of presets added or replaced.
+// Presets that arrive with the same name are all added. A folder without a name throws; what was merged before stays.
 int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options);
 
-// Marks the presets of a folder, at any depth, and gives their number. Those that have a mark keep it unless told otherwise.
+// Marks the presets of a folder, at any depth, and gives their number. Those that have a mark keep it unless told
+// otherwise.
 int32_t SetExchangeIndex(ZXmlItem& folder, bool overwrite, const ZString& index);
 
-// Packs every preset into the form in which databases are stored, and leaves the folder "ONLINE EXCHANGE" without folders
-// of its own. Gives the number of changes: 0 when there is nothing to save, and when a preset without a name stopped it.
+// Packs every preset into the form in which databases are stored, and leaves the folder "ONLINE EXCHANGE" without
+// folders of its own. Gives the number of changes: 0 when there is nothing to save, and when a preset without a name
+// stopped it.
 int32_t CompactDatabase(ZXmlItem& root);

@@ -46,8 +46,8 @@ std::string Text(const ZXmlItem& folder)
         if (item.GetName() == "Directory")
             text += item.GetAttributeText("Name").ToUtf8() + '[' + Text(item) + ']';
         else
-            text += item.GetAttributeText("name").ToUtf8() + ':' + item.GetAttributeText("content").ToUtf8() +
-                    (item.HasAttribute("ExchangeIndex") ? "#" + item.GetAttributeText("ExchangeIndex").ToUtf8() : "");
+            text += item.GetAttributeText("name").ToUtf8() + ':' + item.GetAttributeText("content").ToUtf8()
+                + (item.HasAttribute("ExchangeIndex") ? "#" + item.GetAttributeText("ExchangeIndex").ToUtf8() : "");
     }
     return text;
 }
@@ -56,15 +56,21 @@ std::string Text(const ZXmlItem& folder)
 
 TEST(PresetTree, MergesFolders)
 {
-    const struct { const char* target; const char* source; ZPresetMergeOptions options; int count; const char* merged; } cases[] = {
-        { "a:1 b:1", "B:2 c:2 c:3", { .mode = Mode::Keep }, 2, "a:1 b:1 c:2 c:3" },
-        { "a:1 b:1", "B:2 c:2", { .mode = Mode::Replace, .exchangeIndex = 0 }, 2, "a:1 B:2#0 c:2#0" },
-        { "a:1", "a:1", { .mode = Mode::Add }, 1, "a:1 a:1" },
-        { "x[a:1] y[]", "X[a:2 b:2] z[d:1 e[f:1]]", { .mode = Mode::Keep, .exchangeIndex = 7 }, 3,
-          "x[a:1 b:2#7] y[] z[d:1#7 e[f:1#7]]" },
-        { ":1", ":1 :2", { .mode = Mode::Keep }, 1, ":1 :2" },
-        { "Bass[a:1]", "DeepBasses[b:1] HarpPads[] Bassdrum[] Bassline[] Other[]", { .mode = Mode::Add, .categories = true }, 1,
-          "Bass[a:1 b:1] Arp[] Drums[] Other[]" },
+    const struct {
+        const char* target;
+        const char* source;
+        ZPresetMergeOptions options;
+        int count;
+        const char* merged;
+    } cases[] = {
+        {"a:1 b:1", "B:2 c:2 c:3", {.mode = Mode::Keep}, 2, "a:1 b:1 c:2 c:3"},
+        {"a:1 b:1", "B:2 c:2", {.mode = Mode::Replace, .exchangeIndex = 0}, 2, "a:1 B:2#0 c:2#0"},
+        {"a:1", "a:1", {.mode = Mode::Add}, 1, "a:1 a:1"},
+        {"x[a:1] y[]", "X[a:2 b:2] z[d:1 e[f:1]]", {.mode = Mode::Keep, .exchangeIndex = 7}, 3,
+            "x[a:1 b:2#7] y[] z[d:1#7 e[f:1#7]]"},
+        {":1", ":1 :2", {.mode = Mode::Keep}, 1, ":1 :2"},
+        {"Bass[a:1]", "DeepBasses[b:1] HarpPads[] Bassdrum[] Bassline[] Other[]",
+            {.mode = Mode::Add, .categories = true}, 1, "Bass[a:1 b:1] Arp[] Drums[] Other[]"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.source);
@@ -77,7 +83,7 @@ TEST(PresetTree, MergesFolders)
     ZXmlItem target = Tree("a:1");
     ZXmlItem packed = Tree("a:2");
     CompactDatabase(packed);
-    MergeFolder(target, packed, { .mode = Mode::Replace });
+    MergeFolder(target, packed, {.mode = Mode::Replace});
     EXPECT_EQ(Text(target), "a:1");
     EXPECT_EQ(target.begin()->GetValue().ToText(), packed.begin()->GetValue().ToText());
 

@@ -4,22 +4,22 @@
 #include <cstdio>
 #include <stdexcept>
 
-static const char Usage[] =
-    "testserver FOLDER [--port N] [--certificate FILE] [--path END [fault...]]...\n"
-    "\n"
-    "--port N           0, or none: any free port\n"
-    "--certificate FILE speaks https; clients find the new certificate in the file\n"
-    "\n"
-    "Faults are for the requests whose path ends like the --path before them, \"\" for all:\n"
-    "--count N          only the first N requests\n"
-    "--status N         answers with this status alone, such as 404\n"
-    "--redirect URL     leads there\n"
-    "--empty 1          has no bytes\n"
-    "--no-ranges 1      always sends the whole file\n"
-    "--damage N         the file's byte N arrives damaged\n"
-    "--drop N           the connection ends before byte N\n"
-    "--stall N          nothing comes from byte N on\n"
-    "--speed N          bytes per second\n";
+static const char Usage[] = "testserver FOLDER [--port N] [--certificate FILE] [--path END [fault...]]...\n"
+                            "\n"
+                            "--port N           0, or none: any free port\n"
+                            "--certificate FILE speaks https; clients find the new certificate in the file\n"
+                            "\n"
+                            "Faults are for the requests whose path ends like the --path before them, \"\" for all:\n"
+                            "--count N          only the first N requests\n"
+                            "--status N         answers with this status alone, such as 404\n"
+                            "--redirect URL     leads there\n"
+                            "--empty 1          has no bytes\n"
+                            "--endless 1        has no end\n"
+                            "--no-ranges 1      always sends the whole file\n"
+                            "--damage N         the file's byte N arrives damaged\n"
+                            "--drop N           the connection ends before byte N\n"
+                            "--stall N          nothing comes from byte N on\n"
+                            "--speed N          bytes per second\n";
 
 int main(int argumentCount, char** arguments)
 {
@@ -49,6 +49,8 @@ int main(int argumentCount, char** arguments)
                 faults.back().redirect = value;
             else if (name == "--empty")
                 faults.back().isEmpty = value != "0";
+            else if (name == "--endless")
+                faults.back().isEndless = value != "0";
             else if (name == "--no-ranges")
                 faults.back().ignoresRanges = value != "0";
             else if (name == "--damage")

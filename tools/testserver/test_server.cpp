@@ -3,6 +3,7 @@
 #include "platform/system.h"
 #include <algorithm>
 #include <arpa/inet.h>
+#include <cctype>
 #include <chrono>
 #include <cstdio>
 #include <netinet/tcp.h>
@@ -28,9 +29,11 @@ struct TestServer::Encryption {
         X509_gmtime_adj(X509_getm_notAfter(certificate), 24 * 3600);
         X509_set_pubkey(certificate, key);
         X509_NAME* name = X509_get_subject_name(certificate);
-        X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>("localhost"), -1, -1, 0);
+        X509_NAME_add_entry_by_txt(
+            name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>("localhost"), -1, -1, 0);
         X509_set_issuer_name(certificate, name);
-        X509_EXTENSION* extension = X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, "IP:127.0.0.1,DNS:localhost");
+        X509_EXTENSION* extension
+            = X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, "IP:127.0.0.1,DNS:localhost");
         X509_add_ext(certificate, extension, -1);
         X509_EXTENSION_free(extension);
         X509_sign(certificate, key, EVP_sha256());
@@ -56,11 +59,15 @@ struct TestServer::Encryption {
 class TestServer::Connection {
 public:
     Connection(TestServer& server, int socket)
-        : m_server(server), m_socket(socket), m_thread([this] {
+        : m_server(server)
+        , m_socket(socket)
+        , m_thread([this] {
             Serve();
             shutdown(m_socket, SHUT_RDWR);
             m_hasEnded = true;
-        }) { }
+        })
+    {
+    }
     ~Connection()
     {
         shutdown(m_socket, SHUT_RDWR);
@@ -105,7 +112,8 @@ private:
     bool Receive()
     {
         char buffer[16384];
-        const auto count = m_ssl ? SSL_read(m_ssl.get(), buffer, sizeof buffer) : recv(m_socket, buffer, sizeof buffer, 0);
+        const auto count
+            = m_ssl ? SSL_read(m_ssl.get(), buffer, sizeof buffer) : recv(m_socket, buffer, sizeof buffer, 0);
         if (count > 0)
             m_received.append(buffer, size_t(count));
         return count > 0;
@@ -139,6 +147,7 @@ private:
             return false;
         request = {.method = head.substr(0, first), .path = Unescape(head.substr(first + 1, second - first - 1))};
         request.range = FindHeader(head, "Range:");
+        request.head = head;
         const size_t length = size_t(std::atoll(FindHeader(head, "Content-Length:").c_str()));
         while (m_received.size() < length)
             if (!Receive())
@@ -163,7 +172,7 @@ private:
     {
         std::string result;
         for (size_t i = 0; i < path.size() && path[i] != '?'; ++i) {
-            if (path[i] == '%' && i + 2 < path.size()) {
+            if (path[i] == '%' && i + 2 < path.size() && std::isxdigit(uint8_t(path[i + 1]))) {
                 result += char(std::stoi(path.substr(i + 1, 2), nullptr, 16));
                 i += 2;
             } else {
@@ -175,7 +184,8 @@ private:
 
     bool SendHead(const std::string& status, int64_t length, const std::string& headers = {})
     {
-        const std::string head = "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(length) + "\r\n" + headers + "\r\n";
+        const std::string head
+            = "HTTP/1.1 " + status + "\r\nContent-Length: " + std::to_string(length) + "\r\n" + headers + "\r\n";
         return Send(head.data(), int64_t(head.size()));
     }
 
@@ -188,6 +198,12 @@ private:
             return SendHead(std::to_string(fault.status) + " Fault", 0);
         if (fault.isEmpty)
             return SendHead("200 OK", 0);
+        if (fault.isEndless) {
+            const std::string zeros(1 << 17, '\0');
+            for (bool goesOn = SendHead("200 OK", int64_t(1) << 60); goesOn;)
+                goesOn = Send(zeros.data(), int64_t(zeros.size()));
+            return false;
+        }
 
         platform::File file;
         int64_t size = 0;
@@ -202,7 +218,8 @@ private:
             start = std::atoll(request.range.c_str() + 6);
             if (start >= size)
                 return SendHead("416 Range Not Satisfiable", 0);
-            headers += "Content-Range: bytes " + std::to_string(start) + '-' + std::to_string(size - 1) + '/' + std::to_string(size) + "\r\n";
+            headers += "Content-Range: bytes " + std::to_string(start) + '-' + std::to_string(size - 1) + '/'
+                + std::to_string(size) + "\r\n";
         }
         return SendHead(isPart ? "206 Partial Content" : "200 OK", size - start, headers)
             && SendFile(file, start, size, fault);
@@ -249,14 +266,17 @@ private:
 // --- The server ---
 
 TestServer::TestServer(const std::string& folder, const Options& options)
-    : m_folder(folder), m_options(options), m_socket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
+    : m_folder(folder)
+    , m_options(options)
+    , m_socket(socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0))
 {
     platform::IgnoreBrokenPipes();
     if (!options.certificatePath.empty())
         m_encryption = std::make_unique<Encryption>(options.certificatePath);
     const int on = 1;
     setsockopt(m_socket, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-    sockaddr_in address = {.sin_family = AF_INET, .sin_port = htons(uint16_t(options.port)), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    sockaddr_in address
+        = {.sin_family = AF_INET, .sin_port = htons(uint16_t(options.port)), .sin_addr = {htonl(INADDR_LOOPBACK)}};
     socklen_t length = sizeof address;
     if (bind(m_socket, reinterpret_cast<sockaddr*>(&address), length) != 0 || listen(m_socket, 64) != 0)
         throw std::runtime_error("can't listen on port " + std::to_string(options.port));

@@ -23,6 +23,8 @@ public:
         std::string redirect;
         bool isEmpty = false;
         bool ignoresRanges = false;
+        // Zeros until the client has had enough.
+        bool isEndless = false;
         // Positions in the file: a byte that arrives damaged, the end of the connection, and of all activity.
         int64_t damageAt = -1;
         int64_t dropAt = -1;
@@ -36,6 +38,8 @@ public:
         // Such as "bytes=1048576-", or empty.
         std::string range;
         std::string body;
+        // The request line and all headers.
+        std::string head;
     };
 
     struct Options {
@@ -46,7 +50,10 @@ public:
         bool log = false;
     };
 
-    explicit TestServer(const std::string& folder) : TestServer(folder, Options()) { }
+    explicit TestServer(const std::string& folder)
+        : TestServer(folder, Options())
+    {
+    }
     TestServer(const std::string& folder, const Options& options);
     // Ends all connections.
     ~TestServer();
