@@ -1,0 +1,14 @@
+#pragma once
+#include <string>
+
+// For changing many files of a folder in one step. Both give the system's error number, or 0; not every file system
+// can do it.
+namespace platform {
+
+// Makes a new folder with all that the given one holds. No content is copied: each file gets a second name, so it may
+// be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder.
+int CloneFolder(const std::string& path, const std::string& newPath);
+// Each of the two gets the other's name.
+int Exchange(const std::string& path, const std::string& other);
+
+}
