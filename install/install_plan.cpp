@@ -4,9 +4,10 @@
 #include "foundation/exception.h"
 #include "foundation/fold.h"
 #include "foundation/format.h"
-#include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+
+using Kind = ZInstallStep::Kind;
 
 namespace {
 
@@ -19,6 +20,8 @@ constexpr std::u16string_view ShortNames[][2] = {
     {u"Sorrelton Corvel", u"Corvel"},
 };
 
+constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"aaxplugin", u"lv2"};
+
 bool Contains(const ZString& text, std::u16string_view part)
 {
     return text.FindNoCase(part) >= 0;
@@ -30,16 +33,19 @@ bool HasExtension(const ZString& name)
     return name.ReverseFind(u'.') > 0;
 }
 
-// What belongs to us carries our name, wherever it is. The name of the user's own folder doesn't count.
-bool IsOwnFolder(const ZString& path)
+bool IsInOneOf(const ZStringArray& folders, const ZString& path)
 {
-    const ZString home = GetSystemPath(ZFolder::Home) + u'/';
-    ZStringArray parts;
-    Split(path.StartsWith(home) ? path.Mid(home.Length()) : path, u'/', parts);
-    const bool climbs = std::find(parts.begin(), parts.end(), u"..") != parts.end();
-    return path.StartsWith(u"/") && !climbs && std::any_of(parts.begin(), parts.end(), [](const ZString& part) {
-        return part.FindNoCase(u"Corvinta") == 0;
+    const ZString inner = path + u'/';
+    return inner.Find(u"/../") < 0 && std::any_of(folders.begin(), folders.end(), [&](const ZString& folder) {
+        return inner.StartsWith(folder + u'/');
     });
+}
+
+bool IsBundleName(const ZString& path)
+{
+    const ZString extension = GetExtension(path);
+    return std::any_of(std::begin(BundleExtensions), std::end(BundleExtensions),
+        [&](std::u16string_view known) { return EqualNoCaseFolded(extension, known); });
 }
 
 class Planner {
@@ -52,6 +58,8 @@ public:
         if (!m_detectsPlugins)
             return;
         const ZString postfix = script.GetAttributeText("detectitemspostfix");
+        WriteToLog("   Items enabled to : " + Join(plugins, u";"));
+        WriteToLog("   Detect items postfix : " + postfix);
         const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
         for (const ZString& plugin : plugins) {
             ZString name = plugin + postfix;
@@ -74,14 +82,16 @@ public:
         m_extensions.clear();
         for (const ZXmlItem& extension : component.SubItems("extension"))
             m_extensions.emplace_back(extension.GetAttribute("src").ToText(), extension.GetAttribute("dst").ToText());
+        m_mergesPresets = component.GetAttributeBool("mergepresets", true);
+        WriteToLog("INITIATING INSTALL TO " + m_folder);
         if (!m_isRemoval && component.GetAttributeBool("createpath", true))
-            Add({ZInstallStep::Kind::CreateFolder, m_folder});
+            m_plan.push_back({Kind::CreateFolder, m_folder});
         // The folders inside a bundle are part of it.
         const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasExtension(GetFileName(m_folder));
         const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
         AddItems(m_folder, hasTree ? component : m_script, {.isFlat = isFlat});
         if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
-            Add({ZInstallStep::Kind::RemoveFolder, m_folder});
+            m_plan.push_back({Kind::RemoveFolder, m_folder});
     }
 
     ZInstallPlan TakePlan() { return std::move(m_plan); }
@@ -90,11 +100,8 @@ private:
     struct Place {
         bool isFlat = false;
         bool isRewritable = true;
-        bool isInBundle = false;
         int depth = 0;
     };
-
-    void Add(const ZInstallStep& step) { m_plan.push_back(step); }
 
     void AddItems(const ZString& folder, const ZXmlItem& node, Place place)
     {
@@ -126,35 +133,45 @@ private:
         }
     }
 
-    void AddFile(const ZString& path, const ZXmlItem& item, const Place& place)
+    void AddFile(ZString path, const ZXmlItem& item, const Place& place)
     {
         const ZString operation = item.GetAttribute("op").ToText();
         if (!IsWanted(path))
-            return;
+            return WriteToLog("    Omitting file " + path + " because disabled");
+        // Such a file stands for a bundle that holds nothing else.
+        const bool isAax = EqualNoCaseFolded(GetExtension(path), u"aaxplugin");
+        const ZString bundle = FindBundle(isAax ? path : GetDirectory(path));
         if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
             if (place.isRewritable)
-                Add({ZInstallStep::Kind::DeleteFile, path});
+                m_plan.push_back({Kind::DeleteFile, path, &item, bundle});
         } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
-            Add({ZInstallStep::Kind::WriteFile, path, &item, place.isRewritable});
+            if (isAax)
+                path += (Contains(path, u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
+            m_plan.push_back({Kind::WriteFile, path, &item, bundle, place.isRewritable, m_mergesPresets});
         }
     }
 
     void AddFolder(const ZString& path, const ZXmlItem& item, Place place)
     {
         const ZString operation = item.GetAttribute("op").ToText();
-        const bool isCreated = !m_isRemoval && EqualNoCaseFolded(operation, u"create") && IsWanted(path);
-        const bool isBundle = isCreated && !place.isInBundle && HasExtension(GetFileName(path));
+        const ZString bundle = FindBundle(path);
+        if (!m_isRemoval && EqualNoCaseFolded(operation, u"create") && IsWanted(path))
+            m_plan.push_back({Kind::CreateFolder, path, &item, bundle});
         place.isFlat = false;
-        place.isInBundle |= isBundle;
-        if (isBundle)
-            Add({ZInstallStep::Kind::BeginBundle, path});
-        if (isCreated)
-            Add({ZInstallStep::Kind::CreateFolder, path});
         AddItems(path, item, place);
-        if (isBundle)
-            Add({ZInstallStep::Kind::EndBundle, path});
-        if (m_isRemoval || EqualNoCaseFolded(operation, u"delete"))
-            Add({ZInstallStep::Kind::RemoveFolder, path});
+        // The bundle of another plug-in keeps even its empty folders.
+        if ((m_isRemoval || EqualNoCaseFolded(operation, u"delete")) && (bundle.IsEmpty() || IsWanted(path)))
+            m_plan.push_back({Kind::RemoveFolder, path, &item, bundle});
+    }
+
+    // The outermost one below the script's folder.
+    ZString FindBundle(ZString folder) const
+    {
+        ZString bundle;
+        for (; folder.Length() > m_folder.Length(); folder = GetDirectory(folder))
+            if (IsBundleName(folder))
+                bundle = folder;
+        return bundle;
     }
 
     ZString GetItemName(const ZXmlItem& item, const ZXmlItem& parent) const
@@ -184,19 +201,24 @@ private:
     ZStringArray m_names;
 
     ZString m_folder;
+    bool m_mergesPresets = true;
     std::vector<std::pair<ZString, ZString>> m_extensions;
     ZInstallPlan m_plan;
 };
 
 }
 
-void ResolveDestinations(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval)
+void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval)
 {
+    WriteToLog("  UpdateSelectedComponentsAndPaths");
+    WriteToLog(ZFormat("  VST Enabled: {0}", int(target.formats.vst)));
+    WriteToLog(ZFormat("  VST3 Enabled: {0}", int(target.formats.vst3)));
+    WriteToLog(ZFormat("  AAX Enabled: {0}", int(target.formats.aax)));
     auto resolve = [&](const ZXmlItem& component) {
         ZString path = component.GetAttribute("destination").ToText();
         target.variables.Substitute(path);
         path = ZFile::NormalizePath(path);
-        if (IsOwnFolder(path))
+        if (IsInOneOf(target.ownFolders, path))
             return path;
         const ZString message = ZFormat("Packages may not use the folder \"{0}\".", path);
         if (!isRemoval)
@@ -215,6 +237,8 @@ void ResolveDestinations(ZXmlItem& script, const ZInstallTarget& target, bool is
         enable(script, resolve(script));
     else
         enable(script, target.formats.vst ? target.vstFolder : ZString());
+    if (hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
+        WriteToLog("  There is no folder for VST plugins, so they are left out.");
     for (ZXmlItem& copy : script.SubItems("copy")) {
         const ZString name = copy.GetAttributeText("name");
         const bool isVst3 = Contains(name, u"(VST3)");

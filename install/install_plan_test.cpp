@@ -17,17 +17,21 @@ ZXmlItem Parse(const std::string& text)
 std::string Plan(const std::string& script, const ZStringArray& plugins = {}, bool isRemoval = false,
     ZPluginFormats formats = {}, const ZString& vst3Folder = "/vst3")
 {
-    ZInstallTarget target = {.formats = formats, .vstFolder = "/vst", .vst3Folder = vst3Folder};
+    ZInstallTarget target
+        = {.formats = formats, .vstFolder = "/vst", .vst3Folder = vst3Folder, .ownFolders = {"/x/Corvinta"}};
     target.variables.Add("own", "/x/Corvinta");
     target.variables.Add("other", "/x");
-    constexpr const char* names[] = {"folder", "begin", "end", "write", "delete", "remove"};
+    target.variables.Add("bomb", "{bomb}{bomb}");
+    target.variables.Add("nested", "{own}/{Inner}");
+    target.variables.Add("inner", "s");
+    constexpr const char* names[] = {"folder", "write", "delete", "remove"};
     std::string text;
     try {
         ZXmlItem tree = Parse(script);
-        ResolveDestinations(tree, target, isRemoval);
+        UpdateSelectedComponentsAndPaths(tree, target, isRemoval);
         for (const ZInstallStep& step : PlanPackage(tree, plugins, isRemoval))
             text += (text.empty() ? "" : "; ") + std::string(names[int(step.kind)]) + ' ' + step.path.ToUtf8()
-                + (step.rewritable ? "" : "!");
+                + (step.rewritable ? "" : "!") + (step.bundle.IsEmpty() ? "" : " in " + step.bundle.ToUtf8());
     } catch (const ZException& exception) {
         return "throws";
     }
@@ -55,17 +59,24 @@ TEST(InstallPlan, FollowsTheScript)
         std::string removes;
     } cases[] = {
         {Package("", file), "write /x/Corvinta/f.txt", "delete /x/Corvinta/f.txt"},
-        {"<p name=\"Data\" destination=\"{OWN}/s\">" + file + "</p>", "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt",
-            "delete /x/Corvinta/s/f.txt; remove /x/Corvinta/s"},
+        {"<p name=\"Data\" destination=\"{NESTED}\">" + file + "</p>",
+            "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt", "delete /x/Corvinta/s/f.txt; remove /x/Corvinta/s"},
         {Package("", "<file name=\"a\" op=\"update\"/><file name=\"b\" op=\"delete\"/><file name=\"c\" op=\"leave\"/>"),
             "write /x/Corvinta/a; delete /x/Corvinta/b",
             "delete /x/Corvinta/a; delete /x/Corvinta/b; delete /x/Corvinta/c"},
         {Package("", tree),
-            "folder /x/Corvinta/d; write /x/Corvinta/d/f.txt; begin /x/Corvinta/b.x; folder /x/Corvinta/b.x; "
-            "folder /x/Corvinta/b.x/c.y; write /x/Corvinta/b.x/c.y/f.txt; end /x/Corvinta/b.x",
+            "folder /x/Corvinta/d; write /x/Corvinta/d/f.txt; folder /x/Corvinta/b.x; "
+            "folder /x/Corvinta/b.x/c.y; write /x/Corvinta/b.x/c.y/f.txt",
             "delete /x/Corvinta/d/f.txt; remove /x/Corvinta/d; delete /x/Corvinta/b.x/c.y/f.txt; remove "
             "/x/Corvinta/b.x/c.y; "
             "remove /x/Corvinta/b.x"},
+        {Package("", "<dir name=\"A.vst3\" op=\"create\"><file name=\"B.vst3/f\" op=\"create\"/></dir>"),
+            "folder /x/Corvinta/A.vst3 in /x/Corvinta/A.vst3; write /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3",
+            "delete /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3; remove /x/Corvinta/A.vst3 in "
+            "/x/Corvinta/A.vst3"},
+        {Package("", "<file name=\"A.aaxplugin\" op=\"create\"/>"),
+            "write /x/Corvinta/A.aaxplugin/Contents/x64/A.aaxplugin in /x/Corvinta/A.aaxplugin",
+            "delete /x/Corvinta/A.aaxplugin in /x/Corvinta/A.aaxplugin"},
         // Only folders without an extension are left out.
         {Package("ignoresubdirs=\"1\"",
              "<dir name=\"d\" op=\"create\"><dir name=\"b.x\" op=\"leave\"><dir name=\"e\" "
@@ -106,7 +117,7 @@ TEST(InstallPlan, PluginsFollowTheUsersFormatsAndFolders)
 
 TEST(InstallPlan, FindsTheFilesOfAPlugin)
 {
-    const std::string files = "<dir name=\"Lumen.vst3\" op=\"leave\"><file name=\"x.so\" op=\"create\"/></dir>"
+    const std::string files = "<dir name=\"Lumen\" op=\"leave\"><file name=\"x.so\" op=\"create\"/></dir>"
                               "<file name=\"Alpha.so\" op=\"create\"/><file name=\"BetaMB.so\" op=\"create\"/>";
     const struct {
         const char* attributes;
@@ -114,15 +125,15 @@ TEST(InstallPlan, FindsTheFilesOfAPlugin)
         const char* expected;
     } cases[] = {
         {"detectitems=\"1\"", {"Alpha"}, "write /x/Corvinta/Alpha.so"},
-        {"detectitems=\"1\"", {"Beta", "Lumen"}, "write /x/Corvinta/Lumen.vst3/x.so; write /x/Corvinta/BetaMB.so"},
+        {"detectitems=\"1\"", {"Beta", "Lumen"}, "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/BetaMB.so"},
         // Part of every path, but not of what is below the package's folder.
         {"detectitems=\"1\"", {"Corvinta", "alpha"}, ""},
         {"detectitems=\"1\"", {}, ""},
         {"detectitems=\"1\" detectitemspostfix=\".so\"", {"Alpha", "Beta"}, "write /x/Corvinta/Alpha.so"},
         {"detectitems=\"1\" detectitemsnoMBpostfix=\"1\"", {"AlphaMB", "QELT Lumen"},
-            "write /x/Corvinta/Lumen.vst3/x.so; write /x/Corvinta/Alpha.so"},
+            "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/Alpha.so"},
         {"detectitems=\"1\" allowall=\"1\"", {"Alpha"},
-            "write /x/Corvinta/Lumen.vst3/x.so; write /x/Corvinta/Alpha.so; write /x/Corvinta/BetaMB.so"},
+            "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/Alpha.so; write /x/Corvinta/BetaMB.so"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.attributes + ZString(" ").ToUtf8() + Join(c.plugins, u";").ToUtf8());
@@ -149,6 +160,10 @@ TEST(InstallPlan, NeverLeavesOurFolders)
             "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"{own}/../b\"/>"), "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"{other}/.config/autostart\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{other}/Documents/Corvinta\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own} sessions\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/..\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/{bomb}\"/>"), "throws"},
         {Package("", good + copy + "\"{unknown}\"/>"), "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"\"/>"), "delete /x/Corvinta/good"},
         {Package("", deep), "throws"},

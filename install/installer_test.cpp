@@ -219,9 +219,11 @@ TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
     ZFile::CreatePath(m_folder + "/vst3/Alpha.so/x");
     Session session(*this);
     EXPECT_NE(session.Install({ "Alpha" }), "");
-    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+    EXPECT_EQ(Read("vst"), "");
     EXPECT_FALSE(session.model.FindRow("Alpha")->installed);
     ZFile::DeleteFolder(m_folder + "/vst3/Alpha.so");
+    // As if it had been killed between the two.
+    ZFileStream(m_folder + "/vst/Alpha.so", ZFileMode::Create).Close();
     session.installer.UninstallNamed({});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "");

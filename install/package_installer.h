@@ -12,6 +12,9 @@ struct ZPluginFormats {
     bool operator==(const ZPluginFormats&) const = default;
 };
 
+// The folders that carry our name: for data, for plug-ins, and one in each of the folders that everybody shares.
+ZStringArray GetOwnFolders();
+
 // Where packages put their files: the user's folders and choices as they are when the work begins.
 struct ZInstallTarget {
     ZPathVariables variables;
@@ -20,6 +23,8 @@ struct ZInstallTarget {
     ZString vstFolder;
     // Empty: where the package says.
     ZString vst3Folder;
+    // Whatever else a package names must lie in one of these.
+    ZStringArray ownFolders = GetOwnFolders();
     // Without it preset files that exist stay as they are.
     ZPresetMerger* presets = nullptr;
 };

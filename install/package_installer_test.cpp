@@ -11,6 +11,7 @@ protected:
     {
         InstallationTest::SetUp();
         m_target.variables.Add("data", Path("Corvinta"));
+        m_target.ownFolders.push_back(Path("Corvinta"));
         m_target.vstFolder = Path("vst");
         m_target.vst3Folder = Path("vst3");
         m_target.presets = &merger;
@@ -156,6 +157,21 @@ TEST_F(PackageInstallerTest, MergesPresetsAndNeverDeletesThem)
     EXPECT_EQ(Read("Corvinta"), "A.presets=11;Apresets.xml=user1");
 }
 
+TEST_F(PackageInstallerTest, APackageMayAskForItsPresetFilesAsTheyAre)
+{
+    ZXmlItem script = MakeScript();
+    script.SetAttribute("mergepresets", 0);
+    AddFile(script, "A.presets", "1");
+    ZXmlItem& kept = AddFolder(script, "kept");
+    kept.SetAttribute("rewritable", 0);
+    AddFile(kept, "A.presets", "1");
+    Pack(script);
+    Save("Corvinta/A.presets", "user");
+    Save("Corvinta/kept/A.presets", "user");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "A.presets=1;kept/;kept/A.presets=user");
+}
+
 TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
 {
     const std::string before = "a.so=old;b.so=old";
@@ -171,17 +187,18 @@ TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
         platform::testing::FullDisk disk(200'000);
         EXPECT_NE(Install(), "");
     }
-    EXPECT_EQ(Read("vst"), before);
+    EXPECT_TRUE(Read("vst") == before);
     script.begin()->Remove();
+    Pack(script);
     {
         platform::testing::FullDisk disk(200'000);
         EXPECT_NE(Install(), "");
     }
     std::string bytes = Load(m_job.packagePath);
-    bytes[100] ^= 1;
+    bytes.replace(20, 40, 40, 'x');
     Save("test.pkgm", bytes);
     EXPECT_NE(Install(), "");
-    EXPECT_EQ(Read("vst"), before);
+    EXPECT_TRUE(Read("vst") == before);
 
     // Nobody may write there: the reason is told, and nothing else happens.
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0555);
@@ -190,7 +207,7 @@ TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
     EXPECT_TRUE(platform::testing::RunAsUser(
         [&] { return Install().find("Permission denied") != std::string::npos && dialogs.said.size() == 1; }));
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0755);
-    EXPECT_EQ(Read("vst"), before);
+    EXPECT_TRUE(Read("vst") == before);
 }
 
 TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
@@ -214,6 +231,51 @@ TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
     EXPECT_NE(Read("vst"), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_FALSE(ZFile::Exists(Path("vst")));
+}
+
+TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& bundle = AddFolder(script, "A.vst3");
+    AddFile(bundle, "A.so", "new");
+    AddFile(bundle, "added", "new");
+    AddFile(bundle, "dropped", "").SetAttribute("op", "delete");
+    AddFile(script, "A.presets", "p");
+    Pack(script);
+    for (const char* name : {"A.so", "dropped", "users"})
+        Save(ZString("vst/A.vst3/") + name, "old");
+    MakeLink("users", "vst/A.vst3/link");
+
+    platform::testing::RunAndKill([&] {
+        merger.onMerge = [] { kill(getpid(), SIGKILL); };
+        Install();
+    });
+    EXPECT_EQ(Read("vst/A.vst3"), "A.so=old;dropped=old;link=old;users=old");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst/A.vst3"), "A.so=new;added=new;link=old;users=old");
+    EXPECT_EQ(ZFile::GetEntries(Path("vst")).size(), 2u);
+
+    // The user has moved it to another disk.
+    ZFile::Rename(Path("vst/A.vst3"), Path("moved"));
+    MakeLink("../moved", "vst/A.vst3");
+    Save("moved/A.so", "older");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("moved"), "A.so=new;added=new;link=old;users=old");
+    EXPECT_TRUE(ZFile::IsSame(Path("vst/A.vst3"), Path("moved")));
+}
+
+TEST_F(PackageInstallerTest, TheBundlesOfOtherPluginsStayAsTheyAre)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha.vst3", "Beta.vst3"})
+        AddFolder(AddFolder(script, name), "Resources");
+    Pack(script);
+    m_job.plugins = {"Alpha", "Beta"};
+    EXPECT_EQ(Install(), "");
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "Beta.vst3/;Beta.vst3/Resources/");
 }
 
 TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
@@ -268,6 +330,17 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
     const ZString path = Save("Corvinta/setup", "#!/bin/sh\necho \"wrong!\" > result\nexit 3\n");
     const ZDateTime time = ZDateTime::Parse(Time);
     ZFile::SetTimes(path, &time);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
+
+    // It could not be written, and the user goes on: whatever is there isn't the package's.
+    ZFile::Delete(path);
+    ZFile::CreatePath(path);
+    dialogs.retries = [&] {
+        ZFile::RemoveFolder(path);
+        Save("Corvinta/setup", "#!/bin/sh\necho wrong > result\n");
+        return ZDialogs::Retry::Ignore;
+    };
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
 

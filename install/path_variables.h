@@ -9,7 +9,7 @@ public:
     void Add(const ZString& name, const ZString& value);
 
     // Replaces every known variable, whatever its case, and then those that the values brought in. Gives the number of
-    // replacements.
+    // replacements. Throws when the text grows beyond the length of a path.
     int32_t Substitute(ZString& text) const;
 
 private:

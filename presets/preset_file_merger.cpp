@@ -33,13 +33,16 @@ static void Load(const ZString& path, ZXmlItem& presets)
 
 static void KeepBackup(const ZString& path)
 {
-    if (ZFile::Exists(path))
-        ZFile::Copy(path, path + "backup");
+    if (!ZFile::Exists(path))
+        return;
+    Log("Saving backup");
+    ZFile::Copy(path, path + "backup");
 }
 
 static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const ZDateTime& time)
 {
     KeepBackup(path);
+    Log("Saving new file " + path);
     if (presets.GetName().IsEmpty())
         presets.SetName("XML");
     ZAtomicFileStream file(path);
@@ -97,11 +100,20 @@ void ZPresetFileMerger::MergeFile(const ZString& path, ZStream& content, const Z
     NormalizePresetNames(arrived);
     // Of style settings the new ones come first, and all that the user has follow.
     const bool isInverted = GetFileName(path).FindNoCase(u"StyleSettings_") >= 0;
-    ZXmlItem& target = isInverted ? arrived : base;
-    const int32_t count = MergeFolder(
-        target, isInverted ? base : arrived, {.mode = isInverted ? Mode::Add : Mode::Replace, .exchangeIndex = 0});
-    if (count > 0)
-        Save(target, path, false, time);
+    if (isInverted) {
+        Log("Style settings -> inverted merging");
+        std::swap(base, arrived);
+    }
+    int32_t count = 0;
+    try {
+        count = MergeFolder(base, arrived, {.mode = isInverted ? Mode::Add : Mode::Replace, .exchangeIndex = 0});
+    } catch (const ZException& exception) {
+        throw ZException("Cannot merge: " + exception.GetMessage());
+    }
+    Log(ZFormat("Returned count: {0}", count));
+    if (count <= 0)
+        return;
+    Save(base, path, false, time);
     Log(ZFormat("Added presets : {0}", count));
 }
 

@@ -83,7 +83,8 @@ TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
     EXPECT_EQ(Load(Path("P.presetsbackup")), damaged);
 
     // Neither does a damaged package change anything.
-    EXPECT_THROW(Merge("P.presets", damaged), ZException);
+    for (const std::string& content : {damaged, std::string("<p><preset name=\"c\"/><Directory/></p>")})
+        EXPECT_THROW(Merge("P.presets", content), ZException);
     EXPECT_EQ(Read("P.presets"), "b=1");
 }
 
