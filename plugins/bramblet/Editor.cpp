@@ -4,7 +4,7 @@ namespace bramblet
 {
 
 constexpr float uiScale = 0.6f;
-constexpr int designWidth = 1202, designHeight = 494;
+constexpr int width = (int) (1202 * uiScale), height = (int) (494 * uiScale);
 
 static int scaled (int length)    { return juce::roundToInt ((float) length * uiScale); }
 
@@ -43,8 +43,6 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     timingSwitch.setMouseDragSensitivity (180);
     timingSwitch.defaultValue = sorrelton::getDefault (*processor.timingParam);
 
-    vuModeBox.addItemList ({ "GR", "OUT" }, 1);
-    vuModeBox.setSelectedItemIndex (processor.vuModeParam->getIndex(), juce::dontSendNotification);
     vuModeBox.setJustificationType (juce::Justification::right);
 
     powerSwitch.setTooltip ("click to bypass the unit. You can also click on the VU to bypass/unbypass the comp.");
@@ -65,7 +63,7 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     addChildComponent (settingsPage);
     setTooltipsShown (settingsPage.tooltipsEnabled);
     setKnobSensitivity (settingsPage.knobSensitivity);
-    setSize ((int) ((float) designWidth * uiScale), (int) ((float) designHeight * uiScale));
+    setSize (width, height);
     startTimer (41);
 }
 
@@ -82,7 +80,6 @@ void Editor::paint (juce::Graphics& g)
 
 void Editor::resized()
 {
-    const int width = (int) ((float) designWidth * uiScale), height = (int) ((float) designHeight * uiScale);
     setSize (width, height);
 
     const auto place = [] (juce::Component& child, int x, int y, int w, int h) { child.setBounds (scaled (x), scaled (y), scaled (w), scaled (h)); };

@@ -28,7 +28,7 @@ public:
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     juce::Font getPopupMenuFont() override              { return getFont (fontHeight); }
     void drawLabel (juce::Graphics&, juce::Label&) override;
-    juce::Font getLabelFont (juce::Label&) override     { return getFont (fontHeight); }
+    juce::Font getLabelFont (juce::Label&) override     { return getFont (fontHeight, true); }
     juce::Label* createSliderTextBox (juce::Slider&) override;
 
 private:

@@ -3,13 +3,6 @@
 namespace bramblet
 {
 
-FilmstripSlider_Param_Choice::FilmstripSlider_Param_Choice (juce::AudioParameterChoice& p)   : param (p)
-{
-    setName (param.getName (256));
-    setRange (0.0, param.choices.size() - 1, 1.0);
-    showValue();
-}
-
 TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& name)   : TextButton (name)
 {
     setWantsKeyboardFocus (false);
@@ -51,6 +44,7 @@ RadioButton::RadioButton (juce::AudioParameterChoice& p, int count, const juce::
         addButton (button);
     }
 
+    showValue();
     setSize (95, 100);
 }
 
@@ -75,13 +69,25 @@ void ComboBox_Sorrelton::mouseDown (const juce::MouseEvent& e)
         setSelectedItemIndex (index + 1 < count ? index + 1 : 0);
 }
 
-ComboBox_Param::ComboBox_Param (juce::AudioParameterChoice& p)   : ComboBox_Sorrelton (p.getName (256)), param (p)
+ComboBox_Param::ComboBox_Param (juce::AudioParameterChoice& p, const juce::StringArray& items)
+    : ComboBox_Sorrelton (p.getName (256)), param (p)
 {
     setEditableText (false);
     setWantsKeyboardFocus (false);
     setJustificationType (juce::Justification::centred);
     setScrollWheelEnabled (true);
-    onChange = [this] { param = getSelectedItemIndex(); };
+    addItemList (items, 1);
+    showValue();
+    onChange = [this] { param = knownIndex = getSelectedItemIndex(); };
+}
+
+void ComboBox_Param::showValue()
+{
+    if (getSelectedItemIndex() != knownIndex)
+        return;
+
+    setSelectedItemIndex (param.getIndex(), juce::dontSendNotification);
+    knownIndex = getSelectedItemIndex();
 }
 
 } // namespace bramblet

@@ -57,6 +57,7 @@ MainComponent::MainComponent (Processor& p)
         addAndMakeVisible (child);
 
     setSize (width, height);
+    timerCallback();
     startTimer (47);
 }
 
@@ -91,11 +92,14 @@ void MainComponent::timerCallback()
 //==============================================================================
 Editor::Editor (Processor& p)   : AudioProcessorEditor (p), mainComponent (p)
 {
-    setLookAndFeel (&lookAndFeel);
     lookAndFeel.setTextColour (cream);
+    lookAndFeel.setColour (juce::TooltipWindow::backgroundColourId, juce::Colour (0xff15171a));
+    lookAndFeel.setColour (juce::TooltipWindow::textColourId, cream);
     addAndMakeVisible (mainComponent);
-    tooltips.setColour (juce::TooltipWindow::backgroundColourId, lookAndFeel.findColour (juce::PopupMenu::backgroundColourId));
-    tooltips.setColour (juce::TooltipWindow::textColourId, cream);
+
+    // Only children that are there hear of it. The mix box then makes its value box anew, with the tooltip.
+    setLookAndFeel (&lookAndFeel);
+    tooltips.setLookAndFeel (&lookAndFeel);
     setSize (width, height);
 }
 

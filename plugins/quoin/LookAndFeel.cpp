@@ -72,6 +72,7 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
     label->setColour (juce::TextEditor::backgroundColourId, background.withAlpha (isBar ? 0.7f : 1.0f));
     label->setColour (juce::TextEditor::outlineColourId, outline);
     label->setColour (juce::TextEditor::highlightColourId, slider.findColour (juce::Slider::textBoxHighlightColourId));
+    label->setColour (juce::TextEditor::highlightedTextColourId, text);    // JUCE's own is as black as the highlight
     return label;
 }
 

@@ -65,10 +65,10 @@ public:
         const auto bias = std::clamp (0.14 * previousOutput, -19.5, 19.5) + 0.1;
         auto gain = 1.0 / drive + bias / std::sqrt (x * x + 179.0);
 
-        // A soft bend towards 0: ln (1 + e^(gain * sharpness)) / sharpness. Further up it changes nothing, but
+        // A soft bend towards 0: ln (1 + e^(gain * curveSharpness)) / curveSharpness. Further up it changes nothing, but
         // would overflow.
-        if (gain * sharpness < 40.0)
-            gain = std::log1p (std::exp (gain * sharpness)) / sharpness;
+        if (gain * curveSharpness < 40.0)
+            gain = std::log1p (std::exp (gain * curveSharpness)) / curveSharpness;
 
         gainRatio = std::abs (x) > 1.0e-9 ? gain : 2.325581395;
         previousOutput = gain * x;
@@ -76,7 +76,7 @@ public:
     }
 
 private:
-    static constexpr double sharpness = 464.0;
+    static constexpr double curveSharpness = 464.0;
 
     sorrelton::BiquadSection detectorFilter;
     double envelope = 0.0, previousOutput = 0.0, gainRatio = 1.0;

@@ -1,6 +1,6 @@
 #include "Parts.h"
 
-#include "quoin/MeterLaw.h"
+#include "quoin/dsp/MeterLaw.h"
 
 // A small box for the feet or the desk: deep green enamel, cream pointers, amber lamps, and one black pane with all that
 // is to be read. Positions are pixels of the editor.

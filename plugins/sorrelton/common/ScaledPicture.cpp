@@ -35,7 +35,7 @@ namespace
 
 void drawScaled (juce::Graphics& g, const juce::Component& component, const juce::Image& image, juce::Rectangle<int> part, juce::Rectangle<float> area)
 {
-    if (image.isNull() || part.isEmpty() || area.isEmpty())
+    if (part.isEmpty() || area.isEmpty() || ! image.getBounds().contains (part))
         return;
 
     // Where the component's corner lies on the screen's pixels.

@@ -104,8 +104,8 @@ public:
     void setup (double sampleRate, const BiquadCoefficients& lowPass, double fallMs, double riseMs)
     {
         filter.coefficients = lowPass;
-        fallFactor = onePercentFactor (sampleRate, fallMs);
-        riseFactor = onePercentFactor (sampleRate, riseMs);
+        fallCoef = onePercentFactor (sampleRate, fallMs);
+        riseCoef = onePercentFactor (sampleRate, riseMs);
     }
 
     void reset()
@@ -117,13 +117,13 @@ public:
     double process (double x)
     {
         const double y = filter.process (x);
-        state = y + (state - y) * (y > state ? riseFactor : fallFactor);
+        state = y + (state - y) * (y > state ? riseCoef : fallCoef);
         return state;
     }
 
 private:
     BiquadSection filter;
-    double fallFactor = 0.0, riseFactor = 0.0, state = 0.0;
+    double fallCoef = 0.0, riseCoef = 0.0, state = 0.0;
 };
 
 /** False if a NaN or an infinity is among the samples. */
