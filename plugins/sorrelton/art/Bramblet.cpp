@@ -26,16 +26,9 @@ namespace
     {
         juce::Typeface::Ptr gothic = loadTypeface (GOTHIC "/routed-gothic.ttf"), wide = loadTypeface (GOTHIC "/routed-gothic-wide.ttf"),
                             script = loadTypeface (SCRIPT), medium = loadTypeface (INTER "/Inter-Medium.otf"), semibold = loadTypeface (INTER "/Inter-SemiBold.otf");
-        Lettering title { wide, 13.0f, 0.06f }, scale { gothic, 11.5f, 0.0f }, small { gothic, 10.0f, 0.06f }, name { script, 45.0f, 0.0f },
+        Lettering title { wide, 13.0f, 0.06f }, scale { gothic, 11.5f, 0.0f }, small { gothic, 10.0f, 0.06f }, timing { semibold, 9.5f, 0.02f }, name { script, 45.0f, 0.0f },
                   dial { medium, 10.5f, 0.0f }, dialSmall { medium, 9.0f, 0.0f };
     };
-
-    juce::Path line (Point from, Point to, float thickness)
-    {
-        juce::Path path;
-        path.addLineSegment ({ from, to }, thickness);
-        return path;
-    }
 
     /** Engraved and filled with paint: the lower edge of the cut catches the light. */
     void engrave (Picture& picture, const juce::Path& path, Tone tone)
@@ -92,7 +85,7 @@ namespace
         {
             const bool main = (value - (int) lowest) % step == 0, middle = (value - (int) lowest) % (step / 2) == 0;
             const float angle = knobAngle (((float) value - lowest) / (highest - lowest));
-            engrave (panel, line (centre + pointing (angle, 44.5f), centre + pointing (angle, main ? 52.0f : middle ? 50.0f : 48.0f), main ? 1.5f : 1.0f), ink);
+            engrave (panel, straightLine (centre + pointing (angle, 44.5f), centre + pointing (angle, main ? 52.0f : middle ? 50.0f : 48.0f), main ? 1.5f : 1.0f), ink);
 
             if (main)
             {
@@ -109,12 +102,35 @@ namespace
     /** A little dark window for the value of a knob. */
     void drawValueWindow (Picture& panel, Point centre)
     {
-        drawSlot (panel, Area (54.0f, 20.0f).withCentre (centre), Tone (0xff2a2019));
+        const auto window = Area (50.0f, 18.0f).withCentre (centre);
+        panel.paint (window.expanded (3.0f), [&] (Point p)
+        {
+            const auto getDistance = [&] (Point q) { return toBox (q, window, 3.0f); };
+            const float d = getDistance (p);
+            return d < 0.0f ? Tone (0xff1c140f) : d < 1.6f ? glossy (brass, getSlope (getDistance, p) * (0.8f - d), 0.3f) : Tone();
+        });
     }
 
-    Picture drawPanel (const Letters& letters)
+    /** Says that the maker's name is the way to the settings. */
+    juce::Path makeCogwheel (Point centre)
     {
-        Picture panel (1202, 494, unit);
+        juce::Path wheel;
+        wheel.startNewSubPath (centre + pointing (0.0f, 6.0f));
+
+        for (int i = 1; i < 160; ++i)
+        {
+            const float angle = juce::MathConstants<float>::twoPi * (float) i / 160.0f;
+            wheel.lineTo (centre + pointing (angle, 4.2f + 1.8f * ramp (-0.4f, 0.4f, std::cos (angle * 8.0f))));
+        }
+
+        wheel.closeSubPath();
+        wheel.addEllipse (Area (4.2f, 4.2f).withCentre (centre));
+        wheel.setUsingNonZeroWinding (false);
+        return wheel;
+    }
+
+    void drawCase (Picture& panel)
+    {
         panel.paint (panel.getBounds(), [] (Point p)
         {
             if (toBox (p, dial.expanded (3.0f), 8.0f) < 0.0f)
@@ -138,18 +154,11 @@ namespace
         for (const float x : { 14.0f, width - 14.0f })
             for (const float y : { 14.0f, height - 14.0f })
                 drawScrew (panel, { x, y }, 6.0f, x + y * 2.1f, brass);
+    }
 
-        // Compress and make-up.
-        engrave (panel, letters.title ("COMPRESS", { leftKnob.x, 47.0f }), ink);
-        engrave (panel, letters.title ("MAKE-UP", { rightKnob.x, 47.0f }), ink);
-        drawKnobScale (panel, letters, leftKnob, 0.0f, 48.0f, 12);
-        drawKnobScale (panel, letters, rightKnob, -12.0f, 36.0f, 12);
-        drawValueWindow (panel, { leftKnob.x, 201.0f });
-        drawValueWindow (panel, { rightKnob.x, 201.0f });
-
-        drawMaker (panel, Area (104.0f, 22.0f).withCentre ({ 357.0f, 24.0f }), ink, letters.semibold);
-
-        // The meter's frame, and the glass in it.
+    /** The meter's frame, and the glass in it. */
+    void drawMeterFrame (Picture& panel)
+    {
         const auto frame = dial.expanded (10.0f, 9.0f);
         panel.paint (frame.expanded (22.0f), [&] (Point p)
         {
@@ -179,11 +188,29 @@ namespace
             const float mirrored = 0.10f * (1.0f - ramp (-2.0f, 2.0f, p.x - 330.0f + (p.y - 50.0f) * 0.6f)) + 0.03f;
             return shade > 0.02f ? mix (Tone (1, 1, 1, mirrored), Tone (0.12f, 0.06f, 0.02f, juce::jmin (0.8f, shade)), ramp (0.0f, 0.15f, shade)) : Tone (1, 1, 1, mirrored);
         });
+    }
+
+    Picture drawPanel (const Letters& letters)
+    {
+        Picture panel (1202, 494, unit);
+        drawCase (panel);
+        drawMeterFrame (panel);
+
+        engrave (panel, letters.title ("COMPRESS", { leftKnob.x, 47.0f }), ink);
+        engrave (panel, letters.title ("MAKE-UP", { rightKnob.x, 47.0f }), ink);
+        drawKnobScale (panel, letters, leftKnob, 0.0f, 48.0f, 12);
+        drawKnobScale (panel, letters, rightKnob, -12.0f, 36.0f, 12);
+        drawValueWindow (panel, { leftKnob.x, 201.0f });
+        drawValueWindow (panel, { rightKnob.x, 201.0f });
+
+        // Inside of the area that opens the settings, and so low that their page hides it.
+        drawMaker (panel, { 305.0f, 17.0f, 86.0f, 17.0f }, ink, letters.semibold);
+        engrave (panel, makeCogwheel ({ 405.0f, 26.0f }), oxblood);
 
         drawSlot (panel, { leverPlaces[0] - 9.0f, leverLine - 5.0f, leverPlaces[2] - leverPlaces[0] + 18.0f, 10.0f }, Tone (0xff1d100b));
 
         for (int i = 0; i < 3; ++i)
-            panel.fill (letters.small (timings[i], { leverPlaces[i], timingLine }), ivory.withAlpha (0.6f));
+            panel.fill (letters.timing (timings[i], { leverPlaces[i], timingLine }), ivory.withAlpha (0.55f));
 
         panel.fill (letters.name ("Bramblet", { 32.6f, 270.0f }, juce::Justification::left), Tone (0, 0, 0, 0.45f));
         panel.fill (letters.name ("Bramblet", { 32.0f, 268.5f }, juce::Justification::left), ivory);
@@ -219,7 +246,7 @@ namespace
 
         const auto drawMark = [&] (double position, float from, float to, float thickness, Tone tone)
         {
-            face.fill (line (centre + pointing (toAngle (position), from), centre + pointing (toAngle (position), to), thickness), tone);
+            face.fill (straightLine (centre + pointing (toAngle (position), from), centre + pointing (toAngle (position), to), thickness), tone);
         };
 
         const auto drawNumber = [&] (const Lettering& lettering, const juce::String& text, double position, float radius, Tone tone)
@@ -327,7 +354,7 @@ namespace
             return glossy (ivory, d / 11.0f * (0.25f + 1.1f * ramp (6.0f, 11.0f, r)), 0.2f);
         });
 
-        strip.fill (letters.small (timings[frame], Point (leverPlaces[frame], timingLine) - corner), Tone (0xffffc46b));
+        strip.fill (letters.timing (timings[frame], Point (leverPlaces[frame], timingLine) - corner), Tone (0xffffc46b));
     }
 }
 

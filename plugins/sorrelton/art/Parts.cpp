@@ -3,6 +3,13 @@
 namespace art
 {
 
+juce::Path straightLine (Point from, Point to, float thickness)
+{
+    juce::Path path;
+    path.addLineSegment ({ from, to }, thickness);
+    return path;
+}
+
 /** Satin metal: bright parts mirror a warm lamp, dark ones a blue room. */
 Tone satin (float light)
 {

@@ -19,6 +19,9 @@ inline Point pointing (float angle, float length)       { return { std::sin (ang
 /** Where a knob's pointer stands, from 7 o'clock at 0 to 5 o'clock at 1. */
 inline float knobAngle (float position)                 { return (position - 0.5f) * juce::MathConstants<float>::pi * 1.5f; }
 
+/** A straight stroke with square ends. */
+juce::Path straightLine (Point from, Point to, float thickness);
+
 /** A smooth, hard surface of this colour: enamel, bakelite, glass. The slope is the way in which it falls, and how
     steeply; the shine is how much of the lamp it mirrors. */
 Tone glossy (Tone colour, Point slope, float shine);
