@@ -49,15 +49,17 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     vuClickArea.setTooltip ("Click at the VU meter to bypass/unbypass the compressor.");
     knobs[0].slider.setTooltip ("compression amount");
     knobs[1].slider.setTooltip ("makeup gain in dB");
-    timingSwitch.setTooltip ("drag the switch or click at the labels to change the timing constants of the compressor.");
+    timingSwitch.setTooltip (
+        "drag the switch or click at the labels to change the timing constants of the compressor.");
     vuModeBox.setTooltip ("Click to switch the VU-mode (Gain Reduction or Output)");
     settingsButton.setTooltip ("click to enter the global settings menu");
 
     vuClickArea.setButtonText ({});
     settingsButton.onClick = [this] { settingsPage.setVisible (! settingsPage.isVisible()); };
 
-    for (auto* child : std::initializer_list<juce::Component*> { &vuFace, &needle, &background, &powerSwitch, &vuClickArea, &knobs[0], &knobs[1],
-                                                                 &timingSwitch, &timingLabels, &vuModeBox, &settingsButton })
+    for (auto* child : std::initializer_list<juce::Component*> { &vuFace, &needle, &background, &powerSwitch,
+                                                                 &vuClickArea, &knobs[0], &knobs[1], &timingSwitch,
+                                                                 &timingLabels, &vuModeBox, &settingsButton })
         addAndMakeVisible (child);
 
     addChildComponent (settingsPage);
@@ -82,10 +84,14 @@ void Editor::resized()
 {
     setSize (width, height);
 
-    const auto place = [] (juce::Component& child, int x, int y, int w, int h) { child.setBounds (scaled (x), scaled (y), scaled (w), scaled (h)); };
+    const auto place = [] (juce::Component& child, int x, int y, int w, int h)
+    {
+        child.setBounds (scaled (x), scaled (y), scaled (w), scaled (h));
+    };
 
     const int pageWidth = (int) ((float) width * uiScale);
-    settingsPage.setBounds ((int) ((float) pageWidth * 0.333f), (int) ((float) pageWidth * 0.04f), pageWidth, (int) ((float) pageWidth * 0.56f));
+    settingsPage.setBounds ((int) ((float) pageWidth * 0.333f), (int) ((float) pageWidth * 0.04f), pageWidth,
+                            (int) ((float) pageWidth * 0.56f));
     background.setBounds (0, 0, width, height);
     place (settingsButton, 497, 21, 197, 60);
     place (knobs[0], 124, 100, 234, 250);
@@ -105,8 +111,9 @@ void Editor::timerCallback()
     for (auto& knob : knobs)
         knob.valueLabel.setVisible (settingsPage.showKnobValues);
 
-    constexpr juce::Slider::SliderStyle styles[] = { juce::Slider::RotaryVerticalDrag, juce::Slider::RotaryHorizontalDrag,
-                                                     juce::Slider::RotaryHorizontalVerticalDrag };
+    constexpr juce::Slider::SliderStyle styles[]
+        = { juce::Slider::RotaryVerticalDrag, juce::Slider::RotaryHorizontalDrag,
+            juce::Slider::RotaryHorizontalVerticalDrag };
 
     if (juce::isPositiveAndBelow (settingsPage.knobMode, (int) std::size (styles)))
         for (auto& knob : knobs)

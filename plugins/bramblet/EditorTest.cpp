@@ -71,7 +71,7 @@ TEST_F (BrambletEditor, AParameterChangesTheAreaOfItsControl)
 
 TEST_F (BrambletEditor, ClicksOnThePanel)
 {
-    struct { juce::Point<int> position; juce::RangedAudioParameter* parameter; float value; const char* heard; } cases[] = {
+    struct { juce::Point<int> at; juce::RangedAudioParameter* parameter; float value; const char* heard; } cases[] = {
         { { 321, 260 }, processor.timingParam, 0.0f, "v" },
         { { 401, 260 }, processor.timingParam, 1.0f, "v" },
         { { 401, 260 }, processor.timingParam, 1.0f, "" },
@@ -83,9 +83,9 @@ TEST_F (BrambletEditor, ClicksOnThePanel)
 
     for (auto& c : cases)
     {
-        SCOPED_TRACE (c.position.toString());
+        SCOPED_TRACE (c.at.toString());
         Editor editor (processor);
-        click (editor, c.position);
+        click (editor, c.at);
         EXPECT_EQ (c.parameter->getValue(), c.value);
         EXPECT_EQ (host.heard(), c.heard);
     }
@@ -137,7 +137,8 @@ TEST_F (BrambletEditor, SettingsHoldAtOnceAndForTheNextEditorOnceSaved)
     EXPECT_TRUE (page.isVisible());
 
     changeEverySetting (page);
-    ASSERT_TRUE (soon ([&] { return ! processor.grMeterToVu && ! find<juce::Label> (*knob.getParentComponent()).isVisible(); }));
+    ASSERT_TRUE (
+        soon ([&] { return ! processor.grMeterToVu && ! find<juce::Label> (*knob.getParentComponent()).isVisible(); }));
     drag (knob, { 125, 0 });
     EXPECT_NEAR (*processor.makeupParam, 24.0f, 1e-4f);
     EXPECT_FALSE (settingsFile.exists());
@@ -188,7 +189,8 @@ TEST (BrambletNeedle, TurnsAboutItsPivotBetweenItsStops)
     bramblet::VUneedleComponent needle;
     needle.setSize (215, 98);
 
-    for (const auto& [position, angle] : { std::pair { 0.0f, -0.959f }, { 0.65f, 0.324f }, { 2.0f, 0.989f }, { NAN, -0.959f } })
+    for (const auto& [position, angle] :
+         { std::pair { 0.0f, -0.959f }, { 0.65f, 0.324f }, { 2.0f, 0.989f }, { NAN, -0.959f } })
     {
         needle.setPosition (position);
         const auto picture = needle.createComponentSnapshot (needle.getLocalBounds());

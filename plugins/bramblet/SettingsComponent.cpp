@@ -33,7 +33,8 @@ SettingsComponent::SettingsComponent()   : link (credits::linkText, juce::URL (c
     addText ("low", { 0.895f, 0.7171f, 0.09f, 0.0629f });
 
     addChoice (tooltips, tooltipsEnabled, 1, "buttonSetTooltipsYes", "buttonSetTooltipsNo", 0.8383f, 0.1543f);
-    addChoice (knobValues, showKnobValues, 2, "buttonSetShowKnobValuesYes", "buttonSetShowKnobValuesNo", 0.835f, 0.4057f);
+    addChoice (knobValues, showKnobValues, 2, "buttonSetShowKnobValuesYes", "buttonSetShowKnobValuesNo", 0.835f,
+               0.4057f);
     addChoice (meterSpeed, grMeterToVu, 3, "buttonSetGRmeterSlow", "buttonSetGRmeterFast", 0.835f, 0.5343f);
 
     knobModeBox.addItemList ({ "vertical", "horizontal", "vert. & hor." }, 1);
@@ -113,9 +114,13 @@ void SettingsComponent::resized()
 void SettingsComponent::paint (juce::Graphics& g)
 {
     const float width = (float) getWidth(), height = (float) getHeight();
-    const auto part = [&] (float x, float y, float w, float h) { return juce::Rectangle<float> (x * width, y * height, w * width, h * height); };
+    const auto part = [&] (float x, float y, float w, float h)
+    {
+        return juce::Rectangle<float> (x * width, y * height, w * width, h * height);
+    };
 
-    g.setGradientFill ({ juce::Colour (0xff2d2d2d), 0.0f, 0.0974f * height, juce::Colour (0xff0d0d0d), 0.0f, 0.8368f * height, false });
+    g.setGradientFill ({ juce::Colour (0xff2d2d2d), 0.0f, 0.0974f * height, juce::Colour (0xff0d0d0d), 0.0f,
+                         0.8368f * height, false });
     g.fillRoundedRectangle (part (0, 0, 1, 1), 10.0f);
     g.setColour (light);
     g.drawRoundedRectangle (part (0, 0, 1, 1), 10.0f, 5.0f);
@@ -158,7 +163,8 @@ void SettingsComponent::saveSettings()
 
 void SettingsComponent::showSettings()
 {
-    for (const auto& [choice, isYes] : { std::pair { &tooltips, tooltipsEnabled }, { &knobValues, showKnobValues }, { &meterSpeed, grMeterToVu } })
+    for (const auto& [choice, isYes] :
+         { std::pair { &tooltips, tooltipsEnabled }, { &knobValues, showKnobValues }, { &meterSpeed, grMeterToVu } })
         (isYes ? choice->yes : choice->no).setToggleState (true, juce::dontSendNotification);
 
     knobModeBox.setSelectedItemIndex (knobMode, juce::dontSendNotification);

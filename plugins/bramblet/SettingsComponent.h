@@ -5,8 +5,8 @@
 namespace bramblet
 {
 
-/** The page with the user's preferences and the credits. Changes hold at once for its editor, and for the next ones after
-    "save". */
+/** The page with the user's preferences and the credits. Changes hold at once for its editor, and for the next ones
+    after "save". */
 class SettingsComponent : public juce::Component
 {
 public:

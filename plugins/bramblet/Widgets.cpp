@@ -14,8 +14,10 @@ void TextButton_Radio::paintButton (juce::Graphics& g, bool, bool)
     if (getButtonText().isEmpty())
         return;
 
-    const float width = (float) getWidth() - 1.0f, height = (float) getHeight() - 1.0f, corner = 0.18f * (float) getHeight();
-    const bool left = isConnectedOnLeft(), right = isConnectedOnRight(), top = isConnectedOnTop(), bottom = isConnectedOnBottom();
+    const float width = (float) getWidth() - 1.0f, height = (float) getHeight() - 1.0f,
+                corner = 0.18f * (float) getHeight();
+    const bool left = isConnectedOnLeft(), right = isConnectedOnRight(), top = isConnectedOnTop(),
+               bottom = isConnectedOnBottom();
     const auto colour = findColour (textColourOnId);
 
     juce::Path outline;
@@ -35,12 +37,14 @@ void TextButton_Radio::paintButton (juce::Graphics& g, bool, bool)
 }
 
 //==============================================================================
-RadioButton::RadioButton (juce::AudioParameterChoice& p, int count, const juce::StringArray& labels)   : sorrelton::RadioButton (p)
+RadioButton::RadioButton (juce::AudioParameterChoice& p, int count, const juce::StringArray& labels)
+    : sorrelton::RadioButton (p)
 {
     for (int i = 0; i < count; ++i)
     {
         auto* button = new TextButton_Radio (labels[i]);
-        button->setConnectedEdges ((i > 0 ? juce::Button::ConnectedOnLeft : 0) | (i < count - 1 || count == 1 ? juce::Button::ConnectedOnRight : 0));
+        button->setConnectedEdges ((i > 0 ? juce::Button::ConnectedOnLeft : 0)
+                                   | (i < count - 1 || count == 1 ? juce::Button::ConnectedOnRight : 0));
         addButton (button);
     }
 

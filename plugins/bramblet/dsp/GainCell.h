@@ -27,7 +27,8 @@ public:
         const auto bounded = std::max (lowest, std::min (1.0, gain * 0.6));
         const auto position = std::bit_cast<uint64_t> (bounded) - std::bit_cast<uint64_t> (lowest);
         const auto* const point = (rising ? attack : release).data() + (position >> stepBits);
-        const auto fraction = static_cast<double> (static_cast<int64_t> (position & (stepLength - 1))) * (1.0 / stepLength);
+        const auto fraction
+            = static_cast<double> (static_cast<int64_t> (position & (stepLength - 1))) * (1.0 / stepLength);
         return point[0] + (point[1] - point[0]) * fraction;
     }
 
@@ -47,8 +48,8 @@ class GainCell
 public:
     void setup (double sampleRate)
     {
-        detectorFilter.coefficients = sorrelton::BiquadCoefficients::lowPass (sampleRate,
-                                                                             std::min (20000.0, 0.49 * sampleRate), 0.75);
+        detectorFilter.coefficients
+            = sorrelton::BiquadCoefficients::lowPass (sampleRate, std::min (20000.0, 0.49 * sampleRate), 0.75);
     }
 
     /** The drive for apply(): 0.67 at rest, more for a louder feedback signal. */
@@ -65,7 +66,7 @@ public:
         const auto bias = std::clamp (0.14 * previousOutput, -19.5, 19.5) + 0.1;
         auto gain = 1.0 / drive + bias / std::sqrt (x * x + 179.0);
 
-        // A soft bend towards 0: ln (1 + e^(gain * curveSharpness)) / curveSharpness. Further up it changes nothing, but
+        // A soft bend towards 0: ln (1 + e^(gain * sharpness)) / sharpness. Further up it changes nothing, but
         // would overflow.
         if (gain * curveSharpness < 40.0)
             gain = std::log1p (std::exp (gain * curveSharpness)) / curveSharpness;

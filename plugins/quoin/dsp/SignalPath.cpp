@@ -144,7 +144,8 @@ void SignalPath::processSlice (Sample* const* channels, int numSamples, const Co
         {
             auto& strip = strips[c];
             const auto gain = c == 0 || linked ? firstGain : strip.compressor.process (detector[c]);
-            strip.wet[static_cast<size_t> (i)] = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * outputGain;
+            strip.wet[static_cast<size_t> (i)]
+                = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * outputGain;
         }
     }
 

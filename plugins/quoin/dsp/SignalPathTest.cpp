@@ -158,7 +158,8 @@ TEST (QuoinSignalPath, OutputDoesNotDependOnTheBlocks)
             const auto output = run (length);
             for (int channel : { 0, 1 })
                 for (int i = 0; i < 4096; ++i)
-                    ASSERT_NEAR (output[channel][i], expected[channel][i], std::abs (expected[channel][i]) * 1.8e-4 + 1e-7)
+                    ASSERT_NEAR (output[channel][i], expected[channel][i],
+                                 std::abs (expected[channel][i]) * 1.8e-4 + 1e-7)
                         << "sample " << i << " in blocks of " << length;
         }
     }

@@ -18,12 +18,18 @@ public:
     /** An ARGB picture: "BG_png" is the file BG.png. One that doesn't exist is null. */
     const juce::Image& getPicture (const char* name)
     {
-        return get (pictures, name, [] (const char* data, int size) { return juce::ImageFileFormat::loadFrom (data, (size_t) size).convertedToFormat (juce::Image::ARGB); });
+        return get (pictures, name, [] (const char* data, int size)
+        {
+            return juce::ImageFileFormat::loadFrom (data, (size_t) size).convertedToFormat (juce::Image::ARGB);
+        });
     }
 
     const juce::Typeface::Ptr& getTypeface (const char* name)
     {
-        return get (typefaces, name, [] (const char* data, int size) { return juce::Typeface::createSystemTypefaceFor (data, (size_t) size); });
+        return get (typefaces, name, [] (const char* data, int size)
+        {
+            return juce::Typeface::createSystemTypefaceFor (data, (size_t) size);
+        });
     }
 
 private:

@@ -5,35 +5,39 @@ namespace sorrelton
 
 namespace
 {
-    /** The pixels of a row or column of the picture that one pixel of the screen covers. */
-    struct Cover
+
+/** The pixels of a row or column of the picture that one pixel of the screen covers. */
+struct Cover
+{
+    int first;
+    std::vector<float> weights;
+};
+
+std::vector<Cover> getCovers (juce::Range<int> pixels, float areaStart, float areaLength, int partStart, int partLength)
+{
+    const float step = (float) partLength / areaLength, width = juce::jmax (1.0f, step);
+    std::vector<Cover> covers;
+
+    for (int pixel = pixels.getStart(); pixel < pixels.getEnd(); ++pixel)
     {
-        int first;
-        std::vector<float> weights;
-    };
+        const float middle = juce::jlimit (0.5f, (float) partLength - 0.5f, ((float) pixel + 0.5f - areaStart) * step);
+        const float from = juce::jmax (0.0f, middle - width * 0.5f),
+                    to = juce::jmin ((float) partLength, middle + width * 0.5f);
+        Cover cover { partStart + (int) from, {} };
 
-    std::vector<Cover> getCovers (juce::Range<int> pixels, float areaStart, float areaLength, int partStart, int partLength)
-    {
-        const float step = (float) partLength / areaLength, width = juce::jmax (1.0f, step);
-        std::vector<Cover> covers;
+        for (int i = (int) from; (float) i < to; ++i)
+            cover.weights.push_back ((juce::jmin (to, (float) i + 1.0f) - juce::jmax (from, (float) i)) / (to - from));
 
-        for (int pixel = pixels.getStart(); pixel < pixels.getEnd(); ++pixel)
-        {
-            const float middle = juce::jlimit (0.5f, (float) partLength - 0.5f, ((float) pixel + 0.5f - areaStart) * step);
-            const float from = juce::jmax (0.0f, middle - width * 0.5f), to = juce::jmin ((float) partLength, middle + width * 0.5f);
-            Cover cover { partStart + (int) from, {} };
-
-            for (int i = (int) from; (float) i < to; ++i)
-                cover.weights.push_back ((juce::jmin (to, (float) i + 1.0f) - juce::jmax (from, (float) i)) / (to - from));
-
-            covers.push_back (std::move (cover));
-        }
-
-        return covers;
+        covers.push_back (std::move (cover));
     }
+
+    return covers;
 }
 
-void drawScaled (juce::Graphics& g, const juce::Component& component, const juce::Image& image, juce::Rectangle<int> part, juce::Rectangle<float> area)
+} // namespace
+
+void drawScaled (juce::Graphics& g, const juce::Component& component, const juce::Image& image,
+                 juce::Rectangle<int> part, juce::Rectangle<float> area)
 {
     if (part.isEmpty() || area.isEmpty() || ! image.getBounds().contains (part))
         return;
@@ -46,13 +50,16 @@ void drawScaled (juce::Graphics& g, const juce::Component& component, const juce
     const auto origin = corner * (scale / unit);
 
     const auto target = area * scale + origin;
-    const auto pixels = target.toNearestInt().getIntersection ((g.getClipBounds().toFloat() * scale + origin).getSmallestIntegerContainer());
+    const auto pixels = target.toNearestInt().getIntersection (
+        (g.getClipBounds().toFloat() * scale + origin).getSmallestIntegerContainer());
 
     if (pixels.isEmpty())
         return;
 
-    const auto columns = getCovers ({ pixels.getX(), pixels.getRight() }, target.getX(), target.getWidth(), part.getX(), part.getWidth());
-    const auto rows = getCovers ({ pixels.getY(), pixels.getBottom() }, target.getY(), target.getHeight(), part.getY(), part.getHeight());
+    const auto columns = getCovers ({ pixels.getX(), pixels.getRight() }, target.getX(), target.getWidth(), part.getX(),
+                                    part.getWidth());
+    const auto rows = getCovers ({ pixels.getY(), pixels.getBottom() }, target.getY(), target.getHeight(), part.getY(),
+                                 part.getHeight());
 
     juce::Image scaled (juce::Image::ARGB, pixels.getWidth(), pixels.getHeight(), false, juce::SoftwareImageType());
     {
@@ -78,7 +85,8 @@ void drawScaled (juce::Graphics& g, const juce::Component& component, const juce
             }
     }
 
-    g.drawImageTransformed (scaled, juce::AffineTransform::translation (pixels.getPosition().toFloat() - origin).scaled (1.0f / scale));
+    g.drawImageTransformed (
+        scaled, juce::AffineTransform::translation (pixels.getPosition().toFloat() - origin).scaled (1.0f / scale));
 }
 
 } // namespace sorrelton

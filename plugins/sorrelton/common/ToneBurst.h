@@ -10,7 +10,7 @@
 namespace sorrelton::test
 {
 
-/** For the tests of a compressor's timing: half a second of a quiet tone at 44.1 kHz, at full scale for 100 ms of it. */
+/** For tests of a compressor's timing: half a second of a quiet tone at 44.1 kHz, 100 ms of it at full scale. */
 struct ToneBurst
 {
     static constexpr int length = 22050, start = 8820, end = 13230;

@@ -140,7 +140,10 @@ TEST (FilmstripSlider, ShowsTheNearestFrameAndFadesWhenDisabled)
     knob.setSize (7, 7);
     knob.setRange (0.0, 1.0);
     knob.setFilmstripImage (strip, 3);
-    const auto getColour = [&] (int y) { return knob.createComponentSnapshot (knob.getLocalBounds()).getPixelAt (3, y); };
+    const auto getColour = [&] (int y)
+    {
+        return knob.createComponentSnapshot (knob.getLocalBounds()).getPixelAt (3, y);
+    };
 
     for (const auto& [value, frame] : { std::pair { 0.2, 0 }, { 0.3, 1 }, { 1.0, 2 } })
     {

@@ -51,7 +51,8 @@ Type& find (juce::Component& parent, const juce::String& name = {})
 }
 
 /** An event of a mouse that has moved by so much since it was pressed. */
-inline juce::MouseEvent makeEvent (juce::Component& target, int modifiers, juce::Point<float> moved = {}, int clicks = 1)
+inline juce::MouseEvent makeEvent (juce::Component& target, int modifiers, juce::Point<float> moved = {},
+                                   int clicks = 1)
 {
     static juce::int64 time = 0;
     const auto start = target.getLocalBounds().getCentre().toFloat();
