@@ -156,19 +156,12 @@ void drawCase (Picture& panel)
         if (toBox (p, dial.expanded (3.0f), 8.0f) < 0.0f)
             return Tone();    // the meter's window stays open
 
-        const float edge = toBox (p, { 0, 0, width, height }, 2.0f);
+        const auto getInset = [] (Point q) { return -toBox (q, { 0, 0, width, height }, 2.0f); };
         const float light
             = std::exp (-(juce::square ((p.x - 300.0f) / 420.0f) + juce::square ((p.y + 20.0f) / 260.0f)));
         const auto paint = p.y < trim ? cream * (0.94f + 0.08f * light)
                                       : mix (oxblood * 1.08f, oxblood * 0.80f, (p.y - trim) / (height - trim));
-        return glossy (paint,
-                       edge > -2.0f ? getSlope (
-                           [] (Point q) {
-            return -toBox (q, { 0, 0, width, height }, 2.0f) * 0.5f;
-                           },
-                           p)
-                       : Point(),
-                       0.0f);
+        return glossy (paint, getInset (p) < 2.0f ? getSlope (getInset, p) * 0.5f : Point(), 0.0f);
     });
 
     // A brass strip covers the joint.
@@ -400,9 +393,9 @@ void drawLever (Picture& strip, int frame, const Letters& letters)
 {
     const Point corner (265.0f, 201.0f - 70.0f * (float) frame), knob = Point (leverPlaces[frame], leverLine) - corner;
 
-    strip.paint (Area (50.0f, 40.0f).withCentre (knob).getIntersection ({ 0.0f, 70.0f * (float) frame, 189.0f, 70.0f }),
-                 [&] (Point p)
-                 {
+    const Area frameArea (0.0f, 70.0f * (float) frame, 189.0f, 70.0f);
+    strip.paint (Area (50.0f, 40.0f).withCentre (knob).getIntersection (frameArea), [&] (Point p)
+    {
         const auto d = p - knob;
         const float r = d.getDistanceFromOrigin();
 

@@ -34,6 +34,50 @@ std::vector<Cover> getCovers (juce::Range<int> pixels, float areaStart, float ar
     return covers;
 }
 
+/** Rows first, then columns: a needle has its dial drawn many times a second. */
+juce::Image resample (const juce::Image& image, const std::vector<Cover>& columns, const std::vector<Cover>& rows)
+{
+    constexpr size_t channels = 4;
+    jassert (image.isARGB());
+
+    juce::Image scaled (juce::Image::ARGB, (int) columns.size(), (int) rows.size(), false, juce::SoftwareImageType());
+    const juce::Image::BitmapData from (image, juce::Image::BitmapData::readOnly);
+    const juce::Image::BitmapData to (scaled, juce::Image::BitmapData::writeOnly);
+
+    const int left = columns.front().first;
+    std::vector<float> line (((size_t) (columns.back().first - left) + columns.back().weights.size()) * channels);
+
+    for (int y = 0; const auto& row : rows)
+    {
+        std::ranges::fill (line, 0.0f);
+
+        for (int sourceY = row.first; const float weight : row.weights)
+        {
+            const auto* source = from.getPixelPointer (left, sourceY++);
+
+            for (size_t i = 0; i < line.size(); ++i)
+                line[i] += (float) source[i] * weight;
+        }
+
+        auto* target = to.getLinePointer (y++);
+
+        for (const auto& column : columns)
+        {
+            using Pixel = float __attribute__ ((vector_size (channels * sizeof (float)), aligned (sizeof (float))));
+            const auto* source = reinterpret_cast<const Pixel*> (line.data()) + (column.first - left);
+            auto sum = Pixel {} + 0.5f;
+
+            for (const float weight : column.weights)
+                sum += *source++ * weight;
+
+            for (size_t channel = 0; channel < channels; ++channel)
+                *target++ = (juce::uint8) sum[channel];
+        }
+    }
+
+    return scaled;
+}
+
 } // namespace
 
 void drawScaled (juce::Graphics& g, const juce::Component& component, const juce::Image& image,
@@ -61,30 +105,7 @@ void drawScaled (juce::Graphics& g, const juce::Component& component, const juce
     const auto rows = getCovers ({ pixels.getY(), pixels.getBottom() }, target.getY(), target.getHeight(), part.getY(),
                                  part.getHeight());
 
-    juce::Image scaled (juce::Image::ARGB, pixels.getWidth(), pixels.getHeight(), false, juce::SoftwareImageType());
-    {
-        const juce::Image::BitmapData from (image, juce::Image::BitmapData::readOnly);
-        const juce::Image::BitmapData to (scaled, juce::Image::BitmapData::writeOnly);
-        jassert (from.pixelFormat == juce::Image::ARGB);
-
-        for (size_t y = 0; y < rows.size(); ++y)
-            for (size_t x = 0; x < columns.size(); ++x)
-            {
-                float sum[4] = { 0.5f, 0.5f, 0.5f, 0.5f };
-
-                for (size_t j = 0; j < rows[y].weights.size(); ++j)
-                {
-                    const auto* source = from.getPixelPointer (columns[x].first, rows[y].first + (int) j);
-
-                    for (const float weight : columns[x].weights)
-                        for (auto& channel : sum)
-                            channel += (float) *source++ * weight * rows[y].weights[j];
-                }
-
-                std::copy (std::begin (sum), std::end (sum), to.getPixelPointer ((int) x, (int) y));
-            }
-    }
-
+    const auto scaled = resample (image, columns, rows);
     g.drawImageTransformed (
         scaled, juce::AffineTransform::translation (pixels.getPosition().toFloat() - origin).scaled (1.0f / scale));
 }
