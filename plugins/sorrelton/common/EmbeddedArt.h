@@ -20,7 +20,7 @@ public:
     {
         return get (pictures, name, [] (const char* data, int size)
         {
-            return juce::ImageFileFormat::loadFrom (data, (size_t) size).convertedToFormat (juce::Image::ARGB);
+            return withAlphaChannel (juce::ImageFileFormat::loadFrom (data, (size_t) size));
         });
     }
 
@@ -33,6 +33,17 @@ public:
     }
 
 private:
+    /** JUCE's own conversion blends into memory that it hasn't cleared. */
+    static juce::Image withAlphaChannel (const juce::Image& picture)
+    {
+        if (picture.isNull() || picture.isARGB())
+            return picture;
+
+        juce::Image converted (juce::Image::ARGB, picture.getWidth(), picture.getHeight(), true);
+        juce::Graphics (converted).drawImageAt (picture, 0, 0);
+        return converted;
+    }
+
     template <typename Type, typename Decode>
     const Type& get (std::map<juce::String, Type>& known, const char* name, Decode&& decode)
     {
