@@ -115,7 +115,7 @@ static ZBitmap MakePhotograph(int32_t width, int32_t height)
 static void ComparePng(const ZBitmap& picture)
 {
     ZMemoryStream file;
-    SavePng(picture, file);
+    picture.SavePng(file);
     ZBitmap ours;
     ZPixels<ZColor> theirs;
     CompareSpeed("LoadImage, PNG 1920 x 1080", "png_image_finish_read",

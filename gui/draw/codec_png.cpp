@@ -1,7 +1,11 @@
-#include "gui/draw/codec.h"
+#include "data/stream.h"
+#include "gui/draw/image.h"
 #include <csetjmp>
 #include <exception>
 #include <png.h>
+
+// For writing, too.
+static constexpr const char* Failed = "Error loading a PNG file.";
 
 namespace {
 // An error leaves libpng by its own road, a longjmp to the function that called it. That function holds nothing that
@@ -23,11 +27,11 @@ struct PngJob {
             throw ZException("Could not initialize libpng info structure.");
     }
 
-    [[noreturn]] void Fail(const char* message) const
+    [[noreturn]] void Fail() const
     {
         if (failure)
             std::rethrow_exception(failure);
-        throw ZException(message);
+        throw ZException(Failed);
     }
 
     // From libpng into the stream.
@@ -70,8 +74,13 @@ static bool ReadHeader(PngReader& reader)
     if (setjmp(png_jmpbuf(reader.png)))
         return false;
     png_set_read_fn(reader.png, static_cast<PngJob*>(&reader), [](png_structp png, png_bytep bytes, size_t count) {
-        PngJob::Call(png, [&](ZStream& stream) { stream.ReadExactly(bytes, int64_t(count)); });
+        int64_t read = 0;
+        PngJob::Call(png, [&](ZStream& stream) { read = stream.Read(bytes, int64_t(count)); });
+        if (read < int64_t(count))
+            png_error(png, "read error");
     });
+    // The packed data is checked chunk by chunk; a second sum over what it unpacks to would only take time.
+    png_set_option(reader.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
     png_read_info(reader.png, reader.info);
     // Whatever the file holds, rows of blue, green, red, alpha.
     png_set_expand(reader.png);
@@ -92,18 +101,17 @@ static bool ReadRow(PngReader& reader, ZColor* row)
     return true;
 }
 
-void LoadPng(ZBitmap& bitmap, ZStream& stream)
+void ZBitmap::LoadPng(ZStream& stream)
 {
-    constexpr const char* Damaged = "Error loading a PNG file.";
     PngReader reader(stream);
     reader.SetUp(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
     if (!ReadHeader(reader))
-        reader.Fail(Damaged);
-    SetClaimedSize(bitmap, png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Damaged);
+        reader.Fail();
+    SetClaimedSize(png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Failed);
     for (int pass = 0; pass < reader.passes; ++pass)
-        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
-            if (!ReadRow(reader, bitmap.GetRow(y)))
-                reader.Fail(Damaged);
+        for (int32_t y = 0; y < GetHeight(); ++y)
+            if (!ReadRow(reader, GetRow(y)))
+                reader.Fail();
 }
 
 static bool Write(PngWriter& writer, const ZBitmap& bitmap)
@@ -126,12 +134,12 @@ static bool Write(PngWriter& writer, const ZBitmap& bitmap)
     return true;
 }
 
-void SavePng(const ZBitmap& bitmap, ZStream& stream)
+void ZBitmap::SavePng(ZStream& stream) const
 {
-    if (bitmap.IsEmpty())
+    if (IsEmpty())
         throw ZException("Empty image cannot be saved to PNG.");
     PngWriter writer(stream);
     writer.SetUp(png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
-    if (!Write(writer, bitmap))
-        writer.Fail("Error saving a PNG file.");
+    if (!Write(writer, *this))
+        writer.Fail();
 }

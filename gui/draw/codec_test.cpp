@@ -1,5 +1,6 @@
 #include "data/compressed_stream.h"
 #include "data/memory_stream.h"
+#include "data/resource_library.h"
 #include "data/test_folder.h"
 #include "gui/draw/image_source.h"
 #include <array>
@@ -153,6 +154,8 @@ static std::string MakeTiff(const TiffKind& kind)
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, kind.planes);
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, kind.compression);
     TIFFSetField(tiff, TIFFTAG_ORIENTATION, kind.orientation);
+    if (kind.photometric == PHOTOMETRIC_YCBCR)
+        TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
     if (kind.alpha != 0)
         TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &kind.alpha);
     if (kind.photometric == PHOTOMETRIC_PALETTE) {
@@ -164,18 +167,24 @@ static std::string MakeTiff(const TiffKind& kind)
     const auto sampleAt = [&](int x, int y, int sample) {
         const ZColor color = ColorAt(x, y);
         const uint8_t samples[] = {color.red, color.green, color.blue, color.alpha};
-        int value = kind.photometric == PHOTOMETRIC_PALETTE ? 255 - GreyAt(x, y) : kind.samples == 1 ? GreyAt(x, y) : samples[sample];
+        if (kind.alpha != 0 && sample == kind.samples - 1)
+            return int(color.alpha);
+        int value = kind.photometric == PHOTOMETRIC_PALETTE ? 255 - GreyAt(x, y) : kind.samples <= 2 ? GreyAt(x, y) : samples[sample];
         if (kind.photometric == PHOTOMETRIC_SEPARATED)
             value = sample == 3 ? 0 : 255 - value;
-        else if (kind.alpha == EXTRASAMPLE_ASSOCALPHA && sample < 3)
+        else if (kind.alpha == EXTRASAMPLE_ASSOCALPHA)
             value = (value * color.alpha + 127) / 255;
         return value;
     };
     // A row of pixels, or of one sample of them.
     const auto addRow = [&](std::string& bytes, int fromX, int toX, int y, int first, int end) {
+        size_t position = bytes.size() * 8;
         for (int x = fromX; x < toX; ++x)
             for (int sample = first; sample < end; ++sample)
-                bytes.append(size_t(kind.bits / 8), char(sampleAt(x, y, sample)));
+                for (int bit = 0; bit < kind.bits; ++bit, ++position) {
+                    bytes.resize(position / 8 + 1);
+                    bytes.back() |= char((sampleAt(x, y, sample) >> (7 - bit % 8) & 1) << (7 - position % 8));
+                }
     };
     if (kind.isTiled) {
         TIFFSetField(tiff, TIFFTAG_TILEWIDTH, 16);
@@ -370,6 +379,12 @@ static std::vector<Sample> MakeSamples()
         {"TIFF, grey", MakeTiff({.photometric = PHOTOMETRIC_MINISBLACK, .samples = 1, .compression = COMPRESSION_NONE}), grey},
         {"TIFF, palette", MakeTiff({PHOTOMETRIC_PALETTE, 1}), grey},
         {"TIFF, CMYK", MakeTiff({PHOTOMETRIC_SEPARATED, 4}), opaque},
+        {"TIFF, CMYK and alpha in 16 bits", MakeTiff({PHOTOMETRIC_SEPARATED, 5, 16, EXTRASAMPLE_UNASSALPHA}), color},
+        {"TIFF, grey and alpha in tiles", MakeTiff({PHOTOMETRIC_MINISBLACK, 2, 16, EXTRASAMPLE_UNASSALPHA, true}), greyWithAlpha},
+        {"TIFF, palette and alpha", MakeTiff({PHOTOMETRIC_PALETTE, 2, 8, EXTRASAMPLE_UNASSALPHA}), greyWithAlpha},
+        {"TIFF, grey in 2 bits", MakeTiff({PHOTOMETRIC_MINISBLACK, 1, 2}), grey},
+        {"TIFF, RGB in 10 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 10}), opaque},
+        {"TIFF, YCbCr", MakeTiff({.photometric = PHOTOMETRIC_YCBCR, .samples = 3, .compression = COMPRESSION_JPEG}), opaque, 16},
         {"GIF", MakeGif(false, true, false, false), grey},
         {"GIF, interlaced", MakeGif(true, true, false, false), grey},
         {"GIF, two palettes", MakeGif(false, true, true, false), grey},
@@ -412,6 +427,9 @@ TEST(ImageFiles, TgaPixels)
     struct { const char* name; std::string file; std::vector<ZColor> expected; } cases[] = {
         {"5 bits a colour", TgaHeader(0, 2, 0, 0, 2, 1, 16, 0x20) + Bytes({0x1F, 0x80, 0x1F, 0}),
             {ZColor::Rgb(0, 0, 248, 128), ZColor::Rgb(0, 0, 248, 0)}},
+        {"5 bits a colour, no alpha", TgaHeader(0, 2, 0, 0, 1, 1, 16, 0) + Bytes({0x1F, 0}), {ZColor::Rgb(0, 0, 248)}},
+        {"5 bits a colour, invisible", TgaHeader(0, 2, 0, 0, 1, 1, 16, 1) + Bytes({0x1F, 0}), {ZColor::Rgb(0, 0, 248, 0)}},
+        {"grey and alpha", TgaHeader(0, 3, 0, 0, 1, 1, 16, 8) + Bytes({7, 9}), {ZColor::Rgb(7, 7, 7, 9)}},
         {"from the bottom", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0) + Bytes({1, 2}), {ZColor::Rgb(2, 2, 2), ZColor::Rgb(1, 1, 1)}},
         {"from the top", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0x20) + Bytes({1, 2}), {ZColor::Rgb(1, 1, 1), ZColor::Rgb(2, 2, 2)}},
         {"palette", TgaHeader(1, 1, 1, 24, 2, 1, 8, 0) + Bytes({3, 2, 1, 0, 1}), {ZColor::Rgb(1, 2, 3), ZColor::Rgb(255, 255, 255)}},
@@ -439,11 +457,12 @@ TEST(ImageFiles, Damage)
         {"TGA with 16 bits in its palette", TgaHeader(1, 1, 2, 16, 2, 2, 8, 0) + "0123456789", "Invalid file contents. Invalid TGA header."},
         {"TGA with 15 bits", TgaHeader(0, 2, 0, 0, 2, 2, 15, 0) + "0123456789", "TGA image file is corrupt."},
         {"TGA, cut", MakeTga(true, 24).substr(0, 500), "Could not read the required data from stream."},
-        {"PNG, cut", png.substr(0, png.size() - 30), "Could not read the required data from stream."},
+        {"PNG, cut", png.substr(0, png.size() - 30), "Error loading a PNG file."},
         {"PNG, changed", std::string(png).replace(50, 1, "~"), "Error loading a PNG file."},
         {"JPEG, empty", "\xFF\xD8\xFF", "Error loading JPEG file - "},
         {"TIFF, empty", std::string("II*\0", 4), ""},
         {"TIFF, turned", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .orientation = ORIENTATION_LEFTBOT}), "Invalid image orientation."},
+        {"TIFF in 32 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 32}), "The image does not have 8 bit-per-sample resolution."},
         {"GIF without a picture", std::string("GIF89a\1\0\1\0\0\0\0;", 14), "No images found in the GIF file."},
         {"GIF, cut", MakeGif(false, true, false, false).substr(0, 70), "Error loading GIF image data."},
         {"ZIMG, too wide", MakeZimg(262145, 1, 0, 0, "x"), "ZIMG file is corrupt."},
@@ -497,6 +516,7 @@ TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
         {"PNG", MakePng(PNG_COLOR_TYPE_RGBA, 8, false, nullptr, {}, Side, Side) + std::string(50, 'x')},
         {"JPEG", MakeJpeg(3, false, Side, Side, 1)},
         {"JPEG, progressive", MakeJpeg(3, true, Side, Side, 1)},
+        {"JPEG with a proper end", MakeJpeg(3, false, Side, Side, 1) + "\xFF\xD9"},
         {"TIFF", tiff},
         {"GIF", gif},
         {"TGA", TgaHeader(0, 2, 0, 0, Side, Side, 32, 0)},
@@ -552,17 +572,17 @@ TEST_F(ImageFolder, PngFilesKeepEveryPixel)
             saved.GetRow(y)[x] = ColorAt(x, y);
     // A misleading name is no matter.
     const ZString path = Path("picture.jpg");
-    SavePngFile(saved, path);
+    saved.SavePngFile(path);
     ZBitmap loaded;
     LoadImageFile(loaded, path);
     ASSERT_EQ(loaded.GetWidth(), Width);
     EXPECT_TRUE(std::equal(saved.GetPixels(), saved.GetPixels() + Width * Height, loaded.GetPixels()));
 
     // What can't be saved leaves the old file alone.
-    EXPECT_THROW(SavePngFile(ZBitmap(), path), ZException);
+    EXPECT_THROW(ZBitmap().SavePngFile(path), ZException);
     {
         const platform::testing::FullDisk disk(40);
-        EXPECT_THROW(SavePngFile(saved, path), ZException);
+        EXPECT_THROW(saved.SavePngFile(path), ZException);
     }
     EXPECT_NO_THROW(LoadImageFile(loaded, path));
 
@@ -572,6 +592,24 @@ TEST_F(ImageFolder, PngFilesKeepEveryPixel)
     } catch (const ZException& exception) {
         EXPECT_EQ(exception.GetMessage(), ZString("Could not load image \"") + Path("missing.png") + "\".");
     }
+    EXPECT_TRUE(loaded.IsEmpty());
+}
+
+TEST_F(ImageFolder, ReadersOfOneFormat)
+{
+    Save("picture.tga", MakeTga(true, 32));
+    Save("picture.tif", MakeTiff({PHOTOMETRIC_RGB, 4, 8, EXTRASAMPLE_UNASSALPHA}));
+    ZResourceLibrary library;
+    library.Add("picture", MakeTga(false, 32));
+    ZBitmap tga, tiff, resource, png;
+    tga.LoadTgaFile(Path("picture.tga"));
+    tiff.LoadTiffFile(Path("picture.tif"));
+    resource.LoadTgaResource(library, "picture");
+    tga.SavePngFile(Path("picture.png"));
+    png.LoadPngFile(Path("picture.png"));
+    for (const ZBitmap* bitmap : {&tga, &tiff, &resource, &png})
+        EXPECT_EQ(bitmap->GetPixel(5, 7), ColorAt(5, 7));
+    EXPECT_THROW(png.LoadPngFile(Path("picture.tga")), ZException);
 }
 
 TEST_F(ImageFolder, SourcesLoadOnce)

@@ -2,6 +2,7 @@
 #include "gui/draw/geometry.h"
 #include "gui/draw/pixels.h"
 
+class ZResourceLibrary;
 class ZStream;
 
 // What colour and mask images have in common: their size, and the part of them that drawing may touch.
@@ -80,8 +81,10 @@ public:
 
     // Makes the picture opaque white, unless it has that size already.
     void SetSize(int32_t width, int32_t height);
-    // Makes it transparent in any case. Takes memory only for what is written then, so that a file may claim any size.
+    // Makes it transparent in any case. Takes memory only for what is written then.
     void SetSizeTransparent(int64_t width, int64_t height);
+    // The same for a size that a file claims. Throws the reader's message for what can't be the size of a picture.
+    void SetClaimedSize(int64_t width, int64_t height, const char* message);
     void Free() { SetSize(0, 0); }
 
     ZColor* GetPixels() { return m_pixels.data(); }
@@ -114,6 +117,23 @@ public:
     void BleedIntoTransparent();
     // Overlay of one column between two rows, in any order.
     void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);
+
+    // For a format that is known; LoadImageFile finds it out. Each reads from the stream's position, gives true colour
+    // whatever the file held, and only the first picture of several. What is left after an exception is of no use.
+    void LoadPng(ZStream& stream);
+    void LoadJpeg(ZStream& stream);
+    void LoadGif(ZStream& stream);
+    void LoadTga(ZStream& stream);
+    // The stream must be able to seek.
+    void LoadTiff(ZStream& stream);
+    void LoadPngFile(const ZString& path);
+    void LoadTgaFile(const ZString& path);
+    void LoadTiffFile(const ZString& path);
+    void LoadTgaResource(const ZResourceLibrary& library, const ZString& id);
+    // An empty picture throws.
+    void SavePng(ZStream& stream) const;
+    // The old file stays whole until the new one is complete.
+    void SavePngFile(const ZString& path) const;
 
     // Film strips, many pictures of some rows each from top to bottom, are stored as differences. This one undoes them for
     // pixels that were stored as the difference to the picture above.
@@ -182,13 +202,10 @@ private:
     mutable std::unique_ptr<Colored> m_colored;
 };
 
-// PNG, JPEG, TIFF, GIF and ZIMG, known by their content whatever the file is called; the rest is tried as TGA, which has no
-// mark of its own. The result is true colour whatever the file held, and only the first picture of several. Throws on
-// whatever can't be read; the bitmap is then empty.
+// PNG, JPEG, TIFF, GIF and ZIMG, known by their content whatever the file is called; the rest is tried as TGA, which
+// has no mark of its own. Throws on whatever can't be read; the bitmap is then empty.
 void LoadImageFile(ZBitmap& bitmap, const ZString& path);
-// The stream must be able to seek.
+// The stream must be able to seek. Throws the reader's own message.
 void LoadImage(ZBitmap& bitmap, ZStream& stream);
-// An empty picture throws.
-void SavePng(const ZBitmap& bitmap, ZStream& stream);
-// The old file stays whole until the new one is complete.
-void SavePngFile(const ZBitmap& bitmap, const ZString& path);
+// The framework's own format: packed pixels, or JPEG with or without packed alpha.
+void LoadZimgImage(ZBitmap& bitmap, ZStream& stream);

@@ -208,8 +208,8 @@ int main(int argc, char** argv)
     }
     try {
         const Fonts fonts;
-        SavePngFile(DrawShapes(fonts), ZString::FromUtf8(argv[1]));
-        SavePngFile(DrawTexts(fonts), ZString::FromUtf8(argv[2]));
+        DrawShapes(fonts).SavePngFile(ZString::FromUtf8(argv[1]));
+        DrawTexts(fonts).SavePngFile(ZString::FromUtf8(argv[2]));
     } catch (const ZException& exception) {
         std::fprintf(stderr, "%s\n", exception.GetMessage().ToUtf8().c_str());
         return 1;
