@@ -68,7 +68,7 @@ static void CompareFontScan()
 {
     const std::string cacheFolder = (std::filesystem::temp_directory_path() / "text_draw_bench").string();
     std::filesystem::create_directories(cacheFolder);
-    const auto scan = [&] { return ZSystemFonts({"/usr/share/fonts"}, ZString::FromFileName(cacheFolder)).GetFonts().size(); };
+    const auto scan = [&] { return ZSystemFonts({"/usr/share/fonts"}, ZString::FromFileName(cacheFolder)).EnsureSystemFonts().size(); };
     const size_t count = scan();
     CompareSpeed("Font scan, full cache", "std::filesystem, walk alone", scan, [&] {
         size_t files = 0;

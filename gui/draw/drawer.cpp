@@ -4,21 +4,6 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr const char* styleMetricNames[] = {
-    "XSpaceInZContent", "YSpaceInZContent", "XBorderInZContent", "YBorderInZContent", "DefLayoutSpace", "DefGridLayoutSpace",
-    "ScrollerLayoutSpace", "LabelSpace", "DefaultListBoxItemHeight", "ListBoxItemCheckBoxSize", "DefaultTreeItemHeight",
-    "TreeItemCheckBoxSize", "TabSetLeftSize", "TabSetRightSize", "TabSetOverlapSize", "MenuBarLeftSize", "MenuBarRightSize",
-    "MenuBarOverlapSize", "MaxStdIconSizeX", "MaxStdIconSizeY", "MaxStdBitmapSizeX", "MaxStdBitmapSizeY", "HSplitterSize",
-    "VSplitterSize", "WindowBorderSizeX", "WindowBorderSizeY", "NoColor2ForTextAndShapes", "AutoColorInvertLimit",
-    "AutoColorInvertPhysical", "BarMeterLineSize", "BarMeterAlpha", "BarMeterBackgroundAlpha", "BarMeterColorize",
-    "BarMeterMinLightness", "SelectorGradient", "SelectorAlpha", "ValueButtonAlpha", "ValueButtonColorize", "GraphGridAlpha",
-    "GraphGridSmallAlpha", "GraphUnitsAlpha", "PointGraphAlpha", "PointGraphAxisAlpha", "UnitAlphaValueButton",
-    "UnitAlphaSwitcher", "UnitAlphaTracker", "UnitAlphaProgressBar", "UnitColorizeValueButton", "UnitColorizeSwitcher",
-    "UnitColorizeTracker",
-};
-static_assert(std::size(styleMetricNames) == 50);
-constexpr ZKeywordTable ZStyleMetricNames(styleMetricNames);
-
 void ZDrawer::StretchBltF(const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     const double sides[] = {destination.left, destination.top, destination.right, destination.bottom};

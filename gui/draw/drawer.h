@@ -42,6 +42,8 @@ public:
     virtual void SetDrawFlags(uint8_t flags) = 0;
 };
 extern const ZKeywordTable ZStyleMetricNames;
+// What a metric is as long as the style says nothing, at a scale of 1. 0 for a number that is none.
+int32_t GetDefaultMetric(int32_t number);
 
 // A rectangle with a frame, filled or not; either colour may be transparent.
 struct ZBoxStyle {
@@ -162,6 +164,10 @@ public:
     ZRect BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color, ZBlendMode mode,
                          ZSize size = {-1, -1});
     void FillGradient(const ZRect& rect, ZColor first, ZColor second, ZGradient gradient, ZBlendMode mode);
+    void FillMirroredGradient(const ZRect& rect, ZColor edge, ZColor center, Direction direction, ZBlendMode mode);
+    // Sides of the box's frame. The inset is what they leave free at both ends.
+    void FillFrameLeftRight(const ZBoxStyle& style, int32_t inset, bool left = true, bool right = true);
+    void FillFrameTopBottom(const ZBoxStyle& style, int32_t inset, bool top = true, bool bottom = true);
     void PaintBox(const ZBoxStyle& style);
 
     // 0 draws no shadow.
@@ -172,13 +178,6 @@ protected:
 
 private:
     friend class ZDrawerProxy;
-
-    void FillBox(const ZBoxStyle& style, const ZRect& rect);
-    enum Sides { LeftSide = 1, RightSide = 2, TopSide = 4, BottomSide = 8 };
-    // The inset is what the sides leave free at both ends.
-    void FillFrameSides(const ZBoxStyle& style, int32_t inset, int sides);
-    void PaintOctagon(const ZBoxStyle& style);
-    void PaintThickOctagon(const ZBoxStyle& style);
 };
 
 // Limits drawing to a rectangle until the end of the scope.

@@ -9,8 +9,8 @@ public:
     ZDrawerProxy(ZDrawer& inner, ZPoint origin, ZSize size = {}, ZDrawerStyle* style = nullptr)
         : m_inner(inner), m_origin(origin), m_size(size), m_style(style) { }
 
-    int32_t GetWidth() const override { return m_size.width ? m_size.width : m_inner.GetWidth() - m_origin.x; }
-    int32_t GetHeight() const override { return m_size.height ? m_size.height : m_inner.GetHeight() - m_origin.y; }
+    int32_t GetWidth() const override { return m_size.width ? m_size.width : GetInnerEnd().x; }
+    int32_t GetHeight() const override { return m_size.height ? m_size.height : GetInnerEnd().y; }
     ZRect GetClipRect() const override { return m_inner.GetClipRect() - m_origin; }
     void SetClipRect(const ZRect& rect) override { m_inner.SetClipRect(rect + m_origin); }
     ZDrawerStyle* GetStyle() override { return m_style ? m_style : m_inner.GetStyle(); }
@@ -56,6 +56,8 @@ protected:
     void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) override;
 
 private:
+    ZPoint GetInnerEnd() const { return ZPoint{m_inner.GetWidth(), m_inner.GetHeight()} - m_origin; }
+
     ZDrawer& m_inner;
     const ZPoint m_origin;
     const ZSize m_size;

@@ -90,6 +90,25 @@ struct NoGraphColors : ZGraphColors {
     void ScaleAlpha(double) override { }
 };
 
+class TestStyle : public ZDrawerStyle {
+public:
+    const ZAlphaMask& GetStdIcon(int32_t) override { return m_icon; }
+    const ZBitmap& GetStdBitmap(int32_t) override { return m_bitmap; }
+    ZFont& GetStdFont(int32_t) override { return m_font; }
+    ZColor GetStdColor(int32_t) override { return {}; }
+    ZColor AdjustColor(ZColor color) override { return color; }
+    int32_t GetStdMetric(int32_t number) override { return GetDefaultMetric(number); }
+    int32_t ScaleX(int32_t length) override { return length; }
+    int32_t ScaleY(int32_t length) override { return length; }
+    uint8_t GetDrawFlags() override { return ZDraw_Enabled; }
+    void SetDrawFlags(uint8_t) override { }
+
+private:
+    ZAlphaMask m_icon;
+    ZBitmap m_bitmap;
+    ZFont m_font;
+};
+
 constexpr auto Mode = ZBlendMode::AlphaBlend;
 constexpr ZColor Red = ZColor::Rgb(255, 0, 0);
 constexpr ZColor Blue = ZColor::Rgb(0, 0, 255);
@@ -225,6 +244,17 @@ TEST(Drawer, ProxyMovesEverything)
     expect("TextOut 111,122,113,124 a 0 FF0000FF");
 }
 
+TEST(Drawer, ProxiesBringAStyleOrPassItOn)
+{
+    TestStyle window, control;
+    RecordingDrawer inner;
+    ZDrawerProxy styled(inner, {}, {}, &window);
+    EXPECT_EQ(ZDrawerProxy(inner, {}).GetStyle(), nullptr);
+    EXPECT_EQ(ZDrawerProxy(styled, {}).GetStyle(), &window);
+    EXPECT_EQ(ZDrawerProxy(styled, {}, {}, &control).GetStyle(), &control);
+    EXPECT_EQ(styled.GetStyle()->GetStdMetric(ParseSizeValue(u"LabelSpace").number), 6);
+}
+
 TEST(Drawer, FillModes)
 {
     const char* expected[] = {"StretchBlt", "StretchBltV", "StretchBltH", "PatBlt", "", "", "", ""};
@@ -314,6 +344,8 @@ TEST(Drawer, Gradients)
         drawer.FillGradient({0, 0, 9, 9}, Red, Blue, ZGradient(i), Mode);
         EXPECT_EQ(drawer.Take(), expected[i]) << i;
     }
+    drawer.FillMirroredGradient({0, INT32_MAX, 9, INT32_MAX}, Red, Blue, ZDrawer::Direction::TopToBottom, Mode);
+    EXPECT_EQ(drawer.Take(), "Gradient 0,2147483647,9,2147483647 FF0000FF 0000FFFF 2\n") << "One row has no second half.";
 }
 
 TEST(Drawer, Boxes)
@@ -337,12 +369,13 @@ TEST(Drawer, Boxes)
             "FillPolygon 4 19,4 0,0\nFillRectangle 0,5,2,14 0000FFFF\nFillRectangle 17,5,19,14 0000FFFF\n"
             "FillRectangle 5,0,14,2 0000FFFF\nFillRectangle 5,17,14,19 0000FFFF\n"},
         {Shape::Triangle, 6, 4, "FillRectangle 6,6,13,13 FF0000FF\n"},
+        {Shape(11), 3, 0, fill},
         {Shape::TriangleExterior, 2, 0, "FillRectangle 2,2,17,17 FF0000FF\nFillRectangle 1,0,17,0 0000FFFF\nFillRectangle 1,19,17,19 0000FFFF\n"
             "FillRectangle 0,1,18,1 0000FFFF\nFillRectangle 0,18,18,18 0000FFFF\nFillRectangle 0,2,1,17 0000FFFF\n"
             "FillRectangle 18,2,19,17 0000FFFF\n"},
     };
     for (auto& c : cases) {
-        SCOPED_TRACE(ZBoxShapeNames[int32_t(c.shape)]);
+        SCOPED_TRACE(int32_t(c.shape));
         RecordingDrawer drawer;
         ZBoxStyle style = {{0, 0, 19, 19}, Mode, Mode, c.frame, c.corner, Blue, Red, Red, ZGradient::Vertical, c.shape};
         drawer.PaintBox(style);
@@ -389,5 +422,5 @@ TEST(SizeValue, IsReadFromText)
         {u"-5", {Kind::StyleMetric, 0}}, {u"no metric", {Kind::StyleMetric, 0}},
     };
     for (auto& c : cases)
-        EXPECT_EQ(ZSizeValue::Parse(c.text), c.expected) << ZString(c.text).ToUtf8();
+        EXPECT_EQ(ParseSizeValue(c.text), c.expected) << ZString(c.text).ToUtf8();
 }

@@ -27,13 +27,13 @@ ZSystemFonts& ZSystemFonts::Get()
     return fonts;
 }
 
-const std::vector<ZFontDescriptor>& ZSystemFonts::GetFonts()
+const std::vector<ZFontDescriptor>& ZSystemFonts::EnsureSystemFonts()
 {
-    std::call_once(m_scanned, [this] { Guard("ZSystemFonts::Scan", [this] { Scan(); }); });
+    std::call_once(m_scanned, [this] { Guard("ZSystemFonts::ReScanSystemFonts", [this] { ReScanSystemFonts(); }); });
     return m_fonts;
 }
 
-void ZSystemFonts::Scan()
+void ZSystemFonts::ReScanSystemFonts()
 {
     const ZFileFilterList fontFiles("Fonts", "ttf;otf");
     std::set<ZString> newFiles;
@@ -54,7 +54,7 @@ void ZSystemFonts::Scan()
 
     bool isChanged = false;
     for (const ZString& path : newFiles)
-        Guard("ZSystemFonts::Scan", [&] {
+        Guard("ZSystemFonts::ReScanSystemFonts", [&] {
             const ZFontDescriptor font = ReadFontDescriptor(path);
             ZXmlItem& item = cache.AddSubItem("Font");
             item.SetAttribute("Path", font.path);
@@ -75,7 +75,7 @@ void ZSystemFonts::Scan()
     });
 }
 
-ZFontDescriptor ZSystemFonts::Find(const ZString& family, bool bold, bool italic, bool anyStyle)
+ZFontDescriptor ZSystemFonts::GetSystemFontDescriptor(const ZString& family, bool bold, bool italic, bool anyStyle)
 {
     ZString key = family;
     key.KeepAlphanumeric();
@@ -94,7 +94,7 @@ ZFontDescriptor ZSystemFonts::Find(const ZString& family, bool bold, bool italic
 
     const ZFontDescriptor* found = nullptr;
     bool hasFamily = false;
-    for (const ZFontDescriptor& font : GetFonts()) {
+    for (const ZFontDescriptor& font : EnsureSystemFonts()) {
         if (!EqualNoCaseFolded(font.family, family))
             continue;
         if (font.bold == bold && font.italic == italic) {

@@ -2,8 +2,10 @@
 #include "gui/draw/geometry.h"
 #include "gui/draw/pixels.h"
 
+class ZFont;
 class ZResourceLibrary;
 class ZStream;
+class ZTextLayout;
 
 // What colour and mask images have in common: their size, and the part of them that drawing may touch.
 // An image belongs to one thread at a time.
@@ -144,7 +146,11 @@ public:
     // Between pixels: pixel (i, j) lies at (i, j), and a position outside counts as the nearest inside.
     ZColor GetPixelBilinear(float x, float y) const;
     ZColor GetPixelBicubic(float x, float y) const;
+    // Exactly half the size is HalveFrom's, and growing is smooth whatever the quality. The source may be this picture.
+    void ResampleFrom(const ZBitmap& source, int32_t width, int32_t height, ZSampling quality);
     void Resize(int32_t width, int32_t height, ZSampling quality);
+    // Each pixel from the four that it stands for; what is transparent has no say in the colour.
+    void HalveFrom(const ZBitmap& source);
     // The part of the source, scaled onto the rectangle; alpha is multiplied by the opacity, nothing is blended.
     void StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality);
     void RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity);
@@ -171,6 +177,7 @@ public:
     ZAlphaMask& operator=(ZAlphaMask source) noexcept;
 
     void SetSize(int32_t width, int32_t height);
+    void Free() { SetSize(0, 0); }
     void Fill(uint8_t coverage);
 
     uint8_t* GetRow(int32_t y) { return m_coverage.data() + size_t(y) * GetWidth(); }
@@ -178,9 +185,16 @@ public:
 
     // Adds another mask, weakened to the level; what is covered twice ends at 255.
     void AddMask(ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
+    // Adds the glyphs in the same way. The flags are those of ZTextFlags.
+    void DrawText(const ZRect& rect, const ZString& text, const ZFont& font, uint8_t flags, uint8_t level = 255);
+    void DrawLayout(ZTextLayout& layout, uint8_t level = 255);
     void RotateClockwiseInto(ZAlphaMask& target) const { RotateInto(target, true); }
     void RotateCounterClockwiseInto(ZAlphaMask& target) const { RotateInto(target, false); }
+
+    // As those of ZBitmap, but never better than bilinear.
+    void ResampleFrom(const ZAlphaMask& source, int32_t width, int32_t height, ZSampling quality);
     void Resize(int32_t width, int32_t height, ZSampling quality);
+    void StretchFrom(ZRect destination, const ZAlphaMask& source, const ZRectF& part, uint8_t level, ZSampling quality);
 
     // The mask as a picture in one colour; the last one is kept until mask or colour change.
     const ZBitmap& GetColoredBitmap(ZColor color) const;

@@ -5,7 +5,9 @@
 // Into 0..last; no number gives 0.
 static float ClampPosition(float position, int32_t last)
 {
-    return position > 0 ? std::min(position, float(last)) : 0;
+    // Above 2^24 a float can't name each pixel, and the nearest to the last one may lie outside.
+    const float end = last <= 1 << 24 ? float(last) : float(last & ~15);
+    return position > 0 ? std::min(position, end) : 0;
 }
 
 // A position between two pixels: the first of them, and the second one's share of 255.
@@ -110,7 +112,7 @@ ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& column
     : m_source(source), m_columns(columns),
       m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality),
       m_isSameWidth(columns.step == 1 && columns.start == std::floor(columns.start)
-          && columns.start >= 0 && columns.start + float(GetWidth()) <= float(source.GetWidth()))
+          && columns.start >= 0 && double(columns.start) + GetWidth() <= source.GetWidth())
 {
     if (m_quality == ZSampling::Bicubic || (m_quality == ZSampling::Bilinear && m_isSameWidth))
         return;
@@ -171,18 +173,28 @@ void ZStretchedRows::Sample(float y, ZColor* row)
     ZMixRows::Get().rows(row, width, upper, lower, cell.FirstShare(), cell.SecondShare());
 }
 
+static bool IsKnown(ZSampling quality)
+{
+    return quality >= ZSampling::Nearest && quality <= ZSampling::Bicubic;
+}
+
+// False when nothing is to be drawn.
+static bool MapAxes(const ZImage& target, const ZRect& to, const ZImage& source, const ZRectF& part,
+    ZStretchAxis& columns, ZStretchAxis& rows)
+{
+    const ZRect& clip = target.GetClipRect();
+    return columns.Set(to.left, to.right, float(part.left), float(part.right), clip.left, clip.right, source.GetWidth())
+        && rows.Set(to.top, to.bottom, float(part.top), float(part.bottom), clip.top, clip.bottom, source.GetHeight());
+}
+
 void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
 {
     if (&source == this) {
         StretchFrom(destination, ZBitmap(source), part, opacity, quality);
         return;
     }
-    const ZRect& clip = GetClipRect();
     ZStretchAxis columns, rows;
-    if (!columns.Set(destination.left, destination.right, float(part.left), float(part.right),
-            clip.left, clip.right, source.GetWidth())
-        || !rows.Set(destination.top, destination.bottom, float(part.top), float(part.bottom),
-            clip.top, clip.bottom, source.GetHeight()))
+    if (!IsKnown(quality) || !MapAxes(*this, destination, source, part, columns, rows))
         return;
     ZStretchedRows samples(source, columns, quality);
     for (int32_t y = rows.first; y <= rows.last; ++y) {
@@ -257,9 +269,10 @@ void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZR
     Touch();
 }
 
-// Each pixel from the four that it stands for; what is transparent has no say in the colour.
-static void HalveInto(const ZBitmap& source, ZBitmap& halved)
+void ZBitmap::HalveFrom(const ZBitmap& source)
 {
+    ZBitmap halved;
+    halved.SetSizeTransparent(source.GetWidth() / 2, source.GetHeight() / 2);
     for (int32_t y = 0; y < halved.GetHeight(); ++y) {
         const ZColor* upper = source.GetRow(2 * y);
         const ZColor* lower = source.GetRow(2 * y + 1);
@@ -277,56 +290,76 @@ static void HalveInto(const ZBitmap& source, ZBitmap& halved)
             row[x] = {mix(&ZColor::blue), mix(&ZColor::green), mix(&ZColor::red), uint8_t(alpha >> 2)};
         }
     }
+    TakePixels(halved);
+}
+
+// All of the source onto all of the target.
+template <class Image>
+static void StretchWhole(Image& target, const Image& source, ZSampling quality)
+{
+    if (target.GetWidth() > source.GetWidth() && quality == ZSampling::Nearest)
+        quality = ZSampling::Bilinear;
+    const ZRectF whole{0, 0, source.GetWidth() - 1.0, source.GetHeight() - 1.0};
+    target.StretchFrom(target.GetClipRect(), source, whole, 255, quality);
+}
+
+void ZBitmap::ResampleFrom(const ZBitmap& source, int32_t width, int32_t height, ZSampling quality)
+{
+    if (width == source.GetWidth() / 2 && height == source.GetHeight() / 2)
+        return HalveFrom(source);
+    ZBitmap resampled;
+    resampled.SetSizeTransparent(width, height);
+    StretchWhole(resampled, source, quality);
+    TakePixels(resampled);
 }
 
 void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
 {
-    if (width == GetWidth() && height == GetHeight())
+    if (width != GetWidth() || height != GetHeight())
+        ResampleFrom(*this, width, height, quality);
+}
+
+static uint8_t SampleMask(const ZAlphaMask& mask, float x, float y, ZSampling quality)
+{
+    x = ClampPosition(x, mask.GetWidth() - 1);
+    y = ClampPosition(y, mask.GetHeight() - 1);
+    if (quality == ZSampling::Nearest || mask.GetWidth() < 2 || mask.GetHeight() < 2)
+        return mask.GetRow(int32_t(std::lrintf(y)))[std::lrintf(x)];
+    const int32_t left = std::min(int32_t(x), mask.GetWidth() - 2);
+    const int32_t top = std::min(int32_t(y), mask.GetHeight() - 2);
+    const auto mix = [](uint8_t first, uint8_t second, float share) {
+        return uint8_t(float(first) * (1 - share) + float(second) * share);
+    };
+    const uint8_t* upper = mask.GetRow(top) + left;
+    const uint8_t* lower = mask.GetRow(top + 1) + left;
+    const float share = x - float(left);
+    return mix(mix(upper[0], upper[1], share), mix(lower[0], lower[1], share), y - float(top));
+}
+
+void ZAlphaMask::StretchFrom(
+    ZRect destination, const ZAlphaMask& source, const ZRectF& part, uint8_t level, ZSampling quality)
+{
+    if (&source == this)
+        return StretchFrom(destination, ZAlphaMask(source), part, level, quality);
+    ZStretchAxis columns, rows;
+    if (!IsKnown(quality) || !MapAxes(*this, destination, source, part, columns, rows))
         return;
-    if (width < 1 || height < 1) {
-        Free();
-        return;
-    }
-    ZBitmap resized;
-    resized.SetSizeTransparent(width, height);
-    if (width == GetWidth() / 2 && height == GetHeight() / 2)
-        HalveInto(*this, resized);
-    else
-        resized.StretchFrom(ZRect::OfSize(width, height), *this, {0, 0, double(GetWidth() - 1), double(GetHeight() - 1)}, 255,
-            width > GetWidth() && quality == ZSampling::Nearest ? ZSampling::Bilinear : quality);
-    TakePixels(resized);
+    for (int32_t y = rows.first; y <= rows.last; ++y)
+        for (int32_t x = columns.first; x <= columns.last; ++x)
+            GetRow(y)[x] = uint8_t(level * (SampleMask(source, columns.At(x), rows.At(y), quality) + 1) >> 8);
+    Touch();
+}
+
+void ZAlphaMask::ResampleFrom(const ZAlphaMask& source, int32_t width, int32_t height, ZSampling quality)
+{
+    ZAlphaMask resampled(width, height);
+    StretchWhole(resampled, source, quality);
+    m_coverage = std::move(resampled.m_coverage);
+    ChangeSize(width, height);
 }
 
 void ZAlphaMask::Resize(int32_t width, int32_t height, ZSampling quality)
 {
-    if (width == GetWidth() && height == GetHeight())
-        return;
-    const bool isNearest = GetWidth() < 2 || GetHeight() < 2 || (quality == ZSampling::Nearest && width <= GetWidth());
-    ZAlphaMask resized(width, height);
-    ZStretchAxis columns, rows;
-    if (columns.Set(0, resized.GetWidth() - 1, 0, float(GetWidth() - 1), 0, resized.GetWidth() - 1, GetWidth())
-        && rows.Set(0, resized.GetHeight() - 1, 0, float(GetHeight() - 1), 0, resized.GetHeight() - 1, GetHeight())) {
-        for (int32_t y = 0; y < resized.GetHeight(); ++y) {
-            uint8_t* row = resized.GetRow(y);
-            const float v = ClampPosition(rows.At(y), GetHeight() - 1);
-            for (int32_t x = 0; x < resized.GetWidth(); ++x) {
-                const float u = ClampPosition(columns.At(x), GetWidth() - 1);
-                if (isNearest) {
-                    row[x] = GetRow(int32_t(std::lrintf(v)))[std::lrintf(u)];
-                    continue;
-                }
-                const int32_t left = std::min(int32_t(u), GetWidth() - 2);
-                const int32_t top = std::min(int32_t(v), GetHeight() - 2);
-                const auto mix = [](uint8_t first, uint8_t second, float share) {
-                    return uint8_t(float(first) * (1 - share) + float(second) * share);
-                };
-                const uint8_t* upper = GetRow(top) + left;
-                const uint8_t* lower = GetRow(top + 1) + left;
-                const float share = u - float(left);
-                row[x] = mix(mix(upper[0], upper[1], share), mix(lower[0], lower[1], share), v - float(top));
-            }
-        }
-    }
-    m_coverage = std::move(resized.m_coverage);
-    ChangeSize(width, height);
+    if (width != GetWidth() || height != GetHeight())
+        ResampleFrom(*this, width, height, quality);
 }

@@ -25,7 +25,6 @@ void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZStri
         ZTextLayout layout(rect, source, flags);
         for (ZLayoutItem item; layout.NextGlyph(item);)
             if (item.mask)
-                DrawMask(target, rows, ZRect::OfSize(item.mask->GetWidth(), item.mask->GetHeight()) + item.maskPosition,
-                    *item.mask, {}, color);
+                DrawMask(target, rows, item.GetMaskRect(), *item.mask, {}, color);
     });
 }
