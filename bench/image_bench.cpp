@@ -112,29 +112,37 @@ static ZBitmap MakePhotograph(int32_t width, int32_t height)
     return bitmap;
 }
 
-static void ComparePng(const ZBitmap& picture)
+template <class Load>
+static void CompareLoading(const char* name, const char* library, std::string_view file, int repeats, Load loadTheirs)
+{
+    const auto loadOurs = [file](ZBitmap& bitmap) {
+        ZMemoryStream stream(file.data(), int64_t(file.size()));
+        LoadImage(bitmap, stream);
+    };
+    ZBitmap bitmap;
+    const auto repeat = [&](auto& load) {
+        for (int i = 0; i < repeats; ++i)
+            load(bitmap);
+        return Probe(bitmap);
+    };
+    CompareSpeed(name, library, [&] { return repeat(loadOurs); }, [&] { return repeat(loadTheirs); });
+}
+
+static void ComparePng(const char* name, const ZBitmap& picture, int repeats)
 {
     ZMemoryStream file;
     picture.SavePng(file);
-    ZBitmap ours;
-    ZPixels<ZColor> theirs;
-    CompareSpeed("LoadImage, PNG 1920 x 1080", "png_image_finish_read",
-        [&] {
-            ZMemoryStream stream(file.GetData(), file.GetSize());
-            LoadImage(ours, stream);
-            return ours.GetPixel(777, 333).red;
-        },
-        [&] {
-            theirs = ZPixels<ZColor>(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+    CompareLoading(name, "png_image_finish_read", file.GetBytes(), repeats,
+        [&](ZBitmap& theirs) {
+            theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
             png_image image{.version = PNG_IMAGE_VERSION};
             png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
             image.format = PNG_FORMAT_BGRA;
-            png_image_finish_read(&image, nullptr, theirs.data(), 0, nullptr);
-            return theirs[333 * size_t(picture.GetWidth()) + 777].red;
+            png_image_finish_read(&image, nullptr, theirs.GetPixels(), 0, nullptr);
         });
 }
 
-static void CompareJpeg(const ZBitmap& picture)
+static void CompareJpeg(const char* name, const ZBitmap& picture, int repeats)
 {
     jpeg_error_mgr errors;
     jpeg_compress_struct writer;
@@ -157,16 +165,9 @@ static void CompareJpeg(const ZBitmap& picture)
     jpeg_finish_compress(&writer);
     jpeg_destroy_compress(&writer);
 
-    ZBitmap ours;
-    ZPixels<ZColor> theirs;
-    CompareSpeed("LoadImage, JPEG 1920 x 1080", "libjpeg-turbo",
-        [&] {
-            ZMemoryStream stream(file, int64_t(size));
-            LoadImage(ours, stream);
-            return ours.GetPixel(777, 333).red;
-        },
-        [&] {
-            theirs = ZPixels<ZColor>(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
+    CompareLoading(name, "libjpeg-turbo", {reinterpret_cast<char*>(file), size}, repeats,
+        [&](ZBitmap& theirs) {
+            theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
             jpeg_decompress_struct reader;
             reader.err = &errors;
             jpeg_create_decompress(&reader);
@@ -175,11 +176,10 @@ static void CompareJpeg(const ZBitmap& picture)
             reader.out_color_space = JCS_EXT_BGRA;
             jpeg_start_decompress(&reader);
             while (reader.output_scanline < reader.output_height) {
-                auto* row = reinterpret_cast<JSAMPROW>(&theirs[size_t(reader.output_scanline) * reader.output_width]);
+                auto* row = reinterpret_cast<JSAMPROW>(theirs.GetRow(int32_t(reader.output_scanline)));
                 jpeg_read_scanlines(&reader, &row, 1);
             }
             jpeg_destroy_decompress(&reader);
-            return theirs[333 * size_t(picture.GetWidth()) + 777].red;
         });
     std::free(file);
 }
@@ -187,8 +187,11 @@ static void CompareJpeg(const ZBitmap& picture)
 int main()
 {
     const ZBitmap photograph = MakePhotograph(1920, 1080);
-    ComparePng(photograph);
-    CompareJpeg(photograph);
+    const ZBitmap icon = MakePhotograph(24, 24);
+    ComparePng("LoadImage, PNG 1920 x 1080", photograph, 1);
+    ComparePng("LoadImage, PNG 24 x 24", icon, 1000);
+    CompareJpeg("LoadImage, JPEG 1920 x 1080", photograph, 1);
+    CompareJpeg("LoadImage, JPEG 24 x 24", icon, 1000);
     CompareCopies("1920 x 1080", 1920, 1080, 1);
     CompareCopies("24 x 24", 24, 24, 10000);
     CompareStretch("StretchFrom 960 x 540 to 1920 x 1080", {960, 540}, {1920, 1080}, 1);

@@ -1,6 +1,7 @@
 // Links: gui_raster PkgConfig::pixman
 #include "bench/compare.h"
 #include "data/file.h"
+#include "gui/draw/default_fonts.h"
 #include "gui/draw/font_scan.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <filesystem>
@@ -81,8 +82,9 @@ static void CompareFontScan()
 
 int main()
 {
-    ZFont font;
-    font.Set({.family = "Roboto", .size = 13});
+    ZFont font, large;
+    LoadDefaultFont(font, ZDrawerStyle::Normal);
+    LoadDefaultFont(large, ZDrawerStyle::Large4, 2);
 
     const ZString sentence = u"Attack and release follow the programme. Ταχύτητα και ένταση. Громкость и частота. ";
     ZString page;
@@ -90,5 +92,6 @@ int main()
         page += sentence;
     CompareText("Text of 10,000 letters", font, page, {0, 0, 999, 999}, 1);
     CompareText("1,000 labels of 9 letters", font, "Threshold", {5, 5, 200, 30}, 1000);
+    CompareText("1,000 titles of 9 letters, 56 pixels", large, "Threshold", {5, 5, 400, 90}, 1000);
     CompareFontScan();
 }
