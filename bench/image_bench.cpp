@@ -36,7 +36,8 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
     char name[64];
 
     std::snprintf(name, sizeof name, "CopyRect %s", size);
-    CompareSpeed(name, "memcpy",
+    CompareSpeed(
+        name, "memcpy",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.CopyRect(all, source, {});
@@ -51,7 +52,8 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         });
 
     std::snprintf(name, sizeof name, "FillRect %s", size);
-    CompareSpeed(name, "pixman_fill",
+    CompareSpeed(
+        name, "pixman_fill",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.FillRect(all, ZColor::Rgb(3, 1, 2));
@@ -59,7 +61,8 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         },
         [&] {
             for (int i = 0; i < repeats; ++i) {
-                pixman_fill(reinterpret_cast<uint32_t*>(target.GetPixels()), width, 32, 0, 0, width, height, 0xFF030102);
+                pixman_fill(
+                    reinterpret_cast<uint32_t*>(target.GetPixels()), width, 32, 0, 0, width, height, 0xFF030102);
             }
             return Probe(target);
         });
@@ -71,17 +74,18 @@ static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
     ZBitmap source(from.width, from.height);
     ZBitmap target(to.width, to.height);
     ZBitmap other(to.width, to.height);
-    pixman_image_t* in = pixman_image_create_bits(PIXMAN_a8r8g8b8, from.width, from.height,
-        reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
-    pixman_image_t* out = pixman_image_create_bits(PIXMAN_a8r8g8b8, to.width, to.height,
-        reinterpret_cast<uint32_t*>(other.GetPixels()), to.width * 4);
+    pixman_image_t* in = pixman_image_create_bits(
+        PIXMAN_a8r8g8b8, from.width, from.height, reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
+    pixman_image_t* out = pixman_image_create_bits(
+        PIXMAN_a8r8g8b8, to.width, to.height, reinterpret_cast<uint32_t*>(other.GetPixels()), to.width * 4);
     pixman_transform_t scale;
     pixman_transform_init_scale(&scale, pixman_double_to_fixed(double(from.width) / to.width),
         pixman_double_to_fixed(double(from.height) / to.height));
     pixman_image_set_transform(in, &scale);
     pixman_image_set_filter(in, PIXMAN_FILTER_BILINEAR, nullptr, 0);
     pixman_image_set_repeat(in, PIXMAN_REPEAT_PAD);
-    CompareSpeed(name, "pixman bilinear",
+    CompareSpeed(
+        name, "pixman bilinear",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.StretchFrom(ZRect::OfSize(to.width, to.height), source,
@@ -125,21 +129,21 @@ static void CompareLoading(const char* name, const char* library, std::string_vi
             load(bitmap);
         return Probe(bitmap);
     };
-    CompareSpeed(name, library, [&] { return repeat(loadOurs); }, [&] { return repeat(loadTheirs); });
+    CompareSpeed(
+        name, library, [&] { return repeat(loadOurs); }, [&] { return repeat(loadTheirs); });
 }
 
 static void ComparePng(const char* name, const ZBitmap& picture, int repeats)
 {
     ZMemoryStream file;
     picture.SavePng(file);
-    CompareLoading(name, "png_image_finish_read", file.GetBytes(), repeats,
-        [&](ZBitmap& theirs) {
-            theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
-            png_image image{.version = PNG_IMAGE_VERSION};
-            png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
-            image.format = PNG_FORMAT_BGRA;
-            png_image_finish_read(&image, nullptr, theirs.GetPixels(), 0, nullptr);
-        });
+    CompareLoading(name, "png_image_finish_read", file.GetBytes(), repeats, [&](ZBitmap& theirs) {
+        theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
+        png_image image{.version = PNG_IMAGE_VERSION};
+        png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
+        image.format = PNG_FORMAT_BGRA;
+        png_image_finish_read(&image, nullptr, theirs.GetPixels(), 0, nullptr);
+    });
 }
 
 static void CompareJpeg(const char* name, const ZBitmap& picture, int repeats)
@@ -165,22 +169,21 @@ static void CompareJpeg(const char* name, const ZBitmap& picture, int repeats)
     jpeg_finish_compress(&writer);
     jpeg_destroy_compress(&writer);
 
-    CompareLoading(name, "libjpeg-turbo", {reinterpret_cast<char*>(file), size}, repeats,
-        [&](ZBitmap& theirs) {
-            theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
-            jpeg_decompress_struct reader;
-            reader.err = &errors;
-            jpeg_create_decompress(&reader);
-            jpeg_mem_src(&reader, file, size);
-            jpeg_read_header(&reader, TRUE);
-            reader.out_color_space = JCS_EXT_BGRA;
-            jpeg_start_decompress(&reader);
-            while (reader.output_scanline < reader.output_height) {
-                auto* row = reinterpret_cast<JSAMPROW>(theirs.GetRow(int32_t(reader.output_scanline)));
-                jpeg_read_scanlines(&reader, &row, 1);
-            }
-            jpeg_destroy_decompress(&reader);
-        });
+    CompareLoading(name, "libjpeg-turbo", {reinterpret_cast<char*>(file), size}, repeats, [&](ZBitmap& theirs) {
+        theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
+        jpeg_decompress_struct reader;
+        reader.err = &errors;
+        jpeg_create_decompress(&reader);
+        jpeg_mem_src(&reader, file, size);
+        jpeg_read_header(&reader, TRUE);
+        reader.out_color_space = JCS_EXT_BGRA;
+        jpeg_start_decompress(&reader);
+        while (reader.output_scanline < reader.output_height) {
+            auto* row = reinterpret_cast<JSAMPROW>(theirs.GetRow(int32_t(reader.output_scanline)));
+            jpeg_read_scanlines(&reader, &row, 1);
+        }
+        jpeg_destroy_decompress(&reader);
+    });
     std::free(file);
 }
 

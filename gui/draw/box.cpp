@@ -2,8 +2,17 @@
 #include <algorithm>
 
 static constexpr const char* boxShapeNames[] = {
-    "Normal", "Round", "Round exterior", "Round left line", "Round right line", "Round left & right line", "Round top line",
-    "Round bottom line", "Round top & bottom line", "Triangle", "Triangle exterior",
+    "Normal",
+    "Round",
+    "Round exterior",
+    "Round left line",
+    "Round right line",
+    "Round left & right line",
+    "Round top line",
+    "Round bottom line",
+    "Round top & bottom line",
+    "Triangle",
+    "Triangle exterior",
 };
 constexpr ZKeywordTable ZBoxShapeNames(boxShapeNames);
 
@@ -69,15 +78,19 @@ static void PaintThickOctagon(ZDrawer& drawer, const ZBoxStyle& style)
     const int32_t cut = style.cornerSize;
     const int32_t width = style.frameWidth;
     if (style.fillColor.alpha)
-        drawer.FillPolygon({{left + width, top + cut}, {left + width, bottom - cut}, {left + cut, bottom - width}, {right - cut, bottom - width},
-            {right - width + 1, bottom - cut}, {right - width + 1, top + cut}, {right - cut, top + width - 1}, {left + cut, top + width - 1}},
+        drawer.FillPolygon(
+            {{left + width, top + cut}, {left + width, bottom - cut}, {left + cut, bottom - width},
+                {right - cut, bottom - width}, {right - width + 1, bottom - cut}, {right - width + 1, top + cut},
+                {right - cut, top + width - 1}, {left + cut, top + width - 1}},
             style.fillColor, style.fillMode);
     if (!style.frameColor.alpha)
         return;
     const ZPointArray corners[] = {
         {{left, top + cut}, {left + width, top + cut}, {left + cut + 1, top + width}, {left + cut + 1, top}},
-        {{left, bottom - cut - 1}, {left + width, bottom - cut - 1}, {left + cut + 1, bottom - width}, {left + cut + 1, bottom}},
-        {{right, bottom - cut - 1}, {right - width, bottom - cut - 1}, {right - cut, bottom - width}, {right - cut, bottom}},
+        {{left, bottom - cut - 1}, {left + width, bottom - cut - 1}, {left + cut + 1, bottom - width},
+            {left + cut + 1, bottom}},
+        {{right, bottom - cut - 1}, {right - width, bottom - cut - 1}, {right - cut, bottom - width},
+            {right - cut, bottom}},
         {{right, top + cut}, {right - width, top + cut}, {right - cut, top + width}, {right - cut, top}},
     };
     for (const ZPointArray& points : corners)

@@ -55,8 +55,9 @@ void ZBitmap::LoadGif(ZStream& stream)
     FillWebSafePalette(palette);
     if (const ColorMapObject* map = gif->Image.ColorMap ? gif->Image.ColorMap : gif->SColorMap)
         for (int i = 0; i < 256; ++i)
-            palette[i] = i < map->ColorCount ? ZColor::Rgb(map->Colors[i].Red, map->Colors[i].Green, map->Colors[i].Blue)
-                                             : ZColor::Rgb(255, 255, 255);
+            palette[i] = i < map->ColorCount
+                ? ZColor::Rgb(map->Colors[i].Red, map->Colors[i].Green, map->Colors[i].Blue)
+                : ZColor::Rgb(255, 255, 255);
     if (transparent >= 0)
         palette[transparent].alpha = 0;
 
@@ -70,7 +71,9 @@ void ZBitmap::LoadGif(ZStream& stream)
             *row++ = palette[index];
     };
     if (gif->Image.Interlace) {
-        constexpr struct { int32_t first, step; } passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+        constexpr struct {
+            int32_t first, step;
+        } passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
         for (const auto& pass : passes)
             for (int32_t y = pass.first; y < GetHeight(); y += pass.step)
                 readRow(y);

@@ -12,7 +12,10 @@ namespace {
 // An error leaves libjpeg by its own road, a longjmp to the function that called it. That function holds nothing that
 // would have to be destroyed; everything stands here, in the frame of its caller.
 struct JpegReader {
-    explicit JpegReader(ZStream& source) : stream(source) { }
+    explicit JpegReader(ZStream& source)
+        : stream(source)
+    {
+    }
     ~JpegReader() { jpeg_destroy_decompress(&info); }
 
     [[noreturn]] void Fail() const
@@ -104,18 +107,18 @@ static bool ReadHeader(JpegReader& reader)
         info->err->format_message(info, job.message);
         std::longjmp(job.failed, 1);
     };
-    reader.errors.output_message = [](j_common_ptr) { };
+    reader.errors.output_message = [](j_common_ptr) {};
     if (setjmp(reader.failed))
         return false;
 
     jpeg_create_decompress(&reader.info);
     // Pictures in several passes are held as a whole, in up to 6 bytes a pixel.
     reader.info.mem->max_memory_to_use = 1 << 30;
-    reader.source.init_source = [](j_decompress_ptr) { };
+    reader.source.init_source = [](j_decompress_ptr) {};
     reader.source.fill_input_buffer = FillBuffer;
     reader.source.skip_input_data = Skip;
     reader.source.resync_to_restart = jpeg_resync_to_restart;
-    reader.source.term_source = [](j_decompress_ptr) { };
+    reader.source.term_source = [](j_decompress_ptr) {};
     reader.info.src = &reader.source;
     reader.progress.progress_monitor = LimitWork;
     reader.info.progress = &reader.progress;
@@ -143,7 +146,8 @@ static bool ReadRows(JpegReader& reader, JSAMPROW* rows, int32_t count)
     return true;
 }
 
-// In place, from cyan, magenta, yellow and black. By an old habit most files hold them inverted, and say so by a marker.
+// In place, from cyan, magenta, yellow and black. By an old habit most files hold them inverted, and say so by a
+// marker.
 static void ConvertCmyk(ZColor* row, int32_t width, bool isInverted)
 {
     const int flip = isInverted ? 0 : 255;
@@ -160,7 +164,8 @@ void ZBitmap::LoadJpeg(ZStream& stream)
     JpegReader reader(stream);
     if (!ReadHeader(reader))
         reader.Fail();
-    SetClaimedSize(reader.info.image_width, reader.info.image_height, "Error loading JPEG file - the image is too large");
+    SetClaimedSize(
+        reader.info.image_width, reader.info.image_height, "Error loading JPEG file - the image is too large");
     if (!Start(reader))
         reader.Fail();
     while (reader.info.output_scanline < reader.info.output_height) {

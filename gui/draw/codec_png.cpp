@@ -35,8 +35,7 @@ struct PngJob {
     }
 
     // From libpng into the stream.
-    template <class Body>
-    static void Call(png_structp png, Body&& body)
+    template <class Body> static void Call(png_structp png, Body&& body)
     {
         auto& job = *static_cast<PngJob*>(png_get_io_ptr(png));
         try {
@@ -50,14 +49,20 @@ struct PngJob {
 };
 
 struct PngReader : PngJob {
-    explicit PngReader(ZStream& source) : PngJob{source} { }
+    explicit PngReader(ZStream& source)
+        : PngJob{source}
+    {
+    }
     ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
     int passes = 1;
 };
 
 struct PngWriter : PngJob {
-    explicit PngWriter(ZStream& target) : PngJob{target} { }
+    explicit PngWriter(ZStream& target)
+        : PngJob{target}
+    {
+    }
     ~PngWriter() { png_destroy_write_struct(&png, &info); }
 };
 }
@@ -67,7 +72,9 @@ static void OnError(png_structp png, png_const_charp)
     png_longjmp(png, 1);
 }
 
-static void OnWarning(png_structp, png_const_charp) { }
+static void OnWarning(png_structp, png_const_charp)
+{
+}
 
 static bool ReadHeader(PngReader& reader)
 {
@@ -118,7 +125,8 @@ static bool Write(PngWriter& writer, const ZBitmap& bitmap)
 {
     if (setjmp(png_jmpbuf(writer.png)))
         return false;
-    png_set_write_fn(writer.png, static_cast<PngJob*>(&writer),
+    png_set_write_fn(
+        writer.png, static_cast<PngJob*>(&writer),
         [](png_structp png, png_bytep bytes, size_t count) {
             PngJob::Call(png, [&](ZStream& stream) { stream.Write(bytes, int64_t(count)); });
         },

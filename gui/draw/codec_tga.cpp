@@ -20,7 +20,10 @@ using TgaPalette = std::array<ZColor, 256>;
 // Reads ahead, since pixels come one by one.
 class TgaBytes {
 public:
-    explicit TgaBytes(ZStream& stream) : m_stream(stream) { }
+    explicit TgaBytes(ZStream& stream)
+        : m_stream(stream)
+    {
+    }
 
     uint8_t Next()
     {

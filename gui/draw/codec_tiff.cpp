@@ -20,8 +20,7 @@ struct TiffSource {
     ZString message;
 
     // A call from libtiff, which knows failures but no exceptions.
-    template <class Body>
-    static int64_t Call(thandle_t source, int64_t failed, Body&& body)
+    template <class Body> static int64_t Call(thandle_t source, int64_t failed, Body&& body)
     {
         auto& self = *static_cast<TiffSource*>(source);
         try {
@@ -32,7 +31,10 @@ struct TiffSource {
             return failed;
         }
     }
-    [[noreturn]] void Fail() const { throw ZException(message.IsEmpty() ? ZString("Error loading a TIFF file.") : message); }
+    [[noreturn]] void Fail() const
+    {
+        throw ZException(message.IsEmpty() ? ZString("Error loading a TIFF file.") : message);
+    }
 };
 
 // What the samples of a pixel mean: its colour in one, three or four of them, then perhaps its alpha.
@@ -62,8 +64,10 @@ static TIFF* Open(TiffSource& source)
     if (!options)
         return nullptr;
     TIFFOpenOptionsSetMaxSingleMemAlloc(options, source.maxMemory);
-    TIFFOpenOptionsSetWarningHandlerExtR(options, [](TIFF*, void*, const char*, const char*, va_list) { return 1; }, nullptr);
-    TIFFOpenOptionsSetErrorHandlerExtR(options,
+    TIFFOpenOptionsSetWarningHandlerExtR(
+        options, [](TIFF*, void*, const char*, const char*, va_list) { return 1; }, nullptr);
+    TIFFOpenOptionsSetErrorHandlerExtR(
+        options,
         [](TIFF*, void* user, const char*, const char* format, va_list arguments) {
             char text[512];
             std::vsnprintf(text, sizeof text, format, arguments);
@@ -73,7 +77,8 @@ static TIFF* Open(TiffSource& source)
         },
         &source);
     // Not mapped, and the stream closes itself.
-    TIFF* tiff = TIFFClientOpenExt("image", "rm", &source,
+    TIFF* tiff = TIFFClientOpenExt(
+        "image", "rm", &source,
         [](thandle_t handle, void* bytes, tmsize_t count) -> tmsize_t {
             return TiffSource::Call(handle, -1, [&](TiffSource& self) { return self.stream.Read(bytes, count); });
         },
@@ -89,15 +94,15 @@ static TIFF* Open(TiffSource& source)
         },
         [](thandle_t) { return 0; },
         [](thandle_t handle) {
-            return toff_t(TiffSource::Call(handle, 0, [&](TiffSource& self) { return self.stream.GetSize() - self.start; }));
+            return toff_t(
+                TiffSource::Call(handle, 0, [&](TiffSource& self) { return self.stream.GetSize() - self.start; }));
         },
         nullptr, nullptr, options);
     TIFFOpenOptionsFree(options);
     return tiff;
 }
 
-template <class Value>
-static Value GetField(TIFF* tiff, uint32_t tag)
+template <class Value> static Value GetField(TIFF* tiff, uint32_t tag)
 {
     Value value = 0;
     TIFFGetFieldDefaulted(tiff, tag, &value);
@@ -227,7 +232,8 @@ void ZBitmap::LoadTiff(ZStream& stream)
     if (GetField<uint16_t>(tiff, TIFFTAG_ORIENTATION) != ORIENTATION_TOPLEFT)
         throw ZException("Invalid image orientation.");
     const TiffFormat format(tiff);
-    SetClaimedSize(GetField<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), GetField<uint32_t>(tiff, TIFFTAG_IMAGELENGTH), Corrupt);
+    SetClaimedSize(
+        GetField<uint32_t>(tiff, TIFFTAG_IMAGEWIDTH), GetField<uint32_t>(tiff, TIFFTAG_IMAGELENGTH), Corrupt);
     if (IsEmpty())
         throw ZException(Corrupt);
     if (format.colors > 0)

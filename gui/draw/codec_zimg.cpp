@@ -25,9 +25,7 @@ void LoadZimgImage(ZBitmap& bitmap, ZStream& stream)
             pixels.ReadExactly(bitmap.GetRow(y), int64_t(bitmap.GetWidth()) * int64_t(sizeof(ZColor)));
         break;
     }
-    case 1:
-        bitmap.LoadJpeg(stream);
-        break;
+    case 1: bitmap.LoadJpeg(stream); break;
     case 2: {
         if (std::min(header.firstSize, header.secondSize) < 0)
             throw ZException(Corrupt);
@@ -43,8 +41,7 @@ void LoadZimgImage(ZBitmap& bitmap, ZStream& stream)
         bitmap.ReadDeltaAlphaPlane(header.blockRows, alpha);
         break;
     }
-    default:
-        throw ZException("Unknown ZIMG file type. Please update the software.");
+    default: throw ZException("Unknown ZIMG file type. Please update the software.");
     }
 }
 
@@ -57,7 +54,8 @@ void ZBitmap::DecodeBlockDeltas(int32_t rows)
         const ZColor above = m_pixels[i - size_t(distance)];
         ZColor& pixel = m_pixels[i];
         const auto add = [](uint8_t difference, uint8_t to) { return uint8_t(difference + to - 128); };
-        pixel = {add(pixel.blue, above.blue), add(pixel.green, above.green), add(pixel.red, above.red), add(pixel.alpha, above.alpha)};
+        pixel = {add(pixel.blue, above.blue), add(pixel.green, above.green), add(pixel.red, above.red),
+            add(pixel.alpha, above.alpha)};
     }
     Touch();
 }

@@ -4,30 +4,31 @@
 #include <cmath>
 
 // One less than the width and height, in numbers that never overflow.
-static int64_t ExtentX(const ZRect& rect) { return int64_t(rect.right) - rect.left; }
-static int64_t ExtentY(const ZRect& rect) { return int64_t(rect.bottom) - rect.top; }
+static int64_t ExtentX(const ZRect& rect)
+{
+    return int64_t(rect.right) - rect.left;
+}
+static int64_t ExtentY(const ZRect& rect)
+{
+    return int64_t(rect.bottom) - rect.top;
+}
 
-void ZDrawer::BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity,
-                             ZBlendMode mode)
+void ZDrawer::BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode,
+    uint8_t opacity, ZBlendMode mode)
 {
     if (source.IsEmpty() || (uint8_t(fillMode) & uint8_t(ZFillMode::Disabled)))
         return;
     switch (fillMode) {
-    case ZFillMode::Stretch:
-        return StretchBlt(destination, source, part, opacity, mode);
-    case ZFillMode::HPattern:
-        return StretchBltV(destination, source, part, opacity, mode);
-    case ZFillMode::VPattern:
-        return StretchBltH(destination, source, part, opacity, mode);
-    case ZFillMode::Pattern:
-        return PatBlt(destination, source, part, opacity, mode);
-    default:
-        throw ZException("Invalid bitmap layout flags specified for processing.");
+    case ZFillMode::Stretch: return StretchBlt(destination, source, part, opacity, mode);
+    case ZFillMode::HPattern: return StretchBltV(destination, source, part, opacity, mode);
+    case ZFillMode::VPattern: return StretchBltH(destination, source, part, opacity, mode);
+    case ZFillMode::Pattern: return PatBlt(destination, source, part, opacity, mode);
+    default: throw ZException("Invalid bitmap layout flags specified for processing.");
     }
 }
 
-double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner, const SliceModes& fillModes,
-                              uint8_t opacity, ZBlendMode mode, double scale)
+double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner,
+    const SliceModes& fillModes, uint8_t opacity, ZBlendMode mode, double scale)
 {
     if (source.IsEmpty())
         return 1;
@@ -59,8 +60,10 @@ double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, c
     }
 
     // Three columns and rows: what lies at the sides, and between them.
-    struct Range { int32_t first, last; };
-    const auto split = [](int64_t first, int64_t last, int32_t side, Range (&ranges)[3]) {
+    struct Range {
+        int32_t first, last;
+    };
+    const auto split = [](int64_t first, int64_t last, int32_t side, Range(&ranges)[3]) {
         const auto range = [](int64_t from, int64_t to) { return Range{ZClampCoordinate(from), ZClampCoordinate(to)}; };
         ranges[0] = range(first, first + side - 1);
         ranges[1] = range(first + side, last - side);
@@ -77,10 +80,14 @@ double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, c
             const bool isEnd = row != 1;
             if ((isSide && !toX) || (isEnd && !toY))
                 continue;
-            const ZRect from = {fromColumns[column].first, fromRows[row].first, fromColumns[column].last, fromRows[row].last};
+            const ZRect from
+                = {fromColumns[column].first, fromRows[row].first, fromColumns[column].last, fromRows[row].last};
             const ZRect to = {toColumns[column].first, toRows[row].first, toColumns[column].last, toRows[row].last};
             if (!isSide || !isEnd)
-                BlitByFillMode(to, source, from, isSide ? fillModes.leftAndRight : isEnd ? fillModes.topAndBottom : fillModes.center,
+                BlitByFillMode(to, source, from,
+                    isSide      ? fillModes.leftAndRight
+                        : isEnd ? fillModes.topAndBottom
+                                : fillModes.center,
                     opacity, mode);
             else if (isCopied)
                 BitBlt(to, source, from.TopLeft(), opacity, mode);
@@ -116,8 +123,10 @@ static ZRect FitRect(const ZRect& area, const ZRect& part, uint8_t fitFlags, ZSi
             extent = end - start;
         return fill || atStart ? start : atEnd ? end - extent : start + (end - start - extent + 1) / 2;
     };
-    const int64_t x = place(area.left, area.right, width, fitFlags & ZFit_FillWidth, fitFlags & ZFit_Left, fitFlags & ZFit_Right);
-    const int64_t y = place(area.top, area.bottom, height, fitFlags & ZFit_FillHeight, fitFlags & ZFit_Top, fitFlags & ZFit_Bottom);
+    const int64_t x
+        = place(area.left, area.right, width, fitFlags & ZFit_FillWidth, fitFlags & ZFit_Left, fitFlags & ZFit_Right);
+    const int64_t y
+        = place(area.top, area.bottom, height, fitFlags & ZFit_FillHeight, fitFlags & ZFit_Top, fitFlags & ZFit_Bottom);
     return {int32_t(x), int32_t(y), int32_t(x + width), int32_t(y + height)};
 }
 
@@ -126,8 +135,8 @@ static bool IsSameSize(const ZRect& a, const ZRect& b)
     return ExtentX(a) == ExtentX(b) && ExtentY(a) == ExtentY(b);
 }
 
-ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags, uint8_t opacity, ZBlendMode mode,
-                          ZSize size)
+ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags,
+    uint8_t opacity, ZBlendMode mode, ZSize size)
 {
     const ZRect destination = FitRect(area, part, fitFlags, size);
     if (!destination.IsEmpty()) {
@@ -139,8 +148,8 @@ ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect&
     return destination;
 }
 
-ZRect ZDrawer::BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color, ZBlendMode mode,
-                              ZSize size)
+ZRect ZDrawer::BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags,
+    ZColor color, ZBlendMode mode, ZSize size)
 {
     const ZRect destination = FitRect(area, part, fitFlags, size);
     if (!destination.IsEmpty()) {

@@ -17,5 +17,6 @@ void LoadDefaultFont(ZFont& font, ZDrawerStyle::Font kind, double scale)
     const bool isBold = kind == ZDrawerStyle::Bold;
     const bool isItalic = kind == ZDrawerStyle::Italic;
     const auto file = files.Open(isBold ? "bold" : isItalic ? "italic" : "regular");
-    font.LoadFromStream(*file, isBold, isItalic, sizes[std::clamp<size_t>(size_t(kind), 0, std::size(sizes) - 1)] * scale);
+    font.LoadFromStream(
+        *file, isBold, isItalic, sizes[std::clamp<size_t>(size_t(kind), 0, std::size(sizes) - 1)] * scale);
 }

@@ -15,7 +15,8 @@ void ZFont::Set(const ZFontRequest& request)
 {
     if (m_face && IsSame(request, m_request))
         return;
-    const ZFontDescriptor font = ZSystemFonts::Get().GetSystemFontDescriptor(request.family, request.bold, request.italic, request.anyStyle);
+    const ZFontDescriptor font
+        = ZSystemFonts::Get().GetSystemFontDescriptor(request.family, request.bold, request.italic, request.anyStyle);
     m_face = ZFontFace::GetShared(font.path, request.bold, request.italic, request.size, request.width);
     m_request = request;
 }
@@ -27,9 +28,18 @@ void ZFont::LoadFromStream(ZStream& stream, bool bold, bool italic, double size,
     m_face = std::make_shared<ZFontFace>(stream, bold, italic, size, width);
 }
 
-int32_t ZFont::GetAscent() const { return m_face ? m_face->GetAscent() : 0; }
-int32_t ZFont::GetDescent() const { return m_face ? m_face->GetDescent() : 0; }
-int32_t ZFont::GetLineHeight() const { return m_face ? m_face->GetLineHeight() : 0; }
+int32_t ZFont::GetAscent() const
+{
+    return m_face ? m_face->GetAscent() : 0;
+}
+int32_t ZFont::GetDescent() const
+{
+    return m_face ? m_face->GetDescent() : 0;
+}
+int32_t ZFont::GetLineHeight() const
+{
+    return m_face ? m_face->GetLineHeight() : 0;
+}
 
 const ZGlyph& ZFont::GetGlyph(char16_t character) const
 {

@@ -17,13 +17,15 @@ static ZXmlItem LoadCache(const ZString& path, const char* rootName)
 
 ZSystemFonts& ZSystemFonts::Get()
 {
-    static ZSystemFonts& fonts = *new ZSystemFonts({
-        GetDataPath_Global("Fonts"),
-        GetSystemPath(ZFolder::Fonts),
-        "/usr/local/share/fonts",
-        ZString::FromFileName(platform::DataFolder() + "/fonts"),
-        ZString::FromFileName(platform::HomeFolder() + "/.fonts"),
-    }, GetDataPath_User({}));
+    static ZSystemFonts& fonts = *new ZSystemFonts(
+        {
+            GetDataPath_Global("Fonts"),
+            GetSystemPath(ZFolder::Fonts),
+            "/usr/local/share/fonts",
+            ZString::FromFileName(platform::DataFolder() + "/fonts"),
+            ZString::FromFileName(platform::HomeFolder() + "/.fonts"),
+        },
+        GetDataPath_User({}));
     return fonts;
 }
 
@@ -47,7 +49,8 @@ void ZSystemFonts::ReScanSystemFonts()
         ZXmlItem& font = *item++;
         const ZString path = font.GetAttributeText("Path");
         if (newFiles.erase(path))
-            m_fonts.push_back({path, font.GetAttributeText("Face"), font.GetAttributeBool("I"), font.GetAttributeBool("B")});
+            m_fonts.push_back(
+                {path, font.GetAttributeText("Face"), font.GetAttributeBool("I"), font.GetAttributeBool("B")});
         else
             font.Remove();
     }
@@ -107,7 +110,8 @@ ZFontDescriptor ZSystemFonts::GetSystemFontDescriptor(const ZString& family, boo
     }
     if (!found)
         throw ZException(ZFormat(hasFamily ? "Font {0} was not found in the system with correct styles."
-            : "Font {0} was not found in the system.", family));
+                                           : "Font {0} was not found in the system.",
+            family));
     if (hasKey) {
         cache.SetAttribute(key, found->path);
         Guard("Save font look-up cache", [&] { cache.SaveToFile(cachePath); });

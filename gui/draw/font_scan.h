@@ -8,7 +8,10 @@ class ZSystemFonts {
 public:
     // Fonts count that lie anywhere below the folders.
     ZSystemFonts(ZStringArray fontFolders, ZString cacheFolder)
-        : m_fontFolders(std::move(fontFolders)), m_cacheFolder(std::move(cacheFolder)) { }
+        : m_fontFolders(std::move(fontFolders))
+        , m_cacheFolder(std::move(cacheFolder))
+    {
+    }
     // This machine's and this user's.
     static ZSystemFonts& Get();
 
@@ -16,7 +19,8 @@ public:
     // style. Throws when the font is not installed.
     ZFontDescriptor GetSystemFontDescriptor(const ZString& family, bool bold, bool italic, bool anyStyle);
 
-    // All installed fonts, looked for at the first call. By their family; in each, upright ones before italic ones and regular before bold.
+    // All installed fonts, looked for at the first call. By their family; in each, upright ones before italic ones and
+    // regular before bold.
     const std::vector<ZFontDescriptor>& EnsureSystemFonts();
 
 private:

@@ -16,7 +16,11 @@ public:
 
     ZImage() = default;
     ZImage(const ZImage&) = default;
-    ZImage(ZImage&& source) noexcept : ZImage(source) { source.ChangeSize(0, 0); }
+    ZImage(ZImage&& source) noexcept
+        : ZImage(source)
+    {
+        source.ChangeSize(0, 0);
+    }
     // A change like any other: the revision goes on from this image's own.
     ZImage& operator=(ZImage source) noexcept;
 
@@ -29,9 +33,13 @@ public:
     void ResetClipRect() { m_clip = ZRect::OfSize(m_width, m_height); }
 
     // Cuts the rectangle to the clip. True when something is left.
-    bool Clip(ZRect& rect) const { rect = rect.Intersected(m_clip); return !rect.IsEmpty(); }
-    // Cuts the place of a copy to the clip and to the source, and moves the source's corner with it. True when something
-    // is left.
+    bool Clip(ZRect& rect) const
+    {
+        rect = rect.Intersected(m_clip);
+        return !rect.IsEmpty();
+    }
+    // Cuts the place of a copy to the clip and to the source, and moves the source's corner with it. True when
+    // something is left.
     bool ClipBlit(ZRect& destination, const ZImage& source, ZPoint& sourceOrigin) const;
 
     // Changes with every change of the content through the image's own operations, so that a derived copy knows when it
@@ -47,8 +55,7 @@ protected:
     // A width or height below 1 makes it empty. Too many pixels do so, too, and throw.
     void ChangeSize(int64_t width, int64_t height);
     // New pixels, all zero. Without the memory for them the image is empty and a ZException is thrown.
-    template <class Pixel>
-    void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
+    template <class Pixel> void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
 
 private:
     int32_t m_width = 0;
@@ -137,8 +144,8 @@ public:
     // The old file stays whole until the new one is complete.
     void SavePngFile(const ZString& path) const;
 
-    // Film strips, many pictures of some rows each from top to bottom, are stored as differences. This one undoes them for
-    // pixels that were stored as the difference to the picture above.
+    // Film strips, many pictures of some rows each from top to bottom, are stored as differences. This one undoes them
+    // for pixels that were stored as the difference to the picture above.
     void DecodeBlockDeltas(int32_t rows);
     // Reads the alpha of all pixels, stored as the difference to the first picture. 0 rows: stored as it is.
     void ReadDeltaAlphaPlane(int32_t rows, ZStream& stream);
@@ -172,7 +179,11 @@ public:
     ZAlphaMask() = default;
     // Nothing covered.
     ZAlphaMask(int32_t width, int32_t height) { SetSize(width, height); }
-    ZAlphaMask(const ZAlphaMask& source) : ZImage(source), m_coverage(source.m_coverage) { }
+    ZAlphaMask(const ZAlphaMask& source)
+        : ZImage(source)
+        , m_coverage(source.m_coverage)
+    {
+    }
     ZAlphaMask(ZAlphaMask&&) noexcept = default;
     ZAlphaMask& operator=(ZAlphaMask source) noexcept;
 
@@ -184,7 +195,8 @@ public:
     const uint8_t* GetRow(int32_t y) const { return m_coverage.data() + size_t(y) * GetWidth(); }
 
     // Adds another mask, weakened to the level; what is covered twice ends at 255.
-    void AddMask(ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
+    void AddMask(
+        ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
     // Adds the glyphs in the same way. The flags are those of ZTextFlags.
     void DrawText(const ZRect& rect, const ZString& text, const ZFont& font, uint8_t flags, uint8_t level = 255);
     void DrawLayout(ZTextLayout& layout, uint8_t level = 255);

@@ -31,7 +31,7 @@ static ZColor Mix(ZColor first, ZColor second, const Cell& cell)
     const uint32_t a = cell.FirstShare();
     const uint32_t b = cell.SecondShare();
     return {uint8_t((first.blue * a + second.blue * b) >> 8), uint8_t((first.green * a + second.green * b) >> 8),
-            uint8_t((first.red * a + second.red * b) >> 8), uint8_t((first.alpha * a + second.alpha * b) >> 8)};
+        uint8_t((first.red * a + second.red * b) >> 8), uint8_t((first.alpha * a + second.alpha * b) >> 8)};
 }
 
 ZColor ZBitmap::GetPixelBilinear(float x, float y) const
@@ -55,11 +55,10 @@ ZColor ZBitmap::GetPixelBicubic(float x, float y) const
             + 0.5f * f * f * f * (3 * (b - c) - a + d);
         return uint8_t(std::clamp(value, 0.f, 255.f));
     };
-    const auto mix = [&curve](const ZColor (&p)[4], float f) {
+    const auto mix = [&curve](const ZColor(&p)[4], float f) {
         return ZColor{curve(p[0].blue, p[1].blue, p[2].blue, p[3].blue, f),
-                      curve(p[0].green, p[1].green, p[2].green, p[3].green, f),
-                      curve(p[0].red, p[1].red, p[2].red, p[3].red, f),
-                      curve(p[0].alpha, p[1].alpha, p[2].alpha, p[3].alpha, f)};
+            curve(p[0].green, p[1].green, p[2].green, p[3].green, f), curve(p[0].red, p[1].red, p[2].red, p[3].red, f),
+            curve(p[0].alpha, p[1].alpha, p[2].alpha, p[3].alpha, f)};
     };
     ZColor rows[4];
     for (int i = 0; i < 4; ++i) {
@@ -72,8 +71,8 @@ ZColor ZBitmap::GetPixelBicubic(float x, float y) const
     return mix(rows, y - float(y0));
 }
 
-bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast,
-    int32_t clipFirst, int32_t clipLast, int32_t sourceSize)
+bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast, int32_t clipFirst,
+    int32_t clipLast, int32_t sourceSize)
 {
     int64_t from = targetFirst;
     int64_t to = targetLast;
@@ -84,7 +83,9 @@ bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirs
         return false;
     const float inverse = step == 0 ? 0 : 1 / step;
     // Beyond 32 bits nothing is visible.
-    const auto truncate = [](float value) { return int64_t(value >= -4e9f && value <= 4e9f ? value : value > 0 ? 4e9f : -4e9f); };
+    const auto truncate = [](float value) {
+        return int64_t(value >= -4e9f && value <= 4e9f ? value : value > 0 ? 4e9f : -4e9f);
+    };
 
     start = sourceFirst;
     if (from < clipFirst) {
@@ -109,10 +110,11 @@ bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirs
 }
 
 ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& columns, ZSampling quality)
-    : m_source(source), m_columns(columns),
-      m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality),
-      m_isSameWidth(columns.step == 1 && columns.start == std::floor(columns.start)
-          && columns.start >= 0 && double(columns.start) + GetWidth() <= source.GetWidth())
+    : m_source(source)
+    , m_columns(columns)
+    , m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality)
+    , m_isSameWidth(columns.step == 1 && columns.start == std::floor(columns.start) && columns.start >= 0
+          && double(columns.start) + GetWidth() <= source.GetWidth())
 {
     if (m_quality == ZSampling::Bicubic || (m_quality == ZSampling::Bilinear && m_isSameWidth))
         return;
@@ -120,7 +122,8 @@ ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& column
     m_positions.resize(width);
     if (m_quality == ZSampling::Nearest) {
         for (size_t i = 0; i < width; ++i)
-            m_positions[i] = int32_t(std::lrintf(ClampPosition(columns.At(columns.first + int32_t(i)), source.GetWidth() - 1)));
+            m_positions[i]
+                = int32_t(std::lrintf(ClampPosition(columns.At(columns.first + int32_t(i)), source.GetWidth() - 1)));
         return;
     }
     // Four at a time.
@@ -145,7 +148,8 @@ const ZColor* ZStretchedRows::Stretch(int32_t y, const ZColor* other)
             return row.pixels.data();
     Row& row = m_stretched[other == m_stretched[0].pixels.data()];
     row.y = y;
-    ZMixRows::Get().neighbours(row.pixels.data(), m_positions.size(), m_source.GetRow(y), m_positions.data(), m_shares.data());
+    ZMixRows::Get().neighbours(
+        row.pixels.data(), m_positions.size(), m_source.GetRow(y), m_positions.data(), m_shares.data());
     return row.pixels.data();
 }
 
@@ -187,7 +191,8 @@ static bool MapAxes(const ZImage& target, const ZRect& to, const ZImage& source,
         && rows.Set(to.top, to.bottom, float(part.top), float(part.bottom), clip.top, clip.bottom, source.GetHeight());
 }
 
-void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
+void ZBitmap::StretchFrom(
+    ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
 {
     if (&source == this) {
         StretchFrom(destination, ZBitmap(source), part, opacity, quality);
@@ -208,10 +213,17 @@ void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF
 }
 
 ZRotatedRows::ZRotatedRows(const ZRect& destination, const ZBitmap& source, const ZRectF& part, float angle)
-    : m_source(source), m_left(float(part.left)), m_top(float(part.top)), m_right(float(part.right)), m_bottom(float(part.bottom)),
-      m_sine(std::sin(angle)), m_cosine(std::cos(angle)), m_firstColumn(destination.left), m_firstRow(destination.top),
-      m_stepX((m_right - m_left) / float(int64_t(destination.right) - destination.left)),
-      m_stepY((m_bottom - m_top) / float(int64_t(destination.bottom) - destination.top))
+    : m_source(source)
+    , m_left(float(part.left))
+    , m_top(float(part.top))
+    , m_right(float(part.right))
+    , m_bottom(float(part.bottom))
+    , m_sine(std::sin(angle))
+    , m_cosine(std::cos(angle))
+    , m_firstColumn(destination.left)
+    , m_firstRow(destination.top)
+    , m_stepX((m_right - m_left) / float(int64_t(destination.right) - destination.left))
+    , m_stepY((m_bottom - m_top) / float(int64_t(destination.bottom) - destination.top))
 {
 }
 
@@ -236,7 +248,8 @@ int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* ro
     const int64_t start = int64_t(first) - m_firstColumn;
 
     // Pictures without neighbours, and those too large for a float to name each pixel.
-    if (std::min(m_source.GetWidth(), m_source.GetHeight()) < 2 || std::max(m_source.GetWidth(), m_source.GetHeight()) > 1 << 24) {
+    if (std::min(m_source.GetWidth(), m_source.GetHeight()) < 2
+        || std::max(m_source.GetWidth(), m_source.GetHeight()) > 1 << 24) {
         for (int32_t i = 0; i < count; ++i) {
             const float u = turned.GetU(start + i);
             row[i] = m_source.GetPixelBilinear(turned.columns.At(u), turned.lines.At(u));
@@ -247,7 +260,8 @@ int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* ro
     return count;
 }
 
-void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
+void ZBitmap::RotatedCopyFrom(
+    ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
 {
     if (&source == this) {
         RotatedCopyFrom(destination, ZBitmap(source), part, angle, opacity);
@@ -285,7 +299,8 @@ void ZBitmap::HalveFrom(const ZBitmap& source)
             }
             const auto mix = [&](uint8_t ZColor::*channel) {
                 return uint8_t((upper[0].*channel * upper[0].alpha + upper[1].*channel * upper[1].alpha
-                    + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha) / alpha);
+                                   + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha)
+                    / alpha);
             };
             row[x] = {mix(&ZColor::blue), mix(&ZColor::green), mix(&ZColor::red), uint8_t(alpha >> 2)};
         }
@@ -294,8 +309,7 @@ void ZBitmap::HalveFrom(const ZBitmap& source)
 }
 
 // All of the source onto all of the target.
-template <class Image>
-static void StretchWhole(Image& target, const Image& source, ZSampling quality)
+template <class Image> static void StretchWhole(Image& target, const Image& source, ZSampling quality)
 {
     if (target.GetWidth() > source.GetWidth() && quality == ZSampling::Nearest)
         quality = ZSampling::Bilinear;

@@ -79,7 +79,8 @@ TEST(Resampling, Stretching)
     for (auto& c : cases) {
         SCOPED_TRACE(c.name);
         ZBitmap target = MakeRows(std::vector<uint8_t>(10, 7), 3);
-        target.StretchFrom({c.left, 0, c.right, 2}, MakeRows(ramp, 3), {c.sourceLeft, 0, c.sourceRight, 2}, 255, c.quality);
+        target.StretchFrom(
+            {c.left, 0, c.right, 2}, MakeRows(ramp, 3), {c.sourceLeft, 0, c.sourceRight, 2}, 255, c.quality);
         for (int y = 0; y < 3; ++y)
             EXPECT_EQ(RedsOf(target, y), c.expected);
     }
@@ -99,7 +100,8 @@ TEST(Resampling, StretchedRowsAreSamplesOneByOne)
                 for (int x = 0; x < size.x; ++x) {
                     const float u = float(x) * stepX + 1;
                     const float v = float(y) * stepY;
-                    ZColor expected = quality == ZSampling::Bilinear ? source.GetPixelBilinear(u, v) : source.GetPixelBicubic(u, v);
+                    ZColor expected
+                        = quality == ZSampling::Bilinear ? source.GetPixelBilinear(u, v) : source.GetPixelBicubic(u, v);
                     expected.alpha = uint8_t((expected.alpha + 1) * 100 >> 8);
                     ASSERT_EQ(target.GetPixel(x, y), expected) << x << ' ' << y;
                 }
@@ -126,7 +128,8 @@ TEST(Resampling, Rotation)
         ASSERT_EQ(turned.GetPixels()[i], source.GetPixels()[i]);
 
     // A quarter turn reaches all edge pixels.
-    const auto isNear = [](ZColor a, ZColor b) { return std::abs(a.red - b.red) < 3 && std::abs(a.alpha - b.alpha) < 3; };
+    const auto isNear
+        = [](ZColor a, ZColor b) { return std::abs(a.red - b.red) < 3 && std::abs(a.alpha - b.alpha) < 3; };
     turned.Fill({});
     turned.RotatedCopyFrom(all, source, part, float(M_PI / 2), 255);
     for (int y = 0; y < 32; ++y)

@@ -59,7 +59,10 @@ static constexpr struct {
 };
 
 static constexpr struct Names {
-    constexpr Names() { std::ranges::transform(metrics, all, [](const auto& metric) { return metric.name; }); }
+    constexpr Names()
+    {
+        std::ranges::transform(metrics, all, [](const auto& metric) { return metric.name; });
+    }
     const char* all[std::size(metrics)] = {};
 } names;
 constexpr ZKeywordTable ZStyleMetricNames(names.all);

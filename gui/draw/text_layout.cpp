@@ -7,7 +7,10 @@ static ZPoint ToPoint(int64_t x, int64_t y)
 }
 
 ZTextLayout::ZTextLayout(const ZRect& rect, ZTextSource& source, uint8_t flags)
-    : m_source(source), m_rect(rect), m_width(int64_t(rect.right) - rect.left + 1), m_flags(flags)
+    : m_source(source)
+    , m_rect(rect)
+    , m_width(int64_t(rect.right) - rect.left + 1)
+    , m_flags(flags)
 {
     const bool isSingleLine = flags & ZText_SingleLine;
     for (int32_t position = 0;;) {
@@ -141,7 +144,8 @@ bool ZTextLayout::NextItem(ZLayoutItem& item)
                 const ZGlyph& glyph = font.GetGlyph(character);
                 if (!glyph.mask.IsEmpty()) {
                     item.mask = &glyph.mask;
-                    item.maskPosition = ToPoint(m_penX + glyph.left, m_penY + line.ascent - glyph.top - font.verticalShift);
+                    item.maskPosition
+                        = ToPoint(m_penX + glyph.left, m_penY + line.ascent - glyph.top - font.verticalShift);
                 }
                 width = font.GetGlyphWidth(glyph);
                 verticalStep = glyph.verticalAdvance;

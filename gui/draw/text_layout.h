@@ -34,11 +34,19 @@ public:
 
 class ZStringTextSource : public ZTextSource {
 public:
-    ZStringTextSource(ZString text, const ZFont& font) : m_text(std::move(text)), m_font(font) { }
+    ZStringTextSource(ZString text, const ZFont& font)
+        : m_text(std::move(text))
+        , m_font(font)
+    {
+    }
 
     bool IsEnd() const override { return m_position >= m_text.Length(); }
     bool IsCharacter() const override { return true; }
-    const ZFont& GetCharacter(char16_t& character) override { character = m_text[m_position++]; return m_font; }
+    const ZFont& GetCharacter(char16_t& character) override
+    {
+        character = m_text[m_position++];
+        return m_font;
+    }
     ZSize GetObjectSize() override { return {}; }
     void Seek(int32_t index) override { m_position = index; }
 

@@ -9,12 +9,25 @@ namespace {
 // A text in which "#" stands for an object. Remembers the item that was read last.
 class TestSource : public ZTextSource {
 public:
-    TestSource(ZString text, const ZFont& font, ZSize objectSize = {}) : m_text(std::move(text)), m_font(font), m_objectSize(objectSize) { }
+    TestSource(ZString text, const ZFont& font, ZSize objectSize = {})
+        : m_text(std::move(text))
+        , m_font(font)
+        , m_objectSize(objectSize)
+    {
+    }
 
     bool IsEnd() const override { return m_position >= m_text.Length(); }
     bool IsCharacter() const override { return m_text[m_position] != '#'; }
-    const ZFont& GetCharacter(char16_t& character) override { character = last = m_text[m_position++]; return m_font; }
-    ZSize GetObjectSize() override { last = m_text[m_position++]; return m_objectSize; }
+    const ZFont& GetCharacter(char16_t& character) override
+    {
+        character = last = m_text[m_position++];
+        return m_font;
+    }
+    ZSize GetObjectSize() override
+    {
+        last = m_text[m_position++];
+        return m_objectSize;
+    }
     void Seek(int32_t index) override { m_position = index; }
 
     char16_t last = 0;
@@ -60,7 +73,13 @@ protected:
 TEST_F(TextLayout, BreaksLines)
 {
     // Widths in characters, heights in lines.
-    struct { const char16_t* text; int32_t width, lines; uint8_t flags; const char* expected; int32_t expectedLines; } cases[] = {
+    struct {
+        const char16_t* text;
+        int32_t width, lines;
+        uint8_t flags;
+        const char* expected;
+        int32_t expectedLines;
+    } cases[] = {
         {u"", 9, 9, 0, "", 0},
         {u"abc def", 9, 9, 0, "abc def", 1},
         {u"abc def", 5, 9, 0, "abc|def", 2},
@@ -87,7 +106,11 @@ TEST_F(TextLayout, AlignsTheText)
 {
     constexpr int32_t Width = 100, Height = 60;
     const int32_t free = Width - 2 * unit;
-    struct { const char16_t* text; uint8_t flags; int32_t x, y; } cases[] = {
+    struct {
+        const char16_t* text;
+        uint8_t flags;
+        int32_t x, y;
+    } cases[] = {
         {u"ab", 0, 0, 0},
         {u"ab", ZText_HCenter, (free + 1) / 2, 0},
         {u"ab", ZText_Right, free, 0},
@@ -157,7 +180,9 @@ TEST_F(TextLayout, Measures)
     EXPECT_EQ(font.MeasureText("abc\nde"), (ZSize{3 * unit, 2 * height}));
     EXPECT_EQ(font.MeasureText(""), ZSize());
 
-    struct { int32_t maxHeight, expected; } cases[] = {{height, 12 * unit}, {2 * height, 8 * unit}, {0, 12 * unit}};
+    struct {
+        int32_t maxHeight, expected;
+    } cases[] = {{height, 12 * unit}, {2 * height, 8 * unit}, {0, 12 * unit}};
     for (auto& c : cases)
         EXPECT_EQ(source.MeasureWidthForHeight(c.maxHeight, 0), c.expected) << c.maxHeight;
 }

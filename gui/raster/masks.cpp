@@ -1,7 +1,8 @@
 #include "gui/draw/text_layout.h"
 #include "gui/raster/drawer_to_bitmap.h"
 
-static void DrawMask(ZBitmap& target, const ZBlendRows& rows, ZRect destination, const ZAlphaMask& mask, ZPoint origin, ZColor color)
+static void DrawMask(
+    ZBitmap& target, const ZBlendRows& rows, ZRect destination, const ZAlphaMask& mask, ZPoint origin, ZColor color)
 {
     if (!target.ClipBlit(destination, mask, origin))
         return;
@@ -10,13 +11,15 @@ static void DrawMask(ZBitmap& target, const ZBlendRows& rows, ZRect destination,
             destination.Width(), color);
 }
 
-void ZDrawerToZBitmap::AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
+void ZDrawerToZBitmap::AlphaMask(
+    const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
 {
     Draw("ZDrawerToZBitmap::AlphaMask", mode,
         [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
 }
 
-void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+void ZDrawerToZBitmap::TextOut(
+    const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
 {
     if (!font.HasFace())
         return;
