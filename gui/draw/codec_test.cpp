@@ -534,6 +534,13 @@ TEST(ImageFiles, Damage)
     EXPECT_NEAR(bitmap.GetPixel(20, 0).red, GreyAt(20, 0), 3);
 }
 
+// The thread sanitizer writes to all that calloc gives.
+#ifdef __SANITIZE_THREAD__
+static constexpr bool IsUnusedMemoryFree = false;
+#else
+static constexpr bool IsUnusedMemoryFree = true;
+#endif
+
 // The most memory that the process ever had, in MB.
 static int PeakMemory()
 {
@@ -545,6 +552,8 @@ static int PeakMemory()
 
 TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
 {
+    if (!IsUnusedMemoryFree)
+        GTEST_SKIP();
     constexpr int Side = 16000;
     std::string tiff = MakeTiff({PHOTOMETRIC_RGB, 3});
     // Width and height are the first two entries of the directory.
@@ -582,6 +591,8 @@ TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
 
 TEST(ImageFiles, ThousandsOfDamagedFiles)
 {
+    if (!IsUnusedMemoryFree)
+        GTEST_SKIP();
     std::mt19937 random(1);
     int loaded = 0, refused = 0;
     const int before = PeakMemory();
