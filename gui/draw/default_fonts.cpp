@@ -13,7 +13,7 @@ void LoadDefaultFont(ZFont& font, ZDrawerStyle::Font kind, double scale)
     }();
     // In the order of the kinds; sizes in pixels at a scale of 1. At exactly 13 some hinted letters reach into
     // the space behind them, and words run together.
-    constexpr double sizes[] = {13.33, 13.33, 13.33, 11, 15, 18, 22, 28};
+    constexpr double sizes[] = {13.1, 13.1, 13.1, 11, 15, 18, 22, 28};
     const bool isBold = kind == ZDrawerStyle::Bold;
     const bool isItalic = kind == ZDrawerStyle::Italic;
     const auto file = files.Open(isBold ? "bold" : isItalic ? "italic" : "regular");
