@@ -226,6 +226,44 @@ static void FillMask(ZColor* pixels, const uint8_t* coverage, int32_t count, ZCo
     DrawRow<mode>(pixels, count, MaskedColor{color, coverage});
 }
 
+#ifdef __AVX2__
+// Most glyphs are one block wide or less. With a loop for each width, no row has to find out how it ends.
+template <int32_t width>
+[[gnu::flatten]] static void BlendNarrowMask(
+    ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color)
+{
+    for (ptrdiff_t y = 0; y < size.height; ++y) {
+        const Lanes alphas = MaskedColor{color, coverage + y * maskStep}.BlockAlphasAt(0, width);
+        ZColor* const row = pixels + y * step;
+        Store(row, ApplyToBlock<ZBlendMode::AlphaBlend>(Load(row, width), Repeat(color), alphas), width);
+    }
+}
+#endif
+
+template <ZBlendMode mode>
+static void FillMaskRows(
+    ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color)
+{
+#ifdef __AVX2__
+    if constexpr (mode == ZBlendMode::AlphaBlend) {
+        static constexpr decltype(ZBlendRows::fillMaskRows) byWidth[BlockSize]
+            = {BlendNarrowMask<1>, BlendNarrowMask<2>, BlendNarrowMask<3>, BlendNarrowMask<4>, BlendNarrowMask<5>,
+                BlendNarrowMask<6>, BlendNarrowMask<7>, BlendNarrowMask<8>};
+        // Up to a large letter; in wider masks it pays to skip what is empty.
+        if (size.width <= 6 * BlockSize) {
+            for (int32_t x = 0; x < size.width; x += BlockSize) {
+                const int32_t rest = size.width - x;
+                byWidth[(rest < BlockSize ? rest : BlockSize) - 1](
+                    pixels + x, step, coverage + x, maskStep, size, color);
+            }
+            return;
+        }
+    }
+#endif
+    for (ptrdiff_t y = 0; y < size.height; ++y)
+        FillMask<mode>(pixels + y * step, coverage + y * maskStep, size.width, color);
+}
+
 template <ZBlendMode mode>
 static void Draw(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity)
 {
@@ -247,7 +285,10 @@ const ZBlendRows* ZBlendRows::Find(ZBlendMode mode)
 }
 #endif
 
-#define ROWS(mode) {Fill<ZBlendMode::mode>, FillMask<ZBlendMode::mode>, Draw<ZBlendMode::mode>}
+#define ROWS(mode)                                                                                                     \
+    {                                                                                                                  \
+        Fill<ZBlendMode::mode>, FillMask<ZBlendMode::mode>, FillMaskRows<ZBlendMode::mode>, Draw<ZBlendMode::mode>     \
+    }
 const ZBlendRows TABLE[ZBlendModeCount] = {
     ROWS(AlphaBlend), ROWS(Combine), ROWS(Modulate), ROWS(Screen), ROWS(ModulateScreen), ROWS(ScreenModulate), ROWS(Color),
     ROWS(ColorWithSaturation), ROWS(ColorMulSaturation), ROWS(CopyS), ROWS(CopyV), ROWS(Copy), ROWS(Overlay), ROWS(Invert),

@@ -9,6 +9,10 @@
 struct ZBlendRows {
     void (*fill)(ZColor* pixels, int32_t count, ZColor color, uint8_t coverage);
     void (*fillMask)(ZColor* pixels, const uint8_t* coverage, int32_t count, ZColor color);
+    // The same for all rows of a rectangle at once: those of a glyph are too short for a call each. Steps lead to the
+    // next row.
+    void (*fillMaskRows)(
+        ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color);
     void (*draw)(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity);
 
     // The best for this processor. Null for None and whatever is no blend mode.

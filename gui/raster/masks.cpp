@@ -6,9 +6,8 @@ static void DrawMask(
 {
     if (!target.ClipBlit(destination, mask, origin))
         return;
-    for (int32_t row = 0; row < destination.Height(); ++row)
-        rows.fillMask(target.GetRow(destination.top + row) + destination.left, mask.GetRow(origin.y + row) + origin.x,
-            destination.Width(), color);
+    rows.fillMaskRows(target.GetRow(destination.top) + destination.left, target.GetWidth(),
+        mask.GetRow(origin.y) + origin.x, mask.GetWidth(), {destination.Width(), destination.Height()}, color);
 }
 
 void ZDrawerToZBitmap::AlphaMask(

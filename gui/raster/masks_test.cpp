@@ -20,6 +20,24 @@ static std::vector<ZColor> PixelsOf(const ZBitmap& bitmap)
     return {bitmap.GetPixels(), bitmap.GetPixels() + bitmap.GetWidth() * bitmap.GetHeight()};
 }
 
+TEST(Masks, OfEveryWidthAreDrawnAsPixelByPixel)
+{
+    std::mt19937 random(2);
+    for (int32_t width = 1; width <= 58; ++width) {
+        ZAlphaMask mask(width + 1, 3);
+        for (int32_t i = 0; i < 3 * mask.GetWidth(); ++i)
+            mask.GetRow(0)[i] = uint8_t(random() % 2 ? random() : random() % 2 * 255);
+        for (const ZColor color : {Ink, ZColor::Rgb(1, 2, 3)}) {
+            ZBitmap drawn = MakePaper({0, 0, 59, 39}), expected = drawn;
+            ZDrawerToZBitmap(&drawn).AlphaMask({1, 1, width, 3}, mask, {1, 0}, color, ZBlendMode::AlphaBlend);
+            for (int32_t y = 0; y < 3; ++y)
+                for (int32_t x = 1; x <= width; ++x)
+                    ZBlendRowsSse2[0].fill(expected.GetRow(y + 1) + x, 1, color, mask.GetRow(y)[x]);
+            ASSERT_EQ(PixelsOf(drawn), PixelsOf(expected)) << width;
+        }
+    }
+}
+
 TEST(Text, IsItsGlyphsOneAfterTheOtherInEveryMode)
 {
     ZFont font;
