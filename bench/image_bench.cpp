@@ -69,15 +69,15 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
 }
 
 // Both map pixel centres their own way, so the results are only alike; a picture of one colour is the same in both.
+// Both write to the same memory, since its place alone can make a third of the time.
 static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
 {
     ZBitmap source(from.width, from.height);
     ZBitmap target(to.width, to.height);
-    ZBitmap other(to.width, to.height);
     pixman_image_t* in = pixman_image_create_bits(
         PIXMAN_a8r8g8b8, from.width, from.height, reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
     pixman_image_t* out = pixman_image_create_bits(
-        PIXMAN_a8r8g8b8, to.width, to.height, reinterpret_cast<uint32_t*>(other.GetPixels()), to.width * 4);
+        PIXMAN_a8r8g8b8, to.width, to.height, reinterpret_cast<uint32_t*>(target.GetPixels()), to.width * 4);
     pixman_transform_t scale;
     pixman_transform_init_scale(&scale, pixman_double_to_fixed(double(from.width) / to.width),
         pixman_double_to_fixed(double(from.height) / to.height));
@@ -95,7 +95,7 @@ static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
         [&] {
             for (int i = 0; i < repeats; ++i)
                 pixman_image_composite32(PIXMAN_OP_SRC, in, nullptr, out, 0, 0, 0, 0, 0, 0, to.width, to.height);
-            return other.GetPixel(0, 0).red;
+            return target.GetPixel(0, 0).red;
         });
     pixman_image_unref(in);
     pixman_image_unref(out);
