@@ -6,7 +6,7 @@ static void DrawMask(
 {
     if (!target.ClipBlit(destination, mask, origin))
         return;
-    rows.fillMaskRows(target.GetRow(destination.top) + destination.left, target.GetWidth(),
+    rows.fillMask(target.GetRow(destination.top) + destination.left, target.GetWidth(),
         mask.GetRow(origin.y) + origin.x, mask.GetWidth(), {destination.Width(), destination.Height()}, color);
 }
 
