@@ -44,9 +44,11 @@ bool ParamList::anyChangeBits (int changeBits) const
 
 void ParamList::loadFromXml (const juce::XmlElement& parent)
 {
+    // Not by way of the normalised value: a float would change large numbers.
     for (auto& parameter : parameters)
         if (const auto* element = parent.getChildByName (parameter->getName()))
-            parameter->setValueFromText (element->getAllSubText());
+            if (const auto value = parameter->parseText (element->getAllSubText()))
+                parameter->setValue (*value, true);
 }
 
 void ParamList::writeToXml (juce::XmlElement& parent) const

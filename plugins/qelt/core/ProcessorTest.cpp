@@ -339,9 +339,11 @@ TEST (GlobalParams, AreSharedAndKeepWhatIsntTheirs)
     GlobalParamList first, second;
     first.getFile().setSetting ("file_selection", "lastDirectory", "/music");
     first.getParameter (GlobalParamList::sliderMode).setValueFromText ("linear");
+    first.getParameter (GlobalParamList::id).setValue (87654321.0, false);
     ASSERT_TRUE (first.saveAndStamp());
     second.reloadIfChanged();
     EXPECT_EQ (second.getParameter (GlobalParamList::sliderMode).getText(), "linear");
+    EXPECT_EQ (second.getParameter (GlobalParamList::id).getText(), "87654321") << "more digits than a float has";
     EXPECT_EQ (GlobalParamList().getFile().getSetting ("file_selection", "lastDirectory"), juce::String ("/music"));
 }
 

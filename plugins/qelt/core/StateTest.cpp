@@ -2,6 +2,7 @@
 #include "qelt/core/PresetStateManager.h"
 #include <gtest/gtest.h>
 #include <csignal>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -135,6 +136,11 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
     EXPECT_EQ (get (*state, level), 7.5);
     EXPECT_EQ (getFile().loadFileAsString(), damaged);
+
+    // The user mends it while the plug-in runs.
+    getFile().replaceWithText ("<Veldenhaus><section key='value'/></Veldenhaus>");
+    EXPECT_EQ (state->getSettings().getSetting ("section", "key"), juce::String ("value"));
+    EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
 /** Runs a function in a process of its own. */
@@ -163,7 +169,12 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
             const auto settings = SettingsFile::open (fileName);
 
             for (int key = 0; key < numKeys; ++key)
-                settings->setSetting ("section", "p" + juce::String (process) + "k" + juce::String (key), "value");
+            {
+                // On a slow disk the others may keep the file for longer than a save waits.
+                for (int attempt = 0; attempt < 10; ++attempt)
+                    if (settings->setSetting ("section", "p" + juce::String (process) + "k" + juce::String (key), "value"))
+                        break;
+            }
         }));
 
     for (const auto process : processes)
@@ -172,30 +183,44 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
     EXPECT_EQ (juce::parseXML (getFile())->getChildByName ("section")->getNumAttributes(), numProcesses * numKeys);
 }
 
-TEST_F (State, CrashInTheMiddleOfASaveLosesNothing)
+/** A process that writes beyond this size is ended on the spot, or told that there is no room if it ignores the signal. */
+static void limitFileSize (juce::int64 bytes)
 {
-    const auto settings = SettingsFile::open (fileName);
-    settings->setSetting ("old", "key", "value");
+    const rlimit noCore { 0, 0 }, size { rlim_t (bytes), rlim_t (bytes) };
+    setrlimit (RLIMIT_CORE, &noCore);
+    setrlimit (RLIMIT_FSIZE, &size);
+}
 
-    for (int crash = 0; crash < 10; ++crash)
+TEST_F (State, CrashOrFullDiskInTheMiddleOfASaveLosesNothing)
+{
+    ASSERT_TRUE (make()->saveAsUserPreset ("Old"));
+    const auto before = getFile().loadFileAsString();
+
+    for (const bool crash : { false, true })
     {
-        const pid_t process = startProcess ([&]
+        for (const auto room : { juce::int64 (0), getFile().getSize() / 2, getFile().getSize() + 1 })
         {
-            const auto large = juce::String::repeatedString ("x", 100000);
+            int status = 0;
+            waitpid (startProcess ([&]
+            {
+                signal (SIGXFSZ, crash ? SIG_DFL : SIG_IGN);
+                limitFileSize (room);
+                const auto state = make();
 
-            for (int i = 0;; ++i)
-                SettingsFile::open (fileName)->setSetting ("new", "key", large + juce::String (i));
-        });
+                if (state->saveAsUserPreset ("New") || state->getParameters().isSelectable (firstUserSlot + 1))
+                    _exit (1);
+            }), &status, 0);
 
-        usleep (3000 + 1700 * crash);
-        kill (process, SIGKILL);
-        waitpid (process, nullptr, 0);
-
-        const auto root = juce::parseXML (getFile());
-        ASSERT_NE (root, nullptr);
-        ASSERT_NE (root->getChildByName ("old"), nullptr);
-        ASSERT_TRUE (settings->setSetting ("old", "after", juce::String (crash))) << "the lock died with the process";
+            EXPECT_EQ (WIFSIGNALED (status), crash);
+            EXPECT_EQ (WEXITSTATUS (status), 0) << "it must say that it failed";
+            EXPECT_EQ (getFile().loadFileAsString(), before);
+        }
     }
+
+    // Neither the lock nor the half file of the crash are in the way.
+    ASSERT_TRUE (make()->saveAsUserPreset ("New"));
+    EXPECT_EQ (make()->getProgramName (firstUserSlot), "Old");
+    EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "New");
 }
 
 //==============================================================================
