@@ -115,7 +115,7 @@ int ParamManager::slotToProgramNumber (int slot) const
 
 int ParamManager::programNumberToSlot (int number) const
 {
-    return number > 999 ? firstUserSlot + (number - 1000) : number - 1;
+    return number > 999 ? firstUserSlot + (number - 1000) : juce::jmax (0, number) - 1;
 }
 
 bool ParamManager::renameSlot (int slot, const juce::String& name)

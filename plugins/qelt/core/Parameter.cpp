@@ -39,7 +39,8 @@ Parameter::Parameter (const juce::String& names, const juce::String& hostNameToU
 
 int Parameter::toInt (double x)
 {
-    return int (std::floor (x + 0.5));
+    // Stored values may be anything.
+    return int (std::floor (juce::jlimit (-2.0e9, 2.0e9, x) + 0.5));
 }
 
 //==============================================================================

@@ -4,11 +4,6 @@
 namespace qelt
 {
 
-PresetState::PresetState (PresetStateKind kindToUse)
-    : kind (kindToUse), timestamp (juce::Time::getMillisecondCounter())
-{
-}
-
 void PresetStateHistory::push (PresetState entry)
 {
     entries.resize (size_t (current));
@@ -41,7 +36,6 @@ void PresetStateHistory::stepForward (PresetState inverse)
 void PresetStateHistory::mergeIntoOpen (int parameterIndex, float oldValue)
 {
     auto& last = *getOpen();
-    last.timestamp = juce::Time::getMillisecondCounter();
 
     if (last.kind == PresetStateKind::parameterChange)
     {

@@ -22,7 +22,7 @@ enum class PresetStateKind
 /** One step of the undo history: what was there before a change. */
 struct PresetState
 {
-    explicit PresetState (PresetStateKind = PresetStateKind::none);
+    explicit PresetState (PresetStateKind kindToUse = PresetStateKind::none) : kind (kindToUse) {}
 
     PresetStateKind kind;
     juce::String name;
@@ -34,7 +34,7 @@ struct PresetState
     std::vector<double> values;
     std::map<int, float> parameterValues;       // normalised
     StringMap stringValues;
-    juce::uint32 timestamp;                     // milliseconds; changes that follow soon join the step
+    std::optional<juce::uint32> timestamp;      // milliseconds; changes that follow soon join the step. None once undone
 };
 
 /** The steps of undo and redo. */

@@ -28,10 +28,11 @@ static std::unique_ptr<ParamManager> makeParams()
 class State : public testing::Test
 {
 protected:
-    std::unique_ptr<PresetStateManager> make() const        { return std::make_unique<PresetStateManager> (makeParams(), fileName); }
+    std::unique_ptr<PresetStateManager> make() const        { return std::make_unique<PresetStateManager> (makeParams(), fileName, [this] { return now; }); }
     juce::File getFile() const                              { return SettingsFile::open (fileName)->getFile(); }
 
     const juce::String fileName = juce::String (testing::UnitTest::GetInstance()->current_test_info()->name()) + ".conf";
+    juce::uint32 now = 0xffffffe0;      // in milliseconds; it will wrap round
 };
 
 static double get (const PresetStateManager& state, int index)
@@ -122,6 +123,17 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
     EXPECT_EQ (root->getChildByName ("section")->getNumAttributes(), 4);
     EXPECT_FALSE (first->hasFreeUserPresetSlot());
     EXPECT_TRUE (first->saveAsUserPreset ("One too many").failed());
+}
+
+// Files that were put together by hand have such things.
+TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
+{
+    getFile().create();
+    getFile().replaceWithText ("<Veldenhaus><presets><preset _No_='1000' _Deleted_='1'/><preset _No_='1000' _Name_='Old' Level='1'/>"
+                               "<preset _No_='-2147483648'/></presets></Veldenhaus>");
+    ASSERT_TRUE (make()->saveAsUserPreset ("New"));
+    EXPECT_EQ (make()->getProgramName (firstUserSlot), "Old");
+    EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "New");
 }
 
 TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
@@ -344,7 +356,7 @@ TEST_F (State, UndoTakesBackWhatBelongsTogether)
     EXPECT_EQ (get (*state, level), 8.0);
     EXPECT_FALSE (state->canRedo());
 
-    juce::Thread::sleep (60);
+    now += 60;
     set (*state, bypass, 1);
     EXPECT_TRUE (state->getUndoDescription().startsWith ("Change \"Level\" to")) << "bypass can't be undone";
 
@@ -360,6 +372,53 @@ TEST_F (State, UndoTakesBackWhatBelongsTogether)
     state->endParameterGesture (level);
     ASSERT_TRUE (state->undo());
     EXPECT_EQ (get (*state, level), 8.0);
+}
+
+TEST_F (State, UndoJoinsChangesThatFollowSoon)
+{
+    const struct { int second; juce::uint32 pause; int numSteps; } cases[] = {
+        { choice, 49, 1 }, { choice, 50, 2 }, { level, 999, 1 }, { level, 1000, 3 },
+    };
+
+    for (const auto& c : cases)
+    {
+        auto state = make();
+        set (*state, level, 7.5);
+
+        // Each change that joins a step keeps it open for longer.
+        for (const double value : { 1.0, 2.0 })
+        {
+            now += c.pause;
+            set (*state, c.second, value);
+        }
+
+        int numSteps = 0;
+
+        while (state->undo())
+            ++numSteps;
+
+        EXPECT_EQ (numSteps, c.numSteps) << c.pause;
+        EXPECT_EQ (get (*state, level), 4.5);
+        EXPECT_EQ (get (*state, choice), 0.0);
+    }
+}
+
+TEST_F (State, DeletedPresetLeavesTheHistory)
+{
+    auto state = make();
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    state->setCurrentProgram (2);
+    set (*state, level, 7.5);
+    state->setCurrentProgram (firstUserSlot);
+    set (*state, level, 1.0);
+    state->renameCurrentProgram ("Other");
+
+    ASSERT_TRUE (state->deleteCurrentUserPreset());
+    EXPECT_EQ (state->getParameters().getCurrentProgram(), 2);
+    EXPECT_EQ (get (*state, level), 7.5);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 4.5);
+    EXPECT_FALSE (state->canUndo());
 }
 
 TEST_F (State, ChangeAfterAnUndoEndsWhatCouldBeRedone)
@@ -391,7 +450,7 @@ TEST_F (State, UndoTakesBackEveryKindOfChange)
         state->setStringParameter ("Source", "Vocals");
         state->copyAToB();
         set (*state, level, 7.5);
-        juce::Thread::sleep (60);
+        now += 60;
         const auto before = save (*state);
 
         c.change (*state);
