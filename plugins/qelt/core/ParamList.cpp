@@ -24,24 +24,6 @@ void ParamList::prepareSnapPoints()
             parameter->makeDefaultSnapPoints();
 }
 
-void ParamList::markAllChanged (int changeBits)
-{
-    for (auto& parameter : parameters)
-        parameter->setChangeBits (changeBits);
-}
-
-void ParamList::markFlaggedChanged()
-{
-    for (auto& parameter : parameters)
-        if (parameter->hasFlag (parameterFollowsRate))
-            parameter->setChangeBits (changedForAll);
-}
-
-bool ParamList::anyChangeBits (int changeBits) const
-{
-    return std::any_of (begin(), end(), [=] (auto& parameter) { return parameter->testChangeBits (changeBits); });
-}
-
 void ParamList::loadFromXml (const juce::XmlElement& parent)
 {
     // Not by way of the normalised value: a float would change large numbers.

@@ -37,6 +37,13 @@ Parameter::Parameter (const juce::String& names, const juce::String& hostNameToU
     normalisedValue = Parameter::toNormalised (getValue());
 }
 
+void Parameter::setNames (const juce::String& newName, const juce::String& newHostName)
+{
+    name = newName;
+    hostName = newHostName;
+    flags |= parameterIsOfBand;
+}
+
 int Parameter::toInt (double x)
 {
     // Stored values may be anything.

@@ -16,7 +16,9 @@ enum class PresetStateKind
     copyBToA,
     rename,
     multiParameterChange,
-    stringChange
+    stringChange,
+    bandAdded,
+    bandRemoved
 };
 
 /** One step of the undo history: what was there before a change. */
@@ -28,7 +30,7 @@ struct PresetState
     juce::String name;
     int parameterIndex = 0;
     float value = 0.0f;                         // normalised
-    int index = 0;                              // a program
+    int index = 0;                              // a program or a band
     bool isB = false;
     bool wasLinked = false;                     // then there are no values
     std::vector<double> values;

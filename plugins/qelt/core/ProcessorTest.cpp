@@ -17,6 +17,7 @@ static std::unique_ptr<ParamManager> makeParams (int numParameters)
     for (int i = 0; i < numParameters; ++i)
         params->setParameter (i, std::make_unique<Parameter> ("P" + juce::String (i), "", "", 0.0, 10.0, 5.0, 1));
 
+    params->getBands().addSeries (0, { 0 }, [] { return std::make_unique<Parameter> ("P", "", "", 0.0, 10.0, 5.0, 1); });
     params->initialisePresetSlots();
     return params;
 }
@@ -29,7 +30,6 @@ public:
         : QeltProcessor (testProduct, makeParams (numParameters),
                          BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo()).withOutput ("Output", juce::AudioChannelSet::stereo()))
     {
-        heard.resize (size_t (numParameters), -1.0);
         registerInstance();
     }
 
@@ -53,7 +53,7 @@ public:
 
     void parameterChanged (int index) override
     {
-        heard[size_t (index)] = getParams().getParameter (index).getValue();
+        heard[index] = getParams().getParameter (index).getValue();
         ++numHeard;
 
         if (whenToldOnce)
@@ -62,7 +62,7 @@ public:
 
     juce::var getValue (int id) override                    { return id == 0 ? juce::var (42) : juce::var(); }
 
-    std::vector<double> heard;
+    std::map<int, double> heard;
     int numHeard = 0;
     std::function<void()> whenToldOnce;
 };
@@ -187,6 +187,27 @@ TEST (Processor, TellsTheHostOnceOfEachChange)
 
     processor.setCurrentProgram (1);
     EXPECT_GT (host.values, 0);
+    processor.removeListener (&host);
+}
+
+TEST (Processor, HearsOfBandsOfWhichTheHostKnowsTheStaticOnes)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.addListener (&host);
+    processor.prepareToPlay (44100.0, 512);
+    processor.heard.clear();
+
+    const int dynamicCode = BandsParamList::getCode (1, 0);
+    processor.getParams().getBands().addBand();
+    processor.setParameterValue (dynamicCode, 0.25f);
+    EXPECT_TRUE (processor.heard.contains (BandsParamList::structureCode));
+    EXPECT_EQ (processor.heard[dynamicCode], 2.5);
+    EXPECT_EQ (host.values, 0);
+
+    processor.setParameterValue (BandsParamList::getCode (0, 0), 0.75f);
+    EXPECT_EQ (processor.heard[0], 7.5);
+    EXPECT_EQ (host.values, 1);
     processor.removeListener (&host);
 }
 

@@ -98,8 +98,8 @@ protected:
     /** The product's signal path. The first channels are the inputs, and the outputs replace them. */
     virtual void processDoubleBlock (juce::AudioBuffer<double>& buffer, bool bypassed) = 0;
 
-    /** The product's answer to a changed parameter. The callback lock is held, so no block is running. It may be the audio
-        thread that calls: allocate nothing, and wait for nothing. */
+    /** The product's answer to a changed parameter, or to one of the codes of BandsParamList. The callback lock is held, so
+        no block is running. It may be the audio thread that calls: allocate nothing, and wait for nothing. */
     virtual void parameterChanged (int index) = 0;
 
     /** Makes the product ready for getPreparedSampleRate(). The callback lock is held, but it isn't the audio thread. Parameters
@@ -139,6 +139,7 @@ private:
     void processFloatBlock (juce::AudioBuffer<float>&, bool bypassed);
     bool dispatch (int index);
     void dispatchWatched();
+    void dispatchBandStructure();
     void dispatchPasses (int maxChanges);
     bool updateLatency();
     void readRenderingQuality();
@@ -157,7 +158,7 @@ private:
 
     double sampleRate = 44100.0, announcedSampleRate = 0.0;
     std::atomic<bool> prepared { false };
-    int sampleCounter = 0;
+    int sampleCounter = 0, announcedBandCount = 0;
 
     std::atomic<int> pendingLatencySamples { 0 };
     std::atomic<bool> latencyChanged { false };

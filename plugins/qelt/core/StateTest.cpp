@@ -12,7 +12,7 @@ enum { level, choice, display, bypass, numParameters };
 
 static constexpr int firstUserSlot = 3;
 
-static std::unique_ptr<ParamManager> makeParams()
+static std::unique_ptr<ParamManager> makeParams (bool withBands)
 {
     auto params = std::make_unique<ParamManager> (numParameters, firstUserSlot, 4);
     params->setParameter (level, std::make_unique<Parameter> ("Level|OldLevel", "Level", "dB", 0.0, 10.0, 4.5, 1));
@@ -20,6 +20,10 @@ static std::unique_ptr<ParamManager> makeParams()
     params->setParameter (display, std::make_unique<DiscreteParameter> ("Display", "Display", "", 0, 2, 0, "", parameterIsNotRecalled));
     params->setParameter (bypass, std::make_unique<BooleanParameter> ("Bypass", "Bypass", "", false, "Off|On", parameterIsNotUndoable));
     params->registerStringParameter ("Source");
+
+    if (withBands)
+        params->getBands().addSeries (7, { level }, [] { return std::make_unique<Parameter> ("Gain", "Gain", "dB", 0.0, 10.0, 4.5, 1); });
+
     params->initialisePresetSlots();
     return params;
 }
@@ -28,7 +32,11 @@ static std::unique_ptr<ParamManager> makeParams()
 class State : public testing::Test
 {
 protected:
-    std::unique_ptr<PresetStateManager> make() const        { return std::make_unique<PresetStateManager> (makeParams(), fileName, [this] { return now; }); }
+    std::unique_ptr<PresetStateManager> make (bool withBands = false) const
+    {
+        return std::make_unique<PresetStateManager> (makeParams (withBands), fileName, [this] { return now; });
+    }
+
     juce::File getFile() const                              { return SettingsFile::open (fileName)->getFile(); }
 
     const juce::String fileName = juce::String (testing::UnitTest::GetInstance()->current_test_info()->name()) + ".conf";
@@ -504,4 +512,84 @@ TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
     set (*state, level, 1.0);
     state->selectA();
     EXPECT_EQ (get (*state, level), 7.5);
+}
+
+//==============================================================================
+static int gainOfBand (int band)        { return BandsParamList::getCode (band, 7); }
+
+TEST_F (State, BandsAreFoundByTheirCodes)
+{
+    const auto state = make (true);
+    auto& params = state->getParameters();
+    ASSERT_TRUE (params.getBands().addBand());
+    EXPECT_EQ (params.getParameter (gainOfBand (1)).getHostName(), "Band 2 Gain");
+
+    const struct { int code; const char* name; int plainIndex; } cases[] = {
+        { gainOfBand (0),       "Level",        level },
+        { gainOfBand (1),       "Band2_Gain",   -1 },
+        { gainOfBand (2),       "invalid",      -1 },
+        { gainOfBand (1) + 1,   "invalid",      -1 },
+        { gainOfBand (100),     "invalid",      -1 },
+        { numParameters,        "invalid",      -1 },
+        { -93,                  "invalid",      -1 },
+    };
+
+    for (const auto& c : cases)
+    {
+        EXPECT_EQ (params.getParameter (c.code).getName(), c.name) << c.code;
+        EXPECT_EQ (params.resolvePlainIndex (c.code), c.plainIndex) << c.code;
+    }
+
+    set (*state, gainOfBand (1), 7.5);
+    params.getBands().removeBand();
+    params.getBands().removeBand();
+    EXPECT_EQ (params.getBands().getBandCount(), 1) << "the static one";
+    params.getBands().addBand();
+    EXPECT_EQ (get (*state, gainOfBand (1)), 4.5);
+}
+
+TEST_F (State, BandsTravelWithPresetsAndProjects)
+{
+    const auto state = make (true);
+    state->loadStateFromXml (*juce::parseXML ("<S _Bands_='3' Band3_Gain='7.5' Band4_Gain='1'/>"));
+    const auto project = save (*state);
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+
+    const auto fromProject = make (true), fromPreset = make (true);
+    fromProject->readState (project);
+    fromPreset->setCurrentProgram (firstUserSlot);
+
+    for (auto* other : { fromProject.get(), fromPreset.get() })
+    {
+        EXPECT_EQ (other->getParameters().getStringValues(), (StringMap { { "_Bands_", "3" }, { "Band2_Gain", "4.5" }, { "Band3_Gain", "7.5" } }));
+        ASSERT_TRUE (other->undo());
+        EXPECT_EQ (other->getParameters().getBands().getBandCount(), 1);
+    }
+}
+
+TEST_F (State, StoredHistoryBringsBandsBack)
+{
+    const auto state = make (true), other = make (true);
+    state->readState (*juce::parseXML ("<S><undo><ui op='11' pi='1' n='1' p0='10107' v0='0.75' active='1'/></undo></S>"));
+    EXPECT_EQ (state->getUndoDescription(), "Restore dynamic band 2");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, gainOfBand (1)), 7.5);
+
+    other->readState (save (*state));
+    EXPECT_EQ (other->getRedoDescription(), "Remove dynamic band 2");
+    ASSERT_TRUE (other->redo());
+    EXPECT_EQ (other->getParameters().getBands().getBandCount(), 1);
+    ASSERT_TRUE (other->undo());
+    EXPECT_EQ (get (*other, gainOfBand (1)), 7.5);
+}
+
+TEST_F (State, NoStateAsksForEndlessBands)
+{
+    for (const bool withBands : { false, true })
+    {
+        const auto state = make (withBands);
+        state->readState (*juce::parseXML ("<S><undo><ui op='9' active='1'><sp _Bands_='2000000000'/></ui></undo></S>"));
+        ASSERT_TRUE (state->undo());
+        EXPECT_EQ (state->getParameters().getBands().getBandCount(), withBands ? 100 : 0);
+    }
 }

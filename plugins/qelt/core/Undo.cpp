@@ -134,6 +134,13 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
 
             break;
 
+        case PresetStateKind::bandAdded:
+        case PresetStateKind::bandRemoved:
+            inverse.kind = entry.kind == PresetStateKind::bandAdded ? PresetStateKind::bandRemoved : PresetStateKind::bandAdded;
+            inverse.index = entry.index;
+            inverse.parameterValues = entry.parameterValues;
+            break;
+
         case PresetStateKind::none:
             break;
     }
@@ -199,6 +206,14 @@ void PresetStateManager::apply (const PresetState& entry)
         case PresetStateKind::rename:
             params->renameSlot (params->getCurrentProgram(), entry.name);
             break;
+
+        case PresetStateKind::bandAdded:
+            params->getBands().removeBand();
+            break;
+
+        case PresetStateKind::bandRemoved:
+            params->getBands().addBand();
+            [[fallthrough]];
 
         case PresetStateKind::multiParameterChange:
             for (const auto& [index, value] : entry.parameterValues)
@@ -336,6 +351,12 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
             }
 
             return text;
+
+        case PresetStateKind::bandAdded:
+            return "Remove dynamic band " + juce::String (juce::int64 (entry.index) + 1);
+
+        case PresetStateKind::bandRemoved:
+            return "Restore dynamic band " + juce::String (juce::int64 (entry.index) + 1);
 
         case PresetStateKind::none:
             break;
