@@ -88,7 +88,7 @@ juce::AudioProcessorEditor* KelvorProcessor::createEditor()
 
 double KelvorProcessor::getTailLengthSeconds() const
 {
-    return engine.getLatencySamples() / getPreparedSampleRate();
+    return getReportedLatency() / getPreparedSampleRate();
 }
 
 bool KelvorProcessor::isBusesLayoutSupported (const BusesLayout& layout) const

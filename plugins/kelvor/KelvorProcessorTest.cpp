@@ -92,9 +92,12 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     prepare (processor, sampleRate);
     processor.setParameterValue (quality, 1.0f);
     playSine (processor);
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
+
+    while (! processor.takeLatencyChanged())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+
     EXPECT_EQ (processor.getLatencySamples(), 184);
-    EXPECT_TRUE (processor.takeLatencyChanged());
 }
 
 TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)

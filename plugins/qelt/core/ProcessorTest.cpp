@@ -285,18 +285,20 @@ struct FakeReaper : Steinberg::FUnknown
     static inline int numPlays = 0;
 };
 
-TEST (Processor, IsNamedAfterItsTrackInReaper)
+TEST (Processor, IsNamedAfterItsTrackAndWorksTheTransportInReaper)
 {
     FakeReaper host;
 
     {
         TestProcessor processor;
         processor.setIHostApplication (&host);
-        ASSERT_NE (processor.getReaperHost(), nullptr);
+        EXPECT_EQ (watchRealtime ([&] { processor.setPlayHead (nullptr); }), RealtimeUse());
+        ASSERT_TRUE (processor.getPlayHead()->canControlTransport());
+        EXPECT_FALSE (processor.getPlayHead()->getPosition());
         processor.prepareToPlay (44100.0, 512);
         EXPECT_EQ (processor.getInstanceName(), "QELT Test \"Vocals\" (1)");
-        processor.getReaperHost()->play (true);
-        processor.getReaperHost()->record (true);
+        processor.getPlayHead()->transportPlay (true);
+        processor.getPlayHead()->transportRecord (true);
         EXPECT_EQ (FakeReaper::numPlays, 1);
     }
 
@@ -304,7 +306,9 @@ TEST (Processor, IsNamedAfterItsTrackInReaper)
     host.isReaper = false;
     TestProcessor processor;
     processor.setIHostApplication (&host);
-    EXPECT_EQ (processor.getReaperHost(), nullptr);
+    EXPECT_FALSE (processor.getHostPlayHead().canControlTransport());
+    processor.getHostPlayHead().transportPlay (true);
+    EXPECT_EQ (FakeReaper::numPlays, 1);
 }
 
 TEST (Processor, AnswersReapersQuestionsAboutParameters)

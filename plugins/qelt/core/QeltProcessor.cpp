@@ -244,7 +244,7 @@ void QeltProcessor::setCurrentProgram (int index)
 
 void QeltProcessor::HostUpdater::timerCallback()
 {
-    if (owner.updateLatency())
+    if (owner.updateLatency() && owner.prepared)
         owner.latencyChanged = true;
 
     if (owner.programRefused.exchange (false))
@@ -390,6 +390,12 @@ void QeltProcessor::setStateInformation (const void* data, int size)
 }
 
 //==============================================================================
+void QeltProcessor::setPlayHead (juce::AudioPlayHead* newPlayHead)
+{
+    hostPlayHead.setSource (newPlayHead);
+    juce::AudioProcessor::setPlayHead (&hostPlayHead);
+}
+
 void QeltProcessor::setIHostApplication (Steinberg::FUnknown* host)
 {
     if (host != nullptr && reaperHost == nullptr)

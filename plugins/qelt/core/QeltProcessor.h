@@ -3,9 +3,9 @@
 #include "qelt/core/Fonts.h"
 #include "qelt/core/GlobalParamList.h"
 #include "qelt/core/HostAdapter.h"
+#include "qelt/core/HostPlayHead.h"
 #include "qelt/core/PresetStateManager.h"
 #include "qelt/core/QeltProduct.h"
-#include "qelt/core/ReaperHost.h"
 
 namespace qelt
 {
@@ -53,8 +53,8 @@ public:
     juce::String getProjectAttribute (const juce::String& name) const;
     void setProjectAttribute (const juce::String& name, const juce::String& value);
 
-    /** Null unless the host is REAPER. */
-    const ReaperHost* getReaperHost() const                 { return reaperHost.get(); }
+    /** What getPlayHead gives once the host has set its own. */
+    HostPlayHead& getHostPlayHead()                         { return hostPlayHead; }
 
     /** Whether the latency has changed since the last call, while the plug-in was in use. */
     bool takeLatencyChanged()                               { return latencyChanged.exchange (false); }
@@ -89,6 +89,7 @@ public:
     void processBlockBypassed (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) final   { processFloatBlock (buffer, true); }
     void processBlockBypassed (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&) final  { processDoubleBlock (buffer, true); }
 
+    void setPlayHead (juce::AudioPlayHead*) override;
     void updateTrackProperties (const TrackProperties&) override;
     void handleVstHostCallbackAvailable (std::function<VstHostCallbackType>&&) override;
     juce::pointer_sized_int handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value, void* pointer, float) override;
@@ -121,6 +122,7 @@ protected:
 
     /** The host hears of it later, from another thread. */
     void reportLatency (int samples)                        { pendingLatencySamples = samples; }
+    int getReportedLatency() const                          { return pendingLatencySamples; }
 
     /** As given to prepareToPlay, 44100 before. */
     double getPreparedSampleRate() const                    { return sampleRate; }
@@ -150,13 +152,15 @@ private:
     const juce::SharedResourcePointer<Fonts> fonts;
     PresetStateManager presetState;
     GlobalParamList globalParams;
-    std::unique_ptr<ReaperHost> reaperHost;
+    std::unique_ptr<ReaperHost> reaperHost;         // null in other hosts
+    HostPlayHead hostPlayHead { reaperHost };
 
     HostAdapter* bypassParameter = nullptr;
     std::vector<int> watchedParameters;             // they change others, so they come first
     juce::AudioBuffer<double> conversionBuffer;
 
-    double sampleRate = 44100.0, announcedSampleRate = 0.0;
+    std::atomic<double> sampleRate { 44100.0 };
+    double announcedSampleRate = 0.0;
     std::atomic<bool> prepared { false };
     int sampleCounter = 0, announcedBandCount = 0;
 
@@ -165,7 +169,7 @@ private:
     std::atomic<bool> programRefused { false };
 
     juce::String instanceName;                      // guarded by the lock of Instances
-    bool instanceNameIsAutomatic = true;
+    std::atomic<bool> instanceNameIsAutomatic { true };
     juce::String stateVersion;                      // of the state that was loaded
     juce::XmlElement paramElement { "param" };      // guarded by the lock of the preset state
 
