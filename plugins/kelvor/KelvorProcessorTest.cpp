@@ -199,5 +199,17 @@ TEST (Kelvor, ResourcesAreFoundByName)
     EXPECT_EQ (juce::JSON::parse (juce::String::fromUTF8 (help, size))["help"].getDynamicObject()->getProperties().size(), 17);
     EXPECT_EQ (juce::StringArray::fromLines (juce::String::fromUTF8 (kelvorProduct.getNamedResource ("ru_labels_utf8_txt", size)))[10],
                juce::String::fromUTF8 ("дБ"));
-    EXPECT_EQ (kelvorProduct.getNamedResource ("authors_txt", size), nullptr);
+
+    for (const auto* missing : { "authors_txt", "help.json", "", static_cast<const char*> (nullptr) })
+    {
+        EXPECT_EQ (kelvorProduct.getNamedResource (missing, size), nullptr);
+        EXPECT_EQ (size, 0);
+    }
+
+    // What the products share.
+    const auto* noise = kelvorProduct.getNamedResource ("Knob_Noise_png", size);
+    EXPECT_EQ (juce::ImageFileFormat::loadFrom (noise, size_t (size)).getBounds(), juce::Rectangle<int> (800, 800));
+    const auto defaultHelp = juce::parseXML (kelvorProduct.getNamedResource ("defaultHelp_xml", size));
+    ASSERT_NE (defaultHelp, nullptr);
+    EXPECT_EQ (defaultHelp->getNumChildElements(), 7);
 }
