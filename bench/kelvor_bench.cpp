@@ -65,8 +65,7 @@ int main()
     for (const bool feedback : { false, true })
         for (const auto quality : { Quality::live, Quality::eco, Quality::precise }) {
             KelvorEngine engine;
-            engine.prepare(sampleRate);
-            engine.setQuality(quality);
+            engine.prepare(sampleRate, quality);
             engine.setFeedback(feedback);
             engine.setSidechainFilter(120.0, true, false);
             engine.setTimes(0.01, 0.1, feedback ? 0.5 : 0.1, feedback);
