@@ -500,6 +500,21 @@ TEST_F (State, HistoryForgetsTheOldestSteps)
     EXPECT_EQ (numSteps, PresetStateHistory::capacity);
 }
 
+TEST_F (State, RedoOfTheFirstCopyGivesBothStatesBack)
+{
+    auto state = make();
+    state->selectB();
+    set (*state, level, 7.5);
+    state->copyAToB();
+
+    while (state->undo()) {}
+    while (state->redo()) {}
+
+    EXPECT_EQ (get (*state, level), 7.5);
+    state->selectA();
+    EXPECT_EQ (get (*state, level), 7.5);
+}
+
 TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
 {
     auto state = make();

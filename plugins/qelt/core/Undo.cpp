@@ -186,6 +186,9 @@ void PresetStateManager::apply (const PresetState& entry)
         case PresetStateKind::copyBToA:
         {
             const bool b = entry.kind == PresetStateKind::copyAToB;
+
+            // While they are still linked, both have to catch up with the live state.
+            params->saveLiveToStores();
             params->setStatesLinked (entry.wasLinked);
 
             if (entry.wasLinked)
