@@ -190,6 +190,21 @@ TEST (Processor, TellsTheHostOnceOfEachChange)
     processor.removeListener (&host);
 }
 
+TEST (Processor, TellsTheHostOfAProgramsValuesOnlyOnTheMessageThread)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.addListener (&host);
+    std::thread ([&] { processor.setCurrentProgram (1); }).join();
+    EXPECT_EQ (host.values, 0);
+
+    while (host.values == 0)
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+
+    EXPECT_EQ (host.values, 3);
+    processor.removeListener (&host);
+}
+
 TEST (Processor, HearsOfBandsOfWhichTheHostKnowsTheStaticOnes)
 {
     TestProcessor processor;

@@ -235,7 +235,12 @@ void QeltProcessor::setCurrentProgram (int index)
 {
     presetState.setCurrentProgramIfSelectable (index);
     dispatchIfFree();
-    flushParameterChangesToHost();
+
+    // What another thread tells a VST3 host gets there with the next block, and a state loaded until then makes it wrong.
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        flushParameterChangesToHost();
+    else
+        flushIsDue = true;
 
     // The host shouldn't go on showing a slot without a preset. It hears of it when this call is over.
     if (getCurrentProgram() != index)
@@ -246,6 +251,9 @@ void QeltProcessor::HostUpdater::timerCallback()
 {
     if (owner.updateLatency() && owner.prepared)
         owner.latencyChanged = true;
+
+    if (owner.flushIsDue.exchange (false))
+        owner.flushParameterChangesToHost();
 
     if (owner.programRefused.exchange (false))
         owner.updateHostDisplay (ChangeDetails().withProgramChanged (true));

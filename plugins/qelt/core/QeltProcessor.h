@@ -166,7 +166,7 @@ private:
 
     std::atomic<int> pendingLatencySamples { 0 };
     std::atomic<bool> latencyChanged { false };
-    std::atomic<bool> programRefused { false };
+    std::atomic<bool> programRefused { false }, flushIsDue { false };
 
     juce::String instanceName;                      // guarded by the lock of Instances
     std::atomic<bool> instanceNameIsAutomatic { true };
