@@ -4,6 +4,11 @@
 namespace qelt
 {
 
+bool PresetStateHistory::isWithoutEdits() const
+{
+    return std::all_of (entries.begin(), entries.end(), [] (auto& entry) { return entry.kind == PresetStateKind::programChange; });
+}
+
 void PresetStateHistory::push (PresetState entry)
 {
     entries.resize (size_t (current));

@@ -49,6 +49,9 @@ public:
     bool canUndo() const                        { return current > 0; }
     bool canRedo() const                        { return current < int (entries.size()); }
 
+    /** Whether there is no step but changes of the program. */
+    bool isWithoutEdits() const;
+
     /** Forgets what could be redone. */
     void push (PresetState entry);
 

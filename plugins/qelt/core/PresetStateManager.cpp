@@ -203,8 +203,9 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     const juce::ScopedLock scopedLock (lock);
     params->readHostState (root);
 
-    // A project brings its history along, but never replaces what was done here.
-    if (! history.canUndo() && ! history.canRedo())
+    // A project brings its history along, but never replaces what was done here. Some hosts select a program before they
+    // load the state.
+    if (history.isWithoutEdits())
     {
         history.readXml (root, params->getNumParameters());
         historyChanged = true;

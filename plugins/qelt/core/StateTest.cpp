@@ -479,10 +479,14 @@ TEST_F (State, UndoneStepsStayUndoneInAProject)
     ASSERT_TRUE (state->undo());
 
     auto other = make();
+    other->setCurrentProgram (1);       // as some hosts do first
     other->readState (save (*state));
     EXPECT_FALSE (other->canUndo());
     ASSERT_TRUE (other->redo());
     EXPECT_EQ (get (*other, level), 7.5);
+
+    other->readState (save (*make()));
+    EXPECT_TRUE (other->canUndo()) << "what was done here stays";
 }
 
 TEST_F (State, HistoryForgetsTheOldestSteps)
