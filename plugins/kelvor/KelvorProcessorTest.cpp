@@ -291,6 +291,29 @@ TEST (Kelvor, AudioThreadGoesOnWhateverOthersDo)
     EXPECT_EQ (use, RealtimeUse());
 }
 
+TEST (Kelvor, AudioThreadMayChangeEveryParameterItself)
+{
+    KelvorProcessor processor;
+    prepare (processor, sampleRate);
+    juce::AudioBuffer<float> buffer (4, 64);
+    buffer.clear();
+    juce::MidiBuffer midi;
+
+    for (auto* parameter : processor.getParameters())
+    {
+        for (const float value : { 0.0f, 0.5f, 1.0f })
+        {
+            const auto use = watchRealtime ([&]
+            {
+                parameter->setValue (value);
+                processor.processBlock (buffer, midi);
+            });
+
+            EXPECT_EQ (use, RealtimeUse()) << parameter->getName (100);
+        }
+    }
+}
+
 TEST (Kelvor, ResourcesAreFoundByName)
 {
     int size = 0;
