@@ -56,7 +56,6 @@ inline StereoSample SteepFilter::step (const std::array<Row, rowCount>& rows, st
 
         if (atEdge)
         {
-            using Mask = int __attribute__ ((vector_size (16)));
             const Mask times = time - 2 * (int) i - Mask { 0, 0, 1, 1 };
             const Mask busy = (times >= 0) & (times < count);
             s.filter.s1 = busy ? s.filter.s1 : before.s1;
