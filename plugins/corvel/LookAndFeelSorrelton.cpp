@@ -35,7 +35,7 @@ void LookAndFeelSorrelton::setColours (juce::uint32 text, juce::uint32 valueText
 
 juce::Font LookAndFeelSorrelton::getFont (float height, bool bold) const
 {
-    return juce::Font (art->getTypeface (bold ? "InterSemiBold_otf" : "InterRegular_otf")).withHeight (height);
+    return juce::Font (art->getTypeface (bold ? "InterSemiBold_otf" : "InterMedium_otf")).withHeight (height);
 }
 
 //==============================================================================
@@ -48,7 +48,9 @@ static juce::Colour withState (juce::Colour colour, const juce::Component& compo
 void LookAndFeelSorrelton::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour& background,
                                                  bool highlighted, bool down)
 {
-    const auto area = button.getLocalBounds().toFloat().reduced (button.getToggleState() ? 3.0f : 2.0f);
+    // A button that reaches over its parent's lower edge shows its whole shape, as far inside as it would be outside.
+    const int overhang = juce::jmax (0, button.getBottom() - button.getParentHeight());
+    const auto area = button.getLocalBounds().reduced (2 * overhang).toFloat().reduced (button.getToggleState() ? 3.0f : 2.0f);
     auto colour = withState (background, button);
 
     if (down || highlighted)
