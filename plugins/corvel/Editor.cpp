@@ -32,8 +32,10 @@ MainComponent::MainComponent (Processor& p)
     modulationButton.setTooltip ("modulate reverb");
     onSwitch.setTooltip ("when lit the reverb is on, when unlit the reverb is bypassed");
 
-    for (auto* child : std::initializer_list<Component*> { &background, &decayFader, &preDelayKnob, &mixKnob,
-                                                           &inputSwitch, &characterFader, &modulationButton, &onSwitch })
+    Component* const children[] = { &background, &decayFader, &preDelayKnob, &mixKnob, &inputSwitch, &characterFader,
+                                    &modulationButton, &onSwitch };
+
+    for (auto* child : children)
         addAndMakeVisible (child);
 
     addChildComponent (settingsPage);

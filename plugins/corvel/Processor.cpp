@@ -237,7 +237,8 @@ void Processor::setStateInformation (const void* data, int size)
     // A parameter that the block doesn't name stays as it is; JUCE would take the default.
     for (int i = 0; i < parameterCount; ++i)
         if (! state.getChildWithProperty ("id", paramIDs[i]).isValid())
-            state.appendChild ({ "PARAM", { { "id", paramIDs[i] }, { "value", values[(size_t) i]->load() } } }, nullptr);
+            state.appendChild ({ "PARAM", { { "id", paramIDs[i] },
+                                            { "value", values[(size_t) i]->load() } } }, nullptr);
 
     apvts.replaceState (state);
     parametersChanged = true;

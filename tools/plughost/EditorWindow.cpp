@@ -77,8 +77,11 @@ void EditorWindow::waitUntilPainted()
     {
         runMessages (100);
 
+        XWindowAttributes window {};
+        XGetWindowAttributes (get (display), (Window) editor->getPeer()->getNativeHandle(), &window);
+
         // Controls that poll their parameters need a moment more.
-        if (! isBlank (takePicture()))
+        if (window.map_state == IsViewable && ! isBlank (takePicture()))
             return runMessages (400);
     }
 
@@ -136,7 +139,7 @@ juce::Image EditorWindow::takePicture()
     auto* pixels = XGetImage (get (display), window, 0, 0, (unsigned) width, (unsigned) height, AllPlanes, ZPixmap);
 
     if (pixels == nullptr)
-        throw std::runtime_error ("The display gives no picture of the editor.");
+        throw std::runtime_error ("The display gives no picture of the editor: is it large enough?");
 
     juce::Image picture (juce::Image::RGB, width, height, false);
 

@@ -135,8 +135,10 @@ static void list (HostedPlugin& plugin)
     for (int i = 0; auto* parameter : instance.getParameters())
     {
         const auto texts = plugin.getTexts (*parameter);
-        const auto range = texts.size() <= 12 ? texts.joinIntoString (" | ") : texts[0] + " ... " + texts[texts.size() - 1];
-        std::cout << "parameter " << i << ": " << parameter->getName (1000) << " = " << values[i] << "  [" << range << "]\n";
+        const auto range = texts.size() <= 12 ? texts.joinIntoString (" | ")
+                                              : texts[0] + " ... " + texts[texts.size() - 1];
+        std::cout << "parameter " << i << ": " << parameter->getName (1000) << " = " << values[i]
+                  << "  [" << range << "]\n";
         ++i;
     }
 }
@@ -265,8 +267,8 @@ static void run (const juce::StringArray& arguments)
     }
 }
 
-/** Starts this program again on a virtual screen, where no other window is in the way and the user's mouse stays where it
-    is. Returns only if there is no xvfb-run. */
+/** Starts this program again on a virtual screen, where no other window is in the way and the user's mouse stays where
+    it is. Returns only if there is no xvfb-run. */
 static void runOnOwnScreen (char** argv)
 {
     setenv ("PLUGHOST_OWN_SCREEN", "1", 1);

@@ -61,7 +61,7 @@ public:
             interpolate ([&] (int i) { return at (start + (unsigned) i); });
     }
 
-    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. For delays from 2 samples on. */
+    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. For delays of 2 and more. */
     void readThiran (float* output, const float* delays, int count)
     {
         float previous = previousOutput;

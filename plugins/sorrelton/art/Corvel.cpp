@@ -19,7 +19,8 @@ namespace
     {
         // Capitals are 9 and 8 pixels high.
         static constexpr float capital = 0.7275f;
-        juce::Typeface::Ptr light = loadTypeface (INTER "/InterDisplay-Light.otf"), medium = loadTypeface (INTER "/Inter-Medium.otf"),
+        juce::Typeface::Ptr light = loadTypeface (INTER "/InterDisplay-Light.otf"),
+                            medium = loadTypeface (INTER "/Inter-Medium.otf"),
                             semibold = loadTypeface (INTER "/Inter-SemiBold.otf");
         Lettering title { semibold, 9.0f * pixel / capital, 0.13f }, scale { medium, 8.0f * pixel / capital, 0.01f };
     };
@@ -52,7 +53,7 @@ namespace
     {
         auto name = letters.title (title, {}, juce::Justification::left);
         auto rest = letters.scale (unit, { name.getBounds().getRight() + 9.0f, 0.0f }, juce::Justification::left);
-        const float middle = (name.getBounds().getX() + juce::jmax (name.getBounds().getRight(), rest.getBounds().getRight())) * 0.5f;
+        const float middle = name.getBounds().getUnion (rest.getBounds()).getCentreX();
 
         for (auto* path : { &name, &rest })
             path->applyTransform (juce::AffineTransform::translation (at.x - middle, at.y));
@@ -89,7 +90,8 @@ namespace
             // The words stand around the rays' ends, each as close as its width allows.
             const auto direction = pointing (angle, 1.0f);
             auto word = letters.scale (words.at (step), {});
-            const float reach = std::abs (direction.x) * word.getBounds().getWidth() * 0.5f + std::abs (direction.y) * 7.0f;
+            const float halfWidth = word.getBounds().getWidth() * 0.5f;
+            const float reach = std::abs (direction.x) * halfWidth + std::abs (direction.y) * 7.0f;
             const auto at = centre + direction * (90.0f + reach);
             word.applyTransform (juce::AffineTransform::translation (at.x, toGrid (at.y + 6.7f)));
             picture.fill (word, quiet);
@@ -106,7 +108,8 @@ namespace
         panel.paint (Area (30.0f, 30.0f).withCentre (cog), [&] (Point p)
         {
             const auto d = p - cog;
-            const float tooth = ramp (-0.4f, 0.4f, std::cos (8.0f * std::atan2 (d.x, d.y))), r = d.getDistanceFromOrigin();
+            const float tooth = ramp (-0.4f, 0.4f, std::cos (8.0f * std::atan2 (d.x, d.y)));
+            const float r = d.getDistanceFromOrigin();
             return r > 4.2f && r < 8.6f + 3.0f * tooth ? quiet : Tone();
         });
 
@@ -145,7 +148,8 @@ namespace
     {
         drawTitle (panel, letters, "PRE-DELAY", "ms", { 477.5f, titleLine });
         drawKnobScale (panel, letters, { 477.5f, 292.5f }, 25, 0.75f,
-                       { { 0, "off" }, { 2, "20" }, { 5, "50" }, { 10, "100" }, { 15, "150" }, { 20, "200" }, { 25, "250" } });
+                       { { 0, "off" }, { 2, "20" }, { 5, "50" }, { 10, "100" },
+                         { 15, "150" }, { 20, "200" }, { 25, "250" } });
 
         drawTitle (panel, letters, "MIX", "%", { 477.5f, toGrid (titleLine + 302.0f) });
         drawKnobScale (panel, letters, { 477.5f, 594.5f }, 20, 1.0f,
@@ -179,7 +183,8 @@ namespace
         // Its edge is broken: the upper side catches the light, the lower one lies in the dark.
         panel.paint (panel.getBounds(), [&] (Point p)
         {
-            const float strength = -toBox (p, panel.getBounds(), 0.0f) < pixel ? std::abs (p.y - 511.0f) / 511.0f : 0.0f;
+            const bool onEdge = -toBox (p, panel.getBounds(), 0.0f) < pixel;
+            const float strength = onEdge ? std::abs (p.y - 511.0f) / 511.0f : 0.0f;
             return p.y < 511.0f ? Tone (1, 1, 1, 0.10f * strength) : Tone (0, 0, 0, 0.30f * strength);
         });
 
@@ -203,8 +208,10 @@ namespace
         Picture picture (width, height);
         picture.paint (picture.getBounds(), [&] (Point p)
         {
-            const float away = shadow (toBox (p, cap.translated (2.5f, 12.0f).reduced (2.0f), 6.0f), 9.0f), close = shadow (toBox (p, cap.translated (0.5f, 3.0f), 5.0f), 2.5f);
-            const float end = ramp (0.0f, 8.0f, p.x) * ramp (0.0f, 8.0f, (float) width - p.x) * ramp (0.0f, 14.0f, (float) height - p.y);
+            const float away = shadow (toBox (p, cap.translated (2.5f, 12.0f).reduced (2.0f), 6.0f), 9.0f),
+                        close = shadow (toBox (p, cap.translated (0.5f, 3.0f), 5.0f), 2.5f);
+            const float end = ramp (0.0f, 8.0f, p.x) * ramp (0.0f, 8.0f, (float) width - p.x)
+                            * ramp (0.0f, 14.0f, (float) height - p.y);
             return Tone (0, 0, 0, end * (1.0f - (1.0f - 0.5f * away) * (1.0f - 0.5f * close)));
         });
 
@@ -219,14 +226,17 @@ namespace
             const float u = (isMarkLevel ? down : along) * 2.0f - 1.0f;    // across the bar, from -1 to 1
 
             // How far the surface leans: outwards at the edges, inwards in the hollow, level on the crests between.
-            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u) : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.75f;
-            const float light = isMarkLevel ? -lean * 0.32f + 0.05f * (0.5f - along) : -lean * 0.20f + 0.20f * (0.5f - down);
-            const float brokenEdge = d > -1.8f ? 0.22f * (down < 0.5f ? 1.0f : -1.0f) * std::abs (down * 2.0f - 1.0f) : 0.0f;
+            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u)
+                                                   : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.75f;
+            const float light = isMarkLevel ? -lean * 0.32f + 0.05f * (0.5f - along)
+                                            : -lean * 0.20f + 0.20f * (0.5f - down);
+            const float brokenEdge = d > -1.8f ? 0.22f * (1.0f - down * 2.0f) : 0.0f;
             return satin (0.57f + light + brokenEdge);
         });
 
         const float thickness = isMarkLevel ? 3.0f : 2.4f;
-        const auto mark = isMarkLevel ? cap.withSizeKeepingCentre (cap.getWidth(), thickness) : cap.withSizeKeepingCentre (thickness, cap.getHeight());
+        const auto mark = isMarkLevel ? cap.withSizeKeepingCentre (cap.getWidth(), thickness)
+                                      : cap.withSizeKeepingCentre (thickness, cap.getHeight());
         picture.paint (mark, [&] (Point) { return Tone (0xff171b20); });
         return picture;
     }
@@ -243,8 +253,11 @@ namespace
         {
             const float d = toCircle (p, thumb, 16.0f), light = facing (p - thumb);
 
+            if (toBox (p, track, 20.0f) > 0.0f)
+                return Tone();
+
             if (d > 0.0f)
-                return Tone (0, 0, 0, toBox (p, track, 20.0f) < 0.0f ? 0.6f * shadow (toCircle (p, thumb.translated (1.0f, 5.0f), 16.0f), 5.0f) : 0.0f);
+                return Tone (0, 0, 0, 0.6f * shadow (toCircle (p, thumb.translated (1.0f, 5.0f), 16.0f), 5.0f));
 
             return satin (d > -2.5f ? 0.6f + 0.4f * light : 0.62f - 0.12f * light);
         });
@@ -276,7 +289,8 @@ namespace
             if (r < 38.0f)
                 return Tone (0xff0c0f13);
 
-            return on ? warm.withAlpha (0.40f * std::exp (-(r - 38.0f) / 7.0f) * (1.0f - ramp (40.0f, 48.0f, r))) : Tone();
+            const float glow = std::exp (-(r - 38.0f) / 7.0f) * (1.0f - ramp (40.0f, 48.0f, r));
+            return on ? warm.withAlpha (0.40f * glow) : Tone();
         });
 
         return picture;
@@ -292,7 +306,8 @@ namespace
             const float r = p.getDistanceFrom (centre), light = facing (p - centre);
 
             if (r < 8.0f)
-                return on ? mix (Tone (0xfffff0d8), warm, ramp (1.0f, 8.0f, r)) : Tone (0xff3a3630) * (0.9f + 0.5f * light * r / 8.0f);
+                return on ? mix (Tone (0xfffff0d8), warm, ramp (1.0f, 8.0f, r))
+                          : Tone (0xff3a3630) * (0.9f + 0.5f * light * r / 8.0f);
 
             if (r < 10.5f)
                 return Tone (0xff0c0f13);
@@ -300,7 +315,8 @@ namespace
             if (r < 12.0f)
                 return satin (0.35f + 0.3f * light);
 
-            return on ? warm.withAlpha (0.45f * std::exp (-(r - 12.0f) / 4.0f) * (1.0f - ramp (15.0f, 24.0f, r))) : Tone();
+            const float glow = std::exp (-(r - 12.0f) / 4.0f) * (1.0f - ramp (15.0f, 24.0f, r));
+            return on ? warm.withAlpha (0.45f * glow) : Tone();
         });
 
         return picture;
@@ -309,7 +325,11 @@ namespace
 
 void drawPictures (const juce::File& folder)
 {
-    const auto save = [&] (const char* name, const Picture& picture, bool dither = false) { picture.save (folder.getChildFile (name), dither); };
+    const auto save = [&] (const char* name, const Picture& picture, bool dither = false)
+    {
+        picture.save (folder.getChildFile (name), dither);
+    };
+
     const Letters letters;
 
     save ("BG.png", drawPanel (letters), true);
