@@ -60,7 +60,7 @@ TEST_F (BrambletEditor, AParameterChangesTheAreaOfItsControl)
         Editor editor (processor);
         ASSERT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (721, 296));
         auto& needle = find<bramblet::VUneedleComponent> (editor);
-        ASSERT_TRUE (soon ([&] { return needle.getPosition() == (float) processor.getNeedlePosition(); }));
+        ASSERT_TRUE (runMessagesUntil ([&] { return needle.getPosition() == (float) processor.getNeedlePosition(); }));
 
         const auto area = getAreaChangedBy (editor, [&] { automate (*c.parameter, c.value); });
         EXPECT_TRUE (c.area.contains (area)) << c.parameter->paramID << ": " << area.toString();
@@ -116,7 +116,7 @@ TEST_F (BrambletEditor, ChoiceBoxesStepRound)
     }
 
     automate (*processor.vuModeParam, 1);
-    EXPECT_TRUE (soon ([&] { return vuMode.getText() == "OUT"; }));
+    EXPECT_TRUE (runMessagesUntil ([&] { return vuMode.getText() == "OUT"; }));
 
     bramblet::ComboBox_Param three (*processor.timingParam, { "a", "b", "c" });
 
@@ -137,8 +137,8 @@ TEST_F (BrambletEditor, SettingsHoldAtOnceAndForTheNextEditorOnceSaved)
     EXPECT_TRUE (page.isVisible());
 
     changeEverySetting (page);
-    ASSERT_TRUE (
-        soon ([&] { return ! processor.grMeterToVu && ! find<juce::Label> (*knob.getParentComponent()).isVisible(); }));
+    const auto& label = find<juce::Label> (*knob.getParentComponent());
+    ASSERT_TRUE (runMessagesUntil ([&] { return ! processor.grMeterToVu && ! label.isVisible(); }));
     drag (knob, { 125, 0 });
     EXPECT_NEAR (*processor.makeupParam, 24.0f, 1e-4f);
     EXPECT_FALSE (settingsFile.exists());

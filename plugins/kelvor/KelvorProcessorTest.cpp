@@ -1,5 +1,6 @@
 #include "kelvor/KelvorProcessor.h"
 #include "qelt/core/TestHost.h"
+#include "testing/Messages.h"
 
 using namespace qelt;
 using namespace qelt::kelvor;
@@ -195,9 +196,7 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     playSine (processor);
     EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
 
-    while (! processor.takeLatencyChanged())
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
-
+    ASSERT_TRUE (runMessagesUntil ([&] { return processor.takeLatencyChanged(); }));
     EXPECT_EQ (processor.getLatencySamples(), 184);
 }
 

@@ -94,7 +94,7 @@ TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)
     EXPECT_EQ (getLeftEdge(), 241) << "no reduction before the first block";
 
     *processor.meterTypeParam = 0;
-    EXPECT_TRUE (soon ([&] { return getLeftEdge() == 44; }));
+    EXPECT_TRUE (runMessagesUntil ([&] { return getLeftEdge() == 44; }));
 
     juce::AudioBuffer<float> loud (2, 44100);
     juce::MidiBuffer midi;
@@ -105,7 +105,7 @@ TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)
 
     processor.prepareToPlay (44100.0, 512);
     processor.processBlock (loud, midi);
-    EXPECT_TRUE (soon ([&] { return getLeftEdge() == 335; }));
+    EXPECT_TRUE (runMessagesUntil ([&] { return getLeftEdge() == 335; }));
 
     indicator.setPosition (std::nanf (""));
     EXPECT_EQ (getLeftEdge(), 335);

@@ -1,6 +1,7 @@
 #include "qelt/core/Instances.h"
 #include "qelt/core/ParameterKinds.h"
 #include "qelt/core/QeltProcessor.h"
+#include "testing/Messages.h"
 #include "testing/RealtimeCheck.h"
 #include <gtest/gtest.h>
 #include <pluginterfaces/base/funknown.h>
@@ -198,9 +199,7 @@ TEST (Processor, TellsTheHostOfAProgramsValuesOnlyOnTheMessageThread)
     std::thread ([&] { processor.setCurrentProgram (1); }).join();
     EXPECT_EQ (host.values, 0);
 
-    while (host.values == 0)
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
-
+    runMessagesUntil ([&] { return host.values != 0; });
     EXPECT_EQ (host.values, 3);
     processor.removeListener (&host);
 }

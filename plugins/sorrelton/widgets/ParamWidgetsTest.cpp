@@ -90,7 +90,7 @@ TEST_F (ParamWidgets, AutomationDoesNotInterruptTyping)
     for (const float value : { 5.0f, 10.0f })
     {
         automate (level, value);
-        ASSERT_TRUE (soon ([&] { return std::abs (knob.slider.getValue() - value) < 0.01; }));
+        ASSERT_TRUE (runMessagesUntil ([&] { return std::abs (knob.slider.getValue() - value) < 0.01; }));
     }
 
     EXPECT_TRUE (knob.valueLabel.isBeingEdited());
@@ -104,7 +104,7 @@ TEST_F (ParamWidgets, WhatTheHostTakesBackIsShown)
     automate (on, 1);
     automate (level, 0);
     const auto showsAutomation = [&] { return button.getToggleState() && std::abs (knob.getValue()) < 0.01; };
-    ASSERT_TRUE (soon (showsAutomation));
+    ASSERT_TRUE (runMessagesUntil (showsAutomation));
 
     button.setToggleState (false, juce::sendNotificationSync);
     knob.setValue (10.0);
@@ -112,7 +112,7 @@ TEST_F (ParamWidgets, WhatTheHostTakesBackIsShown)
 
     automate (on, 1);
     automate (level, 0);
-    EXPECT_TRUE (soon (showsAutomation));
+    EXPECT_TRUE (runMessagesUntil (showsAutomation));
     EXPECT_EQ (host.heard(), "");
 }
 

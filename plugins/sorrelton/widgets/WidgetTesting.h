@@ -1,29 +1,13 @@
 #pragma once
 
+#include "testing/Messages.h"
+
 #include <gtest/gtest.h>
 #include <juce_audio_processors/juce_audio_processors.h>
 
 /** A user and a host for the tests of editors. No window opens: events go straight to the components. */
 namespace sorrelton::test
 {
-
-/** Runs messages and timers until the condition holds. False if it never does. */
-template <typename Condition>
-[[nodiscard]] bool soon (Condition&& holds)
-{
-    for (int round = 0; round < 6000 && ! holds(); ++round)
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (5);
-
-    return holds();
-}
-
-/** Delivers all that has been posted so far. */
-inline void deliverMessages()
-{
-    const auto delivered = std::make_shared<bool> (false);
-    juce::MessageManager::callAsync ([delivered] { *delivered = true; });
-    EXPECT_TRUE (soon ([&] { return *delivered; }));
-}
 
 /** The first component of this type below the parent, or the first one with this name. */
 template <typename Type>
@@ -68,7 +52,7 @@ inline void drag (juce::Component& target, juce::Point<float> way, int modifiers
     target.mouseDown (makeEvent (target, modifiers, {}, clicks));
     target.mouseDrag (makeEvent (target, modifiers, way, clicks));
     target.mouseUp (makeEvent (target, modifiers, way, clicks));
-    deliverMessages();
+    runPendingMessages();
 }
 
 inline void turnWheel (juce::Component& target, float amount, int modifiers = 0)
@@ -79,7 +63,7 @@ inline void turnWheel (juce::Component& target, float amount, int modifiers = 0)
 inline void click (juce::Button& button)
 {
     button.triggerClick();
-    deliverMessages();
+    runPendingMessages();
 }
 
 /** Clicks the button that is on top at this place, if there is one. */
@@ -99,7 +83,7 @@ juce::Rectangle<int> getAreaChangedBy (juce::Component& editor, Change&& change)
     juce::Rectangle<int> area;
     change();
 
-    EXPECT_TRUE (soon ([&]
+    EXPECT_TRUE (runMessagesUntil ([&]
     {
         const auto after = editor.createComponentSnapshot (editor.getLocalBounds());
 
