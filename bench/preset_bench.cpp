@@ -60,8 +60,9 @@ int main()
             return CompactDatabase(target);
         },
         [&] {
+            target = user;
             int count = 0;
-            for (const ZXmlItem& preset : user) {
+            for (const ZXmlItem& preset : target) {
                 ZMemoryStream bytes;
                 preset.SaveZbx(bytes, false);
                 uLongf size = compressBound(uLong(bytes.GetSize()));

@@ -33,12 +33,19 @@ bool HasExtension(const ZString& name)
     return name.ReverseFind(u'.') > 0;
 }
 
-bool IsInOneOf(const ZStringArray& folders, const ZString& path)
+// Throws for one that is none of ours.
+ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
-    const ZString inner = path + u'/';
-    return inner.Find(u"/../") < 0 && std::any_of(folders.begin(), folders.end(), [&](const ZString& folder) {
-        return inner.StartsWith(folder + u'/');
-    });
+    path.ReplaceChar(u'\\', u'/');
+    target.variables.Substitute(path);
+    path = ZFile::NormalizePath(path);
+    for (const ZString& own : target.ownFolders) {
+        if (path == own)
+            return path;
+        if (path.StartsWith(own + u'/'))
+            return JoinUntrustedPath(own, path.Mid(own.Length() + 1));
+    }
+    throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
 }
 
 bool IsBundleName(const ZString& path)
@@ -215,16 +222,14 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
     WriteToLog(ZFormat("  VST3 Enabled: {0}", int(target.formats.vst3)));
     WriteToLog(ZFormat("  AAX Enabled: {0}", int(target.formats.aax)));
     auto resolve = [&](const ZXmlItem& component) {
-        ZString path = component.GetAttribute("destination").ToText();
-        target.variables.Substitute(path);
-        path = ZFile::NormalizePath(path);
-        if (IsInOneOf(target.ownFolders, path))
-            return path;
-        const ZString message = ZFormat("Packages may not use the folder \"{0}\".", path);
-        if (!isRemoval)
-            throw ZException(message, ZErrorCode::CorruptContent);
-        WriteToLog(message);
-        return ZString();
+        try {
+            return ResolveFolder(component.GetAttribute("destination").ToText(), target);
+        } catch (const ZException& exception) {
+            if (!isRemoval)
+                throw;
+            WriteToLog(exception.GetMessage());
+            return ZString();
+        }
     };
     // Without a folder a component has nowhere to go.
     auto enable = [](ZXmlItem& component, const ZString& folder) {

@@ -90,7 +90,7 @@ TEST(InstallPlan, FollowsTheScript)
             "write /x/Corvinta/d/f.txt!", "remove /x/Corvinta/d"},
         {Package("",
              file
-                 + "<copy name=\"c\" destination=\"{own}/c\" createpath=\"0\"><extension src=\"TXT\" dst=\"md\"/>"
+                 + "<copy name=\"c\" destination=\"{own}\\c\" createpath=\"0\"><extension src=\"TXT\" dst=\"md\"/>"
                    "</copy><copy name=\"n\" destination=\"{own}/n\" windows=\"0\"/>"),
             "write /x/Corvinta/f.txt; write /x/Corvinta/c/f.md", "delete /x/Corvinta/f.txt; delete /x/Corvinta/c/f.md"},
         {"<p name=\"Data\" destination=\"{own}\" createpath=\"0\" path=\"C:\\a\\n.txt\"><file name=\"\" "
@@ -163,7 +163,8 @@ TEST(InstallPlan, NeverLeavesOurFolders)
         {Package("", good + copy + "\"{other}/Documents/Corvinta\"/>"), "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"{own} sessions\"/>"), "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"{own}/..\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own}/{bomb}\"/>"), "throws"},
+        {Package("", good + copy + "\"{own}/{bomb}\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/a\\..\\..\"/>"), "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"{unknown}\"/>"), "delete /x/Corvinta/good"},
         {Package("", good + copy + "\"\"/>"), "delete /x/Corvinta/good"},
         {Package("", deep), "throws"},
