@@ -33,7 +33,8 @@ int main()
     definition.SaveXmlText(texts[0]);
     database.SaveXmlText(texts[1]);
 
-    CompareSpeed("start with 10,000 plug-ins and packages", "expat, building nothing",
+    CompareSpeed(
+        "start with 10,000 plug-ins and packages", "expat, building nothing",
         [&] {
             ZInstallModel model(folder);
             for (ZMemoryStream& text : texts)

@@ -3,8 +3,8 @@
 #include "install/progress.h"
 #include <functional>
 
-// Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct"). They
-// come from the catalogue, or the user has them as files.
+// Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
+// They come from the catalogue, or the user has them as files.
 
 struct ZAddonTarget {
     ZPresetMerger& presets;
@@ -15,7 +15,7 @@ struct ZAddonTarget {
 
 // Any thread, without locks held. Both throw when something could not be done. The name is the catalogue's.
 void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
-                  DownloadProgress& progress);
+    DownloadProgress& progress);
 // Takes back what a record tells. The record goes when everything else has gone.
 void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress);
 

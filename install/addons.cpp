@@ -17,7 +17,9 @@ static bool Contains(const ZStringArray& names, const ZString& name)
 }
 
 ZAddons::ZAddons(ZInstallModel& model, const ZInstallServices& services, bool offline)
-    : m_model(model), m_services(services), m_offline(offline)
+    : m_model(model)
+    , m_services(services)
+    , m_offline(offline)
 {
     m_services.worker.AddSource([this] { return NextChange(); });
 }
@@ -48,8 +50,10 @@ void ZAddons::Switch(ZDownloadItem& addon)
         if (addon.downloading)
             m_services.progress.SetAbortRequested(true);
     } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
-        m_services.dialogs.Inform(ZFormat("To download and install this addon, you need to install at least version {0} of "
-                                          "Corvinta plugins.", EscapeXmlText(addon.GetMinVersionText())));
+        m_services.dialogs.Inform(
+            ZFormat("To download and install this addon, you need to install at least version {0} of "
+                    "Corvinta plugins.",
+                EscapeXmlText(addon.GetMinVersionText())));
     } else if (CheckSamplePaths(m_services.dialogs)) {
         Request(addon);
     }
@@ -68,9 +72,10 @@ void ZAddons::InstallAll()
 
 void ZAddons::MarkNotInstalled(ZDownloadItem& addon)
 {
-    if (!CheckSamplePaths(m_services.dialogs) || !addon.installed ||
-        !m_services.dialogs.AskYesNo("Do you want to mark this addon \"not installed\", so the engine can redownload and "
-                                     "reinstall it?"))
+    if (!CheckSamplePaths(m_services.dialogs) || !addon.installed
+        || !m_services.dialogs.AskYesNo(
+            "Do you want to mark this addon \"not installed\", so the engine can redownload and "
+            "reinstall it?"))
         return;
     addon.MarkNotInstalled();
     Changed();
@@ -113,12 +118,12 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
     if (!CheckSamplePaths(m_services.dialogs))
         return;
     for (const ZString& path : paths) {
-        if (!Contains({ "zproduct", "thrumwellpack" }, GetExtension(path)))
+        if (!Contains({"zproduct", "thrumwellpack"}, GetExtension(path)))
             continue;
         const ZString name = GetFileName(path);
-        auto addon = std::find_if(m_model.addons.begin(), m_model.addons.end(),
-                                  [&](ZDownloadItem& a) { return a.ChooseFile(name); });
-        m_files.push_back({ path, addon == m_model.addons.end() ? nullptr : &*addon });
+        auto addon = std::find_if(
+            m_model.addons.begin(), m_model.addons.end(), [&](ZDownloadItem& a) { return a.ChooseFile(name); });
+        m_files.push_back({path, addon == m_model.addons.end() ? nullptr : &*addon});
     }
     m_services.worker.Wake();
 }
@@ -163,11 +168,13 @@ void ZAddons::OnDownloaded(ZDownloadItem& addon, const ZString& path, const ZStr
     if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
     else if (error.IsEmpty())
-        m_files.push_front({ path, &addon });
+        m_files.push_front({path, &addon});
     else if (m_offline)
-        GiveUp(addon, ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
-                              "clicking button 'Install manually/3rd party addons', or include it in offline installation "
-                              "data.", addon.GetName(), error));
+        GiveUp(addon,
+            ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
+                    "clicking button 'Install manually/3rd party addons', or include it in offline installation "
+                    "data.",
+                addon.GetName(), error));
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
         addon.retry.OnFailed(ZFile::GetSize(path));
@@ -197,7 +204,7 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
 
 ZAddonTarget ZAddons::GetTarget() const
 {
-    return { *m_services.presets, GetSampleRoot(), SetSampleRoot };
+    return {*m_services.presets, GetSampleRoot(), SetSampleRoot};
 }
 
 ZWorker::Job ZAddons::InstallJob(const File& file)
@@ -235,7 +242,7 @@ std::vector<ZAddons::Record> ZAddons::ReadRecords()
             ZFileStream file(path);
             record.LoadChecked(file);
             const ZString name = record.GetAttributeText("name");
-            records.push_back({ path, name.IsEmpty() ? GetFileTitle(path) : name });
+            records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name});
         } catch (const ZException& exception) {
             WriteToLog("Cannot read " + path + ": " + exception.GetMessage());
         }
@@ -247,17 +254,19 @@ ZStringArray ZAddons::FindInstalled()
 {
     ZStringArray names;
     if (!m_removals.empty()) {
-        m_services.dialogs.Inform("Addon(s) uninstallation already in progress, please wait until it's finished and try "
-                                  "again.");
+        m_services.dialogs.Inform(
+            "Addon(s) uninstallation already in progress, please wait until it's finished and try "
+            "again.");
         return names;
     }
     for (const Record& record : ReadRecords())
         if (!Contains(names, record.name))
             names.push_back(record.name);
     if (names.empty())
-        m_services.dialogs.Inform("<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon installed prior "
-                                  "to version 14.09 could not be uninstalled. Please remove these manually or install them "
-                                  "again to enable this option.");
+        m_services.dialogs.Inform(
+            "<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon installed prior "
+            "to version 14.09 could not be uninstalled. Please remove these manually or install them "
+            "again to enable this option.");
     return names;
 }
 

@@ -23,16 +23,16 @@ public:
     // Files that the user has; other kinds of files are left out.
     void InstallFiles(const ZStringArray& paths);
 
-    // The names of all that can be removed, also of what is not in the catalogue. When there is none, or others are still
-    // being removed, the user is told so.
+    // The names of all that can be removed, also of what is not in the catalogue. When there is none, or others are
+    // still being removed, the user is told so.
     ZStringArray FindInstalled();
     void Uninstall(const ZStringArray& names);
 
     // Something is being installed or removed, or will be next.
     bool IsBusy() const { return !m_files.empty() || !m_removals.empty(); }
 
-    // Files and removals are done before anything that the worker is given later. Downloads take long: whoever made this
-    // tells when they may go on, by making this a source of the worker.
+    // Files and removals are done before anything that the worker is given later. Downloads take long: whoever made
+    // this tells when they may go on, by making this a source of the worker.
     std::optional<ZWorker::Job> NextDownload();
 
 private:

@@ -41,9 +41,9 @@ void ZInstaller::OnRunEnded(ZEventArgs& args)
 ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 {
     if (m_mode.silent)
-        return { vstAllowed && !m_mode.cloud, true, !m_mode.cloud };
+        return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
     const ZInstallOptions& options = m_model.options;
-    return { options.checkVst && vstAllowed, options.checkVst3, options.checkAax };
+    return {options.checkVst && vstAllowed, options.checkVst3, options.checkAax};
 }
 
 bool ZInstaller::CheckVst64Folder()
@@ -119,8 +119,9 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (!anySelected) {
         if (m_model.IsAnyRowInstalled())
             return RemoveAll();
-        m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking its "
-                        "image or using some bundle.");
+        m_dialogs.Error(
+            "No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking its "
+            "image or using some bundle.");
         return false;
     }
     if (m_model.options.checkVst && !CheckVst64Folder())
@@ -162,8 +163,10 @@ void ZInstaller::OfferRequiredPacks(const ZString& plugin)
     for (ZDownloadItem& addon : m_model.addons) {
         if (!addon.IsEssential() || addon.installed || addon.downloading || addon.queued)
             continue;
-        if (!m_dialogs.AskYesNo(ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install "
-                                        "it now?", plugin, addon.GetName())))
+        if (!m_dialogs.AskYesNo(
+                ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install "
+                        "it now?",
+                    plugin, addon.GetName())))
             continue;
         if (!CheckSamplePaths(m_dialogs))
             return;
@@ -186,8 +189,8 @@ bool ZInstaller::IsNeeded(const ZInstallerPackage& package, const ZPluginRow& ro
             return true;
         if (!package.installed)
             return !(m_mode.cloud && has(name, u"REDIST"));
-        return !has(package.GetLogicalName(), u"Global data") && !has(package.GetLogicalName(), u"Kernel") &&
-               !has(name, u"REDIST") && !has(name, u"USER_PRESETS");
+        return !has(package.GetLogicalName(), u"Global data") && !has(package.GetLogicalName(), u"Kernel")
+            && !has(name, u"REDIST") && !has(name, u"USER_PRESETS");
     }
     if (isGroup(u"gbypluginname") || isGroup(u"ubypluginname"))
         return true;
@@ -361,7 +364,8 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
         m_dialogs.Inform("A new version of the installed plugins is available. Updating now!");
         return true;
     }
-    return m_dialogs.AskYesNo("A new version of the installed plugins is available.\n\nWould you like to update them now?");
+    return m_dialogs.AskYesNo(
+        "A new version of the installed plugins is available.\n\nWould you like to update them now?");
 }
 
 // Gives each package its new version, which requests those that are installed, and installs them.
@@ -386,14 +390,17 @@ bool ZInstaller::ChangeVersion(int32_t version)
     const int32_t betaVersion = int32_t(m_model.versions.size()) - 1;
     const char* mode = "This is a manual version. It will remain fixed until you change it again.";
     if (version == betaVersion)
-        mode = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if newer "
-               "beta packages are available, they will also be used.";
+        mode
+            = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if newer "
+              "beta packages are available, they will also be used.";
     else if (version == betaVersion - 1)
-        mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will not "
+        mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
+               "not "
                "be used.";
-    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + m_model.versions[version] + ".\n\n" + mode +
-                            "\n\nThis will download any missing packages and re-install all installed packages. Are you "
-                            "sure you want to proceed?"))
+    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + m_model.versions[version] + ".\n\n"
+            + mode
+            + "\n\nThis will download any missing packages and re-install all installed packages. Are you "
+              "sure you want to proceed?"))
         return false;
     return SetVersion(version);
 }
@@ -445,8 +452,8 @@ void ZInstaller::ClearOldPackageFiles()
             const ZString prefix = package.GetName() + u'_';
             const ZString current = package.GetFileName();
             for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
-                const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder &&
-                                           (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
+                const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
+                    && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
                 if (isPackageFile && !entry.name.StartsWith(current))
                     ZFile::Delete(ZFile::CombinePath(folder, entry.name));
             }

@@ -1,8 +1,8 @@
 #pragma once
 #include "install/run.h"
 
-// The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that does
-// the work; it does nothing while another run is going on.
+// The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that
+// does the work; it does nothing while another run is going on.
 class ZInstaller : public ZEventTarget {
 public:
     struct Mode {
@@ -18,8 +18,8 @@ public:
 
     // These give whether a run was started; its failures and its end are the run's to tell.
 
-    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file that
-    // was fetched before.
+    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file
+    // that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Installs the named plug-ins, also those that are there, and leaves all others alone. No names mean all plug-ins.
     bool InstallNamed(const ZStringArray& names);

@@ -28,7 +28,7 @@ protected:
         explicit Session(const InstallerTest& test, bool silent = true)
             : model(test.GetDataFolder())
             , source("http://127.0.0.1:9", test.server.GetFolder())
-            , installer(model, { source, worker, dialogs, progress }, { .silent = silent })
+            , installer(model, {source, worker, dialogs, progress}, {.silent = silent})
         {
             model.options.vst64PluginsPath = test.m_folder + "/vst";
             model.options.vst3CustomPath = test.m_folder + "/vst3";
@@ -71,7 +71,7 @@ private:
     static ZString ReadFolder(const ZString& path)
     {
         ZStringArray files;
-        for (const ZString& name : ZFile::GetFileList(path, path, { .recursive = true })) {
+        for (const ZString& name : ZFile::GetFileList(path, path, {.recursive = true})) {
             ZFileStream file(path + u'/' + name);
             files.push_back(name + u'=' + file.ReadAllText());
         }
@@ -88,32 +88,32 @@ protected:
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
 {
     server.AddData("Common", "17.01");
-    server.AddPlugins({ "Alpha", "Beta", "Gamma" }, "17.01");
+    server.AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server.Save();
     {
         Session session(*this);
-        EXPECT_EQ(session.Install({ "beta", "Unknown" }), "");
+        EXPECT_EQ(session.Install({"beta", "Unknown"}), "");
     }
     EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01");
     EXPECT_EQ(Read("vst3"), "Beta.so=Beta 17.01");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.01");
     {
         Session session(*this);
-        EXPECT_EQ(session.Install({ "Alpha" }), "");
+        EXPECT_EQ(session.Install({"Alpha"}), "");
         EXPECT_TRUE(session.model.FindRow("Beta")->installed);
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
 
     Session session(*this);
-    EXPECT_NE(session.Install({ "Unknown" }), "");
+    EXPECT_NE(session.Install({"Unknown"}), "");
 }
 
 TEST_F(InstallerTest, UpdatesWhatIsInstalled)
 {
-    server.AddPlugins({ "Alpha", "Beta" }, "17.01");
+    server.AddPlugins({"Alpha", "Beta"}, "17.01");
     server.Save();
-    EXPECT_EQ(Session(*this).Install({ "Alpha" }), "");
-    server.AddPlugins({ "Alpha", "Beta" }, "17.02");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    server.AddPlugins({"Alpha", "Beta"}, "17.02");
     server.Save();
 
     Session session(*this);
@@ -125,13 +125,13 @@ TEST_F(InstallerTest, UpdatesWhatIsInstalled)
 
 TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
 {
-    server.AddPlugins({ "Alpha", "Beta" }, "17.01");
+    server.AddPlugins({"Alpha", "Beta"}, "17.01");
     server.Save();
-    EXPECT_EQ(Session(*this).Install({ "Alpha", "Beta" }), "");
+    EXPECT_EQ(Session(*this).Install({"Alpha", "Beta"}), "");
     ZFile::Copy(m_folder + "/vst/Alpha.so", m_folder + "/vst/Foreign.so");
 
     Session session(*this);
-    session.installer.UninstallNamed({ "Alpha" });
+    session.installer.UninstallNamed({"Alpha"});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01;Foreign.so=Alpha 17.01");
     EXPECT_TRUE(session.model.GetBinaryPackage()->installed);
@@ -146,7 +146,7 @@ TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
 
 TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
 {
-    server.AddPlugins({ "Alpha", "Beta" }, "17.01");
+    server.AddPlugins({"Alpha", "Beta"}, "17.01");
     server.Save();
     Session session(*this, false);
     session.installer.CheckForUpdates();
@@ -188,17 +188,17 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
 TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
 {
     server.AddData("Common", "17.01");
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.Save();
-    EXPECT_EQ(Session(*this).Install({ "Alpha" }), "");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     server.AddData("Common", "17.02");
-    server.AddPlugins({ "Alpha" }, "17.02");
+    server.AddPlugins({"Alpha"}, "17.02");
     server.Save();
     const ZString package = server.GetPath("Data/Common/Data_Common_17.02.pkgm");
     ZFile::Rename(package, package + "x");
     {
         Session session(*this);
-        EXPECT_NE(session.Install({ "Alpha" }), "");
+        EXPECT_NE(session.Install({"Alpha"}), "");
         EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
@@ -206,19 +206,19 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
 
     // The next run finds the update again.
     ZFile::Rename(package + "x", package);
-    EXPECT_EQ(Session(*this).Install({ "Alpha" }), "");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
 }
 
 TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.Save();
     // A folder is in the way of the second file.
     ZFile::CreatePath(m_folder + "/vst3/Alpha.so/x");
     Session session(*this);
-    EXPECT_NE(session.Install({ "Alpha" }), "");
+    EXPECT_NE(session.Install({"Alpha"}), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
     EXPECT_FALSE(session.model.FindRow("Alpha")->installed);
     ZFile::DeleteFolder(m_folder + "/vst3/Alpha.so");
@@ -229,12 +229,15 @@ TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
 
 TEST_F(InstallerTest, APluginWithoutItsPackageIsAFailure)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.AddData("Common", "17.01");
     server.Save();
-    struct { const char* what; const char* folder; } cases[] = {
-        { "no package in the definition", "BINEffects/binx64" },
-        { "no version of a package that the plug-in needs", "Data/Common" },
+    struct {
+        const char* what;
+        const char* folder;
+    } cases[] = {
+        {"no package in the definition", "BINEffects/binx64"},
+        {"no version of a package that the plug-in needs", "Data/Common"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -242,45 +245,46 @@ TEST_F(InstallerTest, APluginWithoutItsPackageIsAFailure)
         files.SetAttribute("path", "Misspelled");
         server.Save();
         Session session(*this);
-        EXPECT_NE(session.Install({ "Alpha" }), "");
+        EXPECT_NE(session.Install({"Alpha"}), "");
         files.SetAttribute("path", c.folder);
     }
 }
 
 TEST_F(InstallerTest, ACatalogueCantLeadOutOfTheDataFolder)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.database.GetSubItem("packages").begin()->SetAttribute("version", "../../../../17.01");
     server.Save();
     Session session(*this);
-    EXPECT_NE(session.Install({ "Alpha" }), "");
+    EXPECT_NE(session.Install({"Alpha"}), "");
     EXPECT_EQ(Read("vst"), "");
 }
 
 TEST_F(InstallerTest, WithoutItsCatalogueNothingIsForgotten)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.Save();
-    EXPECT_EQ(Session(*this).Install({ "Alpha" }), "");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     server.definition.ClearSubItems();
     server.Save();
     Session session(*this);
     EXPECT_FALSE(session.installer.UninstallNamed({}));
     EXPECT_NE(session.Finish(), "");
-    EXPECT_TRUE(session.model.settings.plugins.FindSubItemWhere("item", "name", "Alpha")->GetAttributeBool("Installed"));
+    EXPECT_TRUE(
+        session.model.settings.plugins.FindSubItemWhere("item", "name", "Alpha")->GetAttributeBool("Installed"));
 }
 
 TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
 {
-    server.AddPlugins({ "Alpha" }, "17.02");
+    server.AddPlugins({"Alpha"}, "17.02");
     server.Save();
     Session session(*this);
-    EXPECT_EQ(session.Install({ "Alpha" }), "");
+    EXPECT_EQ(session.Install({"Alpha"}), "");
     const ZString folder = GetDataFolder() + "/PKG/BINEffects/binx64/";
     const ZString current = folder + "BINEffects_binx64_17.02.pkgm";
-    for (const char* name : { "BINEffects_binx64_17.01.pkgm", "BINEffects_binx64_17.01.pkgm.md5", "notes.txt" })
+    for (const char* name : {"BINEffects_binx64_17.01.pkgm", "BINEffects_binx64_17.01.pkgm.md5", "notes.txt"})
         ZFile::Copy(current, folder + name);
     session.installer.ClearOldPackageFiles();
     EXPECT_EQ(Join(ZFile::GetFileList(folder, folder, {}), u";"),
-              "BINEffects_binx64_17.02.pkgm;BINEffects_binx64_17.02.pkgm.md5;notes.txt");
+        "BINEffects_binx64_17.02.pkgm;BINEffects_binx64_17.02.pkgm.md5;notes.txt");
 }

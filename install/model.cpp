@@ -13,7 +13,9 @@ namespace {
 // The items of one element name by their attribute "name"; catalogues have thousands.
 class ItemsByName {
 public:
-    ItemsByName(ZXmlItem& parent, const ZString& element) : m_parent(parent), m_element(element)
+    ItemsByName(ZXmlItem& parent, const ZString& element)
+        : m_parent(parent)
+        , m_element(element)
     {
         for (ZXmlItem& item : parent.SubItems(element))
             m_items.emplace(item.GetAttributeText("name"), &item);
@@ -42,7 +44,9 @@ private:
 
 }
 
-ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder) : dataFolder(folder), settings(folder)
+ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
+    : dataFolder(folder)
+    , settings(folder)
 {
     options.Load(settings.packages, readVstFolder);
 }
@@ -68,13 +72,31 @@ void ZInstallModel::BuildPathVariables()
 {
     // By the numbers of ZFolder.
     constexpr const char* names[] = {
-        "data", "userdata", "user", "documents", "userdocuments", "programfiles", "components", "startmenu",
-        "userstartmenu", "startmenuprograms", "userstartmenuprograms", "desktop", "userdesktop", "system", "lib",
-        "fonts", "download", "mymusic", "myvideo", "mypictures", "temp",
+        "data",
+        "userdata",
+        "user",
+        "documents",
+        "userdocuments",
+        "programfiles",
+        "components",
+        "startmenu",
+        "userstartmenu",
+        "startmenuprograms",
+        "userstartmenuprograms",
+        "desktop",
+        "userdesktop",
+        "system",
+        "lib",
+        "fonts",
+        "download",
+        "mymusic",
+        "myvideo",
+        "mypictures",
+        "temp",
     };
     pathVariables = {};
     for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
-        for (const char* suffix : { "32", "", "64" })
+        for (const char* suffix : {"32", "", "64"})
             pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(ZFolder(i)));
     pathVariables.Add(".exe", "");
 
@@ -106,14 +128,15 @@ void ZInstallModel::BuildRows()
         for (const ZXmlItem& item : category.SubItems("item"))
             rows.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(categories.size()));
         const bool hidden = category.HasAttribute("hidden");
-        categories.push_back({ category.GetAttribute("name").ToText(), hidden, !hidden });
+        categories.push_back({category.GetAttribute("name").ToText(), hidden, !hidden});
     }
     UpdateShown();
 }
 
 ZPluginRow* ZInstallModel::FindRow(const ZString& name)
 {
-    auto row = std::find_if(rows.begin(), rows.end(), [&](const ZPluginRow& r) { return EqualNoCaseFolded(r.name, name); });
+    auto row
+        = std::find_if(rows.begin(), rows.end(), [&](const ZPluginRow& r) { return EqualNoCaseFolded(r.name, name); });
     return row == rows.end() ? nullptr : &*row;
 }
 
@@ -148,7 +171,8 @@ void ZInstallModel::Search(const ZString& text)
 void ZInstallModel::UpdateShown()
 {
     for (ZPluginRow& row : rows)
-        row.shown = categories[row.categoryIndex].isOn && (m_searchText.IsEmpty() || row.name.FindNoCase(m_searchText) >= 0);
+        row.shown
+            = categories[row.categoryIndex].isOn && (m_searchText.IsEmpty() || row.name.FindNoCase(m_searchText) >= 0);
 }
 
 bool ZInstallModel::IsCategoryShown(int32_t index) const
@@ -158,8 +182,7 @@ bool ZInstallModel::IsCategoryShown(int32_t index) const
     }));
 }
 
-template <class Matches>
-void ZInstallModel::SelectShown(Matches&& matches)
+template <class Matches> void ZInstallModel::SelectShown(Matches&& matches)
 {
     for (ZPluginRow& row : rows)
         if (row.shown && matches(row) && UpdateAvailability(row))
@@ -191,17 +214,18 @@ int32_t ZInstallModel::GetSelectedCount() const
 
 // --- Packages ---
 
-// Of the variants of a package, each for a range of processors, marks the one that this machine can run. Gives whether it
-// is this one; a package without variants is for all.
+// Of the variants of a package, each for a range of processors, marks the one that this machine can run. Gives whether
+// it is this one; a package without variants is for all.
 static bool SelectVariant(ZXmlItem& files, int32_t level)
 {
     if (files.GetAttributeBool("mac") || !(files.HasAttribute("archmin") || files.HasAttribute("archmax")))
         return false;
     const bool hasMax = !files.GetAttributeText("archmax").IsEmpty();
-    const bool fits = ParseInstructionSetName(files.GetAttributeText("archmin")) <= level &&
-                      (!hasMax || level < ParseInstructionSetName(files.GetAttributeText("archmax")));
+    const bool fits = ParseInstructionSetName(files.GetAttributeText("archmin")) <= level
+        && (!hasMax || level < ParseInstructionSetName(files.GetAttributeText("archmax")));
     files.SetAttribute("archenabled", fits);
-    WriteToLog(ZFormat("\n{0} kernel type: {1}", fits ? "Using" : "Disabling", hasMax ? "archmax=avx2" : "archmin=avx2"));
+    WriteToLog(
+        ZFormat("\n{0} kernel type: {1}", fits ? "Using" : "Disabling", hasMax ? "archmax=avx2" : "archmin=avx2"));
     return fits;
 }
 
@@ -236,7 +260,8 @@ void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
     }
     if (variants && fitting != 1) {
         WriteToLog(ZFormat("{0} executables match the architecture of this machine. Trying to use most suitable "
-                           "executables for this machine.", fitting));
+                           "executables for this machine.",
+            fitting));
         SelectSafeVariant(definition);
     }
 
@@ -249,8 +274,8 @@ void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
         for (int32_t at; (at = name.FindNoCase(u"PKG/")) >= 0;)
             name.Erase(at, 4);
         name.ReplaceChar(u'/', u'_');
-        ZInstallerPackage& package =
-            packages.emplace_back(files, states.FindOrAdd(name), versionLists.Find(name), name, folder);
+        ZInstallerPackage& package
+            = packages.emplace_back(files, states.FindOrAdd(name), versionLists.Find(name), name, folder);
         if (!package.IsArchitectureEnabled() && package.installed)
             package.SetInstalled(false);
     }
@@ -275,7 +300,8 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
 
 bool ZInstallModel::IsAnyPackageInstalled() const
 {
-    return std::any_of(packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
+    return std::any_of(
+        packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
 }
 
 // --- Addons ---
@@ -287,15 +313,17 @@ void ZInstallModel::BuildAddons()
     addonTypes.clear();
     for (const ZXmlItem& item : addonList.SubItems("item")) {
         const ZString type = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText())).GetType();
-        if (std::none_of(addonTypes.begin(), addonTypes.end(), [&](auto& t) { return EqualNoCaseFolded(t.name, type); }))
-            addonTypes.push_back({ type });
+        if (std::none_of(
+                addonTypes.begin(), addonTypes.end(), [&](auto& t) { return EqualNoCaseFolded(t.name, type); }))
+            addonTypes.push_back({type});
     }
 }
 
 bool ZInstallModel::IsAddonEnabled(const ZDownloadItem& addon) const
 {
     return std::any_of(addonTypes.begin(), addonTypes.end(), [&](const AddonType& type) {
-        return type.isOn && (EqualNoCaseFolded(type.name, addon.GetType()) || addon.GetDefinition().GetAttributeBool(type.name));
+        return type.isOn
+            && (EqualNoCaseFolded(type.name, addon.GetType()) || addon.GetDefinition().GetAttributeBool(type.name));
     });
 }
 

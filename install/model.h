@@ -7,8 +7,9 @@
 #include "install/settings.h"
 #include <deque>
 
-// Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window shows
-// it, a silent run does without. All of it belongs to the main thread; whoever works elsewhere takes copies along.
+// Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window
+// shows it, a silent run does without. All of it belongs to the main thread; whoever works elsewhere takes copies
+// along.
 class ZInstallModel {
 public:
     // The folder for settings, packages and removal records. Without a VST folder only VST3 plug-ins are installed.
@@ -33,8 +34,8 @@ public:
     ZXmlItem database;
     bool HasDatabase() const { return database.GetSubItemCount() || !database.GetAttributes().empty(); }
 
-    // Each makes its part anew from the trees above; a required attribute that is missing throws. Rows and packages keep
-    // their addresses until then.
+    // Each makes its part anew from the trees above; a required attribute that is missing throws. Rows and packages
+    // keep their addresses until then.
     void BuildPathVariables();
     void BuildRows();
     void BuildPackages(int32_t instructionSetLevel = GetInstructionSetLevel());

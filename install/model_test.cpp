@@ -10,7 +10,8 @@ namespace {
 
 class ModelTest : public testing::Test {
 protected:
-    ModelTest() : m_folder(ZString::FromUtf8(testing::TempDir()) + "model" + ZString::FromInt(int64_t(this)))
+    ModelTest()
+        : m_folder(ZString::FromUtf8(testing::TempDir()) + "model" + ZString::FromInt(int64_t(this)))
     {
         ZFile::CreatePath(m_folder);
     }
@@ -29,9 +30,19 @@ protected:
 
 TEST(PackageVersion, ComparesTwoDigitsAndALetter)
 {
-    struct { const char* a; const char* b; int expected; } cases[] = {
-        { "17", "17", 0 }, { "9", "10", -1 }, { "1", "01", 0 }, { "17", "17b", -1 }, { "17c", "17b", 1 },
-        { "105", "100", 1 }, { "", "0", 0 }, { "-1", "0", -1 },
+    struct {
+        const char* a;
+        const char* b;
+        int expected;
+    } cases[] = {
+        {"17", "17", 0},
+        {"9", "10", -1},
+        {"1", "01", 0},
+        {"17", "17b", -1},
+        {"17c", "17b", 1},
+        {"105", "100", 1},
+        {"", "0", 0},
+        {"-1", "0", -1},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.a << " " << c.b);
@@ -45,13 +56,22 @@ TEST(PackageVersion, ComparesTwoDigitsAndALetter)
 
 TEST_F(ModelTest, RunsTheKernelForItsProcessor)
 {
-    struct { const char* files; int level; const char* enabled; } cases[] = {
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 6, "low" },
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 8, "high" },
+    struct {
+        const char* files;
+        int level;
+        const char* enabled;
+    } cases[] = {
+        {"<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 6,
+            "low"},
+        {"<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 8,
+            "high"},
         // None fits, then two do: the one that runs everywhere.
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='avx512'/></f>", 7, "low" },
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='x' name='Kernel' archmin='avx2'/><files path='y' name='Other' archmin='sse2'/></f>", 7, "low" },
-        { "<f><files path='mac' archmin='sse2' mac='1'/><files path='all'/></f>", 7, "all" },
+        {"<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='avx512'/></f>",
+            7, "low"},
+        {"<f><files path='low' name='Kernel' archmax='avx2'/><files path='x' name='Kernel' archmin='avx2'/><files "
+         "path='y' name='Other' archmin='sse2'/></f>",
+            7, "low"},
+        {"<f><files path='mac' archmin='sse2' mac='1'/><files path='all'/></f>", 7, "all"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.files);
@@ -72,7 +92,8 @@ TEST_F(ModelTest, NamesPackagesAfterTheirPath)
 {
     ZInstallModel model(m_folder);
     Parse(model.definition, R"(<d><files path="BINEffects/binx64"/><files path="PKG/Kernel/low"/></d>)");
-    Parse(model.database, R"(<d><packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages></d>)");
+    Parse(model.database,
+        R"(<d><packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages></d>)");
     model.BuildPackages();
     ASSERT_EQ(model.packages.size(), 2u);
     ZInstallerPackage& binaries = model.packages[0];
@@ -185,11 +206,15 @@ TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
 {
     ZInstallModel model(m_folder);
     ZXmlItem state;
-    struct { const char* minVersion; const char* kernelVersion; bool fits; } cases[] = {
-        { "17.05", "17.05.00", true },
-        { "17.05", "17.00.00", false },
-        { "15.00", "17", false },
-        { "15.00.01", "17.00.00", false },
+    struct {
+        const char* minVersion;
+        const char* kernelVersion;
+        bool fits;
+    } cases[] = {
+        {"17.05", "17.05.00", true},
+        {"17.05", "17.00.00", false},
+        {"15.00", "17", false},
+        {"15.00.01", "17.00.00", false},
     };
     for (auto& c : cases) {
         ZXmlItem item("item");
@@ -201,7 +226,8 @@ TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
 TEST_F(ModelTest, AddonsFollowTheirProducts)
 {
     ZInstallModel model(m_folder);
-    Parse(model.addonList, R"(<a><item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/></a>)");
+    Parse(
+        model.addonList, R"(<a><item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/></a>)");
     model.BuildAddons();
     ASSERT_EQ(model.addonTypes.size(), 2u);
     model.addonTypes[0].isOn = false;

@@ -44,23 +44,27 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         copy.Commit(ZDurability::System);
         ZFile::Copy(source + ".md5", target + ".md5");
     } catch (const ZException& exception) {
-        throw ZException("Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage());
+        throw ZException(
+            "Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage());
     }
 }
 
 // --- Preparation ---
 
 ZOfflinePreparation::ZOfflinePreparation(ZInstallModel& model, const ZInstallServices& services)
-    : m_model(model), m_services(services)
+    : m_model(model)
+    , m_services(services)
 {
     m_services.worker.AddSource([this] { return NextJob(); });
 }
 
 bool ZOfflinePreparation::Start(const ZStringArray& addons)
 {
-    if (m_isRunning || !m_services.dialogs.AskYesNo("This process takes some time. Do you really want to prepare the folder "
-                                                    "with offline installation data for another machine? Once it's done, you "
-                                                    "will be notified.") || !PrepareFolder())
+    if (m_isRunning
+        || !m_services.dialogs.AskYesNo("This process takes some time. Do you really want to prepare the folder "
+                                        "with offline installation data for another machine? Once it's done, you "
+                                        "will be notified.")
+        || !PrepareFolder())
         return false;
     try {
         CollectFiles(addons);
@@ -95,13 +99,16 @@ bool ZOfflinePreparation::PrepareFolder()
         folder = ZFile::NormalizePath(folder);
         ZFile::CreatePath(folder);
     } catch (const ZException& exception) {
-        return fail("Cannot create target folder: " + folder + " Please set folder with offline installation data in different "
-                    "location.\n " + exception.GetMessage());
+        return fail("Cannot create target folder: " + folder
+            + " Please set folder with offline installation data in different "
+              "location.\n "
+            + exception.GetMessage());
     }
     // The folder's former packages will be deleted.
     if (ZFile::IsSame(folder, m_model.dataFolder) || ZFile::IsSame(folder + "/PKG", m_model.dataFolder + "/PKG"))
-        return fail("The folder " + folder + " holds the packages of this machine. Please set folder with offline installation "
-                    "data in different location.");
+        return fail("The folder " + folder
+            + " holds the packages of this machine. Please set folder with offline installation "
+              "data in different location.");
     return true;
 }
 
@@ -110,9 +117,10 @@ void ZOfflinePreparation::CollectFiles(const ZStringArray& addons)
     const ZString& folder = m_model.options.offlineFolderPath;
     m_files.clear();
     for (ZDownloadItem& addon : m_model.addons)
-        if (std::any_of(addons.begin(), addons.end(), [&](auto& name) { return EqualNoCaseFolded(name, addon.GetName()); }))
+        if (std::any_of(
+                addons.begin(), addons.end(), [&](auto& name) { return EqualNoCaseFolded(name, addon.GetName()); }))
             for (const ZDownload& download : addon.GetAllDownloads(m_model.options.addonDownloadPath))
-                m_files.push_back({ download, ZFile::CombinePath(folder, GetFileName(download.localPath)), &addon });
+                m_files.push_back({download, ZFile::CombinePath(folder, GetFileName(download.localPath)), &addon});
     for (const ZInstallerPackage& package : m_model.packages) {
         if (!package.HasVersion()) {
             WriteToLog("The catalogue has no version of package " + package.GetName() + '.');
@@ -120,7 +128,10 @@ void ZOfflinePreparation::CollectFiles(const ZStringArray& addons)
         }
         const ZString path = m_model.GetPackagePath(package);
         m_files.push_back({
-            { .name = package.GetName(), .path = package.GetDownloadPath(), .md5Path = package.GetMd5Path(), .localPath = path },
+            {.name = package.GetName(),
+                .path = package.GetDownloadPath(),
+                .md5Path = package.GetMd5Path(),
+                .localPath = path},
             ZFile::CombinePath(folder, ZFile::RelativePath(path, m_model.dataFolder)),
         });
     }
@@ -132,8 +143,10 @@ void ZOfflinePreparation::CollectFiles(const ZStringArray& addons)
 
 void ZOfflinePreparation::Cancel()
 {
-    if (!m_isRunning || !m_services.dialogs.AskYesNo("Do you really want to cancel the download of the offline installation "
-                                                     "data?") || !m_isRunning)
+    if (!m_isRunning
+        || !m_services.dialogs.AskYesNo("Do you really want to cancel the download of the offline installation "
+                                        "data?")
+        || !m_isRunning)
         return;
     m_cancelled = true;
     if (m_isWorking) {
@@ -162,7 +175,9 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(const File& file)
     if (file.addon)
         file.addon->downloading = true;
     return {
-        [download = file.download, services = m_services] { DownloadFile(services.server, download, services.progress); },
+        [download = file.download, services = m_services] {
+            DownloadFile(services.server, download, services.progress);
+        },
         [this, &file](const ZString& error) {
             m_isWorking = false;
             if (file.addon)
@@ -194,7 +209,8 @@ static void UpdateSetups(const ZString& folder, const ZStringArray& endings, con
     if (const int32_t dot = version.Find(u"."); dot >= 0)
         version.Replace(dot, 1, u"_");
     for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
-        const bool isSetup = name.Find(u"ZHarborkeep_") >= 0 && (name.Find(u"_setup.exe") > 0 || name.Find(u"_setupmac.") > 0);
+        const bool isSetup
+            = name.Find(u"ZHarborkeep_") >= 0 && (name.Find(u"_setup.exe") > 0 || name.Find(u"_setupmac.") > 0);
         if (isSetup && name.Find(version) < 0)
             Guard("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
     }
@@ -212,9 +228,9 @@ ZWorker::Job ZOfflinePreparation::CopyJob()
     if (m_model.options.checkOffInstallerMac)
         setups.push_back("_setupmac.zip");
     auto work = [files = m_files, folder = m_model.options.offlineFolderPath, dataFolder = m_model.dataFolder,
-                 database = std::move(database), setups, services = m_services] {
+                    database = std::move(database), setups, services = m_services] {
         // The database comes last: a folder without it is known to be incomplete.
-        for (const char* name : { Database, "PKG" })
+        for (const char* name : {Database, "PKG"})
             if (const ZString path = ZFile::CombinePath(folder, name); ZFile::Exists(path))
                 ZFile::DeleteFolder(path);
         for (const File& file : files) {
@@ -222,23 +238,24 @@ ZWorker::Job ZOfflinePreparation::CopyJob()
             services.progress.Report("Copying packages to " + folder, DownloadShare + (1 - DownloadShare) * done);
             CopyVerified(file.download.localPath, file.target, services.progress);
         }
-        for (const char* name : { Definition, AddonList })
+        for (const char* name : {Definition, AddonList})
             ZFile::CopyToFolder(ZFile::CombinePath(dataFolder, name), folder);
         ZFile::SyncToDisk(folder);
         database.SaveToFile(ZFile::CombinePath(folder, Database));
         try {
             UpdateSetups(folder, setups, services);
         } catch (const ZException& exception) {
-            throw ZException("All packages successfully copied to target offline folder, but not the setup of ZHarborkeep: " +
-                             exception.GetMessage());
+            throw ZException(
+                "All packages successfully copied to target offline folder, but not the setup of ZHarborkeep: "
+                + exception.GetMessage());
         }
     };
-    return { std::move(work), [this](const ZString& error) {
-        m_isWorking = false;
-        // Another command may have stopped it.
-        if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
-            End(error);
-    } };
+    return {std::move(work), [this](const ZString& error) {
+                m_isWorking = false;
+                // Another command may have stopped it.
+                if (m_cancelled || error.IsEmpty() || !m_services.progress.IsAbortRequested())
+                    End(error);
+            }};
 }
 
 void ZOfflinePreparation::End(const ZString& error)
@@ -254,10 +271,13 @@ void ZOfflinePreparation::End(const ZString& error)
         m_services.progress.Report(error, 0);
         m_services.dialogs.Error(EscapeXmlText(ZFormat("  Exception when copying to offline folder {0} ", error)));
     } else {
-        m_services.progress.Report(ZFormat("Folder '{0}' containing offline installation data is successfully created!", folder), 0);
-        m_services.dialogs.Inform(ZFormat("Offline installation data successfully created at: <p><p singleline=1><b>{0}</b><p><p>"
-                                          "Copy this folder i.e. to an external drive, and on the target computer, click the "
-                                          "<cgreen>Load offline installatin data</cgreen> button ", EscapeXmlText(folder)));
+        m_services.progress.Report(
+            ZFormat("Folder '{0}' containing offline installation data is successfully created!", folder), 0);
+        m_services.dialogs.Inform(
+            ZFormat("Offline installation data successfully created at: <p><p singleline=1><b>{0}</b><p><p>"
+                    "Copy this folder i.e. to an external drive, and on the target computer, click the "
+                    "<cgreen>Load offline installatin data</cgreen> button ",
+                EscapeXmlText(folder)));
     }
 }
 
@@ -271,19 +291,22 @@ static ZXmlItem LoadTree(const ZString& path)
     return tree;
 }
 
-ZString CopyOfflineData(const ZString& folder, const ZString& dataFolder, const ZString& addonFolder,
-                        DownloadProgress& progress)
+ZString CopyOfflineData(
+    const ZString& folder, const ZString& dataFolder, const ZString& addonFolder, DownloadProgress& progress)
 {
     if (!ZFile::Exists(ZFile::CombinePath(folder, Database)))
-        throw ZException(ZFormat("The folder with offline installation data is incomplete; the file {0} is missing.\nPlease "
-                                 "double-check that you have selected the correct folder with the offline installation data for "
-                                 "loading.\nIf you are sure the folder path is correct, it is incomplete and you need to "
-                                 "download the offline installation data again.", Database));
+        throw ZException(
+            ZFormat("The folder with offline installation data is incomplete; the file {0} is missing.\nPlease "
+                    "double-check that you have selected the correct folder with the offline installation data for "
+                    "loading.\nIf you are sure the folder path is correct, it is incomplete and you need to "
+                    "download the offline installation data again.",
+                Database));
     if (!ZFile::IsFolder(ZFile::CombinePath(folder, "PKG")))
-        throw ZException("Folder with offline installation data is incomplete: missing folder with packages. \nPlease download "
-                         "the offline installation data again.");
+        throw ZException(
+            "Folder with offline installation data is incomplete: missing folder with packages. \nPlease download "
+            "the offline installation data again.");
     ZStringArray catalogue;
-    for (const char* name : { Definition, AddonList, Database }) {
+    for (const char* name : {Definition, AddonList, Database}) {
         const ZString path = ZFile::CombinePath(folder, name);
         // Some folders have the database alone.
         if (!ZFile::Exists(path))
@@ -291,8 +314,11 @@ ZString CopyOfflineData(const ZString& folder, const ZString& dataFolder, const 
         try {
             LoadTree(path);
         } catch (const ZException& exception) {
-            throw ZException(ZFormat("Cannot load file {0}, please contact our support, or try creating the offline installation "
-                                     "data again.", name) + exception.GetMessage());
+            throw ZException(
+                ZFormat("Cannot load file {0}, please contact our support, or try creating the offline installation "
+                        "data again.",
+                    name)
+                + exception.GetMessage());
         }
         catalogue.push_back(path);
     }
@@ -308,7 +334,8 @@ ZString CopyOfflineData(const ZString& folder, const ZString& dataFolder, const 
                 packages.push_back(name);
     }
     for (const ZString& name : packages) {
-        progress.Report("Loading offline installation data...", double(&name - packages.data()) / double(packages.size()));
+        progress.Report(
+            "Loading offline installation data...", double(&name - packages.data()) / double(packages.size()));
         CopyVerified(ZFile::CombinePath(folder, name), ZFile::CombinePath(dataFolder, name), progress);
     }
     for (const ZString& path : catalogue)
@@ -316,7 +343,7 @@ ZString CopyOfflineData(const ZString& folder, const ZString& dataFolder, const 
 
     ZFile::CreatePath(addonFolder);
     const ZFileFilterList addonFiles({}, "thrumwellpack;zproduct");
-    for (const ZString& name : ZFile::GetFileList(folder, folder, { .filter = &addonFiles })) {
+    for (const ZString& name : ZFile::GetFileList(folder, folder, {.filter = &addonFiles})) {
         const ZString source = ZFile::CombinePath(folder, name);
         const ZString target = ZFile::CombinePath(addonFolder, name);
         const bool hasList = ZFile::Exists(source + ".md5");
@@ -344,7 +371,7 @@ ZManagerSetup FindOfflineSetup(const ZString& folder)
         ZString version = name.Mid(int32_t(prefix.size()), 5);
         version.ReplaceChar(u'_', u'.');
         if (CompareVersion(version, ManagerVersion))
-            return { version, name };
+            return {version, name};
     }
     return {};
 }

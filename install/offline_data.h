@@ -3,19 +3,20 @@
 #include "install/run.h"
 #include "install/self_update.h"
 
-// Offline installation data: a folder with everything that a manager without a connection needs. One that has a connection
-// fills it, the other one loads it. It holds the catalogue and the packages as the manager keeps them, and beside them
-// files of addons and setups of the manager. Each large file has its MD5 list with it.
+// Offline installation data: a folder with everything that a manager without a connection needs. One that has a
+// connection fills it, the other one loads it. It holds the catalogue and the packages as the manager keeps them, and
+// beside them files of addons and setups of the manager. Each large file has its MD5 list with it.
 
-// Fills the folder: fetches what is missing here, file by file, and copies everything at the end. Other commands may come
-// in between. Nothing of it is remembered, so that it can be left at any time.
+// Fills the folder: fetches what is missing here, file by file, and copies everything at the end. Other commands may
+// come in between. Nothing of it is remembered, so that it can be left at any time.
 //
 // Belongs to the main thread, like the model.
 class ZOfflinePreparation {
 public:
     ZOfflinePreparation(ZInstallModel& model, const ZInstallServices& services);
 
-    // Asks, and begins to fill the folder of the options with all packages of the chosen version, and with the named addons.
+    // Asks, and begins to fill the folder of the options with all packages of the chosen version, and with the named
+    // addons.
     bool Start(const ZStringArray& addons);
     // Asks, too.
     void Cancel();
@@ -47,10 +48,10 @@ private:
 };
 
 // Copies what the folder holds to where the manager looks for it. Throws when something is missing or damaged; then the
-// catalogue that was there is still in place. Only addons don't stand in the way of the rest: what is wrong with them is
-// the result. Any thread.
-ZString CopyOfflineData(const ZString& folder, const ZString& dataFolder, const ZString& addonFolder,
-                        DownloadProgress& progress);
+// catalogue that was there is still in place. Only addons don't stand in the way of the rest: what is wrong with them
+// is the result. Any thread.
+ZString CopyOfflineData(
+    const ZString& folder, const ZString& dataFolder, const ZString& addonFolder, DownloadProgress& progress);
 
 // A setup in the folder for a newer version of this program, or an empty name.
 ZManagerSetup FindOfflineSetup(const ZString& folder);

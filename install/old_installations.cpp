@@ -19,7 +19,7 @@ static void DeleteProductFolder(const ZString& folder)
 
 static void RunUninstaller(const ZString& folder)
 {
-    const ZStringArray parameters = { "/uninstall" };
+    const ZStringArray parameters = {"/uninstall"};
     ZFile::Execute(ZFile::CombinePath(folder, "setup.exe"), &parameters, {}, true);
 }
 
@@ -41,8 +41,10 @@ ZOldInstallations RemoveOldInstallations(const ZXmlItem& definition, ZDialogs& d
         return ZOldInstallations::None;
     }
     WriteToLog("\nPrevious <v17 installation have been found, uninstalling ...\n");
-    if (!silent && !dialogs.AskYesNo("Plugin manager needs to uninstall the following software from your computer.\n\n" +
-                                     EscapeXmlText(Join(names, u"\n")) + "\n\nDo you want to proceed?", true))
+    if (!silent
+        && !dialogs.AskYesNo("Plugin manager needs to uninstall the following software from your computer.\n\n"
+                + EscapeXmlText(Join(names, u"\n")) + "\n\nDo you want to proceed?",
+            true))
         return ZOldInstallations::KeptByUser;
     for (const ZString& folder : folders) {
         try {

@@ -12,7 +12,7 @@ TEST(OldInstallations, ASilentRunDeletesOnlyProductFolders)
     setenv("HOME", home.ToUtf8().c_str(), 1);
     const ZString programs = GetSystemPath(ZFolder::Programs) + "/Corvinta";
     ZXmlItem definition;
-    for (const char* name : { "Old Audio Plugins", "Other", "../Corvinta/Outside Audio Plugins", "Missing" }) {
+    for (const char* name : {"Old Audio Plugins", "Other", "../Corvinta/Outside Audio Plugins", "Missing"}) {
         definition.AddSubItem("uninstall").SetValue(name);
         if (ZString(name) != "Missing") {
             ZFile::CreatePath(programs + u'/' + name);

@@ -1,8 +1,8 @@
 #pragma once
 #include "data/xml_item.h"
 
-// One plug-in of the catalogue, with what the user chose for it. The window shows a tile for each row; a silent run uses
-// the same fields.
+// One plug-in of the catalogue, with what the user chose for it. The window shows a tile for each row; a silent run
+// uses the same fields.
 class ZPluginRow {
 public:
     // The plug-in's items in the installer definition, below its category, and in the settings.

@@ -25,7 +25,7 @@ ZManagerSetup FindNewestSetup(ZServer& server)
         // Only the last one counts.
         for (const ZXmlItem& setup : platform.SubItems("zharborkeep"))
             if (!setup.GetNext())
-                return { setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText() };
+                return {setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText()};
     }
     throw ZException("No corresponding Harborkeep version found in HARBORKEEPDATABASE! XML is corrupted.");
 }
@@ -47,7 +47,7 @@ ZString DownloadSetup(const ZString& name, const ZString& folder, ZServer& serve
 void StartSetup(const ZString& path)
 {
     WriteToLog("Launching new Harborkeep setup for update.");
-    if (const int error = platform::StartProgram(ToSystemPath(path), { "/silent", "/run" }, nullptr))
+    if (const int error = platform::StartProgram(ToSystemPath(path), {"/silent", "/run"}, nullptr))
         throw ZException(ZFormat("Could not execute file \"{0}\": {1}", path, platform::ErrorText(error)));
     WriteToLog("Launched new Harborkeep setup for update.");
 }
@@ -82,21 +82,28 @@ bool UpdateSelf(const ZInstallServices& services, bool automatic, ZString& start
         newest = FindNewestSetup(services.server);
     } catch (const ZException& exception) {
         const char* problem = exception.GetCode() == ZErrorCode::Transfer
-            ? "Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet connection.\n\n"
-            : "Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is recommended to "
+            ? "Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet "
+              "connection.\n\n"
+            : "Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is "
+              "recommended to "
               "reinstall this app and send this message to our support. Error: ";
         return fail(problem + exception.GetMessage());
     }
     const bool isNewer = CompareVersion(newest.version, ManagerVersion);
     WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
-    WriteToLog(ZFormat("\nHarborkeep installed version: {0}, Harborkeep newest version: {1}", ManagerVersion, newest.version));
+    WriteToLog(
+        ZFormat("\nHarborkeep installed version: {0}, Harborkeep newest version: {1}", ManagerVersion, newest.version));
     automatic &= newest.version != startedVersion;
-    if (!isNewer || (!automatic && !services.dialogs.AskYesNo(ZFormat("A new version {0} of ZHarborkeep is available. Would you "
-                                                                      "like to update now ? ", EscapeXmlText(newest.version)))))
+    if (!isNewer
+        || (!automatic
+            && !services.dialogs.AskYesNo(ZFormat("A new version {0} of ZHarborkeep is available. Would you "
+                                                  "like to update now ? ",
+                EscapeXmlText(newest.version)))))
         return false;
 
     WriteToLog("Performing Harborkeep self update...");
-    services.progress.Report(ZFormat("A new version {0} of ZHarborkeep is available. Updating now...", newest.version), 0);
+    services.progress.Report(
+        ZFormat("A new version {0} of ZHarborkeep is available. Updating now...", newest.version), 0);
     ZString path;
     ZString problem;
     services.worker.Run({
@@ -110,7 +117,7 @@ bool UpdateSelf(const ZInstallServices& services, bool automatic, ZString& start
         startedVersion = newest.version;
         return true;
     } catch (const ZException& exception) {
-        return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage() +
-                    "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads");
+        return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
+            + "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads");
     }
 }

@@ -14,9 +14,9 @@ struct SettingsFile {
 };
 
 constexpr SettingsFile Files[] = {
-    { "Settings.xml", "HarborkeepAddonsSettings", &ZInstallerSettings::addons },
-    { "SettingsPackage.xml", "HarborkeepPackagesSettings", &ZInstallerSettings::packages },
-    { "SettingsPlugins.xml", "HarborkeepPluginsSettings", &ZInstallerSettings::plugins },
+    {"Settings.xml", "HarborkeepAddonsSettings", &ZInstallerSettings::addons},
+    {"SettingsPackage.xml", "HarborkeepPackagesSettings", &ZInstallerSettings::packages},
+    {"SettingsPlugins.xml", "HarborkeepPluginsSettings", &ZInstallerSettings::plugins},
 };
 
 struct Switch {
@@ -25,15 +25,15 @@ struct Switch {
 };
 
 constexpr Switch Switches[] = {
-    { "CheckZTWInstr", &ZInstallOptions::checkZtwInstr },
-    { "CheckVST", &ZInstallOptions::checkVst },
-    { "CheckVST3", &ZInstallOptions::checkVst3 },
-    { "CheckAAX", &ZInstallOptions::checkAax },
-    { "CheckAutoPkgUpdate", &ZInstallOptions::checkAutoPkgUpdate },
-    { "CheckAutoSelfUpdate", &ZInstallOptions::checkAutoSelfUpdate },
-    { "CheckAutoClearPkgs", &ZInstallOptions::checkAutoClearPkgs },
-    { "CheckOffInstallerPC", &ZInstallOptions::checkOffInstallerPC },
-    { "CheckOffInstallerMac", &ZInstallOptions::checkOffInstallerMac },
+    {"CheckZTWInstr", &ZInstallOptions::checkZtwInstr},
+    {"CheckVST", &ZInstallOptions::checkVst},
+    {"CheckVST3", &ZInstallOptions::checkVst3},
+    {"CheckAAX", &ZInstallOptions::checkAax},
+    {"CheckAutoPkgUpdate", &ZInstallOptions::checkAutoPkgUpdate},
+    {"CheckAutoSelfUpdate", &ZInstallOptions::checkAutoSelfUpdate},
+    {"CheckAutoClearPkgs", &ZInstallOptions::checkAutoClearPkgs},
+    {"CheckOffInstallerPC", &ZInstallOptions::checkOffInstallerPC},
+    {"CheckOffInstallerMac", &ZInstallOptions::checkOffInstallerMac},
 };
 
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
@@ -81,7 +81,8 @@ ZString DefaultVstFolder()
 
 }
 
-ZInstallerSettings::ZInstallerSettings(const ZString& folder) : m_folder(folder)
+ZInstallerSettings::ZInstallerSettings(const ZString& folder)
+    : m_folder(folder)
 {
     for (const SettingsFile& file : Files) {
         LoadSettingsFile(this->*file.tree, ZFile::CombinePath(folder, file.name));

@@ -7,11 +7,11 @@ constexpr struct {
     std::u16string_view name;
     bool ZArguments::*value;
 } Switches[] = {
-    { u"/help", &ZArguments::help },
-    { u"/silent", &ZArguments::silent },
-    { u"/uninstall", &ZArguments::uninstall },
-    { u"/launchfromplugin", &ZArguments::launchedFromPlugin },
-    { u"/flcloud", &ZArguments::cloud },
+    {u"/help", &ZArguments::help},
+    {u"/silent", &ZArguments::silent},
+    {u"/uninstall", &ZArguments::uninstall},
+    {u"/launchfromplugin", &ZArguments::launchedFromPlugin},
+    {u"/flcloud", &ZArguments::cloud},
 };
 
 bool ZArguments::*FindSwitch(const ZString& argument)

@@ -11,7 +11,11 @@ namespace {
 class Loader {
 public:
     Loader(ZInstallModel& model, ZServer& server, const std::function<void(const ZString&)>& onProblem)
-        : m_model(model), m_server(server), m_onProblem(onProblem) { }
+        : m_model(model)
+        , m_server(server)
+        , m_onProblem(onProblem)
+    {
+    }
 
     void LoadFromServer()
     {
@@ -23,8 +27,9 @@ public:
             Keep([&](const ZString& path) { SaveXmlToFile(m_model.addonList, path); }, "PRODUCTSX.xml");
         }
         if (Fetch("ZINSTALLERDATABASE.xml",
-                  "Could not download the list of available packages - INSTALLERDATABASE.xml.")) {
-            Parse(m_model.database, m_stream, "Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.");
+                "Could not download the list of available packages - INSTALLERDATABASE.xml.")) {
+            Parse(m_model.database, m_stream,
+                "Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.");
             Keep([&](const ZString& path) { m_model.database.SaveToFile(path); }, "ZINSTALLERDATABASE.zbx");
         }
     }
@@ -49,10 +54,12 @@ private:
         try {
             m_model.definition.LoadZbx(m_stream);
         } catch (const ZException&) {
-            WriteToLog("Could not load file InstallerDefinition.zbx, re-downloading InstallerDefinition.install instead ...");
+            WriteToLog(
+                "Could not load file InstallerDefinition.zbx, re-downloading InstallerDefinition.install instead ...");
             if (!Fetch("ZInstallerDefinition.install", "Could not download file InstallerDefinition.install."))
                 return;
-            Parse(m_model.definition, m_stream, "InstallerDefinition.zbx is probably corrupt, please reinstall the app.");
+            Parse(
+                m_model.definition, m_stream, "InstallerDefinition.zbx is probably corrupt, please reinstall the app.");
         }
         Keep([&](const ZString& path) { m_model.definition.SaveToFile(path); }, "ZInstallerDefinition.zbx");
     }
@@ -92,8 +99,7 @@ private:
     }
 
     // For the next start without a connection.
-    template <class Save>
-    void Keep(Save&& save, const char* name)
+    template <class Save> void Keep(Save&& save, const char* name)
     {
         try {
             save(ZFile::CombinePath(m_model.dataFolder, name));
@@ -107,7 +113,8 @@ private:
         try {
             tree.LoadFromFile(ZFile::CombinePath(m_model.dataFolder, name));
         } catch (const ZException& exception) {
-            WriteToLog(ZString("Cannot load file ") + name + ", offline data probably not loaded yet. " + exception.GetMessage());
+            WriteToLog(ZString("Cannot load file ") + name + ", offline data probably not loaded yet. "
+                + exception.GetMessage());
         }
     }
 
@@ -119,8 +126,8 @@ private:
 
 }
 
-void LoadCatalogue(ZInstallModel& model, ZServer& server, bool offline,
-                   const std::function<void(const ZString& message)>& onProblem)
+void LoadCatalogue(
+    ZInstallModel& model, ZServer& server, bool offline, const std::function<void(const ZString& message)>& onProblem)
 {
     Loader loader(model, server, onProblem);
     if (offline)

@@ -37,16 +37,17 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , isOffline(!server.TestConnection())
     , showsAddons(arguments.launchedFromPlugin)
-    , services{ server, worker, dialogs, progress, &presets }
+    , services{server, worker, dialogs, progress, &presets}
     , addons(model, services, isOffline)
-    , installer(model, services, { .silent = arguments.silent, .cloud = arguments.cloud, .offline = isOffline })
+    , installer(model, services, {.silent = arguments.silent, .cloud = arguments.cloud, .offline = isOffline})
     , offlinePreparation(model, services)
 {
     WriteToLog(isOffline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
     if (isOffline && !arguments.silent)
-        dialogs.Inform("Could not fully connect to Corvinta servers. You may have no internet connection or be behind a "
-                       "firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit " CORVINTA_WEBSITE "/downloads, where "
-                       "you can download the offline installation data.");
+        dialogs.Inform(
+            "Could not fully connect to Corvinta servers. You may have no internet connection or be behind a "
+            "firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit " CORVINTA_WEBSITE "/downloads, where "
+            "you can download the offline installation data.");
     if (!isOffline && !arguments.silent) {
         ZXmlItem& settings = model.settings.packages;
         ZString startedVersion = settings.GetAttributeText("StartedSelfUpdate");
@@ -68,9 +69,8 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     if (arguments.silent)
         return;
     showsAddons |= addons.InstallListed();
-    worker.AddSource([this]() -> std::optional<ZWorker::Job> {
-        return IsBusy() ? std::nullopt : addons.NextDownload();
-    });
+    worker.AddSource(
+        [this]() -> std::optional<ZWorker::Job> { return IsBusy() ? std::nullopt : addons.NextDownload(); });
     worker.Wake();
 }
 
@@ -123,8 +123,9 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         return false;
     if (model.options.checkAutoSelfUpdate)
         services.dialogs.Inform(ZFormat("A new version {0} of Harborkeep is available. Updating now.", setup.version));
-    else if (!services.dialogs.AskYesNo(ZFormat("A new version {0} of Harborkeep is available. Would you like to update now?",
-                                         setup.version), true))
+    else if (!services.dialogs.AskYesNo(
+                 ZFormat("A new version {0} of Harborkeep is available. Would you like to update now?", setup.version),
+                 true))
         return false;
     try {
         // Nothing can be started on many external drives.
@@ -174,7 +175,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
             }
         },
     });
-    for (const ZString& text : { problem, addonProblem }) {
+    for (const ZString& text : {problem, addonProblem}) {
         if (!text.IsEmpty()) {
             WriteToLog(text);
             services.dialogs.Error(EscapeXmlText(text));

@@ -9,14 +9,14 @@
 // catalogue, model, commands. The window shows it; a silent run uses it alone.
 class ZManager {
 public:
-    // Looks for a newer version of the program first, unless the run is a silent one. Throws when the catalogue is damaged;
-    // a silent run also when a part of it can't be had.
+    // Looks for a newer version of the program first, unless the run is a silent one. Throws when the catalogue is
+    // damaged; a silent run also when a part of it can't be had.
     ZManager(const ZArguments& arguments, const ZString& dataFolder, ZDialogs& dialogs);
     // Stops what is going on and saves the settings.
     ~ZManager();
 
-    // Takes over what another machine has prepared; asks whether to use a newer version of the program from there first.
-    // Rows and packages are made anew. The user knows what came of it.
+    // Takes over what another machine has prepared; asks whether to use a newer version of the program from there
+    // first. Rows and packages are made anew. The user knows what came of it.
     bool LoadOfflineData(const ZString& folder);
     // Offline, packages come from that data alone.
     bool CanInstall() const;

@@ -21,7 +21,7 @@ protected:
         FolderTest::SetUp();
         // Before anything asks for the user's folders, which are found once.
         setenv("HOME", Path("home").ToUtf8().c_str(), 1);
-        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             unsetenv(name);
         ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
         SetSampleRoot(Path("samples"));
@@ -53,19 +53,19 @@ protected:
         return std::make_unique<ZManager>(arguments, Path(machine), dialogs);
     }
 
-    template <class IsDone>
-    static bool WaitFor(IsDone&& isDone)
+    template <class IsDone> static bool WaitFor(IsDone&& isDone)
     {
         // Files change without a sign.
-        platform::gui::Timer look([] { });
+        platform::gui::Timer look([] {});
         look.start(10ms);
         return platform::gui::serveUntil(isDone, Clock::now() + 30s);
     }
     static bool FinishAddons(ZManager& manager)
     {
         return WaitFor([&] {
-            return !manager.addons.IsBusy() && std::none_of(manager.model.addons.begin(), manager.model.addons.end(),
-                                                            [](auto& addon) { return addon.NeedsDownload(); });
+            return !manager.addons.IsBusy()
+                && std::none_of(manager.model.addons.begin(), manager.model.addons.end(),
+                    [](auto& addon) { return addon.NeedsDownload(); });
         });
     }
     static bool FinishRun(ZManager& manager)
@@ -76,7 +76,8 @@ protected:
     {
         manager.installer.CheckForUpdates();
         manager.model.FindRow(name)->selected = true;
-        return manager.installer.InstallChange() && FinishRun(manager) && manager.installer.GetRun().GetFailures().empty();
+        return manager.installer.InstallChange() && FinishRun(manager)
+            && manager.installer.GetRun().GetFailures().empty();
     }
     // Online, into the folder "stick".
     void PrepareOfflineData(bool withSetup, const ZStringArray& addons)
@@ -107,7 +108,7 @@ protected:
     void Publish(const std::string& name, const std::string& setup)
     {
         const ZString path = ZString::FromUtf8("zharborkeep/" + name);
-        for (const ZString& former : { server->GetPath(path), server->GetPath(path + ".md5") })
+        for (const ZString& former : {server->GetPath(path), server->GetPath(path + ".md5")})
             if (ZFile::Exists(former))
                 ZFile::Delete(former);
         server->PublishFile(path, [&](ZStream& file) { file.Write(setup.data(), int64_t(setup.size())); });
@@ -160,7 +161,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 
     // One record for each of its files.
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
-    manager->addons.Uninstall({ "Strings" });
+    manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_FALSE(ZFile::Exists(Path("samples/Strings.wav")));
     EXPECT_FALSE(addon.installed);
@@ -168,7 +169,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 
     // From the user's own files. The others are none.
     const ZString file = Path("a/Corvinta/Strings_2.zproduct");
-    manager->addons.InstallFiles({ Save("notes.txt", ""), file });
+    manager->addons.InstallFiles({Save("notes.txt", ""), file});
     EXPECT_TRUE(WaitFor([&] { return addon.installed; }));
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.installedVersion, 3);
@@ -179,7 +180,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     server->AddAddon("Large", 1, 3 << 20);
     server->AddAddon("Small", 1);
     server->Save();
-    http->AddFault({ .path = "Large_1.zproduct", .count = 1, .stallAt = (2 << 20) + 5 });
+    http->AddFault({.path = "Large_1.zproduct", .count = 1, .stallAt = (2 << 20) + 5});
     auto manager = Start("a");
     ZDownloadItem& large = manager->model.addons[0];
     manager->addons.Switch(large);
@@ -191,7 +192,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_EQ(large.GetStatusText(), "");
 
     // What can't be had doesn't stand in the way of others.
-    http->AddFault({ .path = "Large_1.zproduct", .count = 1, .status = 404 });
+    http->AddFault({.path = "Large_1.zproduct", .count = 1, .status = 404});
     http->TakeRequests();
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
@@ -201,7 +202,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
 
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
 {
-    server->AddPlugins({ "ZTonewright", "Alpha" }, "17.01");
+    server->AddPlugins({"ZTonewright", "Alpha"}, "17.01");
     server->AddAddon("Essentials", 1);
     server->AddAddon("More", 1);
     server->addons.FindSubItemWhere("item", "name", "Essentials")->SetAttribute("essential", 1);
@@ -243,12 +244,12 @@ TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
 
 TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01");
     server->AddAddon("Strings", 1);
     server->AddAddon("Strings", 2);
     server->Save();
-    PrepareOfflineData(false, { "strings" });
+    PrepareOfflineData(false, {"strings"});
     http.reset();
 
     // It has never had a connection.
@@ -266,10 +267,13 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     // A damaged folder changes nothing.
     manager->installer.UninstallAll();
     EXPECT_TRUE(FinishRun(*manager));
-    const struct { const char* what; const char* file; } cases[] = {
-        { "database", "ZINSTALLERDATABASE.zbx" },
-        { "package", "Data/Common/Data_Common_17.01.pkgm" },
-        { "list", "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm.md5" },
+    const struct {
+        const char* what;
+        const char* file;
+    } cases[] = {
+        {"database", "ZINSTALLERDATABASE.zbx"},
+        {"package", "Data/Common/Data_Common_17.01.pkgm"},
+        {"list", "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm.md5"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -288,14 +292,14 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
     Save("stick/ZHarborkeep_02_10_setup.exe", "old");
     PrepareOfflineData(true, {});
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe")));
     const ZString newest = Path("stick/ZHarborkeep_02_12_setup.exe");
-    for (const char* ending : { "", ".md5" })
+    for (const char* ending : {"", ".md5"})
         ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.exe") + ending), newest + ending);
     {
         auto manager = Start("a", false);
@@ -305,8 +309,8 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
         EXPECT_EQ(Load(Path("started")), "/silent /run\n");
     }
     // The new version goes on with the same folder, once. A silent run only does so where it needs the catalogue.
-    EXPECT_TRUE(Start("a", false, ZArguments({ "/silent" }))->model.rows.empty());
-    EXPECT_FALSE(Start("a", false, ZArguments({ "/silent", "/uninstall" }))->model.rows.empty());
+    EXPECT_TRUE(Start("a", false, ZArguments({"/silent"}))->model.rows.empty());
+    EXPECT_FALSE(Start("a", false, ZArguments({"/silent", "/uninstall"}))->model.rows.empty());
     ZFile::DeleteFolder(Path("stick"));
     EXPECT_FALSE(Start("a", false)->model.rows.empty());
     EXPECT_EQ(dialogs.said.size(), 1u) << "more than that there is no connection";
@@ -314,12 +318,13 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 
 TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     PrepareOfflineData(false, {});
     OfferSetup("02.12", "ZHarborkeep_02_12_setup.exe");
-    for (const char* ending : { "", ".md5" })
-        ZFile::CopyToFolder(server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.exe") + ending), Path("stick"));
+    for (const char* ending : {"", ".md5"})
+        ZFile::CopyToFolder(
+            server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.exe") + ending), Path("stick"));
     Damage(Path("stick/ZHarborkeep_02_12_setup.exe"));
     auto manager = Start("a", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
@@ -329,7 +334,7 @@ TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
 
 TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01", 3 << 20);
     server->AddAddon("Strings", 1, 3 << 20);
     server->AddAddon("Drums", 1);
@@ -341,10 +346,10 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     manager->model.Save();
     const std::string packages = Load(Path("a/SettingsPackage.xml"));
     const std::string addons = Load(Path("a/Settings.xml"));
-    for (const char* stalled : { "Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.exe" }) {
+    for (const char* stalled : {"Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.exe"}) {
         SCOPED_TRACE(stalled);
-        http->AddFault({ .path = stalled, .count = 1, .stallAt = 5 });
-        EXPECT_TRUE(manager->offlinePreparation.Start({ "Strings" }));
+        http->AddFault({.path = stalled, .count = 1, .stallAt = 5});
+        EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
         EXPECT_TRUE(WaitFor([&] { return !TakeRequests(stalled).empty(); }));
         manager->offlinePreparation.Cancel();
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
@@ -375,12 +380,12 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         bool isStarted;
         const char* requests;
     } cases[] = {
-        { "new", "02.12", "", setup, true, true, "s_setup.exe " },
-        { "found", "02.12", setup, setup, true, true, "" },
-        { "found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe " },
-        { "no list", "02.12", setup, setup, false, false, "" },
-        { "no program", "02.12", "", "nothing", true, false, "s_setup.exe " },
-        { "no newer version", "02.11.1", "", setup, true, false, "" },
+        {"new", "02.12", "", setup, true, true, "s_setup.exe "},
+        {"found", "02.12", setup, setup, true, true, ""},
+        {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
+        {"no list", "02.12", setup, setup, false, false, ""},
+        {"no program", "02.12", "", "nothing", true, false, "s_setup.exe "},
+        {"no newer version", "02.11.1", "", setup, true, false, ""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -388,7 +393,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         Publish("s_setup.exe", c.content);
         if (!c.hasList)
             ZFile::Delete(server->GetPath("zharborkeep/s_setup.exe.md5"));
-        for (const ZString& path : { found, started })
+        for (const ZString& path : {found, started})
             if (ZFile::Exists(path))
                 ZFile::Delete(path);
         if (!c.before.empty()) {
@@ -419,7 +424,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     EXPECT_TRUE(dialogs.HasSaid("Would you like to update now"));
 
     // Nobody asked for it.
-    const ZArguments silent({ "/silent" });
+    const ZArguments silent({"/silent"});
     http->TakeRequests();
     EXPECT_FALSE(Start("a", true, silent)->isReplaced);
     EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");

@@ -33,9 +33,10 @@ int32_t RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZSilentDialogs dialogs;
     ZManager manager(arguments, dataFolder, dialogs);
     if (manager.isOffline && !arguments.uninstall) {
-        const char* message = "Error: Could not fully connect to company servers. You either have no internet connection "
-                              "or are behind a firewall.\nPlease connect to the internet and allow HTTP protocol and port "
-                              "80 (TCP), if you are using VPN.";
+        const char* message
+            = "Error: Could not fully connect to company servers. You either have no internet connection "
+              "or are behind a firewall.\nPlease connect to the internet and allow HTTP protocol and port "
+              "80 (TCP), if you are using VPN.";
         WriteToLog(message);
         ShowFatalError(message);
         return 2;

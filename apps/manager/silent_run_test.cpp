@@ -18,7 +18,7 @@ protected:
     {
         ZFile::CreatePath(m_folder + "/home/.config/Corvinta");
         setenv("HOME", (m_folder + "/home").ToUtf8().c_str(), 1);
-        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "DISPLAY", "WAYLAND_DISPLAY" })
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "DISPLAY", "WAYLAND_DISPLAY"})
             unsetenv(name);
         // Nobody listens there: the folder has all that is asked for.
         setenv("ZHARBORKEEP_SERVER", "http://127.0.0.1:9", 1);
@@ -35,11 +35,12 @@ protected:
         return exitCode;
     }
 
-    // Sends the signal after three seconds, when the program has long met with a stalled download. Without "--foreground"
-    // the program gets it twice.
+    // Sends the signal after three seconds, when the program has long met with a stalled download. Without
+    // "--foreground" the program gets it twice.
     static int RunFor(const std::string& signal, std::vector<std::string> arguments)
     {
-        arguments.insert(arguments.begin(), { "--foreground", "--preserve-status", "-s", signal, "3", ZHARBORKEEP_PROGRAM });
+        arguments.insert(
+            arguments.begin(), {"--foreground", "--preserve-status", "-s", signal, "3", ZHARBORKEEP_PROGRAM});
         int exitCode = -1;
         EXPECT_EQ(platform::StartProgram("timeout", arguments, &exitCode), 0);
         return exitCode;
@@ -48,10 +49,13 @@ protected:
     ZString ListHome(const ZString& folder) const
     {
         const ZString path = m_folder + "/home/" + folder;
-        return Join(ZFile::GetFileList(path, path, { .recursive = true }), u";");
+        return Join(ZFile::GetFileList(path, path, {.recursive = true}), u";");
     }
 
-    ZString ReadLog() const { return ZFileStream(m_folder + "/home/.config/Corvinta/Downloader/log.txt").ReadAllText(); }
+    ZString ReadLog() const
+    {
+        return ZFileStream(m_folder + "/home/.config/Corvinta/Downloader/log.txt").ReadAllText();
+    }
 
     ZString m_folder;
     ServerTree server;
@@ -62,31 +66,31 @@ protected:
 TEST_F(SilentRunTest, InstallsAndUninstalls)
 {
     server.AddData("Common", "17.01");
-    server.AddPlugins({ "Alpha", "Beta", "Gamma" }, "17.01");
+    server.AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server.Save();
-    EXPECT_EQ(Run({ "/silent", "Alpha;beta" }), 0);
+    EXPECT_EQ(Run({"/silent", "Alpha;beta"}), 0);
     EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so;Beta.so");
     EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so;Beta.so");
 
     // With nothing left to do, and for a host that takes VST3 only.
-    EXPECT_EQ(Run({ "/SILENT", "Alpha" }), 0);
-    EXPECT_EQ(Run({ "/silent", "Gamma", "/flcloud" }), 0);
+    EXPECT_EQ(Run({"/SILENT", "Alpha"}), 0);
+    EXPECT_EQ(Run({"/silent", "Gamma", "/flcloud"}), 0);
     EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so;Beta.so");
     EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so;Beta.so;Gamma.so");
 
-    EXPECT_EQ(Run({ "/silent", "Beta", "/uninstall" }), 0);
+    EXPECT_EQ(Run({"/silent", "Beta", "/uninstall"}), 0);
     EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so");
 
     // Without a connection, too.
     ZFile::Delete(server.GetPath("ConnectionTest.pkgm"));
-    EXPECT_EQ(Run({ "/silent", "/uninstall" }), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(ListHome(".vst3/Corvinta"), "");
-    EXPECT_EQ(Run({ "/silent", "/uninstall" }), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
 }
 
 TEST_F(SilentRunTest, TellsTheTruth)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.Save();
     const ZString binaries = "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm";
     struct {
@@ -98,16 +102,16 @@ TEST_F(SilentRunTest, TellsTheTruth)
         int exitCode;
         const char* logged;
     } cases[] = {
-        { "help", {}, {}, { "/silent", "/help" }, 3, "" },
-        { "unknown name", {}, {}, { "/silent", "Nothing" }, 5, "none of the plugins" },
-        { "offline", "ConnectionTest.pkgm", {}, { "/silent", "Alpha" }, 2, "OFFLINE" },
-        { "no definition", "ZInstallerDefinition.zbx", {}, { "/silent", "Alpha" }, 5, "Could not download" },
-        { "no addon list", "PRODUCTSX.xml", {}, { "/silent" }, 5, "Could not download" },
-        { "no database", "ZINSTALLERDATABASE.xml", {}, { "/silent" }, 5, "Could not download" },
-        { "broken addon list", {}, "PRODUCTSX.xml", { "/silent" }, 5, "is corrupt" },
-        { "broken database", {}, "ZINSTALLERDATABASE.xml", { "/silent" }, 5, "is corrupt" },
-        { "no package", binaries, {}, { "/silent" }, 5, "could not be downloaded" },
-        { "damaged package", {}, binaries, { "/silent" }, 5, "could not be" },
+        {"help", {}, {}, {"/silent", "/help"}, 3, ""},
+        {"unknown name", {}, {}, {"/silent", "Nothing"}, 5, "none of the plugins"},
+        {"offline", "ConnectionTest.pkgm", {}, {"/silent", "Alpha"}, 2, "OFFLINE"},
+        {"no definition", "ZInstallerDefinition.zbx", {}, {"/silent", "Alpha"}, 5, "Could not download"},
+        {"no addon list", "PRODUCTSX.xml", {}, {"/silent"}, 5, "Could not download"},
+        {"no database", "ZINSTALLERDATABASE.xml", {}, {"/silent"}, 5, "Could not download"},
+        {"broken addon list", {}, "PRODUCTSX.xml", {"/silent"}, 5, "is corrupt"},
+        {"broken database", {}, "ZINSTALLERDATABASE.xml", {"/silent"}, 5, "is corrupt"},
+        {"no package", binaries, {}, {"/silent"}, 5, "could not be downloaded"},
+        {"damaged package", {}, binaries, {"/silent"}, 5, "could not be"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -124,19 +128,19 @@ TEST_F(SilentRunTest, TellsTheTruth)
             ZFile::Move(changed + ".kept", changed);
     }
     // None of that is in the way of a later run.
-    EXPECT_EQ(Run({ "/silent" }), 0);
+    EXPECT_EQ(Run({"/silent"}), 0);
 }
 
 TEST_F(SilentRunTest, OnlyOneRunsAtATime)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.Save();
     platform::InstanceLock lock;
     ZFile::CreatePath(m_folder + "/home/.config/Corvinta/Downloader");
     ASSERT_TRUE(lock.Acquire((m_folder + "/home/.config/Corvinta/Downloader/.instance").ToUtf8()));
-    EXPECT_EQ(Run({ "/silent", "Alpha" }), 1);
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 1);
     lock.Release();
-    EXPECT_EQ(Run({ "/silent", "Alpha" }), 0);
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
 }
 
 TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
@@ -146,17 +150,17 @@ TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
     setenv("ZHARBORKEEP_SERVER", http.GetAddress().c_str(), 1);
     server.addons.SetAttribute("server", ZString::FromUtf8(http.GetAddress()));
     server.AddData("Common", "17.01", 5'000'000);
-    server.AddPlugins({ "Alpha" }, "17.01");
+    server.AddPlugins({"Alpha"}, "17.01");
     server.Save();
 
     // Killed, then asked to end, in the middle of the first download. Then the connection drops once.
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 2'500'000 });
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 4'500'000 });
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .dropAt = 4'800'000 });
-    EXPECT_EQ(RunFor("KILL", { "/silent", "Alpha" }), 137);
-    EXPECT_EQ(RunFor("TERM", { "/silent", "Alpha" }), 5);
+    http.AddFault({.path = "Common_17.01.pkgm", .count = 1, .stallAt = 2'500'000});
+    http.AddFault({.path = "Common_17.01.pkgm", .count = 1, .stallAt = 4'500'000});
+    http.AddFault({.path = "Common_17.01.pkgm", .count = 1, .dropAt = 4'800'000});
+    EXPECT_EQ(RunFor("KILL", {"/silent", "Alpha"}), 137);
+    EXPECT_EQ(RunFor("TERM", {"/silent", "Alpha"}), 5);
     EXPECT_EQ(ListHome(".vst3"), "");
-    EXPECT_EQ(Run({ "/silent", "Alpha" }), 0);
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
     EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so");
 
     std::vector<int64_t> starts;

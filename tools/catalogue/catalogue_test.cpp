@@ -16,7 +16,7 @@ protected:
         FolderTest::SetUp();
         ZFile::CreatePath(Path("home"));
         setenv("HOME", Path("home").ToUtf8().c_str(), 1);
-        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
             unsetenv(name);
         ZFile::CreatePath(Path("server"));
         m_http = std::make_unique<TestServer>(Path("server").ToUtf8());
@@ -32,8 +32,9 @@ protected:
 
     int Publish(const ZString& description, const ZString& plugins, const char* version)
     {
-        return Run(CATALOGUE, { description.ToUtf8(), Path("server").ToUtf8(), "--address", m_http->GetAddress(),
-                                "--version", version, "--plugins", plugins.ToUtf8(), "--skip-missing" });
+        return Run(CATALOGUE,
+            {description.ToUtf8(), Path("server").ToUtf8(), "--address", m_http->GetAddress(), "--version", version,
+                "--plugins", plugins.ToUtf8(), "--skip-missing"});
     }
 
     int Manage(const std::vector<std::string>& arguments) { return Run(ZHARBORKEEP, arguments); }
@@ -43,7 +44,7 @@ protected:
     {
         const ZString path = Path(folder);
         std::string list;
-        for (const ZString& file : ZFile::GetFileList(path, path, { .recursive = true }))
+        for (const ZString& file : ZFile::GetFileList(path, path, {.recursive = true}))
             list += file.ToUtf8() + '=' + Load(path + u'/' + file) + ' ';
         return list;
     }
@@ -72,11 +73,12 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     Save("home/.vst3/Corvinta/Mine.vst3/Mine.so", "mine");
     ASSERT_EQ(Publish(description, Path("built"), "17.01"), 0);
 
-    EXPECT_EQ(Manage({ "/silent", "Alpha" }), 0);
+    EXPECT_EQ(Manage({"/silent", "Alpha"}), 0);
     EXPECT_EQ(List("home/.vst/Corvinta"), "Alpha.so=alpha 1 ");
-    EXPECT_EQ(List("home/.vst3/Corvinta"), "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 1 Mine.vst3/Mine.so=mine ");
+    EXPECT_EQ(
+        List("home/.vst3/Corvinta"), "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 1 Mine.vst3/Mine.so=mine ");
     EXPECT_EQ(List("home/.config/Corvinta/Sounds"), "deep/a.wav=sound ");
-    EXPECT_EQ(Manage({ "/silent", "Unbuilt" }), 5);
+    EXPECT_EQ(Manage({"/silent", "Unbuilt"}), 5);
 
     // Without a change there is no new version, and a version never changes.
     const std::string published = List("server");
@@ -91,15 +93,15 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     EXPECT_TRUE(ZFile::Exists(package + "1.pkgm"));
     EXPECT_TRUE(ZFile::Exists(package + "2.pkgm"));
     EXPECT_FALSE(ZFile::Exists(Path("server/download/Data/Sounds/Data_Sounds_17.02.pkgm")));
-    EXPECT_EQ(Manage({ "/silent", "Beta" }), 0);
+    EXPECT_EQ(Manage({"/silent", "Beta"}), 0);
     EXPECT_EQ(List("home/.vst3/Corvinta"),
-              "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 two Beta.vst3/Contents/x86_64-linux/Beta.so=beta3 1 "
-              "BetaMB.vst3/Contents/x86_64-linux/BetaMB.so=betaMB3 1 Mine.vst3/Mine.so=mine ");
+        "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 two Beta.vst3/Contents/x86_64-linux/Beta.so=beta3 1 "
+        "BetaMB.vst3/Contents/x86_64-linux/BetaMB.so=betaMB3 1 Mine.vst3/Mine.so=mine ");
 
     // A removal needs no server, and the usual one is a different one.
     m_http.reset();
     setenv("ZHARBORKEEP_SERVER", "https://127.0.0.1:9", 1);
-    EXPECT_EQ(Manage({ "/silent", "/uninstall" }), 0);
+    EXPECT_EQ(Manage({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(List("home/.vst/Corvinta"), "");
     EXPECT_EQ(List("home/.vst3/Corvinta"), "Mine.vst3/Mine.so=mine ");
     EXPECT_FALSE(ZFile::Exists(Path("home/.vst3/Corvinta/Alpha.vst3")));
@@ -122,7 +124,7 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     ZPresetFileMerger presets;
     ZSilentDialogs dialogs;
     DownloadProgress progress;
-    const ZAddonTarget target = { presets, Path("samples"), {} };
+    const ZAddonTarget target = {presets, Path("samples"), {}};
     SetThrumwellFactoryPath(Path("drums"));
     InstallAddon(Path("server/download/Addons/Strings.zproduct"), "Strings", target, dialogs, progress);
     InstallAddon(Path("server/download/Addons/Kit.thrumwellpack"), "Kit", target, dialogs, progress);
@@ -137,8 +139,8 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
 TEST_F(CatalogueTest, InstalledPluginsLoadInAHost)
 {
     ASSERT_EQ(Publish(DESCRIPTION, BUILT_PLUGINS, "17.01"), 0);
-    EXPECT_EQ(Manage({ "/silent", "Bramblet" }), 0);
-    for (const char* path : { "home/.vst/Corvinta/Bramblet.so", "home/.vst3/Corvinta/Bramblet.vst3" })
-        EXPECT_EQ(Run(PLUGHOST, { "list", Path(path).ToUtf8() }), 0) << path;
+    EXPECT_EQ(Manage({"/silent", "Bramblet"}), 0);
+    for (const char* path : {"home/.vst/Corvinta/Bramblet.so", "home/.vst3/Corvinta/Bramblet.vst3"})
+        EXPECT_EQ(Run(PLUGHOST, {"list", Path(path).ToUtf8()}), 0) << path;
 }
 #endif

@@ -12,7 +12,11 @@ namespace {
 class Release {
 public:
     Release(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
-        : m_folder(GetDirectory(path)), m_options(options), m_server(server) { }
+        : m_folder(GetDirectory(path))
+        , m_options(options)
+        , m_server(server)
+    {
+    }
 
     // What clients read stands in the description as they read it. Each part takes out what is only for us.
     void Publish(const ZXmlItem& description)
@@ -114,7 +118,8 @@ private:
                 found.emplace_back(&content.script, vst);
             if (found.size() > count)
                 continue;
-            const ZString message = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
+            const ZString message
+                = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
             if (!m_options.skipMissing)
                 throw ZException(message);
             m_server.news.push_back(message);
@@ -179,7 +184,7 @@ private:
     static void AddProduct(PackageContent& content, const ZString& type, const ZString& folder)
     {
         content.script.SetAttribute("PluginID", type);
-        for (const char* part : { "Devices", "Samples" })
+        for (const char* part : {"Devices", "Samples"})
             if (ZFile::Exists(folder + u'/' + part))
                 content.AddPaths(content.script.AddSubItem(part), folder + u'/' + part);
         const ZString presets = folder + "/Presets.xml";

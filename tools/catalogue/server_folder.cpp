@@ -12,7 +12,8 @@
 static constexpr const char* DatabaseName = "ZINSTALLERDATABASE.xml";
 static constexpr const char* ManagersName = "ZHARBORKEEPDATABASE.xml";
 
-ServerFolder::ServerFolder(const ZString& folder, const ZString& address) : m_folder(folder)
+ServerFolder::ServerFolder(const ZString& folder, const ZString& address)
+    : m_folder(folder)
 {
     addons.SetAttribute("server", address);
     ZXmlItem& vst3 = definition.AddSubItem("directory");
@@ -63,7 +64,8 @@ ZString ServerFolder::GetDigest(const ZString& path) const
     return ZMd5List::Read(file).digest;
 }
 
-bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former)
+bool ServerFolder::PublishFile(
+    const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former)
 {
     ZFile::CreatePath(GetDirectory(GetPath(path)));
     ZAtomicFileStream file(GetPath(path));
@@ -75,8 +77,10 @@ bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZSt
     if (GetDigest(path) == list.digest)
         return true;
     if (ZFile::Exists(GetPath(path)))
-        throw ZException(ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the file if "
-                                 "nobody has it yet.", path));
+        throw ZException(
+            ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the file if "
+                    "nobody has it yet.",
+                path));
     ZAtomicFileStream listFile(GetPath(path + ".md5"));
     list.Write(listFile);
     listFile.Commit();
@@ -86,7 +90,7 @@ bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZSt
 }
 
 void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, const ZString& version, ZXmlItem& script,
-                              const ZPackageSource& source)
+    const ZPackageSource& source)
 {
     ZXmlItem& files = definition.GetOrAddSubItemWhere("files", "path", path);
     files.SetAttribute("name", logicalName);
@@ -111,7 +115,7 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     entry.SetAttribute("time", ZDateTime::NowUtc().ToText());
     entry.SetAttribute("size", ZFile::GetSize(GetPath(getFile(version))));
     ZXmlItem& listed = database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
-    for (ZXmlItem* item : { &entry, &listed })
+    for (ZXmlItem* item : {&entry, &listed})
         if (isBeta)
             item->SetAttribute("beta", 1);
 }
