@@ -16,6 +16,16 @@
 
 static constexpr const char* Sampler = "ZTonewright";
 
+static bool IsDrumPack(const ZString& path)
+{
+    return EqualNoCaseFolded(GetExtension(path), u"thrumwellpack");
+}
+
+bool IsAddonFile(const ZString& path)
+{
+    return IsDrumPack(path) || EqualNoCaseFolded(GetExtension(path), u"zproduct");
+}
+
 // --- Folders ---
 
 ZString GetInstallLogPath()
@@ -67,6 +77,11 @@ ZString GetThrumwellFactoryPath()
 void SetThrumwellFactoryPath(const ZString& path)
 {
     ThrumwellFactory.Set(path);
+}
+void EnsureThrumwellConfig()
+{
+    if (!ZFile::Exists(GetDataPath_File_User(ThrumwellFactory.file)))
+        Guard("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
 }
 ZString GetSampleRoot()
 {
@@ -158,7 +173,7 @@ public:
         }
     }
 
-    void InstallProduct()
+    void InstallZTonewrightProduct()
     {
         const ZString sampleRoot = EnsureSampleRoot(m_target, m_dialogs);
         m_package.Open(m_path);
@@ -173,13 +188,21 @@ public:
         }
         if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
             m_progress.Report("Installing devices", 0);
-            Extract(*devices, devicesPath, "Devices");
+            // The list's name tells a removal the folder.
+            Extract(*devices, devicesPath, EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices");
         }
         if (const ZXmlItem* samples = m_package.FindSubItem("Samples")) {
             m_progress.Report("Installing samples", 0);
             Extract(*samples, sampleRoot, "Samples");
         }
         SaveRecord();
+    }
+
+    // What a failed installation has written can be removed, too. The record of a complete one tells more.
+    void SavePartialRecord()
+    {
+        if (m_record.GetSubItemCount() && !ZFile::Exists(GetRecordPath()))
+            Guard("Save installation log", [&] { SaveRecord(); });
     }
 
 private:
@@ -224,10 +247,8 @@ private:
             });
     }
 
-    void SaveRecord()
-    {
-        SaveXmlToFile(m_record, ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml"));
-    }
+    ZString GetRecordPath() const { return ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml"); }
+    void SaveRecord() { SaveXmlToFile(m_record, GetRecordPath()); }
 
     const ZString& m_path;
     const ZAddonTarget& m_target;
@@ -242,15 +263,21 @@ private:
 void InstallAddon(
     const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
+    WriteToLog("\nINSTALLING " + path);
     progress.Report(ZFormat("Installing {0}...", name), 0);
+    WriteToLog("  name " + name);
     AddonInstallation installation(path, name, target, dialogs, progress);
-    const ZString type = GetExtension(path);
-    if (EqualNoCaseFolded(type, u"thrumwellpack"))
-        installation.InstallThrumwellPack();
-    else if (EqualNoCaseFolded(type, u"zproduct"))
-        installation.InstallProduct();
-    else
-        throw ZException("Unknown addon type " + path);
+    try {
+        if (!IsAddonFile(path))
+            throw ZException("Unknown addon type " + path);
+        WriteToLog(IsDrumPack(path) ? "  installing Thrumwell pack" : "  installing product");
+        IsDrumPack(path) ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
+    } catch (const ZException& exception) {
+        WriteToLog("  Exception " + exception.GetMessage());
+        installation.SavePartialRecord();
+        throw;
+    }
+    WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} addon finished successfully.", name), 0);
 }
 

@@ -6,6 +6,9 @@
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
 
+// By its extension.
+bool IsAddonFile(const ZString& path);
+
 struct ZAddonTarget {
     ZPresetMerger& presets;
     // The user's folder for samples. When it is empty he is asked for one, which saveSampleRoot then gets.
@@ -25,6 +28,8 @@ ZString GetInstallLogPath();
 // Where packs of drums go, and where samples do. The user may change them.
 ZString GetThrumwellFactoryPath();
 void SetThrumwellFactoryPath(const ZString& path);
+// The instrument knows no folder of its own accord: names the default, unless there is a setting.
+void EnsureThrumwellConfig();
 ZString GetSampleRoot();
 void SetSampleRoot(const ZString& path);
 // Addons can only come when both are known and differ; otherwise the user is told so.

@@ -12,10 +12,7 @@ namespace {
 
 class TestMerger : public ZPresetMerger {
 public:
-    void MergeFile(const ZString& path, ZStream&, const ZDateTime&, ZDialogs&) override
-    {
-        merged += GetFileName(path) + ';';
-    }
+    void MergeFile(const ZString& path, ZStream&, const ZDateTime&, ZDialogs&) override { merged += GetFileName(path) + ';'; }
     void AddPresets(const ZString& path, ZXmlItem& presets) override
     {
         merged += GetFileName(path) + '+' + ZString::FromInt(presets.GetSubItemCount()) + ';';
@@ -58,17 +55,14 @@ protected:
     {
         const ZString path = Path(name);
         ZFileStream package(path, ZFileMode::Create);
-        WritePackage(
-            index, package,
-            [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
-                if (item.GetName() != "file")
-                    return nullptr;
-                auto content = std::make_unique<ZMemoryStream>();
-                content->WriteText(item.GetAttributeText("path"));
-                content->Seek(0);
-                return content;
-            },
-            ZLibraryContext::GetSharedPool());
+        WritePackage(index, package, [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+            if (item.GetName() != "file")
+                return nullptr;
+            auto content = std::make_unique<ZMemoryStream>();
+            content->WriteText(item.GetAttributeText("path"));
+            content->Seek(0);
+            return content;
+        }, ZLibraryContext::GetSharedPool());
         package.Close();
         return path;
     }
@@ -95,11 +89,11 @@ protected:
 
     static std::string List(const ZString& folder)
     {
-        return Join(ZFile::GetFileList(folder, folder, {.folders = true, .recursive = true}), u";").ToUtf8();
+        return Join(ZFile::GetFileList(folder, folder, { .folders = true, .recursive = true }), u";").ToUtf8();
     }
 
     TestMerger merger;
-    ZAddonTarget target{.presets = merger};
+    ZAddonTarget target{ .presets = merger };
     TestDialogs dialogs;
     DownloadProgress progress;
 };
@@ -111,8 +105,8 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     ZXmlItem index("product");
     index.SetAttribute("PluginID", "Strings");
     index.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
-    AddFiles(index.AddSubItem("Devices"), {"a.dev", "user.presets", "d/b.dev"});
-    AddFiles(index.AddSubItem("Samples"), {"x/y/1.wav", "x/2.wav", "3.wav"});
+    AddFiles(index.AddSubItem("Devices"), { "a.dev", "user.presets", "d/b.dev" });
+    AddFiles(index.AddSubItem("Samples"), { "x/y/1.wav", "x/2.wav", "3.wav" });
     const ZString path = Pack("Strings.ZProduct", index);
     const ZString devices = GetSystemPath(ZFolder::UserData) + "/StringsDevices";
     ZFile::CreatePath(devices);
@@ -133,7 +127,7 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 {
     ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+    AddFiles(index.AddSubItem("Samples"), { "1.wav" });
     const ZString path = Pack("A.zproduct", index);
     ZString saved;
     target.sampleRoot = "";
@@ -154,7 +148,7 @@ TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 TEST_F(AddonInstallerTest, APackIsTestedFirst)
 {
     ZXmlItem index("pack");
-    AddFiles(index, {"kit/1.wav"});
+    AddFiles(index, { "kit/1.wav" });
     const ZString path = Pack("Drums.thrumwellpack", index);
     ZMd5List list;
     {
@@ -163,13 +157,10 @@ TEST_F(AddonInstallerTest, APackIsTestedFirst)
     }
     const std::string digest = list.digest.ToUtf8();
     const std::string size = std::to_string(list.size);
-    const struct {
-        std::string list;
-        std::string error;
-    } cases[] = {
-        {digest + "\n-5\n", "size should be -5 but is " + size},
-        {std::string(32, '0') + "\n" + size + "\n", "MD5 does not match, should be 000"},
-        {digest + "\n" + size + "\n", ""},
+    const struct { std::string list; std::string error; } cases[] = {
+        { digest + "\n-5\n", "size should be -5 but is " + size },
+        { std::string(32, '0') + "\n" + size + "\n", "MD5 does not match, should be 000" },
+        { digest + "\n" + size + "\n", "" },
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.error);
@@ -188,16 +179,16 @@ TEST_F(AddonInstallerTest, APackIsTestedFirst)
 TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
 {
     Save("victim", "v");
-    for (const char* product : {"../x", "/x"}) {
+    for (const char* product : { "../x", "/x" }) {
         ZXmlItem index("product");
         index.SetAttribute("PluginID", product);
-        AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+        AddFiles(index.AddSubItem("Samples"), { "1.wav" });
         EXPECT_NE(Install(Pack("A.zproduct", index)), "");
     }
     ZXmlItem record("Installation");
     record.SetAttribute("name", "A");
     ZXmlItem& list = record.AddSubItem("Samples");
-    AddFiles(list, {"../victim", "good"});
+    AddFiles(list, { "../victim", "good" });
     list.AddSubItem("file").SetValue(Path("victim"));
     list.AddSubItem("file").SetValue("old");
     list.AddSubItem("dir").SetValue("..");

@@ -11,6 +11,9 @@
 
 using platform::gui::Clock;
 
+static constexpr const char* RemovalInProgress
+    = "Addon(s) uninstallation already in progress, please wait until it's finished and try again.";
+
 static bool Contains(const ZStringArray& names, const ZString& name)
 {
     return std::any_of(names.begin(), names.end(), [&](const ZString& n) { return EqualNoCaseFolded(n, name); });
@@ -65,7 +68,7 @@ void ZAddons::InstallAll()
     if (!m_services.dialogs.AskYesNo("Do you really want to download and install all available addons?"))
         return;
     for (ZDownloadItem& addon : m_model.addons)
-        if (!addon.installed && m_model.IsAddonEnabled(addon))
+        if (!addon.installed && m_model.PassesAddonFilter(addon))
             Request(addon);
     Changed();
 }
@@ -81,7 +84,7 @@ void ZAddons::MarkNotInstalled(ZDownloadItem& addon)
     Changed();
 }
 
-bool ZAddons::InstallListed()
+bool ZAddons::LoadAddonsInstallList()
 {
     const ZString path = ZFile::CombinePath(m_model.dataFolder, "AddonsInstall.xml");
     if (!ZFile::Exists(path))
@@ -117,14 +120,9 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
 {
     if (!CheckSamplePaths(m_services.dialogs))
         return;
-    for (const ZString& path : paths) {
-        if (!Contains({"zproduct", "thrumwellpack"}, GetExtension(path)))
-            continue;
-        const ZString name = GetFileName(path);
-        auto addon = std::find_if(
-            m_model.addons.begin(), m_model.addons.end(), [&](ZDownloadItem& a) { return a.ChooseFile(name); });
-        m_files.push_back({path, addon == m_model.addons.end() ? nullptr : &*addon});
-    }
+    for (const ZString& path : paths)
+        if (IsAddonFile(path))
+            m_files.push_back({path, nullptr});
     m_services.worker.Wake();
 }
 
@@ -207,16 +205,26 @@ ZAddonTarget ZAddons::GetTarget() const
     return {*m_services.presets, GetSampleRoot(), SetSampleRoot};
 }
 
+// The catalogue may know a file of the user's; the addon then has chosen it.
+ZDownloadItem* ZAddons::FindAddonOf(const ZString& path)
+{
+    for (ZDownloadItem& addon : m_model.addons)
+        if (addon.ChooseFile(GetFileName(path)))
+            return &addon;
+    return nullptr;
+}
+
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
-    if (file.addon)
-        file.addon->installing = true;
-    const ZString name = file.addon ? file.addon->GetName() : GetFileTitle(file.path);
+    ZDownloadItem* addon = file.addon ? file.addon : FindAddonOf(file.path);
+    if (addon)
+        addon->installing = true;
+    const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
     return {
         [path = file.path, name, target = GetTarget(), services = m_services] {
             InstallAddon(path, name, target, services.dialogs, services.progress);
         },
-        [this, addon = file.addon](const ZString& error) {
+        [this, addon](const ZString& error) {
             m_files.pop_front();
             if (addon) {
                 addon->installing = false;
@@ -254,9 +262,7 @@ ZStringArray ZAddons::FindInstalled()
 {
     ZStringArray names;
     if (!m_removals.empty()) {
-        m_services.dialogs.Inform(
-            "Addon(s) uninstallation already in progress, please wait until it's finished and try "
-            "again.");
+        m_services.dialogs.Inform(RemovalInProgress);
         return names;
     }
     for (const Record& record : ReadRecords())
@@ -272,6 +278,10 @@ ZStringArray ZAddons::FindInstalled()
 
 void ZAddons::Uninstall(const ZStringArray& names)
 {
+    // A second removal of the same record would fail.
+    if (!m_removals.empty())
+        return m_services.dialogs.Inform(RemovalInProgress);
+    m_removedCount = 0;
     for (const Record& record : ReadRecords())
         if (Contains(names, record.name))
             m_removals.push_back(record);
@@ -284,16 +294,26 @@ ZWorker::Job ZAddons::UninstallJob(const Record& record)
         [path = record.path, target = GetTarget(), services = m_services] {
             UninstallAddon(path, target, services.progress);
         },
-        [this, name = record.name](const ZString& error) {
-            m_removals.pop_front();
-            if (!error.IsEmpty()) {
-                m_services.dialogs.Error(ZFormat("Some errors occured\n{0}", EscapeXmlText(error)));
-                return;
-            }
-            for (ZDownloadItem& addon : m_model.addons)
-                if (EqualNoCaseFolded(addon.GetName(), name))
-                    addon.MarkNotInstalled();
-            m_model.settings.Save();
-        },
+        [this, name = record.name](const ZString& error) { OnUninstalled(name, error); },
     };
+}
+
+void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
+{
+    m_removals.pop_front();
+    if (!error.IsEmpty()) {
+        m_removedCount = -1;
+        m_services.progress.Report(ZFormat("Uninstallation of {0} completed.", name), 0);
+        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
+        return;
+    }
+    for (ZDownloadItem& addon : m_model.addons) {
+        if (EqualNoCaseFolded(addon.GetName(), name)) {
+            addon.queued = false;
+            addon.MarkNotInstalled();
+        }
+    }
+    m_model.settings.Save();
+    if (m_removedCount >= 0 && ++m_removedCount > 1 && m_removals.empty())
+        m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
 }

@@ -4,6 +4,7 @@
 #include "data/xml_item.h"
 #include "foundation/entities.h"
 #include "foundation/exception.h"
+#include "runtime/folders.h"
 #include "runtime/installed_software.h"
 #include "runtime/log.h"
 
@@ -29,10 +30,14 @@ ZOldInstallations RemoveOldInstallations(const ZXmlItem& definition, ZDialogs& d
     ZStringArray folders;
     for (const ZXmlItem& item : definition.SubItems("uninstall")) {
         const ZString name = item.GetValue().ToText();
-        // The name becomes a part of a path; without such a product this throws.
+        // Without such a product this throws, and for a name that leads out of our folder for programs.
         Guard("RemoveOldInstallations", [&] {
             JoinUntrustedPath("/", name);
-            folders.push_back(GetSoftwareInstallationPath(name));
+            const ZString programs = ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta") + u'/';
+            const ZString folder = GetSoftwareInstallationPath(name);
+            if (!folder.StartsWith(programs))
+                return;
+            folders.push_back(JoinUntrustedPath(programs, folder.Mid(programs.Length())));
             names.push_back(name);
         });
     }

@@ -35,7 +35,7 @@ static const char Usage[]
       "        About it. <update version=\"2\" source=\"strings2\"/>\n"
       "    </addon>\n"
       "    <!-- A setup of the manager itself: -->\n"
-      "    <manager version=\"02.12\" source=\"ZHarborkeep_02.12_setup.exe\"/>\n"
+      "    <manager version=\"02.12\" source=\"setup\"/>\n"
       "</catalogue>\n";
 
 int main(int argumentCount, char** arguments)

@@ -6,6 +6,7 @@
 #include "foundation/exception.h"
 #include "foundation/format.h"
 #include "foundation/units.h"
+#include "install/catalogue.h"
 #include "install/md5_list.h"
 #include "runtime/context.h"
 
@@ -97,10 +98,8 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     if (!files.HasAttribute("flags"))
         files.SetAttribute("flags", "global");
 
-    ZString name = path;
-    name.ReplaceChar(u'/', u'_');
-    // Where clients look for the binaries.
-    const ZString folder = path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
+    const ZString name = GetPackageName(files);
+    const ZString folder = GetPackageFolder(files);
     auto getFile = [&](const ZString& itsVersion) { return folder + u'/' + name + u'_' + itsVersion + ".pkgm"; };
 
     ZXmlItem& entries = database.GetOrAddSubItemWhere("packages", "name", name);
@@ -111,13 +110,16 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     auto write = [&](ZStream& file) { WritePackage(script, file, source, ZLibraryContext::GetSharedPool()); };
     if (!PublishFile(getFile(version), write, former))
         return;
+    // Clients take a beta for the newer one by its time.
+    int64_t time = ZDateTime::NowUtc().ToSeconds();
+    for (const ZXmlItem& other : entries)
+        time = std::max(time, ZDateTime::Parse(other.GetAttribute("time").ToText()).ToSeconds() + 1);
     ZXmlItem& entry = entries.GetOrAddSubItemWhere("v", "version", version);
-    entry.SetAttribute("time", ZDateTime::NowUtc().ToText());
+    entry.SetAttribute("time", ZDateTime::FromSeconds(time).ToText());
     entry.SetAttribute("size", ZFile::GetSize(GetPath(getFile(version))));
     ZXmlItem& listed = database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
     for (ZXmlItem* item : {&entry, &listed})
-        if (isBeta)
-            item->SetAttribute("beta", 1);
+        isBeta ? item->SetAttribute("beta", 1) : item->RemoveAttribute("beta");
 }
 
 void ServerFolder::Save() const
