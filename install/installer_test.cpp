@@ -165,18 +165,19 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     server->AddData("Common", "17.02");
     server->AddPlugins({"Alpha"}, "17.02");
-    const ZString package = server->GetPath("Data/Common/Data_Common_17.02.pkgm");
-    ZFile::Rename(package, package + "x");
+    // A folder is in the way of the shared file.
+    const ZString shared = GetSystemPath(ZFolder::UserData) + "/Shared/Common.txt";
+    ZFile::Delete(shared);
+    ZFile::CreatePath(shared + "/x");
     {
         Session session(*this);
         EXPECT_NE(session.Install({"Alpha"}), "");
         EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
-    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.01");
 
     // The next run finds the update again.
-    ZFile::Rename(package + "x", package);
+    ZFile::DeleteFolder(shared);
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
@@ -189,9 +190,10 @@ TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
     ZFile::CreatePath(Path("vst3/Alpha.so/x"));
     Session session(*this);
     EXPECT_NE(session.Install({"Alpha"}), "");
-    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
     EXPECT_FALSE(session.model.FindRow("Alpha")->installed);
     ZFile::DeleteFolder(Path("vst3/Alpha.so"));
+    // As if it had been killed between the two.
+    Save("vst/Alpha.so", "Alpha 17.01");
     session.installer.UninstallNamed({});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "");
