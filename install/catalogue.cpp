@@ -33,9 +33,12 @@ ZString GetPackageFolder(const ZXmlItem& files)
 
 ZString GetPackageName(const ZXmlItem& files)
 {
-    ZString name = GetPackageFolder(files);
-    for (int32_t at; (at = name.FindNoCase(u"PKG/")) >= 0;)
-        name.Erase(at, 4);
+    const ZString folder = GetPackageFolder(files);
+    ZString name;
+    int32_t start = 0;
+    for (int32_t at; (at = folder.FindNoCase(u"PKG/", start)) >= 0; start = at + 4)
+        name += folder.Mid(start, at - start);
+    name += folder.Mid(start);
     // Files are named after it.
     name.ReplaceChar(u'/', u'_');
     name.ReplaceChar(u'\\', u'_');
