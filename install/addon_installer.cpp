@@ -97,13 +97,11 @@ bool CheckSamplePaths(ZDialogs& dialogs)
     const ZString drums = GetThrumwellFactoryPath();
     const ZString samples = GetSampleRoot();
     if (drums.IsEmpty())
-        dialogs.Error(
-            "Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of our "
-            "plugins still require its resources.");
+        dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of "
+                      "our plugins still require its resources.");
     else if (samples.IsEmpty())
-        dialogs.Error(
-            "Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some of our "
-            "plugins still require its resources.");
+        dialogs.Error("Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some "
+                      "of our plugins still require its resources.");
     else if (drums == samples || ZFile::IsSame(drums, samples))
         dialogs.Error("Please make sure the <cgreen>ZTonewright sample path</cgreen> and <cgreen>Thrumwell factory "
                       "path</cgreen> are different. Keeping them identical could make things very messy and chaotic.");
@@ -130,10 +128,10 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
     if (target.sampleRoot.StartsWith(u"/"))
         return target.sampleRoot;
     dialogs.Inform(
-        "<l1><cgreen>Sample root folder hasn't been selected yet, please do that now.</cgreen></l1><p><p>Sample "
-        "root defines the main path for samples and sample banks. By placing all factory content in a single "
-        "folder the plugin always knows where the data is, since these may be referenced from various places. It "
-        "is recommended to use a high-speed SSD drive for this data for optimal performance.");
+        "<l1><cgreen>Sample root folder hasn't been selected yet, please do that now.</cgreen></l1><p><p>Sample root "
+        "defines the main path for samples and sample banks. By placing all factory content in a single folder the "
+        "plugin always knows where the data is, since these may be referenced from various places. It is recommended "
+        "to use a high-speed SSD drive for this data for optimal performance.");
     const ZString folder = dialogs.PickFolder("Select sample root path", {});
     if (folder.IsEmpty())
         throw ZException("Sample root folder needs to be specified first.");

@@ -54,8 +54,7 @@ void ZAddons::Switch(ZDownloadItem& addon)
             m_services.progress.SetAbortRequested(true);
     } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
         m_services.dialogs.Inform(
-            ZFormat("To download and install this addon, you need to install at least version {0} of "
-                    "Corvinta plugins.",
+            ZFormat("To download and install this addon, you need to install at least version {0} of Corvinta plugins.",
                 EscapeXmlText(addon.GetMinVersionText())));
     } else if (CheckSamplePaths(m_services.dialogs)) {
         Request(addon);
@@ -77,8 +76,7 @@ void ZAddons::MarkNotInstalled(ZDownloadItem& addon)
 {
     if (!CheckSamplePaths(m_services.dialogs) || !addon.installed
         || !m_services.dialogs.AskYesNo(
-            "Do you want to mark this addon \"not installed\", so the engine can redownload and "
-            "reinstall it?"))
+            "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?"))
         return;
     addon.MarkNotInstalled();
     Changed();
@@ -170,8 +168,7 @@ void ZAddons::OnDownloaded(ZDownloadItem& addon, const ZString& path, const ZStr
     else if (m_offline)
         GiveUp(addon,
             ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
-                    "clicking button 'Install manually/3rd party addons', or include it in offline installation "
-                    "data.",
+                    "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
                 addon.GetName(), error));
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
@@ -269,10 +266,9 @@ ZStringArray ZAddons::FindInstalled()
         if (!Contains(names, record.name))
             names.push_back(record.name);
     if (names.empty())
-        m_services.dialogs.Inform(
-            "<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon installed prior "
-            "to version 14.09 could not be uninstalled. Please remove these manually or install them "
-            "again to enable this option.");
+        m_services.dialogs.Inform("<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon "
+                                  "installed prior to version 14.09 could not be uninstalled. Please remove these "
+                                  "manually or install them again to enable this option.");
     return names;
 }
 

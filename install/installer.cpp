@@ -498,17 +498,15 @@ bool ZInstaller::ChangePluginVersion(int32_t version)
     const int32_t betaVersion = int32_t(m_model.versions.size()) - 1;
     const char* mode = "This is a manual version. It will remain fixed until you change it again.";
     if (version == betaVersion)
-        mode
-            = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if newer "
-              "beta packages are available, they will also be used.";
+        mode = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if "
+               "newer beta packages are available, they will also be used.";
     else if (version == betaVersion - 1)
         mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
-               "not "
-               "be used.";
+               "not be used.";
     if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(m_model.versions[version])
             + ".\n\n" + mode
-            + "\n\nThis will download any missing packages and re-install all installed packages. Are you "
-              "sure you want to proceed?"))
+            + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
+              "want to proceed?"))
         return false;
     return SetVersion(version);
 }

@@ -32,9 +32,9 @@ void ZOfflinePreparation::SetFolder(const ZString& folder)
 bool ZOfflinePreparation::Start(const ZStringArray& addons)
 {
     if (m_isRunning
-        || !m_services.dialogs.AskYesNo("This process takes some time. Do you really want to prepare the folder "
-                                        "with offline installation data for another machine? Once it's done, you "
-                                        "will be notified.")
+        || !m_services.dialogs.AskYesNo(
+            "This process takes some time. Do you really want to prepare the folder with offline installation data for "
+            "another machine? Once it's done, you will be notified.")
         || !PrepareOfflineTargetFolder())
         return false;
     WriteToLog("\nOnDownloadOfflineInstallData()");
@@ -81,15 +81,13 @@ bool ZOfflinePreparation::PrepareOfflineTargetFolder()
         ZFile::CreatePath(folder);
     } catch (const ZException& exception) {
         return fail("Cannot create target folder: " + folder
-            + " Please set folder with offline installation data in different "
-              "location.\n "
-            + exception.GetMessage());
+            + " Please set folder with offline installation data in different location.\n " + exception.GetMessage());
     }
     // The folder's former packages will be deleted.
     if (ZFile::IsSame(folder, m_model.dataFolder) || ZFile::IsSame(folder + "/PKG", m_model.dataFolder + "/PKG"))
         return fail("The folder " + folder
-            + " holds the packages of this machine. Please set folder with offline installation "
-              "data in different location.");
+            + " holds the packages of this machine. Please set folder with offline installation data in different "
+              "location.");
     return true;
 }
 
@@ -135,8 +133,7 @@ void ZOfflinePreparation::CollectPackages()
 void ZOfflinePreparation::Cancel()
 {
     if (!m_isRunning
-        || !m_services.dialogs.AskYesNo("Do you really want to cancel the download of the offline installation "
-                                        "data?")
+        || !m_services.dialogs.AskYesNo("Do you really want to cancel the download of the offline installation data?")
         || !m_isRunning)
         return;
     m_cancelled = true;
@@ -263,9 +260,9 @@ void ZOfflinePreparation::End(const ZString& error)
         m_services.progress.Report(
             ZFormat("Folder '{0}' containing offline installation data is successfully created!", m_folder), 0);
         m_services.dialogs.Inform(
-            ZFormat("Offline installation data successfully created at: <p><p singleline=1><b>{0}</b><p><p>"
-                    "Copy this folder i.e. to an external drive, and on the target computer, click the "
-                    "<cgreen>Load offline installatin data</cgreen> button ",
+            ZFormat("Offline installation data successfully created at: <p><p singleline=1><b>{0}</b><p><p>Copy this "
+                    "folder i.e. to an external drive, and on the target computer, click the <cgreen>Load offline "
+                    "installatin data</cgreen> button ",
                 EscapeXmlText(m_folder)));
         WriteToLog("Offline folder successfully created!");
     }

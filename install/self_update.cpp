@@ -13,6 +13,9 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 
+// The setting with the version whose setup was started last.
+static constexpr const char* StartedVersion = "StartedSelfUpdate";
+
 namespace {
 
 struct Setup {
@@ -94,13 +97,15 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
     return path;
 }
 
-bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
+static void ShowError(const ZString& text, ZDialogs& dialogs)
 {
-    auto fail = [&](const ZString& text) {
-        WriteToLog(text);
-        services.dialogs.Error(EscapeXmlText(text));
-        return false;
-    };
+    WriteToLog(text);
+    dialogs.Error(EscapeXmlText(text));
+}
+
+// Empty when the server has none that is newer than this program, or can't tell.
+static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallServices& services)
+{
     Setup newest;
     try {
         newest = FindManagerSetup(services.server);
@@ -109,9 +114,9 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
             ? "Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet "
               "connection.\n\n"
             : "Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is "
-              "recommended to "
-              "reinstall this app and send this message to our support. Error: ";
-        return fail(problem + exception.GetMessage());
+              "recommended to reinstall this app and send this message to our support. Error: ";
+        ShowError(problem + exception.GetMessage(), services.dialogs);
+        return {};
     }
     if (!newest.name.IsEmpty())
         model.newestManagerVersion = newest.version;
@@ -119,33 +124,40 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
     WriteToLog(
         ZFormat("\nHarborkeep installed version: {0}, Harborkeep newest version: {1}", ManagerVersion, newest.version));
-    const bool automatic = model.options.checkAutoSelfUpdate
-        && newest.version != model.settings.packages.GetAttributeText("StartedSelfUpdate");
-    if (!isNewer
-        || (!automatic
-            && !services.dialogs.AskYesNo(ZFormat("A new version {0} of ZHarborkeep is available. Would you "
-                                                  "like to update now ? ",
-                EscapeXmlText(newest.version)))))
+    return isNewer ? std::optional(newest) : std::nullopt;
+}
+
+bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
+{
+    const std::optional<Setup> setup = FindNewerSetup(model, services);
+    if (!setup)
+        return false;
+    ZXmlItem& settings = model.settings.packages;
+    const bool automatic
+        = model.options.checkAutoSelfUpdate && setup->version != settings.GetAttributeText(StartedVersion);
+    const ZString news = ZFormat("A new version {0} of ZHarborkeep is available. ", setup->version);
+    if (!automatic && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? "))
         return false;
 
     WriteToLog("Performing Harborkeep self update...");
-    services.progress.Report(
-        ZFormat("A new version {0} of ZHarborkeep is available. Updating now...", newest.version), 0);
+    services.progress.Report(news + "Updating now...", 0);
     ZString path;
     ZString problem;
     services.worker.Run({
-        [&] { path = DownloadNewSetup(newest.name, services.server, services.progress); },
+        [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); },
         [&](const ZString& error) { problem = error; },
     });
     try {
         if (!problem.IsEmpty())
             throw ZException(problem);
         LaunchSelfUpdateSetup(path);
-        model.settings.packages.SetAttribute("StartedSelfUpdate", newest.version);
-        model.settings.Save();
-        return true;
     } catch (const ZException& exception) {
-        return fail("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
-            + "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads");
+        ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
+                + "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads",
+            services.dialogs);
+        return false;
     }
+    settings.SetAttribute(StartedVersion, setup->version);
+    model.settings.Save();
+    return true;
 }

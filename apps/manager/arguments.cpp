@@ -45,6 +45,6 @@ ZArguments::ZArguments(const ZStringArray& arguments)
 
 ZString ZArguments::GetUsage()
 {
-    return "Usage: {zharborkeep} [/silent {list_of_plugins}] [/uninstall]\n"
-           "If list_of_plugins is empty, all will be (un)installed ";
+    return "Usage: {zharborkeep} [/silent {list_of_plugins}] [/uninstall]\nIf list_of_plugins is empty, all will be "
+           "(un)installed ";
 }

@@ -21,7 +21,7 @@ private:
     platform::InstanceLock m_instance;
 };
 
-// Whether the window will draw with the graphics processor.
+// Whether a window would draw with the graphics processor. It must be known before anything else is read.
 int32_t ReadGpuSwitch(const ZString& dataFolder)
 {
     ZXmlItem settings;

@@ -78,10 +78,9 @@ bool ServerFolder::PublishFile(
     if (GetDigest(path) == list.digest)
         return true;
     if (ZFile::Exists(GetPath(path)))
-        throw ZException(
-            ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the file if "
-                    "nobody has it yet.",
-                path));
+        throw ZException(ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the "
+                                 "file if nobody has it yet.",
+            path));
     ZAtomicFileStream listFile(GetPath(path + ".md5"));
     list.Write(listFile);
     listFile.Commit();
