@@ -30,7 +30,8 @@ ZArguments::ZArguments(const ZStringArray& arguments)
     for (const ZString& argument : arguments) {
         if (bool ZArguments::*option = FindSwitch(argument)) {
             this->*option = true;
-            listMayFollow = option == &ZArguments::silentMode;
+            // Overlooked behind "/uninstall", a name would mean all.
+            listMayFollow = option == &ZArguments::silentMode || option == &ZArguments::uninstallMode;
             continue;
         }
         if (listMayFollow) {

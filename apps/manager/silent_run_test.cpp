@@ -101,6 +101,7 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         {{.count = 0}, {}, 5, "no window"},
         {{.count = 0}, {"/silent", "Nothing"}, 5, "none of the plugins \"Nothing\""},
         {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "none of the plugins \"Nothing\""},
+        {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "none of the plugins \"Nothing\""},
         {{.path = "ConnectionTest.pkgm", .isEmpty = true}, {"/silent"}, 2, "Could not fully connect"},
         {{.path = "Definition.zbx", .status = 404}, {"/silent"}, 5, "download file InstallerDefinition.zbx"},
         {{.path = "PRODUCTSX.xml", .status = 404}, {"/silent"}, 5, "download the list of available addons"},
