@@ -316,7 +316,7 @@ ZString ZFile::NormalizePath(const ZString& path)
     if (IsDrive(path) || path.StartsWith(u"\\\\")) {
         result.ReplaceChar(u'\\', u'/');
     } else if (!IsLocal(path) && !path.IsEmpty()) {
-        const ZString current = FromSystemPath(platform::GetCurrentFolder());
+        const ZString current = ZString::FromFileName(platform::GetCurrentFolder());
         if (!current.IsEmpty())
             result = (current == u"/" ? current : current + "/") + path;
     }
@@ -478,15 +478,16 @@ std::vector<ZFileEntry> ZFile::GetEntries(const ZString& folder)
         for (const ZString& drive : GetDrives())
             entries.push_back({drive, true, false});
         for (const std::string& own : {platform::HomeFolder(), platform::UserFolder("DESKTOP", "Desktop"),
-                                       platform::UserFolder("DOCUMENTS", "Documents"), platform::UserFolder("DOWNLOAD", "Downloads")})
-            entries.push_back({FromSystemPath(own), true, true});
+                                       platform::UserFolder("DOCUMENTS", "Documents"),
+                                       platform::UserFolder("DOWNLOAD", "Downloads")})
+            entries.push_back({ZString::FromFileName(own), true, true});
         return entries;
     }
     std::vector<platform::FolderEntry> found;
     if (int error = platform::ReadFolder(ToSystemPath(folder), found))
         Fail(error, "Could not access path \"{0}\" to get file list.", folder);
     for (const platform::FolderEntry& entry : found)
-        entries.push_back({FromSystemPath(entry.name), entry.isFolder, false});
+        entries.push_back({ZString::FromFileName(entry.name), entry.isFolder, false});
     return entries;
 }
 
@@ -509,7 +510,7 @@ ZStringArray ZFile::GetDrives()
 {
     ZStringArray drives;
     for (const std::string& path : platform::GetDrives())
-        drives.push_back(FromSystemPath(path));
+        drives.push_back(ZString::FromFileName(path));
     return drives;
 }
 

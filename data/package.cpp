@@ -240,7 +240,12 @@ void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtra
     uint64_t total = 0;
     for (const ZXmlItem& item : index.SubItems("file"))
         total += item.GetAttributeInt64("filesize");
+    // One name that isn't allowed, and nothing is written.
+    for (const char* kind : {"dir", "file"})
+        for (const ZXmlItem& item : index.SubItems(kind))
+            FullPath(folder, item);
 
+    ZFile::CreatePath(folder);
     for (const ZXmlItem& item : index.SubItems("dir")) {
         ZFile::CreatePath(FullPath(folder, item));
         if (options.record)

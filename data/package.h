@@ -68,5 +68,5 @@ struct ZExtractOptions {
 };
 
 // Writes the "dir" and "file" items that lie directly in the tree below the folder, each file whole or not at all. A
-// path that leads out of the folder throws.
+// path that leads out of the folder throws before anything is written.
 void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options = {});

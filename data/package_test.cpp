@@ -137,14 +137,21 @@ TEST_F(Package, SmallestPackage)
 
 TEST_F(Package, NamesThatLeaveTheFolder)
 {
-    for (const char* path : { "../outside", "a/../../outside", "/tmp/outside", "..\\outside", "" }) {
-        SCOPED_TRACE(path);
-        Write(Index({ { path, 1 } }));
-        ZPackage package;
-        package.Open(m_file);
+    Write(Index({ { "harmless", 1 }, { "forged", 1 } }));
+    ZPackage package;
+    package.Open(m_file);
+    ZXmlItem& forged = *package.GetSubItem("file").GetNext();
+    for (const ZString path : { u"../outside", u"a/../../outside", u"/tmp/outside", u"..\\outside", u".\xD800./outside", u"" }) {
+        SCOPED_TRACE(path.ToUtf8());
+        forged.SetAttribute("path", path);
         EXPECT_THROW(ExtractPackage(package, m_target), ZException);
-        EXPECT_FALSE(ZFile::Exists(ZFile::CombinePath(m_folder, "outside")));
+        // Nothing at all is taken from such a package.
+        EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
     }
+    // A rare character, not a "/".
+    forged.SetAttribute("path", u"..\U0010FE2Foutside");
+    ExtractPackage(package, m_target);
+    EXPECT_EQ(ZFile::GetEntries(m_target).size(), 2u);
 }
 
 TEST_F(Package, DamageIsFound)

@@ -185,13 +185,14 @@ TEST(String, WritesUtf8)
     EXPECT_EQ(ZString(pair + 1).ToUtf8(), "a");
     const char16_t high[] = {0xD800, 'a', 0xD800, 0};
     EXPECT_EQ(ZString(high).ToUtf8(), "a");
+    EXPECT_EQ(ZString(u"\U0010FE2F\U0010FEE9").ToUtf8(), "\xF4\x8F\xB8\xAF\xE9");
     EXPECT_EQ(ZString(u"A\u00E9\u20AC").ToUtf8(), "A\xC3\xA9\xE2\x82\xAC");
 }
 
 TEST(String, KeepsFileNamesThatAreNoUtf8)
 {
     for (std::string name : {"caf\xE9.wav", "\xC0\x80", "\xEF\xBB\xBFx\xFF", "\xF4\x8F\xBA\x80",
-             "\xED\xA0\x80\xED\xB0\x80", "\xE2\x82", "a\xC3\xA9"})
+             "\xED\xA0\x80\xED\xB0\x80", "\xF4\x90\x80\x80", "\xF4\x8F\xB9\x81", "\xE2\x82", "\xC3", "a\xC3\xA9"})
         EXPECT_EQ(ZString::FromFileName(name).ToUtf8(), name);
-    EXPECT_EQ(ZString::FromFileName("a\xC3\xA9"), u"a\u00E9");
+    EXPECT_EQ(ZString::FromFileName("a\xC3\xA9\xF0\x9F\x8E\xB9"), u"a\u00E9\U0001F3B9");
 }

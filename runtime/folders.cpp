@@ -36,7 +36,7 @@ static std::vector<ZString> FindFolders()
     };
     std::vector<ZString> result;
     for (const std::string& folder : folders)
-        result.push_back(ZString::FromUtf8(folder));
+        result.push_back(ZString::FromFileName(folder));
     return result;
 }
 

@@ -55,7 +55,7 @@ ZModule& ZModule::GetModule(const ZString& name)
 void ZModule::Initialize()
 {
     Guard("ZModule::Initialize", [this] {
-        m_path = ZString::FromUtf8(platform::ProgramPath());
+        m_path = ZString::FromFileName(platform::ProgramPath());
         if (m_moduleName.IsEmpty())
             m_moduleName = GetFileTitle(m_path);
         ZResourceLibrary& resources = ZLibraryContext::GetResources();
@@ -81,7 +81,7 @@ int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), st
         ZModule& module = ZModule::GetModule();
         ZStringArray texts;
         for (int i = 1; i < argumentCount; ++i)
-            texts.push_back(ZString::FromUtf8(arguments[i]));
+            texts.push_back(ZString::FromFileName(arguments[i]));
         module.SetArguments(std::move(texts));
         module.Initialize();
         exitCode = module.Run();

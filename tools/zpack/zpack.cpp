@@ -49,7 +49,6 @@ void Extract(const ZString& input, const ZString& folder)
 {
     ZPackage package;
     package.Open(input);
-    ZFile::CreatePath(folder);
     ExtractPackage(package, folder);
 }
 
