@@ -24,7 +24,8 @@ struct [[gnu::packed]] Trailer {
 static_assert(sizeof(Trailer) == 28);
 
 constexpr int64_t MaxIndexSize = 2'097'152;
-constexpr int64_t MaxInflatedIndexSize = int64_t(512) << 20;
+// For what is inflated into memory.
+constexpr int64_t MaxInflatedSize = int64_t(512) << 20;
 
 ZMd5Digest DigestOf(const ZMemoryStream& bytes)
 {
@@ -39,12 +40,24 @@ void CheckIndexSize(uint64_t size)
         throw ZException(ZFormat("Invalid large resource library format (incorrect definition size {0}).", size));
 }
 
-// Null when the flags ask for no compression.
 std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression direction, int32_t flags)
 {
     if (flags & ZPackage_Bzip2)
         return std::make_unique<ZBzip2Stream>(stream, direction);
     return std::make_unique<ZZlibStream>(stream, direction, 100, flags & ZPackage_Scrambled);
+}
+
+// The index holds UTF-8: a name that is none would come back as another one.
+void CheckNames(const ZXmlItem& index)
+{
+    const ZXmlKey keys[] = {"path", "name"};
+    for (const ZXmlItem& item : index.Tree()) {
+        for (const ZXmlKey& key : keys) {
+            const ZString name = item.GetAttributeText(key);
+            if (ZString::FromUtf8(name.ToUtf8()) != name)
+                throw ZException(ZFormat("The name \"{0}\" is not valid UTF-8, so it can't be packed.", name));
+        }
+    }
 }
 
 // The content of one item.
@@ -111,6 +124,8 @@ void ExtractFile(const ZPackage& package, const ZXmlItem& item, const ZString& p
 {
     const std::unique_ptr<ZStream> content = package.OpenItem(item);
     if (IsMerged(path, options)) {
+        if (content->GetSize() > MaxInflatedSize)
+            throw ZException(ZFormat("The presets for \"{0}\" are too large to be merged.", path), ZErrorCode::CorruptContent);
         ZMemoryStream presets;
         content->CopyTo(presets);
         presets.Seek(0);
@@ -148,7 +163,7 @@ void ZPackage::Open(const ZString& path)
     ZMemoryStream unpacked;
     if (trailer.flags & ZPackage_PackedIndex) {
         const auto unpacker = MakeCompressor(index, ZCompression::Decompress, trailer.flags);
-        if (unpacker->CopyTo(unpacked, MaxInflatedIndexSize + 1) > MaxInflatedIndexSize)
+        if (unpacker->CopyTo(unpacked, MaxInflatedSize + 1) > MaxInflatedSize)
             throw ZException("Resource library file is corrupt.");
         unpacked.Seek(0);
     }
@@ -181,14 +196,15 @@ ZPackageSource MakeFileSource(const ZString& folder)
 
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool, int32_t flags)
 {
+    CheckNames(index);
     const int64_t packageStart = output.GetPosition();
     auto setBlock = [packageStart](ZXmlItem& item, int64_t start, int64_t size) {
         item.SetAttribute("filestart", start - packageStart);
         item.SetAttribute("filesize", size);
     };
 
-    if ((flags & (ZPackage_Compressed | ZPackage_Bzip2 | ZPackage_SingleThread | ZPackage_Scrambled)) == ZPackage_Compressed) {
-        ZParallelZlib compressor(output, pool);
+    if ((flags & (ZPackage_Compressed | ZPackage_Bzip2 | ZPackage_SingleThread)) == ZPackage_Compressed) {
+        ZParallelZlib compressor(output, pool, flags & ZPackage_Scrambled);
         for (ZXmlItem& item : index.Tree())
             if (auto content = source(item))
                 compressor.Add(*content, [&](int64_t start, int64_t size) { setBlock(item, start, size); });
@@ -231,6 +247,12 @@ void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source
 void AddPathItem(const ZString& path, ZXmlItem& parent)
 {
     parent.AddSubItem(ZFile::IsFolder(path) ? "dir" : "file").SetAttribute("path", path);
+}
+
+void AddPathItems(const ZStringArray& paths, ZXmlItem& parent)
+{
+    for (const ZString& path : paths)
+        AddPathItem(path, parent);
 }
 
 void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options)

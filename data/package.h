@@ -12,7 +12,7 @@ enum ZPackageFlags : int32_t {
     ZPackage_PackedIndex = 2,
     // bzip2 in place of zlib.
     ZPackage_Bzip2 = 4,
-    // Compress on the calling thread alone. The two neighbours always do.
+    // Compress on the calling thread alone. bzip2 always does.
     ZPackage_SingleThread = 8,
     // zlib data doesn't look like zlib data.
     ZPackage_Scrambled = 16,
@@ -48,12 +48,13 @@ ZPackageSource MakeFileSource(const ZString& folder);
 
 // Writes the content of every item of the tree, then the tree as the index, whose items it gives "filestart" and
 // "filesize". The pool's threads compress; it is given as many as there are processors. Begins at the output's current
-// position, which must be the start of the package file.
+// position, which must be the start of the package file. Throws for a "path" or "name" that is no valid UTF-8.
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool,
                   int32_t flags = ZPackage_Default);
 
 // Appends an item "dir" or "file" with that "path", as MakeFileSource and ExtractPackage want them.
 void AddPathItem(const ZString& path, ZXmlItem& parent);
+void AddPathItems(const ZStringArray& paths, ZXmlItem& parent);
 
 struct ZExtractOptions {
     // The tree to extract in place of the package's own.

@@ -87,7 +87,7 @@ TEST_F(Package, RoundTripWithAllFlags)
     // Sizes around the pieces in which contents are compressed and read.
     const std::initializer_list<std::pair<const char*, int>> files = {
         { "empty", 0 }, { "one", 1 }, { "sub/piece", 524288 }, { "sub/more", 524289 }, { "buffer", 1048576 }, { "long", 3000000 } };
-    for (int32_t flags : { 0, 1, 2, 3, 7, 9, 19 }) {
+    for (int32_t flags : { 0, 1, 2, 3, 7, 9, 19, 27 }) {
         SCOPED_TRACE(flags);
         ZXmlItem index = Index(files);
         index.AddSubItem("dir").SetAttribute("path", "folder/in/folder");

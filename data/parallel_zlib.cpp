@@ -1,4 +1,5 @@
 #include "data/parallel_zlib.h"
+#include "data/scramble.h"
 #include <algorithm>
 #include <zlib.h>
 
@@ -64,7 +65,8 @@ private:
     z_stream m_zlib{};
 };
 
-ZParallelZlib::ZParallelZlib(ZStream& output, ZThreadPool& pool) : m_output(output), m_pool(pool)
+ZParallelZlib::ZParallelZlib(ZStream& output, ZThreadPool& pool, bool scramble)
+    : m_output(output), m_pool(pool), m_scramble(scramble)
 {
     pool.SetThreadCount();
     // Twice the threads, so that they have work while this one reads and writes.
@@ -112,15 +114,24 @@ void ZParallelZlib::WriteOut(Piece& piece)
         m_start = m_output.GetPosition();
         m_size = 0;
         m_checksum = 1;
+        m_scrambleKey = ScrambleStart;
         // Deflate with the largest window, at the highest level.
-        m_output.Write("\x78\xDA", 2);
+        uint8_t header[] = {0x78, 0xDA};
+        Write(header);
     }
-    m_output.Write(piece.output.data(), piece.output.size());
+    Write(piece.output);
     m_size += piece.size;
     m_checksum = adler32_combine(m_checksum, piece.checksum, piece.size);
     if (piece.isLast) {
-        const uint8_t bytes[] = {uint8_t(m_checksum >> 24), uint8_t(m_checksum >> 16), uint8_t(m_checksum >> 8), uint8_t(m_checksum)};
-        m_output.Write(bytes, sizeof bytes);
+        uint8_t bytes[] = {uint8_t(m_checksum >> 24), uint8_t(m_checksum >> 16), uint8_t(m_checksum >> 8), uint8_t(m_checksum)};
+        Write(bytes);
         piece.written(m_start, m_size);
     }
+}
+
+void ZParallelZlib::Write(std::span<uint8_t> bytes)
+{
+    if (m_scramble)
+        ScrambleBytes(bytes.data(), int64_t(bytes.size()), m_scrambleKey);
+    m_output.Write(bytes.data(), int64_t(bytes.size()));
 }
