@@ -109,15 +109,15 @@ TEST(TreeFile, EveryFormLoadsTheSameTree)
     SetZbxDisabled(false);
 }
 
-// Whatever a file holds, loading ends in an exception or in a tree that can be walked. A cut file is one that was not
-// written to its end, which only text XML can't always tell.
+// Whatever a file holds, loading ends in an exception or in a tree that can be walked. A cut file is known as such, unless
+// only its last line end or padding is missing.
 TEST(TreeFile, DamagedFiles)
 {
     const ZXmlItem tree = SampleTree();
     for (const std::string& whole : { Zbx(tree), Zbx(tree, true), Xml(tree), Xml(tree, true), tree.SaveToText().ToUtf8() }) {
         for (size_t length = 0; length < whole.size(); ++length) {
             const ZString outcome = Outcome(whole.substr(0, length));
-            EXPECT_TRUE(whole.starts_with('<') || whole[length] == '=' || !outcome.StartsWith(u"<")) << length;
+            EXPECT_TRUE(whole.substr(length) == "\n" || whole[length] == '=' || !outcome.StartsWith(u"<")) << length;
         }
         for (size_t i = 0; i < whole.size(); ++i) {
             std::string flipped = whole;
@@ -137,6 +137,12 @@ TEST(TreeFile, LoadAcceptsForeignContent)
     ZMemoryStream cut("<a><b/><c", 9);
     tree.Load(cut);
     EXPECT_TRUE(tree.HasSubItem("b"));
+    ZMemoryStream unclosed("<a><d>", 6);
+    tree.LoadXmlText(unclosed);
+    EXPECT_TRUE(tree.HasSubItem("d"));
+    ZMemoryStream cutZbx("\0ZBXXa\0Xb\0/", 11);
+    tree.Load(cutZbx);
+    EXPECT_FALSE(tree.HasSubItem("b"));
     ZMemoryStream empty;
     EXPECT_THROW(tree.Load(empty), ZException);
 }
@@ -167,6 +173,19 @@ TEST(TreeFile, TooManyLevels)
     ZFile::Delete(path);
 }
 
+// Attributes of an instruction are counted like all others, but not kept: the test needs no gigabyte.
+TEST(TreeFile, TooManyNodes)
+{
+    std::string instruction = "<?i";
+    for (int i = 0; i < 1000; ++i)
+        instruction += " a=b";
+    instruction += " ?>";
+    std::string text;
+    for (int i = 0; i < 8000; ++i)
+        text += instruction;
+    EXPECT_EQ(Outcome(text + "<a/>"), "The tree has too many elements and attributes.");
+}
+
 TEST(XmlText, Reading)
 {
     const struct {
@@ -181,10 +200,11 @@ TEST(XmlText, Reading)
         { "<a><![OTHER[x]]></a>", u"<a/>\n" },
         { "<a>&lt;&#10;&gt;&#65;&#100;&AMP;lt;</a>", u"<a>&lt;&#10;&gt;&amp;#65;&amp;#100;&amp;lt;</a>\n" },
         { "<\xC3\x89><b></B></e>", u"<\u00C9><b/>\n</\u00C9>\n" },
-        { "<a><b>", u"<a><b/>\n</a>\n" },
         { "<?xml encoding=\"windows-1252\"?>\n<a>\x80\xE9</a>", u"<a>\u20AC\u00E9</a>\n" },
+        { "<?xml version=\"1\" encoding=\"latin2\"?>\r\n<a version=\"\xF5\"/>", u"<a version=\"\u0151\"/>\n" },
 
         { "", u"Could not read the required data from stream." },
+        { "<a><b>", u"Invalid file contents. The text ends before its last element does." },
         { " ", u"Error parsing a XML file." },
         { "<!-- c -->", u"The XML does not contain any elements." },
         { "0123456789012345678901234567890123456789<a/>", u"Text outside of any element. '01234567890123456789012345678901'" },

@@ -173,17 +173,17 @@ public:
     // --- Stored forms ---
 
     // Replaces this tree by the stored one, whatever its form: ZBX or text XML, each plain or zlib-compressed, or the "$"
-    // text. Damaged content gives what could be read of it, without an exception.
+    // text. Damage is no failure: of plain text XML the tree holds what stands before it, of every other form nothing.
     void Load(ZStream& stream);
     void LoadFromFile(const ZString& path);
-    // The same, but whatever is wrong throws.
+    // The same, but whatever is wrong throws, also a text that ends inside an element.
     void LoadChecked(ZStream& stream);
     // As ZBX, the compact form. The old file stays whole until the new one is complete.
     void SaveToFile(const ZString& path, bool compressed = true) const;
     // "$" and the Base64 text of the compressed ZBX form.
     ZString SaveToText() const;
 
-    // One form each, compressed or not. Whatever is wrong throws.
+    // One form each, compressed or not. What is wrong throws, but text XML may end inside an element.
     void LoadZbx(ZStream& stream);
     void SaveZbx(ZStream& stream, bool compressed) const;
     void LoadXmlText(ZStream& stream);

@@ -43,7 +43,8 @@ public:
         Begin(text);
     }
 
-    void Read()
+    // Gives whether the root's end was met.
+    bool Read()
     {
         bool anyMarkup = false;
         while (!m_complete) {
@@ -60,6 +61,7 @@ public:
             throw ZException("Error parsing a XML file.");
         if (m_root.GetName().IsEmpty())
             throw ZException("The XML does not contain any elements.");
+        return m_complete;
     }
 
 private:
@@ -166,6 +168,7 @@ private:
             }
             if (const char next = NextSpecial(); next != '=')
                 ThrowInvalid("Invalid character found where attribute was expected. '{0}'", next);
+            m_limits.AddNodes(1);
             attributes.emplace_back(m_attributeNames.Get(key, ZString::FromUtf8), ReadAttributeValue());
         }
         if (isInstruction) {
@@ -199,7 +202,7 @@ private:
 
     void OpenElement(const ZString& name, ZXmlAttributeList attributes)
     {
-        CheckTreeDepth(m_depth++);
+        m_limits.AddItem(m_depth++);
         if (m_current) {
             m_current = &m_current->AddSubItem(name);
         } else {
@@ -266,8 +269,8 @@ private:
         std::string text(m_at, lineEnd);
         text += '\n' + codec.Decode(rest).ToUtf8();
         m_source = {};
-        m_lines = NormalizeLines(std::move(text));
-        Begin(m_lines);
+        m_decoded = NormalizeLines(std::move(text));
+        Begin(m_decoded);
     }
 
     // Empty when it has been decoded.
@@ -275,9 +278,11 @@ private:
     ZXmlItem& m_root;
     ZXmlItem* m_current = nullptr;
     int32_t m_depth = 0;
+    TreeLimits m_limits;
     NameCache m_elementNames, m_attributeNames;
     bool m_complete = false;
-    std::string m_lines;
+    // The text where it differs from the source. Both stay, since the caches refer to them.
+    std::string m_lines, m_decoded;
     const char* m_begin;
     const char* m_at;
     const char* m_end;
@@ -320,9 +325,8 @@ void AppendLines(std::string& out, const ZString& value, int32_t indent)
 void WriteIndented(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 {
     constexpr int32_t MaxIndent = 32;
-    CheckTreeDepth(depth);
     const int32_t indent = std::min(depth, MaxIndent);
-    std::string& out = writer.Next();
+    std::string& out = writer.Begin(item, depth);
     out.append(indent, '\t');
     AppendStartTag(out, item);
     if (!HasContent(item)) {
@@ -342,8 +346,7 @@ void WriteCompact(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 {
     if (item.GetName().IsEmpty())
         throw ZException("XML entity cannot have empty name.");
-    CheckTreeDepth(depth);
-    std::string& out = writer.Next();
+    std::string& out = writer.Begin(item, depth);
     AppendStartTag(out, item);
     if (HasContent(item)) {
         out += '>';
@@ -360,10 +363,10 @@ void WriteCompact(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 
 } // namespace
 
-void ParseXmlText(std::string_view text, ZXmlItem& tree)
+bool ParseXmlText(std::string_view text, ZXmlItem& tree)
 {
     tree.Clear();
-    XmlTextReader(text, tree).Read();
+    return XmlTextReader(text, tree).Read();
 }
 
 void ZXmlItem::LoadXmlText(ZStream& stream)

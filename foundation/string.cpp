@@ -1,5 +1,6 @@
 #include "foundation/string.h"
 #include "foundation/exception.h"
+#include "foundation/fold.h"
 #include "foundation/number.h"
 #include <algorithm>
 #include <atomic>
@@ -513,6 +514,13 @@ std::string ZString::ToUtf8() const
     }
     utf8.resize(size_t(to - utf8.data()));
     return utf8;
+}
+
+std::string ZString::ToLatin1() const
+{
+    std::string bytes(size_t(m_length), '\0');
+    std::transform(begin(), end(), bytes.begin(), [](char16_t c) { return char(c < 0x100 ? c : FoldAccent(c)); });
+    return bytes;
 }
 
 // Beside the class

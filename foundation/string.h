@@ -43,6 +43,8 @@ public:
     // Bytes that are no UTF-8 come back unchanged from ToUtf8, so that every file can be named.
     static ZString FromFileName(std::string_view bytes);
     std::string ToUtf8() const;
+    // One byte a character. What Latin-1 lacks loses its accent, and then its high byte.
+    std::string ToLatin1() const;
 
     int32_t Length() const { return m_length; }
     bool IsEmpty() const { return m_length == 0; }
