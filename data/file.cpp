@@ -32,17 +32,6 @@ bool IsInside(const ZString& path, const FileStatus& folder)
     return false;
 }
 
-void DeleteTree(const ZString& path)
-{
-    FileStatus status;
-    GetStatus(path, status, Links::Stay);
-    if (!status.isFolder)
-        return ZFile::Delete(path);
-    for (const ZFileEntry& entry : ZFile::GetEntries(path))
-        DeleteTree(EntryPath(path, entry.name));
-    ZFile::RemoveFolder(path);
-}
-
 void CopyFile(const ZString& source, const ZString& destination, ZDurability durability)
 {
     ZFileStream input(source);
@@ -51,8 +40,17 @@ void CopyFile(const ZString& source, const ZString& destination, ZDurability dur
     output.Commit(durability);
 }
 
+// Such a link must not take the destination's place: the file would be gone, and the link would lead to itself.
+bool LeadsTo(const ZString& source, const ZString& destination)
+{
+    FileStatus reached, status;
+    return !GetStatus(source, reached) && !GetStatus(destination, status, Links::Stay) && IsSameFile(reached, status);
+}
+
 void CopyLink(const ZString& source, const ZString& destination)
 {
+    if (LeadsTo(source, destination))
+        return;
     if (int error = platform::CopyLink(ToSystemPath(source), ToSystemPath(destination)))
         Fail(error, "Could not create path \"{0}\".", destination);
 }
@@ -76,6 +74,8 @@ void CopyEntries(const ZString& source, const ZString& destination)
 
 void MoveTree(const ZString& source, const ZString& destination)
 {
+    if (LeadsTo(source, destination))
+        return;
     FileStatus status;
     GetStatus(source, status, Links::Stay);
     if (status.isFolder) {
@@ -88,7 +88,7 @@ void MoveTree(const ZString& source, const ZString& destination)
         platform::RemoveFolder(ToSystemPath(source));
         return;
     }
-    if (platform::Replace(ToSystemPath(source), ToSystemPath(destination)) == 0 || ZFile::IsSame(source, destination))
+    if (platform::Replace(ToSystemPath(source), ToSystemPath(destination)) == 0)
         return;
     if (status.isLink)
         CopyLink(source, destination);
@@ -98,13 +98,21 @@ void MoveTree(const ZString& source, const ZString& destination)
     platform::DeleteFile(ToSystemPath(source));
 }
 
-// Refuses to copy or move a folder into itself, which would never end.
+// Whether an entry of the folder would arrive in the folder itself, as "a/b/b" does when "a/b" goes to "a".
+bool ArrivesInItself(const ZString& folder, const ZString& destination)
+{
+    const ZString way = ZFile::RelativePath(ZFile::NormalizePath(folder), ZFile::NormalizePath(destination));
+    return way != u".." && !way.StartsWith(u"../") && ZFile::Exists(EntryPath(folder, way));
+}
+
+// A folder copied or moved into itself would never end, and one that arrives in itself replaces its own files.
 void CheckDestination(const ZString& source, const ZString& destination, Links links)
 {
     FileStatus status;
     if (source.IsEmpty() || destination.IsEmpty())
         Fail(ENOENT, "Could not create path \"{0}\".", destination);
-    if (GetStatus(source, status, links) == 0 && status.isFolder && IsInside(destination, status))
+    const bool isFolder = GetStatus(source, status, links) == 0 && status.isFolder;
+    if (isFolder && (IsInside(destination, status) || ArrivesInItself(source, destination)))
         Fail(EINVAL, "Could not create path \"{0}\".", destination);
 }
 
@@ -130,8 +138,13 @@ bool ZFile::Exists(const ZString& path)
 
 bool ZFile::IsFolder(const ZString& path)
 {
+    return (path.Length() == 2 && IsDrive(path)) || IsAccessibleFolder(path);
+}
+
+bool ZFile::IsAccessibleFolder(const ZString& path)
+{
     FileStatus status;
-    return path.IsEmpty() || (path.Length() == 2 && IsDrive(path)) || (GetStatus(path, status) == 0 && status.isFolder);
+    return path.IsEmpty() || (GetStatus(path, status) == 0 && status.isFolder);
 }
 
 bool ZFile::IsFile(const ZString& path)
@@ -189,13 +202,27 @@ void ZFile::RemoveFolder(const ZString& path)
         Fail(error, "Could not remove directory \"{0}\".", path);
 }
 
-void ZFile::DeleteFolder(const ZString& path)
+void ZFile::WalkTree(const ZString& path, const Visit& visit, bool skipRoot)
 {
     // With a "/" at its end a link would stand for the folder that it leads to.
-    const ZString folder = WithoutEndSeparators(path);
-    if (folder.IsEmpty() || folder == u"/")
+    const ZString entry = WithoutEndSeparators(path);
+    FileStatus status;
+    GetStatus(entry, status, Links::Stay);
+    if (!status.isFolder)
+        return visit(entry, false);
+    for (const ZFileEntry& inner : GetEntries(entry))
+        WalkTree(EntryPath(entry, inner.name), visit);
+    if (!skipRoot)
+        visit(entry, true);
+}
+
+void ZFile::DeleteFolder(const ZString& path)
+{
+    // None of them can be removed, but the attempt would empty a folder that nobody has named.
+    const ZString name = GetFileName(WithoutEndSeparators(path));
+    if (name.IsEmpty() || name == u"." || name == u"..")
         Fail(EPERM, "Could not remove directory \"{0}\".", path);
-    DeleteTree(folder);
+    WalkTree(path, [](const ZString& entry, bool isFolder) { isFolder ? RemoveFolder(entry) : Delete(entry); });
 }
 
 void ZFile::Rename(const ZString& path, const ZString& newPath, bool skipEqual)

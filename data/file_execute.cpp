@@ -48,10 +48,11 @@ int32_t ZFile::Execute(const ZString& program, const ZStringArray* parameters, c
     const std::vector<std::string> arguments =
         parameters ? CutParameters(Join(*parameters, u" ").ToUtf8()) : std::vector<std::string>();
     int exitCode = 0;
-    int error = platform::StartProgram(ToSystemPath(program), arguments, wait ? &exitCode : nullptr);
+    int* const awaited = wait ? &exitCode : nullptr;
+    int error = platform::StartProgram(ToSystemPath(program), arguments, awaited);
     // What is no program is a document or an address.
     if (error && (IsAddress(program) || (!program.IsEmpty() && Exists(program))))
-        error = platform::OpenDocument(ToSystemPath(IsAddress(program) ? program : NormalizePath(program)));
+        error = platform::OpenDocument(ToSystemPath(IsAddress(program) ? program : NormalizePath(program)), awaited);
     if (error)
         Fail(error, "Could not execute file \"{0}\".", program);
     return exitCode;

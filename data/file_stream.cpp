@@ -110,7 +110,7 @@ void ZFileStream::Seek(int64_t offset, ZSeekOrigin origin)
 {
     EnsureOpen();
     const int64_t start = origin == ZSeekOrigin::Start ? 0 : origin == ZSeekOrigin::Current ? m_position : GetSize();
-    if (offset < -start)
+    if (offset < -start || offset > INT64_MAX - start)
         throw ZException(ZFormat("Error performing seek \"{0}\", error \"{1}\".", m_path, platform::ErrorText(EINVAL)),
                          ZErrorCode::CorruptContent);
     m_position = start + offset;

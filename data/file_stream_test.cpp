@@ -68,6 +68,9 @@ TEST_F(FileStream, SaysWhatFailed)
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Read), ZException);
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Create), ZException);
     EXPECT_THROW(ZFileStream("", ZFileMode::Create), ZException);
+    ZFileStream file(Save("file", "x"));
+    for (int64_t offset : {int64_t(-2), INT64_MAX})
+        EXPECT_THROW(file.Seek(offset, ZSeekOrigin::End), ZException);
     ZFileStream closed;
     EXPECT_THROW(closed.Write("x", 1), ZException);
 }

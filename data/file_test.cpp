@@ -114,11 +114,26 @@ TEST_F(File, DeletesEverythingButWhatLinksLeadTo)
     MakeLink("kept", "alias");
     ZFile::DeleteFolder(Path("tree"));
     EXPECT_FALSE(ZFile::Exists(Path("tree")));
+    for (const char* name : {"alias/.", "kept/../", "kept/./"})
+        EXPECT_THROW(ZFile::DeleteFolder(Path(name)), ZException) << name;
     ZFile::DeleteFolder(Path("alias/"));
     EXPECT_FALSE(ZFile::Exists(Path("alias")));
     EXPECT_EQ(Load(Path("kept/file")), "x");
     for (const ZString& path : {ZString(""), ZString("/"), ZString("//"), Path("missing")})
         EXPECT_THROW(ZFile::DeleteFolder(path), ZException) << path.ToUtf8();
+}
+
+TEST_F(File, WalksContentsBeforeTheirFolder)
+{
+    Save("a/x", "");
+    Save("b", "");
+    MakeLink("a", "link");
+    ZString visited;
+    const auto visit = [&](const ZString& path, bool isFolder) {
+        visited += ZFile::RelativePath(path, m_folder) + (isFolder ? "/ " : " ");
+    };
+    ZFile::WalkTree(m_folder, visit, true);
+    EXPECT_EQ(visited, "a/x a/ b link ");
 }
 
 TEST_F(File, CreatesPaths)
@@ -183,9 +198,27 @@ TEST_F(File, CopiesAndMovesFolders)
     EXPECT_EQ(Load(Path("target/own")), "own");
 }
 
+TEST_F(File, NothingReplacesWhatItIsMadeOf)
+{
+    Save("samples/kick.wav", "kick");
+    ZFile::CreateFolder(Path("favourites"));
+    MakeLink("../samples/kick.wav", "favourites/kick.wav");
+    ZFile::CopyFolder(Path("favourites"), Path("samples"));
+    ZFile::Move(Path("favourites"), Path("samples"));
+    EXPECT_EQ(Load(Path("samples/kick.wav")), "kick");
+
+    Save("pack/readme", "outer");
+    Save("pack/pack/readme", "inner");
+    EXPECT_THROW(ZFile::Move(Path("pack"), m_folder), ZException);
+    EXPECT_EQ(Load(Path("pack/readme")), "outer");
+    ZFile::Move(Path("samples"), m_folder);
+    EXPECT_EQ(Load(Path("kick.wav")), "kick");
+}
+
 TEST_F(File, MovesToAnotherDisk)
 {
-    const ZString other = "/dev/shm/corvinta_file_test";
+    // Named like this run's own folder: other runs go on at the same time.
+    const ZString other = "/dev/shm/" + GetFileName(GetDirectory(m_folder));
     if (!ZFile::IsFolder("/dev/shm"))
         GTEST_SKIP() << "no second file system here";
     Save("tree/sub/file", "x");
@@ -265,6 +298,24 @@ TEST_F(File, Execute)
     }
 }
 
+TEST_F(File, ExecuteOpensWhatIsNoProgram)
+{
+    const ZString opener = Save("bin/xdg-open", "#!/bin/sh\nprintf %s \"$1\" >\"$0.out\"\nexit 4\n");
+    const ZString document = Save("manual.pdf", "%PDF");
+    // On a disk made for another system every file has the right to run.
+    for (const ZString& path : {opener, document})
+        platform::testing::SetAccess(path.ToUtf8().c_str(), 0755);
+    const std::string commands = std::getenv("PATH");
+    setenv("PATH", Path("bin").ToUtf8().c_str(), 1);
+    for (const ZString& address : {document, ZString("https://example.com/?a b")}) {
+        EXPECT_EQ(ZFile::Execute(address, nullptr, "", true), 4);
+        EXPECT_EQ(Load(opener + ".out"), address.ToUtf8());
+    }
+    ZFile::Delete(opener);
+    EXPECT_THROW(ZFile::Execute(document), ZException);
+    setenv("PATH", commands.c_str(), 1);
+}
+
 TEST(FileFilter, MatchesExtensions)
 {
     struct { const char* extensions; const char* name; bool matches; } cases[] = {
@@ -273,6 +324,7 @@ TEST(FileFilter, MatchesExtensions)
     };
     for (auto& c : cases)
         EXPECT_EQ(ZFileFilterList("", c.extensions).Matches(c.name), c.matches) << c.extensions << ' ' << c.name;
+    EXPECT_EQ(ZFileFilter("", "wav;AIFF;mp3").extensions, (ZStringArray{"AIFF", "mp3", "wav"}));
     EXPECT_FALSE(ZFileFilterList().Matches("x"));
     EXPECT_FALSE(ZFileFilterList::Audio().Matches("notes.txt"));
 }

@@ -44,6 +44,8 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);
+    // Whoever started this process may have left that signal ignored: the system would then throw exit codes away.
+    [[maybe_unused]] static const auto inherited = signal(SIGCHLD, SIG_DFL);
     std::vector<char*> texts = {const_cast<char*>(program.c_str())};
     for (const std::string& argument : arguments)
         texts.push_back(const_cast<char*>(argument.c_str()));
@@ -78,9 +80,9 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
     return 0;
 }
 
-int OpenDocument(const std::string& address)
+int OpenDocument(const std::string& address, int* exitCode)
 {
-    return StartProgram("xdg-open", {address}, nullptr);
+    return StartProgram("xdg-open", {address}, exitCode);
 }
 
 }

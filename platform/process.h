@@ -12,6 +12,6 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
                  const std::string& workingFolder = {});
 
 // Opens a document or an address with the program that the user has chosen for its kind.
-int OpenDocument(const std::string& address);
+int OpenDocument(const std::string& address, int* exitCode = nullptr);
 
 }
