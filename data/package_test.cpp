@@ -115,6 +115,23 @@ TEST_F(Package, SameInputGivesTheSameBytes)
     EXPECT_TRUE(Read(m_file) == first);
 }
 
+// As at the end of a program, while another thread still writes a backup.
+TEST_F(Package, PoolIsStoppedMeanwhile)
+{
+    ZXmlItem index = Index({{"a", 10}, {"b", 10}, {"c", 10}});
+    const auto source = [&](const ZXmlItem& item) {
+        m_pool.Stop();
+        return Source()(item);
+    };
+    ZAtomicFileStream file(m_file);
+    WritePackage(index, file, source, m_pool);
+    file.Commit();
+    ZPackage package;
+    package.Open(m_file);
+    ExtractPackage(package, m_target);
+    EXPECT_EQ(Read(ZFile::CombinePath(m_target, "b")), Content(10));
+}
+
 // Written by hand from the format: a stored block, a plain index.
 TEST_F(Package, SmallestPackage)
 {

@@ -30,6 +30,7 @@ public:
             size += count;
         isLast = size < PieceSize;
         isPending = true;
+        isCompressed = false;
     }
 
     void Run() override
@@ -49,9 +50,11 @@ public:
         deflate(&m_zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
         output.resize(output.size() - m_zlib.avail_out);
         checksum = adler32(1, m_input.data() + DictionarySize, size);
+        isCompressed = true;
     }
 
     bool isPending = false;
+    bool isCompressed = false;
     bool isFirst;
     bool isLast;
     int64_t size;
@@ -108,6 +111,9 @@ void ZParallelZlib::WriteOut(Piece& piece)
     piece.WaitUntilIdle();
     if (!piece.GetErrorText().IsEmpty())
         throw ZException(piece.GetErrorText());
+    // A pool that is stopped drops what is still queued.
+    if (!piece.isCompressed)
+        piece.Run();
     piece.isPending = false;
 
     if (piece.isFirst) {
