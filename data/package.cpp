@@ -47,7 +47,7 @@ std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression 
     return std::make_unique<ZZlibStream>(stream, direction, 100, flags & ZPackage_Scrambled);
 }
 
-// The index holds UTF-8: a name that is none would come back as another one.
+// A package goes to other machines, where a name that is no UTF-8 means something else or nothing.
 void CheckNames(const ZXmlItem& index)
 {
     const ZXmlKey keys[] = {"path", "name"};

@@ -109,6 +109,18 @@ TEST(TreeFile, EveryFormLoadsTheSameTree)
     SetZbxDisabled(false);
 }
 
+TEST(TreeFile, KeepsThePathOfAFolderThatIsNotNamedInUtf8)
+{
+    const ZString path = ZString::FromFileName("/media/M\xFCll");
+    ZXmlItem tree("settings");
+    tree.SetAttribute("path", path);
+    tree.SetValue(path);
+    for (const std::string& form : {Zbx(tree), Xml(tree), Xml(tree, true)}) {
+        EXPECT_EQ(Loaded(form).GetAttributeText("path"), path);
+        EXPECT_EQ(Loaded(form).GetValue().ToText(), path);
+    }
+}
+
 // Whatever a file holds, loading ends in an exception or in a tree that can be walked. A cut file is known as such, unless
 // only its last line end or padding is missing.
 TEST(TreeFile, DamagedFiles)

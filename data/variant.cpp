@@ -232,7 +232,7 @@ void ZVariant::AppendZbx(std::string& out) const
                 }
                 out += '\0';
             } else {
-                const std::string utf8 = value.ToUtf8();
+                const std::string utf8 = value.ToStoredUtf8();
                 AppendRaw(out, 'u', int32_t(utf8.size()));
                 out += utf8;
             }

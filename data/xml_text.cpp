@@ -297,7 +297,7 @@ void AppendStartTag(std::string& out, const ZXmlItem& item)
         out += ' ';
         out += attribute.key.GetName().ToUtf8();
         out += "=\"";
-        out += EscapeXmlText(attribute.value.ToText()).ToUtf8();
+        out += EscapeXmlText(attribute.value.ToText()).ToStoredUtf8();
         out += '"';
     }
 }
@@ -316,7 +316,7 @@ void AppendLines(std::string& out, const ZString& value, int32_t indent)
         if (end < 0)
             end = value.Length();
         out.append(indent, '\t');
-        out += value.Mid(start, end - start).ToUtf8();
+        out += value.Mid(start, end - start).ToStoredUtf8();
         out += '\n';
         start = end + 1;
     }
@@ -350,7 +350,7 @@ void WriteCompact(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
     AppendStartTag(out, item);
     if (HasContent(item)) {
         out += '>';
-        out += EscapeXmlText(item.GetValue().ToText()).ToUtf8();
+        out += EscapeXmlText(item.GetValue().ToText()).ToStoredUtf8();
         for (const ZXmlItem& subItem : item)
             WriteCompact(subItem, writer, depth + 1);
         writer.Next() += "</" + item.GetName().ToUtf8() + ">";

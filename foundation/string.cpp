@@ -479,7 +479,7 @@ ZString ZString::FromFileName(std::string_view bytes)
     return text;
 }
 
-std::string ZString::ToUtf8() const
+std::string ZString::Encode(bool restoreRawBytes) const
 {
     std::string utf8(size_t(m_length) * 3, '\0');
     char* to = utf8.data();
@@ -502,7 +502,7 @@ std::string ZString::ToUtf8() const
         } else if (c < 0x10000) {
             *to++ = char(0xE0 | c >> 12);
             *to++ = char(0x80 | (c >> 6 & 0x3F));
-        } else if (IsRawByte(c)) {
+        } else if (restoreRawBytes && IsRawByte(c)) {
             *to++ = char(c);
             continue;
         } else {

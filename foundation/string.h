@@ -42,7 +42,9 @@ public:
     static ZString FromUtf8(std::string_view utf8);
     // Bytes that are no UTF-8 come back unchanged from ToUtf8, so that every file can be named.
     static ZString FromFileName(std::string_view bytes);
-    std::string ToUtf8() const;
+    std::string ToUtf8() const { return Encode(true); }
+    // Always valid UTF-8, of which FromUtf8 makes the same text again, also of such a name.
+    std::string ToStoredUtf8() const { return Encode(false); }
     // One byte a character. What Latin-1 lacks loses its accent, and then its high byte.
     std::string ToLatin1() const;
 
@@ -155,6 +157,7 @@ private:
         other.m_inline[0] = 0;
     }
     void Release();
+    std::string Encode(bool restoreRawBytes) const;
     // Makes the text longer by count characters and gives the place to write them.
     char16_t* Extend(size_t count);
     // Whether the characters lie inside this text, so that a change of it would move them.
