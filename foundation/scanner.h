@@ -27,6 +27,8 @@ public:
             out = Integer(value);
         return *this;
     }
+    // A field without a digit is 0 here, and no reason to stop.
+    ZTextScanner& GetInt64(int64_t& out);
     template <std::floating_point Number>
     ZTextScanner& GetDouble(Number& out)
     {

@@ -46,4 +46,9 @@ TEST(TextScanner, ReadsIntegers)
     ZTextScanner("{0},{1}", "-,12abc").GetInt(first).GetInt(second);
     EXPECT_EQ(first, 0);
     EXPECT_EQ(second, 12);
+
+    int64_t wide[] = {7, 7};
+    ZTextScanner("{0},{1}", "abc,5000000000").GetInt64(wide[0]).GetInt64(wide[1]);
+    EXPECT_EQ(wide[0], 0);
+    EXPECT_EQ(wide[1], 5'000'000'000);
 }
