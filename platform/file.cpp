@@ -342,6 +342,11 @@ int CreateFolder(const std::string& path)
     return Check(mkdir(path.c_str(), 0777));
 }
 
+int MakeFolderPrivate(const std::string& path)
+{
+    return Check(chmod(path.c_str(), 0700));
+}
+
 int RemoveFolder(const std::string& path)
 {
     return Check(rmdir(path.c_str()));

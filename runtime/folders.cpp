@@ -1,8 +1,8 @@
 #include "runtime/folders.h"
 #include "data/file.h"
 #include "foundation/exception.h"
+#include "platform/file.h"
 #include "platform/folders.h"
-#include <filesystem>
 
 static std::vector<ZString> FindFolders()
 {
@@ -46,8 +46,11 @@ ZString GetSystemPath(ZFolder folder)
     if (size_t(folder) >= folders.size())
         throw ZException("Index out of range.");
     const ZString& path = folders[size_t(folder)];
-    if (folder == ZFolder::OwnTemporary && ZFile::CreatePath(path))
-        std::filesystem::permissions(path.ToUtf8(), std::filesystem::perms::owner_all);
+    if (folder == ZFolder::OwnTemporary) {
+        ZFile::CreatePath(path);
+        // Disks made for other systems have no rights to set, and refuse.
+        platform::MakeFolderPrivate(path.ToUtf8());
+    }
     return path;
 }
 

@@ -1,5 +1,6 @@
 #include "data/file.h"
 #include "foundation/exception.h"
+#include "platform/folders.h"
 #include "runtime/context.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -110,7 +111,7 @@ public:
 
     ~Program() override
     {
-        WriteToLog("Deleted");
+        WriteToLog(&GetModule() == this ? "Deleted" : "Made a second time");
         m_worker.Stop();
     }
 
@@ -173,6 +174,32 @@ TEST(Program, EndsWithItsExitCodeHoweverItEnds)
             ASSERT_NE(position, std::string::npos) << line << " in\n" << log;
         }
     }
+}
+
+TEST(Program, FindsItsResourcesInItselfOrBesideItself)
+{
+    struct Reader : ZModule {
+        int32_t Run() override { return ZLibraryContext::GetResources().Open("code")->ReadAllText()[0]; }
+    };
+    const auto libraryWith = [](std::string_view code) {
+        ZResourceLibrary library;
+        library.Add("code", code);
+        ZMemoryStream stored;
+        library.SaveToStream(stored);
+        return std::string(stored.GetBytes());
+    };
+    const auto run = [](const std::string& builtIn) {
+        SetFatalErrorBox([](const ZString& text) { return std::fprintf(stderr, "Box: %s", text.ToUtf8().c_str()) > 0; });
+        std::exit(RunProgram(0, nullptr, []() -> ZModule* { return new Reader; }, builtIn));
+    };
+    EXPECT_EXIT(run(libraryWith("i")), testing::ExitedWithCode('i'), "");
+    EXPECT_EXIT(run("too short"), testing::ExitedWithCode(255), "Box: Could not read the required data");
+
+    const std::string beside = platform::ProgramPath() + ".zrf";
+    std::ofstream(beside) << libraryWith("b");
+    EXPECT_EXIT(run(""), testing::ExitedWithCode('b'), "");
+    EXPECT_EXIT(run(libraryWith("i")), testing::ExitedWithCode('i'), "");
+    std::filesystem::remove(beside);
 }
 
 TEST(Program, ModulesAreFoundByName)
