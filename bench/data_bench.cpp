@@ -4,6 +4,7 @@
 #include "data/file.h"
 #include "data/md5.h"
 #include "data/memory_stream.h"
+#include "foundation/number.h"
 #include <string>
 #include <zlib.h>
 
@@ -27,8 +28,8 @@ static std::string Deflate(const std::string& bytes)
 
 int main()
 {
-    const ZString folder = "data_bench.tmp";
-    ZFile::CreateFolder(folder);
+    char name[] = "/tmp/data_bench_XXXXXX";
+    const ZString folder = mkdtemp(name);
     const ZString path = ZFile::CombinePath(folder, "content");
     const ZString copy = ZFile::CombinePath(folder, "copy");
     {
@@ -44,9 +45,12 @@ int main()
                      ZFileStream file(path);
                      ZMd5Stream md5;
                      file.CopyTo(md5);
-                     return md5.GetDigest()[0] * 0;
+                     return ParseInt(md5.GetDigestText().Left(15), true);
                  },
-                 [&] { return run("sh", {"-c", "\"md5sum " + path + " >/dev/null\""}); });
+                 [&] {
+                     run("sh", {"-c", "\"md5sum " + path + " >" + copy + "\""});
+                     return ParseInt(ZFileStream(copy).ReadLineText().Left(15), true);
+                 });
 
     const auto copyWith = [&](auto&& function) {
         return [&, function] {

@@ -107,7 +107,8 @@ static void Compare(const char* job, int count, int work, int batches = 1)
     };
     CompareSpeed(job, "mutex and std::queue",
                  [&] { return run([&](Task& task) { ours.AddTask(task); }); },
-                 [&] { return run([&](Task& task) { plain.Add([&task] { task.Run(); }); }); });
+                 [&] { return run([&](Task& task) { plain.Add([&task] { task.Run(); }); }); },
+                 "Each of our threads wakes the next, which takes long when other programs hold the processors.");
 }
 
 int main()

@@ -80,9 +80,11 @@ int main()
             count += compare(names[i - 1], names[i]) < 0;
         return count;
     };
+    // These names are in the same order either way.
     CompareSpeed("names compared without case and accents", "std::u16string::compare, exact",
-        [&] { return countOrdered(ourNames, CompareNoCaseFolded) > 0; },
-        [&] { return countOrdered(theirNames, [](auto& a, auto& b) { return a.compare(b); }) > 0; });
+        [&] { return countOrdered(ourNames, CompareNoCaseFolded); },
+        [&] { return countOrdered(theirNames, [](auto& a, auto& b) { return a.compare(b); }); },
+        "We also fold the case and the accents of characters that differ.");
 
     const std::string plain = MakeDocument(true);
     const std::string accented = MakeDocument(false);
@@ -90,12 +92,15 @@ int main()
         [&] { return ZString::FromUtf8(plain).Length(); }, [&] { return DecodeWithIconv(plain); });
     CompareSpeed("UTF-8 decoded, ASCII", "a copy, byte by byte into UTF-16",
         [&] { return ZString::FromUtf8(plain).Length(); },
-        [&] { return std::u16string(plain.begin(), plain.end()).size(); });
+        [&] { return std::u16string(plain.begin(), plain.end()).size(); },
+        "We also test each byte; the copy would get everything but ASCII wrong.");
     CompareSpeed("UTF-8 decoded, with accents", "iconv",
         [&] { return ZString::FromUtf8(accented).Length(); }, [&] { return DecodeWithIconv(accented); });
-    for (const ZString& text : {ZString::FromUtf8(plain), ZString::FromUtf8(accented)})
-        CompareSpeed("UTF-8 encoded", "iconv",
+    for (const std::string* document : {&plain, &accented}) {
+        const ZString text = ZString::FromUtf8(*document);
+        CompareSpeed(document == &plain ? "UTF-8 encoded, ASCII" : "UTF-8 encoded, with accents", "iconv",
             [&] { return text.ToUtf8().size(); }, [&] { return EncodeWithIconv(text); });
+    }
 
     std::mt19937 random(2);
     std::vector<double> numbers(1'000'000);
@@ -139,5 +144,6 @@ int main()
         [&] {
             return std::count_if(folded.begin(), folded.end(),
                 [&](auto& name) { return std::search(name.begin(), name.end(), searcher) != name.end(); });
-        });
+        },
+        "We also fold the names as we go.");
 }
