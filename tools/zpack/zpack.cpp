@@ -4,7 +4,6 @@
 #include "data/package.h"
 #include "data/resource_library.h"
 #include "data/safe_path.h"
-#include "data/tree_file.h"
 #include "foundation/format.h"
 #include "foundation/thread_pool.h"
 #include <algorithm>
@@ -93,13 +92,32 @@ ZXmlItem LoadTree(const ZString& path)
     return tree;
 }
 
+// Equal for trees with the same names and values, whatever kinds of numbers they hold.
+std::string ContentOf(const ZXmlItem& tree)
+{
+    ZMemoryStream text;
+    tree.SaveXmlText(text, false, true);
+    return std::string(text.GetBytes());
+}
+
 void Convert(const ZString& input, const ZString& output)
 {
     const ZXmlItem tree = LoadTree(input);
+    ZAtomicFileStream file(output);
     if (EqualNoCaseFolded(GetExtension(output), u"xml"))
-        SaveXmlToFile(tree, output);
+        tree.SaveXmlText(file);
     else
-        tree.SaveToFile(output, false);
+        tree.SaveZbx(file, false);
+
+    // Each form has names and values that the other one can't hold.
+    file.Flush();
+    file.Seek(0);
+    ZXmlItem written;
+    if (!Guard("Convert", [&] { written.LoadChecked(file); }))
+        throw ZException(ZFormat("\"{0}\" has names that text XML can't hold.", input));
+    if (ContentOf(written) != ContentOf(tree))
+        std::fputs("zpack: Warning: this form can't hold all names or all white space of the tree.\n", stderr);
+    file.Commit();
 }
 
 void MakeLibrary(const ZString& output, const ZStringArray& arguments)

@@ -43,6 +43,10 @@ fails "$zpack" list out.pkgm >/dev/full
 head -n 4 tree.xml >cut.xml
 fails "$zpack" convert cut.xml back.xml
 fails "$zpack" convert out.pkgm back.xml
+printf '\0ZBXXtwo words\0~' >odd.zbx
+fails "$zpack" convert odd.zbx back.xml
+printf '\0ZBXXa\0Vs two  blanks\0~' >odd.zbx
+"$zpack" convert odd.zbx odd.xml 2>&1 | grep -q Warning
 fails "$zpack" create missing out.pkgm
 # Neither a failure nor a full disk costs the old file.
 cmp tree.xml back.xml
