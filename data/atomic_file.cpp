@@ -2,6 +2,7 @@
 #include "data/system_path.h"
 #include "foundation/format.h"
 #include "platform/error.h"
+#include <utility>
 
 ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
 {
@@ -41,4 +42,20 @@ void ZAtomicFileStream::Commit(const std::vector<std::unique_ptr<ZAtomicFileStre
     for (const auto& file : files)
         if (int error = file->m_temporary.PublishSynced(file->m_file))
             file->ThrowWriteError(error);
+}
+
+void ZFileReplacements::Add(std::unique_ptr<ZAtomicFileStream> file)
+{
+    file->Flush();
+    m_bytes += file->GetSize();
+    m_files.push_back(std::move(file));
+    // They are open, and lie on the disk beside the old ones.
+    if (m_files.size() >= 200 || m_bytes >= 200'000'000)
+        Commit();
+}
+
+void ZFileReplacements::Commit()
+{
+    m_bytes = 0;
+    ZAtomicFileStream::Commit(std::exchange(m_files, {}));
 }

@@ -114,33 +114,82 @@ ZString FullPath(const ZString& folder, const ZXmlItem& item)
     return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
 }
 
-bool IsMerged(const ZString& path, const ZExtractOptions& options)
-{
-    return options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets") && ZFile::Exists(path);
-}
+// Writes a package's files one after the other.
+class Extraction {
+public:
+    Extraction(const ZPackage& package, const ZExtractOptions& options, int64_t total)
+        : m_package(package)
+        , m_options(options)
+        , m_total(total)
+    {
+    }
+    // What is complete stays, also when a later file fails.
+    ~Extraction()
+    {
+        Guard("ExtractPackage", [this] { m_replacements.Commit(); });
+    }
 
-void ExtractFile(const ZPackage& package, const ZXmlItem& item, const ZString& path, const ZExtractOptions& options,
-                 std::vector<uint8_t>& buffer, int64_t& done, int64_t total)
-{
-    const std::unique_ptr<ZStream> content = package.OpenItem(item);
-    if (IsMerged(path, options)) {
-        if (content->GetSize() > MaxInflatedSize)
-            throw ZException(ZFormat("The presets for \"{0}\" are too large to be merged.", path), ZErrorCode::CorruptContent);
+    void Add(const ZXmlItem& item, const ZString& path)
+    {
+        const ZString relative = item.GetAttribute("path").ToText();
+        if (m_options.showStatus)
+            m_options.showStatus(ZFormat("Extracting {0}", relative));
+        const bool exists = ZFile::Exists(path);
+        // What is merged stays the user's own file, so it is not recorded.
+        if (exists && m_options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets"))
+            return Merge(*m_package.OpenItem(item), path);
+
+        const ZString folder = GetDirectory(path);
+        if (m_options.record) {
+            m_options.record->AddSubItem("file").SetAttribute("path", relative);
+            if (!ZFile::Exists(folder))
+                m_options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
+        }
+        ZFile::CreatePath(folder);
+        auto file = std::make_unique<ZAtomicFileStream>(path);
+        Copy(*m_package.OpenItem(item), *file);
+        if (exists)
+            m_replacements.Add(std::move(file));
+        else
+            file->Commit(ZDurability::System);
+    }
+
+    // Gives the number of bytes written.
+    int64_t Finish()
+    {
+        m_replacements.Commit();
+        return m_done;
+    }
+
+private:
+    void Merge(ZStream& content, const ZString& path)
+    {
+        if (content.GetSize() > MaxInflatedSize)
+            throw ZException(
+                ZFormat("The presets for \"{0}\" are too large to be merged.", path), ZErrorCode::CorruptContent);
         ZMemoryStream presets;
-        content->CopyTo(presets);
+        content.CopyTo(presets);
         presets.Seek(0);
-        options.mergePresets(path, presets);
-        return;
+        m_options.mergePresets(path, presets);
     }
-    ZAtomicFileStream file(path);
-    while (const int64_t count = content->Read(buffer.data(), buffer.size())) {
-        file.Write(buffer.data(), count);
-        done += count;
-        if (options.showProgress)
-            options.showProgress(done, total);
+
+    void Copy(ZStream& content, ZStream& file)
+    {
+        while (const int64_t count = content.Read(m_buffer.data(), m_buffer.size())) {
+            file.Write(m_buffer.data(), count);
+            m_done += count;
+            if (m_options.showProgress)
+                m_options.showProgress(m_done, m_total);
+        }
     }
-    file.Commit(ZDurability::System);
-}
+
+    const ZPackage& m_package;
+    const ZExtractOptions& m_options;
+    const int64_t m_total;
+    int64_t m_done = 0;
+    std::vector<uint8_t> m_buffer = std::vector<uint8_t>(1 << 20);
+    ZFileReplacements m_replacements;
+};
 
 } // namespace
 
@@ -274,25 +323,13 @@ void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtra
             options.record->AddSubItem("dir").SetAttribute("path", item.GetAttribute("path"));
     }
 
-    std::vector<uint8_t> buffer(1 << 20);
-    int64_t bytes = 0;
+    Extraction extraction(package, options, int64_t(total));
     int32_t files = 0;
     for (const ZXmlItem& item : index.SubItems("file")) {
-        const ZString path = FullPath(folder, item);
-        const ZString relative = item.GetAttribute("path").ToText();
-        if (options.showStatus)
-            options.showStatus(ZFormat("Extracting {0}", relative));
-        const ZString parent = GetDirectory(path);
-        // What is merged stays the user's own file.
-        if (options.record && !IsMerged(path, options)) {
-            options.record->AddSubItem("file").SetAttribute("path", relative);
-            if (!ZFile::Exists(parent))
-                options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
-        }
-        ZFile::CreatePath(parent);
-        ExtractFile(package, item, path, options, buffer, bytes, total);
+        extraction.Add(item, FullPath(folder, item));
         ++files;
     }
+    const int64_t bytes = extraction.Finish();
     ZFile::SyncToDisk(folder);
 
     for (ZXmlItem* record = options.record; record; record = record->GetParent()) {

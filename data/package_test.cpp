@@ -205,7 +205,7 @@ TEST_F(Package, DamageIsFound)
 
 TEST_F(Package, DamagedBlockLeavesTheOldFile)
 {
-    Write(Index({ { "a", 300 } }));
+    Write(Index({ { "before", 1 }, { "a", 300 } }));
     std::string bytes = Read(m_file);
     ++bytes[100];
     WriteFile(m_file, bytes);
@@ -213,10 +213,13 @@ TEST_F(Package, DamagedBlockLeavesTheOldFile)
     package.Open(m_file);
     ZFile::CreateFolder(m_target);
     const ZString target = ZFile::CombinePath(m_target, "a");
+    const ZString before = ZFile::CombinePath(m_target, "before");
     WriteFile(target, "old");
+    WriteFile(before, "old");
     EXPECT_THROW(ExtractPackage(package, m_target), ZException);
+    EXPECT_EQ(Read(before), Content(1));
     EXPECT_EQ(Read(target), "old");
-    EXPECT_EQ(ZFile::GetEntries(m_target).size(), 1u);
+    EXPECT_EQ(ZFile::GetEntries(m_target).size(), 2u);
 }
 
 TEST_F(Package, ForgedBlocks)
