@@ -237,6 +237,12 @@ TEST(XmlText, Reading)
     }
 }
 
+TEST(XmlText, HugeTextsAreNotRecoded)
+{
+    EXPECT_EQ(Outcome("<?xml encoding=\"cp1252\"?>\n<a/>" + std::string(64 << 20, ' ')),
+        "Invalid file contents. A text of this size must be in UTF-8.");
+}
+
 TEST(XmlText, IndentedLayout)
 {
     ZXmlItem tree("a");

@@ -247,9 +247,10 @@ private:
         }
         if (!m_current)
             throw ZException(ZFormat("Text outside of any element. '{0}'", text.Left(32)));
-        if (!m_current->GetValue().IsEmpty())
-            m_current->GetValue().AppendText(u" ");
-        m_current->GetValue().AppendText(text);
+        if (m_current->GetValue().IsEmpty())
+            m_current->SetValue(std::move(text));
+        else
+            m_current->GetValue().AppendText(" " + text);
     }
 
     // What begins with the next line is in that encoding. A document has one.
@@ -258,6 +259,9 @@ private:
         const ZCodec codec = ZCodec::Find(name);
         if (m_source.empty() || EqualNoCase(name, u"utf-8"))
             return;
+        // Such a text is made over several times and may grow threefold: a small compressed file would take gigabytes.
+        if (m_source.size() > 64 << 20)
+            ThrowInvalid("A text of this size must be in UTF-8.");
         const char* lineEnd = std::find(m_at, m_end, '\n');
         std::string_view source = m_source;
         for (auto lines = std::count(m_begin, lineEnd, '\n') + 1; lines > 0; --lines) {
