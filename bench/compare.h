@@ -27,8 +27,8 @@ void CompareSpeed(const char* job, const char* library, Ours ours, Theirs theirs
             std::exit(1);
         }
     }
-    std::printf("%-48s %8.2f ms  %-36s %8.2f ms  ratio %.2f\n",
-        job, oursBest, library, theirsBest, oursBest / theirsBest);
+    std::printf(
+        "%-48s %8.2f ms  %-36s %8.2f ms  ratio %.2f\n", job, oursBest, library, theirsBest, oursBest / theirsBest);
     if (explanation && oursBest > 1.5 * theirsBest)
         std::printf("    %s\n", explanation);
     std::fflush(stdout);

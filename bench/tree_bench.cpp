@@ -42,7 +42,8 @@ void BenchXmlText(const ZXmlItem& catalogue, bool oneLine)
     std::string bytes(text.GetBytes());
     if (oneLine)
         std::erase(bytes, '\n');
-    CompareSpeed(oneLine ? "text XML of 9 MB, on one line" : "text XML of 10 MB, indented", "expat, building nothing",
+    CompareSpeed(
+        oneLine ? "text XML of 9 MB, on one line" : "text XML of 10 MB, indented", "expat, building nothing",
         [&] {
             ZMemoryStream stream(bytes.data(), bytes.size());
             ZXmlItem tree;
@@ -69,7 +70,8 @@ void BenchZbx(const ZXmlItem& catalogue)
         sizes.push_back(sizeof(ZXmlItem) + 2 * sizeof(void*));
         sizes.insert(sizes.end(), item.GetAttributes().size(), sizeof(ZXmlAttribute) + 2 * sizeof(void*));
     }
-    CompareSpeed("ZBX load of 280000 nodes", "memcpy and an allocation a node",
+    CompareSpeed(
+        "ZBX load of 280000 nodes", "memcpy and an allocation a node",
         [&] {
             ZMemoryStream stream(bytes.data(), bytes.size());
             ZXmlItem tree;
@@ -146,7 +148,8 @@ void BenchPackages()
     const ZString output = ZString::FromUtf8(folder + "/ours.pkgm");
     const ZString target = ZString::FromUtf8(folder + "/ours");
     ZThreadPool pool;
-    CompareSpeed("package writing on all cores", "pigz -9 of the same files",
+    CompareSpeed(
+        "package writing on all cores", "pigz -9 of the same files",
         [&] {
             ZAtomicFileStream file(output);
             WritePackage(index, file, MakeFileSource(ZString::FromUtf8(folder + "/files")), pool);
@@ -162,15 +165,19 @@ void BenchPackages()
     };
     const char* const waitsForDisk = "We wait until the files are on the disk, and with them all that other programs "
                                      "have written to it; unzip doesn't.";
-    CompareSpeed("extraction to an empty folder", "unzip of the same files",
+    CompareSpeed(
+        "extraction to an empty folder", "unzip of the same files",
         [&] {
             if (ZFile::Exists(target))
                 ZFile::DeleteFolder(target);
             return extract();
         },
-        [&] { return Run("rm -rf " + folder + "/theirs && unzip -q " + folder + "/theirs.zip -d " + folder + "/theirs"); },
+        [&] {
+            return Run("rm -rf " + folder + "/theirs && unzip -q " + folder + "/theirs.zip -d " + folder + "/theirs");
+        },
         waitsForDisk);
-    CompareSpeed("extraction over the old files", "unzip -o", extract,
+    CompareSpeed(
+        "extraction over the old files", "unzip -o", extract,
         [&] { return Run("unzip -qo " + folder + "/theirs.zip -d " + folder + "/theirs"); }, waitsForDisk);
     Run("diff -r " + folder + "/files " + folder + "/ours");
     Run("rm -rf " + folder);

@@ -8,8 +8,11 @@ ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
 {
     m_path = path;
     if (int error = m_temporary.Open(ToSystemPath(path), m_file))
-        throw ZException(ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
-                                 "existing.\nError: \"{1}\".", path, platform::ErrorText(error)), ZErrorCode::CannotOpen);
+        throw ZException(
+            ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
+                    "existing.\nError: \"{1}\".",
+                path, platform::ErrorText(error)),
+            ZErrorCode::CannotOpen);
 }
 
 ZAtomicFileStream::~ZAtomicFileStream() = default;

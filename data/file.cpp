@@ -290,7 +290,8 @@ void ZFile::SetTimes(const ZString& path, const ZDateTime* lastWrite, const ZDat
         Fail(error ? error : EISDIR, "Cannot change file time for \"{0}\".", path);
     const int64_t writeTime = lastWrite ? ToFileTime(*lastWrite, path) : 0;
     const int64_t accessTime = lastAccess ? ToFileTime(*lastAccess, path) : 0;
-    error = platform::SetTimes(ToSystemPath(path), lastWrite ? &writeTime : nullptr, lastAccess ? &accessTime : nullptr);
+    error
+        = platform::SetTimes(ToSystemPath(path), lastWrite ? &writeTime : nullptr, lastAccess ? &accessTime : nullptr);
     if (error)
         Fail(error, "Could not set system times to {0}.", path);
 }

@@ -111,7 +111,8 @@ public:
     // parameters are joined with blanks and cut again: one may hold several, or a text in double quotes. The working
     // folder becomes that of this process, too. With wait the result is the exit code of what was started.
     static int32_t Execute(const ZString& program, const ZStringArray* parameters = nullptr,
-                           const ZString& workingFolder = {}, bool wait = false);
-    // Opens an address in the browser, a folder or file in its program. Never starts one that it names, and never fails.
+        const ZString& workingFolder = {}, bool wait = false);
+    // Opens an address in the browser, a folder or file in its program. Never starts one that it names, and never
+    // fails.
     static void ExecuteWWW(const ZString& address);
 };

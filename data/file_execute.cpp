@@ -45,8 +45,8 @@ int32_t ZFile::Execute(const ZString& program, const ZStringArray* parameters, c
 {
     if (!workingFolder.IsEmpty())
         SetCurrentFolder(workingFolder);
-    const std::vector<std::string> arguments =
-        parameters ? CutParameters(Join(*parameters, u" ").ToUtf8()) : std::vector<std::string>();
+    const std::vector<std::string> arguments
+        = parameters ? CutParameters(Join(*parameters, u" ").ToUtf8()) : std::vector<std::string>();
     int exitCode = 0;
     int* const awaited = wait ? &exitCode : nullptr;
     int error = platform::StartProgram(ToSystemPath(program), arguments, awaited);

@@ -4,7 +4,8 @@
 #include "foundation/merge_sort.h"
 #include <algorithm>
 
-ZFileFilter::ZFileFilter(const ZString& caption, const ZString& list) : name(caption)
+ZFileFilter::ZFileFilter(const ZString& caption, const ZString& list)
+    : name(caption)
 {
     Split(list, u';', extensions);
     ZMergeSort(extensions, CompareNoCaseFolded);

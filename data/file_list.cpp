@@ -10,7 +10,7 @@ namespace {
 
 // parents are the folders on the way down to this one: a link may lead back to one of them.
 void AddEntries(const ZString& folder, const ZString& prefix, const ZFileListOptions& options,
-                std::vector<FileStatus>& parents, ZStringArray& list)
+    std::vector<FileStatus>& parents, ZStringArray& list)
 {
     FileStatus status;
     GetStatus(folder, status);
@@ -22,7 +22,8 @@ void AddEntries(const ZString& folder, const ZString& prefix, const ZFileListOpt
     parents.push_back(status);
     for (const ZFileEntry& entry : entries) {
         const ZString name = EntryPath(prefix, entry.name);
-        if (entry.isFolder ? options.folders : options.files && (!options.filter || options.filter->Matches(entry.name)))
+        if (entry.isFolder ? options.folders
+                           : options.files && (!options.filter || options.filter->Matches(entry.name)))
             list.push_back(name);
         if (entry.isFolder && options.recursive)
             AddEntries(EntryPath(folder, entry.name), name, options, parents, list);
@@ -39,8 +40,7 @@ std::vector<ZFileEntry> ZFile::GetEntries(const ZString& folder)
         for (const ZString& drive : GetDrives())
             entries.push_back({drive, true, false});
         for (const std::string& own : {platform::HomeFolder(), platform::UserFolder("DESKTOP", "Desktop"),
-                                       platform::UserFolder("DOCUMENTS", "Documents"),
-                                       platform::UserFolder("DOWNLOAD", "Downloads")})
+                 platform::UserFolder("DOCUMENTS", "Documents"), platform::UserFolder("DOWNLOAD", "Downloads")})
             entries.push_back({ZString::FromFileName(own), true, true});
         return entries;
     }

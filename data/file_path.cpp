@@ -86,12 +86,12 @@ ZString ZFile::RelativePath(const ZString& path, const ZString& base)
     if (base.IsEmpty())
         return path;
     // Only where paths were made elsewhere, case and accents don't tell two files apart.
-    auto isEqual = [isLocal = IsLocal(path)](const ZString& a, const ZString& b) {
-        return isLocal ? a == b : EqualNoCaseFolded(a, b);
-    };
+    auto isEqual = [isLocal = IsLocal(path)](
+                       const ZString& a, const ZString& b) { return isLocal ? a == b : EqualNoCaseFolded(a, b); };
     const ZStringArray parts = SplitPath(path);
     const ZStringArray baseParts = SplitPath(base);
-    const auto [part, basePart] = std::mismatch(parts.begin(), parts.end(), baseParts.begin(), baseParts.end(), isEqual);
+    const auto [part, basePart]
+        = std::mismatch(parts.begin(), parts.end(), baseParts.begin(), baseParts.end(), isEqual);
     if (part == parts.begin())
         return path;
     ZString result;

@@ -61,8 +61,10 @@ TEST_F(FileStream, SaysWhatFailed)
         ZFileStream file(path);
         FAIL();
     } catch (const ZException& e) {
-        EXPECT_EQ(e.GetMessage(), "File \"" + path + "\" could not be opened. Make sure that it exists.\n"
-                                  "Error: \"No such file or directory\".");
+        EXPECT_EQ(e.GetMessage(),
+            "File \"" + path
+                + "\" could not be opened. Make sure that it exists.\n"
+                  "Error: \"No such file or directory\".");
         EXPECT_EQ(e.GetCode(), ZErrorCode::CannotOpen);
     }
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Read), ZException);

@@ -12,8 +12,7 @@ using platform::FileStatus;
 using platform::Links;
 
 // The pattern's text, then the system's reason.
-template <class... Paths>
-[[noreturn]] void Fail(int error, const char* pattern, const Paths&... paths)
+template <class... Paths> [[noreturn]] void Fail(int error, const char* pattern, const Paths&... paths)
 {
     throw ZException(ZFormat(pattern, paths...).GetText() + " " + platform::ErrorText(error));
 }

@@ -9,20 +9,42 @@ class File : public FolderTest { };
 
 TEST(Paths, CombineAndRelative)
 {
-    struct { const char* folder; const char* relative; const char* expected; } combined[] = {
-        {"C:/a/b", "c.txt", "C:/a/b/c.txt"}, {"C:/a/b/", "../c", "C:/a/c"},    {"C:/a/b", "../../c", "C:/c"},
-        {"..", "../x", "../../x"},           {"a", "../../x", "../x"},         {"", "x", "x"},
-        {"/", "x", "/x"},                    {"C:/a", "", "C:/a"},             {"C:/a", "\\", "C:/a"},
-        {"C:/a/", "/b", "C:/a/b"},           {"C:\\dir", "x", "C:\\dir/x"},    {"/a", "../x", "/x"},
+    struct {
+        const char* folder;
+        const char* relative;
+        const char* expected;
+    } combined[] = {
+        {"C:/a/b", "c.txt", "C:/a/b/c.txt"},
+        {"C:/a/b/", "../c", "C:/a/c"},
+        {"C:/a/b", "../../c", "C:/c"},
+        {"..", "../x", "../../x"},
+        {"a", "../../x", "../x"},
+        {"", "x", "x"},
+        {"/", "x", "/x"},
+        {"C:/a", "", "C:/a"},
+        {"C:/a", "\\", "C:/a"},
+        {"C:/a/", "/b", "C:/a/b"},
+        {"C:\\dir", "x", "C:\\dir/x"},
+        {"/a", "../x", "/x"},
         {"", "/", "/"},
     };
     for (auto& c : combined)
         EXPECT_EQ(ZFile::CombinePath(c.folder, c.relative), c.expected) << c.folder << " + " << c.relative;
 
-    struct { const char* path; const char* base; const char* expected; } relative[] = {
-        {"C:/a/b", "C:/a", "b"}, {"C:/a/b/c.txt", "C:/a/d/e", "../../b/c.txt"}, {"D:/x", "C:/y", "D:/x"},
-        {"C:/A", "c:/a", ""},    {"C:/a", "", "C:/a"},                          {"/a/b", "/", "a/b"},
-        {"/", "/a", ".."},       {"/a/b", "/a", "b"},                           {"/s/bass/x", "/s/Bass", "../bass/x"},
+    struct {
+        const char* path;
+        const char* base;
+        const char* expected;
+    } relative[] = {
+        {"C:/a/b", "C:/a", "b"},
+        {"C:/a/b/c.txt", "C:/a/d/e", "../../b/c.txt"},
+        {"D:/x", "C:/y", "D:/x"},
+        {"C:/A", "c:/a", ""},
+        {"C:/a", "", "C:/a"},
+        {"/a/b", "/", "a/b"},
+        {"/", "/a", ".."},
+        {"/a/b", "/a", "b"},
+        {"/s/bass/x", "/s/Bass", "../bass/x"},
     };
     for (auto& c : relative)
         EXPECT_EQ(ZFile::RelativePath(c.path, c.base), c.expected) << c.path << " from " << c.base;
@@ -30,7 +52,13 @@ TEST(Paths, CombineAndRelative)
 
 TEST(Paths, Parts)
 {
-    struct { const char* path; const char* name; const char* directory; const char* title; const char* extension; } cases[] = {
+    struct {
+        const char* path;
+        const char* name;
+        const char* directory;
+        const char* title;
+        const char* extension;
+    } cases[] = {
         {"C:/a/b", "b", "C:/a", "b", ""},
         {"C:", "C:", "", "C:", ""},
         {"file.txt", "file.txt", "", "file", "txt"},
@@ -58,9 +86,17 @@ TEST(Paths, Parts)
 TEST_F(File, NormalizePath)
 {
     ZFile::SetCurrentFolder(m_folder);
-    struct { ZString path, expected; } cases[] = {
-        {"C:\\Data\\Offline\\", "C:/Data/Offline"}, {"C:\\", "C:"}, {"\\\\server\\share", "//server/share"},
-        {"", ""}, {"/", "/"}, {"/a/", "/a"}, {"/a\\b", "/a\\b"}, {"../x/", Path("") + "/../x"},
+    struct {
+        ZString path, expected;
+    } cases[] = {
+        {"C:\\Data\\Offline\\", "C:/Data/Offline"},
+        {"C:\\", "C:"},
+        {"\\\\server\\share", "//server/share"},
+        {"", ""},
+        {"/", "/"},
+        {"/a/", "/a"},
+        {"/a\\b", "/a\\b"},
+        {"../x/", Path("") + "/../x"},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZFile::NormalizePath(c.path), c.expected);
@@ -70,7 +106,10 @@ TEST_F(File, NormalizePath)
 
 TEST(Paths, UntrustedNamesStayInTheFolder)
 {
-    struct { ZString name; const char* expected; } cases[] = {
+    struct {
+        ZString name;
+        const char* expected;
+    } cases[] = {
         {"a/b.txt", "/root/a/b.txt"},
         {"a\\b.txt", "/root/a/b.txt"},
         {"./a//b/", "/root/a/b"},
@@ -235,8 +274,10 @@ TEST_F(File, Lists)
         Save(name, "x");
     MakeLink("..", "sub/up");
     const ZFileListOptions audio = {.recursive = true, .filter = &ZFileFilterList::Audio()};
-    EXPECT_EQ(ZFile::GetFileList(m_folder, m_folder, audio), (ZStringArray{".hidden/in.wav", "file 2.WAV", "file 10.wav", "sub/a.wav"}));
-    EXPECT_EQ(ZFile::GetFileList(m_folder, m_folder, {.folders = true, .files = false}), (ZStringArray{".hidden", "sub"}));
+    EXPECT_EQ(ZFile::GetFileList(m_folder, m_folder, audio),
+        (ZStringArray{".hidden/in.wav", "file 2.WAV", "file 10.wav", "sub/a.wav"}));
+    EXPECT_EQ(
+        ZFile::GetFileList(m_folder, m_folder, {.folders = true, .files = false}), (ZStringArray{".hidden", "sub"}));
     EXPECT_EQ(ZFile::GetFileList(Path(".hidden"), "", {}), ZStringArray{Path(".hidden/in.wav")});
     EXPECT_EQ(ZFile::GetFileList(Path("sub/a.wav"), m_folder, audio), ZStringArray{"sub/a.wav"});
     EXPECT_EQ(ZFile::GetFileList(Path("missing"), m_folder, audio), ZStringArray{});
@@ -259,13 +300,15 @@ TEST_F(File, MountedVolumes)
         "nas:/music /srv/music nfs4 rw 0 0\n"
         "/dev/sda1 /etc/hosts ext4 rw 0 0\n");
     EXPECT_EQ(platform::GetDrives(ToSystemPath(table)),
-              (std::vector<std::string>{"/", "/run/media/ann/My Samples", "/samples", "/srv/music"}));
+        (std::vector<std::string>{"/", "/run/media/ann/My Samples", "/samples", "/srv/music"}));
 }
 
 TEST_F(File, Times)
 {
     const ZString path = Save("file", "x");
-    struct { ZDateTime set, read; } cases[] = {
+    struct {
+        ZDateTime set, read;
+    } cases[] = {
         {{2024, 3, 1, 9, 5, 7, 123}, {2024, 3, 1, 9, 5, 7, 0}},
         {{2023, 2, 31}, {2023, 2, 28}},
         {{2024, 2, 31}, {2024, 2, 29}},
@@ -318,9 +361,17 @@ TEST_F(File, ExecuteOpensWhatIsNoProgram)
 
 TEST(FileFilter, MatchesExtensions)
 {
-    struct { const char* extensions; const char* name; bool matches; } cases[] = {
-        {"wav;AIFF;mp3", "x.WAV", true}, {"wav;AIFF;mp3", "x.aiff", true}, {"wav;AIFF;mp3", "x.wav.bak", false},
-        {"wav;AIFF;mp3", "x", false},    {"", "x.any", true},              {"wav;;aif", "README", true},
+    struct {
+        const char* extensions;
+        const char* name;
+        bool matches;
+    } cases[] = {
+        {"wav;AIFF;mp3", "x.WAV", true},
+        {"wav;AIFF;mp3", "x.aiff", true},
+        {"wav;AIFF;mp3", "x.wav.bak", false},
+        {"wav;AIFF;mp3", "x", false},
+        {"", "x.any", true},
+        {"wav;;aif", "README", true},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZFileFilterList("", c.extensions).Matches(c.name), c.matches) << c.extensions << ' ' << c.name;

@@ -63,7 +63,9 @@ void CheckNames(const ZXmlItem& index)
 // The content of one item.
 class ItemStream : public ZStream {
 public:
-    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags) : m_block(block, blockSize), m_size(size)
+    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags)
+        : m_block(block, blockSize)
+        , m_size(size)
     {
         if (flags & ZPackage_Compressed)
             m_inflated = MakeCompressor(m_block, ZCompression::Decompress, flags);
@@ -193,7 +195,10 @@ private:
 
 } // namespace
 
-ZPackage::ZPackage() : m_file(std::make_unique<ZMappedFileStream>()) { }
+ZPackage::ZPackage()
+    : m_file(std::make_unique<ZMappedFileStream>())
+{
+}
 ZPackage::~ZPackage() = default;
 
 void ZPackage::Open(const ZString& path)

@@ -20,8 +20,9 @@ enum ZPackageFlags : int32_t {
     ZPackage_Default = ZPackage_Compressed | ZPackage_PackedIndex,
 };
 
-// A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and "filesize".
-// The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in place.
+// A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and
+// "filesize". The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in
+// place.
 class ZPackage : public ZXmlItem {
 public:
     ZPackage();
@@ -50,7 +51,7 @@ ZPackageSource MakeFileSource(const ZString& folder);
 // "filesize". The pool's threads compress; it is given as many as there are processors. Begins at the output's current
 // position, which must be the start of the package file. Throws for a "path" or "name" that is no valid UTF-8.
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool,
-                  int32_t flags = ZPackage_Default);
+    int32_t flags = ZPackage_Default);
 
 // Appends an item "dir" or "file" with that "path", as MakeFileSource and ExtractPackage want them.
 void AddPathItem(const ZString& path, ZXmlItem& parent);

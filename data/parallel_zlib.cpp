@@ -35,8 +35,8 @@ public:
 
     void Run() override
     {
-        const int status = m_zlib.state ? deflateReset(&m_zlib)
-                                        : deflateInit2(&m_zlib, 9, Z_DEFLATED, -15, 9, Z_DEFAULT_STRATEGY);
+        const int status
+            = m_zlib.state ? deflateReset(&m_zlib) : deflateInit2(&m_zlib, 9, Z_DEFLATED, -15, 9, Z_DEFAULT_STRATEGY);
         if (status != Z_OK)
             throw ZException("Could not initialize deflating.", ZErrorCode::CannotOpen);
         if (m_dictionary)
@@ -69,7 +69,9 @@ private:
 };
 
 ZParallelZlib::ZParallelZlib(ZStream& output, ZThreadPool& pool, bool scramble)
-    : m_output(output), m_pool(pool), m_scramble(scramble)
+    : m_output(output)
+    , m_pool(pool)
+    , m_scramble(scramble)
 {
     pool.SetThreadCount();
     // Twice the threads, so that they have work while this one reads and writes.
@@ -129,7 +131,8 @@ void ZParallelZlib::WriteOut(Piece& piece)
     m_size += piece.size;
     m_checksum = adler32_combine(m_checksum, piece.checksum, piece.size);
     if (piece.isLast) {
-        uint8_t bytes[] = {uint8_t(m_checksum >> 24), uint8_t(m_checksum >> 16), uint8_t(m_checksum >> 8), uint8_t(m_checksum)};
+        uint8_t bytes[]
+            = {uint8_t(m_checksum >> 24), uint8_t(m_checksum >> 16), uint8_t(m_checksum >> 8), uint8_t(m_checksum)};
         Write(bytes);
         piece.written(m_start, m_size);
     }

@@ -55,11 +55,11 @@ bool ParseXmlText(std::string_view text, ZXmlItem& tree);
 class NameCache {
 public:
     // Valid until the next call. decode makes the name of the bytes, which must outlive the cache.
-    template <class Decode>
-    const ZXmlKey& Get(std::string_view bytes, Decode&& decode)
+    template <class Decode> const ZXmlKey& Get(std::string_view bytes, Decode&& decode)
     {
         const size_t length = bytes.size();
-        Entry& entry = m_entries[length ? (length * 5 + uint8_t(bytes[0]) + uint8_t(bytes[length - 1]) * 3) % EntryCount : 0];
+        Entry& entry
+            = m_entries[length ? (length * 5 + uint8_t(bytes[0]) + uint8_t(bytes[length - 1]) * 3) % EntryCount : 0];
         if (entry.bytes != bytes) {
             entry.key = decode(bytes);
             entry.bytes = bytes;
@@ -81,7 +81,10 @@ private:
 // Collects a document's small pieces and hands them to the stream in large ones.
 class PieceWriter {
 public:
-    explicit PieceWriter(ZStream& stream) : m_stream(stream) { }
+    explicit PieceWriter(ZStream& stream)
+        : m_stream(stream)
+    {
+    }
 
     // Next() for the beginning of an item.
     std::string& Begin(const ZXmlItem& item, int32_t depth)

@@ -35,7 +35,8 @@ void LoadAnyForm(ZStream& stream, ZXmlItem& tree, bool checked, int32_t textForm
             return ParseZbx(bytes, tree);
         isPlainText = bytes.data() == storedBytes.data();
         if (!ParseXmlText(bytes, tree) && checked)
-            throw ZException("Invalid file contents. The text ends before its last element does.", ZErrorCode::CorruptContent);
+            throw ZException(
+                "Invalid file contents. The text ends before its last element does.", ZErrorCode::CorruptContent);
     } catch (const ZException&) {
         if (checked)
             throw;

@@ -5,8 +5,8 @@
 #include "foundation/format.h"
 #include <algorithm>
 
-// Text XML: what this application writes, and the settings and window descriptions that people write by hand. The reader
-// works on the UTF-8 bytes and makes a text only of names and values.
+// Text XML: what this application writes, and the settings and window descriptions that people write by hand. The
+// reader works on the UTF-8 bytes and makes a text only of names and values.
 
 namespace {
 
@@ -21,8 +21,14 @@ namespace {
     ThrowInvalid(ZFormat(pattern, ZString(std::string_view(character ? &character : " ", 1))));
 }
 
-bool IsSpace(char c) { return uint8_t(c) <= ' '; }
-bool IsSpecial(char c) { return c == '<' || c == '>' || c == '/' || c == '=' || c == '"' || c == '!'; }
+bool IsSpace(char c)
+{
+    return uint8_t(c) <= ' ';
+}
+bool IsSpecial(char c)
+{
+    return c == '<' || c == '>' || c == '/' || c == '=' || c == '"' || c == '!';
+}
 
 // Lines as the reader wants them: without carriage returns; a zero byte ends a line, too.
 std::string NormalizeLines(std::string text)
@@ -34,7 +40,9 @@ std::string NormalizeLines(std::string text)
 
 class XmlTextReader {
 public:
-    XmlTextReader(std::string_view text, ZXmlItem& root) : m_source(text), m_root(root)
+    XmlTextReader(std::string_view text, ZXmlItem& root)
+        : m_source(text)
+        , m_root(root)
     {
         if (text.starts_with("\xEF\xBB\xBF"))
             text.remove_prefix(3);

@@ -3,8 +3,8 @@
 #include "data/tree_file.h"
 #include "foundation/exception.h"
 
-// ZBX, the compact form of a tree: a magic, then commands of one byte. 'X' name opens an element, 'A' name value gives it
-// an attribute, 'V' value its value, '/' closes it, and '~' closes the root. Names end with a zero byte.
+// ZBX, the compact form of a tree: a magic, then commands of one byte. 'X' name opens an element, 'A' name value gives
+// it an attribute, 'V' value its value, '/' closes it, and '~' closes the root. Names end with a zero byte.
 
 namespace {
 
@@ -116,8 +116,7 @@ void ParseZbx(std::string_view data, ZXmlItem& tree)
             if (current != &tree)
                 throw ZException("Unexpected ZBX end.");
             return;
-        default:
-            throw ZException("Incorrect ZBX command identifier.");
+        default: throw ZException("Incorrect ZBX command identifier.");
         }
     }
 }

@@ -4,8 +4,16 @@
 
 TEST(MemoryPool, GivesAlignedBlocksAndUsesThemAgain)
 {
-    const struct { size_t wanted, size; } cases[] = {
-        {0, 256}, {256, 256}, {257, 1024}, {65536, 65536}, {200'000, 200'000}, {65537, 200'000}, {300'000, 300'000},
+    const struct {
+        size_t wanted, size;
+    } cases[] = {
+        {0, 256},
+        {256, 256},
+        {257, 1024},
+        {65536, 65536},
+        {200'000, 200'000},
+        {65537, 200'000},
+        {300'000, 300'000},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.wanted);

@@ -4,7 +4,12 @@
 
 TEST(TextScanner, SplitsByThePattern)
 {
-    const struct { const char* pattern; const char* text; int32_t count; std::vector<double> values; } cases[] = {
+    const struct {
+        const char* pattern;
+        const char* text;
+        int32_t count;
+        std::vector<double> values;
+    } cases[] = {
         {"{0},{1}", "0.25,0.5", 2, {0.25, 0.5}},
         {"{0},{1}", "0.25;0.5", 1, {0.25}},
         {"{0} {1}", "12 \t  34", 2, {12, 34}},

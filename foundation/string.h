@@ -19,13 +19,23 @@ public:
 
     ZString() { m_inline[0] = 0; }
     // 8-bit text is Latin-1: each byte is one character. Write anything above ASCII as a u"" literal.
-    ZString(const char* latin1) : ZString(std::string_view(latin1)) { }
+    ZString(const char* latin1)
+        : ZString(std::string_view(latin1))
+    {
+    }
     explicit ZString(std::string_view latin1);
-    ZString(const char16_t* text) : ZString(std::u16string_view(text)) { }
+    ZString(const char16_t* text)
+        : ZString(std::u16string_view(text))
+    {
+    }
     ZString(std::u16string_view text);
     ZString(const ZString& other) { CopyFrom(other); }
     ZString(ZString&& other) noexcept { MoveFrom(other); }
-    ~ZString() { if (m_shared) Release(); }
+    ~ZString()
+    {
+        if (m_shared)
+            Release();
+    }
 
     ZString& operator=(const ZString& other);
     ZString& operator=(ZString&& other) noexcept
@@ -103,14 +113,17 @@ public:
     // Characters with code 32 or below are white space.
     void TrimLeft();
     void TrimRight();
-    void Trim() { TrimRight(); TrimLeft(); }
+    void Trim()
+    {
+        TrimRight();
+        TrimLeft();
+    }
     void RemoveWhitespace();
     // Keeps tab and line feed.
     void RemoveControlChars();
     void KeepAlphanumeric();
     // Keeps the characters that the function accepts.
-    template <class Accepts>
-    void Filter(Accepts&& accepts)
+    template <class Accepts> void Filter(Accepts&& accepts)
     {
         char16_t* data = MutableData();
         int32_t kept = 0;
@@ -179,13 +192,15 @@ using ZStringArray = std::vector<ZString>;
 void Split(const ZString& text, char16_t separator, ZStringArray& out);
 ZString Join(const ZStringArray& texts, std::u16string_view separator);
 
-inline char16_t FoldAscii(char16_t c) { return c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c; }
+inline char16_t FoldAscii(char16_t c)
+{
+    return c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c;
+}
 
 // Equal but for the case of ASCII letters.
 bool EqualNoCase(std::u16string_view a, std::u16string_view b);
 
-template <>
-struct std::hash<ZString> {
+template <> struct std::hash<ZString> {
     size_t operator()(const ZString& text) const { return std::hash<std::u16string_view>()(text.View()); }
 };
 

@@ -25,7 +25,13 @@ void AllowStart(const std::string& program)
     if (handle < 0)
         return;
     char start[4] = {};
-    if (read(handle, start, 4) >= 2 && (memcmp(start, "\x7F" "ELF", 4) == 0 || memcmp(start, "#!", 2) == 0))
+    if (read(handle, start, 4) >= 2
+        && (memcmp(start,
+                "\x7F"
+                "ELF",
+                4)
+                == 0
+            || memcmp(start, "#!", 2) == 0))
         fchmod(handle, status.st_mode | S_IXUSR);
     close(handle);
 }
@@ -40,7 +46,7 @@ int WaitForEnd(pid_t child)
 }
 
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
-                 const std::string& workingFolder)
+    const std::string& workingFolder)
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);

@@ -7,7 +7,8 @@
 static std::vector<ZString> FindFolders()
 {
     const std::string home = platform::HomeFolder(), data = platform::DataFolder();
-    const std::string documents = platform::UserFolder("DOCUMENTS", "Documents"), shared = platform::UserFolder("PUBLICSHARE");
+    const std::string documents = platform::UserFolder("DOCUMENTS", "Documents"),
+                      shared = platform::UserFolder("PUBLICSHARE");
     const std::string userData = platform::ConfigFolder() + "/Corvinta";
     const std::string folders[ZFolderCount] = {
         data + "/Corvinta",

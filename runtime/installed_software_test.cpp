@@ -17,16 +17,22 @@ TEST_F(InstalledSoftware, ReadsTheRegistry)
 {
     ZRegistryKey key;
     EXPECT_THROW(key.Open({}, "software"), ZException);
-    SetRegistry(
-        "<registry><key path=\"Software\\Product\">"
-        "<value name=\"UninstallString\" type=\"1\" data=\"C:\\Programs\\Product\\setup.exe\"/>"
-        "<value name=\"Lines\" type=\"7\" data=\"first&#10;second\"/>"
-        "<value name=\"Small\" type=\"4\" data=\"4294967295\"/>"
-        "<value name=\"Large\" type=\"11\" data=\"18446744073709551615\"/>"
-        "<value name=\"Bytes\" type=\"3\" data=\"00\"/>"
-        "</key></registry>");
-    struct { const char* name; const char* expected; } cases[] = {
-        {"uninstallstring", "C:\\Programs\\Product\\setup.exe"}, {"Lines", "first"}, {"Small", "-1"}, {"Large", "-1"}, {"Bytes", ""},
+    SetRegistry("<registry><key path=\"Software\\Product\">"
+                "<value name=\"UninstallString\" type=\"1\" data=\"C:\\Programs\\Product\\setup.exe\"/>"
+                "<value name=\"Lines\" type=\"7\" data=\"first&#10;second\"/>"
+                "<value name=\"Small\" type=\"4\" data=\"4294967295\"/>"
+                "<value name=\"Large\" type=\"11\" data=\"18446744073709551615\"/>"
+                "<value name=\"Bytes\" type=\"3\" data=\"00\"/>"
+                "</key></registry>");
+    struct {
+        const char* name;
+        const char* expected;
+    } cases[] = {
+        {"uninstallstring", "C:\\Programs\\Product\\setup.exe"},
+        {"Lines", "first"},
+        {"Small", "-1"},
+        {"Large", "-1"},
+        {"Bytes", ""},
     };
     key.Open({}, "software");
     EXPECT_THROW(key.GetValue("Lines"), ZException);
@@ -49,9 +55,9 @@ TEST_F(InstalledSoftware, FindsTheInstallationFolder)
     const ZString usual = install(ZFile::CombinePath(programs, "Corvinta Usual"));
     const ZString shortName = install(ZFile::CombinePath(programs, "Short"));
     const ZString listed = install(Path("listed"));
-    SetRegistry(
-        "<registry><key path=\"software\\microsoft\\windows\\currentversion\\uninstall\\Listed\">"
-        "<value name=\"UninstallString\" type=\"1\" data=\"" + listed.ToUtf8() + "/setup.exe\"/></key></registry>");
+    SetRegistry("<registry><key path=\"software\\microsoft\\windows\\currentversion\\uninstall\\Listed\">"
+                "<value name=\"UninstallString\" type=\"1\" data=\""
+        + listed.ToUtf8() + "/setup.exe\"/></key></registry>");
 
     EXPECT_EQ(GetSoftwareInstallationPath("Corvinta Usual"), usual);
     EXPECT_EQ(GetSoftwareInstallationPath("Corvinta Short"), shortName);

@@ -13,16 +13,17 @@
 
 namespace {
 
-constexpr char Usage[] =
-    "zpack create FOLDER OUT.pkgm        packs a folder with all it holds\n"
-    "zpack extract IN.pkgm FOLDER        writes a package's files below the folder\n"
-    "zpack list IN.pkgm                  names a package's files with their sizes\n"
-    "zpack convert IN OUT                writes a tree as text when OUT ends in .xml, else as ZBX\n"
-    "zpack library OUT.zrf FILE...       makes a resource library; the ids are the file names, or ID with ID=FILE.\n"
-    "                                    --tree=FILE begins with a tree that holds more than the resources\n";
+constexpr char Usage[]
+    = "zpack create FOLDER OUT.pkgm        packs a folder with all it holds\n"
+      "zpack extract IN.pkgm FOLDER        writes a package's files below the folder\n"
+      "zpack list IN.pkgm                  names a package's files with their sizes\n"
+      "zpack convert IN OUT                writes a tree as text when OUT ends in .xml, else as ZBX\n"
+      "zpack library OUT.zrf FILE...       makes a resource library; the ids are the file names, or ID with ID=FILE.\n"
+      "                                    --tree=FILE begins with a tree that holds more than the resources\n";
 
 // A link counts as what it leads to. parents are the folders on the way down to this one.
-void AddFolder(const ZString& folder, const ZString& prefix, const ZString& output, ZStringArray parents, ZXmlItem& index)
+void AddFolder(
+    const ZString& folder, const ZString& prefix, const ZString& output, ZStringArray parents, ZXmlItem& index)
 {
     for (const ZString& parent : parents)
         if (ZFile::IsSame(parent, folder))
