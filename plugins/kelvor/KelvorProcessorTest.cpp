@@ -1,35 +1,14 @@
 #include "kelvor/KelvorProcessor.h"
-#include "testing/RealtimeCheck.h"
-#include "testing/Signals.h"
-#include <gtest/gtest.h>
-#include <thread>
+#include "qelt/core/TestHost.h"
 
 using namespace qelt;
 using namespace qelt::kelvor;
+using namespace qelt::testHost;
 
 static constexpr double sampleRate = 44100.0;
 
-static void set (KelvorProcessor& processor, int index, const char* text)
-{
-    ASSERT_TRUE (processor.getParams().getParameter (index).setValueFromText (text)) << text;
-}
-
-static void prepare (KelvorProcessor& processor)
-{
-    processor.setRateAndBufferSizeDetails (sampleRate, 512);
-    processor.prepareToPlay (sampleRate, 512);
-}
-
-static bool setLayout (KelvorProcessor& processor, int numInputs, int numOutputs, int numSidechain)
-{
-    juce::AudioProcessor::BusesLayout layout;
-    layout.inputBuses = { juce::AudioChannelSet::canonicalChannelSet (numInputs), juce::AudioChannelSet::canonicalChannelSet (numSidechain) };
-    layout.outputBuses = { juce::AudioChannelSet::canonicalChannelSet (numOutputs) };
-    return processor.setBusesLayout (layout);
-}
-
 /** A second of a loud sine; the main input may be softer than the side chain. */
-static juce::AudioBuffer<double> play (KelvorProcessor& processor, double mainLevel = 1.0)
+static juce::AudioBuffer<double> playSine (KelvorProcessor& processor, double mainLevel = 1.0)
 {
     const auto sine = makeSine<double> (1.0, int (sampleRate));
     juce::AudioBuffer<double> sound (processor.getTotalNumInputChannels(), int (sampleRate));
@@ -38,15 +17,7 @@ static juce::AudioBuffer<double> play (KelvorProcessor& processor, double mainLe
         for (int i = 0; i < sound.getNumSamples(); ++i)
             sound.setSample (channel, i, sine[size_t (i)] * (channel < processor.getMainBusNumInputChannels() ? mainLevel : 1.0));
 
-    juce::MidiBuffer midi;
-
-    for (int start = 0; start < sound.getNumSamples(); start += 512)
-    {
-        juce::AudioBuffer<double> block (sound.getArrayOfWritePointers(), sound.getNumChannels(), start,
-                                         juce::jmin (512, sound.getNumSamples() - start));
-        processor.processBlock (block, midi);
-    }
-
+    play (processor, sound);
     return sound;
 }
 
@@ -57,13 +28,68 @@ static double getPeak (const juce::AudioBuffer<double>& sound, int channel = 0)
 }
 
 //==============================================================================
+// Hosts keep automation by index and position, projects by name and text: none of it may change.
+TEST (Kelvor, ShowsItsParametersToTheHost)
+{
+    // The texts of a continuous parameter are those at its ends and in its middle.
+    const struct { const char* name; const char* hostName; const char* label; bool hasSteps; const char* start; const char* texts; } cases[] = {
+        { "SideHP",         "SC Filter Freq",   "Hz", false, "120",       "40|150|260" },
+        { "SideHPOn",       "SC Filter On",     "",   true,  "On",        "Off|On" },
+        { "Attack",         "Attack",           "ms", false, "10",        "0.10|7.7|600" },
+        { "CompressorMode", "Mode",             "",   true,  "0.0",       "0.0|0.1|0.2|0.3|0.4|0.5|0.6|0.7|0.8|0.9|1.0" },
+        { "Release",        "Release",          "ms", false, "100",       "5.0|100|2000" },
+        { "Ratio",          "Ratio",            ":1", false, "4.0",       "1.1|2.0|10.9" },
+        { "Threshold",      "Thresh.",          "dB", false, "-10.0",     "-48.0|-24.0|0.0" },
+        { "Knee",           "Knee",             "",   false, "0.50",      "0.00|0.50|1.00" },
+        { "Makeup",         "Makeup",           "dB", false, "0.0",       "-12.0|0.0|12.0" },
+        { "DryMix",         "DryMix",           "%",  false, "0.0",       "0.0|50.0|100.0" },
+        { "Output",         "Output",           "dB", false, "0.0",       "-12.0|0.0|12.0" },
+        { "StereoMode",     "Stereo Mode",      "",   true,  "Stereo",    "Mono|Stereo" },
+        { "Quality",        "Quality",          "",   true,  "Precise",   "Live|Eco|Precise" },
+        { "Bypass",         "Bypass",           "",   true,  "Off",       "Off|On" },
+        { "SidechainMode",  "Sidechain Mode",   "",   true,  "Int. SC",   "Int. SC|Ext. SC" },
+        { "DeltaMode",      "Delta",            "",   true,  "Off",       "Off|On" },
+        { "MeterRange",     "Meter Range",      "",   true,  "6 dB",      "2 dB|3 dB|4 dB|6 dB|9 dB|12 dB|18 dB|24 dB|32 dB" },
+        { "MeterMode",      "Meter Mode",       "",   true,  "Relative",  "Relative|Absolute" },
+        { "MeterSource",    "Meter Source",     "",   true,  "Effective", "Internal|Effective" },
+        { "MeterSpeed",     "Meter Speed",      "",   true,  "Slow",      "Slow|Fast" },
+    };
+
+    KelvorProcessor processor;
+    ASSERT_EQ (processor.getParameters().size(), int (std::size (cases)));
+    EXPECT_EQ (processor.getBypassParameter(), processor.getParameters()[bypass]);
+
+    for (auto* shown : processor.getParameters())
+    {
+        const auto& c = cases[shown->getParameterIndex()];
+        SCOPED_TRACE (c.name);
+        EXPECT_EQ (processor.getParams().getParameter (shown->getParameterIndex()).getName(), c.name);
+        EXPECT_EQ (shown->getName (100), c.hostName);
+        EXPECT_EQ (shown->getLabel(), c.label);
+        EXPECT_EQ (shown->getCurrentValueAsText(), c.start);
+        EXPECT_EQ (shown->getText (shown->getDefaultValue(), 100), c.start);
+        EXPECT_TRUE (shown->isAutomatable());
+
+        const auto texts = juce::StringArray::fromTokens (c.texts, "|", "");
+        EXPECT_EQ (shown->getAllValueStrings(), c.hasSteps ? texts : juce::StringArray());
+        EXPECT_EQ (shown->getNumSteps(), c.hasSteps ? texts.size() : juce::AudioProcessor::getDefaultNumParameterSteps());
+
+        for (int i = 0; i < texts.size(); ++i)
+        {
+            const float position = float (i) / float (texts.size() - 1);
+            EXPECT_EQ (shown->getText (position, 100), texts[i]);
+            EXPECT_NEAR (shown->getValueForText (texts[i]), position, 0.001f);
+        }
+    }
+}
+
 TEST (Kelvor, Compresses)
 {
     KelvorProcessor processor;
     set (processor, compressorMode, "0.9");
     set (processor, threshold, "-20");
-    prepare (processor);
-    const auto sound = play (processor);
+    prepare (processor, sampleRate);
+    const auto sound = playSine (processor);
     EXPECT_NEAR (getPeak (sound), -14.2, 0.1);
     EXPECT_NEAR (getPeak (sound, 1), -14.2, 0.1);
 }
@@ -71,14 +97,60 @@ TEST (Kelvor, Compresses)
 TEST (Kelvor, SettingsReachTheEngineThatTakesOver)
 {
     KelvorProcessor processor;
-    prepare (processor);
+    prepare (processor, sampleRate);
     set (processor, stereoMode, "Mono");
     set (processor, compressorMode, "0.9");
-    play (processor);
+    playSine (processor);
     set (processor, threshold, "-20");
-    play (processor);
+    playSine (processor);
     set (processor, stereoMode, "Stereo");
-    EXPECT_NEAR (getPeak (play (processor)), -14.2, 0.1);
+    EXPECT_NEAR (getPeak (playSine (processor)), -14.2, 0.1);
+}
+
+TEST (Kelvor, SoundOfLongAgoDoesNotComeBack)
+{
+    const struct { int parameter; const char* away; const char* back; } cases[] = {
+        { stereoMode, "Mono", "Stereo" }, { bypass, "On", "Off" },
+    };
+
+    for (const auto& c : cases)
+    {
+        KelvorProcessor processor;
+        prepare (processor, sampleRate);
+        playSine (processor);
+        set (processor, c.parameter, c.away);
+        playSine (processor);
+        playSine (processor, 0.0);
+        set (processor, c.parameter, c.back);
+        EXPECT_EQ (playSine (processor, 0.0).getMagnitude (0, 0, int (sampleRate)), 0.0) << c.away;
+    }
+}
+
+// A single channel takes samples of any size. They may be loud, but they must not stay.
+TEST (Kelvor, MonoTrackRecoversFromAnySample)
+{
+    for (const auto* mode : { "0.0", "0.3" })
+    {
+        for (const double wild : { std::nan (""), 1.0e12, -3.0e38, 1.0e300 })
+        {
+            KelvorProcessor processor;
+            ASSERT_TRUE (setLayout (processor, 1, 1, 1));
+            set (processor, compressorMode, mode);
+            prepare (processor, sampleRate);
+            playSine (processor);
+            const double before = getPeak (playSine (processor));
+
+            juce::AudioBuffer<double> burst (2, 100);
+            burst.clear();
+            std::fill_n (burst.getWritePointer (0), 100, wild);
+            play (processor, burst);
+
+            for (int second = 0; second < 5; ++second)
+                playSine (processor);
+
+            EXPECT_NEAR (getPeak (playSine (processor)), before, 0.5) << mode << ", " << wild;
+        }
+    }
 }
 
 TEST (Kelvor, ListensToTheSidechain)
@@ -89,26 +161,17 @@ TEST (Kelvor, ListensToTheSidechain)
         ASSERT_TRUE (setLayout (processor, 2, 2, numSidechain));
         set (processor, compressorMode, "0.9");
         set (processor, threshold, "-20");
-        prepare (processor);
-        EXPECT_NEAR (getPeak (play (processor, 0.01)), -40.0, 0.1);
+        prepare (processor, sampleRate);
+        EXPECT_NEAR (getPeak (playSine (processor, 0.01)), -40.0, 0.1);
         set (processor, sidechainMode, "Ext. SC");
-        EXPECT_NEAR (getPeak (play (processor, 0.01)), -54.2, 0.1);
+        EXPECT_NEAR (getPeak (playSine (processor, 0.01)), -54.2, 0.1);
     }
 }
 
 TEST (Kelvor, TakesTheBusesThatItCanProcess)
 {
-    const struct { int inputs, outputs, sidechain; bool supported; } cases[] = {
-        { 1, 1, 0, true }, { 1, 1, 1, true }, { 1, 1, 2, false },
-        { 2, 2, 0, true }, { 2, 2, 1, true }, { 2, 2, 2, true },
-        { 1, 2, 0, false }, { 2, 1, 0, false }, { 3, 3, 0, false }, { 2, 2, 3, false }, { 0, 0, 0, false },
-    };
-
-    for (const auto& c : cases)
-    {
-        KelvorProcessor processor;
-        EXPECT_EQ (setLayout (processor, c.inputs, c.outputs, c.sidechain), c.supported) << c.inputs << " " << c.outputs << " " << c.sidechain;
-    }
+    expectBuses<KelvorProcessor> ({ { 1, 1, 0 }, { 1, 1, 1 }, { 2, 2, 0 }, { 2, 2, 1 }, { 2, 2, 2 } },
+                                  { { 1, 1, 2 }, { 1, 2, 0 }, { 2, 1, 0 }, { 3, 3, 0 }, { 2, 2, 3 }, { 0, 0, 0 } });
 }
 
 TEST (Kelvor, TellsTheLatencyOfEachQuality)
@@ -127,12 +190,15 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     }
 
     // While it plays, the host hears of it a moment later.
-    prepare (processor);
+    prepare (processor, sampleRate);
     processor.setParameterValue (quality, 1.0f);
-    play (processor);
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    playSine (processor);
+    EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
+
+    while (! processor.takeLatencyChanged())
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+
     EXPECT_EQ (processor.getLatencySamples(), 184);
-    EXPECT_TRUE (processor.takeLatencyChanged());
 }
 
 TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
@@ -141,12 +207,12 @@ TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
     KelvorProcessor processor;
     set (processor, quality, "Live");
     processor.setNonRealtime (true);
-    prepare (processor);
+    prepare (processor, sampleRate);
     EXPECT_EQ (processor.getLatencySamples(), 184);
-    play (processor);
+    playSine (processor);
     EXPECT_EQ (processor.getTailLengthSeconds(), 184 / sampleRate);
     processor.setNonRealtime (false);
-    prepare (processor);
+    prepare (processor, sampleRate);
     EXPECT_EQ (processor.getLatencySamples(), 0);
     processor.getPresetState().getSettings().setSetting ("rendering", "always_highest_quality", "no");
 }
@@ -184,13 +250,13 @@ TEST (Kelvor, MetersFollowTheSound)
 
     set (processor, compressorMode, "0.9");
     set (processor, threshold, "-20");
-    prepare (processor);
+    prepare (processor, sampleRate);
     EXPECT_NEAR (get (KelvorProcessor::level), -200.0, 0.01);
 
     for (const auto* speed : { "Slow", "Fast" })
     {
         set (processor, meterSpeed, speed);
-        play (processor);
+        playSine (processor);
         EXPECT_NEAR (juce::Decibels::gainToDecibels (get (KelvorProcessor::gain)), -14.2, 0.3) << speed;
         EXPECT_NEAR (get (KelvorProcessor::level), 0.0, 2.0);
     }
@@ -200,49 +266,52 @@ TEST (Kelvor, MetersFollowTheSound)
 TEST (Kelvor, AudioThreadGoesOnWhateverOthersDo)
 {
     KelvorProcessor processor;
-    prepare (processor);
-    std::atomic<bool> stop { false };
+    prepare (processor, sampleRate);
+    auto& state = processor.getPresetState();
+    juce::MemoryBlock project;
 
-    std::thread editor ([&]
+    const auto use = playWhile (processor, [&] (int round)
     {
-        auto& state = processor.getPresetState();
-        juce::MemoryBlock project;
+        processor.setParameterValue (quality, float (round % 3) * 0.5f);
+        processor.setParameterValue (compressorMode, float (round % 11) * 0.1f);
+        EXPECT_TRUE (state.saveAsUserPreset ("Preset " + juce::String (round)));
+        EXPECT_TRUE (state.deleteCurrentUserPreset());
+        state.copyAToB();
+        state.undo();
+        processor.setCurrentProgram (round % 14);
+        processor.getStateInformation (project);
+        processor.setStateInformation (project.getData(), int (project.getSize()));
 
-        for (int i = 0; ! stop; ++i)
-        {
-            processor.setParameterValue (quality, float (i % 3) * 0.5f);
-            processor.setParameterValue (compressorMode, float (i % 11) * 0.1f);
-            state.saveAsUserPreset ("Preset " + juce::String (i));
-            state.deleteCurrentUserPreset();
-            state.copyAToB();
-            state.undo();
-            processor.setCurrentProgram (i % 14);
-            processor.getStateInformation (project);
-            processor.setStateInformation (project.getData(), int (project.getSize()));
+        for (int id = 0; id < KelvorProcessor::numDataIds; ++id)
+            processor.fetchValue (id);
 
-            for (int id = 0; id < KelvorProcessor::numDataIds; ++id)
-                processor.fetchValue (id);
-        }
+        return round >= 11;
     });
 
-    const auto sine = makeSine<float> (0.5, 512);
-    juce::AudioBuffer<float> buffer (4, 512);
-    juce::MidiBuffer midi;
-    RealtimeUse use;
-
-    for (int block = 0; block < 3000 && use == RealtimeUse(); ++block)
-    {
-        for (int channel = 0; channel < 4; ++channel)
-            buffer.copyFrom (channel, 0, sine.data(), 512);
-
-        // The host holds it around each block.
-        const juce::ScopedLock scopedLock (processor.getCallbackLock());
-        use = watchRealtime ([&] { processor.processBlock (buffer, midi); });
-    }
-
-    stop = true;
-    editor.join();
     EXPECT_EQ (use, RealtimeUse());
+}
+
+TEST (Kelvor, AudioThreadMayChangeEveryParameterItself)
+{
+    KelvorProcessor processor;
+    prepare (processor, sampleRate);
+    juce::AudioBuffer<float> buffer (4, 64);
+    buffer.clear();
+    juce::MidiBuffer midi;
+
+    for (auto* parameter : processor.getParameters())
+    {
+        for (const float value : { 0.0f, 0.5f, 1.0f })
+        {
+            const auto use = watchRealtime ([&]
+            {
+                parameter->setValue (value);
+                processor.processBlock (buffer, midi);
+            });
+
+            EXPECT_EQ (use, RealtimeUse()) << parameter->getName (100);
+        }
+    }
 }
 
 TEST (Kelvor, ResourcesAreFoundByName)
@@ -254,5 +323,17 @@ TEST (Kelvor, ResourcesAreFoundByName)
     EXPECT_EQ (juce::JSON::parse (juce::String::fromUTF8 (help, size))["help"].getDynamicObject()->getProperties().size(), 17);
     EXPECT_EQ (juce::StringArray::fromLines (juce::String::fromUTF8 (kelvorProduct.getNamedResource ("ru_labels_utf8_txt", size)))[10],
                juce::String::fromUTF8 ("дБ"));
-    EXPECT_EQ (kelvorProduct.getNamedResource ("authors_txt", size), nullptr);
+
+    for (const auto* missing : { "authors_txt", "help.json", "", static_cast<const char*> (nullptr) })
+    {
+        EXPECT_EQ (kelvorProduct.getNamedResource (missing, size), nullptr);
+        EXPECT_EQ (size, 0);
+    }
+
+    // What the products share.
+    const auto* noise = kelvorProduct.getNamedResource ("Knob_Noise_png", size);
+    EXPECT_EQ (juce::ImageFileFormat::loadFrom (noise, size_t (size)).getBounds(), juce::Rectangle<int> (800, 800));
+    const auto defaultHelp = juce::parseXML (kelvorProduct.getNamedResource ("defaultHelp_xml", size));
+    ASSERT_NE (defaultHelp, nullptr);
+    EXPECT_EQ (defaultHelp->getNumChildElements(), 7);
 }
