@@ -86,6 +86,7 @@ TEST (SlopeCalculator, OffersItsObjects)
         { "Lumen.lin2db(Lumen.db2lin(6))",                                              6.0 },
         { "Lumen.interpolate(0, 0, 1, 1, 1, 1, 0.5)",                                   0.5 },
         { "Lumen.pwl(5, [0, 1, 2], [0, 10, 30])",                                       90.0 },
+        { "Lumen.pwl(1.5, [0, 1, 2, 3, 4], [0, 10, 30, 0, 7])",                         20.0 },
         { "Lumen.pwl(-1, [0, 1, 2], [0, 10, 30])",                                      -10.0 },
         { "Lumen.pwl_logx(10, [1, 100], [0, 2])",                                       1.0 },
         { "S_Biquad.lowpassFlt(0.7071).applyf0(1000).getResponse(2*Math.PI*1000)",      0.7071 },
@@ -123,7 +124,7 @@ TEST (SlopeCalculator, FailuresGiveAFlatCurveAndAText)
         { "var main;",                                              "main() function not found" },
         { "function main(f) { return main(f); }",                   "Line 1: Too much recursion" },
         { "function main(f) {\n while (f > 0); }",                  "Line 2: Execution timed-out" },
-        { "function main(f) { throw 'no'; return 1 }", "Line 1: no" },
+        { "function main(f) { throw 'no'; return 1 }",              "Line 1: no" },
         { "function main(f) { return x }",                          "Line 1: x is not defined" },
         { "function main(f) { return",                              "Line 1: Found the end when expecting }" },
         { "var main = 5",                                           "This is not a function" },
@@ -134,7 +135,7 @@ TEST (SlopeCalculator, FailuresGiveAFlatCurveAndAText)
     {
         const auto outcome = evaluate (c.program, std::vector<double> (1000, 1000.0));
         EXPECT_FALSE (outcome.succeeded) << c.program;
-        EXPECT_TRUE (outcome.error.endsWith (c.error)) << outcome.error;
+        EXPECT_EQ (outcome.error, c.error);
         EXPECT_EQ (outcome.results, std::vector<double> (1000, 0.0)) << c.program;
     }
 }
