@@ -1,35 +1,14 @@
 #include "kelvor/KelvorProcessor.h"
-#include "testing/RealtimeCheck.h"
-#include "testing/Signals.h"
-#include <gtest/gtest.h>
-#include <thread>
+#include "qelt/core/TestHost.h"
 
 using namespace qelt;
 using namespace qelt::kelvor;
+using namespace qelt::testHost;
 
 static constexpr double sampleRate = 44100.0;
 
-static void set (KelvorProcessor& processor, int index, const char* text)
-{
-    ASSERT_TRUE (processor.getParams().getParameter (index).setValueFromText (text)) << text;
-}
-
-static void prepare (KelvorProcessor& processor)
-{
-    processor.setRateAndBufferSizeDetails (sampleRate, 512);
-    processor.prepareToPlay (sampleRate, 512);
-}
-
-static bool setLayout (KelvorProcessor& processor, int numInputs, int numOutputs, int numSidechain)
-{
-    juce::AudioProcessor::BusesLayout layout;
-    layout.inputBuses = { juce::AudioChannelSet::canonicalChannelSet (numInputs), juce::AudioChannelSet::canonicalChannelSet (numSidechain) };
-    layout.outputBuses = { juce::AudioChannelSet::canonicalChannelSet (numOutputs) };
-    return processor.setBusesLayout (layout);
-}
-
 /** A second of a loud sine; the main input may be softer than the side chain. */
-static juce::AudioBuffer<double> play (KelvorProcessor& processor, double mainLevel = 1.0)
+static juce::AudioBuffer<double> playSine (KelvorProcessor& processor, double mainLevel = 1.0)
 {
     const auto sine = makeSine<double> (1.0, int (sampleRate));
     juce::AudioBuffer<double> sound (processor.getTotalNumInputChannels(), int (sampleRate));
@@ -38,15 +17,7 @@ static juce::AudioBuffer<double> play (KelvorProcessor& processor, double mainLe
         for (int i = 0; i < sound.getNumSamples(); ++i)
             sound.setSample (channel, i, sine[size_t (i)] * (channel < processor.getMainBusNumInputChannels() ? mainLevel : 1.0));
 
-    juce::MidiBuffer midi;
-
-    for (int start = 0; start < sound.getNumSamples(); start += 512)
-    {
-        juce::AudioBuffer<double> block (sound.getArrayOfWritePointers(), sound.getNumChannels(), start,
-                                         juce::jmin (512, sound.getNumSamples() - start));
-        processor.processBlock (block, midi);
-    }
-
+    play (processor, sound);
     return sound;
 }
 
@@ -62,8 +33,8 @@ TEST (Kelvor, Compresses)
     KelvorProcessor processor;
     set (processor, compressorMode, "0.9");
     set (processor, threshold, "-20");
-    prepare (processor);
-    const auto sound = play (processor);
+    prepare (processor, sampleRate);
+    const auto sound = playSine (processor);
     EXPECT_NEAR (getPeak (sound), -14.2, 0.1);
     EXPECT_NEAR (getPeak (sound, 1), -14.2, 0.1);
 }
@@ -71,14 +42,14 @@ TEST (Kelvor, Compresses)
 TEST (Kelvor, SettingsReachTheEngineThatTakesOver)
 {
     KelvorProcessor processor;
-    prepare (processor);
+    prepare (processor, sampleRate);
     set (processor, stereoMode, "Mono");
     set (processor, compressorMode, "0.9");
-    play (processor);
+    playSine (processor);
     set (processor, threshold, "-20");
-    play (processor);
+    playSine (processor);
     set (processor, stereoMode, "Stereo");
-    EXPECT_NEAR (getPeak (play (processor)), -14.2, 0.1);
+    EXPECT_NEAR (getPeak (playSine (processor)), -14.2, 0.1);
 }
 
 TEST (Kelvor, ListensToTheSidechain)
@@ -89,26 +60,17 @@ TEST (Kelvor, ListensToTheSidechain)
         ASSERT_TRUE (setLayout (processor, 2, 2, numSidechain));
         set (processor, compressorMode, "0.9");
         set (processor, threshold, "-20");
-        prepare (processor);
-        EXPECT_NEAR (getPeak (play (processor, 0.01)), -40.0, 0.1);
+        prepare (processor, sampleRate);
+        EXPECT_NEAR (getPeak (playSine (processor, 0.01)), -40.0, 0.1);
         set (processor, sidechainMode, "Ext. SC");
-        EXPECT_NEAR (getPeak (play (processor, 0.01)), -54.2, 0.1);
+        EXPECT_NEAR (getPeak (playSine (processor, 0.01)), -54.2, 0.1);
     }
 }
 
 TEST (Kelvor, TakesTheBusesThatItCanProcess)
 {
-    const struct { int inputs, outputs, sidechain; bool supported; } cases[] = {
-        { 1, 1, 0, true }, { 1, 1, 1, true }, { 1, 1, 2, false },
-        { 2, 2, 0, true }, { 2, 2, 1, true }, { 2, 2, 2, true },
-        { 1, 2, 0, false }, { 2, 1, 0, false }, { 3, 3, 0, false }, { 2, 2, 3, false }, { 0, 0, 0, false },
-    };
-
-    for (const auto& c : cases)
-    {
-        KelvorProcessor processor;
-        EXPECT_EQ (setLayout (processor, c.inputs, c.outputs, c.sidechain), c.supported) << c.inputs << " " << c.outputs << " " << c.sidechain;
-    }
+    expectBuses<KelvorProcessor> ({ { 1, 1, 0 }, { 1, 1, 1 }, { 2, 2, 0 }, { 2, 2, 1 }, { 2, 2, 2 } },
+                                  { { 1, 1, 2 }, { 1, 2, 0 }, { 2, 1, 0 }, { 3, 3, 0 }, { 2, 2, 3 }, { 0, 0, 0 } });
 }
 
 TEST (Kelvor, TellsTheLatencyOfEachQuality)
@@ -127,9 +89,9 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     }
 
     // While it plays, the host hears of it a moment later.
-    prepare (processor);
+    prepare (processor, sampleRate);
     processor.setParameterValue (quality, 1.0f);
-    play (processor);
+    playSine (processor);
     juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
     EXPECT_EQ (processor.getLatencySamples(), 184);
     EXPECT_TRUE (processor.takeLatencyChanged());
@@ -141,12 +103,12 @@ TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
     KelvorProcessor processor;
     set (processor, quality, "Live");
     processor.setNonRealtime (true);
-    prepare (processor);
+    prepare (processor, sampleRate);
     EXPECT_EQ (processor.getLatencySamples(), 184);
-    play (processor);
+    playSine (processor);
     EXPECT_EQ (processor.getTailLengthSeconds(), 184 / sampleRate);
     processor.setNonRealtime (false);
-    prepare (processor);
+    prepare (processor, sampleRate);
     EXPECT_EQ (processor.getLatencySamples(), 0);
     processor.getPresetState().getSettings().setSetting ("rendering", "always_highest_quality", "no");
 }
@@ -184,13 +146,13 @@ TEST (Kelvor, MetersFollowTheSound)
 
     set (processor, compressorMode, "0.9");
     set (processor, threshold, "-20");
-    prepare (processor);
+    prepare (processor, sampleRate);
     EXPECT_NEAR (get (KelvorProcessor::level), -200.0, 0.01);
 
     for (const auto* speed : { "Slow", "Fast" })
     {
         set (processor, meterSpeed, speed);
-        play (processor);
+        playSine (processor);
         EXPECT_NEAR (juce::Decibels::gainToDecibels (get (KelvorProcessor::gain)), -14.2, 0.3) << speed;
         EXPECT_NEAR (get (KelvorProcessor::level), 0.0, 2.0);
     }
@@ -200,48 +162,28 @@ TEST (Kelvor, MetersFollowTheSound)
 TEST (Kelvor, AudioThreadGoesOnWhateverOthersDo)
 {
     KelvorProcessor processor;
-    prepare (processor);
-    std::atomic<bool> stop { false };
+    prepare (processor, sampleRate);
+    auto& state = processor.getPresetState();
+    juce::MemoryBlock project;
 
-    std::thread editor ([&]
+    const auto use = playWhile (processor, [&] (int round)
     {
-        auto& state = processor.getPresetState();
-        juce::MemoryBlock project;
+        processor.setParameterValue (quality, float (round % 3) * 0.5f);
+        processor.setParameterValue (compressorMode, float (round % 11) * 0.1f);
+        EXPECT_TRUE (state.saveAsUserPreset ("Preset " + juce::String (round)));
+        EXPECT_TRUE (state.deleteCurrentUserPreset());
+        state.copyAToB();
+        state.undo();
+        processor.setCurrentProgram (round % 14);
+        processor.getStateInformation (project);
+        processor.setStateInformation (project.getData(), int (project.getSize()));
 
-        for (int i = 0; ! stop; ++i)
-        {
-            processor.setParameterValue (quality, float (i % 3) * 0.5f);
-            processor.setParameterValue (compressorMode, float (i % 11) * 0.1f);
-            state.saveAsUserPreset ("Preset " + juce::String (i));
-            state.deleteCurrentUserPreset();
-            state.copyAToB();
-            state.undo();
-            processor.setCurrentProgram (i % 14);
-            processor.getStateInformation (project);
-            processor.setStateInformation (project.getData(), int (project.getSize()));
+        for (int id = 0; id < KelvorProcessor::numDataIds; ++id)
+            processor.fetchValue (id);
 
-            for (int id = 0; id < KelvorProcessor::numDataIds; ++id)
-                processor.fetchValue (id);
-        }
+        return round >= 11;
     });
 
-    const auto sine = makeSine<float> (0.5, 512);
-    juce::AudioBuffer<float> buffer (4, 512);
-    juce::MidiBuffer midi;
-    RealtimeUse use;
-
-    for (int block = 0; block < 3000 && use == RealtimeUse(); ++block)
-    {
-        for (int channel = 0; channel < 4; ++channel)
-            buffer.copyFrom (channel, 0, sine.data(), 512);
-
-        // The host holds it around each block.
-        const juce::ScopedLock scopedLock (processor.getCallbackLock());
-        use = watchRealtime ([&] { processor.processBlock (buffer, midi); });
-    }
-
-    stop = true;
-    editor.join();
     EXPECT_EQ (use, RealtimeUse());
 }
 

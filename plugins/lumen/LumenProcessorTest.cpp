@@ -1,30 +1,13 @@
 #include "lumen/LumenProcessor.h"
 #include "qelt/core/Instances.h"
-#include "testing/RealtimeCheck.h"
-#include "testing/Signals.h"
-#include <gtest/gtest.h>
+#include "qelt/core/TestHost.h"
 #include <lumen_resources.h>
-#include <thread>
 
 using namespace qelt;
 using namespace qelt::lumen;
+using namespace qelt::testHost;
 
 static constexpr double sampleRate = 48000.0;
-
-static void set (LumenProcessor& processor, int index, const char* text)
-{
-    ASSERT_TRUE (processor.getParams().getParameter (index).setValueFromText (text)) << text;
-}
-
-static juce::String get (LumenProcessor& processor, int index)     { return processor.getParams().getParameter (index).getText(); }
-
-static bool setLayout (LumenProcessor& processor, int numInputs, int numOutputs, int numSidechain)
-{
-    juce::AudioProcessor::BusesLayout layout;
-    layout.inputBuses = { juce::AudioChannelSet::canonicalChannelSet (numInputs), juce::AudioChannelSet::canonicalChannelSet (numSidechain) };
-    layout.outputBuses = { juce::AudioChannelSet::canonicalChannelSet (numOutputs) };
-    return processor.setBusesLayout (layout);
-}
 
 /** Channel after channel, each has a sine of 1000, 2000, 3000, 4000 Hz. */
 static juce::AudioBuffer<double> makeTones (int numChannels, int length)
@@ -35,18 +18,6 @@ static juce::AudioBuffer<double> makeTones (int numChannels, int length)
         sound.copyFrom (channel, 0, makeSine<double> (1.0, length, 1000.0 * (channel + 1), sampleRate).data(), length);
 
     return sound;
-}
-
-static void play (LumenProcessor& processor, juce::AudioBuffer<double>& sound)
-{
-    juce::MidiBuffer midi;
-
-    for (int start = 0; start < sound.getNumSamples(); start += 500)
-    {
-        juce::AudioBuffer<double> block (sound.getArrayOfWritePointers(), sound.getNumChannels(), start,
-                                         juce::jmin (500, sound.getNumSamples() - start));
-        processor.processBlock (block, midi);
-    }
 }
 
 static double getLargestDifference (const juce::AudioBuffer<double>& a, const juce::AudioBuffer<double>& b)
@@ -223,16 +194,8 @@ TEST (Lumen, AnalysesWhileAPlotIsVisible)
 
 TEST (Lumen, TakesTheBusesThatItCanShow)
 {
-    const struct { int inputs, outputs, sidechain; bool supported; } cases[] = {
-        { 1, 1, 0, true }, { 1, 1, 2, true }, { 2, 2, 1, true },
-        { 1, 2, 0, false }, { 2, 1, 0, false }, { 3, 3, 0, false }, { 2, 2, 3, false }, { 0, 0, 0, false },
-    };
-
-    for (const auto& c : cases)
-    {
-        LumenProcessor processor;
-        EXPECT_EQ (setLayout (processor, c.inputs, c.outputs, c.sidechain), c.supported) << c.inputs << " " << c.outputs << " " << c.sidechain;
-    }
+    expectBuses<LumenProcessor> ({ { 1, 1, 0 }, { 1, 1, 2 }, { 2, 2, 1 } },
+                                 { { 1, 2, 0 }, { 2, 1, 0 }, { 3, 3, 0 }, { 2, 2, 3 }, { 0, 0, 0 } });
 }
 
 TEST (Lumen, TestToneStaysOutOfRenderedFiles)
@@ -327,44 +290,24 @@ TEST (Lumen, KeepsTheUsersSlopePrograms)
 TEST (Lumen, AudioThreadGoesOnWhateverOthersDo)
 {
     LumenProcessor processor;
-    processor.setRateAndBufferSizeDetails (sampleRate, 512);
-    processor.prepareToPlay (sampleRate, 512);
-    std::atomic<bool> stop { false };
-    std::atomic<int> numSpectra { 0 };
+    prepare (processor, sampleRate);
+    int numSpectra = 0;
 
-    std::thread editor ([&]
+    const auto use = playWhile (processor, [&] (int round)
     {
-        for (int i = 0; ! stop; ++i)
-        {
-            for (int id = 0; id < LumenProcessor::numDataIds; ++id)
-                if (processor.fetchValue (id) && id == LumenProcessor::newInputSpectrum)
-                    ++numSpectra;
+        for (int id = 0; id < LumenProcessor::numDataIds; ++id)
+            if (processor.fetchValue (id) && id == LumenProcessor::newInputSpectrum)
+                ++numSpectra;
 
-            if (i % 100 == 0)
-            {
-                processor.setParameterValue (fftPrecision, float (i / 100 % 3) * 0.5f);
-                processor.setParameterValue (toneGeneratorMode, float (i / 100 % 4) / 3.0f);
-                processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 100.0 + i % 10000, -20.0 });
-            }
+        if (round % 100 == 0)
+        {
+            processor.setParameterValue (fftPrecision, float (round / 100 % 3) * 0.5f);
+            processor.setParameterValue (toneGeneratorMode, float (round / 100 % 4) / 3.0f);
+            processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 100.0 + round % 10000, -20.0 });
         }
+
+        return numSpectra >= 10;
     });
 
-    const auto sine = makeSine<float> (0.5, 512);
-    juce::AudioBuffer<float> buffer (4, 512);
-    juce::MidiBuffer midi;
-    RealtimeUse use;
-
-    for (int block = 0; (block < 3000 || numSpectra < 10) && use == RealtimeUse(); ++block)
-    {
-        for (int channel = 0; channel < 4; ++channel)
-            buffer.copyFrom (channel, 0, sine.data(), 512);
-
-        // The host holds it around each block.
-        const juce::ScopedLock scopedLock (processor.getCallbackLock());
-        use = watchRealtime ([&] { processor.processBlock (buffer, midi); });
-    }
-
-    stop = true;
-    editor.join();
     EXPECT_EQ (use, RealtimeUse());
 }
