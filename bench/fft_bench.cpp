@@ -12,23 +12,22 @@
 namespace {
 
 // The largest distance from the definition, computed in long double, over a hundred bins.
-template <class GetValue>
-double MeasureError(const qelt::FftArray<double>& signal, GetValue getValue)
+template <class GetValue> double MeasureError(const qelt::FftArray<double>& signal, GetValue getValue)
 {
     const size_t size = signal.size();
     long double worst = 0.0L;
     for (size_t bin = 1; bin < size / 2; bin += size / 200 + 1) {
         std::complex<long double> sum;
         for (size_t i = 0; i < size; ++i)
-            sum += std::polar(1.0L, -2.0L * std::numbers::pi_v<long double> * (bin * i % size) / size) * (1.0L * signal[i]);
+            sum += std::polar(1.0L, -2.0L * std::numbers::pi_v<long double> * (bin * i % size) / size)
+                * (1.0L * signal[i]);
         worst = std::max(worst, std::abs(sum - std::complex<long double>(getValue(2 * bin), getValue(2 * bin + 1))));
     }
     return double(worst);
 }
 
 // FFTW takes the channels one after the other, each in arrays of its own.
-template <class Sample>
-void CompareTransforms(int size)
+template <class Sample> void CompareTransforms(int size)
 {
     constexpr int runs = 200;
     constexpr int channels = qelt::laneCount<Sample>;
