@@ -14,13 +14,21 @@ static bool ClipToEdges(const Rect& rect, Point& from, Point& to)
     };
     // How far the line moves along one axis, out of its whole length there, on a part of its way along the other.
     const auto share = [](Wide length, Wide part, Wide whole) { return Wide(Product(length) * part / whole); };
-    const auto moveToColumn = [&](Point& point, auto x) {
-        point.y += share(Wide(to.y) - from.y, Wide(x) - point.x, Wide(to.x) - from.x);
-        point.x = x;
+    // An end is moved from where it is, unless it lies so far out that the way back would round its place away.
+    const auto startOf = [&](const Point& end) {
+        const auto distanceOf = [](const Point& point) { return std::max(std::abs(Wide(point.x)), std::abs(Wide(point.y))); };
+        const Point& other = &end == &from ? to : from;
+        return distanceOf(end) > 0x1p32 && distanceOf(other) < distanceOf(end) ? other : end;
     };
-    const auto moveToRow = [&](Point& point, auto y) {
-        point.x += share(Wide(to.x) - from.x, Wide(y) - point.y, Wide(to.y) - from.y);
-        point.y = y;
+    const auto moveToColumn = [&](Point& end, auto x) {
+        const Point start = startOf(end);
+        end.y = start.y + share(Wide(to.y) - from.y, Wide(x) - start.x, Wide(to.x) - from.x);
+        end.x = x;
+    };
+    const auto moveToRow = [&](Point& end, auto y) {
+        const Point start = startOf(end);
+        end.x = start.x + share(Wide(to.x) - from.x, Wide(y) - start.y, Wide(to.y) - from.y);
+        end.y = y;
     };
 
     if (from.x > to.x)

@@ -233,6 +233,18 @@ TEST(Shapes, ClippedLines)
     }
 }
 
+TEST(Shapes, AVeryFarEndKeepsItsDirection)
+{
+    for (const ZPointF far : {ZPointF{2e30, 1e30}, ZPointF{-2e30, -1e30}, ZPointF{1e30, -2e30}}) {
+        ZPointF from{4, 4};
+        ZPointF to = far;
+        ASSERT_TRUE(ClipLine(ZRectF{0, 0, 8, 8}, from, to));
+        const ZPointF cut = far.x < 0 ? from : to;
+        EXPECT_NEAR(cut.x, 4 + far.x * 2e-30, 1e-9);
+        EXPECT_NEAR(cut.y, 4 + far.y * 2e-30, 1e-9);
+    }
+}
+
 // What repaints a part of a window must fit what is there already.
 TEST(Shapes, AClipCutsAndChangesNothing)
 {
