@@ -380,17 +380,19 @@ TEST (Lumen, AudioThreadGoesOnWhateverOthersDo)
 
     const auto use = playWhile (processor, [&] (int round)
     {
+        // A new precision begins a new frame, so it changes only when one has been completed.
         for (int id = 0; id < LumenProcessor::numDataIds; ++id)
             if (processor.fetchValue (id) && id == LumenProcessor::newInputSpectrum)
-                ++numSpectra;
+                processor.setParameterValue (fftPrecision, float (++numSpectra % 3) * 0.5f);
 
         if (round % 100 == 0)
         {
-            processor.setParameterValue (fftPrecision, float (round / 100 % 3) * 0.5f);
             processor.setParameterValue (toneGeneratorMode, float (round / 100 % 4) / 3.0f);
             processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 100.0 + round % 10000, -20.0 });
         }
 
+        // Where both threads share a core, each block would otherwise wait for a whole time slice.
+        std::this_thread::yield();
         return numSpectra >= 10;
     });
 
