@@ -36,7 +36,8 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
     char name[64];
 
     std::snprintf(name, sizeof name, "CopyRect %s", size);
-    CompareSpeed(name, "memcpy",
+    CompareSpeed(
+        name, "memcpy",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.CopyRect(all, source, {});
@@ -51,7 +52,8 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         });
 
     std::snprintf(name, sizeof name, "FillRect %s", size);
-    CompareSpeed(name, "pixman_fill",
+    CompareSpeed(
+        name, "pixman_fill",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.FillRect(all, ZColor::Rgb(3, 1, 2));
@@ -59,29 +61,31 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         },
         [&] {
             for (int i = 0; i < repeats; ++i) {
-                pixman_fill(reinterpret_cast<uint32_t*>(target.GetPixels()), width, 32, 0, 0, width, height, 0xFF030102);
+                pixman_fill(
+                    reinterpret_cast<uint32_t*>(target.GetPixels()), width, 32, 0, 0, width, height, 0xFF030102);
             }
             return Probe(target);
         });
 }
 
 // Both map pixel centres their own way, so the results are only alike; a picture of one colour is the same in both.
+// Both write to the same memory, since its place alone can make a third of the time.
 static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
 {
     ZBitmap source(from.width, from.height);
     ZBitmap target(to.width, to.height);
-    ZBitmap other(to.width, to.height);
-    pixman_image_t* in = pixman_image_create_bits(PIXMAN_a8r8g8b8, from.width, from.height,
-        reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
-    pixman_image_t* out = pixman_image_create_bits(PIXMAN_a8r8g8b8, to.width, to.height,
-        reinterpret_cast<uint32_t*>(other.GetPixels()), to.width * 4);
+    pixman_image_t* in = pixman_image_create_bits(
+        PIXMAN_a8r8g8b8, from.width, from.height, reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
+    pixman_image_t* out = pixman_image_create_bits(
+        PIXMAN_a8r8g8b8, to.width, to.height, reinterpret_cast<uint32_t*>(target.GetPixels()), to.width * 4);
     pixman_transform_t scale;
     pixman_transform_init_scale(&scale, pixman_double_to_fixed(double(from.width) / to.width),
         pixman_double_to_fixed(double(from.height) / to.height));
     pixman_image_set_transform(in, &scale);
     pixman_image_set_filter(in, PIXMAN_FILTER_BILINEAR, nullptr, 0);
     pixman_image_set_repeat(in, PIXMAN_REPEAT_PAD);
-    CompareSpeed(name, "pixman bilinear",
+    CompareSpeed(
+        name, "pixman bilinear",
         [&] {
             for (int i = 0; i < repeats; ++i)
                 target.StretchFrom(ZRect::OfSize(to.width, to.height), source,
@@ -91,7 +95,7 @@ static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
         [&] {
             for (int i = 0; i < repeats; ++i)
                 pixman_image_composite32(PIXMAN_OP_SRC, in, nullptr, out, 0, 0, 0, 0, 0, 0, to.width, to.height);
-            return other.GetPixel(0, 0).red;
+            return target.GetPixel(0, 0).red;
         });
     pixman_image_unref(in);
     pixman_image_unref(out);
@@ -112,29 +116,37 @@ static ZBitmap MakePhotograph(int32_t width, int32_t height)
     return bitmap;
 }
 
-static void ComparePng(const ZBitmap& picture)
+template <class Load>
+static void CompareLoading(const char* name, const char* library, std::string_view file, int repeats, Load loadTheirs)
 {
-    ZMemoryStream file;
-    SavePng(picture, file);
-    ZBitmap ours;
-    ZPixels<ZColor> theirs;
-    CompareSpeed("LoadImage, PNG 1920 x 1080", "png_image_finish_read",
-        [&] {
-            ZMemoryStream stream(file.GetData(), file.GetSize());
-            LoadImage(ours, stream);
-            return ours.GetPixel(777, 333).red;
-        },
-        [&] {
-            theirs = ZPixels<ZColor>(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
-            png_image image{.version = PNG_IMAGE_VERSION};
-            png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
-            image.format = PNG_FORMAT_BGRA;
-            png_image_finish_read(&image, nullptr, theirs.data(), 0, nullptr);
-            return theirs[333 * size_t(picture.GetWidth()) + 777].red;
-        });
+    const auto loadOurs = [file](ZBitmap& bitmap) {
+        ZMemoryStream stream(file.data(), int64_t(file.size()));
+        LoadImage(bitmap, stream);
+    };
+    ZBitmap bitmap;
+    const auto repeat = [&](auto& load) {
+        for (int i = 0; i < repeats; ++i)
+            load(bitmap);
+        return Probe(bitmap);
+    };
+    CompareSpeed(
+        name, library, [&] { return repeat(loadOurs); }, [&] { return repeat(loadTheirs); });
 }
 
-static void CompareJpeg(const ZBitmap& picture)
+static void ComparePng(const char* name, const ZBitmap& picture, int repeats)
+{
+    ZMemoryStream file;
+    picture.SavePng(file);
+    CompareLoading(name, "png_image_finish_read", file.GetBytes(), repeats, [&](ZBitmap& theirs) {
+        theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
+        png_image image{.version = PNG_IMAGE_VERSION};
+        png_image_begin_read_from_memory(&image, file.GetData(), size_t(file.GetSize()));
+        image.format = PNG_FORMAT_BGRA;
+        png_image_finish_read(&image, nullptr, theirs.GetPixels(), 0, nullptr);
+    });
+}
+
+static void CompareJpeg(const char* name, const ZBitmap& picture, int repeats)
 {
     jpeg_error_mgr errors;
     jpeg_compress_struct writer;
@@ -157,38 +169,32 @@ static void CompareJpeg(const ZBitmap& picture)
     jpeg_finish_compress(&writer);
     jpeg_destroy_compress(&writer);
 
-    ZBitmap ours;
-    ZPixels<ZColor> theirs;
-    CompareSpeed("LoadImage, JPEG 1920 x 1080", "libjpeg-turbo",
-        [&] {
-            ZMemoryStream stream(file, int64_t(size));
-            LoadImage(ours, stream);
-            return ours.GetPixel(777, 333).red;
-        },
-        [&] {
-            theirs = ZPixels<ZColor>(size_t(picture.GetWidth()) * size_t(picture.GetHeight()));
-            jpeg_decompress_struct reader;
-            reader.err = &errors;
-            jpeg_create_decompress(&reader);
-            jpeg_mem_src(&reader, file, size);
-            jpeg_read_header(&reader, TRUE);
-            reader.out_color_space = JCS_EXT_BGRA;
-            jpeg_start_decompress(&reader);
-            while (reader.output_scanline < reader.output_height) {
-                auto* row = reinterpret_cast<JSAMPROW>(&theirs[size_t(reader.output_scanline) * reader.output_width]);
-                jpeg_read_scanlines(&reader, &row, 1);
-            }
-            jpeg_destroy_decompress(&reader);
-            return theirs[333 * size_t(picture.GetWidth()) + 777].red;
-        });
+    CompareLoading(name, "libjpeg-turbo", {reinterpret_cast<char*>(file), size}, repeats, [&](ZBitmap& theirs) {
+        theirs.SetSizeTransparent(picture.GetWidth(), picture.GetHeight());
+        jpeg_decompress_struct reader;
+        reader.err = &errors;
+        jpeg_create_decompress(&reader);
+        jpeg_mem_src(&reader, file, size);
+        jpeg_read_header(&reader, TRUE);
+        reader.out_color_space = JCS_EXT_BGRA;
+        jpeg_start_decompress(&reader);
+        while (reader.output_scanline < reader.output_height) {
+            auto* row = reinterpret_cast<JSAMPROW>(theirs.GetRow(int32_t(reader.output_scanline)));
+            jpeg_read_scanlines(&reader, &row, 1);
+        }
+        jpeg_destroy_decompress(&reader);
+    });
     std::free(file);
 }
 
 int main()
 {
     const ZBitmap photograph = MakePhotograph(1920, 1080);
-    ComparePng(photograph);
-    CompareJpeg(photograph);
+    const ZBitmap icon = MakePhotograph(24, 24);
+    ComparePng("LoadImage, PNG 1920 x 1080", photograph, 1);
+    ComparePng("LoadImage, PNG 24 x 24", icon, 1000);
+    CompareJpeg("LoadImage, JPEG 1920 x 1080", photograph, 1);
+    CompareJpeg("LoadImage, JPEG 24 x 24", icon, 1000);
     CompareCopies("1920 x 1080", 1920, 1080, 1);
     CompareCopies("24 x 24", 24, 24, 10000);
     CompareStretch("StretchFrom 960 x 540 to 1920 x 1080", {960, 540}, {1920, 1080}, 1);

@@ -71,7 +71,8 @@ static void Compare(const std::string& job, const char* library, ZBitmap& ours, 
             draw();
         return 0;
     };
-    CompareSpeed(job.c_str(), library, [&] { return repeat(drawOurs); }, [&] { return repeat(drawTheirs); });
+    CompareSpeed(
+        job.c_str(), library, [&] { return repeat(drawOurs); }, [&] { return repeat(drawTheirs); });
 }
 
 static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
@@ -84,7 +85,8 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
     ZBitmap ours(Window.width, Window.height);
     ZBitmap theirs(Window.width, Window.height);
     ZDrawerToZBitmap drawer(&ours);
-    pixman_image_t* target = ImageOf(PIXMAN_x8r8g8b8, Window.width, Window.height, theirs.GetPixels(), Window.width * 4);
+    pixman_image_t* target
+        = ImageOf(PIXMAN_x8r8g8b8, Window.width, Window.height, theirs.GetPixels(), Window.width * 4);
     const auto over = [&](pixman_image_t* source, pixman_image_t* mask) {
         pixman_image_composite32(PIXMAN_OP_OVER, source, mask, target, 0, 0, 0, 0, corner.x, corner.y, width, height);
     };
@@ -108,11 +110,14 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
         ZBitmap premultiplied = Premultiplied(source);
         pixman_image_t* picture = ImageOf(PIXMAN_a8r8g8b8, width, height, premultiplied.GetPixels(), width * 4);
         pixman_image_t* coverage = ImageOf(PIXMAN_a8, width, height, maskCopy.data(), stride);
-        Compare("BitBlt" + name, "pixman over", ours, theirs, repeats,
+        Compare(
+            "BitBlt" + name, "pixman over", ours, theirs, repeats,
             [&] { drawer.BitBlt(all, source, {}, 255, ZBlendMode::AlphaBlend); }, [&] { over(picture, nullptr); });
-        Compare("BitBlt, half opaque" + name, "pixman over", ours, theirs, repeats,
+        Compare(
+            "BitBlt, half opaque" + name, "pixman over", ours, theirs, repeats,
             [&] { drawer.BitBlt(all, source, {}, 128, ZBlendMode::AlphaBlend); }, [&] { over(picture, half); });
-        Compare("AlphaMask" + name, "pixman over", ours, theirs, repeats,
+        Compare(
+            "AlphaMask" + name, "pixman over", ours, theirs, repeats,
             [&] { drawer.AlphaMask(all, mask, {}, color, ZBlendMode::AlphaBlend); }, [&] { over(solid, coverage); });
 
         // From a quarter of the picture. Both map its pixels their own way.
@@ -120,8 +125,11 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
         pixman_transform_init_scale(&scale, pixman_fixed_1 / 2, pixman_fixed_1 / 2);
         pixman_image_set_transform(picture, &scale);
         pixman_image_set_filter(picture, PIXMAN_FILTER_BILINEAR, nullptr, 0);
-        Compare("StretchBlt, doubled" + name, "pixman bilinear over", ours, theirs, repeats,
-            [&] { drawer.StretchBlt(all, source, {0, 0, width / 2 - 1, height / 2 - 1}, 255, ZBlendMode::AlphaBlend); },
+        Compare(
+            "StretchBlt, doubled" + name, "pixman bilinear over", ours, theirs, repeats,
+            [&] {
+                drawer.StretchBlt(all, source, {0, 0, width / 2 - 1, height / 2 - 1}, 255, ZBlendMode::AlphaBlend);
+            },
             [&] { over(picture, nullptr); }, false);
 
         // By half a radian about the centre.
@@ -131,24 +139,30 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
         pixman_f_transform_translate(&turn, nullptr, width / 2.0, height / 2.0);
         pixman_transform_from_pixman_f_transform(&scale, &turn);
         pixman_image_set_transform(picture, &scale);
-        Compare("RotatedBlt" + name, "pixman bilinear over", ours, theirs, repeats,
+        Compare(
+            "RotatedBlt" + name, "pixman bilinear over", ours, theirs, repeats,
             [&] { drawer.RotatedBlt(all, source, ZRect::OfSize(width, height), 0.5f, 255, ZBlendMode::AlphaBlend); },
             [&] { over(picture, nullptr); }, false);
         pixman_image_unref(picture);
         pixman_image_unref(coverage);
     }
 
-    Compare("FillRectangle, translucent" + size, "pixman over", ours, theirs, repeats,
+    Compare(
+        "FillRectangle, translucent" + size, "pixman over", ours, theirs, repeats,
         [&] { drawer.FillRectangle(all, color, ZBlendMode::AlphaBlend); }, [&] { over(solid, nullptr); });
     const size_t bytes = size_t(width) * sizeof(ZColor);
-    Compare("FillRectangle, opaque" + size, "memset", ours, theirs, repeats,
-        [&] { drawer.FillRectangle(all, {7, 7, 7, 255}, ZBlendMode::AlphaBlend); },
+    Compare(
+        "FillRectangle, opaque" + size, "memset", ours, theirs, repeats,
+        [&] {
+            drawer.FillRectangle(all, {7, 7, 7, 255}, ZBlendMode::AlphaBlend);
+        },
         [&] {
             for (int32_t y = all.top; y <= all.bottom; ++y)
                 std::memset(static_cast<void*>(theirs.GetRow(y) + all.left), 7, bytes);
         });
     const ZBitmap source(width, height);
-    Compare("BitBlt, Copy" + size, "memmove", ours, theirs, repeats,
+    Compare(
+        "BitBlt, Copy" + size, "memmove", ours, theirs, repeats,
         [&] { drawer.BitBlt(all, source, {}, 255, ZBlendMode::Copy); },
         [&] {
             for (int32_t y = all.top; y <= all.bottom; ++y)
@@ -201,10 +215,12 @@ static void CompareText()
         glyphs.push_back({item.maskPosition.x, item.maskPosition.y, glyph});
     }
     const ZString string(text);
-    Compare("AlignedTextOut, 10000 characters", "pixman glyphs", ours, theirs, 1,
+    Compare(
+        "AlignedTextOut, 10000 characters", "pixman glyphs", ours, theirs, 1,
         [&] { drawer.AlignedTextOut(font, all, string, 0, color, ZBlendMode::AlphaBlend); },
         [&] {
-            pixman_composite_glyphs_no_mask(PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
+            pixman_composite_glyphs_no_mask(
+                PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
         });
     pixman_glyph_cache_thaw(cache);
     pixman_glyph_cache_destroy(cache);
@@ -217,8 +233,8 @@ static void CompareShapes()
     ZBitmap ours(1100, 1100);
     ZBitmap theirs(1100, 1100);
     ZDrawerToZBitmap drawer(&ours);
-    cairo_surface_t* surface = cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(theirs.GetPixels()),
-        CAIRO_FORMAT_RGB24, 1100, 1100, 1100 * 4);
+    cairo_surface_t* surface = cairo_image_surface_create_for_data(
+        reinterpret_cast<unsigned char*>(theirs.GetPixels()), CAIRO_FORMAT_RGB24, 1100, 1100, 1100 * 4);
     cairo_t* cairo = cairo_create(surface);
     const ZColor color{10, 220, 130, 180};
     const ZPen pen{color, 1, ZBlendMode::AlphaBlend};
@@ -237,19 +253,45 @@ static void CompareShapes()
             cairo_line_to(cairo, 20.5 + x, 20.5 + y);
             cairo_stroke(cairo);
         };
-        compare("Line" + size, repeats,
-            [&] { drawer.Line({20, 20}, {20 + length, 20 + length / 3}, pen); }, [&] { line(length, length / 3); });
-        compare("LineF" + size, repeats,
-            [&] { drawer.LineF({20, 20}, {20.0 + length, 20 + length / 3.0}, pen); }, [&] { line(length, length / 3.0); });
-        compare("LineF, steep" + size, repeats,
-            [&] { drawer.LineF({20, 20}, {20 + length / 3.0, 20.0 + length}, pen); }, [&] { line(length / 3.0, length); });
+        compare(
+            "Line" + size, repeats,
+            [&] {
+                drawer.Line({20, 20}, {20 + length, 20 + length / 3}, pen);
+            },
+            [&] { line(length, length / 3); });
+        compare(
+            "LineF" + size, repeats,
+            [&] {
+                drawer.LineF({20, 20}, {20.0 + length, 20 + length / 3.0}, pen);
+            },
+            [&] { line(length, length / 3.0); });
+        compare(
+            "LineF, steep" + size, repeats,
+            [&] {
+                drawer.LineF({20, 20}, {20 + length / 3.0, 20.0 + length}, pen);
+            },
+            [&] { line(length / 3.0, length); });
 
         const int32_t radius = length / 2;
         const auto circle = [&] { cairo_arc(cairo, 30.5 + radius, 30.5 + radius, radius, 0, 2 * M_PI); };
-        compare("Circle" + size, repeats,
-            [&] { drawer.Circle({30 + radius, 30 + radius}, radius, color, pen.mode); }, [&] { circle(); cairo_stroke(cairo); });
-        compare("FillCircle" + size, repeats,
-            [&] { drawer.FillCircle({30 + radius, 30 + radius}, radius, color, pen.mode); }, [&] { circle(); cairo_fill(cairo); });
+        compare(
+            "Circle" + size, repeats,
+            [&] {
+                drawer.Circle({30 + radius, 30 + radius}, radius, color, pen.mode);
+            },
+            [&] {
+                circle();
+                cairo_stroke(cairo);
+            });
+        compare(
+            "FillCircle" + size, repeats,
+            [&] {
+                drawer.FillCircle({30 + radius, 30 + radius}, radius, color, pen.mode);
+            },
+            [&] {
+                circle();
+                cairo_fill(cairo);
+            });
 
         const auto polygon = [&](const ZPointArray& points) {
             for (const ZPoint& point : points)
@@ -259,15 +301,17 @@ static void CompareShapes()
             cairo_set_antialias(cairo, CAIRO_ANTIALIAS_DEFAULT);
         };
         const ZPointArray triangle{{20, 20}, {20 + length, 20 + length / 3}, {20 + length / 2, 20 + length}};
-        compare("FillPolygon, triangle" + size, repeats,
-            [&] { drawer.FillPolygon(triangle, color, pen.mode); }, [&] { polygon(triangle); });
+        compare(
+            "FillPolygon, triangle" + size, repeats, [&] { drawer.FillPolygon(triangle, color, pen.mode); },
+            [&] { polygon(triangle); });
         ZPointArray graph{{20, 20 + length}};
         std::mt19937 random(2);
         for (int32_t x = 0; x <= length; x += 2)
             graph.push_back({20 + x, 20 + length / 2 + int32_t(random() % uint32_t(length / 5))});
         graph.push_back({20 + length, 20 + length});
-        compare("FillPolygon, graph" + size, repeats,
-            [&] { drawer.FillPolygon(graph, color, pen.mode); }, [&] { polygon(graph); });
+        compare(
+            "FillPolygon, graph" + size, repeats, [&] { drawer.FillPolygon(graph, color, pen.mode); },
+            [&] { polygon(graph); });
     }
     cairo_destroy(cairo);
     cairo_surface_destroy(surface);

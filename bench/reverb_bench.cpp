@@ -33,24 +33,30 @@ double measureJuce (int numChannels, double sampleRate)
 
 int main()
 {
+    // JUCE tells its log about each plug-in it loads.
+    static struct : juce::Logger { void logMessage (const juce::String&) override { } } silentLogger;
+    juce::Logger::setCurrentLogger (&silentLogger);
     const juce::ScopedJuceInitialiser_GUI juceRunning;
 
     std::vector<std::unique_ptr<HostedPlugin>> others;
-
     juce::String names;
 
     for (const char* name : { "Plate", "Hall" })
     {
         const juce::File file (juce::String ("/usr/lib/lxvst/Dragonfly") + name + "Reverb-vst.so");
 
-        if (file.existsAsFile())
+        if (! file.existsAsFile())
         {
-            others.push_back (std::make_unique<HostedPlugin> (file));
-            names += juce::String (name).paddedLeft (' ', 8);
+            std::printf ("For the %s, install the Debian package dragonfly-reverb-vst.\n", name);
+            continue;
         }
+
+        others.push_back (std::make_unique<HostedPlugin> (file));
+        names += juce::String (name).paddedLeft (' ', 8).paddedRight (' ', 17);
     }
 
-    std::printf ("Milliseconds for a second of audio\n%-26s %6s  %-14s%s\n", "", "JUCE", "Corvel", names.toRawUTF8());
+    std::printf ("Milliseconds for a second of audio; in brackets, how many times that Corvel takes\n"
+                 "%-27s %6s%8s%9s%s\n", "", "Corvel", "JUCE", "", names.toRawUTF8());
 
     for (const double sampleRate : { 48000.0, 96000.0 })
     {
@@ -59,14 +65,15 @@ int main()
 
         for (const auto& c : cases)
         {
-            const double juceTime = measureJuce (c.numChannels, sampleRate);
             const double time = measureCorvel (c.numChannels, sampleRate, c.input);
-            std::printf ("%2.0f kHz %-20s %6.2f  %6.2f (%.1f x)", sampleRate / 1000.0, c.name, juceTime, time, time / juceTime);
+            const auto compare = [&] (double other) { std::printf ("  %6.2f (%.2f x)", other, time / other); };
 
-            // These know stereo only.
-            if (c.numChannels == 2)
-                for (const auto& other : others)
-                    std::printf ("  %6.2f", measureProcessor<float> (other->getInstance(), c.numChannels, sampleRate));
+            std::printf ("%2.0f kHz %-20s %6.2f", sampleRate / 1000.0, c.name, time);
+            compare (measureJuce (c.numChannels, sampleRate));
+
+            // These know stereo only: on a mono track a host runs them with both channels too.
+            for (const auto& other : others)
+                compare (measureProcessor<float> (other->getInstance(), 2, sampleRate));
 
             std::printf ("\n");
         }

@@ -1,6 +1,7 @@
 // Links: gui_raster PkgConfig::pixman
 #include "bench/compare.h"
 #include "data/file.h"
+#include "gui/draw/default_fonts.h"
 #include "gui/draw/font_scan.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <filesystem>
@@ -15,7 +16,8 @@ static void CompareText(const char* job, const ZFont& font, const ZString& text,
 
     const pixman_color_t value{20 * 257, 40 * 257, 80 * 257, 0xFFFF};
     pixman_image_t* const solid = pixman_image_create_solid_fill(&value);
-    pixman_image_t* const target = pixman_image_create_bits(PIXMAN_x8r8g8b8, 1000, 1000, reinterpret_cast<uint32_t*>(theirs.GetPixels()), 4000);
+    pixman_image_t* const target
+        = pixman_image_create_bits(PIXMAN_x8r8g8b8, 1000, 1000, reinterpret_cast<uint32_t*>(theirs.GetPixels()), 4000);
     pixman_glyph_cache_t* const cache = pixman_glyph_cache_create();
     pixman_glyph_cache_freeze(cache);
     std::vector<pixman_glyph_t> glyphs;
@@ -28,7 +30,8 @@ static void CompareText(const char* job, const ZFont& font, const ZString& text,
         const void* glyph = pixman_glyph_cache_lookup(cache, key, nullptr);
         if (!glyph) {
             const ZAlphaMask& mask = *item.mask;
-            pixman_image_t* const image = pixman_image_create_bits(PIXMAN_a8, mask.GetWidth(), mask.GetHeight(), nullptr, 0);
+            pixman_image_t* const image
+                = pixman_image_create_bits(PIXMAN_a8, mask.GetWidth(), mask.GetHeight(), nullptr, 0);
             for (int32_t y = 0; y < mask.GetHeight(); ++y)
                 std::copy_n(mask.GetRow(y), mask.GetWidth(),
                     reinterpret_cast<uint8_t*>(pixman_image_get_data(image)) + y * pixman_image_get_stride(image));
@@ -45,11 +48,13 @@ static void CompareText(const char* job, const ZFont& font, const ZString& text,
     };
     const auto drawTheirs = [&] {
         for (int32_t i = 0; i < repeats; ++i)
-            pixman_composite_glyphs_no_mask(PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
+            pixman_composite_glyphs_no_mask(
+                PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
         return glyphs.size();
     };
     drawer.AlignedTextOut(font, place, text, 0, color, ZBlendMode::AlphaBlend);
-    pixman_composite_glyphs_no_mask(PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
+    pixman_composite_glyphs_no_mask(
+        PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
     for (int32_t i = 0; i < 1000 * 1000; ++i)
         if (std::abs(ours.GetPixels()[i].green - theirs.GetPixels()[i].green) > 3) {
             std::printf("%s: the pictures differ at %d, %d\n", job, i % 1000, i / 1000);
@@ -68,7 +73,9 @@ static void CompareFontScan()
 {
     const std::string cacheFolder = (std::filesystem::temp_directory_path() / "text_draw_bench").string();
     std::filesystem::create_directories(cacheFolder);
-    const auto scan = [&] { return ZSystemFonts({"/usr/share/fonts"}, ZString::FromFileName(cacheFolder)).GetFonts().size(); };
+    const auto scan = [&] {
+        return ZSystemFonts({"/usr/share/fonts"}, ZString::FromFileName(cacheFolder)).EnsureSystemFonts().size();
+    };
     const size_t count = scan();
     CompareSpeed("Font scan, full cache", "std::filesystem, walk alone", scan, [&] {
         size_t files = 0;
@@ -81,8 +88,9 @@ static void CompareFontScan()
 
 int main()
 {
-    ZFont font;
-    font.Set({.family = "Roboto", .size = 13});
+    ZFont font, large;
+    LoadDefaultFont(font, ZDrawerStyle::Normal);
+    LoadDefaultFont(large, ZDrawerStyle::Large4, 2);
 
     const ZString sentence = u"Attack and release follow the programme. Ταχύτητα και ένταση. Громкость и частота. ";
     ZString page;
@@ -90,5 +98,6 @@ int main()
         page += sentence;
     CompareText("Text of 10,000 letters", font, page, {0, 0, 999, 999}, 1);
     CompareText("1,000 labels of 9 letters", font, "Threshold", {5, 5, 200, 30}, 1000);
+    CompareText("1,000 titles of 9 letters, 56 pixels", large, "Threshold", {5, 5, 400, 90}, 1000);
     CompareFontScan();
 }

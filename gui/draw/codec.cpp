@@ -1,40 +1,41 @@
-#include "gui/draw/codec.h"
 #include "data/atomic_file.h"
+#include "data/resource_library.h"
 #include "foundation/format.h"
-#include <algorithm>
+#include "gui/draw/image.h"
 
-void SetClaimedSize(ZBitmap& bitmap, int64_t width, int64_t height, const char* message)
+void ZBitmap::SetClaimedSize(int64_t width, int64_t height, const char* message)
 {
-    if (width < 0 || height < 0 || (height > 0 && width > ZImage::MaxPixels / height))
+    if (width < 0 || height < 0 || (height > 0 && width > MaxPixels / height))
         throw ZException(message);
-    bitmap.SetSizeTransparent(width, height);
+    SetSizeTransparent(width, height);
 }
 
-void LoadImage(ZBitmap& bitmap, ZStream& stream)
+static void LoadByMark(ZBitmap& bitmap, ZStream& stream)
 {
-    static constexpr struct {
-        std::string_view mark;
-        void (*load)(ZBitmap&, ZStream&);
-    } formats[] = {
-        {"\x89PNG", LoadPng},
-        {"\xFF\xD8", LoadJpeg},
-        {"ZIMG", LoadZimg},
-        {"GIF8", LoadGif},
-        {{"II*\0", 4}, LoadTiff},
-        {{"MM\0*", 4}, LoadTiff},
-        // For more than 4 GB.
-        {{"II+\0", 4}, LoadTiff},
-        {{"MM\0+", 4}, LoadTiff},
-    };
-    bitmap.Free();
     const int64_t start = stream.GetPosition();
     char bytes[4];
     const std::string_view mark(bytes, size_t(stream.Read(bytes, sizeof bytes)));
     stream.Seek(start);
-    const auto* format = std::find_if(std::begin(formats), std::end(formats),
-        [mark](const auto& candidate) { return mark.starts_with(candidate.mark); });
+
+    using namespace std::string_view_literals;
+    if (mark == "\x89PNG")
+        bitmap.LoadPng(stream);
+    else if (mark.starts_with("\xFF\xD8"))
+        bitmap.LoadJpeg(stream);
+    else if (mark == "ZIMG")
+        LoadZimgImage(bitmap, stream);
+    else if (mark == "GIF8")
+        bitmap.LoadGif(stream);
+    else if (mark == "II*\0"sv || mark == "MM\0*"sv || mark == "II+\0"sv || mark == "MM\0+"sv)
+        bitmap.LoadTiff(stream);
+    else
+        bitmap.LoadTga(stream);
+}
+
+void LoadImage(ZBitmap& bitmap, ZStream& stream)
+{
     try {
-        (format == std::end(formats) ? LoadTga : format->load)(bitmap, stream);
+        LoadByMark(bitmap, stream);
     } catch (...) {
         bitmap.Free();
         throw;
@@ -45,15 +46,39 @@ void LoadImageFile(ZBitmap& bitmap, const ZString& path)
 {
     try {
         ZFileStream file(path);
-        LoadImage(bitmap, file);
+        LoadByMark(bitmap, file);
     } catch (const ZException&) {
+        bitmap.Free();
         throw ZException(ZFormat("Could not load image \"{0}\".", path));
     }
 }
 
-void SavePngFile(const ZBitmap& bitmap, const ZString& path)
+void ZBitmap::LoadPngFile(const ZString& path)
+{
+    ZFileStream file(path);
+    LoadPng(file);
+}
+
+void ZBitmap::LoadTgaFile(const ZString& path)
+{
+    ZFileStream file(path);
+    LoadTga(file);
+}
+
+void ZBitmap::LoadTiffFile(const ZString& path)
+{
+    ZFileStream file(path);
+    LoadTiff(file);
+}
+
+void ZBitmap::LoadTgaResource(const ZResourceLibrary& library, const ZString& id)
+{
+    LoadTga(*library.Open(id));
+}
+
+void ZBitmap::SavePngFile(const ZString& path) const
 {
     ZAtomicFileStream file(path);
-    SavePng(bitmap, file);
+    SavePng(file);
     file.Commit();
 }

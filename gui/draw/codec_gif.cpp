@@ -1,4 +1,5 @@
-#include "gui/draw/codec.h"
+#include "data/stream.h"
+#include "gui/draw/image.h"
 #include <gif_lib.h>
 #include <memory>
 
@@ -33,7 +34,7 @@ static int FindImage(GifFileType& gif)
     }
 }
 
-void LoadGif(ZBitmap& bitmap, ZStream& stream)
+void ZBitmap::LoadGif(ZStream& stream)
 {
     const auto read = [](GifFileType* gif, GifByteType* bytes, int count) {
         try {
@@ -54,27 +55,30 @@ void LoadGif(ZBitmap& bitmap, ZStream& stream)
     FillWebSafePalette(palette);
     if (const ColorMapObject* map = gif->Image.ColorMap ? gif->Image.ColorMap : gif->SColorMap)
         for (int i = 0; i < 256; ++i)
-            palette[i] = i < map->ColorCount ? ZColor::Rgb(map->Colors[i].Red, map->Colors[i].Green, map->Colors[i].Blue)
-                                             : ZColor::Rgb(255, 255, 255);
+            palette[i] = i < map->ColorCount
+                ? ZColor::Rgb(map->Colors[i].Red, map->Colors[i].Green, map->Colors[i].Blue)
+                : ZColor::Rgb(255, 255, 255);
     if (transparent >= 0)
         palette[transparent].alpha = 0;
 
-    SetClaimedSize(bitmap, gif->Image.Width, gif->Image.Height, Damaged);
-    std::vector<GifPixelType> indexes(size_t(bitmap.GetWidth()));
+    SetClaimedSize(gif->Image.Width, gif->Image.Height, Damaged);
+    std::vector<GifPixelType> indexes(static_cast<size_t>(GetWidth()));
     const auto readRow = [&](int32_t y) {
-        if (DGifGetLine(gif.get(), indexes.data(), bitmap.GetWidth()) == GIF_ERROR)
+        if (DGifGetLine(gif.get(), indexes.data(), GetWidth()) == GIF_ERROR)
             throw ZException("Error loading GIF image data.");
-        ZColor* row = bitmap.GetRow(y);
+        ZColor* row = GetRow(y);
         for (const GifPixelType index : indexes)
             *row++ = palette[index];
     };
     if (gif->Image.Interlace) {
-        constexpr struct { int32_t first, step; } passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
+        constexpr struct {
+            int32_t first, step;
+        } passes[] = {{0, 8}, {4, 8}, {2, 4}, {1, 2}};
         for (const auto& pass : passes)
-            for (int32_t y = pass.first; y < bitmap.GetHeight(); y += pass.step)
+            for (int32_t y = pass.first; y < GetHeight(); y += pass.step)
                 readRow(y);
     } else {
-        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
+        for (int32_t y = 0; y < GetHeight(); ++y)
             readRow(y);
     }
 }

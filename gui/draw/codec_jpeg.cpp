@@ -1,4 +1,5 @@
-#include "gui/draw/codec.h"
+#include "data/stream.h"
+#include "gui/draw/image.h"
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
@@ -11,7 +12,10 @@ namespace {
 // An error leaves libjpeg by its own road, a longjmp to the function that called it. That function holds nothing that
 // would have to be destroyed; everything stands here, in the frame of its caller.
 struct JpegReader {
-    explicit JpegReader(ZStream& source) : stream(source) { }
+    explicit JpegReader(ZStream& source)
+        : stream(source)
+    {
+    }
     ~JpegReader() { jpeg_destroy_decompress(&info); }
 
     [[noreturn]] void Fail() const
@@ -52,9 +56,7 @@ static boolean FillBuffer(j_decompress_ptr info)
     if (count <= 0) {
         if (reader.bytesRead == 0)
             ERREXIT(info, JERR_INPUT_EMPTY);
-        // Half a picture is better than none. But a few bytes may claim any size, and what they leave out would be made up.
-        if (int64_t(info->image_width) * info->image_height > (reader.bytesRead + 1024) * 1024)
-            ERREXIT(info, JERR_INPUT_EOF);
+        // Half a picture is better than none.
         WARNMS(info, JWRN_JPEG_EOF);
         reader.buffer[0] = 0xFF;
         reader.buffer[1] = JPEG_EOI;
@@ -80,6 +82,22 @@ static void Skip(j_decompress_ptr info, long count)
     }
 }
 
+// A few bytes may claim any size and any number of passes over it, and the library makes up whatever they leave out.
+static void LimitWork(j_common_ptr common)
+{
+    // Twice what Huffman codes can hold. Small pictures may be cut anywhere.
+    constexpr int64_t MaxPixelsPerByte = 1024;
+    constexpr int64_t SmallPicture = 1 << 24;
+    constexpr int MaxPasses = 200;
+    const JpegReader& reader = JpegReader::Of(common);
+    const jpeg_decompress_struct& info = reader.info;
+    const int64_t pixels = int64_t(info.input_iMCU_row) * info.max_v_samp_factor * DCTSIZE * info.image_width;
+    if (pixels > SmallPicture + reader.bytesRead * MaxPixelsPerByte)
+        ERREXIT(common, JERR_INPUT_EOF);
+    if (info.input_scan_number > MaxPasses)
+        ERREXIT1(common, JERR_BAD_SCAN_SCRIPT, info.input_scan_number);
+}
+
 static bool ReadHeader(JpegReader& reader)
 {
     reader.info.err = jpeg_std_error(&reader.errors);
@@ -89,24 +107,20 @@ static bool ReadHeader(JpegReader& reader)
         info->err->format_message(info, job.message);
         std::longjmp(job.failed, 1);
     };
-    reader.errors.output_message = [](j_common_ptr) { };
+    reader.errors.output_message = [](j_common_ptr) {};
     if (setjmp(reader.failed))
         return false;
 
     jpeg_create_decompress(&reader.info);
     // Pictures in several passes are held as a whole, in up to 6 bytes a pixel.
     reader.info.mem->max_memory_to_use = 1 << 30;
-    reader.source.init_source = [](j_decompress_ptr) { };
+    reader.source.init_source = [](j_decompress_ptr) {};
     reader.source.fill_input_buffer = FillBuffer;
     reader.source.skip_input_data = Skip;
     reader.source.resync_to_restart = jpeg_resync_to_restart;
-    reader.source.term_source = [](j_decompress_ptr) { };
+    reader.source.term_source = [](j_decompress_ptr) {};
     reader.info.src = &reader.source;
-    // A small file may ask for any number of passes over a large picture.
-    reader.progress.progress_monitor = [](j_common_ptr info) {
-        if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > 200)
-            ERREXIT(info, JERR_BAD_PROGRESSION);
-    };
+    reader.progress.progress_monitor = LimitWork;
     reader.info.progress = &reader.progress;
 
     jpeg_read_header(&reader.info, TRUE);
@@ -132,7 +146,8 @@ static bool ReadRows(JpegReader& reader, JSAMPROW* rows, int32_t count)
     return true;
 }
 
-// In place, from cyan, magenta, yellow and black. By an old habit most files hold them inverted, and say so by a marker.
+// In place, from cyan, magenta, yellow and black. By an old habit most files hold them inverted, and say so by a
+// marker.
 static void ConvertCmyk(ZColor* row, int32_t width, bool isInverted)
 {
     const int flip = isInverted ? 0 : 255;
@@ -144,25 +159,26 @@ static void ConvertCmyk(ZColor* row, int32_t width, bool isInverted)
     }
 }
 
-void LoadJpeg(ZBitmap& bitmap, ZStream& stream)
+void ZBitmap::LoadJpeg(ZStream& stream)
 {
     JpegReader reader(stream);
     if (!ReadHeader(reader))
         reader.Fail();
-    SetClaimedSize(bitmap, reader.info.image_width, reader.info.image_height, "Error loading JPEG file - the image is too large");
+    SetClaimedSize(
+        reader.info.image_width, reader.info.image_height, "Error loading JPEG file - the image is too large");
     if (!Start(reader))
         reader.Fail();
     while (reader.info.output_scanline < reader.info.output_height) {
         constexpr int32_t AtOnce = 16;
         const auto first = int32_t(reader.info.output_scanline);
-        const int32_t count = std::min(AtOnce, bitmap.GetHeight() - first);
+        const int32_t count = std::min(AtOnce, GetHeight() - first);
         JSAMPROW targets[AtOnce];
         for (int32_t i = 0; i < count; ++i)
-            targets[i] = reinterpret_cast<JSAMPROW>(bitmap.GetRow(first + i));
+            targets[i] = reinterpret_cast<JSAMPROW>(GetRow(first + i));
         if (!ReadRows(reader, targets, count))
             reader.Fail();
         if (reader.info.out_color_space == JCS_CMYK)
             for (auto y = first; y < int32_t(reader.info.output_scanline); ++y)
-                ConvertCmyk(bitmap.GetRow(y), bitmap.GetWidth(), reader.info.saw_Adobe_marker);
+                ConvertCmyk(GetRow(y), GetWidth(), reader.info.saw_Adobe_marker);
     }
 }

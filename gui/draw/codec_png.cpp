@@ -1,7 +1,11 @@
-#include "gui/draw/codec.h"
+#include "data/stream.h"
+#include "gui/draw/image.h"
 #include <csetjmp>
 #include <exception>
 #include <png.h>
+
+// For writing, too.
+static constexpr const char* Failed = "Error loading a PNG file.";
 
 namespace {
 // An error leaves libpng by its own road, a longjmp to the function that called it. That function holds nothing that
@@ -23,16 +27,15 @@ struct PngJob {
             throw ZException("Could not initialize libpng info structure.");
     }
 
-    [[noreturn]] void Fail(const char* message) const
+    [[noreturn]] void Fail() const
     {
         if (failure)
             std::rethrow_exception(failure);
-        throw ZException(message);
+        throw ZException(Failed);
     }
 
     // From libpng into the stream.
-    template <class Body>
-    static void Call(png_structp png, Body&& body)
+    template <class Body> static void Call(png_structp png, Body&& body)
     {
         auto& job = *static_cast<PngJob*>(png_get_io_ptr(png));
         try {
@@ -46,14 +49,20 @@ struct PngJob {
 };
 
 struct PngReader : PngJob {
-    explicit PngReader(ZStream& source) : PngJob{source} { }
+    explicit PngReader(ZStream& source)
+        : PngJob{source}
+    {
+    }
     ~PngReader() { png_destroy_read_struct(&png, &info, nullptr); }
 
     int passes = 1;
 };
 
 struct PngWriter : PngJob {
-    explicit PngWriter(ZStream& target) : PngJob{target} { }
+    explicit PngWriter(ZStream& target)
+        : PngJob{target}
+    {
+    }
     ~PngWriter() { png_destroy_write_struct(&png, &info); }
 };
 }
@@ -63,15 +72,22 @@ static void OnError(png_structp png, png_const_charp)
     png_longjmp(png, 1);
 }
 
-static void OnWarning(png_structp, png_const_charp) { }
+static void OnWarning(png_structp, png_const_charp)
+{
+}
 
 static bool ReadHeader(PngReader& reader)
 {
     if (setjmp(png_jmpbuf(reader.png)))
         return false;
     png_set_read_fn(reader.png, static_cast<PngJob*>(&reader), [](png_structp png, png_bytep bytes, size_t count) {
-        PngJob::Call(png, [&](ZStream& stream) { stream.ReadExactly(bytes, int64_t(count)); });
+        int64_t read = 0;
+        PngJob::Call(png, [&](ZStream& stream) { read = stream.Read(bytes, int64_t(count)); });
+        if (read < int64_t(count))
+            png_error(png, "read error");
     });
+    // The packed data is checked chunk by chunk; a second sum over what it unpacks to would only take time.
+    png_set_option(reader.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
     png_read_info(reader.png, reader.info);
     // Whatever the file holds, rows of blue, green, red, alpha.
     png_set_expand(reader.png);
@@ -92,25 +108,25 @@ static bool ReadRow(PngReader& reader, ZColor* row)
     return true;
 }
 
-void LoadPng(ZBitmap& bitmap, ZStream& stream)
+void ZBitmap::LoadPng(ZStream& stream)
 {
-    constexpr const char* Damaged = "Error loading a PNG file.";
     PngReader reader(stream);
     reader.SetUp(png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
     if (!ReadHeader(reader))
-        reader.Fail(Damaged);
-    SetClaimedSize(bitmap, png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Damaged);
+        reader.Fail();
+    SetClaimedSize(png_get_image_width(reader.png, reader.info), png_get_image_height(reader.png, reader.info), Failed);
     for (int pass = 0; pass < reader.passes; ++pass)
-        for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
-            if (!ReadRow(reader, bitmap.GetRow(y)))
-                reader.Fail(Damaged);
+        for (int32_t y = 0; y < GetHeight(); ++y)
+            if (!ReadRow(reader, GetRow(y)))
+                reader.Fail();
 }
 
 static bool Write(PngWriter& writer, const ZBitmap& bitmap)
 {
     if (setjmp(png_jmpbuf(writer.png)))
         return false;
-    png_set_write_fn(writer.png, static_cast<PngJob*>(&writer),
+    png_set_write_fn(
+        writer.png, static_cast<PngJob*>(&writer),
         [](png_structp png, png_bytep bytes, size_t count) {
             PngJob::Call(png, [&](ZStream& stream) { stream.Write(bytes, int64_t(count)); });
         },
@@ -126,12 +142,12 @@ static bool Write(PngWriter& writer, const ZBitmap& bitmap)
     return true;
 }
 
-void SavePng(const ZBitmap& bitmap, ZStream& stream)
+void ZBitmap::SavePng(ZStream& stream) const
 {
-    if (bitmap.IsEmpty())
+    if (IsEmpty())
         throw ZException("Empty image cannot be saved to PNG.");
     PngWriter writer(stream);
     writer.SetUp(png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, OnError, OnWarning));
-    if (!Write(writer, bitmap))
-        writer.Fail("Error saving a PNG file.");
+    if (!Write(writer, *this))
+        writer.Fail();
 }

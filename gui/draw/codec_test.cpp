@@ -1,5 +1,6 @@
 #include "data/compressed_stream.h"
 #include "data/memory_stream.h"
+#include "data/resource_library.h"
 #include "data/test_folder.h"
 #include "gui/draw/image_source.h"
 #include <array>
@@ -33,19 +34,21 @@ static ZColor Opaque(ZColor color)
 }
 
 // Samples of 8 or 16 bits, the high byte first; fewer bits are packed.
-static std::string MakePng(int type, int bits, bool isInterlaced, const std::function<void(int x, int y, std::string& row)>& addPixel,
-    const std::vector<ZColor>& palette = {}, int width = Width, int height = Height)
+static std::string MakePng(int type, int bits, bool isInterlaced,
+    const std::function<void(int x, int y, std::string& row)>& addPixel, const std::vector<ZColor>& palette = {},
+    int width = Width, int height = Height)
 {
     std::string file;
     png_structp png = png_create_write_struct(PNG_LIBPNG_VER_STRING, nullptr, nullptr, nullptr);
     png_infop info = png_create_info_struct(png);
-    png_set_write_fn(png, &file,
+    png_set_write_fn(
+        png, &file,
         [](png_structp target, png_bytep bytes, size_t count) {
             static_cast<std::string*>(png_get_io_ptr(target))->append(reinterpret_cast<char*>(bytes), count);
         },
-        [](png_structp) { });
-    png_set_IHDR(png, info, png_uint_32(width), png_uint_32(height), bits, type, isInterlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE,
-        PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+        [](png_structp) {});
+    png_set_IHDR(png, info, png_uint_32(width), png_uint_32(height), bits, type,
+        isInterlaced ? PNG_INTERLACE_ADAM7 : PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
     if (!palette.empty()) {
         std::vector<png_color> colors;
         std::string alphas;
@@ -74,7 +77,8 @@ static std::string MakePng(int type, int bits, bool isInterlaced, const std::fun
 }
 
 // CMYK when there are four components, inverted as usual.
-static std::string MakeJpeg(int components, bool isProgressive, int width = Width, int height = Height, int rows = Height)
+static std::string MakeJpeg(
+    int components, bool isProgressive, int width = Width, int height = Height, int rows = Height)
 {
     jpeg_compress_struct jpeg;
     jpeg_error_mgr errors;
@@ -132,19 +136,29 @@ struct TiffKind {
 static std::string MakeTiff(const TiffKind& kind)
 {
     ZMemoryStream file;
-    TIFF* tiff = TIFFClientOpen("test", "w", &file,
-        [](thandle_t to, void* bytes, tmsize_t count) -> tmsize_t { return static_cast<ZMemoryStream*>(to)->Read(bytes, count); },
-        [](thandle_t to, void* bytes, tmsize_t count) { static_cast<ZMemoryStream*>(to)->Write(bytes, count); return count; },
+    TIFF* tiff = TIFFClientOpen(
+        "test", "w", &file,
+        [](thandle_t to, void* bytes, tmsize_t count) -> tmsize_t {
+            return static_cast<ZMemoryStream*>(to)->Read(bytes, count);
+        },
+        [](thandle_t to, void* bytes, tmsize_t count) {
+            static_cast<ZMemoryStream*>(to)->Write(bytes, count);
+            return count;
+        },
         [](thandle_t to, toff_t offset, int origin) {
             auto& stream = *static_cast<ZMemoryStream*>(to);
             // The library writes behind the end, too.
-            const int64_t position = int64_t(offset) + (origin == SEEK_END ? stream.GetSize() : origin == SEEK_CUR ? stream.GetPosition() : 0);
+            const int64_t position = int64_t(offset)
+                + (origin == SEEK_END        ? stream.GetSize()
+                        : origin == SEEK_CUR ? stream.GetPosition()
+                                             : 0);
             if (position > stream.GetSize())
                 stream.SetSize(position);
             stream.Seek(position);
             return toff_t(position);
         },
-        [](thandle_t) { return 0; }, [](thandle_t to) { return toff_t(static_cast<ZMemoryStream*>(to)->GetSize()); }, nullptr, nullptr);
+        [](thandle_t) { return 0; }, [](thandle_t to) { return toff_t(static_cast<ZMemoryStream*>(to)->GetSize()); },
+        nullptr, nullptr);
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, Width);
     TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, Height);
     TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, kind.photometric);
@@ -153,6 +167,8 @@ static std::string MakeTiff(const TiffKind& kind)
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, kind.planes);
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, kind.compression);
     TIFFSetField(tiff, TIFFTAG_ORIENTATION, kind.orientation);
+    if (kind.photometric == PHOTOMETRIC_YCBCR)
+        TIFFSetField(tiff, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB);
     if (kind.alpha != 0)
         TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &kind.alpha);
     if (kind.photometric == PHOTOMETRIC_PALETTE) {
@@ -164,18 +180,26 @@ static std::string MakeTiff(const TiffKind& kind)
     const auto sampleAt = [&](int x, int y, int sample) {
         const ZColor color = ColorAt(x, y);
         const uint8_t samples[] = {color.red, color.green, color.blue, color.alpha};
-        int value = kind.photometric == PHOTOMETRIC_PALETTE ? 255 - GreyAt(x, y) : kind.samples == 1 ? GreyAt(x, y) : samples[sample];
+        if (kind.alpha != 0 && sample == kind.samples - 1)
+            return int(color.alpha);
+        int value = kind.photometric == PHOTOMETRIC_PALETTE ? 255 - GreyAt(x, y)
+            : kind.samples <= 2                             ? GreyAt(x, y)
+                                                            : samples[sample];
         if (kind.photometric == PHOTOMETRIC_SEPARATED)
             value = sample == 3 ? 0 : 255 - value;
-        else if (kind.alpha == EXTRASAMPLE_ASSOCALPHA && sample < 3)
+        else if (kind.alpha == EXTRASAMPLE_ASSOCALPHA)
             value = (value * color.alpha + 127) / 255;
         return value;
     };
     // A row of pixels, or of one sample of them.
     const auto addRow = [&](std::string& bytes, int fromX, int toX, int y, int first, int end) {
+        size_t position = bytes.size() * 8;
         for (int x = fromX; x < toX; ++x)
             for (int sample = first; sample < end; ++sample)
-                bytes.append(size_t(kind.bits / 8), char(sampleAt(x, y, sample)));
+                for (int bit = 0; bit < kind.bits; ++bit, ++position) {
+                    bytes.resize(position / 8 + 1);
+                    bytes.back() |= char((sampleAt(x, y, sample) >> (7 - bit % 8) & 1) << (7 - position % 8));
+                }
     };
     if (kind.isTiled) {
         TIFFSetField(tiff, TIFFTAG_TILEWIDTH, 16);
@@ -204,7 +228,8 @@ static std::string MakeTiff(const TiffKind& kind)
 static std::string MakeGif(bool isInterlaced, bool hasGlobalMap, bool hasLocalMap, bool isTransparent)
 {
     std::string file;
-    GifFileType* gif = EGifOpen(&file,
+    GifFileType* gif = EGifOpen(
+        &file,
         [](GifFileType* to, const GifByteType* bytes, int count) {
             static_cast<std::string*>(to->UserData)->append(reinterpret_cast<const char*>(bytes), size_t(count));
             return count;
@@ -256,10 +281,12 @@ static std::string Bytes(std::initializer_list<int> bytes)
     return {bytes.begin(), bytes.end()};
 }
 
-static std::string TgaHeader(int mapType, int type, int mapSize, int mapBits, int width, int height, int bits, int descriptor)
+static std::string TgaHeader(
+    int mapType, int type, int mapSize, int mapBits, int width, int height, int bits, int descriptor)
 {
-    return Bytes({3, mapType, type, 0, 0, mapSize, mapSize >> 8, mapBits, 0, 0, 0, 0, width, width >> 8, height, height >> 8, bits,
-               descriptor}) + "id.";
+    return Bytes({3, mapType, type, 0, 0, mapSize, mapSize >> 8, mapBits, 0, 0, 0, 0, width, width >> 8, height,
+               height >> 8, bits, descriptor})
+        + "id.";
 }
 
 static std::string MakeTga(bool isPacked, int bits)
@@ -285,7 +312,8 @@ static std::string Compress(std::string_view bytes)
     return std::string(packed.GetBytes());
 }
 
-static std::string MakeZimg(int32_t width, int32_t height, int32_t blockRows, int32_t type, std::string_view first, std::string_view second = {})
+static std::string MakeZimg(int32_t width, int32_t height, int32_t blockRows, int32_t type, std::string_view first,
+    std::string_view second = {})
 {
     std::string file = "ZIMG";
     for (const int32_t value : {width, height, blockRows, type, int32_t(first.size()), int32_t(second.size()), -1, -1})
@@ -313,9 +341,8 @@ static std::vector<Sample> MakeSamples()
     const auto color = [](int x, int y) { return ColorAt(x, y); };
     const auto opaque = [](int x, int y) { return Opaque(ColorAt(x, y)); };
     const auto grey = [](int x, int y) { return ZColor::Rgb(GreyAt(x, y), GreyAt(x, y), GreyAt(x, y)); };
-    const auto greyWithAlpha = [](int x, int y) {
-        return ZColor::Rgb(GreyAt(x, y), GreyAt(x, y), GreyAt(x, y), ColorAt(x, y).alpha);
-    };
+    const auto greyWithAlpha
+        = [](int x, int y) { return ZColor::Rgb(GreyAt(x, y), GreyAt(x, y), GreyAt(x, y), ColorAt(x, y).alpha); };
     const auto whiteIsClear = [](int x, int y) {
         return ZColor::Rgb(GreyAt(x, y), GreyAt(x, y), GreyAt(x, y), GreyAt(x, y) == 255 ? 0 : 255);
     };
@@ -333,10 +360,12 @@ static std::vector<Sample> MakeSamples()
         const ZColor c = ColorAt(x, y);
         row += {char(c.red), 9, char(c.green), 9, char(c.blue), 9};
     };
-    const auto addGreyAndAlpha = [](int x, int y, std::string& row) { row += {char(GreyAt(x, y)), char(ColorAt(x, y).alpha)}; };
+    const auto addGreyAndAlpha = [](int x, int y, std::string& row) {
+        row += {char(GreyAt(x, y)), char(ColorAt(x, y).alpha)};
+    };
     const auto addIndex = [](int x, int y, std::string& row) { row += char(GreyAt(x, y) / 85); };
-    const std::vector<ZColor> greys = {ZColor::Rgb(0, 0, 0), ZColor::Rgb(85, 85, 85), ZColor::Rgb(170, 170, 170),
-                                       ZColor::Rgb(255, 255, 255, 0)};
+    const std::vector<ZColor> greys
+        = {ZColor::Rgb(0, 0, 0), ZColor::Rgb(85, 85, 85), ZColor::Rgb(170, 170, 170), ZColor::Rgb(255, 255, 255, 0)};
 
     std::string colors, alphas;
     for (int y = 0; y < Height; ++y)
@@ -364,12 +393,24 @@ static std::vector<Sample> MakeSamples()
         {"TIFF, RGB", MakeTiff({PHOTOMETRIC_RGB, 3}), opaque},
         {"TIFF, tiled", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .isTiled = true}), opaque},
         {"TIFF, RGB in 16 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 16}), opaque},
-        {"TIFF, separate planes", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .planes = PLANARCONFIG_SEPARATE}), opaque},
-        {"TIFF, alpha", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 4, .alpha = EXTRASAMPLE_UNASSALPHA}), color},
-        {"TIFF, multiplied alpha", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 4, .alpha = EXTRASAMPLE_ASSOCALPHA}), color, 3},
-        {"TIFF, grey", MakeTiff({.photometric = PHOTOMETRIC_MINISBLACK, .samples = 1, .compression = COMPRESSION_NONE}), grey},
+        {"TIFF, separate planes",
+            MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .planes = PLANARCONFIG_SEPARATE}), opaque},
+        {"TIFF, alpha", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 4, .alpha = EXTRASAMPLE_UNASSALPHA}),
+            color},
+        {"TIFF, multiplied alpha",
+            MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 4, .alpha = EXTRASAMPLE_ASSOCALPHA}), color, 3},
+        {"TIFF, grey", MakeTiff({.photometric = PHOTOMETRIC_MINISBLACK, .samples = 1, .compression = COMPRESSION_NONE}),
+            grey},
         {"TIFF, palette", MakeTiff({PHOTOMETRIC_PALETTE, 1}), grey},
         {"TIFF, CMYK", MakeTiff({PHOTOMETRIC_SEPARATED, 4}), opaque},
+        {"TIFF, CMYK and alpha in 16 bits", MakeTiff({PHOTOMETRIC_SEPARATED, 5, 16, EXTRASAMPLE_UNASSALPHA}), color},
+        {"TIFF, grey and alpha in tiles", MakeTiff({PHOTOMETRIC_MINISBLACK, 2, 16, EXTRASAMPLE_UNASSALPHA, true}),
+            greyWithAlpha},
+        {"TIFF, palette and alpha", MakeTiff({PHOTOMETRIC_PALETTE, 2, 8, EXTRASAMPLE_UNASSALPHA}), greyWithAlpha},
+        {"TIFF, grey in 2 bits", MakeTiff({PHOTOMETRIC_MINISBLACK, 1, 2}), grey},
+        {"TIFF, RGB in 10 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 10}), opaque},
+        {"TIFF, YCbCr", MakeTiff({.photometric = PHOTOMETRIC_YCBCR, .samples = 3, .compression = COMPRESSION_JPEG}),
+            opaque, 16},
         {"GIF", MakeGif(false, true, false, false), grey},
         {"GIF, interlaced", MakeGif(true, true, false, false), grey},
         {"GIF, two palettes", MakeGif(false, true, true, false), grey},
@@ -383,7 +424,8 @@ static std::vector<Sample> MakeSamples()
         {"ZIMG", MakeZimg(Width, Height, 0, 0, Compress(colors)), color},
         {"ZIMG, JPEG", MakeZimg(Width, Height, 0, 1, jpeg), opaque, 3},
         // What follows the JPEG data in its part is skipped.
-        {"ZIMG, JPEG with alpha", MakeZimg(Width, Height, 5, 2, jpeg + std::string(70000, 'x'), Compress(alphas)), color, 3},
+        {"ZIMG, JPEG with alpha", MakeZimg(Width, Height, 5, 2, jpeg + std::string(70000, 'x'), Compress(alphas)),
+            color, 3},
     };
 }
 
@@ -409,13 +451,25 @@ TEST(ImageFiles, WhatOtherProgramsWrite)
 
 TEST(ImageFiles, TgaPixels)
 {
-    struct { const char* name; std::string file; std::vector<ZColor> expected; } cases[] = {
+    struct {
+        const char* name;
+        std::string file;
+        std::vector<ZColor> expected;
+    } cases[] = {
         {"5 bits a colour", TgaHeader(0, 2, 0, 0, 2, 1, 16, 0x20) + Bytes({0x1F, 0x80, 0x1F, 0}),
             {ZColor::Rgb(0, 0, 248, 128), ZColor::Rgb(0, 0, 248, 0)}},
-        {"from the bottom", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0) + Bytes({1, 2}), {ZColor::Rgb(2, 2, 2), ZColor::Rgb(1, 1, 1)}},
-        {"from the top", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0x20) + Bytes({1, 2}), {ZColor::Rgb(1, 1, 1), ZColor::Rgb(2, 2, 2)}},
-        {"palette", TgaHeader(1, 1, 1, 24, 2, 1, 8, 0) + Bytes({3, 2, 1, 0, 1}), {ZColor::Rgb(1, 2, 3), ZColor::Rgb(255, 255, 255)}},
-        {"packets over the row's end", TgaHeader(1, 9, 2, 32, 2, 2, 8, 0x20) + Bytes({3, 2, 1, 0, 6, 5, 4, 9, 0x82, 1, 0x05, 0}),
+        {"5 bits a colour, no alpha", TgaHeader(0, 2, 0, 0, 1, 1, 16, 0) + Bytes({0x1F, 0}), {ZColor::Rgb(0, 0, 248)}},
+        {"5 bits a colour, invisible", TgaHeader(0, 2, 0, 0, 1, 1, 16, 1) + Bytes({0x1F, 0}),
+            {ZColor::Rgb(0, 0, 248, 0)}},
+        {"grey and alpha", TgaHeader(0, 3, 0, 0, 1, 1, 16, 8) + Bytes({7, 9}), {ZColor::Rgb(7, 7, 7, 9)}},
+        {"from the bottom", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0) + Bytes({1, 2}),
+            {ZColor::Rgb(2, 2, 2), ZColor::Rgb(1, 1, 1)}},
+        {"from the top", TgaHeader(0, 3, 0, 0, 1, 2, 8, 0x20) + Bytes({1, 2}),
+            {ZColor::Rgb(1, 1, 1), ZColor::Rgb(2, 2, 2)}},
+        {"palette", TgaHeader(1, 1, 1, 24, 2, 1, 8, 0) + Bytes({3, 2, 1, 0, 1}),
+            {ZColor::Rgb(1, 2, 3), ZColor::Rgb(255, 255, 255)}},
+        {"packets over the row's end",
+            TgaHeader(1, 9, 2, 32, 2, 2, 8, 0x20) + Bytes({3, 2, 1, 0, 6, 5, 4, 9, 0x82, 1, 0x05, 0}),
             {ZColor::Rgb(4, 5, 6, 9), ZColor::Rgb(4, 5, 6, 9), ZColor::Rgb(4, 5, 6, 9), ZColor::Rgb(1, 2, 3, 0)}},
         {"nothing", TgaHeader(0, 2, 0, 0, 0, 5, 24, 0), {}},
     };
@@ -424,7 +478,8 @@ TEST(ImageFiles, TgaPixels)
         ZBitmap bitmap;
         ASSERT_NO_THROW(Load(bitmap, c.file));
         const ZColor* pixels = bitmap.GetPixels();
-        EXPECT_EQ(std::vector<ZColor>(pixels, pixels + size_t(bitmap.GetWidth()) * size_t(bitmap.GetHeight())), c.expected);
+        EXPECT_EQ(
+            std::vector<ZColor>(pixels, pixels + size_t(bitmap.GetWidth()) * size_t(bitmap.GetHeight())), c.expected);
     }
 }
 
@@ -433,24 +488,32 @@ TEST(ImageFiles, Damage)
     const std::string png = MakePng(PNG_COLOR_TYPE_GRAY, 8, false, [](int, int, std::string& row) { row += 'x'; });
     const std::string jpeg = MakeJpeg(1, false);
     const std::string alphas = Compress(std::string(Width * Height, 'x'));
-    struct { const char* name; std::string file; const char* message; } cases[] = {
+    struct {
+        const char* name;
+        std::string file;
+        const char* message;
+    } cases[] = {
         {"nothing", "", "Invalid file contents. No TGA header present."},
         {"text", "This is a text and no picture at all.", "Invalid file contents. Invalid TGA header."},
-        {"TGA with 16 bits in its palette", TgaHeader(1, 1, 2, 16, 2, 2, 8, 0) + "0123456789", "Invalid file contents. Invalid TGA header."},
+        {"TGA with 16 bits in its palette", TgaHeader(1, 1, 2, 16, 2, 2, 8, 0) + "0123456789",
+            "Invalid file contents. Invalid TGA header."},
         {"TGA with 15 bits", TgaHeader(0, 2, 0, 0, 2, 2, 15, 0) + "0123456789", "TGA image file is corrupt."},
         {"TGA, cut", MakeTga(true, 24).substr(0, 500), "Could not read the required data from stream."},
-        {"PNG, cut", png.substr(0, png.size() - 30), "Could not read the required data from stream."},
+        {"PNG, cut", png.substr(0, png.size() - 30), "Error loading a PNG file."},
         {"PNG, changed", std::string(png).replace(50, 1, "~"), "Error loading a PNG file."},
         {"JPEG, empty", "\xFF\xD8\xFF", "Error loading JPEG file - "},
         {"TIFF, empty", std::string("II*\0", 4), ""},
-        {"TIFF, turned", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .orientation = ORIENTATION_LEFTBOT}), "Invalid image orientation."},
+        {"TIFF, turned", MakeTiff({.photometric = PHOTOMETRIC_RGB, .samples = 3, .orientation = ORIENTATION_LEFTBOT}),
+            "Invalid image orientation."},
+        {"TIFF in 32 bits", MakeTiff({PHOTOMETRIC_RGB, 3, 32}), "The image does not have 8 bit-per-sample resolution."},
         {"GIF without a picture", std::string("GIF89a\1\0\1\0\0\0\0;", 14), "No images found in the GIF file."},
         {"GIF, cut", MakeGif(false, true, false, false).substr(0, 70), "Error loading GIF image data."},
         {"ZIMG, too wide", MakeZimg(262145, 1, 0, 0, "x"), "ZIMG file is corrupt."},
         {"ZIMG, negative", MakeZimg(1, -1, 0, 0, "x"), "ZIMG file is corrupt."},
         {"ZIMG, newer", MakeZimg(1, 1, 0, 3, "x"), "Unknown ZIMG file type. Please update the software."},
         {"ZIMG with a smaller JPEG", MakeZimg(Width + 1, Height, 0, 2, jpeg, alphas), "ZIMG file is corrupt."},
-        {"ZIMG without its pixels", MakeZimg(Width, Height, 0, 0, alphas), "Could not read the required data from stream."},
+        {"ZIMG without its pixels", MakeZimg(Width, Height, 0, 0, alphas),
+            "Could not read the required data from stream."},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -471,6 +534,13 @@ TEST(ImageFiles, Damage)
     EXPECT_NEAR(bitmap.GetPixel(20, 0).red, GreyAt(20, 0), 3);
 }
 
+// The thread sanitizer writes to all that calloc gives.
+#ifdef __SANITIZE_THREAD__
+static constexpr bool IsUnusedMemoryFree = false;
+#else
+static constexpr bool IsUnusedMemoryFree = true;
+#endif
+
 // The most memory that the process ever had, in MB.
 static int PeakMemory()
 {
@@ -482,6 +552,8 @@ static int PeakMemory()
 
 TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
 {
+    if (!IsUnusedMemoryFree)
+        GTEST_SKIP();
     constexpr int Side = 16000;
     std::string tiff = MakeTiff({PHOTOMETRIC_RGB, 3});
     // Width and height are the first two entries of the directory.
@@ -493,10 +565,14 @@ TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
     const size_t image = gif.find(std::string("\x2C\0\0\0\0", 5));
     std::memcpy(&gif[image + 5], &Side, 2);
     std::memcpy(&gif[image + 7], &Side, 2);
-    struct { const char* name; std::string file; } cases[] = {
+    struct {
+        const char* name;
+        std::string file;
+    } cases[] = {
         {"PNG", MakePng(PNG_COLOR_TYPE_RGBA, 8, false, nullptr, {}, Side, Side) + std::string(50, 'x')},
         {"JPEG", MakeJpeg(3, false, Side, Side, 1)},
         {"JPEG, progressive", MakeJpeg(3, true, Side, Side, 1)},
+        {"JPEG with a proper end", MakeJpeg(3, false, Side, Side, 1) + "\xFF\xD9"},
         {"TIFF", tiff},
         {"GIF", gif},
         {"TGA", TgaHeader(0, 2, 0, 0, Side, Side, 32, 0)},
@@ -515,6 +591,8 @@ TEST(ImageFiles, AFewBytesThatClaimAHugePicture)
 
 TEST(ImageFiles, ThousandsOfDamagedFiles)
 {
+    if (!IsUnusedMemoryFree)
+        GTEST_SKIP();
     std::mt19937 random(1);
     int loaded = 0, refused = 0;
     const int before = PeakMemory();
@@ -552,17 +630,17 @@ TEST_F(ImageFolder, PngFilesKeepEveryPixel)
             saved.GetRow(y)[x] = ColorAt(x, y);
     // A misleading name is no matter.
     const ZString path = Path("picture.jpg");
-    SavePngFile(saved, path);
+    saved.SavePngFile(path);
     ZBitmap loaded;
     LoadImageFile(loaded, path);
     ASSERT_EQ(loaded.GetWidth(), Width);
     EXPECT_TRUE(std::equal(saved.GetPixels(), saved.GetPixels() + Width * Height, loaded.GetPixels()));
 
     // What can't be saved leaves the old file alone.
-    EXPECT_THROW(SavePngFile(ZBitmap(), path), ZException);
+    EXPECT_THROW(ZBitmap().SavePngFile(path), ZException);
     {
         const platform::testing::FullDisk disk(40);
-        EXPECT_THROW(SavePngFile(saved, path), ZException);
+        EXPECT_THROW(saved.SavePngFile(path), ZException);
     }
     EXPECT_NO_THROW(LoadImageFile(loaded, path));
 
@@ -572,6 +650,24 @@ TEST_F(ImageFolder, PngFilesKeepEveryPixel)
     } catch (const ZException& exception) {
         EXPECT_EQ(exception.GetMessage(), ZString("Could not load image \"") + Path("missing.png") + "\".");
     }
+    EXPECT_TRUE(loaded.IsEmpty());
+}
+
+TEST_F(ImageFolder, ReadersOfOneFormat)
+{
+    Save("picture.tga", MakeTga(true, 32));
+    Save("picture.tif", MakeTiff({PHOTOMETRIC_RGB, 4, 8, EXTRASAMPLE_UNASSALPHA}));
+    ZResourceLibrary library;
+    library.Add("picture", MakeTga(false, 32));
+    ZBitmap tga, tiff, resource, png;
+    tga.LoadTgaFile(Path("picture.tga"));
+    tiff.LoadTiffFile(Path("picture.tif"));
+    resource.LoadTgaResource(library, "picture");
+    tga.SavePngFile(Path("picture.png"));
+    png.LoadPngFile(Path("picture.png"));
+    for (const ZBitmap* bitmap : {&tga, &tiff, &resource, &png})
+        EXPECT_EQ(bitmap->GetPixel(5, 7), ColorAt(5, 7));
+    EXPECT_THROW(png.LoadPngFile(Path("picture.tga")), ZException);
 }
 
 TEST_F(ImageFolder, SourcesLoadOnce)

@@ -1,13 +1,29 @@
-#include "foundation/format.h"
-#include "gui/draw/codec.h"
+#include "data/stream.h"
+#include "gui/draw/image.h"
 #include <algorithm>
+#include <array>
 #include <cstring>
+#include <span>
 
 namespace {
+struct TgaHeader {
+    int idSize;
+    bool hasPalette, isGrey, isPacked;
+    int paletteSize, paletteBits;
+    int width, height;
+    int bits, alphaBits;
+    bool isFromTop;
+};
+
+using TgaPalette = std::array<ZColor, 256>;
+
 // Reads ahead, since pixels come one by one.
 class TgaBytes {
 public:
-    explicit TgaBytes(ZStream& stream) : m_stream(stream) { }
+    explicit TgaBytes(ZStream& stream)
+        : m_stream(stream)
+    {
+    }
 
     uint8_t Next()
     {
@@ -49,78 +65,96 @@ private:
     throw ZException(ZString("Invalid file contents. ") + reason, ZErrorCode::CorruptContent);
 }
 
-void LoadTga(ZBitmap& bitmap, ZStream& stream)
+static TgaHeader ReadHeader(ZStream& stream)
+{
+    uint8_t bytes[18];
+    if (stream.Read(bytes, sizeof bytes) < int64_t(sizeof bytes))
+        ThrowInvalid("No TGA header present.");
+    const auto word = [&bytes](int offset) { return bytes[offset] | bytes[offset + 1] << 8; };
+    const TgaHeader header{
+        .idSize = bytes[0],
+        .hasPalette = bytes[1] != 0,
+        .isGrey = (bytes[2] & 7) == 3,
+        .isPacked = (bytes[2] & 8) != 0,
+        .paletteSize = word(5),
+        .paletteBits = bytes[7],
+        .width = word(12),
+        .height = word(14),
+        .bits = bytes[1] != 0 ? 8 : bytes[16],
+        .alphaBits = bytes[17] & 15,
+        .isFromTop = (bytes[17] & 0x20) != 0,
+    };
+    if (header.hasPalette && (header.paletteSize > 256 || (header.paletteBits != 24 && header.paletteBits != 32)))
+        ThrowInvalid("Invalid TGA header.");
+    return header;
+}
+
+// What one byte stands for: a colour of the palette or a grey.
+static TgaPalette ReadPalette(TgaBytes& bytes, const TgaHeader& header)
+{
+    TgaPalette palette;
+    for (int i = 0; i < 256; ++i) {
+        const auto grey = uint8_t(header.hasPalette ? 255 : i);
+        palette[i] = ZColor::Rgb(grey, grey, grey);
+        if (header.hasPalette && i < header.paletteSize)
+            bytes.Read(&palette[i], size_t(header.paletteBits / 8));
+    }
+    return palette;
+}
+
+static ZColor ReadPixel(TgaBytes& bytes, const TgaHeader& header, const TgaPalette& palette)
+{
+    const uint8_t first = bytes.Next();
+    if (header.bits == 8)
+        return palette[first];
+    const uint8_t second = bytes.Next();
+    if (header.bits == 16 && header.isGrey)
+        return ZColor::Rgb(first, first, first, second);
+    if (header.bits == 16) {
+        const int value = first | second << 8;
+        const auto channel = [value](int shift) { return uint8_t((value >> shift & 31) << 3); };
+        return ZColor::Rgb(channel(10), channel(5), channel(0), value >> 15 ? 128 : 0);
+    }
+    const uint8_t red = bytes.Next();
+    return ZColor::Rgb(red, second, first, header.bits == 32 ? bytes.Next() : 255);
+}
+
+// In the file's order. A packet is up to 128 pixels, or one that is repeated; it may go on in the next row.
+static void ReadPixels(TgaBytes& bytes, const TgaHeader& header, std::span<ZColor> pixels)
+{
+    const TgaPalette palette = ReadPalette(bytes, header);
+    const auto readPixel = [&] { return ReadPixel(bytes, header, palette); };
+    while (!pixels.empty()) {
+        const int packet = header.isPacked ? bytes.Next() : 127;
+        const size_t count = std::min(size_t(packet & 127) + 1, pixels.size());
+        if (packet >= 128)
+            std::fill_n(pixels.data(), count, readPixel());
+        else if (header.bits == 32)
+            bytes.Read(pixels.data(), count * sizeof(ZColor));
+        else
+            std::generate_n(pixels.data(), count, readPixel);
+        pixels = pixels.subspan(count);
+    }
+}
+
+void ZBitmap::LoadTga(ZStream& stream)
 {
     constexpr const char* Corrupt = "TGA image file is corrupt.";
-    uint8_t header[18];
-    if (stream.Read(header, sizeof header) < int64_t(sizeof header))
-        ThrowInvalid("No TGA header present.");
-    const auto word = [&header](int offset) { return header[offset] | header[offset + 1] << 8; };
-    const bool hasPalette = header[1] != 0;
-    const bool isPacked = header[2] & 8;
-    const bool isFromTop = header[17] & 0x20;
-    const int paletteSize = word(5);
-    const int paletteBits = header[7];
-    const int bits = hasPalette ? 8 : header[16];
-    if (hasPalette && (paletteSize > 256 || (paletteBits != 24 && paletteBits != 32)))
-        ThrowInvalid("Invalid TGA header.");
-    SetClaimedSize(bitmap, word(12), word(14), Corrupt);
-    if (bitmap.IsEmpty())
+    const TgaHeader header = ReadHeader(stream);
+    SetClaimedSize(header.width, header.height, Corrupt);
+    if (IsEmpty())
         return;
-    if (bits != 8 && bits != 16 && bits != 24 && bits != 32)
+    if (header.bits != 8 && header.bits != 16 && header.bits != 24 && header.bits != 32)
         throw ZException(Corrupt);
 
     TgaBytes bytes(stream);
-    for (int i = 0; i < header[0]; ++i)
+    for (int i = 0; i < header.idSize; ++i)
         bytes.Next();
-
-    // What one byte stands for: a colour of the palette or a grey.
-    ZColor palette[256];
-    for (int i = 0; i < 256; ++i)
-        palette[i] = hasPalette ? ZColor::Rgb(255, 255, 255) : ZColor::Rgb(uint8_t(i), uint8_t(i), uint8_t(i));
-    for (int i = 0; hasPalette && i < paletteSize; ++i)
-        bytes.Read(&palette[i], size_t(paletteBits / 8));
-
-    const auto readPixel = [&] {
-        ZColor pixel = ZColor::Rgb(0, 0, 0);
-        if (bits == 8) {
-            pixel = palette[bytes.Next()];
-        } else if (bits == 16) {
-            const int low = bytes.Next();
-            const int value = low | bytes.Next() << 8;
-            pixel = ZColor::Rgb(uint8_t((value >> 10 & 31) << 3), uint8_t((value >> 5 & 31) << 3), uint8_t((value & 31) << 3),
-                value >> 15 ? 128 : 0);
-        } else {
-            bytes.Read(&pixel, size_t(bits / 8));
-        }
-        return pixel;
-    };
-
-    // A packet is up to 128 pixels, or one that is repeated; it may go on in the next row.
-    int left = 0;
-    bool isRepeated = false;
-    ZColor repeated;
-    for (int32_t y = 0; y < bitmap.GetHeight(); ++y) {
-        ZColor* row = bitmap.GetRow(y);
-        for (int32_t x = 0; x < bitmap.GetWidth();) {
-            if (left == 0) {
-                const int packet = isPacked ? bytes.Next() : 127;
-                left = (packet & 127) + 1;
-                isRepeated = packet >= 128;
-                if (isRepeated)
-                    repeated = readPixel();
-            }
-            const int32_t count = std::min(left, bitmap.GetWidth() - x);
-            if (isRepeated)
-                std::fill_n(row + x, count, repeated);
-            else if (bits == 32)
-                bytes.Read(row + x, size_t(count) * sizeof(ZColor));
-            else
-                std::generate_n(row + x, count, readPixel);
-            x += count;
-            left -= count;
-        }
-    }
-    if (!isFromTop)
-        bitmap.FlipVertical();
+    ReadPixels(bytes, header, m_pixels);
+    // A file that declares no alpha and leaves the bit for it alone doesn't mean an invisible picture.
+    const auto isInvisible = [](ZColor pixel) { return pixel.alpha == 0; };
+    if (header.bits == 16 && header.alphaBits == 0 && std::ranges::all_of(m_pixels, isInvisible))
+        SetAlpha(255);
+    if (!header.isFromTop)
+        FlipVertical();
 }

@@ -1,10 +1,10 @@
 #include "data/compressed_stream.h"
 #include "data/memory_stream.h"
-#include "gui/draw/codec.h"
+#include "gui/draw/image.h"
 #include <algorithm>
 #include <cstring>
 
-void LoadZimg(ZBitmap& bitmap, ZStream& stream)
+void LoadZimgImage(ZBitmap& bitmap, ZStream& stream)
 {
     constexpr const char* Corrupt = "ZIMG file is corrupt.";
     constexpr int32_t MaxSide = 262144;
@@ -19,21 +19,19 @@ void LoadZimg(ZBitmap& bitmap, ZStream& stream)
 
     switch (header.type) {
     case 0: {
-        SetClaimedSize(bitmap, header.width, header.height, Corrupt);
+        bitmap.SetClaimedSize(header.width, header.height, Corrupt);
         ZZlibStream pixels(stream, ZCompression::Decompress);
         for (int32_t y = 0; y < bitmap.GetHeight(); ++y)
             pixels.ReadExactly(bitmap.GetRow(y), int64_t(bitmap.GetWidth()) * int64_t(sizeof(ZColor)));
         break;
     }
-    case 1:
-        LoadJpeg(bitmap, stream);
-        break;
+    case 1: bitmap.LoadJpeg(stream); break;
     case 2: {
         if (std::min(header.firstSize, header.secondSize) < 0)
             throw ZException(Corrupt);
         const int64_t start = stream.GetPosition();
         ZSizeStream colors(stream, header.firstSize);
-        LoadJpeg(bitmap, colors);
+        bitmap.LoadJpeg(colors);
         if (bitmap.GetWidth() != header.width || bitmap.GetHeight() != header.height)
             throw ZException(Corrupt);
         // The JPEG reader may have stopped before the end of its part.
@@ -43,8 +41,7 @@ void LoadZimg(ZBitmap& bitmap, ZStream& stream)
         bitmap.ReadDeltaAlphaPlane(header.blockRows, alpha);
         break;
     }
-    default:
-        throw ZException("Unknown ZIMG file type. Please update the software.");
+    default: throw ZException("Unknown ZIMG file type. Please update the software.");
     }
 }
 
@@ -57,7 +54,8 @@ void ZBitmap::DecodeBlockDeltas(int32_t rows)
         const ZColor above = m_pixels[i - size_t(distance)];
         ZColor& pixel = m_pixels[i];
         const auto add = [](uint8_t difference, uint8_t to) { return uint8_t(difference + to - 128); };
-        pixel = {add(pixel.blue, above.blue), add(pixel.green, above.green), add(pixel.red, above.red), add(pixel.alpha, above.alpha)};
+        pixel = {add(pixel.blue, above.blue), add(pixel.green, above.green), add(pixel.red, above.red),
+            add(pixel.alpha, above.alpha)};
     }
     Touch();
 }

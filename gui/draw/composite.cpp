@@ -3,37 +3,32 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr const char* boxShapeNames[] = {
-    "Normal", "Round", "Round exterior", "Round left line", "Round right line", "Round left & right line", "Round top line",
-    "Round bottom line", "Round top & bottom line", "Triangle", "Triangle exterior",
-};
-constexpr ZKeywordTable ZBoxShapeNames(boxShapeNames);
-
 // One less than the width and height, in numbers that never overflow.
-static int64_t ExtentX(const ZRect& rect) { return int64_t(rect.right) - rect.left; }
-static int64_t ExtentY(const ZRect& rect) { return int64_t(rect.bottom) - rect.top; }
+static int64_t ExtentX(const ZRect& rect)
+{
+    return int64_t(rect.right) - rect.left;
+}
+static int64_t ExtentY(const ZRect& rect)
+{
+    return int64_t(rect.bottom) - rect.top;
+}
 
-void ZDrawer::BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity,
-                             ZBlendMode mode)
+void ZDrawer::BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode,
+    uint8_t opacity, ZBlendMode mode)
 {
     if (source.IsEmpty() || (uint8_t(fillMode) & uint8_t(ZFillMode::Disabled)))
         return;
     switch (fillMode) {
-    case ZFillMode::Stretch:
-        return StretchBlt(destination, source, part, opacity, mode);
-    case ZFillMode::HPattern:
-        return StretchBltV(destination, source, part, opacity, mode);
-    case ZFillMode::VPattern:
-        return StretchBltH(destination, source, part, opacity, mode);
-    case ZFillMode::Pattern:
-        return PatBlt(destination, source, part, opacity, mode);
-    default:
-        throw ZException("Invalid bitmap layout flags specified for processing.");
+    case ZFillMode::Stretch: return StretchBlt(destination, source, part, opacity, mode);
+    case ZFillMode::HPattern: return StretchBltV(destination, source, part, opacity, mode);
+    case ZFillMode::VPattern: return StretchBltH(destination, source, part, opacity, mode);
+    case ZFillMode::Pattern: return PatBlt(destination, source, part, opacity, mode);
+    default: throw ZException("Invalid bitmap layout flags specified for processing.");
     }
 }
 
-double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner, const SliceModes& fillModes,
-                              uint8_t opacity, ZBlendMode mode, double scale)
+double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner,
+    const SliceModes& fillModes, uint8_t opacity, ZBlendMode mode, double scale)
 {
     if (source.IsEmpty())
         return 1;
@@ -65,8 +60,10 @@ double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, c
     }
 
     // Three columns and rows: what lies at the sides, and between them.
-    struct Range { int32_t first, last; };
-    const auto split = [](int64_t first, int64_t last, int32_t side, Range (&ranges)[3]) {
+    struct Range {
+        int32_t first, last;
+    };
+    const auto split = [](int64_t first, int64_t last, int32_t side, Range(&ranges)[3]) {
         const auto range = [](int64_t from, int64_t to) { return Range{ZClampCoordinate(from), ZClampCoordinate(to)}; };
         ranges[0] = range(first, first + side - 1);
         ranges[1] = range(first + side, last - side);
@@ -83,10 +80,14 @@ double ZDrawer::BlitNineSlice(const ZRect& destination, const ZBitmap& source, c
             const bool isEnd = row != 1;
             if ((isSide && !toX) || (isEnd && !toY))
                 continue;
-            const ZRect from = {fromColumns[column].first, fromRows[row].first, fromColumns[column].last, fromRows[row].last};
+            const ZRect from
+                = {fromColumns[column].first, fromRows[row].first, fromColumns[column].last, fromRows[row].last};
             const ZRect to = {toColumns[column].first, toRows[row].first, toColumns[column].last, toRows[row].last};
             if (!isSide || !isEnd)
-                BlitByFillMode(to, source, from, isSide ? fillModes.leftAndRight : isEnd ? fillModes.topAndBottom : fillModes.center,
+                BlitByFillMode(to, source, from,
+                    isSide      ? fillModes.leftAndRight
+                        : isEnd ? fillModes.topAndBottom
+                                : fillModes.center,
                     opacity, mode);
             else if (isCopied)
                 BitBlt(to, source, from.TopLeft(), opacity, mode);
@@ -122,8 +123,10 @@ static ZRect FitRect(const ZRect& area, const ZRect& part, uint8_t fitFlags, ZSi
             extent = end - start;
         return fill || atStart ? start : atEnd ? end - extent : start + (end - start - extent + 1) / 2;
     };
-    const int64_t x = place(area.left, area.right, width, fitFlags & ZFit_FillWidth, fitFlags & ZFit_Left, fitFlags & ZFit_Right);
-    const int64_t y = place(area.top, area.bottom, height, fitFlags & ZFit_FillHeight, fitFlags & ZFit_Top, fitFlags & ZFit_Bottom);
+    const int64_t x
+        = place(area.left, area.right, width, fitFlags & ZFit_FillWidth, fitFlags & ZFit_Left, fitFlags & ZFit_Right);
+    const int64_t y
+        = place(area.top, area.bottom, height, fitFlags & ZFit_FillHeight, fitFlags & ZFit_Top, fitFlags & ZFit_Bottom);
     return {int32_t(x), int32_t(y), int32_t(x + width), int32_t(y + height)};
 }
 
@@ -132,8 +135,8 @@ static bool IsSameSize(const ZRect& a, const ZRect& b)
     return ExtentX(a) == ExtentX(b) && ExtentY(a) == ExtentY(b);
 }
 
-ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags, uint8_t opacity, ZBlendMode mode,
-                          ZSize size)
+ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags,
+    uint8_t opacity, ZBlendMode mode, ZSize size)
 {
     const ZRect destination = FitRect(area, part, fitFlags, size);
     if (!destination.IsEmpty()) {
@@ -145,8 +148,8 @@ ZRect ZDrawer::BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect&
     return destination;
 }
 
-ZRect ZDrawer::BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color, ZBlendMode mode,
-                              ZSize size)
+ZRect ZDrawer::BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags,
+    ZColor color, ZBlendMode mode, ZSize size)
 {
     const ZRect destination = FitRect(area, part, fitFlags, size);
     if (!destination.IsEmpty()) {
@@ -169,164 +172,29 @@ void ZDrawer::FillGradient(const ZRect& rect, ZColor first, ZColor second, ZGrad
     if (isInverted)
         std::swap(first, second);
     const Direction direction = isHorizontal ? Direction::LeftToRight : Direction::TopToBottom;
-    if (!isDouble)
-        return FillRectangleGradient(rect, first, second, direction, mode);
-    ZRect before = rect;
-    ZRect after = rect;
-    if (isHorizontal) {
-        before.right = int32_t((int64_t(rect.left) + rect.right) / 2);
-        after.left = before.right + 1;
-    } else {
-        before.bottom = int32_t((int64_t(rect.top) + rect.bottom) / 2);
-        after.top = before.bottom + 1;
-    }
-    // A rectangle of one row or column has no second half, and corners in the wrong order would make one.
-    if (!before.IsEmpty())
-        FillRectangleGradient(before, first, second, direction, mode);
-    if (!after.IsEmpty())
-        FillRectangleGradient(after, second, first, direction, mode);
-}
-
-void ZDrawer::FillBox(const ZBoxStyle& style, const ZRect& rect)
-{
-    if (!style.fillColor.alpha || rect.IsEmpty())
-        return;
-    if (style.fillColor == style.secondFillColor)
-        FillRectangle(rect, style.fillColor, style.fillMode);
+    if (isDouble)
+        FillMirroredGradient(rect, first, second, direction, mode);
     else
-        FillGradient(rect, style.fillColor, style.secondFillColor, style.gradient, style.fillMode);
+        FillRectangleGradient(rect, first, second, direction, mode);
 }
 
-void ZDrawer::FillFrameSides(const ZBoxStyle& style, int32_t inset, int sides)
+void ZDrawer::FillMirroredGradient(const ZRect& rect, ZColor edge, ZColor center, Direction direction, ZBlendMode mode)
 {
-    const ZRect& box = style.box;
-    const int32_t width = style.frameWidth;
-    const auto fill = [&](Sides side, const ZRect& rect) {
-        if ((sides & side) && !rect.IsEmpty())
-            FillRectangle(rect, style.frameColor, style.frameMode);
-    };
-    fill(LeftSide, {box.left, box.top + inset, box.left + width - 1, box.bottom - inset});
-    fill(RightSide, {box.right - width + 1, box.top + inset, box.right, box.bottom - inset});
-    fill(TopSide, {box.left + inset, box.top, box.right - inset, box.top + width - 1});
-    fill(BottomSide, {box.left + inset, box.bottom - width + 1, box.right - inset, box.bottom});
-}
-
-void ZDrawer::PaintOctagon(const ZBoxStyle& style)
-{
-    const auto [left, top, right, bottom] = style.box;
-    const int32_t cut = style.cornerSize;
-    ZPointArray points = {{left, top + cut}, {left, bottom - cut}, {left + cut, bottom}, {right - cut, bottom},
-        {right, bottom - cut}, {right, top + cut}, {right - cut, top}, {left + cut, top}};
-    if (style.fillColor.alpha)
-        FillPolygon(points, style.fillColor, style.fillMode);
-    if (style.frameColor.alpha) {
-        points.push_back(points.front());
-        PolyLine(points, {style.frameColor, 1, style.frameMode});
-    }
-}
-
-void ZDrawer::PaintThickOctagon(const ZBoxStyle& style)
-{
-    const auto [left, top, right, bottom] = style.box;
-    const int32_t cut = style.cornerSize;
-    const int32_t width = style.frameWidth;
-    if (style.fillColor.alpha)
-        FillPolygon({{left + width, top + cut}, {left + width, bottom - cut}, {left + cut, bottom - width}, {right - cut, bottom - width},
-            {right - width + 1, bottom - cut}, {right - width + 1, top + cut}, {right - cut, top + width - 1}, {left + cut, top + width - 1}},
-            style.fillColor, style.fillMode);
-    if (!style.frameColor.alpha)
+    if (rect.IsEmpty())
         return;
-    const ZPointArray corners[] = {
-        {{left, top + cut}, {left + width, top + cut}, {left + cut + 1, top + width}, {left + cut + 1, top}},
-        {{left, bottom - cut - 1}, {left + width, bottom - cut - 1}, {left + cut + 1, bottom - width}, {left + cut + 1, bottom}},
-        {{right, bottom - cut - 1}, {right - width, bottom - cut - 1}, {right - cut, bottom - width}, {right - cut, bottom}},
-        {{right, top + cut}, {right - width, top + cut}, {right - cut, top + width}, {right - cut, top}},
-    };
-    for (const ZPointArray& points : corners)
-        FillPolygon(points, style.frameColor, style.frameMode);
-    FillFrameSides(style, cut + 1, LeftSide | RightSide | TopSide | BottomSide);
-}
-
-void ZDrawer::PaintBox(const ZBoxStyle& given)
-{
-    using Shape = ZBoxStyle::Shape;
-    // Larger than any screen, and small enough for the sums.
-    constexpr int32_t Largest = 1 << 16;
-    constexpr int32_t FarAway = 1 << 30;
-    ZBoxStyle style = given;
-    style.frameWidth = std::clamp(given.frameWidth, 0, Largest);
-    style.cornerSize = std::clamp(given.cornerSize, 0, Largest);
-    for (int32_t* side : {&style.box.left, &style.box.top, &style.box.right, &style.box.bottom})
-        *side = std::clamp(*side, -FarAway, FarAway);
-
-    const auto [left, top, right, bottom] = style.box;
-    const int32_t width = style.frameWidth;
-    const bool isFramed = style.frameColor.alpha;
-    const bool isFilled = style.fillColor.alpha;
-    if ((!isFramed && !isFilled) || style.box.IsEmpty())
+    const bool isVertical = direction == Direction::TopToBottom;
+    const auto start = isVertical ? &ZRect::top : &ZRect::left;
+    const auto end = isVertical ? &ZRect::bottom : &ZRect::right;
+    const auto middle = int32_t((int64_t(rect.*start) + rect.*end) / 2);
+    ZRect half = rect;
+    half.*end = middle;
+    FillRectangleGradient(half, edge, center, direction, mode);
+    // One row or column has no second half; corners in the wrong order would paint one outside.
+    if (middle == rect.*end)
         return;
-
-    const bool hasCorners = style.cornerSize > 0;
-    if (style.shape == Shape::Round && hasCorners) {
-        if (isFilled)
-            FillRoundRectangle(style.box, style.cornerSize, style.fillColor, style.fillMode);
-        if (isFramed)
-            RoundRectangle(style.box, style.cornerSize, style.frameColor, style.frameMode);
-        return;
-    }
-    if (style.shape == Shape::Triangle && hasCorners && width <= 1)
-        return PaintOctagon(style);
-    if (style.shape == Shape::Triangle && hasCorners && width < style.cornerSize)
-        return PaintThickOctagon(style);
-
-    const int32_t inset = isFramed ? width : 0;
-    FillBox(style, {left + inset, top + inset, right - inset, bottom - inset});
-    if (!isFramed)
-        return;
-    switch (style.shape) {
-    case Shape::LeftLine:
-        return FillFrameSides(style, width, LeftSide);
-    case Shape::RightLine:
-        return FillFrameSides(style, width, RightSide);
-    case Shape::LeftAndRightLine:
-        return FillFrameSides(style, width, LeftSide | RightSide);
-    case Shape::TopLine:
-        return FillFrameSides(style, width, TopSide);
-    case Shape::BottomLine:
-        return FillFrameSides(style, width, BottomSide);
-    case Shape::TopAndBottomLine:
-        return FillFrameSides(style, width, TopSide | BottomSide);
-    default:
-        break;
-    }
-    if (width <= 1)
-        return Rectangle(style.box, style.frameColor, style.frameMode);
-    if (style.shape == Shape::RoundExterior) {
-        // A quarter of a circle in each corner.
-        for (const ZPoint corner : {ZPoint{left, top}, {left, bottom}, {right, bottom}, {right, top}}) {
-            const ZPoint center = {corner.x == left ? left + width : right - width, corner.y == top ? top + width : bottom - width};
-            const ZRect square = {corner.x == left ? left : right - width + 1, corner.y == top ? top : bottom - width + 1,
-                corner.x == left ? left + width - 1 : right, corner.y == top ? top + width - 1 : bottom};
-            const ZClipScope clip(*this, square);
-            if (!clip.IsEmpty())
-                FillCircle(center, width, style.frameColor, style.frameMode);
-        }
-        FillFrameSides(style, width, LeftSide | RightSide | TopSide | BottomSide);
-    } else if (style.shape == Shape::TriangleExterior) {
-        const ZRect clip = GetClipRect();
-        const auto fillRow = [&](int32_t from, int32_t to, int32_t y) {
-            if (y >= clip.top && y <= clip.bottom)
-                FillRectangle({std::min(from, to), y, std::max(from, to), y}, style.frameColor, style.frameMode);
-        };
-        for (int32_t i = 0; i < width; ++i) {
-            fillRow(left + width - 1 - i, right - width + i, top + i);
-            fillRow(left + width - 1 - i, right - width + i, bottom - i);
-        }
-        FillFrameSides(style, width, LeftSide | RightSide);
-    } else if (style.shape != Shape::Triangle || !hasCorners) {
-        FillFrameSides(style, 0, LeftSide | RightSide);
-        FillFrameSides(style, width, TopSide | BottomSide);
-    }
+    half.*start = middle + 1;
+    half.*end = rect.*end;
+    FillRectangleGradient(half, center, edge, direction, mode);
 }
 
 void ZClipScope::Set(const ZRect& rect, bool intersect)

@@ -4,22 +4,8 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr const char* styleMetricNames[] = {
-    "XSpaceInZContent", "YSpaceInZContent", "XBorderInZContent", "YBorderInZContent", "DefLayoutSpace", "DefGridLayoutSpace",
-    "ScrollerLayoutSpace", "LabelSpace", "DefaultListBoxItemHeight", "ListBoxItemCheckBoxSize", "DefaultTreeItemHeight",
-    "TreeItemCheckBoxSize", "TabSetLeftSize", "TabSetRightSize", "TabSetOverlapSize", "MenuBarLeftSize", "MenuBarRightSize",
-    "MenuBarOverlapSize", "MaxStdIconSizeX", "MaxStdIconSizeY", "MaxStdBitmapSizeX", "MaxStdBitmapSizeY", "HSplitterSize",
-    "VSplitterSize", "WindowBorderSizeX", "WindowBorderSizeY", "NoColor2ForTextAndShapes", "AutoColorInvertLimit",
-    "AutoColorInvertPhysical", "BarMeterLineSize", "BarMeterAlpha", "BarMeterBackgroundAlpha", "BarMeterColorize",
-    "BarMeterMinLightness", "SelectorGradient", "SelectorAlpha", "ValueButtonAlpha", "ValueButtonColorize", "GraphGridAlpha",
-    "GraphGridSmallAlpha", "GraphUnitsAlpha", "PointGraphAlpha", "PointGraphAxisAlpha", "UnitAlphaValueButton",
-    "UnitAlphaSwitcher", "UnitAlphaTracker", "UnitAlphaProgressBar", "UnitColorizeValueButton", "UnitColorizeSwitcher",
-    "UnitColorizeTracker",
-};
-static_assert(std::size(styleMetricNames) == 50);
-constexpr ZKeywordTable ZStyleMetricNames(styleMetricNames);
-
-void ZDrawer::StretchBltF(const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+void ZDrawer::StretchBltF(
+    const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     const double sides[] = {destination.left, destination.top, destination.right, destination.bottom};
     if (!std::all_of(std::begin(sides), std::end(sides), [](double side) { return std::isfinite(side); }))
@@ -28,7 +14,8 @@ void ZDrawer::StretchBltF(const ZRectF& destination, const ZBitmap& source, cons
     StretchBlt({round(sides[0]), round(sides[1]), round(sides[2]), round(sides[3])}, source, part, opacity, mode);
 }
 
-void ZDrawer::AlignedTextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+void ZDrawer::AlignedTextOut(
+    const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
 {
     if (!color.alpha || !font.HasFace())
         return;
@@ -38,7 +25,8 @@ void ZDrawer::AlignedTextOut(const ZFont& font, const ZRect& rect, const ZString
         if (shadowAlpha) {
             const auto inverted = [](uint8_t channel) { return uint8_t(255 - channel); };
             TextOut(font, rect + ZPoint{1, 1}, text, flags,
-                ZColor::Rgb(inverted(color.red), inverted(color.green), inverted(color.blue), uint8_t(shadowAlpha)), mode);
+                ZColor::Rgb(inverted(color.red), inverted(color.green), inverted(color.blue), uint8_t(shadowAlpha)),
+                mode);
         }
         TextOut(font, rect, text, flags, color, mode);
     });

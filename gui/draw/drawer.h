@@ -42,13 +42,24 @@ public:
     virtual void SetDrawFlags(uint8_t flags) = 0;
 };
 extern const ZKeywordTable ZStyleMetricNames;
+// What a metric is as long as the style says nothing, at a scale of 1. 0 for a number that is none.
+int32_t GetDefaultMetric(int32_t number);
 
 // A rectangle with a frame, filled or not; either colour may be transparent.
 struct ZBoxStyle {
     // Style files name them.
     enum class Shape : int32_t {
-        Normal, Round, RoundExterior, LeftLine, RightLine, LeftAndRightLine, TopLine, BottomLine, TopAndBottomLine,
-        Triangle, TriangleExterior,
+        Normal,
+        Round,
+        RoundExterior,
+        LeftLine,
+        RightLine,
+        LeftAndRightLine,
+        TopLine,
+        BottomLine,
+        TopAndBottomLine,
+        Triangle,
+        TriangleExterior,
     };
 
     ZRect box;
@@ -92,22 +103,39 @@ public:
     virtual ZDrawerStyle* GetStyle() { return nullptr; }
 
     // Repeats the part over the destination.
-    virtual void PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
-    virtual void BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) = 0;
-    virtual void AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode) = 0;
-    virtual void StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void PatBlt(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+        = 0;
+    virtual void BitBlt(
+        const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode)
+        = 0;
+    virtual void AlphaMask(
+        const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
+        = 0;
+    virtual void StretchBlt(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+        = 0;
     // Rounded to whole pixels unless the drawer can do better.
-    virtual void StretchBltF(const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode);
+    virtual void StretchBltF(
+        const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode);
     // Scaled in one direction, repeated in the other.
-    virtual void StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
-    virtual void StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) = 0;
-    virtual void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void StretchBltH(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+        = 0;
+    virtual void StretchBltV(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+        = 0;
+    virtual void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle,
+        uint8_t opacity, ZBlendMode mode)
+        = 0;
     // Only the sector between the two angles, clockwise from straight down.
-    virtual void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle, double lastAngle,
-                               uint8_t opacity, ZBlendMode mode) = 0;
+    virtual void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle,
+        double lastAngle, uint8_t opacity, ZBlendMode mode)
+        = 0;
 
     // With the text shadow, if there is one. The flags are those of ZTextFlags.
-    void AlignedTextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode);
+    void AlignedTextOut(
+        const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode);
 
     // A strip: the first point after EndLine only sets the start.
     virtual void LineTo(ZPoint point, const ZPen& pen) = 0;
@@ -122,7 +150,9 @@ public:
     virtual void Rectangle(const ZRect& rect, ZColor color, ZBlendMode mode) = 0;
     virtual void FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mode) = 0;
     enum class Direction { LeftToRight = 1, TopToBottom = 2 };
-    virtual void FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) = 0;
+    virtual void FillRectangleGradient(
+        const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode)
+        = 0;
     virtual void RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) = 0;
     virtual void FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) = 0;
     virtual void Circle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode) = 0;
@@ -133,10 +163,12 @@ public:
     virtual void FillPolygonF(const ZPointFArray& points, ZColor color, ZBlendMode mode, ZPoint origin = {}) = 0;
     // Graphs: x grows from point to point.
     virtual void PaintHorizontalPolyLine(const ZPointFArray& points, const ZPen& pen, ZPoint origin = {}) = 0;
-    virtual void PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode,
-                                      ZPoint origin = {}) = 0;
-    virtual void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode,
-                                              ZPoint origin = {}) = 0;
+    virtual void PaintHorizontalGraph(
+        const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode, ZPoint origin = {})
+        = 0;
+    virtual void PaintHorizontalIntervalGraph(
+        const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode, ZPoint origin = {})
+        = 0;
 
     // Stores it, without blending.
     virtual void SetPixel(ZPoint point, ZColor color) = 0;
@@ -144,8 +176,8 @@ public:
     // --- Built from the operations above; these pass on what goes wrong ---
 
     // Throws for a mode that isn't there.
-    void BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode, uint8_t opacity,
-                        ZBlendMode mode);
+    void BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode,
+        uint8_t opacity, ZBlendMode mode);
     struct SliceModes {
         ZFillMode center = ZFillMode::Stretch;
         ZFillMode topAndBottom = ZFillMode::Stretch;
@@ -153,39 +185,42 @@ public:
     };
     // Keeps the corners as they are, but for the scale, and fills what is between them. Corners that don't fit become
     // smaller. Gives the scale they were drawn in.
-    double BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner, const SliceModes& fillModes,
-                         uint8_t opacity, ZBlendMode mode, double scale = 1);
-    // Fit the part into the area in its own proportions, made smaller if need be and never larger, and give where it was
-    // drawn. The part may stand for a picture of another size.
-    ZRect BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags, uint8_t opacity, ZBlendMode mode,
-                     ZSize size = {-1, -1});
-    ZRect BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color, ZBlendMode mode,
-                         ZSize size = {-1, -1});
+    double BlitNineSlice(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZSize corner,
+        const SliceModes& fillModes, uint8_t opacity, ZBlendMode mode, double scale = 1);
+    // Fit the part into the area in its own proportions, made smaller if need be and never larger, and give where it
+    // was drawn. The part may stand for a picture of another size.
+    ZRect BlitFitted(const ZRect& area, const ZBitmap& source, const ZRect& part, uint8_t fitFlags, uint8_t opacity,
+        ZBlendMode mode, ZSize size = {-1, -1});
+    ZRect BlitMaskFitted(const ZRect& area, const ZAlphaMask& mask, const ZRect& part, uint8_t fitFlags, ZColor color,
+        ZBlendMode mode, ZSize size = {-1, -1});
     void FillGradient(const ZRect& rect, ZColor first, ZColor second, ZGradient gradient, ZBlendMode mode);
+    void FillMirroredGradient(const ZRect& rect, ZColor edge, ZColor center, Direction direction, ZBlendMode mode);
+    // Sides of the box's frame. The inset is what they leave free at both ends.
+    void FillFrameLeftRight(const ZBoxStyle& style, int32_t inset, bool left = true, bool right = true);
+    void FillFrameTopBottom(const ZBoxStyle& style, int32_t inset, bool top = true, bool bottom = true);
     void PaintBox(const ZBoxStyle& style);
 
     // 0 draws no shadow.
     uint8_t textShadowStrength = 0;
 
 protected:
-    virtual void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) = 0;
+    virtual void TextOut(
+        const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+        = 0;
 
 private:
     friend class ZDrawerProxy;
-
-    void FillBox(const ZBoxStyle& style, const ZRect& rect);
-    enum Sides { LeftSide = 1, RightSide = 2, TopSide = 4, BottomSide = 8 };
-    // The inset is what the sides leave free at both ends.
-    void FillFrameSides(const ZBoxStyle& style, int32_t inset, int sides);
-    void PaintOctagon(const ZBoxStyle& style);
-    void PaintThickOctagon(const ZBoxStyle& style);
 };
 
 // Limits drawing to a rectangle until the end of the scope.
 class ZClipScope {
 public:
     ZClipScope(ZDrawer& drawer, const ZRect& rect, bool intersect = true)
-        : m_drawer(drawer), m_saved(drawer.GetClipRect()) { Set(rect, intersect); }
+        : m_drawer(drawer)
+        , m_saved(drawer.GetClipRect())
+    {
+        Set(rect, intersect);
+    }
     ~ZClipScope() { Restore(); }
     ZClipScope(const ZClipScope&) = delete;
     ZClipScope& operator=(const ZClipScope&) = delete;

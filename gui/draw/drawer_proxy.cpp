@@ -1,52 +1,55 @@
 #include "gui/draw/drawer_proxy.h"
 
-void ZDrawerProxy::PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+void ZDrawerProxy::PatBlt(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.PatBlt(destination + m_origin, source, part, opacity, mode);
 }
 
-void ZDrawerProxy::BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode)
+void ZDrawerProxy::BitBlt(
+    const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.BitBlt(destination + m_origin, source, origin, opacity, mode);
 }
 
-void ZDrawerProxy::AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
+void ZDrawerProxy::AlphaMask(
+    const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
 {
     m_inner.AlphaMask(destination + m_origin, mask, origin, color, mode);
 }
 
-void ZDrawerProxy::StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity,
-                              ZBlendMode mode)
+void ZDrawerProxy::StretchBlt(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.StretchBlt(destination + m_origin, source, part, opacity, mode);
 }
 
-void ZDrawerProxy::StretchBltF(const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity,
-                               ZBlendMode mode)
+void ZDrawerProxy::StretchBltF(
+    const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.StretchBltF(destination + m_origin, source, part, opacity, mode);
 }
 
-void ZDrawerProxy::StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity,
-                               ZBlendMode mode)
+void ZDrawerProxy::StretchBltH(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.StretchBltH(destination + m_origin, source, part, opacity, mode);
 }
 
-void ZDrawerProxy::StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity,
-                               ZBlendMode mode)
+void ZDrawerProxy::StretchBltV(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.StretchBltV(destination + m_origin, source, part, opacity, mode);
 }
 
-void ZDrawerProxy::RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity,
-                              ZBlendMode mode)
+void ZDrawerProxy::RotatedBlt(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.RotatedBlt(destination + m_origin, source, part, angle, opacity, mode);
 }
 
 void ZDrawerProxy::StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle,
-                                 double lastAngle, uint8_t opacity, ZBlendMode mode)
+    double lastAngle, uint8_t opacity, ZBlendMode mode)
 {
     m_inner.StretchBltArc(destination + m_origin, source, part, firstAngle, lastAngle, opacity, mode);
 }
@@ -96,7 +99,8 @@ void ZDrawerProxy::FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mod
     m_inner.FillRectangle(rect + m_origin, color, mode);
 }
 
-void ZDrawerProxy::FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode)
+void ZDrawerProxy::FillRectangleGradient(
+    const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode)
 {
     m_inner.FillRectangleGradient(rect + m_origin, first, second, direction, mode);
 }
@@ -141,14 +145,14 @@ void ZDrawerProxy::PaintHorizontalPolyLine(const ZPointFArray& points, const ZPe
     m_inner.PaintHorizontalPolyLine(points, pen, origin + m_origin);
 }
 
-void ZDrawerProxy::PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors,
-                                        ZBlendMode mode, ZPoint origin)
+void ZDrawerProxy::PaintHorizontalGraph(
+    const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode, ZPoint origin)
 {
     m_inner.PaintHorizontalGraph(points, baseline, colors, mode, origin + m_origin);
 }
 
-void ZDrawerProxy::PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color,
-                                                ZBlendMode mode, ZPoint origin)
+void ZDrawerProxy::PaintHorizontalIntervalGraph(
+    const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode, ZPoint origin)
 {
     m_inner.PaintHorizontalIntervalGraph(lower, upper, color, mode, origin + m_origin);
 }
@@ -158,7 +162,8 @@ void ZDrawerProxy::SetPixel(ZPoint point, ZColor color)
     m_inner.SetPixel(point + m_origin, color);
 }
 
-void ZDrawerProxy::TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+void ZDrawerProxy::TextOut(
+    const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
 {
     m_inner.TextOut(font, rect + m_origin, text, flags, color, mode);
 }

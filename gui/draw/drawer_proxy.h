@@ -7,24 +7,37 @@ class ZDrawerProxy : public ZDrawer {
 public:
     // A size of 0 is what the inner drawer has from the origin on. Without a style the inner drawer's counts.
     ZDrawerProxy(ZDrawer& inner, ZPoint origin, ZSize size = {}, ZDrawerStyle* style = nullptr)
-        : m_inner(inner), m_origin(origin), m_size(size), m_style(style) { }
+        : m_inner(inner)
+        , m_origin(origin)
+        , m_size(size)
+        , m_style(style)
+    {
+    }
 
-    int32_t GetWidth() const override { return m_size.width ? m_size.width : m_inner.GetWidth() - m_origin.x; }
-    int32_t GetHeight() const override { return m_size.height ? m_size.height : m_inner.GetHeight() - m_origin.y; }
+    int32_t GetWidth() const override { return m_size.width ? m_size.width : GetInnerEnd().x; }
+    int32_t GetHeight() const override { return m_size.height ? m_size.height : GetInnerEnd().y; }
     ZRect GetClipRect() const override { return m_inner.GetClipRect() - m_origin; }
     void SetClipRect(const ZRect& rect) override { m_inner.SetClipRect(rect + m_origin); }
     ZDrawerStyle* GetStyle() override { return m_style ? m_style : m_inner.GetStyle(); }
 
-    void PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) override;
-    void AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode) override;
-    void StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltF(const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle, double lastAngle,
-                       uint8_t opacity, ZBlendMode mode) override;
+    void PatBlt(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void BitBlt(
+        const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) override;
+    void AlphaMask(
+        const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode) override;
+    void StretchBlt(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void StretchBltF(
+        const ZRectF& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void StretchBltH(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void StretchBltV(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity,
+        ZBlendMode mode) override;
+    void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle,
+        double lastAngle, uint8_t opacity, ZBlendMode mode) override;
 
     void LineTo(ZPoint point, const ZPen& pen) override;
     void LineToF(ZPointF point, const ZPen& pen) override;
@@ -36,7 +49,8 @@ public:
 
     void Rectangle(const ZRect& rect, ZColor color, ZBlendMode mode) override;
     void FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mode) override;
-    void FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) override;
+    void FillRectangleGradient(
+        const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) override;
     void RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) override;
     void FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) override;
     void Circle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode) override;
@@ -47,15 +61,18 @@ public:
     void FillPolygonF(const ZPointFArray& points, ZColor color, ZBlendMode mode, ZPoint origin = {}) override;
     void PaintHorizontalPolyLine(const ZPointFArray& points, const ZPen& pen, ZPoint origin = {}) override;
     void PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode,
-                              ZPoint origin = {}) override;
-    void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode,
-                                      ZPoint origin = {}) override;
+        ZPoint origin = {}) override;
+    void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color,
+        ZBlendMode mode, ZPoint origin = {}) override;
     void SetPixel(ZPoint point, ZColor color) override;
 
 protected:
-    void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) override;
+    void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color,
+        ZBlendMode mode) override;
 
 private:
+    ZPoint GetInnerEnd() const { return ZPoint{m_inner.GetWidth(), m_inner.GetHeight()} - m_origin; }
+
     ZDrawer& m_inner;
     const ZPoint m_origin;
     const ZSize m_size;

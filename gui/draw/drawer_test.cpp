@@ -8,10 +8,22 @@
 
 namespace {
 
-std::ostream& operator<<(std::ostream& out, ZPoint point) { return out << point.x << ',' << point.y; }
-std::ostream& operator<<(std::ostream& out, ZPointF point) { return out << point.x << ',' << point.y; }
-std::ostream& operator<<(std::ostream& out, const ZRect& rect) { return out << rect.TopLeft() << ',' << rect.BottomRight(); }
-std::ostream& operator<<(std::ostream& out, ZColor color) { return out << color.ToHexText().ToUtf8(); }
+std::ostream& operator<<(std::ostream& out, ZPoint point)
+{
+    return out << point.x << ',' << point.y;
+}
+std::ostream& operator<<(std::ostream& out, ZPointF point)
+{
+    return out << point.x << ',' << point.y;
+}
+std::ostream& operator<<(std::ostream& out, const ZRect& rect)
+{
+    return out << rect.TopLeft() << ',' << rect.BottomRight();
+}
+std::ostream& operator<<(std::ostream& out, ZColor color)
+{
+    return out << color.ToHexText().ToUtf8();
+}
 
 // Writes down what it is asked to draw.
 class RecordingDrawer : public ZDrawer {
@@ -21,40 +33,90 @@ public:
     ZRect GetClipRect() const override { return clip; }
     void SetClipRect(const ZRect& rect) override { clip = rect; }
 
-    void PatBlt(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override { Add("PatBlt", to, part); }
-    void BitBlt(const ZRect& to, const ZBitmap&, ZPoint origin, uint8_t, ZBlendMode) override { Add("BitBlt", to, origin); }
-    void AlphaMask(const ZRect& to, const ZAlphaMask&, ZPoint origin, ZColor, ZBlendMode) override { Add("AlphaMask", to, origin); }
-    void StretchBlt(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override { Add("StretchBlt", to, part); }
-    void StretchBltH(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override { Add("StretchBltH", to, part); }
-    void StretchBltV(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override { Add("StretchBltV", to, part); }
-    void RotatedBlt(const ZRect& to, const ZBitmap&, const ZRect& part, float, uint8_t, ZBlendMode) override { Add("RotatedBlt", to, part); }
-    void StretchBltArc(const ZRect& to, const ZBitmap&, const ZRect& part, double, double, uint8_t, ZBlendMode) override { Add("StretchBltArc", to, part); }
+    void PatBlt(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override
+    {
+        Add("PatBlt", to, part);
+    }
+    void BitBlt(const ZRect& to, const ZBitmap&, ZPoint origin, uint8_t, ZBlendMode) override
+    {
+        Add("BitBlt", to, origin);
+    }
+    void AlphaMask(const ZRect& to, const ZAlphaMask&, ZPoint origin, ZColor, ZBlendMode) override
+    {
+        Add("AlphaMask", to, origin);
+    }
+    void StretchBlt(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override
+    {
+        Add("StretchBlt", to, part);
+    }
+    void StretchBltH(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override
+    {
+        Add("StretchBltH", to, part);
+    }
+    void StretchBltV(const ZRect& to, const ZBitmap&, const ZRect& part, uint8_t, ZBlendMode) override
+    {
+        Add("StretchBltV", to, part);
+    }
+    void RotatedBlt(const ZRect& to, const ZBitmap&, const ZRect& part, float, uint8_t, ZBlendMode) override
+    {
+        Add("RotatedBlt", to, part);
+    }
+    void StretchBltArc(const ZRect& to, const ZBitmap&, const ZRect& part, double, double, uint8_t, ZBlendMode) override
+    {
+        Add("StretchBltArc", to, part);
+    }
     void LineTo(ZPoint point, const ZPen&) override { Add("LineTo", point); }
     void LineToF(ZPointF point, const ZPen&) override { Add("LineToF", point); }
     void EndLine() override { Add("EndLine"); }
     void Line(ZPoint from, ZPoint to, const ZPen&) override { Add("Line", from, to); }
     void LineF(ZPointF from, ZPointF to, const ZPen&) override { Add("LineF", from, to); }
-    void PolyLine(const ZPointArray& points, const ZPen&, ZPoint origin) override { Add("PolyLine", points.size(), points[0], origin); }
-    void PolyLineF(const ZPointFArray& points, const ZPen&, ZPoint origin) override { Add("PolyLineF", points[0], origin); }
+    void PolyLine(const ZPointArray& points, const ZPen&, ZPoint origin) override
+    {
+        Add("PolyLine", points.size(), points[0], origin);
+    }
+    void PolyLineF(const ZPointFArray& points, const ZPen&, ZPoint origin) override
+    {
+        Add("PolyLineF", points[0], origin);
+    }
     void Rectangle(const ZRect& rect, ZColor, ZBlendMode) override { Add("Rectangle", rect); }
     void FillRectangle(const ZRect& rect, ZColor color, ZBlendMode) override { Add("FillRectangle", rect, color); }
     void FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode) override
     {
         Add("Gradient", rect, first, second, int(direction));
     }
-    void RoundRectangle(const ZRect& rect, int32_t radius, ZColor, ZBlendMode) override { Add("RoundRectangle", rect, radius); }
-    void FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor, ZBlendMode) override { Add("FillRoundRectangle", rect, radius); }
+    void RoundRectangle(const ZRect& rect, int32_t radius, ZColor, ZBlendMode) override
+    {
+        Add("RoundRectangle", rect, radius);
+    }
+    void FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor, ZBlendMode) override
+    {
+        Add("FillRoundRectangle", rect, radius);
+    }
     void Circle(ZPoint center, int32_t radius, ZColor, ZBlendMode) override { Add("Circle", center, radius); }
-    void FillCircle(ZPoint center, int32_t radius, ZColor, ZBlendMode) override { Add("FillCircle", center, radius, clip); }
+    void FillCircle(ZPoint center, int32_t radius, ZColor, ZBlendMode) override
+    {
+        Add("FillCircle", center, radius, clip);
+    }
     void FillTriangle(ZPoint a, ZPoint b, ZPoint c, ZColor, ZBlendMode) override { Add("FillTriangle", a, b, c); }
-    void FillPolygon(const ZPointArray& points, ZColor, ZBlendMode, ZPoint origin) override { Add("FillPolygon", points.size(), points[0], origin); }
-    void FillPolygonF(const ZPointFArray& points, ZColor, ZBlendMode, ZPoint origin) override { Add("FillPolygonF", points[0], origin); }
-    void PaintHorizontalPolyLine(const ZPointFArray& points, const ZPen&, ZPoint origin) override { Add("HorizontalPolyLine", points[0], origin); }
-    void PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors&, ZBlendMode, ZPoint origin) override
+    void FillPolygon(const ZPointArray& points, ZColor, ZBlendMode, ZPoint origin) override
+    {
+        Add("FillPolygon", points.size(), points[0], origin);
+    }
+    void FillPolygonF(const ZPointFArray& points, ZColor, ZBlendMode, ZPoint origin) override
+    {
+        Add("FillPolygonF", points[0], origin);
+    }
+    void PaintHorizontalPolyLine(const ZPointFArray& points, const ZPen&, ZPoint origin) override
+    {
+        Add("HorizontalPolyLine", points[0], origin);
+    }
+    void PaintHorizontalGraph(
+        const ZPointFArray& points, int32_t baseline, const ZGraphColors&, ZBlendMode, ZPoint origin) override
     {
         Add("HorizontalGraph", points[0], baseline, origin);
     }
-    void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor, ZBlendMode, ZPoint origin) override
+    void PaintHorizontalIntervalGraph(
+        const ZPointFArray& lower, const ZPointFArray& upper, ZColor, ZBlendMode, ZPoint origin) override
     {
         Add("IntervalGraph", lower[0], upper[0], origin);
     }
@@ -71,8 +133,7 @@ protected:
     }
 
 private:
-    template <class... Values>
-    void Add(const char* name, const Values&... values)
+    template <class... Values> void Add(const char* name, const Values&... values)
     {
         std::ostringstream call;
         call << name;
@@ -90,6 +151,25 @@ struct NoGraphColors : ZGraphColors {
     void ScaleAlpha(double) override { }
 };
 
+class TestStyle : public ZDrawerStyle {
+public:
+    const ZAlphaMask& GetStdIcon(int32_t) override { return m_icon; }
+    const ZBitmap& GetStdBitmap(int32_t) override { return m_bitmap; }
+    ZFont& GetStdFont(int32_t) override { return m_font; }
+    ZColor GetStdColor(int32_t) override { return {}; }
+    ZColor AdjustColor(ZColor color) override { return color; }
+    int32_t GetStdMetric(int32_t number) override { return GetDefaultMetric(number); }
+    int32_t ScaleX(int32_t length) override { return length; }
+    int32_t ScaleY(int32_t length) override { return length; }
+    uint8_t GetDrawFlags() override { return ZDraw_Enabled; }
+    void SetDrawFlags(uint8_t) override { }
+
+private:
+    ZAlphaMask m_icon;
+    ZBitmap m_bitmap;
+    ZFont m_font;
+};
+
 constexpr auto Mode = ZBlendMode::AlphaBlend;
 constexpr ZColor Red = ZColor::Rgb(255, 0, 0);
 constexpr ZColor Blue = ZColor::Rgb(0, 0, 255);
@@ -103,7 +183,13 @@ TEST(Drawer, TextHasAShadow)
     LoadFont(small, MonospacedFont, 7);
     const std::string text = "TextOut 1,2,30,40 a 16 ";
     const std::string shadow = "TextOut 2,3,31,41 a 16 ";
-    struct { const char* name; const ZFont& font; ZColor color; uint8_t strength; std::string expected; } cases[] = {
+    struct {
+        const char* name;
+        const ZFont& font;
+        ZColor color;
+        uint8_t strength;
+        std::string expected;
+    } cases[] = {
         {"full", font, Red, 255, shadow + "00FFFFFF\n" + text + "FF0000FF\n"},
         {"half", font, ZColor::Rgb(1, 2, 3, 127), 128, shadow + "FEFDFC40\n" + text + "0102037F\n"},
         {"too weak", font, ZColor::Rgb(1, 2, 3, 1), 127, text + "01020301\n"},
@@ -123,7 +209,10 @@ TEST(Drawer, TextHasAShadow)
 TEST(Drawer, FractionalDestinationsAreRounded)
 {
     constexpr double Infinity = std::numeric_limits<double>::infinity();
-    struct { ZRectF destination; const char* expected; } cases[] = {
+    struct {
+        ZRectF destination;
+        const char* expected;
+    } cases[] = {
         {{10.5, 2.4, 21.5, 8.6}, "StretchBlt 10,2,22,9 0,0,1,1\n"},
         {{-1e12, 0, 1e12, 5}, "StretchBlt -2147483648,0,2147483647,5 0,0,1,1\n"},
         {{0, 0, Infinity, 5}, ""},
@@ -225,6 +314,17 @@ TEST(Drawer, ProxyMovesEverything)
     expect("TextOut 111,122,113,124 a 0 FF0000FF");
 }
 
+TEST(Drawer, ProxiesBringAStyleOrPassItOn)
+{
+    TestStyle window, control;
+    RecordingDrawer inner;
+    ZDrawerProxy styled(inner, {}, {}, &window);
+    EXPECT_EQ(ZDrawerProxy(inner, {}).GetStyle(), nullptr);
+    EXPECT_EQ(ZDrawerProxy(styled, {}).GetStyle(), &window);
+    EXPECT_EQ(ZDrawerProxy(styled, {}, {}, &control).GetStyle(), &control);
+    EXPECT_EQ(styled.GetStyle()->GetStdMetric(ParseSizeValue(u"LabelSpace").number), 6);
+}
+
 TEST(Drawer, FillModes)
 {
     const char* expected[] = {"StretchBlt", "StretchBltV", "StretchBltH", "PatBlt", "", "", "", ""};
@@ -242,8 +342,8 @@ TEST(Drawer, NineSlices)
 {
     RecordingDrawer drawer;
     const auto draw = [&](const ZRect& destination, ZSize corner, double scale = 1) {
-        return drawer.BlitNineSlice(destination, ZBitmap(9, 9), {0, 0, 8, 8},
-            corner, {ZFillMode::Pattern, ZFillMode::HPattern, ZFillMode::VPattern}, 255, Mode, scale);
+        return drawer.BlitNineSlice(destination, ZBitmap(9, 9), {0, 0, 8, 8}, corner,
+            {ZFillMode::Pattern, ZFillMode::HPattern, ZFillMode::VPattern}, 255, Mode, scale);
     };
     EXPECT_EQ(draw({10, 10, 18, 18}, {4, 4}), 1);
     EXPECT_EQ(drawer.Take(), "BitBlt 10,10,18,18 0,0\n");
@@ -267,7 +367,12 @@ TEST(Drawer, NineSlices)
 
 TEST(Drawer, FittedPictures)
 {
-    struct { ZRect area; uint8_t flags; ZSize size; ZRect expected; } cases[] = {
+    struct {
+        ZRect area;
+        uint8_t flags;
+        ZSize size;
+        ZRect expected;
+    } cases[] = {
         {{0, 0, 49, 49}, 0, {-1, -1}, {0, 13, 49, 37}},
         {{0, 0, 49, 49}, ZFit_FillHeight, {-1, -1}, {0, 0, 49, 49}},
         {{0, 0, 49, 49}, ZFit_Bottom, {-1, -1}, {0, 25, 49, 49}},
@@ -287,7 +392,9 @@ TEST(Drawer, FittedPictures)
         place << c.expected;
         SCOPED_TRACE(place.str());
         const auto expected = [&](const char* whole) {
-            return c.expected.IsEmpty() ? "" : isWhole ? whole + place.str() + " 0,0\n" : "StretchBlt " + place.str() + " 0,0,99,49\n";
+            return c.expected.IsEmpty() ? ""
+                : isWhole               ? whole + place.str() + " 0,0\n"
+                                        : "StretchBlt " + place.str() + " 0,0,99,49\n";
         };
         EXPECT_EQ(drawer.BlitFitted(c.area, bitmap, part, c.flags, 255, Mode, c.size), c.expected);
         EXPECT_EQ(drawer.Take(), expected("BitBlt "));
@@ -314,6 +421,9 @@ TEST(Drawer, Gradients)
         drawer.FillGradient({0, 0, 9, 9}, Red, Blue, ZGradient(i), Mode);
         EXPECT_EQ(drawer.Take(), expected[i]) << i;
     }
+    drawer.FillMirroredGradient({0, INT32_MAX, 9, INT32_MAX}, Red, Blue, ZDrawer::Direction::TopToBottom, Mode);
+    EXPECT_EQ(drawer.Take(), "Gradient 0,2147483647,9,2147483647 FF0000FF 0000FFFF 2\n")
+        << "One row has no second half.";
 }
 
 TEST(Drawer, Boxes)
@@ -322,27 +432,37 @@ TEST(Drawer, Boxes)
     const std::string fill = "FillRectangle 3,3,16,16 FF0000FF\n";
     const std::string sides = "FillRectangle 0,3,2,16 0000FFFF\nFillRectangle 17,3,19,16 0000FFFF\n";
     const std::string ends = "FillRectangle 3,0,16,2 0000FFFF\nFillRectangle 3,17,16,19 0000FFFF\n";
-    struct { Shape shape; int32_t frame, corner; std::string expected; } cases[] = {
+    struct {
+        Shape shape;
+        int32_t frame, corner;
+        std::string expected;
+    } cases[] = {
         {Shape::Normal, 3, 0, fill + "FillRectangle 0,0,2,19 0000FFFF\nFillRectangle 17,0,19,19 0000FFFF\n" + ends},
         {Shape::Normal, 1, 0, "FillRectangle 1,1,18,18 FF0000FF\nRectangle 0,0,19,19\n"},
         {Shape::Round, 1, 4, "FillRoundRectangle 0,0,19,19 4\nRoundRectangle 0,0,19,19 4\n"},
         {Shape::Round, 1, 0, "FillRectangle 1,1,18,18 FF0000FF\nRectangle 0,0,19,19\n"},
-        {Shape::RoundExterior, 3, 0, fill + "FillCircle 3,3 3 0,0,2,2\nFillCircle 3,16 3 0,17,2,19\nFillCircle 16,16 3 17,17,19,19\n"
-            "FillCircle 16,3 3 17,0,19,2\n" + sides + ends},
+        {Shape::RoundExterior, 3, 0,
+            fill
+                + "FillCircle 3,3 3 0,0,2,2\nFillCircle 3,16 3 0,17,2,19\nFillCircle 16,16 3 17,17,19,19\n"
+                  "FillCircle 16,3 3 17,0,19,2\n"
+                + sides + ends},
         {Shape::LeftAndRightLine, 3, 0, fill + sides},
         {Shape::TopAndBottomLine, 3, 0, fill + ends},
         {Shape::BottomLine, 1, 0, "FillRectangle 1,1,18,18 FF0000FF\nFillRectangle 1,19,18,19 0000FFFF\n"},
         {Shape::Triangle, 1, 4, "FillPolygon 8 0,4 0,0\nPolyLine 9 0,4 0,0\n"},
-        {Shape::Triangle, 3, 4, "FillPolygon 8 3,4 0,0\nFillPolygon 4 0,4 0,0\nFillPolygon 4 0,14 0,0\nFillPolygon 4 19,14 0,0\n"
+        {Shape::Triangle, 3, 4,
+            "FillPolygon 8 3,4 0,0\nFillPolygon 4 0,4 0,0\nFillPolygon 4 0,14 0,0\nFillPolygon 4 19,14 0,0\n"
             "FillPolygon 4 19,4 0,0\nFillRectangle 0,5,2,14 0000FFFF\nFillRectangle 17,5,19,14 0000FFFF\n"
             "FillRectangle 5,0,14,2 0000FFFF\nFillRectangle 5,17,14,19 0000FFFF\n"},
         {Shape::Triangle, 6, 4, "FillRectangle 6,6,13,13 FF0000FF\n"},
-        {Shape::TriangleExterior, 2, 0, "FillRectangle 2,2,17,17 FF0000FF\nFillRectangle 1,0,17,0 0000FFFF\nFillRectangle 1,19,17,19 0000FFFF\n"
+        {Shape(11), 3, 0, fill},
+        {Shape::TriangleExterior, 2, 0,
+            "FillRectangle 2,2,17,17 FF0000FF\nFillRectangle 1,0,17,0 0000FFFF\nFillRectangle 1,19,17,19 0000FFFF\n"
             "FillRectangle 0,1,18,1 0000FFFF\nFillRectangle 0,18,18,18 0000FFFF\nFillRectangle 0,2,1,17 0000FFFF\n"
             "FillRectangle 18,2,19,17 0000FFFF\n"},
     };
     for (auto& c : cases) {
-        SCOPED_TRACE(ZBoxShapeNames[int32_t(c.shape)]);
+        SCOPED_TRACE(int32_t(c.shape));
         RecordingDrawer drawer;
         ZBoxStyle style = {{0, 0, 19, 19}, Mode, Mode, c.frame, c.corner, Blue, Red, Red, ZGradient::Vertical, c.shape};
         drawer.PaintBox(style);
@@ -357,7 +477,8 @@ TEST(Drawer, Boxes)
     RecordingDrawer drawer;
     drawer.PaintBox({{0, 0, 4, 4}, Mode, Mode, 3, 0, Blue, Red, Red});
     EXPECT_EQ(drawer.Take(), "FillRectangle 0,0,2,4 0000FFFF\nFillRectangle 2,0,4,4 0000FFFF\n");
-    drawer.PaintBox({{INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX}, Mode, Mode, INT32_MAX, INT32_MAX, Blue, Red, Red, {}, Shape::TriangleExterior});
+    drawer.PaintBox({{INT32_MIN, INT32_MIN, INT32_MAX, INT32_MAX}, Mode, Mode, INT32_MAX, INT32_MAX, Blue, Red, Red, {},
+        Shape::TriangleExterior});
 }
 
 TEST(Drawer, ClipScopes)
@@ -383,11 +504,20 @@ TEST(Drawer, ClipScopes)
 TEST(SizeValue, IsReadFromText)
 {
     using Kind = ZSizeValue::Kind;
-    struct { const char16_t* text; ZSizeValue expected; } cases[] = {
-        {u"", {Kind::Pixels, 0}}, {u"12", {Kind::Pixels, 12}}, {u"12px", {Kind::Pixels, 12}}, {u"50%", {Kind::Percent, 50}},
-        {u"7 %", {Kind::Percent, 7}}, {u"labelspace", {Kind::StyleMetric, 7}}, {u"UnitColorizeTracker", {Kind::StyleMetric, 49}},
-        {u"-5", {Kind::StyleMetric, 0}}, {u"no metric", {Kind::StyleMetric, 0}},
+    struct {
+        const char16_t* text;
+        ZSizeValue expected;
+    } cases[] = {
+        {u"", {Kind::Pixels, 0}},
+        {u"12", {Kind::Pixels, 12}},
+        {u"12px", {Kind::Pixels, 12}},
+        {u"50%", {Kind::Percent, 50}},
+        {u"7 %", {Kind::Percent, 7}},
+        {u"labelspace", {Kind::StyleMetric, 7}},
+        {u"UnitColorizeTracker", {Kind::StyleMetric, 49}},
+        {u"-5", {Kind::StyleMetric, 0}},
+        {u"no metric", {Kind::StyleMetric, 0}},
     };
     for (auto& c : cases)
-        EXPECT_EQ(ZSizeValue::Parse(c.text), c.expected) << ZString(c.text).ToUtf8();
+        EXPECT_EQ(ParseSizeValue(c.text), c.expected) << ZString(c.text).ToUtf8();
 }

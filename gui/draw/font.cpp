@@ -15,7 +15,8 @@ void ZFont::Set(const ZFontRequest& request)
 {
     if (m_face && IsSame(request, m_request))
         return;
-    const ZFontDescriptor font = ZSystemFonts::Get().Find(request.family, request.bold, request.italic, request.anyStyle);
+    const ZFontDescriptor font
+        = ZSystemFonts::Get().GetSystemFontDescriptor(request.family, request.bold, request.italic, request.anyStyle);
     m_face = ZFontFace::GetShared(font.path, request.bold, request.italic, request.size, request.width);
     m_request = request;
 }
@@ -27,9 +28,18 @@ void ZFont::LoadFromStream(ZStream& stream, bool bold, bool italic, double size,
     m_face = std::make_shared<ZFontFace>(stream, bold, italic, size, width);
 }
 
-int32_t ZFont::GetAscent() const { return m_face ? m_face->GetAscent() : 0; }
-int32_t ZFont::GetDescent() const { return m_face ? m_face->GetDescent() : 0; }
-int32_t ZFont::GetLineHeight() const { return m_face ? m_face->GetLineHeight() : 0; }
+int32_t ZFont::GetAscent() const
+{
+    return m_face ? m_face->GetAscent() : 0;
+}
+int32_t ZFont::GetDescent() const
+{
+    return m_face ? m_face->GetDescent() : 0;
+}
+int32_t ZFont::GetLineHeight() const
+{
+    return m_face ? m_face->GetLineHeight() : 0;
+}
 
 const ZGlyph& ZFont::GetGlyph(char16_t character) const
 {
@@ -42,19 +52,19 @@ const ZGlyph& ZFont::GetGlyph(char16_t character) const
 
 int32_t ZFont::GetTextWidth(std::u16string_view text) const
 {
-    int32_t width = 0;
+    int64_t width = 0;
     if (m_face)
         for (const char16_t character : text)
             width += GetGlyphWidth(GetGlyph(character));
-    return width;
+    return ZClampCoordinate(width);
 }
 
 int32_t ZFont::FitWords(std::u16string_view text, int32_t maxWidth, int32_t* width) const
 {
-    int32_t used = 0;
+    int64_t used = 0;
     // Behind the last character at which the line may end, and the width before it.
     size_t lineBreak = 0;
-    int32_t widthAtBreak = 0;
+    int64_t widthAtBreak = 0;
     size_t i = 0;
     for (; i < text.size(); ++i) {
         const char16_t character = text[i];
@@ -73,13 +83,13 @@ int32_t ZFont::FitWords(std::u16string_view text, int32_t maxWidth, int32_t* wid
     }
     const bool breaks = i < text.size() && lineBreak;
     if (width)
-        *width = breaks ? widthAtBreak : used;
+        *width = ZClampCoordinate(breaks ? widthAtBreak : used);
     return int32_t(breaks ? lineBreak : i);
 }
 
 int32_t ZFont::FitChars(std::u16string_view text, int32_t maxWidth, int32_t* width) const
 {
-    int32_t used = 0;
+    int64_t used = 0;
     size_t i = 0;
     for (; i < text.size() && text[i] != '\n'; ++i) {
         if (!m_face || (text[i] < ' ' && text[i] != '\t'))
@@ -90,7 +100,7 @@ int32_t ZFont::FitChars(std::u16string_view text, int32_t maxWidth, int32_t* wid
         used += glyphWidth;
     }
     if (width)
-        *width = used;
+        *width = ZClampCoordinate(used);
     return int32_t(i);
 }
 
@@ -98,7 +108,7 @@ ZSize ZFont::MeasureText(const ZString& text) const
 {
     ZStringTextSource source(text, *this);
     ZSize size;
-    size.height = MeasureTextHeight(source, INT32_MAX, 0, &size.width);
+    size.height = source.MeasureHeight(INT32_MAX, &size.width);
     return size;
 }
 
@@ -106,9 +116,7 @@ void ZFont::RenderTextToAlphaMask(const ZString& text, ZAlphaMask& mask, bool co
 {
     const ZSize size = MeasureText(text);
     ZAlphaMask upright(size.width, size.height);
-    ZStringTextSource source(text, *this);
-    ZTextLayout layout(ZRect::OfSize(size.width, size.height), source, ZText_SingleLine | ZText_VCenter | ZText_HCenter);
-    DrawTextToMask(upright, layout);
+    upright.DrawText(upright.GetClipRect(), text, *this, ZText_SingleLine | ZText_VCenter | ZText_HCenter);
     if (counterClockwise)
         upright.RotateCounterClockwiseInto(mask);
     else

@@ -54,7 +54,7 @@ public:
     // Upper-case mode is applied here. Valid as long as the font has its face.
     const ZGlyph& GetGlyph(char16_t character) const;
     // What the glyph takes on the line, with the spacing.
-    int32_t GetGlyphWidth(const ZGlyph& glyph) const { return (glyph.advance + spacing) / 64; }
+    int32_t GetGlyphWidth(const ZGlyph& glyph) const { return int32_t((int64_t(glyph.advance) + spacing) / 64); }
 
     int32_t GetTextWidth(std::u16string_view text) const;
     // The number of characters that fit, broken after words or anywhere, and their width.

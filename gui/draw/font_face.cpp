@@ -41,8 +41,9 @@ struct SharedFace {
 static void CheckOpened(FT_Error error)
 {
     if (error)
-        throw ZException(ZString("Invalid file contents. ") + (error == FT_Err_Unknown_File_Format ? "Unknown font file format."
-            : "Invalid font file format."), ZErrorCode::CorruptContent);
+        throw ZException(ZString("Invalid file contents. ")
+                + (error == FT_Err_Unknown_File_Format ? "Unknown font file format." : "Invalid font file format."),
+            ZErrorCode::CorruptContent);
 }
 
 static ZFontDescriptor Describe(FT_Face face)
@@ -163,7 +164,9 @@ const ZGlyph& ZFontFace::AddGlyph(char16_t code)
 void ZFontFace::RenderGlyph(char16_t code, ZGlyph& glyph)
 {
     glyph.index = int32_t(FT_Get_Char_Index(m_face.get(), code));
-    if (!glyph.index || FT_Load_Glyph(m_face.get(), FT_UInt(glyph.index), FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | FT_LOAD_NO_BITMAP))
+    if (!glyph.index
+        || FT_Load_Glyph(
+            m_face.get(), FT_UInt(glyph.index), FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | FT_LOAD_NO_BITMAP))
         return;
     const FT_GlyphSlot slot = m_face->glyph;
     glyph.advance = int32_t(slot->advance.x);

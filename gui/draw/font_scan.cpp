@@ -17,23 +17,25 @@ static ZXmlItem LoadCache(const ZString& path, const char* rootName)
 
 ZSystemFonts& ZSystemFonts::Get()
 {
-    static ZSystemFonts& fonts = *new ZSystemFonts({
-        GetDataPath_Global("Fonts"),
-        GetSystemPath(ZFolder::Fonts),
-        "/usr/local/share/fonts",
-        ZString::FromFileName(platform::DataFolder() + "/fonts"),
-        ZString::FromFileName(platform::HomeFolder() + "/.fonts"),
-    }, GetDataPath_User({}));
+    static ZSystemFonts& fonts = *new ZSystemFonts(
+        {
+            GetDataPath_Global("Fonts"),
+            GetSystemPath(ZFolder::Fonts),
+            "/usr/local/share/fonts",
+            ZString::FromFileName(platform::DataFolder() + "/fonts"),
+            ZString::FromFileName(platform::HomeFolder() + "/.fonts"),
+        },
+        GetDataPath_User({}));
     return fonts;
 }
 
-const std::vector<ZFontDescriptor>& ZSystemFonts::GetFonts()
+const std::vector<ZFontDescriptor>& ZSystemFonts::EnsureSystemFonts()
 {
-    std::call_once(m_scanned, [this] { Guard("ZSystemFonts::Scan", [this] { Scan(); }); });
+    std::call_once(m_scanned, [this] { Guard("ZSystemFonts::ReScanSystemFonts", [this] { ReScanSystemFonts(); }); });
     return m_fonts;
 }
 
-void ZSystemFonts::Scan()
+void ZSystemFonts::ReScanSystemFonts()
 {
     const ZFileFilterList fontFiles("Fonts", "ttf;otf");
     std::set<ZString> newFiles;
@@ -47,14 +49,15 @@ void ZSystemFonts::Scan()
         ZXmlItem& font = *item++;
         const ZString path = font.GetAttributeText("Path");
         if (newFiles.erase(path))
-            m_fonts.push_back({path, font.GetAttributeText("Face"), font.GetAttributeBool("I"), font.GetAttributeBool("B")});
+            m_fonts.push_back(
+                {path, font.GetAttributeText("Face"), font.GetAttributeBool("I"), font.GetAttributeBool("B")});
         else
             font.Remove();
     }
 
     bool isChanged = false;
     for (const ZString& path : newFiles)
-        Guard("ZSystemFonts::Scan", [&] {
+        Guard("ZSystemFonts::ReScanSystemFonts", [&] {
             const ZFontDescriptor font = ReadFontDescriptor(path);
             ZXmlItem& item = cache.AddSubItem("Font");
             item.SetAttribute("Path", font.path);
@@ -75,7 +78,7 @@ void ZSystemFonts::Scan()
     });
 }
 
-ZFontDescriptor ZSystemFonts::Find(const ZString& family, bool bold, bool italic, bool anyStyle)
+ZFontDescriptor ZSystemFonts::GetSystemFontDescriptor(const ZString& family, bool bold, bool italic, bool anyStyle)
 {
     ZString key = family;
     key.KeepAlphanumeric();
@@ -94,7 +97,7 @@ ZFontDescriptor ZSystemFonts::Find(const ZString& family, bool bold, bool italic
 
     const ZFontDescriptor* found = nullptr;
     bool hasFamily = false;
-    for (const ZFontDescriptor& font : GetFonts()) {
+    for (const ZFontDescriptor& font : EnsureSystemFonts()) {
         if (!EqualNoCaseFolded(font.family, family))
             continue;
         if (font.bold == bold && font.italic == italic) {
@@ -107,7 +110,8 @@ ZFontDescriptor ZSystemFonts::Find(const ZString& family, bool bold, bool italic
     }
     if (!found)
         throw ZException(ZFormat(hasFamily ? "Font {0} was not found in the system with correct styles."
-            : "Font {0} was not found in the system.", family));
+                                           : "Font {0} was not found in the system.",
+            family));
     if (hasKey) {
         cache.SetAttribute(key, found->path);
         Guard("Save font look-up cache", [&] { cache.SaveToFile(cachePath); });

@@ -8,19 +8,23 @@ class ZSystemFonts {
 public:
     // Fonts count that lie anywhere below the folders.
     ZSystemFonts(ZStringArray fontFolders, ZString cacheFolder)
-        : m_fontFolders(std::move(fontFolders)), m_cacheFolder(std::move(cacheFolder)) { }
-    // This machine's and this user's, looked for once.
+        : m_fontFolders(std::move(fontFolders))
+        , m_cacheFolder(std::move(cacheFolder))
+    {
+    }
+    // This machine's and this user's.
     static ZSystemFonts& Get();
 
     // Neither case nor accents of the family count. With anyStyle the family's first font will do when it lacks the
     // style. Throws when the font is not installed.
-    ZFontDescriptor Find(const ZString& family, bool bold, bool italic, bool anyStyle);
+    ZFontDescriptor GetSystemFontDescriptor(const ZString& family, bool bold, bool italic, bool anyStyle);
 
-    // All installed fonts by their family; in each, upright ones before italic ones and regular before bold.
-    const std::vector<ZFontDescriptor>& GetFonts();
+    // All installed fonts, looked for at the first call. By their family; in each, upright ones before italic ones and
+    // regular before bold.
+    const std::vector<ZFontDescriptor>& EnsureSystemFonts();
 
 private:
-    void Scan();
+    void ReScanSystemFonts();
 
     const ZStringArray m_fontFolders;
     const ZString m_cacheFolder;

@@ -31,7 +31,7 @@ protected:
     static ZString Error(ZSystemFonts& fonts, const ZString& family, bool bold, bool italic)
     {
         try {
-            return "found " + fonts.Find(family, bold, italic, false).path;
+            return "found " + fonts.GetSystemFontDescriptor(family, bold, italic, false).path;
         } catch (const ZException& exception) {
             return exception.GetMessage();
         }
@@ -44,7 +44,7 @@ TEST_F(SystemFonts, AreListedByFamilyAndStyle)
 {
     const auto fonts = Open();
     ZString list;
-    for (const ZFontDescriptor& font : fonts->GetFonts())
+    for (const ZFontDescriptor& font : fonts->EnsureSystemFonts())
         list += font.family + (font.italic ? " italic;" : ";");
     EXPECT_EQ(list, "DejaVu Sans Mono Book;Roboto;Roboto italic;Roboto Light;");
 }
@@ -52,41 +52,41 @@ TEST_F(SystemFonts, AreListedByFamilyAndStyle)
 TEST_F(SystemFonts, AreFoundByFamilyAndStyle)
 {
     const auto fonts = Open();
-    EXPECT_EQ(fonts->Find("ROBOTO", false, true, false).path, FontPath("Roboto-Italic.ttf"));
+    EXPECT_EQ(fonts->GetSystemFontDescriptor("ROBOTO", false, true, false).path, FontPath("Roboto-Italic.ttf"));
     EXPECT_EQ(Error(*fonts, "Roboto", true, false), "Font Roboto was not found in the system with correct styles.");
     EXPECT_EQ(Error(*fonts, "Robot", false, false), "Font Robot was not found in the system.");
-    EXPECT_EQ(fonts->Find("Roboto", true, false, true).path, FontPath("Roboto-Regular.ttf"));
-    EXPECT_EQ(fonts->Find("Roboto Light", false, false, false).path, FontPath("Roboto-Light.ttf"));
+    EXPECT_EQ(fonts->GetSystemFontDescriptor("Roboto", true, false, true).path, FontPath("Roboto-Regular.ttf"));
+    EXPECT_EQ(fonts->GetSystemFontDescriptor("Roboto Light", false, false, false).path, FontPath("Roboto-Light.ttf"));
     // Another family, though its ASCII letters are those of one that was found.
     EXPECT_EQ(Error(*fonts, u"Roboto明", false, true), u"Font Roboto明 was not found in the system.");
 }
 
 TEST_F(SystemFonts, AreOpenedOnce)
 {
-    const size_t count = Open()->GetFonts().size();
+    const size_t count = Open()->EnsureSystemFonts().size();
     const std::string cache = Load(Path("cache/SystemFonts11all.cache"));
     // Whoever opened these files now would leave them out.
     for (const char* name : {"Roboto-Regular.ttf", "Roboto-Italic.ttf", "Roboto-Light.ttf", "DejaVuSansMono.ttf"})
         Save(ZString("fonts/below/") + name, "overwritten");
-    EXPECT_EQ(Open()->GetFonts().size(), count);
+    EXPECT_EQ(Open()->EnsureSystemFonts().size(), count);
     EXPECT_EQ(Load(Path("cache/SystemFonts11all.cache")), cache);
 
     ZFile::Delete(FontPath("Roboto-Light.ttf"));
-    EXPECT_EQ(Open()->GetFonts().size(), count - 1);
+    EXPECT_EQ(Open()->EnsureSystemFonts().size(), count - 1);
 }
 
 TEST_F(SystemFonts, MovedFilesAreFoundAgain)
 {
-    EXPECT_EQ(Open()->Find("Roboto", false, false, false).path, FontPath("Roboto-Regular.ttf"));
+    EXPECT_EQ(Open()->GetSystemFontDescriptor("Roboto", false, false, false).path, FontPath("Roboto-Regular.ttf"));
     ZFile::Rename(FontPath("Roboto-Regular.ttf"), Path("fonts/Regular.ttf"));
-    EXPECT_EQ(Open()->Find("Roboto", false, false, false).path, Path("fonts/Regular.ttf"));
+    EXPECT_EQ(Open()->GetSystemFontDescriptor("Roboto", false, false, false).path, Path("fonts/Regular.ttf"));
     // From the cache alone: nothing is scanned.
     ZSystemFonts withoutFolders({}, Path("cache"));
-    EXPECT_EQ(withoutFolders.Find("roboto", false, false, false).path, Path("fonts/Regular.ttf"));
+    EXPECT_EQ(withoutFolders.GetSystemFontDescriptor("roboto", false, false, false).path, Path("fonts/Regular.ttf"));
 
     Save("cache/SystemFonts11.cache", "damaged");
     Save("cache/SystemFonts11all.cache", std::string(1000, '\xFF'));
-    EXPECT_EQ(Open()->Find("Roboto", false, false, false).path, Path("fonts/Regular.ttf"));
+    EXPECT_EQ(Open()->GetSystemFontDescriptor("Roboto", false, false, false).path, Path("fonts/Regular.ttf"));
 }
 
 TEST_F(SystemFonts, SharedFacesGoWithTheirLastFont)

@@ -36,7 +36,8 @@ TEST(Font, MeasuresWithSpacingAndUpperCase)
     const int32_t width = font.GetTextWidth(u"Привет, κόσμε, world");
     EXPECT_GT(width, 100);
     font.spacing = -1;
-    EXPECT_EQ(font.GetTextWidth(u"Привет, κόσμε, world"), width - 20) << "The width of each character is cut to whole pixels.";
+    EXPECT_EQ(font.GetTextWidth(u"Привет, κόσμε, world"), width - 20)
+        << "The width of each character is cut to whole pixels.";
     font.spacing = -100 - font.GetGlyph('a').advance;
     EXPECT_EQ(font.GetTextWidth(u"a"), -1);
     font.spacing = 0;
@@ -56,7 +57,11 @@ TEST(Font, CutsTextToAWidth)
     LoadFont(font, MonospacedFont, 13);
     const int32_t unit = font.GetTextWidth(u"a");
     // Widths in characters.
-    struct { const char16_t* text; int32_t maxWidth; int32_t words, wordsWidth, chars, charsWidth; } cases[] = {
+    struct {
+        const char16_t* text;
+        int32_t maxWidth;
+        int32_t words, wordsWidth, chars, charsWidth;
+    } cases[] = {
         {u"abc def", 5, 4, 3, 5, 5},
         {u"abc def", 7, 7, 7, 7, 7},
         {u"abcdefg", 4, 4, 4, 4, 4},
@@ -100,8 +105,17 @@ TEST(Font, MissingStylesAreMadeFromTheRegularOne)
 
 TEST(Font, TakesTheNearestSizeThatWorks)
 {
-    struct { double size; bool isAccepted; } cases[] = {
-        {12, true}, {-12, true}, {0, true}, {1e6, true}, {1e300, true}, {-1e300, true}, {std::numeric_limits<double>::infinity(), true},
+    struct {
+        double size;
+        bool isAccepted;
+    } cases[] = {
+        {12, true},
+        {-12, true},
+        {0, true},
+        {1e6, true},
+        {1e300, true},
+        {-1e300, true},
+        {std::numeric_limits<double>::infinity(), true},
         {std::nan(""), false},
     };
     for (auto& c : cases) {
@@ -125,13 +139,15 @@ TEST(Font, DamagedFilesEndInAClearError)
         font.LoadFromStream(stream, false, false, 14);
     };
     ZFont font;
-    for (const std::string& content : {std::string(), std::string("This is no font."), whole.substr(0, 100), whole.substr(0, 5000)}) {
+    for (const std::string& content :
+        {std::string(), std::string("This is no font."), whole.substr(0, 100), whole.substr(0, 5000)}) {
         SCOPED_TRACE(content.size());
         try {
             load(font, content);
             ADD_FAILURE() << "was accepted";
         } catch (const ZException& exception) {
-            EXPECT_TRUE(exception.GetMessage().StartsWith(u"Invalid file contents.")) << exception.GetMessage().ToUtf8();
+            EXPECT_TRUE(exception.GetMessage().StartsWith(u"Invalid file contents."))
+                << exception.GetMessage().ToUtf8();
             EXPECT_EQ(exception.GetCode(), ZErrorCode::CorruptContent);
         }
         EXPECT_FALSE(font.HasFace());

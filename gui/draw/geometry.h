@@ -13,8 +13,14 @@ struct ZPoint {
     int32_t x = 0;
     int32_t y = 0;
 
-    ZPoint operator+(ZPoint other) const { return {ZClampCoordinate(int64_t(x) + other.x), ZClampCoordinate(int64_t(y) + other.y)}; }
-    ZPoint operator-(ZPoint other) const { return {ZClampCoordinate(int64_t(x) - other.x), ZClampCoordinate(int64_t(y) - other.y)}; }
+    ZPoint operator+(ZPoint other) const
+    {
+        return {ZClampCoordinate(int64_t(x) + other.x), ZClampCoordinate(int64_t(y) + other.y)};
+    }
+    ZPoint operator-(ZPoint other) const
+    {
+        return {ZClampCoordinate(int64_t(x) - other.x), ZClampCoordinate(int64_t(y) - other.y)};
+    }
     bool operator==(const ZPoint&) const = default;
 };
 
@@ -53,11 +59,14 @@ struct ZRect {
     ZRect Intersected(const ZRect& other) const
     {
         return {left > other.left ? left : other.left, top > other.top ? top : other.top,
-                right < other.right ? right : other.right, bottom < other.bottom ? bottom : other.bottom};
+            right < other.right ? right : other.right, bottom < other.bottom ? bottom : other.bottom};
     }
     ZPoint TopLeft() const { return {left, top}; }
     ZPoint BottomRight() const { return {right, bottom}; }
-    static ZRect OfCorners(ZPoint topLeft, ZPoint bottomRight) { return {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y}; }
+    static ZRect OfCorners(ZPoint topLeft, ZPoint bottomRight)
+    {
+        return {topLeft.x, topLeft.y, bottomRight.x, bottomRight.y};
+    }
     ZRect operator+(ZPoint offset) const { return OfCorners(TopLeft() + offset, BottomRight() + offset); }
     ZRect operator-(ZPoint offset) const { return OfCorners(TopLeft() - offset, BottomRight() - offset); }
     bool operator==(const ZRect&) const = default;
@@ -69,7 +78,10 @@ struct ZRectF {
     double right = -1;
     double bottom = -1;
 
-    ZRectF operator+(ZPoint offset) const { return {left + offset.x, top + offset.y, right + offset.x, bottom + offset.y}; }
+    ZRectF operator+(ZPoint offset) const
+    {
+        return {left + offset.x, top + offset.y, right + offset.x, bottom + offset.y};
+    }
     bool operator==(const ZRectF&) const = default;
 };
 
@@ -78,9 +90,33 @@ using ZPointFArray = std::vector<ZPointF>;
 
 // How a drawn colour and the pixel below it become the new pixel. Style files name them; the numbers are part of files.
 enum class ZBlendMode : int32_t {
-    None, AlphaBlend, Combine, Modulate, Screen, ModulateScreen, ScreenModulate, Color, ColorWithSaturation,
-    ColorMulSaturation, CopyS, CopyV, Copy, Overlay, Invert, Add, Subtract, Average, Min, Max, Lighten, Darken,
-    Difference, IncContrast, DecContrast, LightenByContrast, DarkenByContrast,
+    None,
+    AlphaBlend,
+    Combine,
+    Modulate,
+    Screen,
+    ModulateScreen,
+    ScreenModulate,
+    Color,
+    ColorWithSaturation,
+    ColorMulSaturation,
+    CopyS,
+    CopyV,
+    Copy,
+    Overlay,
+    Invert,
+    Add,
+    Subtract,
+    Average,
+    Min,
+    Max,
+    Lighten,
+    Darken,
+    Difference,
+    IncContrast,
+    DecContrast,
+    LightenByContrast,
+    DarkenByContrast,
 };
 extern const ZKeywordTable ZBlendModeNames;
 // An unknown name is AlphaBlend.
@@ -92,8 +128,14 @@ extern const ZKeywordTable ZFillModeNames;
 
 // From the first colour to the second; a double one returns to the first, an inverted one begins with the second.
 enum class ZGradient : int32_t {
-    Vertical, VerticalInverted, VerticalDouble, VerticalDoubleInverted,
-    Horizontal, HorizontalInverted, HorizontalDouble, HorizontalDoubleInverted,
+    Vertical,
+    VerticalInverted,
+    VerticalDouble,
+    VerticalDoubleInverted,
+    Horizontal,
+    HorizontalInverted,
+    HorizontalDouble,
+    HorizontalDoubleInverted,
 };
 extern const ZKeywordTable ZGradientNames;
 

@@ -30,8 +30,7 @@ void ZImage::ChangeSize(int64_t width, int64_t height)
         throw ZException(ZFormat("An image of {0} x {1} pixels is too large.", width, height));
 }
 
-template <class Pixel>
-void ZImage::Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height)
+template <class Pixel> void ZImage::Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height)
 {
     pixels = {};
     ChangeSize(width, height);
@@ -48,21 +47,22 @@ bool ZImage::ClipBlit(ZRect& destination, const ZImage& source, ZPoint& sourceOr
     if (destination.IsEmpty())
         return false;
     // One axis; everything in 64 bits, since callers' rectangles may lie anywhere.
-    const auto clip = [](int32_t& from, int32_t& to, int32_t clipFrom, int32_t clipTo, int32_t& origin, int32_t sourceSize) {
-        int64_t start = std::max(from, clipFrom);
-        int64_t first = origin + (start - from);
-        if (first < 0) {
-            start -= first;
-            first = 0;
-        }
-        const int64_t end = std::min({int64_t(to), int64_t(clipTo), start + sourceSize - first - 1});
-        if (end < start)
-            return false;
-        from = int32_t(start);
-        to = int32_t(end);
-        origin = int32_t(first);
-        return true;
-    };
+    const auto clip
+        = [](int32_t& from, int32_t& to, int32_t clipFrom, int32_t clipTo, int32_t& origin, int32_t sourceSize) {
+              int64_t start = std::max(from, clipFrom);
+              int64_t first = origin + (start - from);
+              if (first < 0) {
+                  start -= first;
+                  first = 0;
+              }
+              const int64_t end = std::min({int64_t(to), int64_t(clipTo), start + sourceSize - first - 1});
+              if (end < start)
+                  return false;
+              from = int32_t(start);
+              to = int32_t(end);
+              origin = int32_t(first);
+              return true;
+          };
     return clip(destination.left, destination.right, m_clip.left, m_clip.right, sourceOrigin.x, source.m_width)
         && clip(destination.top, destination.bottom, m_clip.top, m_clip.bottom, sourceOrigin.y, source.m_height);
 }
@@ -184,7 +184,8 @@ void ZBitmap::InvertValue()
 {
     for (ZColor& pixel : m_pixels) {
         const int value = std::max({pixel.red, pixel.green, pixel.blue});
-        const auto turn = [value](uint8_t channel) { return value == 0 ? uint8_t(255) : uint8_t(channel * (255 - value) / value); };
+        const auto turn
+            = [value](uint8_t channel) { return value == 0 ? uint8_t(255) : uint8_t(channel * (255 - value) / value); };
         pixel = ZColor::Rgb(turn(pixel.red), turn(pixel.green), turn(pixel.blue), pixel.alpha);
     }
     Touch();
@@ -247,7 +248,8 @@ void ZBitmap::Colorize(const ZColorizeSettings& settings)
             pixel.Colorize(settings.color, settings.byValue, true, settings.colorizeMode);
         } else {
             const ZHsv own = pixel.ToHsv();
-            pixel = ZColor::FromHsv({tint.hue, settings.byValue ? tint.saturation : own.saturation, own.value}, pixel.alpha);
+            pixel = ZColor::FromHsv(
+                {tint.hue, settings.byValue ? tint.saturation : own.saturation, own.value}, pixel.alpha);
         }
     };
     // A transparent colour is none.

@@ -2,7 +2,10 @@
 #include "gui/draw/geometry.h"
 #include "gui/draw/pixels.h"
 
+class ZFont;
+class ZResourceLibrary;
 class ZStream;
+class ZTextLayout;
 
 // What colour and mask images have in common: their size, and the part of them that drawing may touch.
 // An image belongs to one thread at a time.
@@ -13,7 +16,11 @@ public:
 
     ZImage() = default;
     ZImage(const ZImage&) = default;
-    ZImage(ZImage&& source) noexcept : ZImage(source) { source.ChangeSize(0, 0); }
+    ZImage(ZImage&& source) noexcept
+        : ZImage(source)
+    {
+        source.ChangeSize(0, 0);
+    }
     // A change like any other: the revision goes on from this image's own.
     ZImage& operator=(ZImage source) noexcept;
 
@@ -26,9 +33,13 @@ public:
     void ResetClipRect() { m_clip = ZRect::OfSize(m_width, m_height); }
 
     // Cuts the rectangle to the clip. True when something is left.
-    bool Clip(ZRect& rect) const { rect = rect.Intersected(m_clip); return !rect.IsEmpty(); }
-    // Cuts the place of a copy to the clip and to the source, and moves the source's corner with it. True when something
-    // is left.
+    bool Clip(ZRect& rect) const
+    {
+        rect = rect.Intersected(m_clip);
+        return !rect.IsEmpty();
+    }
+    // Cuts the place of a copy to the clip and to the source, and moves the source's corner with it. True when
+    // something is left.
     bool ClipBlit(ZRect& destination, const ZImage& source, ZPoint& sourceOrigin) const;
 
     // Changes with every change of the content through the image's own operations, so that a derived copy knows when it
@@ -44,8 +55,7 @@ protected:
     // A width or height below 1 makes it empty. Too many pixels do so, too, and throw.
     void ChangeSize(int64_t width, int64_t height);
     // New pixels, all zero. Without the memory for them the image is empty and a ZException is thrown.
-    template <class Pixel>
-    void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
+    template <class Pixel> void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
 
 private:
     int32_t m_width = 0;
@@ -80,8 +90,10 @@ public:
 
     // Makes the picture opaque white, unless it has that size already.
     void SetSize(int32_t width, int32_t height);
-    // Makes it transparent in any case. Takes memory only for what is written then, so that a file may claim any size.
+    // Makes it transparent in any case. Takes memory only for what is written then.
     void SetSizeTransparent(int64_t width, int64_t height);
+    // The same for a size that a file claims. Throws the reader's message for what can't be the size of a picture.
+    void SetClaimedSize(int64_t width, int64_t height, const char* message);
     void Free() { SetSize(0, 0); }
 
     ZColor* GetPixels() { return m_pixels.data(); }
@@ -115,8 +127,25 @@ public:
     // Overlay of one column between two rows, in any order.
     void BlendVerticalLine(int32_t x, int32_t y0, int32_t y1, ZColor color);
 
-    // Film strips, many pictures of some rows each from top to bottom, are stored as differences. This one undoes them for
-    // pixels that were stored as the difference to the picture above.
+    // For a format that is known; LoadImageFile finds it out. Each reads from the stream's position, gives true colour
+    // whatever the file held, and only the first picture of several. What is left after an exception is of no use.
+    void LoadPng(ZStream& stream);
+    void LoadJpeg(ZStream& stream);
+    void LoadGif(ZStream& stream);
+    void LoadTga(ZStream& stream);
+    // The stream must be able to seek.
+    void LoadTiff(ZStream& stream);
+    void LoadPngFile(const ZString& path);
+    void LoadTgaFile(const ZString& path);
+    void LoadTiffFile(const ZString& path);
+    void LoadTgaResource(const ZResourceLibrary& library, const ZString& id);
+    // An empty picture throws.
+    void SavePng(ZStream& stream) const;
+    // The old file stays whole until the new one is complete.
+    void SavePngFile(const ZString& path) const;
+
+    // Film strips, many pictures of some rows each from top to bottom, are stored as differences. This one undoes them
+    // for pixels that were stored as the difference to the picture above.
     void DecodeBlockDeltas(int32_t rows);
     // Reads the alpha of all pixels, stored as the difference to the first picture. 0 rows: stored as it is.
     void ReadDeltaAlphaPlane(int32_t rows, ZStream& stream);
@@ -124,7 +153,11 @@ public:
     // Between pixels: pixel (i, j) lies at (i, j), and a position outside counts as the nearest inside.
     ZColor GetPixelBilinear(float x, float y) const;
     ZColor GetPixelBicubic(float x, float y) const;
+    // Exactly half the size is HalveFrom's, and growing is smooth whatever the quality. The source may be this picture.
+    void ResampleFrom(const ZBitmap& source, int32_t width, int32_t height, ZSampling quality);
     void Resize(int32_t width, int32_t height, ZSampling quality);
+    // Each pixel from the four that it stands for; what is transparent has no say in the colour.
+    void HalveFrom(const ZBitmap& source);
     // The part of the source, scaled onto the rectangle; alpha is multiplied by the opacity, nothing is blended.
     void StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality);
     void RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity);
@@ -146,21 +179,34 @@ public:
     ZAlphaMask() = default;
     // Nothing covered.
     ZAlphaMask(int32_t width, int32_t height) { SetSize(width, height); }
-    ZAlphaMask(const ZAlphaMask& source) : ZImage(source), m_coverage(source.m_coverage) { }
+    ZAlphaMask(const ZAlphaMask& source)
+        : ZImage(source)
+        , m_coverage(source.m_coverage)
+    {
+    }
     ZAlphaMask(ZAlphaMask&&) noexcept = default;
     ZAlphaMask& operator=(ZAlphaMask source) noexcept;
 
     void SetSize(int32_t width, int32_t height);
+    void Free() { SetSize(0, 0); }
     void Fill(uint8_t coverage);
 
     uint8_t* GetRow(int32_t y) { return m_coverage.data() + size_t(y) * GetWidth(); }
     const uint8_t* GetRow(int32_t y) const { return m_coverage.data() + size_t(y) * GetWidth(); }
 
     // Adds another mask, weakened to the level; what is covered twice ends at 255.
-    void AddMask(ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
+    void AddMask(
+        ZRect destination, const ZAlphaMask& source, ZPoint sourceOrigin, uint8_t level = 255, bool invert = false);
+    // Adds the glyphs in the same way. The flags are those of ZTextFlags.
+    void DrawText(const ZRect& rect, const ZString& text, const ZFont& font, uint8_t flags, uint8_t level = 255);
+    void DrawLayout(ZTextLayout& layout, uint8_t level = 255);
     void RotateClockwiseInto(ZAlphaMask& target) const { RotateInto(target, true); }
     void RotateCounterClockwiseInto(ZAlphaMask& target) const { RotateInto(target, false); }
+
+    // As those of ZBitmap, but never better than bilinear.
+    void ResampleFrom(const ZAlphaMask& source, int32_t width, int32_t height, ZSampling quality);
     void Resize(int32_t width, int32_t height, ZSampling quality);
+    void StretchFrom(ZRect destination, const ZAlphaMask& source, const ZRectF& part, uint8_t level, ZSampling quality);
 
     // The mask as a picture in one colour; the last one is kept until mask or colour change.
     const ZBitmap& GetColoredBitmap(ZColor color) const;
@@ -182,13 +228,10 @@ private:
     mutable std::unique_ptr<Colored> m_colored;
 };
 
-// PNG, JPEG, TIFF, GIF and ZIMG, known by their content whatever the file is called; the rest is tried as TGA, which has no
-// mark of its own. The result is true colour whatever the file held, and only the first picture of several. Throws on
-// whatever can't be read; the bitmap is then empty.
+// PNG, JPEG, TIFF, GIF and ZIMG, known by their content whatever the file is called; the rest is tried as TGA, which
+// has no mark of its own. Throws on whatever can't be read; the bitmap is then empty.
 void LoadImageFile(ZBitmap& bitmap, const ZString& path);
-// The stream must be able to seek.
+// The stream must be able to seek. Throws the reader's own message.
 void LoadImage(ZBitmap& bitmap, ZStream& stream);
-// An empty picture throws.
-void SavePng(const ZBitmap& bitmap, ZStream& stream);
-// The old file stays whole until the new one is complete.
-void SavePngFile(const ZBitmap& bitmap, const ZString& path);
+// The framework's own format: packed pixels, or JPEG with or without packed alpha.
+void LoadZimgImage(ZBitmap& bitmap, ZStream& stream);

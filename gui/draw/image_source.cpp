@@ -10,9 +10,9 @@ ZBitmap& ZImageSource::GetBitmap()
     try {
         Load();
     } catch (const ZException&) {
-        throw ZException(copyOf     ? ZString("Error loading image from a copy.")
-                : data.data() ? ZString("Error loading image from a data storage.")
-                              : ZString(ZFormat("Error loading image {0}.", path)));
+        throw ZException(copyOf ? ZString("Error loading image from a copy.")
+                : data.data()   ? ZString("Error loading image from a data storage.")
+                                : ZString(ZFormat("Error loading image {0}.", path)));
     }
     return m_bitmap;
 }

@@ -56,7 +56,12 @@ TEST(Image, EveryChangeIsARevision)
 
 TEST(Image, CopiesAreCutToClipAndSource)
 {
-    struct { ZRect destination; ZPoint origin; ZRect expected; ZPoint expectedOrigin; } cases[] = {
+    struct {
+        ZRect destination;
+        ZPoint origin;
+        ZRect expected;
+        ZPoint expectedOrigin;
+    } cases[] = {
         {{-2, 0, 5, 0}, {0, 0}, {0, 0, 1, 0}, {2, 0}},
         {{0, 0, 9, 9}, {-3, 0}, {3, 0, 6, 0}, {0, 0}},
         {{8, 0, 20, 0}, {0, 0}, {8, 0, 9, 0}, {0, 0}},
@@ -226,8 +231,9 @@ TEST(Mask, Files)
         EXPECT_EQ(mask.GetRow(1)[2], 'f');
     }
 
-    for (const std::string& bad : {file("MASQ", 3, 2, "abcdef"), file("MASK", 3, 2, "abcde"), file("MASK", -3, -2, "abcdef"),
-             file("MASK", 1 << 20, 1 << 20, "abcdef"), file("MASK", 1 << 14, 1 << 14, "abcdef"), std::string("MASK")})
+    for (const std::string& bad :
+        {file("MASQ", 3, 2, "abcdef"), file("MASK", 3, 2, "abcde"), file("MASK", -3, -2, "abcdef"),
+            file("MASK", 1 << 20, 1 << 20, "abcdef"), file("MASK", 1 << 14, 1 << 14, "abcdef"), std::string("MASK")})
         EXPECT_THROW(mask.LoadFromMemory(bad, false), ZException);
     EXPECT_EQ(mask.GetWidth(), 3);
 }

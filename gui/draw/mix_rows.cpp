@@ -4,21 +4,25 @@
 #include <cstring>
 #include <immintrin.h>
 
-static void MixNeighbours(ZColor* row, size_t count, const ZColor* source, const int32_t* positions, const ZMixRows::Shares* shares)
+static void MixNeighbours(
+    ZColor* row, size_t count, const ZColor* source, const int32_t* positions, const ZMixRows::Shares* shares)
 {
-    const auto load = [&](size_t i) { return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(source + positions[i])); };
+    const auto load
+        = [&](size_t i) { return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(source + positions[i])); };
     for (size_t i = 0; i < count; i += 4) {
         // Every channel in 16 bits, the neighbours side by side until they are added up.
 #ifdef __AVX2__
         const auto weigh = [&](size_t first, size_t second) {
             const __m256i pairs = _mm256_cvtepu8_epi16(_mm_unpacklo_epi64(load(first), load(second)));
-            return _mm256_mullo_epi16(pairs, _mm256_inserti128_si256(
-                _mm256_castsi128_si256(_mm_load_si128(reinterpret_cast<const __m128i*>(shares + first))),
-                _mm_load_si128(reinterpret_cast<const __m128i*>(shares + second)), 1));
+            return _mm256_mullo_epi16(pairs,
+                _mm256_inserti128_si256(
+                    _mm256_castsi128_si256(_mm_load_si128(reinterpret_cast<const __m128i*>(shares + first))),
+                    _mm_load_si128(reinterpret_cast<const __m128i*>(shares + second)), 1));
         };
         const __m256i a = weigh(i, i + 2);
         const __m256i b = weigh(i + 1, i + 3);
-        const __m256i sums = _mm256_srli_epi16(_mm256_add_epi16(_mm256_unpacklo_epi64(a, b), _mm256_unpackhi_epi64(a, b)), 8);
+        const __m256i sums
+            = _mm256_srli_epi16(_mm256_add_epi16(_mm256_unpacklo_epi64(a, b), _mm256_unpackhi_epi64(a, b)), 8);
         const __m128i mixed = _mm_packus_epi16(_mm256_castsi256_si128(sums), _mm256_extracti128_si256(sums, 1));
 #else
         const auto weigh = [&](size_t k) {
@@ -36,7 +40,8 @@ static void MixNeighbours(ZColor* row, size_t count, const ZColor* source, const
     }
 }
 
-static void MixTwoRows(ZColor* row, size_t count, const ZColor* upper, const ZColor* lower, uint16_t upperShare, uint16_t lowerShare)
+static void MixTwoRows(
+    ZColor* row, size_t count, const ZColor* upper, const ZColor* lower, uint16_t upperShare, uint16_t lowerShare)
 {
     const auto* first = reinterpret_cast<const uint8_t*>(upper);
     const auto* second = reinterpret_cast<const uint8_t*>(lower);
@@ -53,7 +58,8 @@ struct Places {
     Places(const ZTurnedRow::Axis& axis, __m128 u)
     {
         const __m128 last = _mm_set1_ps(float(axis.size - 1));
-        __m128 place = _mm_add_ps(_mm_set1_ps(axis.offset), _mm_add_ps(_mm_mul_ps(_mm_set1_ps(axis.turn), u), _mm_set1_ps(axis.center)));
+        __m128 place = _mm_add_ps(
+            _mm_set1_ps(axis.offset), _mm_add_ps(_mm_mul_ps(_mm_set1_ps(axis.turn), u), _mm_set1_ps(axis.center)));
         place = _mm_min_ps(_mm_max_ps(place, _mm_set1_ps(axis.first)), _mm_set1_ps(axis.last));
         place = _mm_min_ps(_mm_max_ps(place, _mm_setzero_ps()), last);
         const __m128i first = _mm_cvttps_epi32(_mm_min_ps(place, _mm_sub_ps(last, _mm_set1_ps(1))));
@@ -72,8 +78,8 @@ static void MixTurned(ZColor* row, int32_t count, const ZColor* source, const ZT
     // A copy that the pixels written can't change.
     const ZTurnedRow place = turned;
     for (int32_t i = 0; i < count; i += 4) {
-        const __m128 u = _mm_setr_ps(place.GetU(position + i), place.GetU(position + i + 1), place.GetU(position + i + 2),
-            place.GetU(position + i + 3));
+        const __m128 u = _mm_setr_ps(place.GetU(position + i), place.GetU(position + i + 1),
+            place.GetU(position + i + 2), place.GetU(position + i + 3));
         const Places columns(place.columns, u);
         const Places lines(place.lines, u);
         const auto mix = [&](int k) {
@@ -81,7 +87,8 @@ static void MixTurned(ZColor* row, int32_t count, const ZColor* source, const ZT
             // Each channel of a pixel beside the same of its neighbour.
             const auto mixPair = [&](const ZColor* pair) {
                 const __m128i pixels = _mm_loadl_epi64(reinterpret_cast<const __m128i*>(pair));
-                const __m128i channels = _mm_unpacklo_epi8(_mm_unpacklo_epi8(pixels, _mm_srli_epi64(pixels, 32)), _mm_setzero_si128());
+                const __m128i channels
+                    = _mm_unpacklo_epi8(_mm_unpacklo_epi8(pixels, _mm_srli_epi64(pixels, 32)), _mm_setzero_si128());
                 return _mm_srli_epi32(_mm_madd_epi16(channels, _mm_set1_epi32(columns.shares[k])), 8);
             };
             const __m128i both = _mm_or_si128(mixPair(upper), _mm_slli_epi32(mixPair(upper + place.columns.size), 16));

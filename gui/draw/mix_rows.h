@@ -33,9 +33,11 @@ struct ZMixRows {
     // arrays are that much longer if need be.
     void (*neighbours)(ZColor* row, size_t count, const ZColor* source, const int32_t* positions, const Shares* shares);
     // Each pixel from one of both rows. The shares are 256ths.
-    void (*rows)(ZColor* row, size_t count, const ZColor* upper, const ZColor* lower, uint16_t upperShare, uint16_t lowerShare);
+    void (*rows)(
+        ZColor* row, size_t count, const ZColor* upper, const ZColor* lower, uint16_t upperShare, uint16_t lowerShare);
 
-    // Each pixel from the four around its place. The picture has at least 2 x 2 pixels, and the row covers nothing else.
+    // Each pixel from the four around its place. The picture has at least 2 x 2 pixels, and the row covers nothing
+    // else.
     void (*turned)(ZColor* row, int32_t count, const ZColor* source, const ZTurnedRow& place, int64_t position);
 
     static const ZMixRows& Get();

@@ -5,7 +5,9 @@
 // Into 0..last; no number gives 0.
 static float ClampPosition(float position, int32_t last)
 {
-    return position > 0 ? std::min(position, float(last)) : 0;
+    // Above 2^24 a float can't name each pixel, and the nearest to the last one may lie outside.
+    const float end = last <= 1 << 24 ? float(last) : float(last & ~15);
+    return position > 0 ? std::min(position, end) : 0;
 }
 
 // A position between two pixels: the first of them, and the second one's share of 255.
@@ -29,7 +31,7 @@ static ZColor Mix(ZColor first, ZColor second, const Cell& cell)
     const uint32_t a = cell.FirstShare();
     const uint32_t b = cell.SecondShare();
     return {uint8_t((first.blue * a + second.blue * b) >> 8), uint8_t((first.green * a + second.green * b) >> 8),
-            uint8_t((first.red * a + second.red * b) >> 8), uint8_t((first.alpha * a + second.alpha * b) >> 8)};
+        uint8_t((first.red * a + second.red * b) >> 8), uint8_t((first.alpha * a + second.alpha * b) >> 8)};
 }
 
 ZColor ZBitmap::GetPixelBilinear(float x, float y) const
@@ -53,11 +55,10 @@ ZColor ZBitmap::GetPixelBicubic(float x, float y) const
             + 0.5f * f * f * f * (3 * (b - c) - a + d);
         return uint8_t(std::clamp(value, 0.f, 255.f));
     };
-    const auto mix = [&curve](const ZColor (&p)[4], float f) {
+    const auto mix = [&curve](const ZColor(&p)[4], float f) {
         return ZColor{curve(p[0].blue, p[1].blue, p[2].blue, p[3].blue, f),
-                      curve(p[0].green, p[1].green, p[2].green, p[3].green, f),
-                      curve(p[0].red, p[1].red, p[2].red, p[3].red, f),
-                      curve(p[0].alpha, p[1].alpha, p[2].alpha, p[3].alpha, f)};
+            curve(p[0].green, p[1].green, p[2].green, p[3].green, f), curve(p[0].red, p[1].red, p[2].red, p[3].red, f),
+            curve(p[0].alpha, p[1].alpha, p[2].alpha, p[3].alpha, f)};
     };
     ZColor rows[4];
     for (int i = 0; i < 4; ++i) {
@@ -70,8 +71,8 @@ ZColor ZBitmap::GetPixelBicubic(float x, float y) const
     return mix(rows, y - float(y0));
 }
 
-bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast,
-    int32_t clipFirst, int32_t clipLast, int32_t sourceSize)
+bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast, int32_t clipFirst,
+    int32_t clipLast, int32_t sourceSize)
 {
     int64_t from = targetFirst;
     int64_t to = targetLast;
@@ -82,7 +83,9 @@ bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirs
         return false;
     const float inverse = step == 0 ? 0 : 1 / step;
     // Beyond 32 bits nothing is visible.
-    const auto truncate = [](float value) { return int64_t(value >= -4e9f && value <= 4e9f ? value : value > 0 ? 4e9f : -4e9f); };
+    const auto truncate = [](float value) {
+        return int64_t(value >= -4e9f && value <= 4e9f ? value : value > 0 ? 4e9f : -4e9f);
+    };
 
     start = sourceFirst;
     if (from < clipFirst) {
@@ -107,10 +110,11 @@ bool ZStretchAxis::Set(int32_t targetFirst, int32_t targetLast, float sourceFirs
 }
 
 ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& columns, ZSampling quality)
-    : m_source(source), m_columns(columns),
-      m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality),
-      m_isSameWidth(columns.step == 1 && columns.start == std::floor(columns.start)
-          && columns.start >= 0 && columns.start + float(GetWidth()) <= float(source.GetWidth()))
+    : m_source(source)
+    , m_columns(columns)
+    , m_quality(source.GetWidth() < 2 || source.GetHeight() < 2 ? ZSampling::Nearest : quality)
+    , m_isSameWidth(columns.step == 1 && columns.start == std::floor(columns.start) && columns.start >= 0
+          && double(columns.start) + GetWidth() <= source.GetWidth())
 {
     if (m_quality == ZSampling::Bicubic || (m_quality == ZSampling::Bilinear && m_isSameWidth))
         return;
@@ -118,7 +122,8 @@ ZStretchedRows::ZStretchedRows(const ZBitmap& source, const ZStretchAxis& column
     m_positions.resize(width);
     if (m_quality == ZSampling::Nearest) {
         for (size_t i = 0; i < width; ++i)
-            m_positions[i] = int32_t(std::lrintf(ClampPosition(columns.At(columns.first + int32_t(i)), source.GetWidth() - 1)));
+            m_positions[i]
+                = int32_t(std::lrintf(ClampPosition(columns.At(columns.first + int32_t(i)), source.GetWidth() - 1)));
         return;
     }
     // Four at a time.
@@ -143,7 +148,8 @@ const ZColor* ZStretchedRows::Stretch(int32_t y, const ZColor* other)
             return row.pixels.data();
     Row& row = m_stretched[other == m_stretched[0].pixels.data()];
     row.y = y;
-    ZMixRows::Get().neighbours(row.pixels.data(), m_positions.size(), m_source.GetRow(y), m_positions.data(), m_shares.data());
+    ZMixRows::Get().neighbours(
+        row.pixels.data(), m_positions.size(), m_source.GetRow(y), m_positions.data(), m_shares.data());
     return row.pixels.data();
 }
 
@@ -171,18 +177,29 @@ void ZStretchedRows::Sample(float y, ZColor* row)
     ZMixRows::Get().rows(row, width, upper, lower, cell.FirstShare(), cell.SecondShare());
 }
 
-void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
+static bool IsKnown(ZSampling quality)
+{
+    return quality >= ZSampling::Nearest && quality <= ZSampling::Bicubic;
+}
+
+// False when nothing is to be drawn.
+static bool MapAxes(const ZImage& target, const ZRect& to, const ZImage& source, const ZRectF& part,
+    ZStretchAxis& columns, ZStretchAxis& rows)
+{
+    const ZRect& clip = target.GetClipRect();
+    return columns.Set(to.left, to.right, float(part.left), float(part.right), clip.left, clip.right, source.GetWidth())
+        && rows.Set(to.top, to.bottom, float(part.top), float(part.bottom), clip.top, clip.bottom, source.GetHeight());
+}
+
+void ZBitmap::StretchFrom(
+    ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality)
 {
     if (&source == this) {
         StretchFrom(destination, ZBitmap(source), part, opacity, quality);
         return;
     }
-    const ZRect& clip = GetClipRect();
     ZStretchAxis columns, rows;
-    if (!columns.Set(destination.left, destination.right, float(part.left), float(part.right),
-            clip.left, clip.right, source.GetWidth())
-        || !rows.Set(destination.top, destination.bottom, float(part.top), float(part.bottom),
-            clip.top, clip.bottom, source.GetHeight()))
+    if (!IsKnown(quality) || !MapAxes(*this, destination, source, part, columns, rows))
         return;
     ZStretchedRows samples(source, columns, quality);
     for (int32_t y = rows.first; y <= rows.last; ++y) {
@@ -196,10 +213,17 @@ void ZBitmap::StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF
 }
 
 ZRotatedRows::ZRotatedRows(const ZRect& destination, const ZBitmap& source, const ZRectF& part, float angle)
-    : m_source(source), m_left(float(part.left)), m_top(float(part.top)), m_right(float(part.right)), m_bottom(float(part.bottom)),
-      m_sine(std::sin(angle)), m_cosine(std::cos(angle)), m_firstColumn(destination.left), m_firstRow(destination.top),
-      m_stepX((m_right - m_left) / float(int64_t(destination.right) - destination.left)),
-      m_stepY((m_bottom - m_top) / float(int64_t(destination.bottom) - destination.top))
+    : m_source(source)
+    , m_left(float(part.left))
+    , m_top(float(part.top))
+    , m_right(float(part.right))
+    , m_bottom(float(part.bottom))
+    , m_sine(std::sin(angle))
+    , m_cosine(std::cos(angle))
+    , m_firstColumn(destination.left)
+    , m_firstRow(destination.top)
+    , m_stepX((m_right - m_left) / float(int64_t(destination.right) - destination.left))
+    , m_stepY((m_bottom - m_top) / float(int64_t(destination.bottom) - destination.top))
 {
 }
 
@@ -224,7 +248,8 @@ int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* ro
     const int64_t start = int64_t(first) - m_firstColumn;
 
     // Pictures without neighbours, and those too large for a float to name each pixel.
-    if (std::min(m_source.GetWidth(), m_source.GetHeight()) < 2 || std::max(m_source.GetWidth(), m_source.GetHeight()) > 1 << 24) {
+    if (std::min(m_source.GetWidth(), m_source.GetHeight()) < 2
+        || std::max(m_source.GetWidth(), m_source.GetHeight()) > 1 << 24) {
         for (int32_t i = 0; i < count; ++i) {
             const float u = turned.GetU(start + i);
             row[i] = m_source.GetPixelBilinear(turned.columns.At(u), turned.lines.At(u));
@@ -235,7 +260,8 @@ int32_t ZRotatedRows::Sample(int32_t y, int32_t& first, int32_t last, ZColor* ro
     return count;
 }
 
-void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
+void ZBitmap::RotatedCopyFrom(
+    ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity)
 {
     if (&source == this) {
         RotatedCopyFrom(destination, ZBitmap(source), part, angle, opacity);
@@ -257,9 +283,10 @@ void ZBitmap::RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZR
     Touch();
 }
 
-// Each pixel from the four that it stands for; what is transparent has no say in the colour.
-static void HalveInto(const ZBitmap& source, ZBitmap& halved)
+void ZBitmap::HalveFrom(const ZBitmap& source)
 {
+    ZBitmap halved;
+    halved.SetSizeTransparent(source.GetWidth() / 2, source.GetHeight() / 2);
     for (int32_t y = 0; y < halved.GetHeight(); ++y) {
         const ZColor* upper = source.GetRow(2 * y);
         const ZColor* lower = source.GetRow(2 * y + 1);
@@ -272,61 +299,81 @@ static void HalveInto(const ZBitmap& source, ZBitmap& halved)
             }
             const auto mix = [&](uint8_t ZColor::*channel) {
                 return uint8_t((upper[0].*channel * upper[0].alpha + upper[1].*channel * upper[1].alpha
-                    + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha) / alpha);
+                                   + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha)
+                    / alpha);
             };
             row[x] = {mix(&ZColor::blue), mix(&ZColor::green), mix(&ZColor::red), uint8_t(alpha >> 2)};
         }
     }
+    TakePixels(halved);
+}
+
+// All of the source onto all of the target.
+template <class Image> static void StretchWhole(Image& target, const Image& source, ZSampling quality)
+{
+    if (target.GetWidth() > source.GetWidth() && quality == ZSampling::Nearest)
+        quality = ZSampling::Bilinear;
+    const ZRectF whole{0, 0, source.GetWidth() - 1.0, source.GetHeight() - 1.0};
+    target.StretchFrom(target.GetClipRect(), source, whole, 255, quality);
+}
+
+void ZBitmap::ResampleFrom(const ZBitmap& source, int32_t width, int32_t height, ZSampling quality)
+{
+    if (width == source.GetWidth() / 2 && height == source.GetHeight() / 2)
+        return HalveFrom(source);
+    ZBitmap resampled;
+    resampled.SetSizeTransparent(width, height);
+    StretchWhole(resampled, source, quality);
+    TakePixels(resampled);
 }
 
 void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
 {
-    if (width == GetWidth() && height == GetHeight())
+    if (width != GetWidth() || height != GetHeight())
+        ResampleFrom(*this, width, height, quality);
+}
+
+static uint8_t SampleMask(const ZAlphaMask& mask, float x, float y, ZSampling quality)
+{
+    x = ClampPosition(x, mask.GetWidth() - 1);
+    y = ClampPosition(y, mask.GetHeight() - 1);
+    if (quality == ZSampling::Nearest || mask.GetWidth() < 2 || mask.GetHeight() < 2)
+        return mask.GetRow(int32_t(std::lrintf(y)))[std::lrintf(x)];
+    const int32_t left = std::min(int32_t(x), mask.GetWidth() - 2);
+    const int32_t top = std::min(int32_t(y), mask.GetHeight() - 2);
+    const auto mix = [](uint8_t first, uint8_t second, float share) {
+        return uint8_t(float(first) * (1 - share) + float(second) * share);
+    };
+    const uint8_t* upper = mask.GetRow(top) + left;
+    const uint8_t* lower = mask.GetRow(top + 1) + left;
+    const float share = x - float(left);
+    return mix(mix(upper[0], upper[1], share), mix(lower[0], lower[1], share), y - float(top));
+}
+
+void ZAlphaMask::StretchFrom(
+    ZRect destination, const ZAlphaMask& source, const ZRectF& part, uint8_t level, ZSampling quality)
+{
+    if (&source == this)
+        return StretchFrom(destination, ZAlphaMask(source), part, level, quality);
+    ZStretchAxis columns, rows;
+    if (!IsKnown(quality) || !MapAxes(*this, destination, source, part, columns, rows))
         return;
-    if (width < 1 || height < 1) {
-        Free();
-        return;
-    }
-    ZBitmap resized;
-    resized.SetSizeTransparent(width, height);
-    if (width == GetWidth() / 2 && height == GetHeight() / 2)
-        HalveInto(*this, resized);
-    else
-        resized.StretchFrom(ZRect::OfSize(width, height), *this, {0, 0, double(GetWidth() - 1), double(GetHeight() - 1)}, 255,
-            width > GetWidth() && quality == ZSampling::Nearest ? ZSampling::Bilinear : quality);
-    TakePixels(resized);
+    for (int32_t y = rows.first; y <= rows.last; ++y)
+        for (int32_t x = columns.first; x <= columns.last; ++x)
+            GetRow(y)[x] = uint8_t(level * (SampleMask(source, columns.At(x), rows.At(y), quality) + 1) >> 8);
+    Touch();
+}
+
+void ZAlphaMask::ResampleFrom(const ZAlphaMask& source, int32_t width, int32_t height, ZSampling quality)
+{
+    ZAlphaMask resampled(width, height);
+    StretchWhole(resampled, source, quality);
+    m_coverage = std::move(resampled.m_coverage);
+    ChangeSize(width, height);
 }
 
 void ZAlphaMask::Resize(int32_t width, int32_t height, ZSampling quality)
 {
-    if (width == GetWidth() && height == GetHeight())
-        return;
-    const bool isNearest = GetWidth() < 2 || GetHeight() < 2 || (quality == ZSampling::Nearest && width <= GetWidth());
-    ZAlphaMask resized(width, height);
-    ZStretchAxis columns, rows;
-    if (columns.Set(0, resized.GetWidth() - 1, 0, float(GetWidth() - 1), 0, resized.GetWidth() - 1, GetWidth())
-        && rows.Set(0, resized.GetHeight() - 1, 0, float(GetHeight() - 1), 0, resized.GetHeight() - 1, GetHeight())) {
-        for (int32_t y = 0; y < resized.GetHeight(); ++y) {
-            uint8_t* row = resized.GetRow(y);
-            const float v = ClampPosition(rows.At(y), GetHeight() - 1);
-            for (int32_t x = 0; x < resized.GetWidth(); ++x) {
-                const float u = ClampPosition(columns.At(x), GetWidth() - 1);
-                if (isNearest) {
-                    row[x] = GetRow(int32_t(std::lrintf(v)))[std::lrintf(u)];
-                    continue;
-                }
-                const int32_t left = std::min(int32_t(u), GetWidth() - 2);
-                const int32_t top = std::min(int32_t(v), GetHeight() - 2);
-                const auto mix = [](uint8_t first, uint8_t second, float share) {
-                    return uint8_t(float(first) * (1 - share) + float(second) * share);
-                };
-                const uint8_t* upper = GetRow(top) + left;
-                const uint8_t* lower = GetRow(top + 1) + left;
-                const float share = u - float(left);
-                row[x] = mix(mix(upper[0], upper[1], share), mix(lower[0], lower[1], share), v - float(top));
-            }
-        }
-    }
-    m_coverage = std::move(resized.m_coverage);
-    ChangeSize(width, height);
+    if (width != GetWidth() || height != GetHeight())
+        ResampleFrom(*this, width, height, quality);
 }

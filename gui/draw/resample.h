@@ -13,8 +13,8 @@ struct ZStretchAxis {
 
     // Cuts the target to its clip and to the part that the source covers. The source's ends are positions of pixels.
     // False when nothing is left.
-    bool Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast,
-        int32_t clipFirst, int32_t clipLast, int32_t sourceSize);
+    bool Set(int32_t targetFirst, int32_t targetLast, float sourceFirst, float sourceLast, int32_t clipFirst,
+        int32_t clipLast, int32_t sourceSize);
     float At(int32_t position) const { return float(position - first) * step + start; }
 };
 

@@ -71,6 +71,7 @@ TEST(Resampling, Stretching)
         {"beyond the target", -4, 12, 0, 16, ZSampling::Bilinear, {100, 125, 150, 175, 200, 225, 7, 7, 7, 7}},
         {"left of the source", 0, 4, -3, 6, ZSampling::Nearest, {7, 0, 50, 100, 175, 7, 7, 7, 7, 7}},
         {"right of the source", 0, 9, 5, 14, ZSampling::Bilinear, {125, 150, 175, 200, 225, 7, 7, 7, 7, 7}},
+        {"no quality", 0, 9, 0, 9, ZSampling(7), {7, 7, 7, 7, 7, 7, 7, 7, 7, 7}},
         {"no source", 0, 9, 4, 3, ZSampling::Bilinear, {7, 7, 7, 7, 7, 7, 7, 7, 7, 7}},
         {"no number", 0, 9, NAN, 3, ZSampling::Bilinear, {7, 7, 7, 7, 7, 7, 7, 7, 7, 7}},
         {"all there is", INT_MIN, INT_MAX, -INFINITY, INFINITY, ZSampling::Bilinear, {7, 7, 7, 7, 7, 7, 7, 7, 7, 7}},
@@ -78,7 +79,8 @@ TEST(Resampling, Stretching)
     for (auto& c : cases) {
         SCOPED_TRACE(c.name);
         ZBitmap target = MakeRows(std::vector<uint8_t>(10, 7), 3);
-        target.StretchFrom({c.left, 0, c.right, 2}, MakeRows(ramp, 3), {c.sourceLeft, 0, c.sourceRight, 2}, 255, c.quality);
+        target.StretchFrom(
+            {c.left, 0, c.right, 2}, MakeRows(ramp, 3), {c.sourceLeft, 0, c.sourceRight, 2}, 255, c.quality);
         for (int y = 0; y < 3; ++y)
             EXPECT_EQ(RedsOf(target, y), c.expected);
     }
@@ -98,7 +100,8 @@ TEST(Resampling, StretchedRowsAreSamplesOneByOne)
                 for (int x = 0; x < size.x; ++x) {
                     const float u = float(x) * stepX + 1;
                     const float v = float(y) * stepY;
-                    ZColor expected = quality == ZSampling::Bilinear ? source.GetPixelBilinear(u, v) : source.GetPixelBicubic(u, v);
+                    ZColor expected
+                        = quality == ZSampling::Bilinear ? source.GetPixelBilinear(u, v) : source.GetPixelBicubic(u, v);
                     expected.alpha = uint8_t((expected.alpha + 1) * 100 >> 8);
                     ASSERT_EQ(target.GetPixel(x, y), expected) << x << ' ' << y;
                 }
@@ -125,7 +128,8 @@ TEST(Resampling, Rotation)
         ASSERT_EQ(turned.GetPixels()[i], source.GetPixels()[i]);
 
     // A quarter turn reaches all edge pixels.
-    const auto isNear = [](ZColor a, ZColor b) { return std::abs(a.red - b.red) < 3 && std::abs(a.alpha - b.alpha) < 3; };
+    const auto isNear
+        = [](ZColor a, ZColor b) { return std::abs(a.red - b.red) < 3 && std::abs(a.alpha - b.alpha) < 3; };
     turned.Fill({});
     turned.RotatedCopyFrom(all, source, part, float(M_PI / 2), 255);
     for (int y = 0; y < 32; ++y)
@@ -172,4 +176,28 @@ TEST(Resampling, NewSizes)
     EXPECT_EQ(mask.GetRow(0)[0], 0);
     mask.Resize(4, 4, ZSampling::Bilinear);
     EXPECT_EQ(mask.GetWidth(), 4);
+
+    // The size that the target had before says nothing.
+    bitmap = MakeRows({1, 1}, 1);
+    bitmap.ResampleFrom(MakeRows({10, 20, 30, 40}, 2), 2, 1, ZSampling::Nearest);
+    EXPECT_EQ(RedsOf(bitmap, 0), (std::vector<int>{15, 35}));
+    bitmap.HalveFrom(MakeRows({10}, 8));
+    EXPECT_TRUE(bitmap.IsEmpty());
+}
+
+TEST(Resampling, PartOfAMask)
+{
+    ZAlphaMask source(3, 2);
+    source.GetRow(0)[2] = source.GetRow(1)[2] = 200;
+    ZAlphaMask target(6, 1);
+    target.Fill(7);
+    target.SetClipRect({1, 0, 5, 0});
+    target.StretchFrom({0, 0, 4, 0}, source, {1, 0, 2, 1}, 128, ZSampling::Bicubic);
+    EXPECT_EQ(std::vector<int>(target.GetRow(0), target.GetRow(0) + 6), (std::vector<int>{7, 25, 50, 75, 100, 7}));
+
+    // The float nearest to this row's last column lies in the next row.
+    source.SetSize((1 << 24) + 4, 2);
+    source.GetRow(1)[0] = 200;
+    source.Resize(2, 2, ZSampling::Nearest);
+    EXPECT_EQ(source.GetRow(0)[1], 0);
 }

@@ -3,8 +3,9 @@
 #include "gui/draw/drawer.h"
 #include <algorithm>
 
-ZSizeValue ZSizeValue::Parse(std::u16string_view text)
+ZSizeValue ParseSizeValue(std::u16string_view text)
 {
+    using Kind = ZSizeValue::Kind;
     if (text.empty())
         return {};
     if (text[0] < '0' || text[0] > '9')

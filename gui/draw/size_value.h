@@ -5,11 +5,12 @@
 struct ZSizeValue {
     enum class Kind { Pixels, Percent, StyleMetric };
 
-    // An unknown name is the first metric.
-    static ZSizeValue Parse(std::u16string_view text);
     bool operator==(const ZSizeValue&) const = default;
 
     Kind kind = Kind::Pixels;
     // Pixels, percent, or the position in ZStyleMetricNames.
     int32_t number = 0;
 };
+
+// An unknown name is the first metric.
+ZSizeValue ParseSizeValue(std::u16string_view text);

@@ -1,22 +1,21 @@
 #include "gui/draw/text_layout.h"
 #include <algorithm>
 
-// Far from the ends of the numbers, so that no sum below leaves them.
-static constexpr int32_t FarAway = (1 << 29) - 1;
-
-static ZRect Bounded(const ZRect& rect)
+static ZPoint ToPoint(int64_t x, int64_t y)
 {
-    const auto bounded = [](int32_t coordinate) { return std::clamp(coordinate, -FarAway, FarAway); };
-    return {bounded(rect.left), bounded(rect.top), bounded(rect.right), bounded(rect.bottom)};
+    return {ZClampCoordinate(x), ZClampCoordinate(y)};
 }
 
 ZTextLayout::ZTextLayout(const ZRect& rect, ZTextSource& source, uint8_t flags)
-    : m_source(source), m_rect(Bounded(rect)), m_flags(flags)
+    : m_source(source)
+    , m_rect(rect)
+    , m_width(int64_t(rect.right) - rect.left + 1)
+    , m_flags(flags)
 {
     const bool isSingleLine = flags & ZText_SingleLine;
     for (int32_t position = 0;;) {
         m_source.Seek(position);
-        const Line line = MeasureLine(isSingleLine ? INT32_MAX : m_rect.Width());
+        const Line line = MeasureLine(isSingleLine ? INT64_MAX : m_width);
         if (!line.itemsConsumed)
             break;
         position += line.itemsConsumed;
@@ -30,13 +29,13 @@ ZTextLayout::ZTextLayout(const ZRect& rect, ZTextSource& source, uint8_t flags)
         return;
     m_totalHeight += m_lines.back().height - m_lines.back().advance;
 
-    const int32_t free = std::max(m_rect.Height() - m_totalHeight, 0);
+    const int64_t free = std::max<int64_t>(int64_t(rect.bottom) - rect.top + 1 - m_totalHeight, 0);
     m_nextLineTop = m_rect.top + (flags & ZText_VCenter ? free / 2 : flags & ZText_Bottom ? free : 0);
     StartLine();
 }
 
 // The line that begins at the source's next item. One without items means that nothing fits.
-ZTextLayout::Line ZTextLayout::MeasureLine(int32_t maxWidth)
+ZTextLayout::Line ZTextLayout::MeasureLine(int64_t maxWidth)
 {
     Line line;
     // The line as it is when it ends at the last blank.
@@ -46,7 +45,7 @@ ZTextLayout::Line ZTextLayout::MeasureLine(int32_t maxWidth)
             finished.ascent = finished.height - 1;
         return finished;
     };
-    const auto fits = [&](int32_t width) { return int64_t(line.width) + width <= maxWidth; };
+    const auto fits = [&](int32_t width) { return line.width + width <= maxWidth; };
     const ZFont* measuredFont = nullptr;
     if (maxWidth <= 0)
         return line;
@@ -68,7 +67,7 @@ ZTextLayout::Line ZTextLayout::MeasureLine(int32_t maxWidth)
                 const int32_t height = font.GetLineHeight();
                 line.ascent = std::max(line.ascent, font.GetAscent());
                 line.height = std::max(line.height, height);
-                line.advance = std::max(line.advance, height + font.verticalSpace);
+                line.advance = std::max(line.advance, int64_t(height) + font.verticalSpace);
                 line.fontHeight = std::max(line.fontHeight, height);
             }
             if (character <= ' ') {
@@ -89,6 +88,9 @@ ZTextLayout::Line ZTextLayout::MeasureLine(int32_t maxWidth)
         }
         line.itemsToDraw = line.itemsConsumed + 1;
     }
+    // A blank at the end of a single line takes its room, but is not handed out.
+    if ((m_flags & ZText_SingleLine) && atBreak.itemsConsumed == line.itemsConsumed)
+        line.itemsToDraw = atBreak.itemsToDraw;
     line.endsParagraph = true;
     return finish(line);
 }
@@ -100,8 +102,9 @@ void ZTextLayout::StartLine()
     m_source.Seek(m_position);
     m_position += line.itemsConsumed;
 
-    const int32_t free = m_rect.Width() - line.width;
-    m_pen = {m_rect.left, m_nextLineTop};
+    const int64_t free = m_width - line.width;
+    m_penX = m_rect.left;
+    m_penY = m_nextLineTop;
     m_nextLineTop += line.advance;
     m_justifyExtra = m_justifyRemainder = m_justifySpaces = 0;
     if ((m_flags & ZText_Justify) == ZText_Justify) {
@@ -113,9 +116,9 @@ void ZTextLayout::StartLine()
         m_justifySpaces = line.spaces;
     } else if (m_flags & ZText_HCenter) {
         // Rounded down, also for a line that is wider than its place.
-        m_pen.x += (free + 1) >> 1;
+        m_penX += (free + 1) >> 1;
     } else if (m_flags & ZText_Right) {
-        m_pen.x += free;
+        m_penX += free;
     }
 }
 
@@ -126,12 +129,12 @@ bool ZTextLayout::NextItem(ZLayoutItem& item)
         --m_itemsToDraw;
         item.isObject = !m_source.IsCharacter();
         item.mask = nullptr;
-        int32_t width = 0;
+        int64_t width = 0;
         int32_t verticalStep = 0;
         if (item.isObject) {
             width = m_source.GetObjectSize().width;
             if (!(m_flags & ZText_SingleLine))
-                width = std::min(width, m_rect.Width());
+                width = std::min(width, m_width);
         } else {
             char16_t character;
             const ZFont& font = m_source.GetCharacter(character);
@@ -141,20 +144,21 @@ bool ZTextLayout::NextItem(ZLayoutItem& item)
                 const ZGlyph& glyph = font.GetGlyph(character);
                 if (!glyph.mask.IsEmpty()) {
                     item.mask = &glyph.mask;
-                    item.maskPosition = {m_pen.x + glyph.left, m_pen.y + line.ascent - glyph.top - font.verticalShift};
+                    item.maskPosition
+                        = ToPoint(m_penX + glyph.left, m_penY + line.ascent - glyph.top - font.verticalShift);
                 }
                 width = font.GetGlyphWidth(glyph);
                 verticalStep = glyph.verticalAdvance;
                 if (character <= ' ' && m_justifySpaces > 0) {
-                    const int32_t share = m_justifyRemainder / m_justifySpaces--;
+                    const int64_t share = m_justifyRemainder / m_justifySpaces--;
                     width += share;
                     m_justifyRemainder -= share;
                 }
             }
         }
-        item.cell = {m_pen.x, m_pen.y, m_pen.x + width - 1, m_pen.y + line.height - 1};
-        m_pen.x += width + m_justifyExtra;
-        m_pen.y += verticalStep;
+        item.cell = ZRect::OfCorners(ToPoint(m_penX, m_penY), ToPoint(m_penX + width - 1, m_penY + line.height - 1));
+        m_penX += width + m_justifyExtra;
+        m_penY += verticalStep;
         return true;
     }
     return false;
@@ -174,50 +178,48 @@ bool ZTextLayout::NextGlyph(ZLayoutItem& item)
     return false;
 }
 
-int32_t MeasureTextHeight(ZTextSource& source, int32_t width, uint8_t flags, int32_t* widest)
+int32_t ZTextSource::MeasureHeight(int32_t width, int32_t* widest, uint8_t flags)
 {
-    const ZTextLayout layout({0, 0, std::max(width, 0) - 1, FarAway}, source, flags);
+    const ZTextLayout layout(ZRect::OfSize(std::max(width, 0), INT32_MAX), *this, flags);
     if (widest)
         *widest = layout.GetWidestLine();
     return layout.GetTotalHeight();
 }
 
-int32_t MeasureTextWidth(ZTextSource& source, uint8_t flags)
+int32_t ZTextSource::MeasureWidth(uint8_t flags)
 {
-    if (!(flags & ZText_SingleLine))
-        return MeasureWidestWord(source);
-    return ZTextLayout({0, 0, FarAway, FarAway}, source, flags).GetWidestLine();
+    return flags & ZText_SingleLine ? ZTextLayout({}, *this, flags).GetWidestLine() : MeasureWidestWord();
 }
 
-int32_t MeasureWidestWord(ZTextSource& source)
+int32_t ZTextSource::MeasureWidestWord()
 {
-    int32_t widest = 0;
-    int32_t width = 0;
-    for (source.Seek(0); !source.IsEnd();) {
-        if (!source.IsCharacter()) {
-            width += source.GetObjectSize().width;
+    int64_t widest = 0;
+    int64_t width = 0;
+    for (Seek(0); !IsEnd();) {
+        if (!IsCharacter()) {
+            width += GetObjectSize().width;
         } else {
             char16_t character;
-            const ZFont& font = source.GetCharacter(character);
+            const ZFont& font = GetCharacter(character);
             if (font.HasFace())
                 width = character <= ' ' ? 0 : width + font.GetGlyphWidth(font.GetGlyph(character));
         }
         widest = std::max(widest, width);
     }
-    return widest;
+    return ZClampCoordinate(widest);
 }
 
-int32_t MeasureTextWidthForHeight(ZTextSource& source, int32_t maxHeight, uint8_t flags)
+int32_t ZTextSource::MeasureWidthForHeight(int32_t maxHeight, uint8_t flags)
 {
     if (flags & ZText_SingleLine)
-        return MeasureTextWidth(source, flags);
-    int32_t tooNarrow = MeasureWidestWord(source);
+        return MeasureWidth(flags);
+    int32_t tooNarrow = MeasureWidestWord();
     int32_t width = 0;
-    MeasureTextHeight(source, FarAway, 0, &width);
+    MeasureHeight(INT32_MAX, &width);
     while (width - tooNarrow >= 2) {
-        const int32_t middle = (tooNarrow + width) / 2;
+        const int32_t middle = tooNarrow + (width - tooNarrow) / 2;
         int32_t widest = 0;
-        if (MeasureTextHeight(source, middle, 0, &widest) > maxHeight)
+        if (MeasureHeight(middle, &widest) > maxHeight)
             tooNarrow = middle;
         else
             width = widest;
@@ -225,9 +227,16 @@ int32_t MeasureTextWidthForHeight(ZTextSource& source, int32_t maxHeight, uint8_
     return width;
 }
 
-void DrawTextToMask(ZAlphaMask& mask, ZTextLayout& layout, uint8_t level)
+void ZAlphaMask::DrawText(const ZRect& rect, const ZString& text, const ZFont& font, uint8_t flags, uint8_t level)
+{
+    ZStringTextSource source(text, font);
+    ZTextLayout layout(rect, source, flags);
+    DrawLayout(layout, level);
+}
+
+void ZAlphaMask::DrawLayout(ZTextLayout& layout, uint8_t level)
 {
     for (ZLayoutItem item; layout.NextGlyph(item);)
         if (item.mask)
-            mask.AddMask(ZRect::OfSize(item.mask->GetWidth(), item.mask->GetHeight()) + item.maskPosition, *item.mask, {}, level);
+            AddMask(item.GetMaskRect(), *item.mask, {}, level);
 }

@@ -22,15 +22,31 @@ public:
     virtual const ZFont& GetCharacter(char16_t& character) = 0;
     virtual ZSize GetObjectSize() = 0;
     virtual void Seek(int32_t index) = 0;
+
+    // All of these move the source.
+    int32_t MeasureHeight(int32_t width, int32_t* widest = nullptr, uint8_t flags = 0);
+    // The least that it needs: its one line, or its widest word when it may be wrapped.
+    int32_t MeasureWidth(uint8_t flags);
+    int32_t MeasureWidestWord();
+    // The narrowest width at which the wrapped text is not taller.
+    int32_t MeasureWidthForHeight(int32_t maxHeight, uint8_t flags);
 };
 
 class ZStringTextSource : public ZTextSource {
 public:
-    ZStringTextSource(ZString text, const ZFont& font) : m_text(std::move(text)), m_font(font) { }
+    ZStringTextSource(ZString text, const ZFont& font)
+        : m_text(std::move(text))
+        , m_font(font)
+    {
+    }
 
     bool IsEnd() const override { return m_position >= m_text.Length(); }
     bool IsCharacter() const override { return true; }
-    const ZFont& GetCharacter(char16_t& character) override { character = m_text[m_position++]; return m_font; }
+    const ZFont& GetCharacter(char16_t& character) override
+    {
+        character = m_text[m_position++];
+        return m_font;
+    }
     ZSize GetObjectSize() override { return {}; }
     void Seek(int32_t index) override { m_position = index; }
 
@@ -41,6 +57,8 @@ private:
 };
 
 struct ZLayoutItem {
+    ZRect GetMaskRect() const { return ZRect::OfSize(mask->GetWidth(), mask->GetHeight()) + maskPosition; }
+
     bool isObject = false;
     // Null for objects and for what has no pixels, such as a space.
     const ZAlphaMask* mask = nullptr;
@@ -62,17 +80,18 @@ public:
 
     bool NextGlyph(ZLayoutItem& item);
 
-    int32_t GetTotalHeight() const { return m_totalHeight; }
-    int32_t GetWidestLine() const { return m_widestLine; }
+    int32_t GetTotalHeight() const { return ZClampCoordinate(m_totalHeight); }
+    int32_t GetWidestLine() const { return ZClampCoordinate(m_widestLine); }
     int32_t GetLineCount() const { return int32_t(m_lines.size()); }
 
 private:
+    // Places and sums have 64 bits: the rectangle may lie anywhere, and a style may ask for any spacing.
     struct Line {
         int32_t ascent = 0;
-        int32_t width = 0;
+        int64_t width = 0;
         int32_t height = 0;
         // To the top of the next line.
-        int32_t advance = 0;
+        int64_t advance = 0;
         // Of the characters alone.
         int32_t fontHeight = 0;
         int32_t itemsToDraw = 0;
@@ -82,34 +101,27 @@ private:
         bool endsParagraph = false;
     };
 
-    Line MeasureLine(int32_t maxWidth);
+    Line MeasureLine(int64_t maxWidth);
     void StartLine();
     bool NextItem(ZLayoutItem& item);
 
     ZTextSource& m_source;
-    ZRect m_rect;
-    uint8_t m_flags;
+    const ZRect m_rect;
+    const int64_t m_width;
+    const uint8_t m_flags;
     std::vector<Line> m_lines;
-    int32_t m_totalHeight = 0;
-    int32_t m_widestLine = 0;
+    int64_t m_totalHeight = 0;
+    int64_t m_widestLine = 0;
 
     // The line that is handed out, and what is left of it.
     size_t m_currentLine = 0;
     int32_t m_itemsToDraw = 0;
-    ZPoint m_pen;
-    int32_t m_nextLineTop = 0;
+    int64_t m_penX = 0;
+    int64_t m_penY = 0;
+    int64_t m_nextLineTop = 0;
     int32_t m_position = 0;
     // Justified lines: pixels after every item, and those still to be shared out over the spaces.
-    int32_t m_justifyExtra = 0;
-    int32_t m_justifyRemainder = 0;
+    int64_t m_justifyExtra = 0;
+    int64_t m_justifyRemainder = 0;
     int32_t m_justifySpaces = 0;
 };
-
-int32_t MeasureTextHeight(ZTextSource& source, int32_t width, uint8_t flags = 0, int32_t* widest = nullptr);
-int32_t MeasureTextWidth(ZTextSource& source, uint8_t flags);
-int32_t MeasureWidestWord(ZTextSource& source);
-// The narrowest width at which the wrapped text is not taller.
-int32_t MeasureTextWidthForHeight(ZTextSource& source, int32_t maxHeight, uint8_t flags);
-
-// Adds the glyphs to a mask, weakened to the level.
-void DrawTextToMask(ZAlphaMask& mask, ZTextLayout& layout, uint8_t level = 255);

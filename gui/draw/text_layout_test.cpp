@@ -9,12 +9,25 @@ namespace {
 // A text in which "#" stands for an object. Remembers the item that was read last.
 class TestSource : public ZTextSource {
 public:
-    TestSource(ZString text, const ZFont& font, ZSize objectSize = {}) : m_text(std::move(text)), m_font(font), m_objectSize(objectSize) { }
+    TestSource(ZString text, const ZFont& font, ZSize objectSize = {})
+        : m_text(std::move(text))
+        , m_font(font)
+        , m_objectSize(objectSize)
+    {
+    }
 
     bool IsEnd() const override { return m_position >= m_text.Length(); }
     bool IsCharacter() const override { return m_text[m_position] != '#'; }
-    const ZFont& GetCharacter(char16_t& character) override { character = last = m_text[m_position++]; return m_font; }
-    ZSize GetObjectSize() override { last = m_text[m_position++]; return m_objectSize; }
+    const ZFont& GetCharacter(char16_t& character) override
+    {
+        character = last = m_text[m_position++];
+        return m_font;
+    }
+    ZSize GetObjectSize() override
+    {
+        last = m_text[m_position++];
+        return m_objectSize;
+    }
     void Seek(int32_t index) override { m_position = index; }
 
     char16_t last = 0;
@@ -60,7 +73,13 @@ protected:
 TEST_F(TextLayout, BreaksLines)
 {
     // Widths in characters, heights in lines.
-    struct { const char16_t* text; int32_t width, lines; uint8_t flags; const char* expected; int32_t expectedLines; } cases[] = {
+    struct {
+        const char16_t* text;
+        int32_t width, lines;
+        uint8_t flags;
+        const char* expected;
+        int32_t expectedLines;
+    } cases[] = {
         {u"", 9, 9, 0, "", 0},
         {u"abc def", 9, 9, 0, "abc def", 1},
         {u"abc def", 5, 9, 0, "abc|def", 2},
@@ -70,6 +89,7 @@ TEST_F(TextLayout, BreaksLines)
         {u"a\nb", 9, 9, 0, "a|b", 2},
         {u"a\r\n\nb\n", 9, 9, 0, "a|b", 3},
         {u"ab\ncd", 1, 9, ZText_SingleLine, "ab", 1},
+        {u"ab  ", 1, 9, ZText_SingleLine, "ab ", 1},
         {u"abc", 0, 9, 0, "", 0},
         // What begins below the rectangle is left out.
         {u"a b c d e", 1, 2, 0, "a|b", 5},
@@ -86,7 +106,11 @@ TEST_F(TextLayout, AlignsTheText)
 {
     constexpr int32_t Width = 100, Height = 60;
     const int32_t free = Width - 2 * unit;
-    struct { const char16_t* text; uint8_t flags; int32_t x, y; } cases[] = {
+    struct {
+        const char16_t* text;
+        uint8_t flags;
+        int32_t x, y;
+    } cases[] = {
         {u"ab", 0, 0, 0},
         {u"ab", ZText_HCenter, (free + 1) / 2, 0},
         {u"ab", ZText_Right, free, 0},
@@ -146,32 +170,41 @@ TEST_F(TextLayout, Measures)
 {
     ZStringTextSource source("abc defgh ij", font);
     int32_t widest = 0;
-    EXPECT_EQ(MeasureTextHeight(source, 6 * unit, 0, &widest), 3 * height);
+    EXPECT_EQ(source.MeasureHeight(6 * unit, &widest), 3 * height);
     EXPECT_EQ(widest, 5 * unit);
     font.verticalSpace = 4;
-    EXPECT_EQ(MeasureTextHeight(source, 6 * unit), 3 * height + 8);
+    EXPECT_EQ(source.MeasureHeight(6 * unit), 3 * height + 8);
     font.verticalSpace = 0;
-    EXPECT_EQ(MeasureTextWidth(source, 0), 5 * unit);
-    EXPECT_EQ(MeasureTextWidth(source, ZText_SingleLine), 12 * unit);
+    EXPECT_EQ(source.MeasureWidth(0), 5 * unit);
+    EXPECT_EQ(source.MeasureWidth(ZText_SingleLine), 12 * unit);
     EXPECT_EQ(font.MeasureText("abc\nde"), (ZSize{3 * unit, 2 * height}));
     EXPECT_EQ(font.MeasureText(""), ZSize());
 
-    struct { int32_t maxHeight, expected; } cases[] = {{height, 12 * unit}, {2 * height, 8 * unit}, {0, 12 * unit}};
+    struct {
+        int32_t maxHeight, expected;
+    } cases[] = {{height, 12 * unit}, {2 * height, 8 * unit}, {0, 12 * unit}};
     for (auto& c : cases)
-        EXPECT_EQ(MeasureTextWidthForHeight(source, c.maxHeight, 0), c.expected) << c.maxHeight;
+        EXPECT_EQ(source.MeasureWidthForHeight(c.maxHeight, 0), c.expected) << c.maxHeight;
 }
 
-TEST_F(TextLayout, AnyRectangleWillDo)
+TEST_F(TextLayout, TheMiddleOfAHugeRectangleIsWhereItIs)
 {
-    constexpr int32_t Ends[] = {INT32_MIN, -5, 0, 1000, INT32_MAX};
-    for (const int32_t left : Ends)
-        for (const int32_t right : Ends)
-            for (const int flags : {0, 0x0A, 0x05, 0x03, 0x1A}) {
-                ZStringTextSource source("some text\nin lines", font);
-                ZTextLayout layout({left, left, right, right}, source, uint8_t(flags));
-                ZAlphaMask mask(20, 20);
-                DrawTextToMask(mask, layout);
-            }
+    ZStringTextSource source("ab", font);
+    ZTextLayout layout({-1'000'000'000, 0, 2'000'000'000 - 1, 99}, source, ZText_HCenter);
+    ZLayoutItem item;
+    ASSERT_TRUE(layout.NextGlyph(item));
+    EXPECT_EQ(item.cell.left, 500'000'000 - unit);
+}
+
+TEST_F(TextLayout, SumsStayAtTheEndOfTheNumbers)
+{
+    font.spacing = font.verticalSpace = INT32_MAX;
+    const std::u16string word(200, u'a');
+    ZStringTextSource source(ZString(word) + "\nb\nc", font);
+    EXPECT_EQ(font.GetTextWidth(word), INT32_MAX);
+    EXPECT_EQ(source.MeasureWidth(0), INT32_MAX);
+    EXPECT_EQ(source.MeasureWidth(ZText_SingleLine), INT32_MAX);
+    EXPECT_EQ(source.MeasureHeight(INT32_MAX), INT32_MAX);
 }
 
 TEST_F(TextLayout, GlyphsAddUpInAMask)
@@ -180,9 +213,7 @@ TEST_F(TextLayout, GlyphsAddUpInAMask)
     font.spacing = -font.GetGlyph('o').advance;
     const auto draw = [&](const char* text, uint8_t level) {
         ZAlphaMask mask(unit, height);
-        ZStringTextSource source(text, font);
-        ZTextLayout layout(ZRect::OfSize(unit, height), source, 0);
-        DrawTextToMask(mask, layout, level);
+        mask.DrawText(ZRect::OfSize(unit, height), text, font, 0, level);
         return mask;
     };
     const ZAlphaMask one = draw("o", 127), two = draw("oo", 127), full = draw("o", 255), more = draw("oo", 255);

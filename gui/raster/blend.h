@@ -5,8 +5,8 @@
 // What each blend mode makes of one pixel; the formulas are here and nowhere else.
 //
 // d is a channel of the target, s one of the colour, and e how much the colour counts, 0 to 255 (EffectiveAlpha).
-// The formulas work on single numbers and on vectors of them. Products are divided by 256, so mixing loses a little: 255
-// with 255 at e = 128 is 254.
+// The formulas work on single numbers and on vectors of them. Products are divided by 256, so mixing loses a little:
+// 255 with 255 at e = 128 is 254.
 //
 // All functions are static, since blend_rows.cpp is compiled for several instruction sets.
 
@@ -21,23 +21,19 @@ constexpr bool IsChannelMode = mode < ZBlendMode::Color || (mode >= ZBlendMode::
     || mode == ZBlendMode::Difference;
 
 // Where the target is transparent, these modes take over the colour itself.
-template <ZBlendMode mode>
-constexpr bool FillsTransparent = mode == ZBlendMode::Overlay || mode == ZBlendMode::Average;
+template <ZBlendMode mode> constexpr bool FillsTransparent = mode == ZBlendMode::Overlay || mode == ZBlendMode::Average;
 
 // The others leave a pixel as it is where e is 0.
-template <ZBlendMode mode>
-constexpr bool WritesAtZero = mode == ZBlendMode::Copy || FillsTransparent<mode>;
+template <ZBlendMode mode> constexpr bool WritesAtZero = mode == ZBlendMode::Copy || FillsTransparent<mode>;
 
-template <class Channel>
-static inline Channel Mix(Channel d, Channel result, Channel e)
+template <class Channel> static inline Channel Mix(Channel d, Channel result, Channel e)
 {
     const Channel zero = d - d;
     const Channel rest = 255 - e;
     return (d * (rest + (rest == 255 ? zero + 1 : zero)) + result * (e + (e == 255 ? zero + 1 : zero))) >> 8;
 }
 
-template <ZBlendMode mode, class Channel>
-static inline Channel ApplyToChannel(Channel d, Channel s, Channel e)
+template <ZBlendMode mode, class Channel> static inline Channel ApplyToChannel(Channel d, Channel s, Channel e)
 {
     using enum ZBlendMode;
     const Channel zero = d - d;
@@ -77,8 +73,7 @@ static inline Channel ApplyToChannel(Channel d, Channel s, Channel e)
     }
 }
 
-template <class Number>
-struct Channels {
+template <class Number> struct Channels {
     Number blue, green, red;
 };
 
@@ -98,7 +93,8 @@ static inline Channels<Number> ApplyToColor(Channels<Number> pixel, Channels<Num
         return positive < 255 ? positive : full;
     };
     const auto forEach = [&](const Channels<Number>& other, auto formula) {
-        return Channels<Number>{formula(pixel.blue, other.blue), formula(pixel.green, other.green), formula(pixel.red, other.red)};
+        return Channels<Number>{
+            formula(pixel.blue, other.blue), formula(pixel.green, other.green), formula(pixel.red, other.red)};
     };
 
     if constexpr (mode < Copy) {
@@ -119,7 +115,8 @@ static inline Channels<Number> ApplyToColor(Channels<Number> pixel, Channels<Num
     } else if constexpr (mode == Lighten || mode == Darken) {
         const Number largest = largestOf(pixel);
         const Number own = largestOf(color);
-        const Number target = limit(mode == Lighten ? largest + (((own + 1) * e) >> 8) : largest - (((256 - own) * e) >> 8));
+        const Number target
+            = limit(mode == Lighten ? largest + (((own + 1) * e) >> 8) : largest - (((256 - own) * e) >> 8));
         return forEach(pixel, [&](Number d, Number) {
             return largest == 0 ? target : DivideNumbers<Number>(d * target, largest == 0 ? full : largest);
         });
@@ -142,8 +139,7 @@ static inline Channels<Number> ApplyToColor(Channels<Number> pixel, Channels<Num
     }
 }
 
-template <ZBlendMode mode>
-static inline ZColor Apply(ZColor pixel, ZColor color, uint32_t e)
+template <ZBlendMode mode> static inline ZColor Apply(ZColor pixel, ZColor color, uint32_t e)
 {
     if (mode == ZBlendMode::Copy || (FillsTransparent<mode> && pixel.alpha == 0))
         return {color.blue, color.green, color.red, uint8_t(e)};
@@ -151,10 +147,10 @@ static inline ZColor Apply(ZColor pixel, ZColor color, uint32_t e)
         const auto apply = [e](uint32_t d, uint32_t s) { return uint8_t(ApplyToChannel<mode, uint32_t>(d, s, e)); };
         const uint32_t alpha = mode == ZBlendMode::Overlay ? pixel.alpha + e : pixel.alpha;
         return {apply(pixel.blue, color.blue), apply(pixel.green, color.green), apply(pixel.red, color.red),
-                uint8_t(alpha < 255 ? alpha : 255)};
+            uint8_t(alpha < 255 ? alpha : 255)};
     } else if constexpr (mode != ZBlendMode::Copy) {
-        const Channels<int32_t> result = ApplyToColor<mode, int32_t>({pixel.blue, pixel.green, pixel.red},
-            {color.blue, color.green, color.red}, int32_t(e));
+        const Channels<int32_t> result = ApplyToColor<mode, int32_t>(
+            {pixel.blue, pixel.green, pixel.red}, {color.blue, color.green, color.red}, int32_t(e));
         return {uint8_t(result.blue), uint8_t(result.green), uint8_t(result.red), pixel.alpha};
     } else {
         return pixel;

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <immintrin.h>
 #include <type_traits>
+#include <utility>
 
 #ifdef __AVX2__
 #define SIMD(name) _mm256_##name
@@ -52,8 +53,14 @@ static inline void Store(ZColor* pixels, Bytes bytes, int32_t count)
         _mm_storeu_si32(pixels, part);
 }
 #else
-static inline Bytes Load(const ZColor* pixels, int32_t) { return _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels)); }
-static inline void Store(ZColor* pixels, Bytes bytes, int32_t) { _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), bytes); }
+static inline Bytes Load(const ZColor* pixels, int32_t)
+{
+    return _mm_loadu_si128(reinterpret_cast<const __m128i*>(pixels));
+}
+static inline void Store(ZColor* pixels, Bytes bytes, int32_t)
+{
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(pixels), bytes);
+}
 #endif
 
 static inline Bytes Repeat(ZColor pixel)
@@ -67,8 +74,9 @@ static inline Bytes Repeat(ZColor pixel)
 static inline Lanes AlphaOf(Bytes pixels)
 {
 #ifdef __AVX2__
-    return Lanes(_mm256_shuffle_epi8(pixels, _mm256_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1,
-        3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1)));
+    return Lanes(_mm256_shuffle_epi8(pixels,
+        _mm256_setr_epi8(3, -1, 3, -1, 7, -1, 7, -1, 11, -1, 11, -1, 15, -1, 15, -1, 3, -1, 3, -1, 7, -1, 7, -1, 11, -1,
+            11, -1, 15, -1, 15, -1)));
 #else
     const Bytes alpha = _mm_srli_epi32(pixels, 24);
     return Lanes(_mm_or_si128(alpha, _mm_slli_epi32(alpha, 16)));
@@ -84,10 +92,11 @@ static inline Lanes CoverageOf(const uint8_t* mask, [[maybe_unused]] int32_t cou
         return uint64_t(value) << (8 * from);
     };
     const uint64_t values = count == BlockSize ? load(uint64_t(), 0)
-        : count >= 4 ? load(uint32_t(), 0) | load(uint32_t(), count - 4)
+        : count >= 4                           ? load(uint32_t(), 0) | load(uint32_t(), count - 4)
                      : load(uint8_t(), 0) | load(uint8_t(), count / 2) | load(uint8_t(), count - 1);
-    return Lanes(_mm256_shuffle_epi8(_mm256_set1_epi64x(int64_t(values)), _mm256_setr_epi8(0, -1, 0, -1, 1, -1, 1, -1,
-        2, -1, 2, -1, 3, -1, 3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6, -1, 7, -1, 7, -1)));
+    return Lanes(_mm256_shuffle_epi8(_mm256_set1_epi64x(int64_t(values)),
+        _mm256_setr_epi8(0, -1, 0, -1, 1, -1, 1, -1, 2, -1, 2, -1, 3, -1, 3, -1, 4, -1, 4, -1, 5, -1, 5, -1, 6, -1, 6,
+            -1, 7, -1, 7, -1)));
 #else
     int32_t values;
     std::memcpy(&values, mask, sizeof values);
@@ -96,8 +105,7 @@ static inline Lanes CoverageOf(const uint8_t* mask, [[maybe_unused]] int32_t cou
 #endif
 }
 
-template <ZBlendMode mode>
-static inline Bytes ApplyToBlock(Bytes pixels, Bytes color, Lanes e)
+template <ZBlendMode mode> static inline Bytes ApplyToBlock(Bytes pixels, Bytes color, Lanes e)
 {
     const Bytes isAlpha = SIMD(set1_epi32)(int32_t(0xff000000));
     if constexpr (mode == ZBlendMode::Copy) {
@@ -107,7 +115,8 @@ static inline Bytes ApplyToBlock(Bytes pixels, Bytes color, Lanes e)
             const auto wide = WideLanes(block);
             return Channels<WideLanes>{wide & 255, (wide >> 8) & 255, (wide >> 16) & 255};
         };
-        const Channels<WideLanes> result = ApplyToColor<mode, WideLanes>(channelsOf(pixels), channelsOf(color), WideLanes(e) & 255);
+        const Channels<WideLanes> result
+            = ApplyToColor<mode, WideLanes>(channelsOf(pixels), channelsOf(color), WideLanes(e) & 255);
         return Bytes(result.blue | (result.green << 8) | (result.red << 16)) | (pixels & isAlpha);
     } else {
         const Lanes blueRed = ApplyToChannel<mode, Lanes>(Lanes(pixels) & 255, Lanes(color) & 255, e);
@@ -140,8 +149,8 @@ static inline Cover CoverOf(Lanes alphas)
 #endif
 }
 
-// Where a row's colours come from: one for all pixels, one through a mask, or one for each. A block is given by its first
-// pixel and its size.
+// Where a row's colours come from: one for all pixels, one through a mask, or one for each. A block is given by its
+// first pixel and its size.
 
 struct OneColor {
     const ZColor color;
@@ -160,7 +169,10 @@ struct MaskedColor {
     ZColor ColorAt(int32_t) const { return color; }
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(color.alpha, mask[i]); }
     Bytes BlockAt(int32_t, int32_t) const { return Repeat(color); }
-    Lanes BlockAlphasAt(int32_t i, int32_t size) const { return (CoverageOf(mask + i, size) * uint16_t(color.alpha + 1)) >> 8; }
+    Lanes BlockAlphasAt(int32_t i, int32_t size) const
+    {
+        return (CoverageOf(mask + i, size) * uint16_t(color.alpha + 1)) >> 8;
+    }
 };
 
 struct Picture {
@@ -176,7 +188,10 @@ struct WeakenedPicture : Picture {
     const uint8_t opacity;
 
     uint32_t AlphaAt(int32_t i) const { return EffectiveAlpha(source[i].alpha, opacity); }
-    Lanes BlockAlphasAt(int32_t i, int32_t size) const { return ((AlphaOf(Load(source + i, size)) + 1) * opacity) >> 8; }
+    Lanes BlockAlphasAt(int32_t i, int32_t size) const
+    {
+        return ((AlphaOf(Load(source + i, size)) + 1) * opacity) >> 8;
+    }
 };
 
 template <ZBlendMode mode, class Colors>
@@ -193,8 +208,7 @@ static inline void DrawBlock(ZColor* pixels, int32_t i, int32_t size, const Colo
     Store(pixels + i, isCopied ? (color & ~isAlpha) | (old & isAlpha) : ApplyToBlock<mode>(old, color, alphas), size);
 }
 
-template <ZBlendMode mode, class Colors>
-static inline void DrawRow(ZColor* pixels, int32_t count, const Colors colors)
+template <ZBlendMode mode, class Colors> static inline void DrawRow(ZColor* pixels, int32_t count, const Colors colors)
 {
     int32_t i = 0;
     for (; i <= count - BlockSize; i += BlockSize)
@@ -214,20 +228,49 @@ static inline void DrawRow(ZColor* pixels, int32_t count, const Colors colors)
     }
 }
 
-template <ZBlendMode mode>
-static void Fill(ZColor* pixels, int32_t count, ZColor color, uint8_t coverage)
+template <ZBlendMode mode> static void Fill(ZColor* pixels, int32_t count, ZColor color, uint8_t coverage)
 {
     DrawRow<mode>(pixels, count, OneColor{color, EffectiveAlpha(color.alpha, coverage)});
 }
 
-template <ZBlendMode mode>
-static void FillMask(ZColor* pixels, const uint8_t* coverage, int32_t count, ZColor color)
+#ifdef __AVX2__
+// Most glyphs are one block wide or less. With a loop for each width, no row has to find out how it ends.
+template <int32_t width>
+[[gnu::flatten]] static void BlendNarrowMask(
+    ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color)
 {
-    DrawRow<mode>(pixels, count, MaskedColor{color, coverage});
+    for (ptrdiff_t y = 0; y < size.height; ++y) {
+        const Lanes alphas = MaskedColor{color, coverage + y * maskStep}.BlockAlphasAt(0, width);
+        ZColor* const row = pixels + y * step;
+        Store(row, ApplyToBlock<ZBlendMode::AlphaBlend>(Load(row, width), Repeat(color), alphas), width);
+    }
 }
+#endif
 
 template <ZBlendMode mode>
-static void Draw(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity)
+static void FillMask(ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color)
+{
+#ifdef __AVX2__
+    if constexpr (mode == ZBlendMode::AlphaBlend) {
+        static constexpr decltype(ZBlendRows::fillMask) byWidth[BlockSize]
+            = {BlendNarrowMask<1>, BlendNarrowMask<2>, BlendNarrowMask<3>, BlendNarrowMask<4>, BlendNarrowMask<5>,
+                BlendNarrowMask<6>, BlendNarrowMask<7>, BlendNarrowMask<8>};
+        // Up to a large letter; in wider masks it pays to skip what is empty.
+        if (size.width <= 6 * BlockSize) {
+            for (int32_t x = 0; x < size.width; x += BlockSize) {
+                const int32_t rest = size.width - x;
+                byWidth[(rest < BlockSize ? rest : BlockSize) - 1](
+                    pixels + x, step, coverage + x, maskStep, size, color);
+            }
+            return;
+        }
+    }
+#endif
+    for (ptrdiff_t y = 0; y < size.height; ++y)
+        DrawRow<mode>(pixels + y * step, size.width, MaskedColor{color, coverage + y * maskStep});
+}
+
+template <ZBlendMode mode> static void Draw(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity)
 {
     if (opacity == 255)
         DrawRow<mode>(pixels, count, Picture{source});
@@ -242,15 +285,14 @@ static void Draw(ZColor* pixels, const ZColor* source, int32_t count, uint8_t op
 
 const ZBlendRows* ZBlendRows::Find(ZBlendMode mode)
 {
-    static const ZBlendRows* const best = GetInstructionSetLevelRaw() >= 8 ? ZBlendRowsAvx2 : ZBlendRowsSse2;
-    return mode >= ZBlendMode::AlphaBlend && mode <= ZBlendMode::DarkenByContrast ? best + (int32_t(mode) - 1) : nullptr;
+    static const ZBlendTable& best = GetInstructionSetLevelRaw() >= 8 ? ZBlendRowsAvx2 : ZBlendRowsSse2;
+    return mode >= ZBlendMode::AlphaBlend && mode <= ZBlendMode::DarkenByContrast ? &best[size_t(mode) - 1] : nullptr;
 }
 #endif
 
-#define ROWS(mode) {Fill<ZBlendMode::mode>, FillMask<ZBlendMode::mode>, Draw<ZBlendMode::mode>}
-const ZBlendRows TABLE[ZBlendModeCount] = {
-    ROWS(AlphaBlend), ROWS(Combine), ROWS(Modulate), ROWS(Screen), ROWS(ModulateScreen), ROWS(ScreenModulate), ROWS(Color),
-    ROWS(ColorWithSaturation), ROWS(ColorMulSaturation), ROWS(CopyS), ROWS(CopyV), ROWS(Copy), ROWS(Overlay), ROWS(Invert),
-    ROWS(Add), ROWS(Subtract), ROWS(Average), ROWS(Min), ROWS(Max), ROWS(Lighten), ROWS(Darken), ROWS(Difference),
-    ROWS(IncContrast), ROWS(DecContrast), ROWS(LightenByContrast), ROWS(DarkenByContrast),
-};
+template <size_t... index> static constexpr ZBlendTable MakeTable(std::index_sequence<index...>)
+{
+    return {{{Fill<ZBlendMode(index + 1)>, FillMask<ZBlendMode(index + 1)>, Draw<ZBlendMode(index + 1)>}...}};
+}
+
+constinit const ZBlendTable TABLE = MakeTable(std::make_index_sequence<ZBlendModeCount>());

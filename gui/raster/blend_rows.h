@@ -1,5 +1,6 @@
 #pragma once
 #include "gui/draw/geometry.h"
+#include <array>
 
 // How a blend mode draws pixels that lie side by side. Whoever draws a shape or a picture asks once for the rows of its
 // mode and then knows nothing more of it.
@@ -8,7 +9,8 @@
 // they change too. Source and target of a picture may overlap only when they are the same pixels.
 struct ZBlendRows {
     void (*fill)(ZColor* pixels, int32_t count, ZColor color, uint8_t coverage);
-    void (*fillMask)(ZColor* pixels, const uint8_t* coverage, int32_t count, ZColor color);
+    // All rows of a rectangle at once: those of a glyph are too short for a call each. Steps lead to the next row.
+    void (*fillMask)(ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color);
     void (*draw)(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity);
 
     // The best for this processor. Null for None and whatever is no blend mode.
@@ -17,5 +19,6 @@ struct ZBlendRows {
 
 // By blend mode, AlphaBlend first. All variants give the same pixels.
 constexpr int32_t ZBlendModeCount = 26;
-extern const ZBlendRows ZBlendRowsSse2[ZBlendModeCount];
-extern const ZBlendRows ZBlendRowsAvx2[ZBlendModeCount];
+using ZBlendTable = std::array<ZBlendRows, ZBlendModeCount>;
+extern const ZBlendTable ZBlendRowsSse2;
+extern const ZBlendTable ZBlendRowsAvx2;

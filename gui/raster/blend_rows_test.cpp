@@ -79,7 +79,7 @@ TEST(BlendRows, OnePixel)
         rows.fill(&pixel, 1, c.color, c.coverage);
         EXPECT_EQ(pixel, c.expected);
         pixel = c.pixel;
-        rows.fillMask(&pixel, &c.coverage, 1, c.color);
+        rows.fillMask(&pixel, 0, &c.coverage, 0, {1, 1}, c.color);
         EXPECT_EQ(pixel, c.expected);
         pixel = c.pixel;
         rows.draw(&pixel, &c.color, 1, c.coverage);
@@ -108,24 +108,24 @@ TEST(BlendRows, LongRowsAndAllProcessorsGiveTheSamePixels)
     for (int32_t i = 64; i < 96; ++i)
         source[size_t(i)].alpha = 0;
 
-    std::vector<const ZBlendRows*> variants{ZBlendRowsSse2};
+    std::vector<const ZBlendRows*> variants{ZBlendRowsSse2.data()};
     if (GetInstructionSetLevelRaw() >= 8)
-        variants.push_back(ZBlendRowsAvx2);
+        variants.push_back(ZBlendRowsAvx2.data());
     for (int32_t mode = 0; mode < ZBlendModeCount; ++mode)
         for (const uint8_t strength : {0, 1, 100, 254, 255}) {
             const ZColor color{200, 30, 0, strength};
             std::vector<ZColor> expected[3] = {old, old, old};
             for (size_t i = 0; i < Width; ++i) {
                 ZBlendRowsSse2[mode].fill(&expected[0][i], 1, color, mask[7]);
-                ZBlendRowsSse2[mode].fillMask(&expected[1][i], &mask[i], 1, color);
+                ZBlendRowsSse2[mode].fillMask(&expected[1][i], 0, &mask[i], 0, {1, 1}, color);
                 ZBlendRowsSse2[mode].draw(&expected[2][i], &source[i], 1, strength);
             }
             for (const ZBlendRows* variant : variants) {
                 SCOPED_TRACE(testing::Message() << ZBlendModeNames[mode + 1] << " " << int(strength)
-                                                << (variant == ZBlendRowsAvx2 ? " AVX2" : " SSE2"));
+                                                << (variant == ZBlendRowsAvx2.data() ? " AVX2" : " SSE2"));
                 std::vector<ZColor> drawn[3] = {old, old, old};
                 variant[mode].fill(drawn[0].data(), Width, color, mask[7]);
-                variant[mode].fillMask(drawn[1].data(), mask.data(), Width, color);
+                variant[mode].fillMask(drawn[1].data(), 0, mask.data(), 0, {Width, 1}, color);
                 variant[mode].draw(drawn[2].data(), source.data(), Width, strength);
                 for (int i = 0; i < 3; ++i)
                     EXPECT_EQ(drawn[i], expected[i]);

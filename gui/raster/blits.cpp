@@ -49,171 +49,185 @@ static void DrawRowsRepeated(ZBitmap& target, const ZBlendRows& rows, const ZRec
     }
 }
 
-void ZDrawerToZBitmap::PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part,
-    uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::PatBlt(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    DrawPicture("ZDrawerToZBitmap::PatBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        const ZRect tile = part.Intersected(ZRect::OfSize(source.GetWidth(), source.GetHeight()));
-        ZRect area = destination;
-        if (tile.IsEmpty() || !target.Clip(area))
-            return;
-        std::vector<ZColor> row(size_t(area.Width()));
-        DrawRowsRepeated(target, rows, area, destination.top, tile.Height(), opacity, [&](int32_t y) {
-            RepeatRow(source.GetRow(tile.top + y) + tile.left, tile.Width(),
-                PhaseAt(area.left, destination.left, tile.Width()), row.data(), area.Width());
-            return row.data();
+    DrawPicture(
+        "ZDrawerToZBitmap::PatBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            const ZRect tile = part.Intersected(ZRect::OfSize(source.GetWidth(), source.GetHeight()));
+            ZRect area = destination;
+            if (tile.IsEmpty() || !target.Clip(area))
+                return;
+            std::vector<ZColor> row(size_t(area.Width()));
+            DrawRowsRepeated(target, rows, area, destination.top, tile.Height(), opacity, [&](int32_t y) {
+                RepeatRow(source.GetRow(tile.top + y) + tile.left, tile.Width(),
+                    PhaseAt(area.left, destination.left, tile.Width()), row.data(), area.Width());
+                return row.data();
+            });
         });
-    });
 }
 
-void ZDrawerToZBitmap::BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin,
-    uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::BitBlt(
+    const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode)
 {
     if (mode == ZBlendMode::Copy) {
         if (m_target)
             m_target->CopyRect(destination, source, origin);
         return;
     }
-    DrawPicture("ZDrawerToZBitmap::BitBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        ZRect area = destination;
-        ZPoint from = origin;
-        if (!target.ClipBlit(area, source, from))
-            return;
-        for (int32_t row = 0; row < area.Height(); ++row)
-            rows.draw(target.GetRow(area.top + row) + area.left, source.GetRow(from.y + row) + from.x, area.Width(), opacity);
-    });
+    DrawPicture(
+        "ZDrawerToZBitmap::BitBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            ZRect area = destination;
+            ZPoint from = origin;
+            if (!target.ClipBlit(area, source, from))
+                return;
+            for (int32_t row = 0; row < area.Height(); ++row)
+                rows.draw(target.GetRow(area.top + row) + area.left, source.GetRow(from.y + row) + from.x, area.Width(),
+                    opacity);
+        });
 }
 
-static bool SetColumns(ZStretchAxis& columns, const ZBitmap& target, const ZBitmap& source, const ZRect& destination, const ZRect& part)
+static bool SetColumns(
+    ZStretchAxis& columns, const ZBitmap& target, const ZBitmap& source, const ZRect& destination, const ZRect& part)
 {
     return columns.Set(destination.left, destination.right, float(part.left), float(part.right),
         target.GetClipRect().left, target.GetClipRect().right, source.GetWidth());
 }
 
-static bool SetLines(ZStretchAxis& lines, const ZBitmap& target, const ZBitmap& source, const ZRect& destination, const ZRect& part)
+static bool SetLines(
+    ZStretchAxis& lines, const ZBitmap& target, const ZBitmap& source, const ZRect& destination, const ZRect& part)
 {
-    return lines.Set(destination.top, destination.bottom, float(part.top), float(part.bottom),
-        target.GetClipRect().top, target.GetClipRect().bottom, source.GetHeight());
+    return lines.Set(destination.top, destination.bottom, float(part.top), float(part.bottom), target.GetClipRect().top,
+        target.GetClipRect().bottom, source.GetHeight());
 }
 
-void ZDrawerToZBitmap::StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part,
-    uint8_t opacity, ZBlendMode mode)
+void ZDrawerToZBitmap::StretchBlt(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    DrawPicture("ZDrawerToZBitmap::StretchBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        ZStretchAxis columns, lines;
-        if (!SetColumns(columns, target, source, destination, part) || !SetLines(lines, target, source, destination, part))
-            return;
-        ZStretchedRows samples(source, columns, ZSampling::Bilinear);
-        std::vector<ZColor> row(size_t(samples.GetWidth()));
-        for (int32_t y = lines.first; y <= lines.last; ++y) {
-            samples.Sample(lines.At(y), row.data());
-            rows.draw(target.GetRow(y) + columns.first, row.data(), samples.GetWidth(), opacity);
-        }
-    });
-}
-
-void ZDrawerToZBitmap::StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part,
-    uint8_t opacity, ZBlendMode mode)
-{
-    DrawPicture("ZDrawerToZBitmap::StretchBltH", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        const int32_t top = std::max(part.top, 0);
-        const int32_t bottom = std::min(part.bottom, source.GetHeight() - 1);
-        ZStretchAxis columns;
-        if (bottom < top || !SetColumns(columns, target, source, destination, part)
-            || columns.start > float(source.GetWidth() - 1))
-            return;
-        ZRect area{columns.first, destination.top, columns.last, destination.bottom};
-        if (!target.Clip(area))
-            return;
-        ZStretchedRows samples(source, columns, ZSampling::Bilinear);
-        std::vector<ZColor> row(size_t(samples.GetWidth()));
-        DrawRowsRepeated(target, rows, area, destination.top, bottom - top + 1, opacity, [&](int32_t y) {
-            samples.Sample(float(top + y), row.data());
-            return row.data();
-        });
-    });
-}
-
-void ZDrawerToZBitmap::StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part,
-    uint8_t opacity, ZBlendMode mode)
-{
-    DrawPicture("ZDrawerToZBitmap::StretchBltV", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        const int32_t left = std::max(part.left, 0);
-        const int32_t right = std::min(part.right, source.GetWidth() - 1);
-        ZStretchAxis lines;
-        if (right < left || !SetLines(lines, target, source, destination, part))
-            return;
-        ZRect area{destination.left, lines.first, destination.right, lines.last};
-        if (!target.Clip(area))
-            return;
-        const int32_t period = right - left + 1;
-        ZStretchedRows samples(source, {left, right, float(left), 1}, ZSampling::Bilinear);
-        std::vector<ZColor> tile(size_t(samples.GetWidth()));
-        std::vector<ZColor> row(size_t(area.Width()));
-        for (int32_t y = area.top; y <= area.bottom; ++y) {
-            samples.Sample(lines.At(y), tile.data());
-            RepeatRow(tile.data(), period, PhaseAt(area.left, destination.left, period), row.data(), area.Width());
-            rows.draw(target.GetRow(y) + area.left, row.data(), area.Width(), opacity);
-        }
-    });
-}
-
-void ZDrawerToZBitmap::RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle,
-    uint8_t opacity, ZBlendMode mode)
-{
-    DrawPicture("ZDrawerToZBitmap::RotatedBlt", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        ZRect area = destination;
-        if (!target.Clip(area))
-            return;
-        const ZRotatedRows samples(destination, source,
-            {double(part.left), double(part.top), double(part.right), double(part.bottom)}, angle);
-        std::vector<ZColor> row(size_t(area.Width()));
-        for (int32_t y = area.top; y <= area.bottom; ++y) {
-            int32_t first = area.left;
-            const int32_t count = samples.Sample(y, first, area.right, row.data());
-            rows.draw(target.GetRow(y) + first, row.data(), count, opacity);
-        }
-    });
-}
-
-void ZDrawerToZBitmap::StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle,
-    double lastAngle, uint8_t opacity, ZBlendMode mode)
-{
-    DrawPicture("ZDrawerToZBitmap::StretchBltArc", source, mode, [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
-        ZStretchAxis columns, lines;
-        if (!SetColumns(columns, target, source, destination, part) || !SetLines(lines, target, source, destination, part))
-            return;
-        const double centerX = (double(destination.left) + destination.right) * 0.5;
-        const double centerY = (double(destination.top) + destination.bottom) * 0.5;
-        const double low = std::min(firstAngle, lastAngle);
-        const double high = std::max(firstAngle, lastAngle);
-        const auto isInSector = [&](int32_t x, int32_t y) {
-            constexpr double FullTurn = 2 * std::numbers::pi;
-            double angle = std::atan2(y - centerY, x - centerX) + 0.75 * FullTurn;
-            if (angle > FullTurn)
-                angle -= FullTurn;
-            return angle >= low && angle <= high;
-        };
-        const auto pixelAt = [](float position, int32_t size) { return int32_t(std::clamp(position, 0.f, float(size - 1))); };
-        std::vector<ZColor> row(size_t(columns.last - columns.first + 1));
-        for (int32_t y = lines.first; y <= lines.last; ++y) {
-            const ZColor* from = source.GetRow(pixelAt(lines.At(y), source.GetHeight()));
-            // Along a row the sector begins and ends only where one of its sides, or straight down, is crossed.
-            const double crossings[] = {centerX, centerX - (y - centerY) * std::tan(low), centerX - (y - centerY) * std::tan(high)};
-            bool isVisible = isInSector(columns.first, y);
-            int32_t count = 0;
-            for (int32_t x = columns.first; x <= columns.last; ++x) {
-                const auto isNear = [x](double crossing) { return std::abs(x - crossing) < 2; };
-                if (std::any_of(std::begin(crossings), std::end(crossings), isNear))
-                    isVisible = isInSector(x, y);
-                if (isVisible) {
-                    row[size_t(count++)] = from[pixelAt(columns.At(x), source.GetWidth())];
-                    continue;
-                }
-                rows.draw(target.GetRow(y) + x - count, row.data(), count, opacity);
-                count = 0;
+    DrawPicture("ZDrawerToZBitmap::StretchBlt", source, mode,
+        [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            ZStretchAxis columns, lines;
+            if (!SetColumns(columns, target, source, destination, part)
+                || !SetLines(lines, target, source, destination, part))
+                return;
+            ZStretchedRows samples(source, columns, ZSampling::Bilinear);
+            std::vector<ZColor> row(size_t(samples.GetWidth()));
+            for (int32_t y = lines.first; y <= lines.last; ++y) {
+                samples.Sample(lines.At(y), row.data());
+                rows.draw(target.GetRow(y) + columns.first, row.data(), samples.GetWidth(), opacity);
             }
-            rows.draw(target.GetRow(y) + columns.last + 1 - count, row.data(), count, opacity);
-        }
-    });
+        });
+}
+
+void ZDrawerToZBitmap::StretchBltH(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+{
+    DrawPicture("ZDrawerToZBitmap::StretchBltH", source, mode,
+        [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            const int32_t top = std::max(part.top, 0);
+            const int32_t bottom = std::min(part.bottom, source.GetHeight() - 1);
+            ZStretchAxis columns;
+            if (bottom < top || !SetColumns(columns, target, source, destination, part)
+                || columns.start > float(source.GetWidth() - 1))
+                return;
+            ZRect area{columns.first, destination.top, columns.last, destination.bottom};
+            if (!target.Clip(area))
+                return;
+            ZStretchedRows samples(source, columns, ZSampling::Bilinear);
+            std::vector<ZColor> row(size_t(samples.GetWidth()));
+            DrawRowsRepeated(target, rows, area, destination.top, bottom - top + 1, opacity, [&](int32_t y) {
+                samples.Sample(float(top + y), row.data());
+                return row.data();
+            });
+        });
+}
+
+void ZDrawerToZBitmap::StretchBltV(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
+{
+    DrawPicture("ZDrawerToZBitmap::StretchBltV", source, mode,
+        [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            const int32_t left = std::max(part.left, 0);
+            const int32_t right = std::min(part.right, source.GetWidth() - 1);
+            ZStretchAxis lines;
+            if (right < left || !SetLines(lines, target, source, destination, part))
+                return;
+            ZRect area{destination.left, lines.first, destination.right, lines.last};
+            if (!target.Clip(area))
+                return;
+            const int32_t period = right - left + 1;
+            ZStretchedRows samples(source, {left, right, float(left), 1}, ZSampling::Bilinear);
+            std::vector<ZColor> tile(size_t(samples.GetWidth()));
+            std::vector<ZColor> row(size_t(area.Width()));
+            for (int32_t y = area.top; y <= area.bottom; ++y) {
+                samples.Sample(lines.At(y), tile.data());
+                RepeatRow(tile.data(), period, PhaseAt(area.left, destination.left, period), row.data(), area.Width());
+                rows.draw(target.GetRow(y) + area.left, row.data(), area.Width(), opacity);
+            }
+        });
+}
+
+void ZDrawerToZBitmap::RotatedBlt(
+    const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode)
+{
+    DrawPicture("ZDrawerToZBitmap::RotatedBlt", source, mode,
+        [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            ZRect area = destination;
+            if (!target.Clip(area))
+                return;
+            const ZRotatedRows samples(destination, source,
+                {double(part.left), double(part.top), double(part.right), double(part.bottom)}, angle);
+            std::vector<ZColor> row(size_t(area.Width()));
+            for (int32_t y = area.top; y <= area.bottom; ++y) {
+                int32_t first = area.left;
+                const int32_t count = samples.Sample(y, first, area.right, row.data());
+                rows.draw(target.GetRow(y) + first, row.data(), count, opacity);
+            }
+        });
+}
+
+void ZDrawerToZBitmap::StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part,
+    double firstAngle, double lastAngle, uint8_t opacity, ZBlendMode mode)
+{
+    DrawPicture("ZDrawerToZBitmap::StretchBltArc", source, mode,
+        [&](ZBitmap& target, const ZBlendRows& rows, const ZBitmap& source) {
+            ZStretchAxis columns, lines;
+            if (!SetColumns(columns, target, source, destination, part)
+                || !SetLines(lines, target, source, destination, part))
+                return;
+            const double centerX = (double(destination.left) + destination.right) * 0.5;
+            const double centerY = (double(destination.top) + destination.bottom) * 0.5;
+            const double low = std::min(firstAngle, lastAngle);
+            const double high = std::max(firstAngle, lastAngle);
+            const auto isInSector = [&](int32_t x, int32_t y) {
+                constexpr double FullTurn = 2 * std::numbers::pi;
+                double angle = std::atan2(y - centerY, x - centerX) + 0.75 * FullTurn;
+                if (angle > FullTurn)
+                    angle -= FullTurn;
+                return angle >= low && angle <= high;
+            };
+            const auto pixelAt
+                = [](float position, int32_t size) { return int32_t(std::clamp(position, 0.f, float(size - 1))); };
+            std::vector<ZColor> row(size_t(columns.last - columns.first + 1));
+            for (int32_t y = lines.first; y <= lines.last; ++y) {
+                const ZColor* from = source.GetRow(pixelAt(lines.At(y), source.GetHeight()));
+                // Along a row the sector begins and ends only where one of its sides, or straight down, is crossed.
+                const double crossings[]
+                    = {centerX, centerX - (y - centerY) * std::tan(low), centerX - (y - centerY) * std::tan(high)};
+                bool isVisible = isInSector(columns.first, y);
+                int32_t count = 0;
+                for (int32_t x = columns.first; x <= columns.last; ++x) {
+                    const auto isNear = [x](double crossing) { return std::abs(x - crossing) < 2; };
+                    if (std::any_of(std::begin(crossings), std::end(crossings), isNear))
+                        isVisible = isInSector(x, y);
+                    if (isVisible) {
+                        row[size_t(count++)] = from[pixelAt(columns.At(x), source.GetWidth())];
+                        continue;
+                    }
+                    rows.draw(target.GetRow(y) + x - count, row.data(), count, opacity);
+                    count = 0;
+                }
+                rows.draw(target.GetRow(y) + columns.last + 1 - count, row.data(), count, opacity);
+            }
+        });
 }

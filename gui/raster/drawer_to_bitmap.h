@@ -10,7 +10,11 @@
 // itself.
 class ZDrawerToZBitmap : public ZDrawer {
 public:
-    explicit ZDrawerToZBitmap(ZBitmap* target = nullptr, ZDrawerStyle* style = nullptr) : m_target(target), m_style(style) { }
+    explicit ZDrawerToZBitmap(ZBitmap* target = nullptr, ZDrawerStyle* style = nullptr)
+        : m_target(target)
+        , m_style(style)
+    {
+    }
 
     // Both stay their owner's.
     void SetTarget(ZBitmap* target) { m_target = target; }
@@ -18,22 +22,33 @@ public:
     int32_t GetWidth() const override { return m_target ? m_target->GetWidth() : 0; }
     int32_t GetHeight() const override { return m_target ? m_target->GetHeight() : 0; }
     ZRect GetClipRect() const override { return m_target ? m_target->GetClipRect() : ZRect{}; }
-    void SetClipRect(const ZRect& rect) override { if (m_target) m_target->SetClipRect(rect); }
+    void SetClipRect(const ZRect& rect) override
+    {
+        if (m_target)
+            m_target->SetClipRect(rect);
+    }
     ZDrawerStyle* GetStyle() override { return m_style; }
 
     // blits.cpp
-    void PatBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void PatBlt(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
     // Copy copies all four channels, whatever the opacity.
-    void BitBlt(const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltH(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltV(const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
-    void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity, ZBlendMode mode) override;
-    void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle, double lastAngle,
-                       uint8_t opacity, ZBlendMode mode) override;
+    void BitBlt(
+        const ZRect& destination, const ZBitmap& source, ZPoint origin, uint8_t opacity, ZBlendMode mode) override;
+    void StretchBlt(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void StretchBltH(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void StretchBltV(
+        const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode) override;
+    void RotatedBlt(const ZRect& destination, const ZBitmap& source, const ZRect& part, float angle, uint8_t opacity,
+        ZBlendMode mode) override;
+    void StretchBltArc(const ZRect& destination, const ZBitmap& source, const ZRect& part, double firstAngle,
+        double lastAngle, uint8_t opacity, ZBlendMode mode) override;
 
     // masks.cpp
-    void AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode) override;
+    void AlphaMask(
+        const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode) override;
 
     // lines.cpp. Lines are one pixel wide, whatever the pen.
     void LineTo(ZPoint point, const ZPen& pen) override;
@@ -47,7 +62,8 @@ public:
     // rectangles.cpp
     void Rectangle(const ZRect& rect, ZColor color, ZBlendMode mode) override;
     void FillRectangle(const ZRect& rect, ZColor color, ZBlendMode mode) override;
-    void FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) override;
+    void FillRectangleGradient(
+        const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode) override;
 
     // round_shapes.cpp
     void RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode) override;
@@ -61,18 +77,18 @@ public:
     void FillPolygonF(const ZPointFArray& points, ZColor color, ZBlendMode mode, ZPoint origin = {}) override;
     void PaintHorizontalPolyLine(const ZPointFArray& points, const ZPen& pen, ZPoint origin = {}) override;
     void PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode,
-                              ZPoint origin = {}) override;
-    void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode,
-                                      ZPoint origin = {}) override;
+        ZPoint origin = {}) override;
+    void PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color,
+        ZBlendMode mode, ZPoint origin = {}) override;
     void SetPixel(ZPoint point, ZColor color) override;
 
 protected:
-    void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode) override;
+    void TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color,
+        ZBlendMode mode) override;
 
 private:
     // Calls draw(target, rows) when there is a target and the mode draws. What fails is left out.
-    template <class DrawFunction>
-    void Draw(const char* name, ZBlendMode mode, DrawFunction draw)
+    template <class DrawFunction> void Draw(const char* name, ZBlendMode mode, DrawFunction draw)
     {
         const ZBlendRows* rows = ZBlendRows::Find(mode);
         if (!m_target || !rows)

@@ -9,14 +9,15 @@ static bool ClipToEdges(const Rect& rect, Point& from, Point& to)
 {
     enum { Left = 1, Right = 2, Above = 4, Below = 8 };
     const auto sidesOf = [&rect](const Point& point) {
-        return (point.x < rect.left ? Left : 0) | (point.x > rect.right ? Right : 0)
-            | (point.y < rect.top ? Above : 0) | (point.y > rect.bottom ? Below : 0);
+        return (point.x < rect.left ? Left : 0) | (point.x > rect.right ? Right : 0) | (point.y < rect.top ? Above : 0)
+            | (point.y > rect.bottom ? Below : 0);
     };
     // How far the line moves along one axis, out of its whole length there, on a part of its way along the other.
     const auto share = [](Wide length, Wide part, Wide whole) { return Wide(Product(length) * part / whole); };
     // An end is moved from where it is, unless it lies so far out that the way back would round its place away.
     const auto startOf = [&](const Point& end) {
-        const auto distanceOf = [](const Point& point) { return std::max(std::abs(Wide(point.x)), std::abs(Wide(point.y))); };
+        const auto distanceOf
+            = [](const Point& point) { return std::max(std::abs(Wide(point.x)), std::abs(Wide(point.y))); };
         const Point& other = &end == &from ? to : from;
         return distanceOf(end) > 0x1p32 && distanceOf(other) < distanceOf(end) ? other : end;
     };

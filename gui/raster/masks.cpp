@@ -1,22 +1,24 @@
 #include "gui/draw/text_layout.h"
 #include "gui/raster/drawer_to_bitmap.h"
 
-static void DrawMask(ZBitmap& target, const ZBlendRows& rows, ZRect destination, const ZAlphaMask& mask, ZPoint origin, ZColor color)
+static void DrawMask(
+    ZBitmap& target, const ZBlendRows& rows, ZRect destination, const ZAlphaMask& mask, ZPoint origin, ZColor color)
 {
     if (!target.ClipBlit(destination, mask, origin))
         return;
-    for (int32_t row = 0; row < destination.Height(); ++row)
-        rows.fillMask(target.GetRow(destination.top + row) + destination.left, mask.GetRow(origin.y + row) + origin.x,
-            destination.Width(), color);
+    rows.fillMask(target.GetRow(destination.top) + destination.left, target.GetWidth(),
+        mask.GetRow(origin.y) + origin.x, mask.GetWidth(), {destination.Width(), destination.Height()}, color);
 }
 
-void ZDrawerToZBitmap::AlphaMask(const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
+void ZDrawerToZBitmap::AlphaMask(
+    const ZRect& destination, const ZAlphaMask& mask, ZPoint origin, ZColor color, ZBlendMode mode)
 {
     Draw("ZDrawerToZBitmap::AlphaMask", mode,
         [&](ZBitmap& target, const ZBlendRows& rows) { DrawMask(target, rows, destination, mask, origin, color); });
 }
 
-void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
+void ZDrawerToZBitmap::TextOut(
+    const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color, ZBlendMode mode)
 {
     if (!font.HasFace())
         return;
@@ -25,7 +27,6 @@ void ZDrawerToZBitmap::TextOut(const ZFont& font, const ZRect& rect, const ZStri
         ZTextLayout layout(rect, source, flags);
         for (ZLayoutItem item; layout.NextGlyph(item);)
             if (item.mask)
-                DrawMask(target, rows, ZRect::OfSize(item.mask->GetWidth(), item.mask->GetHeight()) + item.maskPosition,
-                    *item.mask, {}, color);
+                DrawMask(target, rows, item.GetMaskRect(), *item.mask, {}, color);
     });
 }

@@ -15,9 +15,19 @@ struct Point {
 class Edge {
 public:
     Edge(Point upper, Point lower, int direction)
-        : top(upper.y), bottom(lower.y), direction(direction), topX(upper.x), bottomX(lower.x), crossing(upper.x * One),
-          m_sign(lower.x < upper.x ? -1 : 1), m_width(std::abs(lower.x - upper.x) * One), m_height(lower.y - upper.y),
-          m_step(m_width / m_height), m_stepRest(m_width % m_height) { }
+        : top(upper.y)
+        , bottom(lower.y)
+        , direction(direction)
+        , topX(upper.x)
+        , bottomX(lower.x)
+        , crossing(upper.x * One)
+        , m_sign(lower.x < upper.x ? -1 : 1)
+        , m_width(std::abs(lower.x - upper.x) * One)
+        , m_height(lower.y - upper.y)
+        , m_step(m_width / m_height)
+        , m_stepRest(m_width % m_height)
+    {
+    }
 
     int64_t GetFirstColumn() const { return (crossing + One - 1) >> 16; }
     int64_t GetLastColumn() const { return crossing >> 16; }
@@ -93,8 +103,7 @@ static void FillSpans(const ShapePainter& painter, const std::vector<Edge*>& edg
 }
 
 // pointAt(i) gives a corner.
-template <class PointAt>
-static void FillOutline(const ShapePainter& painter, size_t count, PointAt pointAt)
+template <class PointAt> static void FillOutline(const ShapePainter& painter, size_t count, PointAt pointAt)
 {
     std::vector<Edge> edges;
     edges.reserve(count);
@@ -150,8 +159,9 @@ void ZDrawerToZBitmap::FillTriangle(ZPoint a, ZPoint b, ZPoint c, ZColor color, 
 void ZDrawerToZBitmap::FillPolygon(const ZPointArray& points, ZColor color, ZBlendMode mode, ZPoint origin)
 {
     Draw("ZDrawerToZBitmap::FillPolygon", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
-        FillOutline(ShapePainter(target, rows, color), points.size(),
-            [&](size_t i) { return Point{int64_t(points[i].x) + origin.x, int64_t(points[i].y) + origin.y}; });
+        FillOutline(ShapePainter(target, rows, color), points.size(), [&](size_t i) {
+            return Point{int64_t(points[i].x) + origin.x, int64_t(points[i].y) + origin.y};
+        });
     });
 }
 
@@ -163,8 +173,9 @@ void ZDrawerToZBitmap::FillPolygonF(const ZPointFArray& points, ZColor color, ZB
                 return;
         // Far outside it makes no difference how far.
         const auto truncate = [](double value) { return int64_t(std::clamp(value, -0x1p30, 0x1p30)); };
-        FillOutline(ShapePainter(target, rows, color), points.size(),
-            [&](size_t i) { return Point{truncate(points[i].x + origin.x), truncate(points[i].y + origin.y)}; });
+        FillOutline(ShapePainter(target, rows, color), points.size(), [&](size_t i) {
+            return Point{truncate(points[i].x + origin.x), truncate(points[i].y + origin.y)};
+        });
     });
 }
 
@@ -173,18 +184,19 @@ void ZDrawerToZBitmap::PaintHorizontalPolyLine(const ZPointFArray& points, const
     PolyLineF(points, pen, origin);
 }
 
-void ZDrawerToZBitmap::PaintHorizontalGraph(const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors,
-    ZBlendMode mode, ZPoint origin)
+void ZDrawerToZBitmap::PaintHorizontalGraph(
+    const ZPointFArray& points, int32_t baseline, const ZGraphColors& colors, ZBlendMode mode, ZPoint origin)
 {
     Draw("ZDrawerToZBitmap::PaintHorizontalGraph", mode, [&](ZBitmap&, const ZBlendRows&) {
         if (points.size() >= 2)
-            PaintHorizontalIntervalGraph(points, {{points.front().x, double(baseline)}, {points.back().x, double(baseline)}},
-                colors.GetSecondColor(0), mode, origin);
+            PaintHorizontalIntervalGraph(points,
+                {{points.front().x, double(baseline)}, {points.back().x, double(baseline)}}, colors.GetSecondColor(0),
+                mode, origin);
     });
 }
 
-void ZDrawerToZBitmap::PaintHorizontalIntervalGraph(const ZPointFArray& lower, const ZPointFArray& upper, ZColor color,
-    ZBlendMode mode, ZPoint origin)
+void ZDrawerToZBitmap::PaintHorizontalIntervalGraph(
+    const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode, ZPoint origin)
 {
     Draw("ZDrawerToZBitmap::PaintHorizontalIntervalGraph", mode, [&](ZBitmap&, const ZBlendRows&) {
         if (lower.size() < 2)

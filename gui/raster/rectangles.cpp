@@ -28,17 +28,19 @@ void ZDrawerToZBitmap::FillRectangle(const ZRect& rect, ZColor color, ZBlendMode
     });
 }
 
-void ZDrawerToZBitmap::FillRectangleGradient(const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode)
+void ZDrawerToZBitmap::FillRectangleGradient(
+    const ZRect& rect, ZColor first, ZColor second, Direction direction, ZBlendMode mode)
 {
     const ZRect whole = WithOrderedCorners(rect);
     // The colour between the ends, which belong to the whole rectangle wherever the clip cuts it.
     const auto colorAt = [&](int64_t position, int64_t start, int64_t end) {
         const auto weight = uint32_t((position - start) * 255 / std::max<int64_t>(end - start, 1));
-        const auto mix = [weight](uint32_t from, uint32_t to) { return uint8_t((to * weight + from * (255 - weight)) >> 8); };
-        return weight == 0   ? first
+        const auto mix
+            = [weight](uint32_t from, uint32_t to) { return uint8_t((to * weight + from * (255 - weight)) >> 8); };
+        return weight == 0  ? first
             : weight == 255 ? second
-                            : ZColor{mix(first.blue, second.blue), mix(first.green, second.green), mix(first.red, second.red),
-                                     mix(first.alpha, second.alpha)};
+                            : ZColor{mix(first.blue, second.blue), mix(first.green, second.green),
+                                mix(first.red, second.red), mix(first.alpha, second.alpha)};
     };
     Draw("ZDrawerToZBitmap::FillRectangleGradient", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         ZRect area = whole;

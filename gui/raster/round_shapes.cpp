@@ -9,7 +9,8 @@ constexpr int64_t MaxOutlineRadius = 46340;
 
 // The arcs of an outline in all four corners, each about its own centre. A step along the arc takes two pixels, one on
 // each side of it.
-static void DrawArcs(const ShapePainter& painter, int64_t left, int64_t top, int64_t right, int64_t bottom, int64_t radius)
+static void DrawArcs(
+    const ShapePainter& painter, int64_t left, int64_t top, int64_t right, int64_t bottom, int64_t radius)
 {
     const auto drawFour = [&](int64_t x, int64_t y, uint8_t coverage) {
         painter.Pixel(right + x, bottom + y, coverage);
@@ -68,7 +69,8 @@ void ZDrawerToZBitmap::Circle(ZPoint center, int32_t radius, ZColor color, ZBlen
         const ShapePainter painter(target, rows, color);
         const ZRect& clip = painter.GetClip();
         const int64_t x = center.x, y = center.y, r = radius;
-        if (std::abs(r) > MaxOutlineRadius || x - r > clip.right || x + r < clip.left || y - r > clip.bottom || y + r < clip.top)
+        if (std::abs(r) > MaxOutlineRadius || x - r > clip.right || x + r < clip.left || y - r > clip.bottom
+            || y + r < clip.top)
             return;
         painter.Pixel(x, y + r);
         painter.Pixel(x, y - r);
@@ -96,7 +98,8 @@ void ZDrawerToZBitmap::FillRoundRectangle(const ZRect& rect, int32_t radius, ZCo
                 continue;
             }
             const float distance = float(std::abs(height)) - 0.5f;
-            const auto width = std::min(r, int64_t(std::sqrt(std::max(float(r * r) - distance * distance, 0.f)) + 0.99f));
+            const auto width
+                = std::min(r, int64_t(std::sqrt(std::max(float(r * r) - distance * distance, 0.f)) + 0.99f));
             if (std::abs(height) != r) {
                 painter.Pixel(first - width, y, DiscCoverage(r, width, height));
                 painter.Row(first - width + 1, last + width - 1, y);
@@ -104,7 +107,8 @@ void ZDrawerToZBitmap::FillRoundRectangle(const ZRect& rect, int32_t radius, ZCo
                 continue;
             }
             // The outermost rows are smoothed all along.
-            for (int64_t x = std::max(first - width, int64_t(clip.left)); x < std::min(first, int64_t(clip.right) + 1); ++x)
+            for (int64_t x = std::max(first - width, int64_t(clip.left)); x < std::min(first, int64_t(clip.right) + 1);
+                 ++x)
                 painter.Pixel(x, y, DiscCoverage(r, x - first, height));
             painter.Row(first, last - 1, y);
             for (int64_t x = std::max(last, int64_t(clip.left)); x <= std::min(last + width, int64_t(clip.right)); ++x)
@@ -134,7 +138,8 @@ void ZDrawerToZBitmap::FillCircle(ZPoint center, int32_t radius, ZColor color, Z
             const int64_t right = std::min(width, clipRight);
             if (left > right)
                 continue;
-            const auto drawSmooth = [&](int64_t x) { painter.Pixel(center.x + x, center.y + y, DiscCoverage(r, x, y)); };
+            const auto drawSmooth
+                = [&](int64_t x) { painter.Pixel(center.x + x, center.y + y, DiscCoverage(r, x, y)); };
             // The uppermost and the lowest row are smoothed all along, the others at their ends.
             if ((y == first && y < 0) || y == last) {
                 for (int64_t x = left; x <= right; ++x)

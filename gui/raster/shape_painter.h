@@ -8,7 +8,12 @@
 class ShapePainter {
 public:
     ShapePainter(ZBitmap& target, const ZBlendRows& rows, ZColor color)
-        : m_target(target), m_clip(target.GetClipRect()), m_fill(rows.fill), m_color(color) { }
+        : m_target(target)
+        , m_clip(target.GetClipRect())
+        , m_fill(rows.fill)
+        , m_color(color)
+    {
+    }
 
     const ZRect& GetClip() const { return m_clip; }
 
@@ -43,6 +48,6 @@ private:
 
 inline ZRect WithOrderedCorners(const ZRect& rect)
 {
-    return {std::min(rect.left, rect.right), std::min(rect.top, rect.bottom),
-            std::max(rect.left, rect.right), std::max(rect.top, rect.bottom)};
+    return {std::min(rect.left, rect.right), std::min(rect.top, rect.bottom), std::max(rect.left, rect.right),
+        std::max(rect.top, rect.bottom)};
 }

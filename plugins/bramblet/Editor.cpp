@@ -4,7 +4,7 @@ namespace bramblet
 {
 
 constexpr float uiScale = 0.6f;
-constexpr int designWidth = 1202, designHeight = 494;
+constexpr int width = (int) (1202 * uiScale), height = (int) (494 * uiScale);
 
 static int scaled (int length)    { return juce::roundToInt ((float) length * uiScale); }
 
@@ -43,29 +43,29 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     timingSwitch.setMouseDragSensitivity (180);
     timingSwitch.defaultValue = sorrelton::getDefault (*processor.timingParam);
 
-    vuModeBox.addItemList ({ "GR", "OUT" }, 1);
-    vuModeBox.setSelectedItemIndex (processor.vuModeParam->getIndex(), juce::dontSendNotification);
     vuModeBox.setJustificationType (juce::Justification::right);
 
     powerSwitch.setTooltip ("click to bypass the unit. You can also click on the VU to bypass/unbypass the comp.");
     vuClickArea.setTooltip ("Click at the VU meter to bypass/unbypass the compressor.");
     knobs[0].slider.setTooltip ("compression amount");
     knobs[1].slider.setTooltip ("makeup gain in dB");
-    timingSwitch.setTooltip ("drag the switch or click at the labels to change the timing constants of the compressor.");
+    timingSwitch.setTooltip (
+        "drag the switch or click at the labels to change the timing constants of the compressor.");
     vuModeBox.setTooltip ("Click to switch the VU-mode (Gain Reduction or Output)");
     settingsButton.setTooltip ("click to enter the global settings menu");
 
     vuClickArea.setButtonText ({});
     settingsButton.onClick = [this] { settingsPage.setVisible (! settingsPage.isVisible()); };
 
-    for (auto* child : std::initializer_list<juce::Component*> { &vuFace, &needle, &background, &powerSwitch, &vuClickArea, &knobs[0], &knobs[1],
-                                                                 &timingSwitch, &timingLabels, &vuModeBox, &settingsButton })
+    for (auto* child : std::initializer_list<juce::Component*> { &vuFace, &needle, &background, &powerSwitch,
+                                                                 &vuClickArea, &knobs[0], &knobs[1], &timingSwitch,
+                                                                 &timingLabels, &vuModeBox, &settingsButton })
         addAndMakeVisible (child);
 
     addChildComponent (settingsPage);
     setTooltipsShown (settingsPage.tooltipsEnabled);
     setKnobSensitivity (settingsPage.knobSensitivity);
-    setSize ((int) ((float) designWidth * uiScale), (int) ((float) designHeight * uiScale));
+    setSize (width, height);
     startTimer (41);
 }
 
@@ -82,13 +82,16 @@ void Editor::paint (juce::Graphics& g)
 
 void Editor::resized()
 {
-    const int width = (int) ((float) designWidth * uiScale), height = (int) ((float) designHeight * uiScale);
     setSize (width, height);
 
-    const auto place = [] (juce::Component& child, int x, int y, int w, int h) { child.setBounds (scaled (x), scaled (y), scaled (w), scaled (h)); };
+    const auto place = [] (juce::Component& child, int x, int y, int w, int h)
+    {
+        child.setBounds (scaled (x), scaled (y), scaled (w), scaled (h));
+    };
 
     const int pageWidth = (int) ((float) width * uiScale);
-    settingsPage.setBounds ((int) ((float) pageWidth * 0.333f), (int) ((float) pageWidth * 0.04f), pageWidth, (int) ((float) pageWidth * 0.56f));
+    settingsPage.setBounds ((int) ((float) pageWidth * 0.333f), (int) ((float) pageWidth * 0.04f), pageWidth,
+                            (int) ((float) pageWidth * 0.56f));
     background.setBounds (0, 0, width, height);
     place (settingsButton, 497, 21, 197, 60);
     place (knobs[0], 124, 100, 234, 250);
@@ -108,8 +111,9 @@ void Editor::timerCallback()
     for (auto& knob : knobs)
         knob.valueLabel.setVisible (settingsPage.showKnobValues);
 
-    constexpr juce::Slider::SliderStyle styles[] = { juce::Slider::RotaryVerticalDrag, juce::Slider::RotaryHorizontalDrag,
-                                                     juce::Slider::RotaryHorizontalVerticalDrag };
+    constexpr juce::Slider::SliderStyle styles[]
+        = { juce::Slider::RotaryVerticalDrag, juce::Slider::RotaryHorizontalDrag,
+            juce::Slider::RotaryHorizontalVerticalDrag };
 
     if (juce::isPositiveAndBelow (settingsPage.knobMode, (int) std::size (styles)))
         for (auto& knob : knobs)

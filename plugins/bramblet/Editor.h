@@ -36,7 +36,7 @@ private:
                                                       sorrelton::FilmstripSlider_Param_Label (*processor.makeupParam) };
     FilmstripSlider_Param_Choice timingSwitch { *processor.timingParam };
     RadioButton timingLabels { *processor.timingParam, 3, {} };
-    ComboBox_Param vuModeBox { *processor.vuModeParam };
+    ComboBox_Param vuModeBox { *processor.vuModeParam, { "GR", "OUT" } };
     TextButton_Sorrelton settingsButton { "" };
     SettingsComponent settingsPage;
     std::optional<juce::TooltipWindow> tooltipWindow;

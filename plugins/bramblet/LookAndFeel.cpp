@@ -7,18 +7,19 @@ static const juce::Colour dark (0xf1181818), light (0xffc7c9c9), brown (0xff4b42
 
 LookAndFeelSorrelton::LookAndFeelSorrelton()
 {
-    setColours (nothing, {
-        juce::ComboBox::backgroundColourId, juce::ComboBox::outlineColourId, juce::ComboBox::buttonColourId, juce::ComboBox::arrowColourId,
-        juce::TextEditor::backgroundColourId, juce::TextEditor::focusedOutlineColourId, juce::Label::backgroundColourId, juce::Slider::thumbColourId });
-    setColours (dark, {
-        juce::ComboBox::textColourId, juce::PopupMenu::backgroundColourId, juce::PopupMenu::highlightedTextColourId,
-        juce::TextEditor::highlightColourId, juce::TextEditor::textColourId, juce::Slider::trackColourId, juce::TooltipWindow::textColourId });
-    setColours (light, {
-        juce::PopupMenu::textColourId, juce::PopupMenu::highlightedBackgroundColourId, juce::PopupMenu::headerTextColourId,
-        juce::TextEditor::highlightedTextColourId, juce::Label::textColourId, juce::Label::backgroundWhenEditingColourId,
-        juce::Label::outlineWhenEditingColourId, juce::TextButton::buttonColourId, juce::TextButton::textColourOffId,
-        juce::TextButton::buttonOnColourId, juce::TextButton::textColourOnId, juce::TooltipWindow::backgroundColourId });
-    setColour (juce::Slider::rotarySliderFillColourId, brown);
+    using namespace juce;
+    setColours (nothing, { ComboBox::backgroundColourId, ComboBox::outlineColourId, ComboBox::buttonColourId,
+                           ComboBox::arrowColourId, TextEditor::backgroundColourId, TextEditor::focusedOutlineColourId,
+                           Label::backgroundColourId, Slider::thumbColourId });
+    setColours (dark, { ComboBox::textColourId, PopupMenu::backgroundColourId, PopupMenu::highlightedTextColourId,
+                        TextEditor::highlightColourId, TextEditor::textColourId, Slider::trackColourId,
+                        TooltipWindow::textColourId });
+    setColours (light, { PopupMenu::textColourId, PopupMenu::highlightedBackgroundColourId,
+                         PopupMenu::headerTextColourId, TextEditor::highlightedTextColourId, Label::textColourId,
+                         Label::backgroundWhenEditingColourId, Label::outlineWhenEditingColourId,
+                         TextButton::buttonColourId, TextButton::textColourOffId, TextButton::buttonOnColourId,
+                         TextButton::textColourOnId, TooltipWindow::backgroundColourId });
+    setColour (Slider::rotarySliderFillColourId, brown);
 }
 
 juce::Font LookAndFeelSorrelton::getTextButtonFont (juce::TextButton&, int buttonHeight)
@@ -42,7 +43,8 @@ void LookAndFeelSorrelton::drawLabel (juce::Graphics& g, juce::Label& label)
         g.setColour (label.findColour (juce::Label::textColourId).withMultipliedAlpha (alpha));
         g.setFont (font);
         g.drawFittedText (label.getText(), area, label.getJustificationType(),
-                          juce::jmax (1, (int) ((float) area.getHeight() / font.getHeight())), label.getMinimumHorizontalScale());
+                          juce::jmax (1, (int) ((float) area.getHeight() / font.getHeight())),
+                          label.getMinimumHorizontalScale());
         g.setColour (outline.withMultipliedAlpha (alpha));
     }
     else if (label.isEnabled())
@@ -66,14 +68,18 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
 //==============================================================================
 LookAndFeelSettings::LookAndFeelSettings()
 {
-    setColours (dark, {
-        juce::TextButton::buttonColourId, juce::TextButton::textColourOnId, juce::ComboBox::textColourId,
-        juce::PopupMenu::backgroundColourId, juce::PopupMenu::highlightedTextColourId, juce::Slider::thumbColourId });
-    setColours (light, {
-        juce::TextButton::buttonOnColourId, juce::TextButton::textColourOffId, juce::PopupMenu::textColourId,
-        juce::PopupMenu::highlightedBackgroundColourId, juce::Slider::trackColourId });
-    setColours (nothing, {
-        juce::ComboBox::backgroundColourId, juce::ComboBox::outlineColourId, juce::ComboBox::buttonColourId, juce::ComboBox::arrowColourId });
+    using namespace juce;
+    setColours (dark, { TextButton::buttonColourId, TextButton::textColourOnId, ComboBox::textColourId,
+                        PopupMenu::backgroundColourId, PopupMenu::highlightedTextColourId, Slider::thumbColourId });
+    setColours (light, { TextButton::buttonOnColourId, TextButton::textColourOffId, PopupMenu::textColourId,
+                         PopupMenu::highlightedBackgroundColourId, Slider::trackColourId });
+    setColours (nothing, { ComboBox::backgroundColourId, ComboBox::outlineColourId, ComboBox::buttonColourId,
+                           ComboBox::arrowColourId });
+}
+
+juce::Font LookAndFeelSettings::getTextButtonFont (juce::TextButton&, int buttonHeight)
+{
+    return getFont (juce::jmin (14.0f, (float) buttonHeight * 0.7f));
 }
 
 void LookAndFeelSettings::positionComboBoxText (juce::ComboBox& box, juce::Label& label)

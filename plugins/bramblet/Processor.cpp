@@ -1,6 +1,6 @@
 #include "bramblet/Processor.h"
 #include "bramblet/Editor.h"
-#include "bramblet/MeterLaw.h"
+#include "bramblet/dsp/MeterLaw.h"
 #include "sorrelton/common/SettingsFolder.h"
 
 namespace bramblet

@@ -17,12 +17,14 @@ static juce::String saveState (Processor& processor)
 TEST (BrambletProcessor, StateSurvivesARoundTrip)
 {
     Processor processor;
-    EXPECT_EQ (saveState (processor), "<SorreltonBramblet Compress=\"0.0\" Makeup=\"0.25\" Timing=\"0.5\" VuMode=\"0.0\" Bypass=\"0.0\"/>");
+    EXPECT_EQ (saveState (processor),
+               "<SorreltonBramblet Compress=\"0.0\" Makeup=\"0.25\" Timing=\"0.5\" VuMode=\"0.0\" Bypass=\"0.0\"/>");
 
     *processor.compressParam = 24.0f;
     *processor.timingParam = 2;
     *processor.bypassParam = true;
-    const auto expected = "<SorreltonBramblet Compress=\"0.5\" Makeup=\"0.25\" Timing=\"1.0\" VuMode=\"0.0\" Bypass=\"1.0\"/>";
+    const auto expected
+        = "<SorreltonBramblet Compress=\"0.5\" Makeup=\"0.25\" Timing=\"1.0\" VuMode=\"0.0\" Bypass=\"1.0\"/>";
     EXPECT_EQ (saveState (processor), expected);
 
     juce::MemoryBlock block;

@@ -14,16 +14,10 @@ SettingsComponent::SettingsComponent()   : link (credits::linkText, juce::URL (c
     loadSettings();
 
     addText ("CREDITS", { 0.0f, 0.0f, 0.3867f, 0.1f }, true);
-
-    const std::pair<const char*, const char*> credits[] = {
-        { "model:", credits::model }, { "version:", credits::version }, { "DSP:", credits::dspDesigner }, { "GUI:", credits::guiDesigner } };
-
-    for (float y = 0.3257f; const auto& [label, value] : credits)
-    {
-        addText (label, { 0.02f, y, 0.14f, 0.1f });
-        addText (value, { 0.175f, y, 0.2f, 0.1f });
-        y += 0.12f;
-    }
+    addCredit ("Model label", "model:", credits::model, 0.3257f);
+    addCredit ("Version label", "version:", credits::version, 0.4457f);
+    addCredit ("DSP label", "DSP:", credits::dspDesigner, 0.5657f);
+    addCredit ("GUI label", "GUI:", credits::guiDesigner, 0.6857f);
 
     link.setColour (juce::HyperlinkButton::textColourId, light);
     link.setFont (lookAndFeel.getFont (13.0f), false);
@@ -38,9 +32,10 @@ SettingsComponent::SettingsComponent()   : link (credits::linkText, juce::URL (c
     addText ("high", { 0.72f, 0.7171f, 0.09f, 0.0629f });
     addText ("low", { 0.895f, 0.7171f, 0.09f, 0.0629f });
 
-    addChoice (tooltips, tooltipsEnabled, 1, "buttonSetTooltipsYes", "buttonSetTooltipsNo", 0.1543f);
-    addChoice (knobValues, showKnobValues, 2, "buttonSetShowKnobValuesYes", "buttonSetShowKnobValuesNo", 0.4057f);
-    addChoice (meterSpeed, grMeterToVu, 3, "buttonSetGRmeterSlow", "buttonSetGRmeterFast", 0.5343f);
+    addChoice (tooltips, tooltipsEnabled, 1, "buttonSetTooltipsYes", "buttonSetTooltipsNo", 0.8383f, 0.1543f);
+    addChoice (knobValues, showKnobValues, 2, "buttonSetShowKnobValuesYes", "buttonSetShowKnobValuesNo", 0.835f,
+               0.4057f);
+    addChoice (meterSpeed, grMeterToVu, 3, "buttonSetGRmeterSlow", "buttonSetGRmeterFast", 0.835f, 0.5343f);
 
     knobModeBox.addItemList ({ "vertical", "horizontal", "vert. & hor." }, 1);
     knobModeBox.setJustificationType (juce::Justification::centred);
@@ -76,16 +71,24 @@ void SettingsComponent::add (juce::Component& child, const juce::String& name, j
     places.emplace_back (&child, place);
 }
 
-void SettingsComponent::addText (const juce::String& text, juce::Rectangle<float> place, bool isTitle)
+juce::Label& SettingsComponent::addText (const juce::String& text, juce::Rectangle<float> place, bool isTitle)
 {
     auto* label = texts.add (new juce::Label ({}, text));
     label->setFont (lookAndFeel.getFont (isTitle ? 22.0f : 14.0f, isTitle));
     label->setJustificationType (isTitle ? juce::Justification::centred : juce::Justification::centredLeft);
     label->setColour (juce::Label::textColourId, isTitle ? dark : light);
-    add (*label, {}, place);
+    add (*label, "new label", place);
+    return *label;
 }
 
-void SettingsComponent::addChoice (Choice& choice, bool& field, int group, const char* yesName, const char* noName, float y)
+void SettingsComponent::addCredit (const char* name, const char* caption, const char* text, float y)
+{
+    addText (caption, { 0.02f, y, 0.14f, 0.1f }).setName (name);
+    addText (text, { 0.175f, y, 0.2f, 0.1f }).setName (name);
+}
+
+void SettingsComponent::addChoice (Choice& choice, bool& field, int group, const char* yesName, const char* noName,
+                                   float noX, float y)
 {
     choice.yes.setConnectedEdges (juce::Button::ConnectedOnRight);
     choice.no.setConnectedEdges (juce::Button::ConnectedOnLeft);
@@ -98,24 +101,26 @@ void SettingsComponent::addChoice (Choice& choice, bool& field, int group, const
     }
 
     add (choice.yes, yesName, { 0.7383f, y, 0.1f, 0.08f });
-    add (choice.no, noName, { 0.8383f, y, 0.1f, 0.08f });
+    add (choice.no, noName, { noX, y, 0.1f, 0.08f });
 }
 
 void SettingsComponent::resized()
 {
-    const auto size = getLocalBounds().toFloat();
-
     for (const auto& [child, place] : places)
-        child->setBounds (juce::roundToInt (place.getX() * size.getWidth()), juce::roundToInt (place.getY() * size.getHeight()),
-                          juce::roundToInt (place.getWidth() * size.getWidth()), juce::roundToInt (place.getHeight() * size.getHeight()));
+        child->setBounds (proportionOfWidth (place.getX()), proportionOfHeight (place.getY()),
+                          proportionOfWidth (place.getWidth()), proportionOfHeight (place.getHeight()));
 }
 
 void SettingsComponent::paint (juce::Graphics& g)
 {
     const float width = (float) getWidth(), height = (float) getHeight();
-    const auto part = [&] (float x, float y, float w, float h) { return juce::Rectangle<float> (x * width, y * height, w * width, h * height); };
+    const auto part = [&] (float x, float y, float w, float h)
+    {
+        return juce::Rectangle<float> (x * width, y * height, w * width, h * height);
+    };
 
-    g.setGradientFill ({ juce::Colour (0xff2d2d2d), 0.0f, 0.0974f * height, juce::Colour (0xff0d0d0d), 0.0f, 0.8368f * height, false });
+    g.setGradientFill ({ juce::Colour (0xff2d2d2d), 0.0f, 0.0974f * height, juce::Colour (0xff0d0d0d), 0.0f,
+                         0.8368f * height, false });
     g.fillRoundedRectangle (part (0, 0, 1, 1), 10.0f);
     g.setColour (light);
     g.drawRoundedRectangle (part (0, 0, 1, 1), 10.0f, 5.0f);
@@ -136,7 +141,8 @@ void SettingsComponent::loadSettings()
 {
     if (const auto settings = sorrelton::readSettings (credits::model))
     {
-        knobSensitivity = juce::jlimit (0.3f, 1.8f, (float) settings->getDoubleAttribute ("setKnobSensitivity"));
+        // In this order, max turns a "nan" into the lower limit.
+        knobSensitivity = (float) std::min (1.8, std::max (0.3, settings->getDoubleAttribute ("setKnobSensitivity")));
         knobMode = settings->getIntAttribute ("setKnobMode");
         tooltipsEnabled = settings->getBoolAttribute ("setTooltips");
         grMeterToVu = settings->getBoolAttribute ("setGRmeterToVU");
@@ -157,7 +163,8 @@ void SettingsComponent::saveSettings()
 
 void SettingsComponent::showSettings()
 {
-    for (const auto& [choice, isYes] : { std::pair { &tooltips, tooltipsEnabled }, { &knobValues, showKnobValues }, { &meterSpeed, grMeterToVu } })
+    for (const auto& [choice, isYes] :
+         { std::pair { &tooltips, tooltipsEnabled }, { &knobValues, showKnobValues }, { &meterSpeed, grMeterToVu } })
         (isYes ? choice->yes : choice->no).setToggleState (true, juce::dontSendNotification);
 
     knobModeBox.setSelectedItemIndex (knobMode, juce::dontSendNotification);

@@ -5,8 +5,8 @@
 namespace bramblet
 {
 
-/** The page with the user's preferences and the credits. Changes hold at once for its editor, and for the next ones after
-    "save". */
+/** The page with the user's preferences and the credits. Changes hold at once for its editor, and for the next ones
+    after "save". */
 class SettingsComponent : public juce::Component
 {
 public:
@@ -27,9 +27,10 @@ private:
         juce::TextButton yes, no;
     };
 
-    void addText (const juce::String& text, juce::Rectangle<float> place, bool isTitle = false);
+    juce::Label& addText (const juce::String& text, juce::Rectangle<float> place, bool isTitle = false);
+    void addCredit (const char* name, const char* caption, const char* text, float y);
     void add (juce::Component&, const juce::String& name, juce::Rectangle<float> place);
-    void addChoice (Choice&, bool& field, int group, const char* yesName, const char* noName, float y);
+    void addChoice (Choice&, bool& field, int group, const char* yesName, const char* noName, float noX, float y);
 
     void loadSettings();
     void saveSettings();

@@ -39,14 +39,16 @@ void VUneedleComponent::rebuildNeedlePath()
 void VUneedleComponent::paint (juce::Graphics& g)
 {
     const float leftStop = 0.056f, rightStop = 0.958f;
-    const float stopped = position > leftStop ? juce::jmin (position, rightStop) : leftStop;    // also if it is no number
+    const float stopped = position > leftStop ? juce::jmin (position, rightStop) : leftStop;    // also for a NaN
     const float angle = stopped * 2.16f - 1.08f, middle = (float) getWidth() * 0.5f;
     const int height = getHeight();
 
-    g.addTransform (juce::AffineTransform::rotation (angle + juce::MathConstants<float>::pi).translated (middle, middle));
+    g.addTransform (
+        juce::AffineTransform::rotation (angle + juce::MathConstants<float>::pi).translated (middle, middle));
 
     if (shadowImage.isValid())
-        g.drawImage (shadowImage, juce::Rectangle<int> ((int) ((float) height * -0.0525f), 0, height / 10, height).toFloat());
+        g.drawImage (shadowImage,
+                     juce::Rectangle<int> ((int) ((float) height * -0.0525f), 0, height / 10, height).toFloat());
 
     g.setColour (needleColour);
     g.fillPath (needlePath);

@@ -3,13 +3,6 @@
 namespace bramblet
 {
 
-FilmstripSlider_Param_Choice::FilmstripSlider_Param_Choice (juce::AudioParameterChoice& p)   : param (p)
-{
-    setName (param.getName (256));
-    setRange (0.0, param.choices.size() - 1, 1.0);
-    showValue();
-}
-
 TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& name)   : TextButton (name)
 {
     setWantsKeyboardFocus (false);
@@ -21,8 +14,10 @@ void TextButton_Radio::paintButton (juce::Graphics& g, bool, bool)
     if (getButtonText().isEmpty())
         return;
 
-    const float width = (float) getWidth() - 1.0f, height = (float) getHeight() - 1.0f, corner = 0.18f * (float) getHeight();
-    const bool left = isConnectedOnLeft(), right = isConnectedOnRight(), top = isConnectedOnTop(), bottom = isConnectedOnBottom();
+    const float width = (float) getWidth() - 1.0f, height = (float) getHeight() - 1.0f,
+                corner = 0.18f * (float) getHeight();
+    const bool left = isConnectedOnLeft(), right = isConnectedOnRight(), top = isConnectedOnTop(),
+               bottom = isConnectedOnBottom();
     const auto colour = findColour (textColourOnId);
 
     juce::Path outline;
@@ -42,15 +37,18 @@ void TextButton_Radio::paintButton (juce::Graphics& g, bool, bool)
 }
 
 //==============================================================================
-RadioButton::RadioButton (juce::AudioParameterChoice& p, int count, const juce::StringArray& labels)   : sorrelton::RadioButton (p)
+RadioButton::RadioButton (juce::AudioParameterChoice& p, int count, const juce::StringArray& labels)
+    : sorrelton::RadioButton (p)
 {
     for (int i = 0; i < count; ++i)
     {
         auto* button = new TextButton_Radio (labels[i]);
-        button->setConnectedEdges ((i > 0 ? juce::Button::ConnectedOnLeft : 0) | (i < count - 1 || count == 1 ? juce::Button::ConnectedOnRight : 0));
+        button->setConnectedEdges ((i > 0 ? juce::Button::ConnectedOnLeft : 0)
+                                   | (i < count - 1 || count == 1 ? juce::Button::ConnectedOnRight : 0));
         addButton (button);
     }
 
+    showValue();
     setSize (95, 100);
 }
 
@@ -75,13 +73,25 @@ void ComboBox_Sorrelton::mouseDown (const juce::MouseEvent& e)
         setSelectedItemIndex (index + 1 < count ? index + 1 : 0);
 }
 
-ComboBox_Param::ComboBox_Param (juce::AudioParameterChoice& p)   : ComboBox_Sorrelton (p.getName (256)), param (p)
+ComboBox_Param::ComboBox_Param (juce::AudioParameterChoice& p, const juce::StringArray& items)
+    : ComboBox_Sorrelton (p.getName (256)), param (p)
 {
     setEditableText (false);
     setWantsKeyboardFocus (false);
     setJustificationType (juce::Justification::centred);
     setScrollWheelEnabled (true);
-    onChange = [this] { param = getSelectedItemIndex(); };
+    addItemList (items, 1);
+    showValue();
+    onChange = [this] { param = knownIndex = getSelectedItemIndex(); };
+}
+
+void ComboBox_Param::showValue()
+{
+    if (getSelectedItemIndex() != knownIndex)
+        return;
+
+    setSelectedItemIndex (param.getIndex(), juce::dontSendNotification);
+    knownIndex = getSelectedItemIndex();
 }
 
 } // namespace bramblet

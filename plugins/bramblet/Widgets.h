@@ -6,22 +6,7 @@ namespace bramblet
 {
 
 /** A lever with a place for each choice of a parameter. */
-class FilmstripSlider_Param_Choice : public sorrelton::FilmstripSlider
-{
-public:
-    explicit FilmstripSlider_Param_Choice (juce::AudioParameterChoice&);
-
-protected:
-    void startedDragging() override     { param.beginChangeGesture(); }
-    void stoppedDragging() override     { param.endChangeGesture(); }
-    void valueChanged() override        { param = juce::roundToInt (getValue()); }
-
-private:
-    void showValue()                    { setValue (param.getIndex(), juce::dontSendNotification); }
-
-    juce::AudioParameterChoice& param;
-    sorrelton::ParameterPoll poll { param, [this] { showValue(); } };
-};
+using FilmstripSlider_Param_Choice = sorrelton::SliderParam<sorrelton::FilmstripSlider>;
 
 /** Toggles when it is clicked. */
 class TextButton_Sorrelton : public juce::TextButton
@@ -61,11 +46,14 @@ public:
 class ComboBox_Param : public ComboBox_Sorrelton
 {
 public:
-    explicit ComboBox_Param (juce::AudioParameterChoice&);
+    ComboBox_Param (juce::AudioParameterChoice&, const juce::StringArray& items);
 
 private:
+    void showValue();
+
     juce::AudioParameterChoice& param;
-    sorrelton::ParameterPoll poll { param, [this] { setSelectedItemIndex (param.getIndex(), juce::dontSendNotification); } };
+    int knownIndex = -1;    // another one is the user's choice, which JUCE reports a moment later
+    sorrelton::ParameterPoll poll { [this] { showValue(); } };
 };
 
 } // namespace bramblet

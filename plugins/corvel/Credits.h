@@ -5,6 +5,6 @@ namespace corvel::credits
 {
 
 constexpr auto model = "Corvel", version = "1.0.7", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton",
-               linkText = "sorrelton.example", linkURL = "https://sorrelton.example";
+               linkText = "www.sorrelton.example", linkURL = "https://www.sorrelton.example";
 
 } // namespace corvel::credits

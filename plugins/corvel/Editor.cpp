@@ -32,8 +32,10 @@ MainComponent::MainComponent (Processor& p)
     modulationButton.setTooltip ("modulate reverb");
     onSwitch.setTooltip ("when lit the reverb is on, when unlit the reverb is bypassed");
 
-    for (auto* child : std::initializer_list<juce::Component*> { &background, &decayFader, &preDelayKnob, &mixKnob, &inputSwitch,
-                                                                 &characterFader, &modulationButton, &onSwitch })
+    Component* const children[] = { &background, &decayFader, &preDelayKnob, &mixKnob, &inputSwitch, &characterFader,
+                                    &modulationButton, &onSwitch };
+
+    for (auto* child : children)
         addAndMakeVisible (child);
 
     addChildComponent (settingsPage);
@@ -121,7 +123,7 @@ void MainComponent::resized()
     mixKnob.setBounds (363, 480, knobSize, knobSize);
 
     decayFader.handleScale = 0.95f;
-    decayFader.handleMark = 0.3f;
+    decayFader.handleMark = 0.26f;
     decayFader.setBounds (62, 182, 262, 526);
     characterFader.handleScale = 1.1f;
     characterFader.setBounds (147, 841, 371, 143);

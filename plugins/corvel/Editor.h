@@ -1,6 +1,7 @@
 #pragma once
 #include "corvel/GlobalSettingsComponent.h"
 #include "corvel/Widgets.h"
+#include "sorrelton/widgets/PictureComponents.h"
 
 namespace corvel
 {
@@ -33,7 +34,7 @@ private:
     ImageButtonSorrelton inputSwitch;
     ImageFader characterFader { false };
     ImageButtonSorrelton modulationButton, onSwitch;
-    ImageComponentSorrelton background;
+    sorrelton::PictureComponent background;
     InvisibleButton settingsButton { "" };
 
     juce::SliderParameterAttachment decayAttachment, preDelayAttachment, mixAttachment;

@@ -1,5 +1,6 @@
 #include "corvel/Editor.h"
 #include "sorrelton/common/SettingsFolder.h"
+#include "testing/Messages.h"
 #include <gtest/gtest.h>
 
 using corvel::Processor;
@@ -50,7 +51,7 @@ namespace
     void click (juce::Button& button)
     {
         button.triggerClick();
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+        runPendingMessages();
     }
 }
 
@@ -108,8 +109,7 @@ TEST (CorvelEditor, ADragIsOneGestureAndAltClickResets)
     {
         auto* slider = find<juce::Slider> (editor, tooltip);
         ASSERT_NE (slider, nullptr) << tooltip;
-        slider->setValue (slider->proportionOfLengthToValue (0.5));
-        juce::MessageManager::getInstance()->runDispatchLoopUntil (20);
+        slider->setValue (slider->proportionOfLengthToValue (0.5), juce::sendNotificationSync);
         host.events.clear();
 
         drag (*slider, { 100.0f, 100.0f }, { 120.0f, 80.0f });
@@ -145,11 +145,10 @@ TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)
     EXPECT_EQ (sorrelton::readSettings ("Corvel"), nullptr);
 
     click (*find<juce::Button> (editor, "save"));
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (250);
-    EXPECT_EQ (fader->getTextBoxPosition(), juce::Slider::NoTextBox);
+    EXPECT_TRUE (runMessagesUntil ([&] { return fader->getTextBoxPosition() == juce::Slider::NoTextBox; }));
 
     // The handle's mark comes to where the mouse is: 1 s is at a sixth of the way.
-    const float way = 526.0f - 96.0f * 0.95f, mark = 29.0f;
+    const float way = 526.0f - 96.0f * 0.95f, mark = 24.0f;
     const juce::Point<float> oneSecond (131.0f, mark + way * 5.0f / 6.0f);
     drag (*fader, oneSecond, oneSecond);
     EXPECT_NEAR (fader->getValue(), 1.0 / 6.0, 0.005);

@@ -13,7 +13,7 @@ public:
     /** Takes over what the settings file says. Without a readable file nothing changes. */
     void load();
 
-    /** Writes the settings file and takes its values over. */
+    /** Writes the settings file and takes over what it then says: the old values if it couldn't be written. */
     void save (bool newShowEditValues, bool newFaderSnapsToMousePosition);
 };
 

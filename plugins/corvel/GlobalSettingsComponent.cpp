@@ -33,13 +33,14 @@ GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
     setLookAndFeel (&lookAndFeel);
 
     link.setColour (juce::HyperlinkButton::textColourId, lightGrey);
-    link.setFont (lookAndFeel.getFont (30.0f), false, juce::Justification::left);
+    link.setFont (lookAndFeel.getFont (26.0f), false);
 
-    processor.globalSettings->load();
-    showEditValuesToggle.setToggleState (processor.globalSettings->showEditValues, juce::dontSendNotification);
-    faderSnapsToggle.setToggleState (processor.globalSettings->faderSnapsToMousePosition, juce::dontSendNotification);
+    const auto settings = processor.loadGlobalSettings();
+    showEditValuesToggle.setToggleState (settings->showEditValues, juce::dontSendNotification);
+    faderSnapsToggle.setToggleState (settings->faderSnapsToMousePosition, juce::dontSendNotification);
 
-    for (auto* button : std::initializer_list<juce::Button*> { &closeButton, &saveButton, &link, &showEditValuesToggle, &faderSnapsToggle })
+    for (auto* button : std::initializer_list<Component*> { &closeButton, &saveButton, &link, &showEditValuesToggle,
+                                                            &faderSnapsToggle })
         addAndMakeVisible (button);
 
     closeButton.addListener (this);
@@ -64,10 +65,10 @@ void GlobalSettingsComponent::resized()
 {
     const int width = getWidth(), height = getHeight();
     closeButton.setBounds (width - 40, 0, 40, 40);
-    link.setBounds (width / 2 + 9, 340, width / 2 - 10, 40);
+    link.setBounds (303, 339, width / 2 - 10, 40);
     showEditValuesToggle.setBounds (100, 540, width, 50);
     faderSnapsToggle.setBounds (100, 590, width, 50);
-    saveButton.setBounds (40, height - 110, 160, 80);
+    saveButton.setBounds (0, height - 70, 160, 80);
 }
 
 void GlobalSettingsComponent::paint (juce::Graphics& g)
@@ -78,7 +79,8 @@ void GlobalSettingsComponent::paint (juce::Graphics& g)
     sorrelton::drawScaled (g, *this, background, getLocalBounds().toFloat());
 
     const int logoWidth = (int) ((float) logo.getWidth() * 0.4f), logoHeight = (int) ((float) logo.getHeight() * 0.4f);
-    sorrelton::drawScaled (g, *this, logo, juce::Rectangle<int> ((width - logoWidth) / 2, 65, logoWidth, logoHeight).toFloat());
+    const juce::Rectangle<int> logoArea ((width - logoWidth) / 2, 65, logoWidth, logoHeight);
+    sorrelton::drawScaled (g, *this, logo, logoArea.toFloat());
 
     for (const auto& [y, title] : { std::pair { 0, "CREDITS" }, { 480, "GLOBAL SETTINGS" } })
     {

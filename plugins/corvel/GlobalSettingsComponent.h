@@ -36,7 +36,8 @@ private:
     juce::Image background, logo;
     TextButton_GlobalSettings saveButton { "save" }, closeButton { "X" };
     juce::HyperlinkButton link;
-    ToggleButton_GlobalSettings showEditValuesToggle { "show & edit values" }, faderSnapsToggle { "fader snaps to mouse position" };
+    ToggleButton_GlobalSettings showEditValuesToggle { "show & edit values" },
+                                faderSnapsToggle { "fader snaps to mouse position" };
 };
 
 } // namespace corvel

@@ -35,7 +35,7 @@ void LookAndFeelSorrelton::setColours (juce::uint32 text, juce::uint32 valueText
 
 juce::Font LookAndFeelSorrelton::getFont (float height, bool bold) const
 {
-    return juce::Font (art->getTypeface (bold ? "InterSemiBold_otf" : "InterRegular_otf")).withHeight (height);
+    return juce::Font (art->getTypeface (bold ? "InterSemiBold_otf" : "InterMedium_otf")).withHeight (height);
 }
 
 //==============================================================================
@@ -45,10 +45,12 @@ static juce::Colour withState (juce::Colour colour, const juce::Component& compo
                  .withMultipliedAlpha (component.isEnabled() ? 1.0f : 0.5f);
 }
 
-void LookAndFeelSorrelton::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour& background,
-                                                 bool highlighted, bool down)
+void LookAndFeelSorrelton::drawButtonBackground (juce::Graphics& g, juce::Button& button,
+                                                 const juce::Colour& background, bool highlighted, bool down)
 {
-    const auto area = button.getLocalBounds().toFloat().reduced (button.getToggleState() ? 3.0f : 2.0f);
+    // A button that reaches over its parent's lower edge shows its whole shape, as far inside as it would be outside.
+    const int overhang = juce::jmax (0, button.getBottom() - button.getParentHeight());
+    const auto area = button.getLocalBounds().reduced (2 * overhang + (button.getToggleState() ? 3 : 2)).toFloat();
     auto colour = withState (background, button);
 
     if (down || highlighted)
@@ -82,8 +84,8 @@ void LookAndFeelSorrelton::drawToggleButton (juce::Graphics& g, juce::ToggleButt
                       juce::Justification::centredLeft, 10);
 }
 
-void LookAndFeelSorrelton::drawTickBox (juce::Graphics& g, juce::Component& component, float x, float y, float w, float h,
-                                        bool ticked, bool, bool, bool)
+void LookAndFeelSorrelton::drawTickBox (juce::Graphics& g, juce::Component& component,
+                                        float x, float y, float w, float h, bool ticked, bool, bool, bool)
 {
     const juce::Rectangle<float> box (x, y, w, h);
     g.setColour (component.findColour (juce::ToggleButton::textColourId));
@@ -122,7 +124,8 @@ void LookAndFeelSorrelton::drawLabel (juce::Graphics& g, juce::Label& label)
     g.setColour (label.findColour (juce::Label::textColourId).withMultipliedAlpha (label.isEnabled() ? 1.0f : 0.5f));
     g.setFont (font);
     g.drawFittedText (label.getText(), area, label.getJustificationType(),
-                      juce::jmax (1, (int) ((float) area.getHeight() / font.getHeight())), label.getMinimumHorizontalScale());
+                      juce::jmax (1, (int) ((float) area.getHeight() / font.getHeight())),
+                      label.getMinimumHorizontalScale());
 }
 
 //==============================================================================
@@ -130,9 +133,9 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
 {
     auto* box = LookAndFeel_V2::createSliderTextBox (slider);
     const bool isBar = slider.getSliderStyle() == juce::Slider::LinearBarVertical;
+    const auto valueColour = slider.getProperties()["isSecondary"] ? secondaryValueTextColour : valueTextColour;
 
-    box->setColour (juce::Label::textColourId, isBar ? findColour (juce::Label::textColourId)
-                                             : slider.getProperties()["isSecondary"] ? secondaryValueTextColour : valueTextColour);
+    box->setColour (juce::Label::textColourId, isBar ? findColour (juce::Label::textColourId) : valueColour);
     box->setColour (juce::Label::backgroundColourId, juce::Colour (isBar ? 0x00000000 : 0x40000000));
 
     // Typing happens in the box as it is.
@@ -169,12 +172,13 @@ juce::TextLayout LookAndFeelSorrelton::layoutTooltip (const juce::String& text) 
     return layout;
 }
 
-juce::Rectangle<int> LookAndFeelSorrelton::getTooltipBounds (const juce::String& text, juce::Point<int> mouse, juce::Rectangle<int> parentArea)
+juce::Rectangle<int> LookAndFeelSorrelton::getTooltipBounds (const juce::String& text, juce::Point<int> mouse,
+                                                             juce::Rectangle<int> parentArea)
 {
     const auto layout = layoutTooltip (text);
     const int width = (int) std::ceil (layout.getWidth()) + 20, height = (int) std::ceil (layout.getHeight()) + 12;
-    const bool below = mouse.y < parentArea.getCentreY();
-    return juce::Rectangle<int> (mouse.x - width / 2, below ? mouse.y + 22 : mouse.y - height - 10, width, height).constrainedWithin (parentArea.reduced (4));
+    const int y = mouse.y < parentArea.getCentreY() ? mouse.y + 22 : mouse.y - height - 10;
+    return juce::Rectangle<int> (mouse.x - width / 2, y, width, height).constrainedWithin (parentArea.reduced (4));
 }
 
 void LookAndFeelSorrelton::drawTooltip (juce::Graphics& g, const juce::String& text, int width, int height)

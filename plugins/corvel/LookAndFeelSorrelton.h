@@ -14,14 +14,15 @@ public:
     /** The height of every text. */
     float fontHeight = 37.0f;
 
-    /** Each an ARGB colour. Menus show the text colour behind black letters. Sliders whose property "isSecondary" is true
-        have the last one in their value boxes. */
+    /** Each an ARGB colour. Menus show the text colour behind black letters. Sliders whose property "isSecondary" is
+        true have the last one in their value boxes. */
     void setColours (juce::uint32 text, juce::uint32 valueText, juce::uint32 secondaryValueText);
 
     juce::Font getFont (float height, bool bold = false) const;
 
-    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool highlighted, bool down) override;
-    void drawImageButton (juce::Graphics&, juce::Image*, int x, int y, int w, int h, const juce::Colour& overlay, float opacity, juce::ImageButton&) override;
+    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool over, bool down) override;
+    void drawImageButton (juce::Graphics&, juce::Image*, int x, int y, int w, int h,
+                          const juce::Colour& overlay, float opacity, juce::ImageButton&) override;
     juce::Font getTextButtonFont (juce::TextButton&, int) override      { return getFont (fontHeight); }
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool highlighted, bool down) override;
     void drawTickBox (juce::Graphics&, juce::Component&, float x, float y, float w, float h,
@@ -29,8 +30,8 @@ public:
 
     juce::Font getPopupMenuFont() override                              { return getFont (fontHeight); }
 
-    void drawComboBox (juce::Graphics&, int width, int height, bool down, int buttonX, int buttonY, int buttonW, int buttonH,
-                       juce::ComboBox&) override;
+    void drawComboBox (juce::Graphics&, int width, int height, bool down,
+                       int buttonX, int buttonY, int buttonW, int buttonH, juce::ComboBox&) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override               { return getFont (fontHeight); }
     void positionComboBoxText (juce::ComboBox&, juce::Label&) override;
 
@@ -41,7 +42,7 @@ public:
     juce::Font getSliderPopupFont (juce::Slider&) override              { return getFont (fontHeight, true); }
     juce::Slider::SliderLayout getSliderLayout (juce::Slider&) override;
 
-    juce::Rectangle<int> getTooltipBounds (const juce::String&, juce::Point<int>, juce::Rectangle<int> parentArea) override;
+    juce::Rectangle<int> getTooltipBounds (const juce::String&, juce::Point<int>, juce::Rectangle<int> parent) override;
     void drawTooltip (juce::Graphics&, const juce::String&, int width, int height) override;
 
 private:

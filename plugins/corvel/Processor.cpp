@@ -6,8 +6,17 @@ namespace corvel
 
 namespace
 {
+    constexpr auto stateType = "SorreltonCorvel";
+
     constexpr float decayBreakpoints[] = { 0.5f, 1.0f, 2.0f, 5.0f, 10.0f, 15.0f, 20.0f };
     constexpr int decaySegments = 6;
+
+    /** 0 for a text without one. JUCE alone would take "nan" for a number. */
+    float readNumber (const juce::String& text)
+    {
+        const float number = text.getFloatValue();
+        return std::isnan (number) ? 0.0f : number;
+    }
 
     /** One decimal place, or a word where the value has one. */
     auto textWithWords (const char* atZero, const char* atHundred)
@@ -31,9 +40,10 @@ float decayPositionToSeconds (float position)
     for (int k = 0; k < decaySegments; ++k)
     {
         const float low = (float) k / decaySegments, high = (float) (k + 1) / decaySegments;
+        const float shorter = decayBreakpoints[k], longer = decayBreakpoints[k + 1];
 
         if (low <= position && position <= high)
-            return (position - low) * (decayBreakpoints[k + 1] - decayBreakpoints[k]) / (high - low) + decayBreakpoints[k];
+            return (position - low) * (longer - shorter) / (high - low) + shorter;
     }
 
     return 1.0f;
@@ -44,9 +54,10 @@ float decaySecondsToPosition (float seconds)
     for (int k = 0; k < decaySegments; ++k)
     {
         const float low = (float) k / decaySegments, high = (float) (k + 1) / decaySegments;
+        const float shorter = decayBreakpoints[k], longer = decayBreakpoints[k + 1];
 
-        if (decayBreakpoints[k] <= seconds && seconds <= decayBreakpoints[k + 1])
-            return low + (seconds - decayBreakpoints[k]) * (high - low) / (decayBreakpoints[k + 1] - decayBreakpoints[k]);
+        if (shorter <= seconds && seconds <= longer)
+            return low + (seconds - shorter) * (high - low) / (longer - shorter);
     }
 
     return 1.0f;
@@ -56,7 +67,7 @@ float decaySecondsToPosition (float seconds)
 Processor::Processor()
     : AudioProcessor (BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
                                        .withOutput ("Output", juce::AudioChannelSet::stereo())),
-      apvts (*this, nullptr, "SorreltonCorvel", createParameterLayout())
+      apvts (*this, nullptr, stateType, createParameterLayout())
 {
     for (int i = 0; i < parameterCount; ++i)
     {
@@ -64,7 +75,7 @@ Processor::Processor()
         apvts.addParameterListener (paramIDs[i], this);
     }
 
-    globalSettings->load();
+    loadGlobalSettings();
 }
 
 Processor::~Processor()
@@ -73,35 +84,46 @@ Processor::~Processor()
         apvts.removeParameterListener (id, this);
 }
 
+juce::SharedResourcePointer<GlobalSettings> Processor::loadGlobalSettings()
+{
+    globalSettings->load();
+    return globalSettings;
+}
+
 juce::AudioProcessorValueTreeState::ParameterLayout Processor::createParameterLayout()
 {
     using Float = juce::AudioParameterFloat;
+    using Bool = juce::AudioParameterBool;
+    using Range = juce::NormalisableRange<float>;
+    using ID = juce::ParameterID;
     using Attributes = juce::AudioParameterFloatAttributes;
 
-    juce::AudioProcessorValueTreeState::ParameterLayout layout;
+    const auto decayTexts = Attributes()
+        .withStringFromValueFunction ([] (float v, int) { return juce::String (decayPositionToSeconds (v), 1); })
+        .withValueFromStringFunction ([] (const juce::String& t) { return decaySecondsToPosition (readNumber (t)); });
 
-    layout.add (std::make_unique<Float> (juce::ParameterID ("DECAY", 1), "decay time",
-                    juce::NormalisableRange<float> (0.0f, 1.0f, 0.001f), 0.33f,
-                    Attributes().withStringFromValueFunction ([] (float v, int) { return juce::String (decayPositionToSeconds (v), 1); })
-                                .withValueFromStringFunction ([] (const juce::String& t) { return decaySecondsToPosition (t.getFloatValue()); })),
+    const auto preDelayTexts = Attributes()
+        .withStringFromValueFunction (textWithWords ("OFF", nullptr))
+        .withValueFromStringFunction (readNumber);
 
-                std::make_unique<Float> (juce::ParameterID ("PREDELAYMS", 1), "pre-delay",
-                    juce::NormalisableRange<float> (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
-                    Attributes().withStringFromValueFunction (textWithWords ("OFF", nullptr))),
+    const auto mixTexts = Attributes()
+        .withStringFromValueFunction (textWithWords ("DRY", "WET"))
+        .withValueFromStringFunction ([] (const juce::String& t)
+        {
+            return t.trim().equalsIgnoreCase ("WET") ? 100.0f : readNumber (t);
+        });
 
-                std::make_unique<Float> (juce::ParameterID ("MIX", 1), "mix",
-                    juce::NormalisableRange<float> (0.0f, 100.0f, 0.1f), 100.0f,
-                    Attributes().withStringFromValueFunction (textWithWords ("DRY", "WET"))),
-
-                std::make_unique<juce::AudioParameterChoice> (juce::ParameterID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
-
-                std::make_unique<Float> (juce::ParameterID ("CHARACTER", 1), "character",
-                    juce::NormalisableRange<float> (-10.0f, 10.0f, 0.01f), 0.0f),
-
-                std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("USEMODULATION", 1), "mod", false),
-                std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("ON", 1), "on", true));
-
-    return layout;
+    return {
+        std::make_unique<Float> (ID ("DECAY", 1), "decay time", Range (0.0f, 1.0f, 0.001f), 0.33f, decayTexts),
+        std::make_unique<Float> (ID ("PREDELAYMS", 1), "pre-delay", Range (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
+                                 preDelayTexts),
+        std::make_unique<Float> (ID ("MIX", 1), "mix", Range (0.0f, 100.0f, 0.1f), 100.0f, mixTexts),
+        std::make_unique<juce::AudioParameterChoice> (ID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
+        std::make_unique<Float> (ID ("CHARACTER", 1), "character", Range (-10.0f, 10.0f, 0.01f), 0.0f,
+                                 Attributes().withValueFromStringFunction (readNumber)),
+        std::make_unique<Bool> (ID ("USEMODULATION", 1), "mod", false),
+        std::make_unique<Bool> (ID ("ON", 1), "on", true)
+    };
 }
 
 bool Processor::isBusesLayoutSupported (const BusesLayout& layouts) const
@@ -114,7 +136,8 @@ bool Processor::isBusesLayoutSupported (const BusesLayout& layouts) const
 //==============================================================================
 void Processor::prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock)
 {
-    engine.prepare ({ sampleRate, (juce::uint32) maximumExpectedSamplesPerBlock, (juce::uint32) getTotalNumOutputChannels() });
+    engine.prepare ({ sampleRate, (juce::uint32) maximumExpectedSamplesPerBlock,
+                      (juce::uint32) getTotalNumOutputChannels() });
     parametersChanged = true;
 }
 
@@ -175,8 +198,9 @@ void Processor::updateEngineSettings()
     s.decaySeconds = decayPositionToSeconds (value (decay));
 
     // Long tails bear less modulation.
+    const float depth = 0.15f - 0.06f * std::pow ((s.decaySeconds - 0.5f) / 19.5f, 0.25f);
     s.slotDestination[0] = isOn (useModulation) ? 2 : 0;
-    s.slotDepth[0] = isOn (useModulation) ? 0.15f - 0.06f * std::pow ((s.decaySeconds - 0.5f) / 19.5f, 0.25f) : 0.0f;
+    s.slotDepth[0] = isOn (useModulation) ? depth : 0.0f;
     s.slots[0].rateHz = 0.75f;
 
     engine.setParameters (s);
@@ -201,12 +225,20 @@ void Processor::setStateInformation (const void* data, int size)
     if (xml == nullptr)
         return;
 
-    auto state = juce::ValueTree::fromXml (*xml);
+    // Whatever the block's root is called, the next one that is saved has our name.
+    juce::ValueTree state (stateType);
+    state.copyPropertiesAndChildrenFrom (juce::ValueTree::fromXml (*xml), nullptr);
 
-    // JUCE would read the text "nan" as a number and let it through to the engine. Without a value it takes the default.
-    for (auto parameter : state)
-        if (! std::isfinite ((double) parameter.getProperty ("value")))
-            parameter.removeProperty ("value", nullptr);
+    // JUCE would read the text "nan" as a number and let it through. Without a value it takes the default.
+    for (auto entry : state)
+        if (! std::isfinite ((double) entry.getProperty ("value")))
+            entry.removeProperty ("value", nullptr);
+
+    // A parameter that the block doesn't name stays as it is; JUCE would take the default.
+    for (int i = 0; i < parameterCount; ++i)
+        if (! state.getChildWithProperty ("id", paramIDs[i]).isValid())
+            state.appendChild ({ "PARAM", { { "id", paramIDs[i] },
+                                            { "value", values[(size_t) i]->load() } } }, nullptr);
 
     apvts.replaceState (state);
     parametersChanged = true;

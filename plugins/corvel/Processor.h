@@ -23,6 +23,9 @@ public:
     juce::SharedResourcePointer<GlobalSettings> globalSettings;
     juce::SharedResourcePointer<Art> art;
 
+    /** Reads the settings file into the record that all instances share. */
+    juce::SharedResourcePointer<GlobalSettings> loadGlobalSettings();
+
     const juce::String getName() const override                             { return "Corvel"; }
     bool isBusesLayoutSupported (const BusesLayout&) const override;
     void prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock) override;

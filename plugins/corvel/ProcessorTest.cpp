@@ -81,6 +81,60 @@ TEST (CorvelProcessor, TypedDecayTimes)
         EXPECT_NEAR (decay->getValueForText (c.text), c.position, 0.001f) << c.text;
 }
 
+TEST (CorvelProcessor, TypedWords)
+{
+    Processor p;
+
+    struct { const char* id; const char* typed; const char* shown; } cases[] = {
+        { "MIX", "WET", "WET" }, { "MIX", " wet", "WET" }, { "MIX", "DRY", "DRY" }, { "MIX", "35 %", "35.0" },
+        { "MIX", "nan", "DRY" }, { "MIX", "inf", "WET" }, { "PREDELAYMS", "OFF", "OFF" }, { "PREDELAYMS", "nan", "OFF" },
+        { "CHARACTER", "nan", "0.00" }, { "CHARACTER", "-2.5", "-2.50" },
+    };
+
+    for (auto& c : cases)
+    {
+        const auto* parameter = p.apvts.getParameter (c.id);
+        EXPECT_EQ (parameter->getText (parameter->getValueForText (c.typed), 0), c.shown) << c.id << " " << c.typed;
+    }
+}
+
+// Each parameter's way to the engine, held against an engine that is told the same by hand.
+TEST (CorvelProcessor, ParametersReachTheEngine)
+{
+    corvel::EngineSettings bright { .preDelayMs = 10.0f, .decaySeconds = 5.0f, .characterA = 0.75f, .characterB = 0.8f,
+                                    .characterC = 0.7f, .lowShelfDb = -6.0f, .highShelfDb = 6.0f, .mix = 0.5f,
+                                    .stereoInput = true },
+                           dark { .decaySeconds = 20.0f, .characterA = 0.75f, .characterB = 0.3f, .characterC = 0.45f,
+                                  .slotDestination = { 2 }, .slotDepth = { 0.09f }, .lowShelfDb = 4.0f,
+                                  .highShelfDb = -6.0f };
+    dark.slots[0].rateHz = 0.75f;
+
+    struct { std::array<float, 6> values; corvel::EngineSettings settings; } cases[] = {
+        { { 0.5f, 10.0f, 50.0f, 1.0f, 10.0f, 0.0f }, bright },
+        { { 1.0f, 0.0f, 100.0f, 0.0f, -5.0f, 1.0f }, dark },
+    };
+
+    for (const auto& c : cases)
+    {
+        Processor p;
+
+        for (size_t i = 0; i < c.values.size(); ++i)
+            setParameter (p, (Processor::Parameter) i, c.values[i]);
+
+        auto output = makeNoise (2, 10000), expected = output;
+        p.prepareToPlay (44100.0, 512);
+        process (p, output);
+
+        corvel::ReverbEngine engine;
+        engine.prepare ({ 44100.0, 512, 2 });
+        engine.setParameters (c.settings);
+        engine.process (expected);
+
+        for (int i = 0; i < output.getNumSamples(); ++i)
+            ASSERT_NEAR (output.getSample (1, i), expected.getSample (1, i), 1.0e-3f) << &c - cases << " " << i;
+    }
+}
+
 TEST (CorvelProcessor, AcceptsThreeLayouts)
 {
     Processor p;
@@ -167,11 +221,12 @@ TEST (CorvelProcessor, StateComesBack)
         EXPECT_NEAR (*restored.apvts.getRawParameterValue (restored.paramIDs[i]), values[i], 0.001f) << restored.paramIDs[i];
 }
 
-TEST (CorvelProcessor, StateWithoutNumbersGivesDefaults)
+TEST (CorvelProcessor, StateWithoutNumbersGivesDefaultsAndLeavesTheRest)
 {
     Processor p;
     setParameter (p, Processor::mix, 30.0f);
     setParameter (p, Processor::decay, 0.5f);
+    setParameter (p, Processor::character, 5.0f);
 
     juce::MemoryBlock state;
     juce::AudioProcessor::copyXmlToBinary (*juce::parseXML (
@@ -180,6 +235,11 @@ TEST (CorvelProcessor, StateWithoutNumbersGivesDefaults)
 
     EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("MIX"), 100.0f);
     EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("DECAY"), 0.33f);
+    EXPECT_FLOAT_EQ (*p.apvts.getRawParameterValue ("CHARACTER"), 5.0f);
+
+    state.reset();
+    p.getStateInformation (state);
+    EXPECT_EQ (Processor::getXmlFromBinary (state.getData(), (int) state.getSize())->getTagName(), "SorreltonCorvel");
 }
 
 TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
@@ -193,7 +253,15 @@ TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
     EXPECT_FALSE (second.globalSettings->showEditValues);
     EXPECT_TRUE (second.globalSettings->faderSnapsToMousePosition);
 
-    const juce::File file (juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory).getChildFile ("Sorrelton/Corvel/settings.xml"));
-    EXPECT_TRUE (file.loadFileAsString().contains ("<SorreltonCorvelSettings showEditValues=\"0\" faderSnapsToMousePosition=\"1\"/>"));
+    const juce::File file ("~/.config/Sorrelton/Corvel/settings.xml");
+    EXPECT_EQ (file.loadFileAsString(), "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n\r\n"
+                                        "<SorreltonCorvelSettings showEditValues=\"0\" faderSnapsToMousePosition=\"1\"/>\r\n");
+
+    // A file without a key isn't the same as no file.
+    first.globalSettings->save (true, true);
+    file.replaceWithText ("<Other faderSnapsToMousePosition=\"yes\"/>");
+    Processor third;
+    EXPECT_FALSE (first.globalSettings->showEditValues);
+    EXPECT_TRUE (first.globalSettings->faderSnapsToMousePosition);
     EXPECT_TRUE (file.deleteFile());
 }

@@ -6,6 +6,7 @@ namespace corvel
 
 SliderSorrelton::SliderSorrelton()
 {
+    fineWheel = { 1.0f, 0.1f };
     setWantsKeyboardFocus (false);
     setSliderSnapsToMousePosition (true);
     setTextBoxStyle (NoTextBox, false, 180, 80);
@@ -15,44 +16,6 @@ void SliderSorrelton::setDefaultValue (double value)
 {
     defaultValue = value;
     setDoubleClickReturnValue (true, value, juce::ModifierKeys::altModifier);
-}
-
-void SliderSorrelton::mouseDown (const juce::MouseEvent& e)
-{
-    wasReset = e.mods.isAltDown() || e.getNumberOfClicks() > 1;
-
-    if (wasReset)
-        setValue (defaultValue);
-    else
-        Slider::mouseDown (e);
-}
-
-void SliderSorrelton::mouseDrag (const juce::MouseEvent& e)
-{
-    // A hand that moves a little while it resets the value doesn't take it away again.
-    if (! wasReset)
-        Slider::mouseDrag (e);
-}
-
-void SliderSorrelton::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
-{
-    auto fine = wheel;
-
-    if (e.mods.isShiftDown())
-        fine.deltaY *= 0.1f;
-
-    Slider::mouseWheelMove (e, fine);
-}
-
-float SliderSorrelton::getPosition() const
-{
-    const double position = juce::jlimit (0.0, 1.0, (getValue() - getMinimum()) / (getMaximum() - getMinimum()));
-    return (float) std::pow (position, getSkewFactor());
-}
-
-void SliderSorrelton::setOpacity (juce::Graphics& g) const
-{
-    g.setOpacity (isEnabled() ? 1.0f : 0.333f);
 }
 
 //==============================================================================
@@ -107,17 +70,18 @@ juce::Rectangle<int> ImageFader::getHandleBounds (float position) const
     }
 
     const float width = (float) (handleImage.getWidth() * getHeight() / handleImage.getHeight()) * handleScale;
-    return { (int) (((float) getWidth() - width) * position), 0, (int) width, (int) (handleScale * (float) getHeight()) };
+    const float travel = (float) getWidth() - width;
+    return { (int) (travel * position), 0, (int) width, (int) (handleScale * (float) getHeight()) };
 }
 
 juce::Rectangle<int> ImageFader::getHandleWay() const
 {
     const auto low = getHandleBounds (0.0f), high = getHandleBounds (1.0f);
+    const int mark = (int) (handleMark * (float) (isVertical ? low.getHeight() : low.getWidth()));
+    const int travel = juce::jmax (1, isVertical ? low.getY() - high.getY() : high.getX() - low.getX());
 
-    if (isVertical)
-        return { 0, high.getY() + (int) (handleMark * (float) high.getHeight()), getWidth(), juce::jmax (1, low.getY() - high.getY()) };
-
-    return { low.getX() + (int) (handleMark * (float) low.getWidth()), 0, juce::jmax (1, high.getX() - low.getX()), getHeight() };
+    return isVertical ? juce::Rectangle<int> (0, mark, getWidth(), travel)
+                      : juce::Rectangle<int> (mark, 0, travel, getHeight());
 }
 
 void ImageFader::paint (juce::Graphics& g)
@@ -136,11 +100,6 @@ void setButtonImages (juce::ImageButton& button, const juce::Image& on, const ju
 {
     const juce::Colour noOverlay (0x00ffffff);
     button.setImages (true, true, true, off, 1.0f, noOverlay, {}, 1.0f, noOverlay, on, 1.0f, noOverlay);
-}
-
-void ImageComponentSorrelton::paint (juce::Graphics& g)
-{
-    sorrelton::drawScaled (g, *this, getImage(), getLocalBounds().toFloat());
 }
 
 TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& text)   : TextButton (text)

@@ -1,32 +1,17 @@
 #pragma once
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "sorrelton/widgets/ResettableSlider.h"
 
 namespace corvel
 {
 
-/** A slider that goes back to its default value on an alt-click or a double-click, and that the mouse wheel moves in finer
-    steps while shift is held. */
-class SliderSorrelton : public juce::Slider
+/** What the editor's knobs and faders have in common. With shift the mouse wheel moves them a tenth as far. */
+class SliderSorrelton : public sorrelton::ResettableSlider
 {
 public:
     SliderSorrelton();
 
+    /** Where an alt-click or a double-click takes it. */
     void setDefaultValue (double);
-
-    void mouseDown (const juce::MouseEvent&) override;
-    void mouseDrag (const juce::MouseEvent&) override;
-    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
-
-protected:
-    /** The value's place between minimum and maximum, from 0 to 1. */
-    float getPosition() const;
-
-    /** Sliders that can't be used are drawn faintly. */
-    void setOpacity (juce::Graphics&) const;
-
-private:
-    double defaultValue = 0.0;
-    bool wasReset = false;      // by the press that still lasts
 };
 
 /** A knob: one of the frames that stand below each other in a picture. */
@@ -55,7 +40,7 @@ public:
     /** Shortens the way of a vertical handle; a horizontal one is drawn at this size. */
     float handleScale = 0.5f;
 
-    /** Where in its picture the handle's mark is: from the top of a vertical fader's, from the left of a horizontal one's. */
+    /** Where in its picture the handle's mark is, as a part of its height or, if it is horizontal, of its width. */
     float handleMark = 0.5f;
 
     void setHandleImage (const juce::Image&);
@@ -78,13 +63,6 @@ public:
 };
 
 void setButtonImages (juce::ImageButton&, const juce::Image& on, const juce::Image& off);
-
-/** A picture that fills the whole component. */
-class ImageComponentSorrelton : public juce::ImageComponent
-{
-public:
-    void paint (juce::Graphics&) override;
-};
 
 class TextButton_Sorrelton : public juce::TextButton
 {

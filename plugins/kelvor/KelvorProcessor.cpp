@@ -88,7 +88,7 @@ juce::AudioProcessorEditor* KelvorProcessor::createEditor()
 
 double KelvorProcessor::getTailLengthSeconds() const
 {
-    return engine.getLatencySamples() / getPreparedSampleRate();
+    return getReportedLatency() / getPreparedSampleRate();
 }
 
 bool KelvorProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
@@ -114,13 +114,9 @@ Quality KelvorProcessor::getWantedQuality() const
 
 void KelvorProcessor::prepareEngine()
 {
-    engine.prepare (getPreparedSampleRate());
-    engine.setQuality (getWantedQuality());
-    engine.setMonoMode (getParams().getParameter (stereoMode).getIntValue() == 0);
-    engine.setMonoBus (getChannelCountOfBus (true, 0) == 1);
-    updateAll();
+    getParams().markAllChanged (changedForProcessing);
+    updateQuality();
     dispatchAllParameterChanges();
-    reportLatency (engine.getLatencySamples());
     engine.reset();
     updateMeters (false);
 }
@@ -158,23 +154,12 @@ void KelvorProcessor::parameterChanged (int index)
             break;
 
         case stereoMode:
-        {
-            const bool wasMono = engine.isMono();
-            engine.setMonoMode (parameter.getIntValue() == 0);
-
-            if (engine.isMono() != wasMono)
-                updateAll();
-
+            updateChannels();
             break;
-        }
 
         case quality:
             if (engine.getQuality() != getWantedQuality())
-            {
-                engine.setQuality (getWantedQuality());
-                updateMode();
-                reportLatency (engine.getLatencySamples());
-            }
+                updateQuality();
 
             break;
 
@@ -199,13 +184,16 @@ void KelvorProcessor::parameterChanged (int index)
     }
 }
 
-/** For the engine of the other number of channels, when it takes over. */
-void KelvorProcessor::updateAll()
+void KelvorProcessor::updateQuality()
 {
+    engine.prepare (getPreparedSampleRate(), getWantedQuality());
     updateMode();
-    updateGains();
-    engine.setBypassed (getParams().getParameter (bypass).getBoolValue());
-    engine.setDelta (getParams().getParameter (deltaMode).getBoolValue());
+    reportLatency (engine.getLatencySamples());
+}
+
+void KelvorProcessor::updateChannels()
+{
+    engine.setMono (getChannelCountOfBus (true, 0) == 1 || getParams().getParameter (stereoMode).getIntValue() == 0);
 }
 
 void KelvorProcessor::updateMode()
@@ -270,6 +258,7 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
 {
     const juce::ScopedNoDenormals noDenormals;
     dispatchParameterChanges();
+    updateChannels();
 
     auto main = getBusBuffer (buffer, true, 0);
     const auto sidechain = isSidechainActive() ? getBusBuffer (buffer, true, 1) : main;

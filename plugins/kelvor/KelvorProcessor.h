@@ -48,7 +48,8 @@ private:
     bool isSidechainActive() const;
     Quality getWantedQuality() const;
 
-    void updateAll();
+    void updateQuality();
+    void updateChannels();
     void updateMode();
     void updateSidechainFilter();
     void updateTimes();

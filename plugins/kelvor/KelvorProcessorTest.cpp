@@ -1,5 +1,6 @@
 #include "kelvor/KelvorProcessor.h"
 #include "qelt/core/TestHost.h"
+#include "testing/Messages.h"
 
 using namespace qelt;
 using namespace qelt::kelvor;
@@ -28,6 +29,61 @@ static double getPeak (const juce::AudioBuffer<double>& sound, int channel = 0)
 }
 
 //==============================================================================
+// Hosts keep automation by index and position, projects by name and text: none of it may change.
+TEST (Kelvor, ShowsItsParametersToTheHost)
+{
+    // The texts of a continuous parameter are those at its ends and in its middle.
+    const struct { const char* name; const char* hostName; const char* label; bool hasSteps; const char* start; const char* texts; } cases[] = {
+        { "SideHP",         "SC Filter Freq",   "Hz", false, "120",       "40|150|260" },
+        { "SideHPOn",       "SC Filter On",     "",   true,  "On",        "Off|On" },
+        { "Attack",         "Attack",           "ms", false, "10",        "0.10|7.7|600" },
+        { "CompressorMode", "Mode",             "",   true,  "0.0",       "0.0|0.1|0.2|0.3|0.4|0.5|0.6|0.7|0.8|0.9|1.0" },
+        { "Release",        "Release",          "ms", false, "100",       "5.0|100|2000" },
+        { "Ratio",          "Ratio",            ":1", false, "4.0",       "1.1|2.0|10.9" },
+        { "Threshold",      "Thresh.",          "dB", false, "-10.0",     "-48.0|-24.0|0.0" },
+        { "Knee",           "Knee",             "",   false, "0.50",      "0.00|0.50|1.00" },
+        { "Makeup",         "Makeup",           "dB", false, "0.0",       "-12.0|0.0|12.0" },
+        { "DryMix",         "DryMix",           "%",  false, "0.0",       "0.0|50.0|100.0" },
+        { "Output",         "Output",           "dB", false, "0.0",       "-12.0|0.0|12.0" },
+        { "StereoMode",     "Stereo Mode",      "",   true,  "Stereo",    "Mono|Stereo" },
+        { "Quality",        "Quality",          "",   true,  "Precise",   "Live|Eco|Precise" },
+        { "Bypass",         "Bypass",           "",   true,  "Off",       "Off|On" },
+        { "SidechainMode",  "Sidechain Mode",   "",   true,  "Int. SC",   "Int. SC|Ext. SC" },
+        { "DeltaMode",      "Delta",            "",   true,  "Off",       "Off|On" },
+        { "MeterRange",     "Meter Range",      "",   true,  "6 dB",      "2 dB|3 dB|4 dB|6 dB|9 dB|12 dB|18 dB|24 dB|32 dB" },
+        { "MeterMode",      "Meter Mode",       "",   true,  "Relative",  "Relative|Absolute" },
+        { "MeterSource",    "Meter Source",     "",   true,  "Effective", "Internal|Effective" },
+        { "MeterSpeed",     "Meter Speed",      "",   true,  "Slow",      "Slow|Fast" },
+    };
+
+    KelvorProcessor processor;
+    ASSERT_EQ (processor.getParameters().size(), int (std::size (cases)));
+    EXPECT_EQ (processor.getBypassParameter(), processor.getParameters()[bypass]);
+
+    for (auto* shown : processor.getParameters())
+    {
+        const auto& c = cases[shown->getParameterIndex()];
+        SCOPED_TRACE (c.name);
+        EXPECT_EQ (processor.getParams().getParameter (shown->getParameterIndex()).getName(), c.name);
+        EXPECT_EQ (shown->getName (100), c.hostName);
+        EXPECT_EQ (shown->getLabel(), c.label);
+        EXPECT_EQ (shown->getCurrentValueAsText(), c.start);
+        EXPECT_EQ (shown->getText (shown->getDefaultValue(), 100), c.start);
+        EXPECT_TRUE (shown->isAutomatable());
+
+        const auto texts = juce::StringArray::fromTokens (c.texts, "|", "");
+        EXPECT_EQ (shown->getAllValueStrings(), c.hasSteps ? texts : juce::StringArray());
+        EXPECT_EQ (shown->getNumSteps(), c.hasSteps ? texts.size() : juce::AudioProcessor::getDefaultNumParameterSteps());
+
+        for (int i = 0; i < texts.size(); ++i)
+        {
+            const float position = float (i) / float (texts.size() - 1);
+            EXPECT_EQ (shown->getText (position, 100), texts[i]);
+            EXPECT_NEAR (shown->getValueForText (texts[i]), position, 0.001f);
+        }
+    }
+}
+
 TEST (Kelvor, Compresses)
 {
     KelvorProcessor processor;
@@ -50,6 +106,52 @@ TEST (Kelvor, SettingsReachTheEngineThatTakesOver)
     playSine (processor);
     set (processor, stereoMode, "Stereo");
     EXPECT_NEAR (getPeak (playSine (processor)), -14.2, 0.1);
+}
+
+TEST (Kelvor, SoundOfLongAgoDoesNotComeBack)
+{
+    const struct { int parameter; const char* away; const char* back; } cases[] = {
+        { stereoMode, "Mono", "Stereo" }, { bypass, "On", "Off" },
+    };
+
+    for (const auto& c : cases)
+    {
+        KelvorProcessor processor;
+        prepare (processor, sampleRate);
+        playSine (processor);
+        set (processor, c.parameter, c.away);
+        playSine (processor);
+        playSine (processor, 0.0);
+        set (processor, c.parameter, c.back);
+        EXPECT_EQ (playSine (processor, 0.0).getMagnitude (0, 0, int (sampleRate)), 0.0) << c.away;
+    }
+}
+
+// A single channel takes samples of any size. They may be loud, but they must not stay.
+TEST (Kelvor, MonoTrackRecoversFromAnySample)
+{
+    for (const auto* mode : { "0.0", "0.3" })
+    {
+        for (const double wild : { std::nan (""), 1.0e12, -3.0e38, 1.0e300 })
+        {
+            KelvorProcessor processor;
+            ASSERT_TRUE (setLayout (processor, 1, 1, 1));
+            set (processor, compressorMode, mode);
+            prepare (processor, sampleRate);
+            playSine (processor);
+            const double before = getPeak (playSine (processor));
+
+            juce::AudioBuffer<double> burst (2, 100);
+            burst.clear();
+            std::fill_n (burst.getWritePointer (0), 100, wild);
+            play (processor, burst);
+
+            for (int second = 0; second < 5; ++second)
+                playSine (processor);
+
+            EXPECT_NEAR (getPeak (playSine (processor)), before, 0.5) << mode << ", " << wild;
+        }
+    }
 }
 
 TEST (Kelvor, ListensToTheSidechain)
@@ -92,9 +194,10 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     prepare (processor, sampleRate);
     processor.setParameterValue (quality, 1.0f);
     playSine (processor);
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
+
+    ASSERT_TRUE (runMessagesUntil ([&] { return processor.takeLatencyChanged(); }));
     EXPECT_EQ (processor.getLatencySamples(), 184);
-    EXPECT_TRUE (processor.takeLatencyChanged());
 }
 
 TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
@@ -187,6 +290,29 @@ TEST (Kelvor, AudioThreadGoesOnWhateverOthersDo)
     EXPECT_EQ (use, RealtimeUse());
 }
 
+TEST (Kelvor, AudioThreadMayChangeEveryParameterItself)
+{
+    KelvorProcessor processor;
+    prepare (processor, sampleRate);
+    juce::AudioBuffer<float> buffer (4, 64);
+    buffer.clear();
+    juce::MidiBuffer midi;
+
+    for (auto* parameter : processor.getParameters())
+    {
+        for (const float value : { 0.0f, 0.5f, 1.0f })
+        {
+            const auto use = watchRealtime ([&]
+            {
+                parameter->setValue (value);
+                processor.processBlock (buffer, midi);
+            });
+
+            EXPECT_EQ (use, RealtimeUse()) << parameter->getName (100);
+        }
+    }
+}
+
 TEST (Kelvor, ResourcesAreFoundByName)
 {
     int size = 0;
@@ -196,5 +322,17 @@ TEST (Kelvor, ResourcesAreFoundByName)
     EXPECT_EQ (juce::JSON::parse (juce::String::fromUTF8 (help, size))["help"].getDynamicObject()->getProperties().size(), 17);
     EXPECT_EQ (juce::StringArray::fromLines (juce::String::fromUTF8 (kelvorProduct.getNamedResource ("ru_labels_utf8_txt", size)))[10],
                juce::String::fromUTF8 ("дБ"));
-    EXPECT_EQ (kelvorProduct.getNamedResource ("authors_txt", size), nullptr);
+
+    for (const auto* missing : { "authors_txt", "help.json", "", static_cast<const char*> (nullptr) })
+    {
+        EXPECT_EQ (kelvorProduct.getNamedResource (missing, size), nullptr);
+        EXPECT_EQ (size, 0);
+    }
+
+    // What the products share.
+    const auto* noise = kelvorProduct.getNamedResource ("Knob_Noise_png", size);
+    EXPECT_EQ (juce::ImageFileFormat::loadFrom (noise, size_t (size)).getBounds(), juce::Rectangle<int> (800, 800));
+    const auto defaultHelp = juce::parseXML (kelvorProduct.getNamedResource ("defaultHelp_xml", size));
+    ASSERT_NE (defaultHelp, nullptr);
+    EXPECT_EQ (defaultHelp->getNumChildElements(), 7);
 }

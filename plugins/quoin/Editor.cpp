@@ -12,8 +12,12 @@ MainComponent::MainComponent (Processor& p)
       meterIndicator (p.art->getPicture ("VUindicator_png")),
       mixBox (*p.mixParam),
       meterTypeButtons (*p.meterTypeParam, p.art->getPicture ("LEDorange_png")),
-      knobs { sorrelton::FilmstripSlider_Param_Label (*p.inputParam), sorrelton::FilmstripSlider_Param_Label (*p.outputParam) },
-      switches { { *p.deepParam, writes }, { *p.relaxedParam, writes }, { *p.dualMonoParam, writes }, { *p.negativeParam, writes } },
+      knobs { sorrelton::FilmstripSlider_Param_Label (*p.inputParam),
+              sorrelton::FilmstripSlider_Param_Label (*p.outputParam) },
+      switches { { *p.deepParam, writes },
+                 { *p.relaxedParam, writes },
+                 { *p.dualMonoParam, writes },
+                 { *p.negativeParam, writes } },
       bypassButton (*p.bypassParam, writes)
 {
     meterBackground.setImage (p.art->getPicture ("VUbg_png"));
@@ -46,17 +50,21 @@ MainComponent::MainComponent (Processor& p)
     knobs[0].slider.setTooltip ("input gain in dB");
     knobs[1].slider.setTooltip ("output gain in dB");
     switches[0].setTooltip ("keeps low frequncies intact");
-    switches[1].setTooltip ("slower timing constants of the compression to avoid distortion, especially on bass heavy program material");
+    switches[1].setTooltip (
+        "slower timing constants of the compression to avoid distortion, especially on bass heavy program material");
     switches[2].setTooltip ("on stereo signals left and right channel are compressed individually");
     switches[3].setTooltip ("enables negative ratios for more dramatic compression effects");
     bypassButton.setTooltip ("click on the meter to bypass the plugin");
-    mixBox.setTooltip ("Amount of the processed signal vs. unprocessed signal in %. 0: dry/unprocessed signal only. 100: wet/processed signal only");
+    mixBox.setTooltip ("Amount of the processed signal vs. unprocessed signal in %. 0: dry/unprocessed signal only. "
+                       "100: wet/processed signal only");
 
-    for (auto* child : std::initializer_list<juce::Component*> { &meterBackground, &meterIndicator, &panelImage, &versionLabel, &mixBox, &meterTypeButtons,
-                                                                 &knobs[0], &knobs[1], &switches[0], &switches[1], &switches[2], &switches[3], &bypassButton })
+    for (auto* child : std::initializer_list<juce::Component*> {
+             &meterBackground, &meterIndicator, &panelImage, &versionLabel, &mixBox, &meterTypeButtons, &knobs[0],
+             &knobs[1], &switches[0], &switches[1], &switches[2], &switches[3], &bypassButton })
         addAndMakeVisible (child);
 
     setSize (width, height);
+    timerCallback();
     startTimer (47);
 }
 
@@ -91,11 +99,14 @@ void MainComponent::timerCallback()
 //==============================================================================
 Editor::Editor (Processor& p)   : AudioProcessorEditor (p), mainComponent (p)
 {
-    setLookAndFeel (&lookAndFeel);
     lookAndFeel.setTextColour (cream);
+    lookAndFeel.setColour (juce::TooltipWindow::backgroundColourId, juce::Colour (0xff15171a));
+    lookAndFeel.setColour (juce::TooltipWindow::textColourId, cream);
     addAndMakeVisible (mainComponent);
-    tooltips.setColour (juce::TooltipWindow::backgroundColourId, lookAndFeel.findColour (juce::PopupMenu::backgroundColourId));
-    tooltips.setColour (juce::TooltipWindow::textColourId, cream);
+
+    // Only children that are there hear of it. The mix box then makes its value box anew, with the tooltip.
+    setLookAndFeel (&lookAndFeel);
+    tooltips.setLookAndFeel (&lookAndFeel);
     setSize (width, height);
 }
 

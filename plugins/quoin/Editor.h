@@ -44,7 +44,7 @@ public:
 private:
     LookAndFeelSorrelton lookAndFeel;
     MainComponent mainComponent;
-    juce::TooltipWindow tooltips { this };
+    juce::TooltipWindow tooltips;   // on the desktop: the longest tips are wider than the editor
 };
 
 } // namespace quoin

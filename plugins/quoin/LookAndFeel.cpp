@@ -5,26 +5,27 @@ namespace quoin
 
 LookAndFeelSorrelton::LookAndFeelSorrelton()
 {
-    const juce::Colour light (0xffcecdc9), slate (0xff36414e), pill (0x31000000), black (0xff000000), nothing (0x00000000);
+    using namespace juce;
+    const Colour light (0xffcecdc9), slate (0xff36414e), pill (0x31000000), black (0xff000000), nothing (0x00000000);
 
-    setColours (light, {
-        juce::Label::textColourId, juce::Label::backgroundWhenEditingColourId, juce::Label::outlineWhenEditingColourId,
-        juce::ComboBox::textColourId, juce::PopupMenu::textColourId, juce::PopupMenu::highlightedBackgroundColourId,
-        juce::PopupMenu::headerTextColourId, juce::TextButton::textColourOffId, juce::Slider::textBoxTextColourId,
-        juce::Slider::rotarySliderFillColourId });
-    setColours (slate, { juce::PopupMenu::backgroundColourId, juce::PopupMenu::highlightedTextColourId, juce::TextButton::textColourOnId });
-    setColours (pill, { juce::Label::backgroundColourId, juce::ComboBox::backgroundColourId, juce::TextButton::buttonColourId,
-                        juce::TextButton::buttonOnColourId });
-    setColours (black, { juce::Label::textWhenEditingColourId, juce::Slider::textBoxHighlightColourId });
-    setColours (nothing, {
-        juce::ComboBox::outlineColourId, juce::ComboBox::buttonColourId, juce::ComboBox::arrowColourId, juce::TextEditor::backgroundColourId,
-        juce::Slider::thumbColourId, juce::Slider::textBoxOutlineColourId, juce::ProgressBar::backgroundColourId,
-        juce::ProgressBar::foregroundColourId });
+    setColours (light, { Label::textColourId, Label::backgroundWhenEditingColourId, Label::outlineWhenEditingColourId,
+                         ComboBox::textColourId, PopupMenu::textColourId, PopupMenu::highlightedBackgroundColourId,
+                         PopupMenu::headerTextColourId, TextButton::textColourOffId, Slider::textBoxTextColourId,
+                         Slider::rotarySliderFillColourId });
+    setColours (slate, { PopupMenu::backgroundColourId, PopupMenu::highlightedTextColourId,
+                         TextButton::textColourOnId });
+    setColours (pill, { Label::backgroundColourId, ComboBox::backgroundColourId, TextButton::buttonColourId,
+                        TextButton::buttonOnColourId });
+    setColours (black, { Label::textWhenEditingColourId, Slider::textBoxHighlightColourId });
+    setColours (nothing, { ComboBox::outlineColourId, ComboBox::buttonColourId, ComboBox::arrowColourId,
+                           TextEditor::backgroundColourId, Slider::thumbColourId, Slider::textBoxOutlineColourId,
+                           ProgressBar::backgroundColourId, ProgressBar::foregroundColourId });
 }
 
 void LookAndFeelSorrelton::setTextColour (juce::Colour colour)
 {
-    setColours (colour, { juce::Label::textColourId, juce::TextButton::textColourOffId, juce::TextButton::textColourOnId, juce::ComboBox::textColourId });
+    setColours (colour, { juce::Label::textColourId, juce::TextButton::textColourOffId,
+                          juce::TextButton::textColourOnId, juce::ComboBox::textColourId });
 }
 
 void LookAndFeelSorrelton::drawLabel (juce::Graphics& g, juce::Label& label)
@@ -44,7 +45,8 @@ void LookAndFeelSorrelton::drawLabel (juce::Graphics& g, juce::Label& label)
         const float alpha = label.isEnabled() ? 1.0f : 0.5f;
         g.setFont (art->getFont ((float) label.getProperties().getWithDefault ("fontHeight", fontHeight)));
         g.setColour (label.findColour (juce::Label::textColourId).withMultipliedAlpha (alpha));
-        g.drawFittedText (label.getText(), area, label.getJustificationType(), juce::jmax (1, area.getHeight()), label.getMinimumHorizontalScale());
+        g.drawFittedText (label.getText(), area, label.getJustificationType(), juce::jmax (1, area.getHeight()),
+                          label.getMinimumHorizontalScale());
         g.setColour (outline.withMultipliedAlpha (alpha));
     }
     else if (label.isEnabled())
@@ -59,8 +61,10 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
 {
     // Not JUCE's own label for sliders, which keeps the mouse wheel to itself.
     auto* label = new juce::Label();
-    const bool isBar = slider.getSliderStyle() == juce::Slider::LinearBar || slider.getSliderStyle() == juce::Slider::LinearBarVertical;
-    const auto text = slider.findColour (juce::Slider::textBoxTextColourId), background = slider.findColour (juce::Slider::textBoxBackgroundColourId),
+    const bool isBar = slider.getSliderStyle() == juce::Slider::LinearBar
+                    || slider.getSliderStyle() == juce::Slider::LinearBarVertical;
+    const auto text = slider.findColour (juce::Slider::textBoxTextColourId),
+               background = slider.findColour (juce::Slider::textBoxBackgroundColourId),
                outline = slider.findColour (juce::Slider::textBoxOutlineColourId);
 
     label->setJustificationType (juce::Justification::centred);
@@ -72,11 +76,13 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
     label->setColour (juce::TextEditor::backgroundColourId, background.withAlpha (isBar ? 0.7f : 1.0f));
     label->setColour (juce::TextEditor::outlineColourId, outline);
     label->setColour (juce::TextEditor::highlightColourId, slider.findColour (juce::Slider::textBoxHighlightColourId));
+    label->setColour (juce::TextEditor::highlightedTextColourId, text);    // JUCE's own is as black as the highlight
     return label;
 }
 
-void LookAndFeelSorrelton::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator, bool isActive, bool isHighlighted,
-                                              bool isTicked, bool hasSubMenu, const juce::String& text, const juce::String& shortcut,
+void LookAndFeelSorrelton::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator,
+                                              bool isActive, bool isHighlighted, bool isTicked, bool hasSubMenu,
+                                              const juce::String& text, const juce::String& shortcut,
                                               const juce::Drawable* icon, const juce::Colour* textColour)
 {
     if (isSeparator)
@@ -114,7 +120,8 @@ void LookAndFeelSorrelton::drawPopupMenuItem (juce::Graphics& g, const juce::Rec
 
     if (icon != nullptr)
     {
-        icon->drawWithin (g, iconArea, juce::RectanglePlacement::centred | juce::RectanglePlacement::onlyReduceInSize, 1.0f);
+        icon->drawWithin (g, iconArea, juce::RectanglePlacement::centred | juce::RectanglePlacement::onlyReduceInSize,
+                          1.0f);
     }
     else if (isTicked)
     {

@@ -17,9 +17,10 @@ public:
 
     void setTextColour (juce::Colour);
 
-    void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator, bool isActive, bool isHighlighted,
-                            bool isTicked, bool hasSubMenu, const juce::String& text, const juce::String& shortcut,
-                            const juce::Drawable* icon, const juce::Colour* textColour) override;
+    void drawPopupMenuItem (juce::Graphics&, const juce::Rectangle<int>& area, bool isSeparator, bool isActive,
+                            bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
+                            const juce::String& shortcut, const juce::Drawable* icon,
+                            const juce::Colour* textColour) override;
     juce::Font getPopupMenuFont() override              { return art->getFont (19.0f); }
     void drawLabel (juce::Graphics&, juce::Label&) override;
     juce::Font getLabelFont (juce::Label&) override     { return art->getFont (19.0f); }

@@ -1,5 +1,6 @@
 #include "quoin/Processor.h"
 #include "quoin/Editor.h"
+#include "quoin/dsp/MeterLaw.h"
 
 namespace quoin
 {
@@ -39,7 +40,11 @@ void Processor::process (juce::AudioBuffer<Sample>& buffer)
 
 double Processor::getMeterReading() const
 {
-    return meterTypeParam->getIndex() == 1 ? signalPath.getGrReading() : signalPath.getOutputReading();
+    if (meterTypeParam->getIndex() == 0)
+        return signalPath.getOutputReading();
+
+    // Until the first block the reading lies beyond the end of its scale.
+    return std::min (signalPath.getGrReading(), noReductionReading);
 }
 
 juce::AudioProcessorEditor* Processor::createEditor()

@@ -4,25 +4,23 @@
 namespace quoin
 {
 
-BarSlider_Param::BarSlider_Param (juce::AudioParameterFloat& p)   : param (p)
+BarSlider_Sorrelton::BarSlider_Sorrelton()
 {
-    setName (param.getName (256));
+    fineWheel = { 1.0f, 1.0f };
     setSliderStyle (LinearBarVertical);
     setColour (textBoxOutlineColourId, juce::Colour (0x00000000));
     setVelocityBasedMode (true);
     setVelocityModeParameters (1.0, 1, 0.05, false);
     setSliderSnapsToMousePosition (false);
-    setRange (param.range.start, param.range.end, 1.0);
-    showValue();
 }
 
-void BarSlider_Param::mouseUp (const juce::MouseEvent& e)
+void BarSlider_Sorrelton::mouseUp (const juce::MouseEvent& e)
 {
     ResettableSlider::mouseUp (e);
     setMouseCursor (juce::MouseCursor::NormalCursor);
 }
 
-void BarSlider_Param::paint (juce::Graphics& g)
+void BarSlider_Sorrelton::paint (juce::Graphics& g)
 {
     g.setColour (findColour (juce::Label::backgroundColourId));
     g.fillRoundedRectangle (getLocalBounds().toFloat(), (float) getHeight() * 0.5f);

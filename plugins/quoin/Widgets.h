@@ -6,25 +6,19 @@ namespace quoin
 {
 
 /** A number that is changed by dragging, on a pill. */
-class BarSlider_Param : public sorrelton::ResettableSlider
+class BarSlider_Sorrelton : public sorrelton::ResettableSlider
 {
 public:
-    /** Shows whole numbers. The parameter keeps what is behind the point until the user changes it. */
-    explicit BarSlider_Param (juce::AudioParameterFloat&);
+    BarSlider_Sorrelton();
 
     void mouseUp (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
+};
 
-protected:
-    void startedDragging() override     { param.beginChangeGesture(); }
-    void stoppedDragging() override     { param.endChangeGesture(); }
-    void valueChanged() override        { param = (float) getValue(); }
-
-private:
-    void showValue()                    { setValue (param, juce::dontSendNotification); }
-
-    juce::AudioParameterFloat& param;
-    sorrelton::ParameterPoll poll { param, [this] { showValue(); } };
+/** Shows whole numbers. */
+struct BarSlider_Param : sorrelton::SliderParam<BarSlider_Sorrelton>
+{
+    explicit BarSlider_Param (juce::AudioParameterFloat& p)   : SliderParam (p, 1.0f) {}
 };
 
 /** A lamp for each choice. */
@@ -43,16 +37,15 @@ public:
 class VuMeterIndicator : public juce::Component
 {
 public:
-    explicit VuMeterIndicator (const juce::Image& marker)   : markerImage (marker) { setInterceptsMouseClicks (false, false); }
+    explicit VuMeterIndicator (const juce::Image& marker)   : markerImage (marker) {}
 
     /** No number leaves the marker where it is. */
     void setPosition (float);
+    juce::Rectangle<int> getMarkerBounds() const;
 
     void paint (juce::Graphics&) override;
 
 private:
-    juce::Rectangle<int> getMarkerBounds() const;
-
     float position = 0.0f;
     juce::Image markerImage;
 };

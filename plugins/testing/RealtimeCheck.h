@@ -7,16 +7,20 @@ struct RealtimeUse
 {
     int allocations = 0;    // and releases
     int locks = 0;          // and other waits, even if nothing held them up
-    int files = 0;          // opened or written
+    int files = 0;          // opened, read or written; the terminal is one too
 
     bool operator== (const RealtimeUse&) const = default;
 };
 
 std::ostream& operator<< (std::ostream&, const RealtimeUse&);
 
-/** Starts and ends the watch over this thread; see watchRealtime. */
-void beginRealtimeWatch (RealtimeUse&);
-void endRealtimeWatch();
+/** Counts what this thread does for as long as it lives; see watchRealtime. */
+class RealtimeWatch
+{
+public:
+    explicit RealtimeWatch (RealtimeUse&);
+    ~RealtimeWatch();
+};
 
 /** Runs the work and counts what it does on this thread, in plug-ins that were loaded from files, too:
 
@@ -27,8 +31,11 @@ template <typename Work>
 RealtimeUse watchRealtime (Work&& work)
 {
     RealtimeUse use;
-    beginRealtimeWatch (use);
-    work();
-    endRealtimeWatch();
+
+    {
+        const RealtimeWatch watch (use);
+        work();
+    }
+
     return use;
 }

@@ -1,5 +1,6 @@
 // Draws everything that the software drawer can draw onto two sheets, to be looked at closely.
 #include "foundation/exception.h"
+#include "foundation/format.h"
 #include "gui/draw/default_fonts.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <cmath>
@@ -151,53 +152,162 @@ static ZBitmap DrawShapes(const Fonts& fonts)
     return sheet;
 }
 
-static ZBitmap DrawTexts(const Fonts& fonts)
-{
-    const ZString sample = u"The quick brown fox (1234) – Ταχεία αλεπού – Съешь ещё этих мягких булок";
-    ZBitmap sheet(1500, 940);
-    sheet.Fill(Paper);
-    ZDrawerToZBitmap drawer(&sheet);
-    const auto write = [&](const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags) {
-        drawer.AlignedTextOut(font, rect, text, flags, Ink, ZBlendMode::AlphaBlend);
-    };
+// Filled from the top, one section below the other.
+class TextSheet {
+public:
+    explicit TextSheet(const Fonts& fonts);
 
-    int32_t y = 10;
-    for (size_t i = 0; i < std::size(fontNames); ++i) {
-        const int32_t height = fonts.fonts[i].GetLineHeight();
-        write(fonts.fonts[0], {10, y, 90, y + height - 1}, fontNames[i], ZText_VCenter);
-        write(fonts.fonts[i], {100, y, 1490, y + height - 1}, sample, ZText_SingleLine);
-        y += height + 6;
+    ZBitmap bitmap{Width, 1210};
+
+private:
+    static constexpr int32_t Width = 1280;
+    static constexpr int32_t Margin = 20;
+    static constexpr int32_t Gap = 12;
+    static constexpr int32_t ColumnWidth = (Width - 2 * Margin - 3 * Gap) / 4;
+    static constexpr const char16_t* Sample = u"The quick brown fox (1234) – Ταχεία αλεπού – Съешь ещё этих булок";
+
+    void DrawKinds();
+    void DrawSizes();
+    void DrawSettings();
+    void DrawColors();
+    void DrawAlignments(uint8_t singleLine);
+
+    const ZFont& Font(int kind = ZDrawerStyle::Normal) const { return m_fonts.fonts[kind]; }
+    void Write(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color = Ink)
+    {
+        m_drawer.AlignedTextOut(font, rect, text, flags, color, ZBlendMode::AlphaBlend);
     }
+    void Heading(const ZString& text);
+    void SampleLine(const ZString& name, const ZFont& font);
+    // Draws one of four boxes side by side and gives the place for its text.
+    ZRect Box(int32_t column, int32_t height, ZColor color = ZColor::Rgb(255, 255, 255));
 
-    // Light on dark, with and without a shadow.
-    drawer.FillRectangle({0, y, 1499, y + 49}, ZColor::Rgb(80, 105, 130), ZBlendMode::AlphaBlend);
-    drawer.AlignedTextOut(fonts.fonts[ZDrawerStyle::Large1], {100, y, 700, y + 49}, "Light on dark", ZText_VCenter, Paper, ZBlendMode::AlphaBlend);
-    drawer.textShadowStrength = 160;
-    drawer.AlignedTextOut(fonts.fonts[ZDrawerStyle::Large1], {400, y, 1000, y + 49}, "with a shadow", ZText_VCenter, Paper, ZBlendMode::AlphaBlend);
-    drawer.textShadowStrength = 0;
-    y += 60;
+    const Fonts& m_fonts;
+    ZDrawerToZBitmap m_drawer{&bitmap};
+    int32_t m_top = 0;
+};
 
-    // Every alignment in a box, wrapped and on one line.
+TextSheet::TextSheet(const Fonts& fonts)
+    : m_fonts(fonts)
+{
+    bitmap.Fill(Paper);
+    DrawKinds();
+    DrawSizes();
+    DrawSettings();
+    DrawColors();
+    Heading("Aligned and wrapped");
+    DrawAlignments(0);
+    Heading("Aligned on a single line, which ends at the first line feed");
+    DrawAlignments(ZText_SingleLine);
+}
+
+void TextSheet::Heading(const ZString& text)
+{
+    Write(Font(ZDrawerStyle::Bold), {Margin, m_top, Width, m_top + 27}, text, ZText_Bottom, ZColor::Rgb(170, 70, 30));
+    m_top += 34;
+}
+
+void TextSheet::SampleLine(const ZString& name, const ZFont& font)
+{
+    const int32_t nameTop = m_top + font.GetAscent() - Font().GetAscent();
+    Write(Font(), {Margin, nameTop, Width, nameTop}, name, ZText_SingleLine, ZColor::Rgb(110, 110, 120));
+    Write(font, {110, m_top, Width, m_top}, Sample, ZText_SingleLine);
+    m_top += std::max(font.GetLineHeight(), 16) + 2;
+}
+
+ZRect TextSheet::Box(int32_t column, int32_t height, ZColor color)
+{
+    const ZRect box = ZRect::OfSize(ColumnWidth, height) + ZPoint{Margin + column * (ColumnWidth + Gap), m_top};
+    m_drawer.PaintBox({.box = box, .frameColor = ZColor::Rgb(200, 200, 195), .fillColor = color, .secondFillColor = color});
+    return {box.left + 6, box.top + 4, box.right - 6, box.bottom - 4};
+}
+
+void TextSheet::DrawKinds()
+{
+    Heading("A style's fonts");
+    for (int kind = 0; kind < std::ssize(fontNames); ++kind)
+        SampleLine(fontNames[kind], Font(kind));
+}
+
+void TextSheet::DrawSizes()
+{
+    Heading("The normal font at other scales of the display");
+    for (const int32_t percent : {75, 125, 150, 200, 250}) {
+        ZFont font;
+        LoadDefaultFont(font, ZDrawerStyle::Normal, percent / 100.0);
+        SampleLine(ZFormat("{0} %", percent), font);
+    }
+}
+
+void TextSheet::DrawSettings()
+{
+    constexpr int32_t Height = 76;
+    Heading("Settings of a font, long words, turned text");
+    ZFont font;
+    LoadDefaultFont(font, ZDrawerStyle::Normal);
+    font.upperCase = true;
+    font.spacing = 64;
+    Write(font, Box(0, Height), "Upper case, with one pixel more between the letters", 0);
+    font.upperCase = false;
+    font.spacing = 0;
+    font.verticalSpace = 8;
+    Write(font, Box(1, Height), u"Eight pixels more between the lines\nΟκτώ εικονοστοιχεία\nВосемь пикселей", 0);
+    Write(Font(), Box(2, Height), u"A word that is wider than its place is cut: "
+        u"Höchstfrequenzübertragungsgeschwindigkeitsbegrenzungseinstellung", 0);
+
+    ZRect place = Box(3, Height);
+    for (const bool counterClockwise : {true, false})
+        for (const char16_t* word : {u"Level", u"Ένταση", u"Уровень"}) {
+            ZAlphaMask mask;
+            Font().RenderTextToAlphaMask(word, mask, counterClockwise);
+            const ZRect area{place.left, place.top, place.left + 47, place.bottom};
+            m_drawer.BlitMaskFitted(area, mask, mask.GetClipRect(), 0, Ink, ZBlendMode::AlphaBlend);
+            place.left = area.right + 1;
+        }
+    m_top += Height;
+}
+
+void TextSheet::DrawColors()
+{
+    constexpr int32_t Height = 40;
+    const struct {
+        const char* text;
+        ZColor ink, ground;
+        uint8_t shadow;
+    } cases[] = {
+        {"Light on dark", Paper, ZColor::Rgb(35, 38, 45), 0},
+        {"Half transparent", ZColor::Rgb(250, 250, 245, 128), ZColor::Rgb(35, 38, 45), 0},
+        {"Light, with a shadow", Paper, ZColor::Rgb(80, 125, 170), 160},
+        {"Dark, with a shadow", Ink, ZColor::Rgb(170, 180, 190), 160},
+    };
+    Heading("Colours and shadows");
+    int32_t column = 0;
+    for (const auto& c : cases) {
+        m_drawer.textShadowStrength = c.shadow;
+        Write(Font(ZDrawerStyle::Large1), Box(column++, Height, c.ground), c.text, ZText_HCenter | ZText_VCenter, c.ink);
+    }
+    m_drawer.textShadowStrength = 0;
+    m_top += Height;
+}
+
+void TextSheet::DrawAlignments(uint8_t singleLine)
+{
     const struct {
         const char* name;
         uint8_t flags;
-    } across[] = {{"left", 0}, {"centre", ZText_HCenter}, {"right", ZText_Right}, {"justified", ZText_Justify}},
+    } across[] = {{"Left", 0}, {"Centre", ZText_HCenter}, {"Right", ZText_Right}, {"Justified", ZText_Justify}},
       down[] = {{"top", 0}, {"middle", ZText_VCenter}, {"bottom", ZText_Bottom}};
-    for (const uint8_t singleLine : {uint8_t(0), uint8_t(ZText_SingleLine)})
-        for (const auto& vertical : down) {
-            const int32_t height = singleLine ? 50 : 130;
-            for (int32_t column = 0; column < 4; ++column) {
-                const ZRect box{10 + column * 372, y, 10 + column * 372 + 355, y + height - 1};
-                drawer.Rectangle(box, ZColor::Rgb(200, 120, 120), ZBlendMode::AlphaBlend);
-                const ZString name = ZString(across[column].name) + ", " + vertical.name;
-                write(fonts.fonts[column == 3 ? ZDrawerStyle::Large1 : ZDrawerStyle::Normal], box,
-                    singleLine ? name + ", on one line\nand not beyond it"
-                               : name + ": lines are broken between words where the box ends, and go on below.\nA new paragraph begins here.",
-                    across[column].flags | vertical.flags | singleLine);
-            }
-            y += height + 10;
-        }
-    return sheet;
+    const int32_t height = singleLine ? 50 : 116;
+    const ZString rest = singleLine ? u"\nThis is not drawn."
+                                    : u": a line is broken at the last space that fits. Το κείμενο συνεχίζεται από κάτω. "
+                                      u"И так до конца абзаца.\nA new paragraph begins here.";
+    for (const auto& vertical : down) {
+        for (int32_t column = 0; column < std::ssize(across); ++column)
+            Write(Font(), Box(column, height), ZString(across[column].name) + ", " + vertical.name + rest,
+                across[column].flags | vertical.flags | singleLine);
+        m_top += height + Gap;
+    }
+    m_top -= Gap;
 }
 
 int main(int argc, char** argv)
@@ -208,8 +318,8 @@ int main(int argc, char** argv)
     }
     try {
         const Fonts fonts;
-        SavePngFile(DrawShapes(fonts), ZString::FromUtf8(argv[1]));
-        SavePngFile(DrawTexts(fonts), ZString::FromUtf8(argv[2]));
+        DrawShapes(fonts).SavePngFile(ZString::FromUtf8(argv[1]));
+        TextSheet(fonts).bitmap.SavePngFile(ZString::FromUtf8(argv[2]));
     } catch (const ZException& exception) {
         std::fprintf(stderr, "%s\n", exception.GetMessage().ToUtf8().c_str());
         return 1;

@@ -8,9 +8,23 @@
 
 static Display* get (void* display)    { return static_cast<Display*> (display); }
 
+/** A virtual screen starts anew when its last program has left, and refuses new ones for that moment. */
+static Display* openDisplay()
+{
+    for (int attempt = 0; attempt < 20 && getenv ("DISPLAY") != nullptr; ++attempt)
+    {
+        if (auto* display = XOpenDisplay (nullptr))
+            return display;
+
+        juce::Thread::sleep (100);
+    }
+
+    return nullptr;
+}
+
 bool EditorWindow::isDisplayAvailable()
 {
-    auto* display = XOpenDisplay (nullptr);
+    auto* display = openDisplay();
 
     if (display != nullptr)
         XCloseDisplay (display);
@@ -20,7 +34,7 @@ bool EditorWindow::isDisplayAvailable()
 
 EditorWindow::EditorWindow (HostedPlugin& plugin)
 {
-    display = XOpenDisplay (nullptr);
+    display = openDisplay();
 
     if (display == nullptr)
         throw std::runtime_error ("An editor needs a display, and there is none.");
@@ -47,12 +61,40 @@ EditorWindow::~EditorWindow()
     XCloseDisplay (get (display));
 }
 
+static bool isBlank (const juce::Image& picture)
+{
+    for (int y = 0; y < picture.getHeight(); ++y)
+        for (int x = 0; x < picture.getWidth(); ++x)
+            if (picture.getPixelAt (x, y) != picture.getPixelAt (0, 0))
+                return false;
+
+    return true;
+}
+
+void EditorWindow::waitUntilPainted()
+{
+    for (int attempt = 0; attempt < 600; ++attempt)
+    {
+        runMessages (100);
+
+        XWindowAttributes window {};
+        XGetWindowAttributes (get (display), (Window) editor->getPeer()->getNativeHandle(), &window);
+
+        // Controls that poll their parameters need a moment more.
+        if (window.map_state == IsViewable && ! isBlank (takePicture()))
+            return runMessages (400);
+    }
+
+    throw std::runtime_error ("The editor draws nothing.");
+}
+
 void EditorWindow::moveMouse (juce::Point<int> position)
 {
     const auto window = (Window) editor->getPeer()->getNativeHandle();
     int x = 0, y = 0;
     Window child;
-    XTranslateCoordinates (get (display), window, DefaultRootWindow (get (display)), position.x, position.y, &x, &y, &child);
+    const auto root = DefaultRootWindow (get (display));
+    XTranslateCoordinates (get (display), window, root, position.x, position.y, &x, &y, &child);
     XTestFakeMotionEvent (get (display), -1, x, y, CurrentTime);
     XSync (get (display), False);
     runMessages (30);
@@ -72,6 +114,11 @@ void EditorWindow::click (juce::Point<int> position)
 
 void EditorWindow::drag (juce::Point<int> from, juce::Point<int> to)
 {
+    if (! editor->getLocalBounds().contains (from))
+        throw std::runtime_error (("The point " + from.toString() + " lies outside the editor, which is "
+                                   + juce::String (editor->getWidth()) + " x " + juce::String (editor->getHeight())
+                                   + " pixels.").toStdString());
+
     constexpr int steps = 10;
     moveMouse (from);
     pressButton (true);
@@ -92,7 +139,7 @@ juce::Image EditorWindow::takePicture()
     auto* pixels = XGetImage (get (display), window, 0, 0, (unsigned) width, (unsigned) height, AllPlanes, ZPixmap);
 
     if (pixels == nullptr)
-        throw std::runtime_error ("The display gives no picture of the editor.");
+        throw std::runtime_error ("The display gives no picture of the editor: is it large enough?");
 
     juce::Image picture (juce::Image::RGB, width, height, false);
 

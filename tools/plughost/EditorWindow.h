@@ -12,6 +12,9 @@ public:
     explicit EditorWindow (HostedPlugin&);
     ~EditorWindow();
 
+    /** Runs messages until the editor has drawn itself, however busy the machine is. */
+    void waitUntilPainted();
+
     void click (juce::Point<int>);
     void drag (juce::Point<int> from, juce::Point<int> to);
 

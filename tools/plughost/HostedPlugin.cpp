@@ -1,5 +1,6 @@
 #include "HostedPlugin.h"
 
+#include <charconv>
 #include <stdexcept>
 
 namespace Vst2
@@ -55,8 +56,9 @@ static bool setByTextInVst2 (juce::AudioPluginInstance& instance, int index, con
 
     instance.getExtensions (finder);
 
-    return finder.effect != nullptr
-        && finder.effect->dispatcher (finder.effect, Vst2::effString2Parameter, index, 0, const_cast<char*> (text.toRawUTF8()), 0) != 0;
+    auto* effect = finder.effect;
+    auto* characters = const_cast<char*> (text.toRawUTF8());
+    return effect != nullptr && effect->dispatcher (effect, Vst2::effString2Parameter, index, 0, characters, 0) != 0;
 }
 
 void HostedPlugin::setParameter (const juce::String& name, const juce::String& value)
@@ -68,7 +70,14 @@ void HostedPlugin::setParameter (const juce::String& name, const juce::String& v
 
         if (value.startsWithChar ('@'))
         {
-            parameter->setValueNotifyingHost (juce::jlimit (0.0f, 1.0f, value.substring (1).getFloatValue()));
+            const auto number = value.substring (1).toStdString();
+            float normalised = 0.0f;
+            const auto [end, error] = std::from_chars (number.data(), number.data() + number.size(), normalised);
+
+            if (error != std::errc() || end != number.data() + number.size() || ! (normalised >= 0 && normalised <= 1))
+                fail ("\"" + value + "\" is no normalised value: those go from @0 to @1.");
+
+            parameter->setValueNotifyingHost (normalised);
             return;
         }
 
@@ -86,14 +95,47 @@ void HostedPlugin::setParameter (const juce::String& name, const juce::String& v
     fail (instance->getName() + " has no parameter \"" + name + "\".");
 }
 
+juce::StringArray HostedPlugin::getTexts (juce::AudioProcessorParameter& parameter)
+{
+    constexpr int steps = 200;
+    const float before = parameter.getValue();
+    juce::StringArray texts;
+
+    // A VST2 plug-in has a text for the value in force only.
+    for (int i = 0; i <= steps; ++i)
+    {
+        parameter.setValue ((float) i / steps);
+        texts.addIfNotAlreadyThere (parameter.getCurrentValueAsText());
+    }
+
+    parameter.setValue (before);
+    return texts;
+}
+
+int HostedPlugin::getNumBlockChannels() const
+{
+    return juce::jmax (instance->getTotalNumInputChannels(), instance->getTotalNumOutputChannels());
+}
+
+void HostedPlugin::processBlock (juce::AudioBuffer<float>& block, const juce::AudioBuffer<float>& input, int position)
+{
+    const int count = juce::jmin (block.getNumSamples(), input.getNumSamples() - position);
+    juce::MidiBuffer midi;
+    block.clear();
+
+    for (int channel = 0; channel < instance->getMainBusNumInputChannels() && count > 0; ++channel)
+        block.copyFrom (channel, 0, input, channel % input.getNumChannels(), position, count);
+
+    instance->processBlock (block, midi);
+}
+
 void HostedPlugin::flushParameters()
 {
     if (! prepared)
         prepare (2, 48000, 512);
 
-    juce::AudioBuffer<float> nothing (juce::jmax (instance->getTotalNumInputChannels(), instance->getTotalNumOutputChannels()), 0);
-    juce::MidiBuffer midi;
-    instance->processBlock (nothing, midi);
+    juce::AudioBuffer<float> nothing (getNumBlockChannels(), 0);
+    processBlock (nothing, {}, 0);
 }
 
 void HostedPlugin::saveState (const juce::File& file)
@@ -112,6 +154,15 @@ void HostedPlugin::loadState (const juce::File& file)
 
     if (! file.loadFileAsData (state))
         fail ("\"" + file.getFullPathName() + "\" could not be read.");
+
+    // JUCE would pass over anything else without a word.
+    const auto format = instance->getPluginDescription().pluginFormatName;
+    const auto xml = juce::AudioProcessor::getXmlFromBinary (state.getData(), (int) state.getSize());
+    const bool fits = format == "VST3" ? xml != nullptr && xml->hasTagName ("VST3PluginState")
+                                       : state.getSize() > 4 && std::memcmp (state.getData(), "CcnK", 4) == 0;
+
+    if (! fits)
+        fail ("\"" + file.getFullPathName() + "\" is no saved state of a " + format + " plug-in.");
 
     instance->setStateInformation (state.getData(), (int) state.getSize());
 }
@@ -138,7 +189,8 @@ void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock
     runMessages (50);
 }
 
-juce::AudioBuffer<float> HostedPlugin::render (const juce::AudioBuffer<float>& input, double sampleRate, const std::vector<int>& blockSizes)
+juce::AudioBuffer<float> HostedPlugin::render (const juce::AudioBuffer<float>& input, double sampleRate,
+                                               const std::vector<int>& blockSizes)
 {
     constexpr float silence = 1.0e-5f;
     const int inputLength = input.getNumSamples();
@@ -148,23 +200,20 @@ juce::AudioBuffer<float> HostedPlugin::render (const juce::AudioBuffer<float>& i
 
     prepare (input.getNumChannels(), sampleRate, largestBlock);
 
+    if (input.getNumChannels() > instance->getMainBusNumInputChannels())
+        fail (instance->getName() + " doesn't take " + juce::String (input.getNumChannels()) + " channels.");
+
     const int numOutputs = instance->getMainBusNumOutputChannels();
     const int latency = instance->getLatencySamples();
     juce::AudioBuffer<float> output (numOutputs, longest);
-    juce::AudioBuffer<float> space (juce::jmax (instance->getTotalNumInputChannels(), instance->getTotalNumOutputChannels()), largestBlock);
-    juce::MidiBuffer midi;
+    juce::AudioBuffer<float> space (getNumBlockChannels(), largestBlock);
     int end = inputLength;    // after the last sample to keep
 
     for (int position = 0, block = 0; position < longest + latency && position < end + latency + quietEnd; ++block)
     {
         const int size = blockSizes[(size_t) block % blockSizes.size()];
         juce::AudioBuffer<float> part (space.getArrayOfWritePointers(), space.getNumChannels(), size);
-        part.clear();
-
-        for (int channel = 0; channel < instance->getMainBusNumInputChannels() && position < inputLength; ++channel)
-            part.copyFrom (channel, 0, input, channel % input.getNumChannels(), position, juce::jmin (size, inputLength - position));
-
-        instance->processBlock (part, midi);
+        processBlock (part, input, position);
 
         for (int i = 0; i < size; ++i)
         {

@@ -18,15 +18,26 @@ public:
         parameter's name doesn't matter. */
     void setParameter (const juce::String& name, const juce::String& value);
 
+    /** The texts that a parameter shows on its way from 0 to 1, each once. It is moved for that, and moved back. */
+    juce::StringArray getTexts (juce::AudioProcessorParameter&);
+
+    /** The file holds the state as a host of this format keeps it; one of the other format is refused. */
     void saveState (const juce::File&);
     void loadState (const juce::File&);
 
-    /** Gets the plug-in ready for this many channels, as far as it can have them: it keeps its own number otherwise. */
+    /** Gets the plug-in ready for this many channels, as far as it can have them: else it keeps its own number. */
     void prepare (int numChannels, double sampleRate, int largestBlock);
 
     /** Processes the input in blocks of the given sizes, again and again. The result is moved back by the plug-in's
         latency, and goes on after the input's end until the sound has died away, at most 30 seconds. */
-    juce::AudioBuffer<float> render (const juce::AudioBuffer<float>& input, double sampleRate, const std::vector<int>& blockSizes);
+    juce::AudioBuffer<float> render (const juce::AudioBuffer<float>& input, double sampleRate,
+                                     const std::vector<int>& blockSizes);
+
+    /** One block. The input's samples from this position on go to the main bus, silence to all else. */
+    void processBlock (juce::AudioBuffer<float>& block, const juce::AudioBuffer<float>& input, int position);
+
+    /** How many channels a block must have. */
+    int getNumBlockChannels() const;
 
 private:
     /** Parameters that were set reach some plug-ins with the next block only. */

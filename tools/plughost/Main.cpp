@@ -6,19 +6,21 @@
 
 static const char* const usage =
     "plughost list PLUGIN\n"
-    "    Parameters with their values, programs, latency and buses.\n"
+    "    Parameters with their texts, programs, latency and buses.\n"
     "plughost render PLUGIN IN.wav OUT.wav [--set NAME=VALUE]... [--block N,N,...] [--state FILE]\n"
     "    Processes a sound file, in blocks of these sizes.\n"
     "plughost save PLUGIN FILE [--set NAME=VALUE]... [--state FILE]\n"
     "    Writes the plug-in's state, as --state reads it.\n"
-    "plughost picture PLUGIN OUT.png [--set NAME=VALUE]... [--state FILE] [--play IN.wav] [--click X,Y]... [--drag X,Y,X,Y]...\n"
+    "plughost picture PLUGIN OUT.png [--set NAME=VALUE]... [--state FILE] [--play IN.wav]\n"
+    "                 [--click X,Y]... [--drag X,Y,X,Y]...\n"
     "    Opens the editor, plays, clicks and drags in the order of the options, and takes its picture.\n"
     "\n"
-    "PLUGIN is a VST2 or VST3 plug-in. A VALUE is a text as the plug-in shows it, or @0.5 for a normalised one.\n";
+    "PLUGIN is a VST2 or VST3 plug-in. A VALUE is a text as the plug-in shows it, or @0.5 for a normalised one.\n"
+    "The exit code is 0 when it is done, 1 when it failed, and 2 for a command line that makes no sense.\n";
 
 struct UsageError : std::runtime_error
 {
-    using std::runtime_error::runtime_error;
+    explicit UsageError (const juce::String& message) : std::runtime_error (message.toStdString()) {}
 };
 
 static juce::File toFile (const juce::String& path)
@@ -31,20 +33,23 @@ struct Option
     juce::String name, value;
 };
 
-static std::vector<int> parseNumbers (const juce::String& text, size_t expectedCount = 0)
+/** Whole numbers between commas, none below `lowest`. */
+static std::vector<int> parseNumbers (const juce::String& text, int lowest, size_t expectedCount = 0)
 {
     std::vector<int> numbers;
 
     for (const auto& part : juce::StringArray::fromTokens (text, ",", {}))
     {
-        if (part.isEmpty() || ! part.containsOnly ("0123456789") || part.length() > 7)
-            throw UsageError (("\"" + text + "\" is no list of numbers.").toStdString());
+        const int number = part.getIntValue();
 
-        numbers.push_back (part.getIntValue());
+        if (juce::String (number) != part || number < lowest || number > 10000000)
+            throw UsageError ("\"" + text + "\" is no list of numbers that will do.");
+
+        numbers.push_back (number);
     }
 
     if (expectedCount != 0 && numbers.size() != expectedCount)
-        throw UsageError (("\"" + text + "\" should be " + juce::String (expectedCount) + " numbers.").toStdString());
+        throw UsageError ("\"" + text + "\" should be " + juce::String (expectedCount) + " numbers.");
 
     return numbers;
 }
@@ -60,9 +65,13 @@ static Sound readSound (const juce::File& file)
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+    const auto name = "\"" + file.getFullPathName().toStdString() + "\"";
 
-    if (reader == nullptr)
-        throw std::runtime_error (("\"" + file.getFullPathName() + "\" is no sound file that can be read.").toStdString());
+    if (reader == nullptr || reader->numChannels == 0 || reader->sampleRate < 1000 || reader->sampleRate > 2.0e6)
+        throw std::runtime_error (name + " is no sound file that can be read.");
+
+    if (reader->lengthInSamples > 1 << 30)
+        throw std::runtime_error (name + " is too long.");
 
     Sound sound { { (int) reader->numChannels, (int) reader->lengthInSamples }, reader->sampleRate };
     reader->read (&sound.samples, 0, sound.samples.getNumSamples(), 0, true, true);
@@ -116,29 +125,35 @@ static void list (HostedPlugin& plugin)
     for (int i = 0; i < instance.getNumPrograms(); ++i)
         std::cout << "program " << i << ": " << instance.getProgramName (i) << "\n";
 
+    // All values first: one parameter may move another.
+    juce::StringArray values;
+
     for (auto* parameter : instance.getParameters())
-        std::cout << "parameter " << parameter->getParameterIndex() << ": " << parameter->getName (1000) << " = "
-                  << parameter->getCurrentValueAsText() << " " << parameter->getLabel() << " (@" << parameter->getValue() << ")\n";
+        values.add ((parameter->getCurrentValueAsText() + " " + parameter->getLabel()).trim()
+                    + " (@" + juce::String (parameter->getValue()) + ")");
+
+    for (int i = 0; auto* parameter : instance.getParameters())
+    {
+        const auto texts = plugin.getTexts (*parameter);
+        const auto range = texts.size() <= 12 ? texts.joinIntoString (" | ")
+                                              : texts[0] + " ... " + texts[texts.size() - 1];
+        std::cout << "parameter " << i << ": " << parameter->getName (1000) << " = " << values[i]
+                  << "  [" << range << "]\n";
+        ++i;
+    }
 }
 
 /** Plays the sound in real time while the editor is open. */
 static void play (HostedPlugin& plugin, const Sound& sound)
 {
     constexpr int blockSize = 512;
-    auto& instance = plugin.getInstance();
     plugin.prepare (sound.samples.getNumChannels(), sound.sampleRate, blockSize);
-    juce::AudioBuffer<float> block (juce::jmax (instance.getTotalNumInputChannels(), instance.getTotalNumOutputChannels()), blockSize);
-    juce::MidiBuffer midi;
+    juce::AudioBuffer<float> block (plugin.getNumBlockChannels(), blockSize);
     const auto start = juce::Time::getMillisecondCounterHiRes();
 
     for (int position = 0; position + blockSize <= sound.samples.getNumSamples(); position += blockSize)
     {
-        block.clear();
-
-        for (int channel = 0; channel < instance.getMainBusNumInputChannels(); ++channel)
-            block.copyFrom (channel, 0, sound.samples, channel % sound.samples.getNumChannels(), position, blockSize);
-
-        instance.processBlock (block, midi);
+        plugin.processBlock (block, sound.samples, position);
         const auto due = start + (position + blockSize) * 1000.0 / sound.sampleRate;
         runMessages (juce::jmax (1, juce::roundToInt (due - juce::Time::getMillisecondCounterHiRes())));
     }
@@ -147,18 +162,18 @@ static void play (HostedPlugin& plugin, const Sound& sound)
 static void takePicture (HostedPlugin& plugin, const juce::File& file, const std::vector<Option>& options)
 {
     EditorWindow window (plugin);
-    runMessages (500);
+    window.waitUntilPainted();
 
     for (const auto& option : options)
     {
         if (option.name == "--click")
         {
-            const auto n = parseNumbers (option.value, 2);
+            const auto n = parseNumbers (option.value, 0, 2);
             window.click ({ n[0], n[1] });
         }
         else if (option.name == "--drag")
         {
-            const auto n = parseNumbers (option.value, 4);
+            const auto n = parseNumbers (option.value, -10000, 4);      // a drag may end outside the window
             window.drag ({ n[0], n[1] }, { n[2], n[3] });
         }
         else if (option.name == "--play")
@@ -173,6 +188,16 @@ static void takePicture (HostedPlugin& plugin, const juce::File& file, const std
         stream->flush();
         return written && stream->getStatus().wasOk();
     });
+}
+
+static void setParameter (HostedPlugin& plugin, const juce::String& assignment)
+{
+    const int equals = assignment.indexOfChar ('=');
+
+    if (equals < 0)
+        throw UsageError ("\"" + assignment + "\" should be NAME=VALUE.");
+
+    plugin.setParameter (assignment.substring (0, equals), assignment.substring (equals + 1));
 }
 
 static void run (const juce::StringArray& arguments)
@@ -197,14 +222,15 @@ static void run (const juce::StringArray& arguments)
     {
         if (! arguments[i].startsWith ("--"))
             files.push_back (toFile (arguments[i]));
-        else if (knownOptions.contains (arguments[i]) && i + 1 < arguments.size())
-            options.push_back ({ arguments[i], arguments[i + 1] }), ++i;
+        else if (const auto name = arguments[i++]; knownOptions.contains (name) && i < arguments.size())
+            options.push_back ({ name, arguments[i] });
         else
-            throw UsageError (("\"" + arguments[i] + "\" is no option of \"" + arguments[0] + "\", or lacks its value.").toStdString());
+            throw UsageError ("\"" + name + "\" is no option of \"" + arguments[0] + "\", or lacks its value.");
     }
 
     if ((int) files.size() != fileCount)
-        throw UsageError (("\"" + arguments[0] + "\" takes " + juce::String (fileCount) + " file names.").toStdString());
+        throw UsageError ("\"" + arguments[0] + "\" takes " + juce::String (fileCount)
+                          + (fileCount == 1 ? " file name." : " file names."));
 
     HostedPlugin plugin (files[0]);
     std::vector<int> blockSizes { 512 };
@@ -212,14 +238,14 @@ static void run (const juce::StringArray& arguments)
     for (const auto& option : options)
     {
         if (option.name == "--set")
-            plugin.setParameter (option.value.upToFirstOccurrenceOf ("=", false, false), option.value.fromFirstOccurrenceOf ("=", false, false));
+            setParameter (plugin, option.value);
         else if (option.name == "--state")
             plugin.loadState (toFile (option.value));
         else if (option.name == "--block")
-            blockSizes = parseNumbers (option.value);
+            blockSizes = parseNumbers (option.value, 0);
     }
 
-    if (*std::max_element (blockSizes.begin(), blockSizes.end()) == 0)
+    if (std::ranges::none_of (blockSizes, [] (int size) { return size > 0; }))
         throw UsageError ("A block size must be above 0.");
 
     if (command->first == "list")
@@ -241,12 +267,12 @@ static void run (const juce::StringArray& arguments)
     }
 }
 
-/** Starts this program again on a virtual screen, where no other window is in the way and the user's mouse stays where it
-    is. Returns only if there is no xvfb-run. */
+/** Starts this program again on a virtual screen, where no other window is in the way and the user's mouse stays where
+    it is. Returns only if there is no xvfb-run. */
 static void runOnOwnScreen (char** argv)
 {
     setenv ("PLUGHOST_OWN_SCREEN", "1", 1);
-    std::vector<const char*> command { "xvfb-run", "-a", "-s", "-screen 0 2560x1600x24" };
+    std::vector<const char*> command { "xvfb-run", "-a", "-s", "-screen 0 2560x1600x24 -noreset" };
 
     for (; *argv != nullptr; ++argv)
         command.push_back (*argv);
@@ -257,7 +283,16 @@ static void runOnOwnScreen (char** argv)
 
 int main (int argc, char** argv)
 {
-    const juce::StringArray arguments (argv + 1, argc - 1);
+    juce::StringArray arguments;
+
+    for (int i = 1; i < argc; ++i)
+        arguments.add (juce::String::fromUTF8 (argv[i]));
+
+    if (arguments[0] == "--help")
+    {
+        std::cout << usage;
+        return 0;
+    }
 
     if (arguments[0] == "picture" && getenv ("PLUGHOST_OWN_SCREEN") == nullptr)
     {

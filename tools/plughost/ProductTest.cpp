@@ -282,6 +282,31 @@ TEST_P (Hosted, StateGoesThroughAFile)
                    instance.getParameters()[i]->getCurrentValueAsText()) << instance.getParameters()[i]->getName (100);
 }
 
+// JUCE's wrappers and hosts take locks of their own around every block, so only the Product test can count those.
+TEST_P (Hosted, AutomationNeitherAllocatesNorWrites)
+{
+    auto& instance = plugin.getInstance();
+    const auto sound = makeSound (2);
+    plugin.prepare (2, sampleRate, 512);
+    juce::AudioBuffer<float> block (plugin.getNumBlockChannels(), 512);
+    juce::Random random (1);
+
+    for (int i = 0; i < 50; ++i)
+    {
+        for (auto* parameter : instance.getParameters())
+            if (parameter->isAutomatable() && ! parameter->isDiscrete())
+                parameter->setValue (random.nextFloat());
+
+        const auto use = watchRealtime ([&] { plugin.processBlock (block, sound, 512 * i); });
+
+        // JUCE's host makes its lists in the first block.
+        if (i > 0)
+        {
+            ASSERT_EQ (use.allocations + use.files, 0) << use << " in block " << i;
+        }
+    }
+}
+
 // The VST3 interface forbids them.
 TEST (HostedVst2, TakesLongerBlocksThanAnnounced)
 {

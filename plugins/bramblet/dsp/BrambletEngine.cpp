@@ -34,8 +34,8 @@ void BrambletEngine::setup (double sampleRate, Mode mode, double amount)
 
     for (int cell = 0; cell < 4; ++cell)
     {
-        cellInGain[cell] = firstGain * portions[cell];
-        cellOutGain[cell] = std::exp (-0.39143946580898) / cellInGain[cell];
+        stageInGain[cell] = firstGain * portions[cell];
+        stageOutGain[cell] = std::exp (-0.39143946580898) / stageInGain[cell];
     }
 
     // More compression brings more presence, drive and warmth.

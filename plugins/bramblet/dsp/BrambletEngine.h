@@ -121,8 +121,8 @@ private:
         for (size_t c = 0; c < numChannels; ++c)
         {
             auto& channel = channels[c];
-            channel.feedback[cell] = channel.cell[cell].apply (samples[c] * cellInGain[cell], drive);
-            samples[c] = channel.feedback[cell] * cellOutGain[cell];
+            channel.feedback[cell] = channel.cell[cell].apply (samples[c] * stageInGain[cell], drive);
+            samples[c] = channel.feedback[cell] * stageOutGain[cell];
         }
         return samples;
     }
@@ -133,7 +133,7 @@ private:
     Mode timingMode {};
     DriftGenerator drift;
     double driftDepth = 0.0;
-    double cellInGain[4] = {}, cellOutGain[4] = {};
+    double stageInGain[4] = {}, stageOutGain[4] = {};
 };
 
 } // namespace bramblet

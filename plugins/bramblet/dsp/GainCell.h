@@ -27,7 +27,8 @@ public:
         const auto bounded = std::max (lowest, std::min (1.0, gain * 0.6));
         const auto position = std::bit_cast<uint64_t> (bounded) - std::bit_cast<uint64_t> (lowest);
         const auto* const point = (rising ? attack : release).data() + (position >> stepBits);
-        const auto fraction = static_cast<double> (static_cast<int64_t> (position & (stepLength - 1))) * (1.0 / stepLength);
+        const auto fraction
+            = static_cast<double> (static_cast<int64_t> (position & (stepLength - 1))) * (1.0 / stepLength);
         return point[0] + (point[1] - point[0]) * fraction;
     }
 
@@ -47,8 +48,8 @@ class GainCell
 public:
     void setup (double sampleRate)
     {
-        detectorFilter.coefficients = sorrelton::BiquadCoefficients::lowPass (sampleRate,
-                                                                             std::min (20000.0, 0.49 * sampleRate), 0.75);
+        detectorFilter.coefficients
+            = sorrelton::BiquadCoefficients::lowPass (sampleRate, std::min (20000.0, 0.49 * sampleRate), 0.75);
     }
 
     /** The drive for apply(): 0.67 at rest, more for a louder feedback signal. */
@@ -67,8 +68,8 @@ public:
 
         // A soft bend towards 0: ln (1 + e^(gain * sharpness)) / sharpness. Further up it changes nothing, but
         // would overflow.
-        if (gain * sharpness < 40.0)
-            gain = std::log1p (std::exp (gain * sharpness)) / sharpness;
+        if (gain * curveSharpness < 40.0)
+            gain = std::log1p (std::exp (gain * curveSharpness)) / curveSharpness;
 
         gainRatio = std::abs (x) > 1.0e-9 ? gain : 2.325581395;
         previousOutput = gain * x;
@@ -76,7 +77,7 @@ public:
     }
 
 private:
-    static constexpr double sharpness = 464.0;
+    static constexpr double curveSharpness = 464.0;
 
     sorrelton::BiquadSection detectorFilter;
     double envelope = 0.0, previousOutput = 0.0, gainRatio = 1.0;

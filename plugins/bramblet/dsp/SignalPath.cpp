@@ -139,7 +139,7 @@ void SignalPath::processSlice (Sample* const* channels, int start, int numSample
         vu = state.vuFollower.process (level / numChannels);
     }
 
-    grReading.store (gainReduction, std::memory_order_relaxed);
+    grMeterValue.store (gainReduction, std::memory_order_relaxed);
     vuReading.store (vu * 7.943282347242816, std::memory_order_relaxed); // 18 dB
 }
 

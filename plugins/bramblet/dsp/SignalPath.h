@@ -29,7 +29,7 @@ public:
     void process (Sample* const* channels, int numChannels, int numSamples, const Controls&);
 
     /** The meters, for any thread. 0.65 is no gain reduction; a VU reading of 1 is a level of -18 dBFS. */
-    double getGrReading() const    { return grReading.load (std::memory_order_relaxed); }
+    double getGrReading() const    { return grMeterValue.load (std::memory_order_relaxed); }
     double getVuReading() const    { return vuReading.load (std::memory_order_relaxed); }
 
 private:
@@ -67,7 +67,7 @@ private:
     double bypassMix = 0.0;  // 0 = processed, 1 = dry
     Controls configured;
     bool isConfigured = false;
-    std::atomic<double> grReading { 0.64 }, vuReading { 0.0 };
+    std::atomic<double> grMeterValue { 0.64 }, vuReading { 0.0 };
 };
 
 } // namespace bramblet

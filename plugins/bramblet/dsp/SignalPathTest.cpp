@@ -1,10 +1,11 @@
 #include "bramblet/dsp/SignalPath.h"
 
-#include "testing/Signals.h"
+#include "sorrelton/common/ToneBurst.h"
 
 #include <gtest/gtest.h>
 
 using namespace bramblet;
+using sorrelton::test::ToneBurst;
 using Mode = BrambletEngine::Mode;
 
 namespace
@@ -42,6 +43,26 @@ TEST (BrambletSignalPath, CompressesAFullScaleTone)
         double* channels[] = { samples.data() };
         path.process (channels, 1, 3 * 44100, { Mode::slow, c.amount, c.makeupDb });
         EXPECT_NEAR (decibelsOfLastSecond (samples), c.expectedDb, 0.05);
+    }
+}
+
+TEST (BrambletSignalPath, AttacksAndReleasesByItsTiming)
+{
+    struct { double amount; Mode mode; ToneBurst::Levels expectedDb; } cases[] = {
+        { 0.0, Mode::slow,      { -25.39,   0.60,  -1.33, -26.97, -26.26 } },
+        { 0.5, Mode::fast,      { -30.13,  -9.54, -17.33, -38.10, -31.32 } },
+        { 0.5, Mode::slow,      { -28.67,  -3.23, -14.14, -37.87, -33.64 } },
+        { 0.5, Mode::automatic, { -30.29, -13.45, -17.67, -42.14, -38.58 } },
+        { 1.0, Mode::fast,      { -45.09, -28.28, -36.74, -52.42, -45.67 } },
+        { 1.0, Mode::automatic, { -45.43, -32.53, -37.40, -60.75, -58.88 } },
+    };
+
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE (&c - cases);
+        ToneBurst burst;
+        TestPath().process (burst.channels, 1, ToneBurst::length, { c.mode, c.amount });
+        burst.expectLevels (c.expectedDb);
     }
 }
 

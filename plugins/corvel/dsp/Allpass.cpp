@@ -1,12 +1,13 @@
 #include "corvel/dsp/Allpass.h"
-#include "corvel/dsp/Biquad.h"
+#include "corvel/dsp/Vector.h"
+#include <algorithm>
+#include <cstring>
 
 namespace corvel
 {
 
 namespace
 {
-    using Mask = int __attribute__ ((vector_size (16)));
     constexpr int lanes = 4;
     constexpr int longestStretch = 8 * lanes;       // what fits into the registers
 
@@ -87,7 +88,7 @@ void AllpassChain::process (float* samples, int count)
     {
         const int n = std::min ({ count, length - index, longestStretch });
         (this->*(n % lanes == 0 ? whole : partial)[(n - 1) / lanes]) (samples, n);
-        index = (index + n) % length;
+        index = index + n < length ? index + n : 0;
         samples += n;
         count -= n;
     }

@@ -1,14 +1,9 @@
 #pragma once
+#include "corvel/dsp/Vector.h"
 #include <juce_dsp/juce_dsp.h>
 
 namespace corvel
 {
-
-/** Four samples, computed side by side: of different channels, lines or sections. */
-using Vector = float __attribute__ ((vector_size (16)));
-
-/** Two channels. */
-using StereoSample = float __attribute__ ((vector_size (8)));
 
 /** Coefficients of a second-order section, from JUCE's designs. Making them allocates nothing. */
 struct BiquadCoefficients
@@ -105,5 +100,22 @@ private:
 
     std::vector<Section> sections;
 };
+
+inline FilterSections makeButterworthHighPass (float frequency, double sampleRate, int order)
+{
+    return juce::dsp::FilterDesign<float>::designIIRHighpassHighOrderButterworthMethod (frequency, sampleRate, order);
+}
+
+inline FilterSections makeButterworthLowPass (float frequency, double sampleRate, int order)
+{
+    return juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderButterworthMethod (frequency, sampleRate, order);
+}
+
+/** Its corner stays below half the sample rate. Allocates nothing. */
+inline BiquadCoefficients makeHighShelf (float frequency, float sampleRate, float q, float decibels)
+{
+    return juce::dsp::IIR::ArrayCoefficients<float>::makeHighShelf (
+        sampleRate, std::min (0.48f * sampleRate, frequency), q, juce::Decibels::decibelsToGain (decibels));
+}
 
 } // namespace corvel

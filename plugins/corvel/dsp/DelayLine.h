@@ -41,7 +41,27 @@ public:
         }
     }
 
-    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. For delays from 2 samples on. */
+    /** The same with one delay for all of them, and much quicker. */
+    void readLinear (float* output, float delay, int count, int alreadyWritten = 0) const
+    {
+        const auto whole = (unsigned) delay;
+        const float fraction = delay - (float) whole;
+        const unsigned start = next - (unsigned) alreadyWritten - whole - 1;
+        const size_t first = start & (buffer.size() - 1);
+
+        const auto interpolate = [&] (auto&& get)
+        {
+            for (int i = 0; i < count; ++i)
+                output[i] = get (i + 1) + fraction * (get (i) - get (i + 1));
+        };
+
+        if (first + (size_t) count < buffer.size())
+            interpolate ([samples = buffer.data() + first] (int i) { return samples[i]; });
+        else
+            interpolate ([&] (int i) { return at (start + (unsigned) i); });
+    }
+
+    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. For delays of 2 and more. */
     void readThiran (float* output, const float* delays, int count)
     {
         float previous = previousOutput;

@@ -15,14 +15,14 @@ template <int lineCount>
 class FeedbackNetwork
 {
 public:
-    static constexpr int longestStretch = 64;
+    static constexpr int longestStretch = 128;
     static constexpr float shortestDelay = 2.0f;        // samples
     static constexpr int bufferSize = longestStretch + AllpassChain::readAhead;
     using Matrix = std::array<std::array<float, lineCount>, lineCount>;      // [from][to]
 
     struct Line
     {
-        bool modulated = false;                             // destination 2 moves it
+        bool modulated = false;                             // destination 1 moves it
         float length = 1.0f, shortest = 1.0f, longest = 1.0f;       // samples
         float loopLength = 1.0f;                            // with its chain
         float decayGain = 0.0f, chainGain = 0.0f;
@@ -90,17 +90,24 @@ public:
         {
             const Line& line = lines[(size_t) k];
             float* t = times[(size_t) k].data();
-            std::fill (t, t + count, line.modulated ? line.shortest + (line.longest - line.shortest) * 0.5f : line.length);
+            const float range = line.longest - line.shortest;
+            const bool swings = line.modulated && modulation[1] != nullptr;
 
-            if (line.modulated && modulation[1] != nullptr)
+            if (swings)
                 for (int i = 0; i < count; ++i)
-                    t[i] = line.shortest + (line.longest - line.shortest) * std::abs (modulation[1][i]);
+                    t[i] = line.shortest + range * std::abs (modulation[1][i]);
+            else
+                std::fill (t, t + count, line.modulated ? line.shortest + range * 0.5f : line.length);
 
             if (modulation[2] != nullptr)
+            {
                 for (int i = 0; i < count; ++i)
                     t[i] = std::max (shortestDelay, t[i] + t[i] * modulation[2][i] * timeDepth);
 
-            shortest = std::min (shortest, *std::min_element (t, t + count));
+                shortest = std::min (shortest, *std::min_element (t, t + count));
+            }
+
+            shortest = std::min (shortest, line.shortest);
         }
 
         return std::min (count, (int) shortest - 1);
@@ -112,11 +119,14 @@ public:
         {
             Line& line = lines[(size_t) k];
             float* u = chained[(size_t) k].data();
+            const float* t = times[(size_t) k].data();
 
-            if (line.modulated)
-                line.delay.readLinear (u, times[(size_t) k].data(), count);
+            if (! line.modulated)
+                line.delay.readThiran (u, t, count);
+            else if (modulation[1] != nullptr || modulation[2] != nullptr)
+                line.delay.readLinear (u, t, count);
             else
-                line.delay.readThiran (u, times[(size_t) k].data(), count);
+                line.delay.readLinear (u, t[0], count);
 
             for (int i = 0; i < count; ++i)
                 u[i] = input[i] - u[i];
@@ -134,11 +144,17 @@ public:
                 mixed[k][(size_t) i] *= modulation[5] == nullptr ? lines[k].decayGain
                                                                  : modulatedDecayGain (lines[k], modulation[5][i]);
 
+        Buffers* from = &mixed;
+        Buffers* to = &spare;
+
         for (const Matrix& m : matrices)
-            mix (m, count);
+        {
+            mix (m, *from, *to, count);
+            std::swap (from, to);
+        }
 
         for (size_t k = 0; k < lineCount; ++k)
-            lines[k].delay.write (mixed[k].data(), count);
+            lines[k].delay.write ((*from)[k].data(), count);
 
         for (int i = 0; i < count; ++i)
         {
@@ -201,58 +217,25 @@ private:
         }
     }
 
-    void mix (const Matrix& m, int count)
+    static void mix (const Matrix m, const Buffers& __restrict from, Buffers& __restrict to, int count)
     {
-        const Buffers from = mixed;
-
-        for (size_t to = 0; to < lineCount; ++to)
+        for (size_t line = 0; line < lineCount; ++line)
         {
-            for (int i = 0; i < count; ++i)
+            for (size_t i = 0; i < (size_t) count; ++i)
             {
                 float sum = 0.0f;
 
                 for (size_t k = 0; k < lineCount; ++k)
-                    sum += m[k][to] * from[k][(size_t) i];
+                    sum += m[k][line] * from[k][i];
 
-                mixed[to][(size_t) i] = sum;
+                to[line][i] = sum;
             }
         }
     }
 
-    Buffers times {}, chained {}, mixed {};
+    Buffers times {}, chained {}, mixed {}, spare {};
     std::array<Biquad<Vector>, vectorCount> dampingStates {};
     std::array<float, bufferSize> gains {};
-};
-
-/** The size of the room on its way to a new one: 100 ms, in steps of a few samples. */
-class SizeGlide
-{
-public:
-    void reset (double sampleRate, float size)
-    {
-        value.reset ((int) std::floor (0.1 * sampleRate / interval));
-        value.setCurrentAndTargetValue (size);
-        counter = 0;
-    }
-
-    void setTarget (float size)     { value.setTargetValue (size); }
-    float next()                    { return value.getNextValue(); }
-
-    /** True when the coming sample takes the next step of a glide. */
-    bool isDue() const              { return counter == interval && value.isSmoothing(); }
-
-    /** Samples that may be computed before a step is due again. */
-    int getRoom (int count) const
-    {
-        return value.isSmoothing() ? std::min (count, counter == interval ? interval + 1 : interval - counter) : count;
-    }
-
-    void advance (int count)        { counter = (counter + count) % (interval + 1); }
-
-private:
-    static constexpr int interval = 5;
-    juce::SmoothedValue<float> value;
-    int counter = 0;
 };
 
 /** The same signals from a later sample on. */

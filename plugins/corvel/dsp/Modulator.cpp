@@ -107,15 +107,10 @@ float Modulator::next()
 }
 
 //==============================================================================
-ModulatorSlot::ModulatorSlot()
-{
-    follower.setLevelCalculationType (juce::dsp::BallisticsFilterLevelCalculationType::RMS);
-}
-
 void ModulatorSlot::prepare (double sampleRate)
 {
     modulator.prepare (sampleRate);
-    follower.prepare ({ sampleRate, 1, 1 });
+    follower.prepare (sampleRate);
 }
 
 void ModulatorSlot::reset()
@@ -130,15 +125,21 @@ void ModulatorSlot::setParameters (const ModulatorSettings& settings)
                                            Waveform::risingRamp, Waveform::bentSine, Waveform::random };
 
     followsInput = settings.source == 0;
-    follower.setAttackTime (settings.attackMs);
-    follower.setReleaseTime (settings.releaseMs);
+    follower.setTimes (settings.attackMs, settings.releaseMs);
     modulator.setParameters (settings.rateHz,
-                             juce::isPositiveAndBelow (settings.shapeCode, 6) ? shapes[settings.shapeCode] : Waveform::sine);
+                             shapes[juce::isPositiveAndBelow (settings.shapeCode, 6) ? settings.shapeCode : 0]);
 }
 
-float ModulatorSlot::next (float input)
+void ModulatorSlot::renderTo (float* signal, const float* input, int count)
 {
-    return followsInput ? follower.processSample (0, input) : modulator.next();
+    std::fill (signal, signal + count, 0.0f);
+    addTo (signal, input, count);
+}
+
+void ModulatorSlot::addTo (float* signal, const float* input, int count)
+{
+    for (int i = 0; i < count; ++i)
+        signal[i] += followsInput ? follower.next (input[i]) : modulator.next();
 }
 
 //==============================================================================
@@ -157,8 +158,9 @@ void ModulationMatrix::reset()
         r.slot.reset();
 }
 
-void ModulationMatrix::setRoutes (const std::array<ModulatorSettings, 3>& settings, const std::array<int, 3>& destinations,
-                                  const std::array<float, 3>& depths, const std::array<int, 3>& steps)
+void ModulationMatrix::setRoutes (const std::array<ModulatorSettings, 3>& settings,
+                                  const std::array<int, 3>& destinations, const std::array<float, 3>& depths,
+                                  const std::array<int, 3>& steps)
 {
     used = {};
 
@@ -180,10 +182,13 @@ void ModulationMatrix::render (int step, const float* input, int count)
             continue;
 
         float* signal = signals[(size_t) r.destination].data();
-        const bool first = ! std::exchange (written[(size_t) r.destination], true);
 
-        for (int i = 0; i < count; ++i)
-            signal[i] = ((first ? 0.0f : signal[i]) + r.slot.next (input[i])) * r.depth;
+        if (std::exchange (written[(size_t) r.destination], true))
+            r.slot.addTo (signal, input, count);
+        else
+            r.slot.renderTo (signal, input, count);
+
+        juce::FloatVectorOperations::multiply (signal, r.depth, count);
     }
 }
 

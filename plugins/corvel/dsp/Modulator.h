@@ -5,7 +5,10 @@
 namespace corvel
 {
 
-enum class Waveform { sine, triangle, fallingRamp, risingRamp, square, pulse, bentSine, bentTriangle, trapezoid, random };
+enum class Waveform
+{
+    sine, triangle, fallingRamp, risingRamp, square, pulse, bentSine, bentTriangle, trapezoid, random
+};
 
 /** The value, 0 to 1, of every waveform but `random` at a phase from -pi to pi. */
 float waveformValue (Waveform, float phase);
@@ -33,20 +36,41 @@ private:
     juce::dsp::IIR::Filter<float> smoothing;
 };
 
+/** The level of a signal, as its root mean square. */
+class EnvelopeFollower
+{
+public:
+    EnvelopeFollower()      { filter.setLevelCalculationType (juce::dsp::BallisticsFilterLevelCalculationType::RMS); }
+
+    void prepare (double sampleRate)        { filter.prepare ({ sampleRate, 1, 1 }); }
+    void reset()                            { filter.reset(); }
+    float next (float input)                { return filter.processSample (0, input); }
+
+    void setTimes (float attackMs, float releaseMs)
+    {
+        filter.setAttackTime (attackMs);
+        filter.setReleaseTime (releaseMs);
+    }
+
+private:
+    juce::dsp::BallisticsFilter<float> filter;
+};
+
 /** A modulation source as the settings describe it: a Modulator, or the level of the input. */
 class ModulatorSlot
 {
 public:
-    ModulatorSlot();
-
     void prepare (double sampleRate);
     void reset();
     void setParameters (const ModulatorSettings&);
-    float next (float input);
+
+    /** Write the next samples of the control signal, or add them to what is there. */
+    void renderTo (float* signal, const float* input, int count);
+    void addTo (float* signal, const float* input, int count);
 
 private:
     Modulator modulator;
-    juce::dsp::BallisticsFilter<float> follower;
+    EnvelopeFollower follower;
     bool followsInput = false;
 };
 

@@ -18,8 +18,12 @@ void RateConverter::prepare (double sampleRate, int newFactor, int longestBlock)
     if (factor > 1)
     {
         const float cutoff = (float) sampleRate / (float) factor * 0.47052154f;
-        decimation.setSections (Design::designIIRLowpassHighOrderChebyshev1Method (cutoff, sampleRate, 0.015f, -0.5f, -100.0f));
-        interpolation.setSections (Design::designIIRLowpassHighOrderEllipticMethod (cutoff, sampleRate, 0.015f, -0.5f, -154.0f));
+        constexpr float transition = 0.015f, rippleDb = -0.5f;      // the transition is a part of the sample rate
+
+        decimation.setSections (
+            Design::designIIRLowpassHighOrderChebyshev1Method (cutoff, sampleRate, transition, rippleDb, -100.0f));
+        interpolation.setSections (
+            Design::designIIRLowpassHighOrderEllipticMethod (cutoff, sampleRate, transition, rippleDb, -154.0f));
     }
 
     reset();

@@ -30,7 +30,7 @@ private:
     std::array<std::vector<float>, 2> inner;
     std::array<float*, 2> innerChannels {};
     SteepFilter decimation, interpolation;
-    HalfBandFilter halfDecimation, halfInterpolation;
+    HalfBandFilter halfDecimation { 8, false }, halfInterpolation { 8, false };
 };
 
 } // namespace corvel

@@ -5,7 +5,7 @@ namespace corvel
 {
 
 /** One of the two halves of the reverb: two tanks of a kind, arranged for a mono or a stereo input. */
-template <typename Tank>
+template <typename TankType>
 class ReverbAlgorithm
 {
 public:
@@ -26,6 +26,8 @@ public:
 
         for (auto& t : tanks)
             t.reset();
+
+        second = Second::silent;
     }
 
     void setParameters (const EngineSettings& s)
@@ -42,8 +44,13 @@ public:
         modulators.setRoutes (s.slots, destinations, s.slotDepth, {});
 
         for (int i = 0; i < 2; ++i)
-            tanks[(size_t) i].setParameters ({ s.recordSet, mode == 1 ? 1 : mode >= 2 ? i : 0, s.decaySeconds, mode == 2,
-                                               s.characterA, s.characterB, s.characterC });
+            tanks[(size_t) i].setParameters ({ .recordSet = s.recordSet,
+                                               .side = mode == 1 ? 1 : mode >= 2 ? i : 0,
+                                               .decaySeconds = s.decaySeconds,
+                                               .pairedOutputs = mode == 2,
+                                               .characterA = s.characterA,
+                                               .characterB = s.characterB,
+                                               .characterC = s.characterC });
     }
 
     /** In place. */
@@ -73,11 +80,13 @@ public:
 
         tanks[0].process (firstInput.data(), modulation, left, right, count);
 
-        // While it isn't used it stands still, and what it holds is old.
-        if (usesSecond && ! secondWasUsed)
+        if (usesSecond && second == Second::stale)
             tanks[1].reset();
 
-        secondWasUsed = usesSecond;
+        if (usesSecond)
+            second = Second::playing;
+        else if (second == Second::playing)
+            second = Second::stale;
 
         if (usesSecond)
         {
@@ -105,11 +114,15 @@ public:
 private:
     static constexpr float crossFeed = 0.5f, crossFedGain = 1.5f;
 
-    std::array<Tank, 2> tanks;
+    std::array<TankType, 2> tanks;
     ModulationMatrix modulators;
     std::vector<float> firstInput, secondInput, secondLeft, secondRight, unused;
     int mode = 0;
-    bool stereoInput = false, secondWasUsed = false;
+    bool stereoInput = false;
+
+    /** While the second tank isn't used it stands still, and what it holds gets old. */
+    enum class Second { silent, playing, stale };
+    Second second = Second::silent;
 };
 
 } // namespace corvel

@@ -5,7 +5,8 @@ namespace corvel
 
 void ReverbCore::prepare (double sampleRate, int longestBlock)
 {
-    const int multiple = (int) (sampleRate / 44100.0);
+    // Beyond 768 kHz the converters' filters can't be made narrow enough, so the tanks run faster instead.
+    const int multiple = std::min (17, (int) (sampleRate / 44100.0));
     const int factorA = std::max (1, multiple * 3), factorB = std::max (1, multiple);
 
     converterA.prepare (sampleRate, factorA, longestBlock);

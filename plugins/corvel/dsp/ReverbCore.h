@@ -7,6 +7,9 @@
 namespace corvel
 {
 
+using ReverbAlgorithmA = ReverbAlgorithm<TankA>;
+using ReverbAlgorithmB = ReverbAlgorithm<TankB>;
+
 /** Both halves of the reverb, each at its own rate, added up. */
 class ReverbCore
 {
@@ -20,8 +23,8 @@ public:
 
 private:
     RateConverter converterA { false }, converterB { true };
-    ReverbAlgorithm<TankA> algorithmA;
-    ReverbAlgorithm<TankB> algorithmB;
+    ReverbAlgorithmA algorithmA;
+    ReverbAlgorithmB algorithmB;
     std::array<std::vector<float>, 2> outputA;
 };
 

@@ -116,18 +116,18 @@ void ReverbEngine::updateFilters()
         else if (modulates (destination))
             low = std::max (-10.0f, decibels - 10.0f);
 
-        shelf.low = design (juce::Decibels::decibelsToGain (low));
-        shelf.high = design (juce::Decibels::decibelsToGain (high));
+        shelf.low = design (low);
+        shelf.high = design (high);
     };
 
-    update (lowShelf, toLowShelf, settings.lowShelfDb, [&] (float gain)
+    update (lowShelf, toLowShelf, settings.lowShelfDb, [&] (float decibels)
     {
-        return Design::makeLowShelf (sampleRate, 300.0f, 0.25f, gain);
+        return Design::makeLowShelf (sampleRate, 300.0f, 0.25f, juce::Decibels::decibelsToGain (decibels));
     });
 
-    update (highShelf, toHighShelf, settings.highShelfDb, [&] (float gain)
+    update (highShelf, toHighShelf, settings.highShelfDb, [&] (float decibels)
     {
-        return Design::makeHighShelf (sampleRate, std::min (4000.0f, 0.48f * sampleRate), 0.25f, gain);
+        return makeHighShelf (4000.0f, sampleRate, 0.25f, decibels);
     });
 }
 
@@ -142,17 +142,18 @@ void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
 
     for (int done = 0; done < total; done += sliceLength)
     {
-        float* const channels[] = { block.getChannelPointer (0) + done, block.getChannelPointer ((size_t) channelCount - 1) + done };
+        float* const channels[] = { block.getChannelPointer (0) + done,
+                                    block.getChannelPointer ((size_t) channelCount - 1) + done };
         const int count = std::min (sliceLength, total - done);
         processSlice (channels, channelCount, count);
 
-        bool broken = false;
+        int broken = 0;
 
         for (int c = 0; c < channelCount; ++c)
             for (int i = 0; i < count; ++i)
-                broken |= ! (std::abs (channels[c][i]) < loudestSound);     // true for NaN
+                broken += ! (std::abs (channels[c][i]) < loudestSound);     // true for NaN
 
-        if (broken)
+        if (broken != 0)
         {
             reset();
 
@@ -183,7 +184,8 @@ void ReverbEngine::processSlice (float* const* channels, int channelCount, int c
     {
         for (int i = 0; i < count; ++i)
         {
-            const StereoSample y = inputHighPassState.process (inputHighPass, StereoSample { channels[0][i], channels[channelCount - 1][i] });
+            const StereoSample x { channels[0][i], channels[channelCount - 1][i] };
+            const StereoSample y = inputHighPassState.process (inputHighPass, x);
             channels[0][i] = y[0];
             channels[channelCount - 1][i] = y[channelCount - 1];
         }
@@ -193,21 +195,21 @@ void ReverbEngine::processSlice (float* const* channels, int channelCount, int c
     modulators.render (afterCore, channels[0], count);
     lowShelf.process (channels, channelCount, count, modulators.get (toLowShelf));
     highShelf.process (channels, channelCount, count, modulators.get (toHighShelf));
+    mixWithDry (channels, channelCount, count);
+}
 
-    const float* mixModulation = modulators.get (toMix);
+void ReverbEngine::mixWithDry (float* const* channels, int channelCount, int count)
+{
+    const float* modulation = modulators.get (toMix);
+    const float mix = settings.mix;
 
-    for (int i = 0; i < count; ++i)
+    for (int c = 0; c < channelCount; ++c)
     {
-        float wet = settings.mix, dryGain = 1.0f - wet;
-
-        if (mixModulation != nullptr)
+        for (int i = 0; i < count; ++i)
         {
-            wet = juce::jlimit (0.0f, 1.0f, settings.mix + mixModulation[i]);
-            dryGain = 1.0f - wet;
+            const float wet = modulation == nullptr ? mix : juce::jlimit (0.0f, 1.0f, mix + modulation[i]);
+            channels[c][i] = channels[c][i] * wet + dry[(size_t) c][(size_t) i] * (1.0f - wet);
         }
-
-        for (int c = 0; c < channelCount; ++c)
-            channels[c][i] = channels[c][i] * wet + dry[(size_t) c][(size_t) i] * dryGain;
     }
 }
 
@@ -216,14 +218,19 @@ void ReverbEngine::processPreDelay (float* const* channels, int channelCount, in
     const float longest = longestPreDelaySeconds * sampleRate;
     const float* modulation = modulators.get (toPreDelay);
 
-    for (int i = 0; i < count; ++i)
-        delayTimes[(size_t) i] = modulation == nullptr ? std::min (longest, preDelaySamples)
-                                                       : juce::jlimit (1.0f, longest, modulation[i] * preDelayModSpan + preDelaySamples);
+    if (modulation != nullptr)
+        for (int i = 0; i < count; ++i)
+            delayTimes[(size_t) i] = juce::jlimit (1.0f, longest, modulation[i] * preDelayModSpan + preDelaySamples);
 
     for (int c = 0; c < channelCount; ++c)
     {
-        preDelay[(size_t) c].write (channels[c], count);
-        preDelay[(size_t) c].readLinear (channels[c], delayTimes.data(), count, count);
+        auto& line = preDelay[(size_t) c];
+        line.write (channels[c], count);
+
+        if (modulation != nullptr)
+            line.readLinear (channels[c], delayTimes.data(), count, count);
+        else
+            line.readLinear (channels[c], std::min (longest, preDelaySamples), count, count);
     }
 }
 

@@ -38,6 +38,7 @@ private:
     void updateFilters();
     void processSlice (float* const* channels, int channelCount, int count);
     void processPreDelay (float* const* channels, int channelCount, int count);
+    void mixWithDry (float* const* channels, int channelCount, int count);
     bool modulates (int destination) const;
 
     float sampleRate = 0.0f;        // 0 until prepared

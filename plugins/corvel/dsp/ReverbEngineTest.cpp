@@ -88,6 +88,68 @@ TEST (ReverbEngine, DecayTimes)
     }
 }
 
+// Songs that were mixed with Corvel must sound the same with every later version. The samples come from a plain form of
+// the engine that takes one at a time and is made of JUCE's delay lines and filters; any wrong constant moves them.
+TEST (ReverbEngine, TheSoundStaysWhatItIs)
+{
+    const auto modulating = [] (int destination, float depth, EngineSettings s)
+    {
+        s.slotDestination[0] = destination;
+        s.slotDepth[0] = depth;
+        s.slots[0].rateHz = 0.75f;
+        return s;
+    };
+
+    const EngineSettings
+        bright { .preDelayMs = 12.5f, .decaySeconds = 0.5f, .characterA = 0.75f, .characterB = 0.8f, .characterC = 0.7f,
+                 .lowShelfDb = -6.0f, .highShelfDb = 6.0f, .mix = 0.7f, .stereoInput = true },
+        dark { .decaySeconds = 20.0f, .characterA = 1.0f, .characterB = 0.1f, .characterC = 0.4f,
+               .lowShelfDb = 8.0f, .highShelfDb = -12.0f },
+        sparse { .decaySeconds = 5.0f, .characterA = 0.2f, .characterB = 0.3f, .stereoInput = true },
+        mild { .decaySeconds = 3.0f, .characterA = 0.4f, .characterB = 0.3f };
+
+    // Left and right, an eighth and a quarter of a second after a burst of noise began.
+    struct { double sampleRate; EngineSettings settings; float samples[4]; } cases[] = {
+        { 44100, { .decaySeconds = 1.98f }, { -0.01306f, -0.02354f, -0.04581f, -0.03299f } },
+        { 48000, bright, { -0.03614f, -0.15194f, 0.00504f, 0.00485f } },
+        { 48000, modulating (2, 0.09f, dark), { 0.06831f, 0.00224f, -0.02664f, -0.01864f } },
+        { 96000, modulating (2, 0.12f, sparse), { 0.03772f, -0.01005f, -0.03186f, -0.07372f } },
+        { 192000, { .decaySeconds = 3.0f }, { -0.01238f, -0.00786f, 0.00394f, 0.00330f } },
+        { 32000, { .decaySeconds = 3.0f }, { 0.01447f, -0.05601f, 0.04291f, 0.03518f } },
+        { 44100, modulating (3, 0.4f, mild), { 0.03840f, 0.00771f, 0.06230f, 0.00624f } },
+        { 44100, modulating (4, 0.4f, mild), { 0.01328f, -0.00955f, -0.03565f, -0.02499f } },
+        { 44100, modulating (5, 0.4f, mild), { -0.05500f, 0.01171f, -0.00246f, 0.01437f } },
+        { 44100, modulating (6, 0.4f, mild), { -0.04053f, 0.03712f, 0.01059f, 0.03455f } },
+    };
+
+    for (const auto& c : cases)
+    {
+        const int eighth = (int) c.sampleRate / 8, quarter = (int) c.sampleRate / 4;
+        auto buffer = makeNoise (2, 2000);
+        buffer.setSize (2, quarter + 1, true, true);
+        Engine (c.settings, c.sampleRate).process (buffer);
+
+        for (int i = 0; i < 4; ++i)
+            EXPECT_NEAR (buffer.getSample (i % 2, i < 2 ? eighth : quarter), c.samples[i], 1.0e-4f) << &c - cases;
+    }
+}
+
+TEST (ReverbEngine, RingsAtEverySampleRate)
+{
+    for (const double sampleRate : { 8000, 11025, 16000, 22050, 88200, 132300, 176400, 384000, 768000, 1536000 })
+    {
+        for (const float character : { 0.1f, 0.8f })
+        {
+            auto buffer = makeNoise (2, (int) (0.1 * sampleRate));
+            const int end = (int) (0.3 * sampleRate), last = (int) (0.05 * sampleRate);
+            buffer.setSize (2, end, true, true);
+            Engine ({ .decaySeconds = 1.0f, .characterB = character }, sampleRate).process (buffer);
+            EXPECT_GT (buffer.getRMSLevel (0, end - last, last), 0.001f) << sampleRate << " " << character;
+            EXPECT_LT (buffer.getMagnitude (0, end), 4.0f) << sampleRate << " " << character;
+        }
+    }
+}
+
 TEST (ReverbEngine, BlocksOfAnyLengthGiveTheSameSamples)
 {
     EngineSettings modulated;

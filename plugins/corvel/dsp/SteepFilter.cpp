@@ -6,27 +6,28 @@ namespace corvel
 void SteepFilter::setSections (const FilterSections& design)
 {
     static constexpr decltype (processAll) byRowCount[] = {
-        &SteepFilter::processRows<1>, &SteepFilter::processRows<2>, &SteepFilter::processRows<3>, &SteepFilter::processRows<4>,
-        &SteepFilter::processRows<5>, &SteepFilter::processRows<6>, &SteepFilter::processRows<7>, &SteepFilter::processRows<8> };
+        &SteepFilter::processRows<1>, &SteepFilter::processRows<2>, &SteepFilter::processRows<3>,
+        &SteepFilter::processRows<4>, &SteepFilter::processRows<5>, &SteepFilter::processRows<6>,
+        &SteepFilter::processRows<7>, &SteepFilter::processRows<8> };
 
     const int sectionCount = design.size();
     jassert (sectionCount > 0 && sectionCount <= 2 * (int) mostRows);
     processAll = byRowCount[(sectionCount - 1) / 2];
 
-    // JUCE sorts the sections by resonance. One after the other in that order, the strongest together raise the rounding
-    // noise to 30 dB below the signal; taken from both ends in turn they leave it below 80 dB.
+    // JUCE sorts the sections by resonance. One after the other in that order, the strongest together raise the
+    // rounding noise to 30 dB below the signal; taken from both ends in turn they leave it below 80 dB.
     const auto coefficients = [&] (int place)
     {
-        return place < sectionCount ? BiquadCoefficients (*design[place % 2 == 0 ? place / 2 : sectionCount - 1 - place / 2])
-                                    : BiquadCoefficients();
+        const int section = place % 2 == 0 ? place / 2 : sectionCount - 1 - place / 2;
+        return place < sectionCount ? BiquadCoefficients (*design[section]) : BiquadCoefficients();
     };
 
     for (int i = 0; i < (int) mostRows; ++i)
     {
-        const BiquadCoefficients first = coefficients (2 * i), second = coefficients (2 * i + 1);
-        const auto lanes = [&] (float BiquadCoefficients::* c) { return Vector { first.*c, first.*c, second.*c, second.*c }; };
-        rows[(size_t) i] = { lanes (&BiquadCoefficients::b0), lanes (&BiquadCoefficients::b1), lanes (&BiquadCoefficients::b2),
-                             lanes (&BiquadCoefficients::a1), lanes (&BiquadCoefficients::a2) };
+        using C = BiquadCoefficients;
+        const C first = coefficients (2 * i), second = coefficients (2 * i + 1);
+        const auto lanes = [&] (float C::* c) { return Vector { first.*c, first.*c, second.*c, second.*c }; };
+        rows[(size_t) i] = { lanes (&C::b0), lanes (&C::b1), lanes (&C::b2), lanes (&C::a1), lanes (&C::a2) };
     }
 }
 
@@ -50,13 +51,13 @@ inline StereoSample SteepFilter::step (const std::array<Row, rowCount>& rows, st
     {
         State& s = states[i];
         const auto before = s.filter;
-        const Vector x = i == 0 ? __builtin_shufflevector (input, __builtin_shufflevector (s.output, s.output, 0, 1), 0, 1, 2, 3)
+        const StereoSample ofFirst = __builtin_shufflevector (s.output, s.output, 0, 1);
+        const Vector x = i == 0 ? __builtin_shufflevector (input, ofFirst, 0, 1, 2, 3)
                                 : __builtin_shufflevector (states[i - 1].output, s.output, 2, 3, 4, 5);
         s.output = s.filter.process (rows[i], x);
 
         if (atEdge)
         {
-            using Mask = int __attribute__ ((vector_size (16)));
             const Mask times = time - 2 * (int) i - Mask { 0, 0, 1, 1 };
             const Mask busy = (times >= 0) & (times < count);
             s.filter.s1 = busy ? s.filter.s1 : before.s1;

@@ -6,9 +6,9 @@ namespace corvel
 
 /** A chain of many sections for two channels.
 
-    All sections work at the same time, each a sample behind the one before, so that none waits for another. A block ends
-    with a few steps more than it has samples. The states are the same as if each sample had gone through the whole chain
-    by itself. */
+    All sections work at the same time, each a sample behind the one before, so that none waits for another. A block
+    ends with a few steps more than it has samples. The states are the same as if each sample had gone through the
+    whole chain by itself. */
 class SteepFilter
 {
 public:
@@ -36,7 +36,8 @@ private:
     void processRows (float* left, float* right, int count);
 
     template <bool atEdge, size_t rowCount>
-    static StereoSample step (const std::array<Row, rowCount>&, std::array<State, rowCount>&, StereoSample input, int time, int count);
+    static StereoSample step (const std::array<Row, rowCount>&, std::array<State, rowCount>&,
+                              StereoSample input, int time, int count);
 
     static constexpr size_t mostRows = 8;
     std::array<Row, mostRows> rows;

@@ -1,15 +1,12 @@
 #include "corvel/dsp/TankA.h"
-#include "corvel/dsp/TankARecords.h"
 
 namespace corvel
 {
 
 namespace
 {
-    using Shelf = juce::dsp::IIR::ArrayCoefficients<float>;
-    using Design = juce::dsp::FilterDesign<float>;
-
     constexpr float outputScale = 0.2f;
+    constexpr float swing = 0.05f;      // of a modulated line, to either side
 
     /** Spreads the loop gains of the five lines so that no two of them keep a tone to themselves. Orthogonal. */
     constexpr FeedbackNetwork<5>::Matrix scatter { {
@@ -27,7 +24,7 @@ namespace
 
     float modulatedMix (float mix, const float* change, int i)
     {
-        return change == nullptr ? juce::jlimit (0.0f, 1.0f, mix) : juce::jlimit (0.0f, 1.0f, mix + change[i]);
+        return juce::jlimit (0.0f, 1.0f, change == nullptr ? mix : mix + change[i]);
     }
 }
 
@@ -38,64 +35,29 @@ TankA::TankA()
     network.decaySpan = 39.2f;
 }
 
-const TankARecord& TankA::record() const
+float TankA::getLongestDelayMs() const
 {
-    return tankARecords[parameters.recordSet][parameters.side];
-}
-
-void TankA::prepare (double newSampleRate)
-{
-    sampleRate = network.sampleRate = (float) newSampleRate;
-
-    // Room for the longest line of all records, at size 0 and with every modulation, so that nothing grows later.
-    float longestMs = 0.0f;
+    float longest = 0.0f;
 
     for (const auto& set : tankARecords)
         for (const TankARecord& r : set)
             for (float factor : r.lineFactors)
-                longestMs = std::max (longestMs, r.baseLengthMs * r.sizeFactorAt0 * factor * 1.05f * 1.05f * 1.3f);
+                longest = std::max (longest, r.baseLengthMs * r.sizeFactorAt0 * factor);
 
-    network.prepare (longestMs * 0.001 * sampleRate);
-    extraDelay.prepare (longestMs * 0.001 * sampleRate, Network::longestStretch);
-    diffuser.prepare (sampleRate);
-    size.reset (sampleRate, parameters.characterC);
-    applyRoom();
-    applyParameters();
-    reset();
+    // The last line may be a little longer than the first.
+    return longest * 1.05f * (1.0f + swing) * (1.0f + network.timeDepth);
 }
 
-void TankA::reset()
+void TankA::resetFilters()
 {
-    size.reset (sampleRate, parameters.characterC);
-    diffuser.reset();
-    inputHighPass.reset();
     lowerShelfState = upperShelfState = {};
-    network.reset();
     extraDelay.reset();
     extraChain.reset();
 
-    for (auto* filter : { &extraHighPass, &extraLowPass, &directHighPass, &directLowPass })
+    for (auto* filter : { &inputHighPass, &extraHighPass, &extraLowPass, &directHighPass, &directLowPass })
         filter->reset();
-
-    updateLengths();
 }
 
-void TankA::setParameters (const TankParameters& p)
-{
-    if (p == parameters)
-        return;
-
-    const bool newRoom = p.recordSet != parameters.recordSet || p.side != parameters.side;
-    parameters = p;
-    size.setTarget (p.characterC);
-
-    if (newRoom)
-        applyRoom();
-
-    applyParameters();
-}
-
-/** What follows from the record and the sample rate alone. */
 void TankA::applyRoom()
 {
     const TankARecord& r = record();
@@ -108,32 +70,30 @@ void TankA::applyRoom()
                               std::max (1, (int) ((float) r.chainLengths[i] * sampleRate / 24000.0f)));
     }
 
+    extraDelay.prepare (getLongestDelayMs() * 0.001 * sampleRate, Network::longestStretch);
     extraChain.setStages (r.extraChainStages, std::max (1, r.chainLengths[4]));
 
-    inputHighPass.setSections (Design::designIIRHighpassHighOrderButterworthMethod (r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
-    extraHighPass.setSections (Design::designIIRHighpassHighOrderButterworthMethod (r.extraHighPassHz, sampleRate, r.extraHighPassOrder));
-    extraLowPass.setSections (Design::designIIRLowpassHighOrderButterworthMethod (r.extraLowPassHz, sampleRate, r.extraLowPassOrder));
-    directHighPass.setSections (Design::designIIRHighpassHighOrderButterworthMethod (r.directHighPassHz, sampleRate, r.directHighPassOrder));
-    directLowPass.setSections (Design::designIIRLowpassHighOrderButterworthMethod (r.directLowPassHz, sampleRate, r.directLowPassOrder));
+    inputHighPass.setSections (makeButterworthHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
+    extraHighPass.setSections (makeButterworthHighPass (r.extraHighPassHz, sampleRate, r.extraHighPassOrder));
+    extraLowPass.setSections (makeButterworthLowPass (r.extraLowPassHz, sampleRate, r.extraLowPassOrder));
+    directHighPass.setSections (makeButterworthHighPass (r.directHighPassHz, sampleRate, r.directHighPassOrder));
+    directLowPass.setSections (makeButterworthLowPass (r.directLowPassHz, sampleRate, r.directLowPassOrder));
 }
 
 void TankA::applyParameters()
 {
     const TankARecord& r = record();
     const float decay = parameters.decaySeconds, a = parameters.characterA;
-    const float highest = 0.48f * sampleRate;
 
     normalisedDecay = (std::min (4.0f, decay) - 0.2f) / 3.8f;
     network.decaySeconds = decay;
-    updateLengths();
 
     const float longDecay = std::max (0.0f, (decay - 4.0f) / 36.0f);        // 0 up to 4 s, 1 at 40 s
-    network.damping = Shelf::makeHighShelf (sampleRate, std::min (highest, r.dampingHz), r.dampingQ,
-                                            juce::Decibels::decibelsToGain (r.dampingDb - 2.0f * longDecay));
+    network.damping = makeHighShelf (r.dampingHz, sampleRate, r.dampingQ, r.dampingDb - 2.0f * longDecay);
 
     const float shelfDepth = decay <= 4.0f ? 0.5f + 0.5f * normalisedDecay : 1.0f + 0.75f * longDecay;
-    lowerShelf = Shelf::makeHighShelf (sampleRate, std::min (highest, r.shelfHz), r.shelfQ, juce::Decibels::decibelsToGain (r.shelfDb * shelfDepth));
-    upperShelf = Shelf::makeHighShelf (sampleRate, std::min (highest, 3.0f * r.shelfHz), r.shelfQ, juce::Decibels::decibelsToGain (2.0f * r.shelfDb));
+    lowerShelf = makeHighShelf (r.shelfHz, sampleRate, r.shelfQ, r.shelfDb * shelfDepth);
+    upperShelf = makeHighShelf (3.0f * r.shelfHz, sampleRate, r.shelfQ, 2.0f * r.shelfDb);
 
     diffuserMix = throughHalf (a, r.diffuserMixAtHalf, r.diffuserMixAt1);
     extraMix = throughHalf (a, r.extraMixAtHalf, r.extraMixAt1);
@@ -145,7 +105,8 @@ void TankA::applyParameters()
     for (size_t i = 0; i < network.lines.size(); ++i)
     {
         const float g = r.chainGains[i];
-        const float gain = a < 0.5f ? 2.0f * g * (0.1f + 0.8f * a) : g + (std::copysign (0.9f, g) - g) * 2.0f * (a - 0.5f);
+        const float gain = a < 0.5f ? 2.0f * g * (0.1f + 0.8f * a)
+                                    : g + (std::copysign (0.9f, g) - g) * 2.0f * (a - 0.5f);
         network.setChainGain (network.lines[i], juce::jlimit (-gainLimit, gainLimit, gain));
     }
 
@@ -155,7 +116,8 @@ void TankA::applyParameters()
     extraLevel = std::sqrt (std::max (0.0f, normalisedDecay)) * r.extraLevel * share;
     directLevel = r.directLevel * (0.25f + 0.75f * normalisedDecay) * share;
 
-    const float level = r.outputLevel * (decay <= 4.0f ? 0.8f + 0.2f * normalisedDecay : 1.0f + longDecay) * outputScale;
+    const float levelFactor = decay <= 4.0f ? 0.8f + 0.2f * normalisedDecay : 1.0f + longDecay;
+    const float level = r.outputLevel * levelFactor * outputScale;
 
     for (size_t i = 0; i < network.lines.size(); ++i)
     {
@@ -164,13 +126,11 @@ void TankA::applyParameters()
     }
 }
 
-/** Takes the next step of the size's glide. */
-void TankA::updateLengths()
+void TankA::updateLengths (float size)
 {
     const TankARecord& r = record();
-    const float c = size.next();
-    const float factor = c <= 0.5f ? r.sizeFactorAt0 + (1.0f - r.sizeFactorAt0) * 2.0f * c
-                                   : 1.0f + (r.sizeFactorAt1 - 1.0f) * 2.0f * (c - 0.5f);
+    const float factor = size <= 0.5f ? r.sizeFactorAt0 + (1.0f - r.sizeFactorAt0) * 2.0f * size
+                                      : 1.0f + (r.sizeFactorAt1 - 1.0f) * 2.0f * (size - 0.5f);
     const float samples = r.baseLengthMs * factor * 0.001f * sampleRate;
     auto& lines = network.lines;
 
@@ -182,7 +142,7 @@ void TankA::updateLengths()
         if (i == 4)
             length = 1.05f * lines[0].length + (length - 1.05f * lines[0].length) * normalisedDecay;
 
-        network.setLength (lines[i], length, 0.05f);
+        network.setLength (lines[i], length, swing);
         lines[i].loopLength = (float) (r.chainStages[i] * r.chainLengths[i]) + lines[i].length;
     }
 
@@ -191,27 +151,11 @@ void TankA::updateLengths()
 }
 
 //==============================================================================
-void TankA::process (const float* input, const Modulation& modulation, float* left, float* right, int count)
-{
-    for (int done = 0; done < count;)
-    {
-        int n = size.getRoom (count - done);
-
-        if (size.isDue())
-            updateLengths();
-
-        n = network.beginStretch (skip (modulation, done), n);
-        processStretch (input + done, skip (modulation, done), left + done, right + done, n);
-        size.advance (n);
-        done += n;
-    }
-}
-
 void TankA::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
+    Buffer diffused {}, shaped, dark;
     std::copy (input, input + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
-    Buffer shaped, dark;
 
     for (size_t i = 0; i < (size_t) count; ++i)
     {
@@ -242,7 +186,7 @@ void TankA::processStretch (const float* input, const Modulation& modulation, fl
 void TankA::addExtraPath (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
     const bool delayFirst = parameters.recordSet >= 3;      // these rooms feed the chain from the delay, not before it
-    Buffer source, delayed, chained;
+    Buffer source, delayed, chained {};
     extraDelay.readWhole (delayed.data(), extraDelayLength, count);
 
     for (size_t i = 0; i < (size_t) count; ++i)

@@ -1,8 +1,9 @@
 #include "corvel/dsp/TankB.h"
-#include "corvel/dsp/TankBRecords.h"
 
 namespace corvel
 {
+
+static constexpr float swing = 0.2f;        // of a modulated line, to either side
 
 TankB::TankB()
 {
@@ -11,59 +12,24 @@ TankB::TankB()
     network.lines[2].modulated = network.lines[3].modulated = true;
 }
 
-const TankBRecord& TankB::record() const
+float TankB::getLongestDelayMs() const
 {
-    return tankBRecords[parameters.recordSet][parameters.side];
-}
-
-void TankB::prepare (double newSampleRate)
-{
-    sampleRate = network.sampleRate = (float) newSampleRate;
-
-    // Room for the longest line of all records, at size 1 and with every modulation, so that nothing grows later.
-    float longestMs = 0.0f;
+    float longest = 0.0f;
 
     for (const auto& set : tankBRecords)
         for (const TankBRecord& r : set)
-            for (float factor : r.lineFactors)
-                longestMs = std::max (longestMs, r.baseLengthMs * r.sizeMultiplier * factor * 1.2f * 1.9f);
+            longest = std::max (longest, r.baseLengthMs * r.sizeMultiplier * std::ranges::max (r.lineFactors));
 
-    network.prepare (longestMs * 0.001 * sampleRate);
-    diffuser.prepare (sampleRate);
-    modulatedLowPass.prepare ({ newSampleRate, 1, 1 });
-    size.reset (sampleRate, parameters.characterC);
-    applyRoom();
-    applyParameters();
-    reset();
+    return longest * (1.0f + swing) * (1.0f + network.timeDepth);
 }
 
-void TankB::reset()
+void TankB::resetFilters()
 {
-    size.reset (sampleRate, parameters.characterC);
     inputLowPassState = {};
     modulatedLowPass.reset();
     inputHighPass.reset();
-    diffuser.reset();
-    network.reset();
-    updateLengths();
 }
 
-void TankB::setParameters (const TankParameters& p)
-{
-    if (p == parameters)
-        return;
-
-    const bool newRoom = p.recordSet != parameters.recordSet || p.side != parameters.side;
-    parameters = p;
-    size.setTarget (p.characterC);
-
-    if (newRoom)
-        applyRoom();
-
-    applyParameters();
-}
-
-/** What follows from the record and the sample rate alone. */
 void TankB::applyRoom()
 {
     const TankBRecord& r = record();
@@ -73,18 +39,15 @@ void TankB::applyRoom()
         network.lines[i].chain.setStages ((int) (sampleRate / 44100.0f * (float) r.chainStages[i]),
                                           std::max (1, (int) ((float) r.chainLengths[i] * sampleRate / 48000.0f)));
 
-    inputHighPass.setSections (juce::dsp::FilterDesign<float>::designIIRHighpassHighOrderButterworthMethod (
-        r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
+    inputHighPass.setSections (makeButterworthHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
+    modulatedLowPass.prepare ({ sampleRate, 1, 1 });
 }
 
-void TankB::applyParameters()
+/** The decay of this tank falls behind the one that was asked for: the long tail belongs to the other tank. */
+float TankB::getEffectiveDecay() const
 {
-    static constexpr float rightShares[] = { 0.0f, 0.6f, 1.0f, 0.3f };
-
     const TankBRecord& r = record();
     const float a = parameters.characterA, b = parameters.characterB, t = parameters.decaySeconds;
-
-    // The decay of this tank falls behind the one that was asked for: the long tail belongs to the other tank.
     float factor = 1.0f;
 
     if (t <= 4.0f)
@@ -94,34 +57,37 @@ void TankB::applyParameters()
     else if (t <= 40.0f)
         factor = r.decayFactorAt20s + (r.decayFactorAt40s - r.decayFactorAt20s) * (t - 20.0f) / 20.0f;
 
-    network.decaySeconds = factor * t;
+    const float dense = factor * t;
+    const float sparse = dense * (b < 0.5f ? 0.1f + 1.8f * b : 1.0f - 1.2f * (b - 0.5f));
+    return a < 0.5f ? sparse + (dense - sparse) * 2.0f * a : dense;
+}
 
-    if (a < 0.5f)
-    {
-        const float sparse = network.decaySeconds * (b < 0.5f ? 0.1f + 1.8f * b : 1.0f - 1.2f * (b - 0.5f));
-        network.decaySeconds = sparse + (network.decaySeconds - sparse) * 2.0f * a;
-    }
+void TankB::applyParameters()
+{
+    static constexpr float rightShares[] = { 0.0f, 0.6f, 1.0f, 0.3f };
 
-    updateLengths();
+    const TankBRecord& r = record();
+    const float a = parameters.characterA, b = parameters.characterB, t = parameters.decaySeconds;
 
-    network.damping = juce::dsp::IIR::ArrayCoefficients<float>::makeHighShelf (
-        sampleRate, std::min (0.48f * sampleRate, r.dampingHz), r.dampingQ,
-        juce::Decibels::decibelsToGain (r.dampingDb - std::max (0.0f, (t - 4.0f) * 0.1f / 36.0f)));
-
+    network.decaySeconds = getEffectiveDecay();
+    network.damping = makeHighShelf (r.dampingHz, sampleRate, r.dampingQ,
+                                     r.dampingDb - std::max (0.0f, (t - 4.0f) * 0.1f / 36.0f));
     diffusion = getDiffusion (a, b);
     inputGain = getInputGain (b);
 
-    const float cutoff = std::min (0.48f * sampleRate, r.inputLowPassHz + (t <= 4.0f ? 500.0f - (t - 0.2f) * 500.0f / 3.8f
-                                                                                     : (4.0f - t) * 1250.0f / 36.0f));
+    const float shiftHz = t <= 4.0f ? 500.0f - (t - 0.2f) * 500.0f / 3.8f : (4.0f - t) * 1250.0f / 36.0f;
+    const float cutoff = std::min (0.48f * sampleRate, r.inputLowPassHz + shiftHz);
     inputLowPass = makeMatchedLowPass (cutoff, sampleRate, getInputQ (b));
     modulatedLowPass.setCutoffFrequency (cutoff);
     modulatedLowPass.setResonance (getInputQ (b));
+
+    const float lowRateFactor = sampleRate < 44000.0f ? 44100.0f / sampleRate : 1.0f;
 
     for (size_t i = 0; i < network.lines.size(); ++i)
     {
         auto& line = network.lines[i];
         const float g = r.chainGains[i];
-        const float gain = (a < 0.5f ? 0.5f * g + g * a : g + 2.0f * g * (a - 0.5f)) * (sampleRate < 44000.0f ? 44100.0f / sampleRate : 1.0f);
+        const float gain = (a < 0.5f ? 0.5f * g + g * a : g + 2.0f * g * (a - 0.5f)) * lowRateFactor;
         network.setChainGain (line, juce::jlimit (-0.8f, 0.8f, gain));
 
         const float share = (int) i < r.lineCount ? 1.0f / (float) r.lineCount : 0.0f;
@@ -130,19 +96,17 @@ void TankB::applyParameters()
     }
 }
 
-/** Takes the next step of the size's glide. */
-void TankB::updateLengths()
+void TankB::updateLengths (float size)
 {
     const TankBRecord& r = record();
-    const float c = size.next(), base = r.baseLengthMs;
-    const float smallest = base / r.sizeDivisor;
-    const float ms = c <= 0.5f ? smallest + (base - smallest) * (0.3f + 1.4f * c)
-                               : base + (base * r.sizeMultiplier - base) * 1.4f * (c - 0.5f);
+    const float base = r.baseLengthMs, smallest = base / r.sizeDivisor;
+    const float ms = size <= 0.5f ? smallest + (base - smallest) * (0.3f + 1.4f * size)
+                                  : base + (base * r.sizeMultiplier - base) * 1.4f * (size - 0.5f);
 
     for (size_t i = 0; i < network.lines.size(); ++i)
     {
         auto& line = network.lines[i];
-        network.setLength (line, ms * r.lineFactors[i] * 0.001f * sampleRate, 0.2f);
+        network.setLength (line, ms * r.lineFactors[i] * 0.001f * sampleRate, swing);
         line.loopLength = (float) (r.chainStages[i] * r.chainLengths[i]) + line.length;
     }
 
@@ -166,25 +130,9 @@ float TankB::getInputQ (float b) const
 }
 
 //==============================================================================
-void TankB::process (const float* input, const Modulation& modulation, float* left, float* right, int count)
-{
-    for (int done = 0; done < count;)
-    {
-        int n = size.getRoom (count - done);
-
-        if (size.isDue())
-            updateLengths();
-
-        n = network.beginStretch (skip (modulation, done), n);
-        processStretch (input + done, skip (modulation, done), left + done, right + done, n);
-        size.advance (n);
-        done += n;
-    }
-}
-
 void TankB::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
-    Buffer filtered, diffused;
+    Buffer filtered, diffused {};
 
     if (modulation[4] == nullptr)
     {
@@ -219,7 +167,8 @@ void TankB::processStretch (const float* input, const Modulation& modulation, fl
                 return change == nullptr ? value : juce::jlimit (0.0f, 1.0f, value + change[i]);
             };
 
-            mix = getDiffusion (modulated (parameters.characterA, modulation[3]), modulated (parameters.characterB, modulation[4]));
+            mix = getDiffusion (modulated (parameters.characterA, modulation[3]),
+                                modulated (parameters.characterB, modulation[4]));
         }
 
         filtered[(size_t) i] += (diffused[(size_t) i] - filtered[(size_t) i]) * mix;
@@ -236,15 +185,17 @@ BiquadCoefficients makeMatchedLowPass (double frequency, double sampleRate, doub
     const double w0 = 2.0 * pi * frequency / sampleRate;
 
     // The analogue filter's gain at half the sample rate, which the digital one is to meet.
-    const double atNyquist = 2.0 / std::sqrt (square (2.0 * pi / (w0 * q)) + square (2.0 - square (pi * std::sqrt (2.0) / w0)));
+    const double atNyquist = 2.0 / std::sqrt (square (2.0 * pi / (w0 * q))
+                                              + square (2.0 - square (pi * std::sqrt (2.0) / w0)));
     const double nyquist2 = square (atNyquist);
     const double limit = std::abs (1.0 - atNyquist) < 1.0e-6 ? atNyquist - 1.0e-6 : atNyquist;
     double m;
 
     if (q <= std::sqrt (0.5))
     {
+        const double root = std::sqrt ((1.0 - 4.0 * q * q) / std::pow (q, 4.0) + 4.0 / limit);
         m = std::min (std::pow (1.0 - nyquist2, 0.25) * w0 / 2.0,
-                      std::tan (std::sqrt ((std::sqrt ((1.0 - 4.0 * q * q) / std::pow (q, 4.0) + 4.0 / limit) + 2.0 - 1.0 / (q * q)) / 2.0) * w0 / 2.0));
+                      std::tan (std::sqrt ((root + 2.0 - 1.0 / (q * q)) / 2.0) * w0 / 2.0));
     }
     else
     {
@@ -253,7 +204,11 @@ BiquadCoefficients makeMatchedLowPass (double frequency, double sampleRate, doub
                 * std::pow ((peak - nyquist2) / (peak - 1.0), 0.25);
     }
 
-    const auto analoguePower = [&] (double w) { return 1.0 / (square (w / (w0 * q)) + square (1.0 - square (w / w0))); };
+    const auto analoguePower = [&] (double w)
+    {
+        return 1.0 / (square (w / (w0 * q)) + square (1.0 - square (w / w0)));
+    };
+
     const double h1 = analoguePower (2.0 * std::atan (m));
     const double h2 = analoguePower (2.0 * std::atan (m / std::sqrt (limit)));
 

@@ -1,52 +1,38 @@
 #pragma once
-#include "corvel/dsp/FeedbackNetwork.h"
+#include "corvel/dsp/Tank.h"
+#include "corvel/dsp/TankBRecords.h"
 
 namespace corvel
 {
 
 /** The quick, bright part of the reverb: four short lines behind a resonant band-pass. Runs at the host's rate, or at
     half of it from 88.2 kHz on. */
-class TankB
+class TankB final : public Tank<4>
 {
 public:
     TankB();
 
-    void prepare (double newSampleRate);
-    void reset();
-
-    /** A change of the room (record set or side) allocates and starts silent; anything else doesn't. */
-    void setParameters (const TankParameters&);
-
-    void process (const float* input, const Modulation&, float* left, float* right, int count);
-
 private:
-    using Network = FeedbackNetwork<4>;
-    using Buffer = std::array<float, Network::bufferSize>;
+    float getLongestDelayMs() const override;
+    void applyRoom() override;
+    void applyParameters() override;
+    void updateLengths (float size) override;
+    void resetFilters() override;
+    void processStretch (const float* input, const Modulation&, float* left, float* right, int count) override;
 
-    void processStretch (const float* input, const Modulation&, float* left, float* right, int count);
-
-    void applyRoom();
-    void applyParameters();
-    void updateLengths();
-
+    float getEffectiveDecay() const;
     float getDiffusion (float a, float b) const;
     float getInputGain (float b) const;
     float getInputQ (float b) const;
 
-    const struct TankBRecord& record() const;
-
-    TankParameters parameters;
-    float sampleRate = 44100.0f;
-    SizeGlide size;
+    const TankBRecord& record() const       { return tankBRecords[parameters.recordSet][parameters.side]; }
 
     BiquadCoefficients inputLowPass;
     Biquad<float> inputLowPassState;
     juce::dsp::StateVariableTPTFilter<float> modulatedLowPass;      // in its place while destination 4 is used
     FilterBank inputHighPass;
     float inputGain = 0.5f;
-    Diffuser diffuser;
     float diffusion = 0.0f;
-    Network network;
 };
 
 /** A resonant low-pass whose response follows the analogue one up to half the sample rate. */

@@ -78,6 +78,14 @@ template <typename T>
 void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool bypassRequest, bool externalSidechain)
 {
     const auto toInput = bypassed || bypassRequest;
+
+    // The filters still hold the sound from before the bypass.
+    if (bypassFade.isAtFirst() && ! toInput)
+    {
+        oversampler.reset();
+        saturator.reset();
+    }
+
     bypassFade.headForFirst (toInput);
 
     // The fade may end within the block. What comes after it isn't compressed, however the host cuts its blocks.

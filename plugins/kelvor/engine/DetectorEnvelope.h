@@ -67,7 +67,7 @@ private:
         if (difference >= width)
             return 1.0;
 
-        const auto u = difference / width;
+        const auto u = difference * (1.0 / width);
         const auto u2 = u * u, u4 = u2 * u2;
         return u4 * u4 * ((6435.0 - 40040.0 * u) + (108108.0 - 163800.0 * u) * u2
                           + ((150150.0 - 83160.0 * u) + (25740.0 - 3432.0 * u) * u2) * u4);
@@ -75,7 +75,7 @@ private:
 
     Stages getNextOfTwo (double input, double attack, bool towardsInput) const
     {
-        const auto target = towardsInput ? input / (releaseStep + secondReleaseStep) : 0.0;
+        const auto target = towardsInput ? input * (1.0 / (releaseStep + secondReleaseStep)) : 0.0;
         const auto passedOn = (input - stages.second) * secondAttackStep * attack;
         return { stages.first + ((input - stages.second) * firstStageShare - stages.first) * attackStep * attack - passedOn
                               + (secondReleaseStep * target - stages.first) * releaseStep * (1.0 - attack),

@@ -123,15 +123,18 @@ AnalyticCurve::Point AnalyticCurve::getPoint (double y) const
     if (y <= kneeStart || exponent == 0.0)
         return { 1.0, 0.0 };
 
+    // Each sample waits for the one before it: this division can run beside the rest.
+    const auto inverse = 1.0 / y;
+
     if (y < kneeEnd)
     {
         const auto b = y - kneeStart, b2 = b * b;
-        const auto reduction = (k3 + k4 * b) * b2 * b / y;
-        return { 1.0 + reduction, ((3.0 * k3 + 4.0 * k4 * b) * b2 - reduction) / y };
+        const auto reduction = (k3 + k4 * b) * b2 * b * inverse;
+        return { 1.0 + reduction, ((3.0 * k3 + 4.0 * k4 * b) * b2 - reduction) * inverse };
     }
 
-    const auto gain = std::exp (exponent * (std::log (y) - logThreshold));
-    return { gain, exponent * gain / y };
+    const auto gain = std::exp (exponent * (std::log (y) - logThreshold));      // quicker than pow
+    return { gain, exponent * inverse * gain };
 }
 
 } // namespace qelt

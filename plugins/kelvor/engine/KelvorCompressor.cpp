@@ -201,18 +201,17 @@ bool KelvorCompressorFeedback::solve (double level, double& gain, bool forceAtta
             return true;
 
         const auto beside = getResidual (y + slopeDistance, point.gain + point.slope * slopeDistance);
-        const auto slope = (beside - residual) / slopeDistance;
-        const auto step = std::abs (residual / slope);
+        const auto step = residual * slopeDistance / (beside - residual);
 
-        if (! forceAttack && step > previousStep)
+        if (! forceAttack && std::abs (step) > previousStep)
             return false;
 
-        y -= residual / slope;
-        previousStep = step;
+        y -= step;
+        previousStep = std::abs (step);
 
-        if (step < smallestStep)
+        if (previousStep < smallestStep)
         {
-            gain -= point.slope * (residual / slope);       // so near, the curve is a straight line
+            gain -= point.slope * step;     // so near, the curve is a straight line
             return true;
         }
     }

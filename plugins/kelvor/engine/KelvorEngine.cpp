@@ -3,33 +3,42 @@
 namespace qelt
 {
 
-void KelvorEngine::prepare (double newSampleRate)
+template <typename Function>
+void KelvorEngine::forEachEngine (Function&& function)
 {
-    sampleRate = newSampleRate;
-    const auto quality = getQuality();
-    stereoEngine.prepare (sampleRate, quality);
-    monoEngine.prepare (sampleRate, quality);
+    function (stereoEngine);
+    function (monoEngine);
+}
+
+template <typename Function>
+void KelvorEngine::forEachCompressor (Function&& function)
+{
+    forEachEngine ([&] (auto& engine) { engine.forEachCompressor (function); });
+}
+
+void KelvorEngine::prepare (double sampleRate, Quality quality)
+{
+    forEachEngine ([=] (auto& engine) { engine.prepare (sampleRate, quality); });
+    reset();
 }
 
 void KelvorEngine::reset()
 {
-    stereoEngine.reset();
-    monoEngine.reset();
+    forEachEngine ([] (auto& engine) { engine.reset(); });
 }
 
-void KelvorEngine::setQuality (Quality quality)
+void KelvorEngine::setMono (bool shouldBeMono)
 {
-    stereoEngine.prepare (sampleRate, quality);
-    monoEngine.prepare (sampleRate, quality);
-    reset();
-}
+    // Its delay and filters still hold the sound from when it was last in use.
+    if (mono != shouldBeMono)
+        reset();
 
-Quality KelvorEngine::getQuality() const        { return stereoEngine.getQuality(); }
-int KelvorEngine::getLatencySamples() const     { return stereoEngine.getLatencySamples(); }
+    mono = shouldBeMono;
+}
 
 void KelvorEngine::process (Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest)
 {
-    if (! isMono())
+    if (! mono)
         return stereoEngine.process (frames.samples, sidechain.samples, frames.count, bypassRequest, externalSidechain);
 
     Block<double> left, leftSidechain;
@@ -54,56 +63,38 @@ void KelvorEngine::process (Block<double>& samples, const Block<double>& sidecha
 
 void KelvorEngine::setTimes (double attackSeconds, double releaseSeconds, double mix, bool releaseToLevel)
 {
-    withActive ([&] (auto& engine) { engine.forEachCompressor ([&] (KelvorCompressor& compressor)
-    {
-        compressor.setTimes (attackSeconds, releaseSeconds, mix, releaseToLevel);
-    }); });
+    forEachCompressor ([=] (auto& compressor) { compressor.setTimes (attackSeconds, releaseSeconds, mix, releaseToLevel); });
 }
 
 void KelvorEngine::setCurve (double ratio, double knee, double threshold, bool kneeRule)
 {
-    withActive ([&] (auto& engine) { engine.forEachCompressor ([&] (KelvorCompressor& compressor)
-    {
-        compressor.setCurve (ratio, knee, threshold, kneeRule);
-    }); });
+    forEachCompressor ([=] (auto& compressor) { compressor.setCurve (ratio, knee, threshold, kneeRule); });
 }
 
 void KelvorEngine::setSecondStage (bool on, double attackSeconds, double releaseSeconds, double firstStageShare)
 {
-    withActive ([&] (auto& engine) { engine.forEachCompressor ([&] (KelvorCompressor& compressor)
-    {
-        compressor.setSecondStage (on, attackSeconds, releaseSeconds, firstStageShare);
-    }); });
+    forEachCompressor ([=] (auto& compressor) { compressor.setSecondStage (on, attackSeconds, releaseSeconds, firstStageShare); });
 }
 
 void KelvorEngine::setSidechainFilter (double hertz, bool highPassOn, bool allPassOn)
 {
-    withActive ([&] (auto& engine) { engine.forEachCompressor ([&] (KelvorCompressor& compressor)
-    {
-        compressor.setSidechainFilter (hertz, highPassOn, allPassOn);
-    }); });
+    forEachCompressor ([=] (auto& compressor) { compressor.setSidechainFilter (hertz, highPassOn, allPassOn); });
 }
 
-void KelvorEngine::setFeedback (bool feedback)      { withActive ([=] (auto& engine) { engine.setFeedback (feedback); }); }
-void KelvorEngine::setSaturation (bool on)          { withActive ([=] (auto& engine) { engine.setSaturation (on); }); }
-void KelvorEngine::setDelta (bool on)               { withActive ([=] (auto& engine) { engine.setDelta (on); }); }
-void KelvorEngine::setBypassed (bool on)            { withActive ([=] (auto& engine) { engine.setBypassed (on); }); }
+void KelvorEngine::setMeterSpeed (int speed)        { forEachCompressor ([=] (auto& compressor) { compressor.meterSpeed = speed; }); }
+void KelvorEngine::setFeedback (bool feedback)      { forEachEngine ([=] (auto& engine) { engine.setFeedback (feedback); }); }
+void KelvorEngine::setSaturation (bool on)          { forEachEngine ([=] (auto& engine) { engine.setSaturation (on); }); }
+void KelvorEngine::setDelta (bool on)               { forEachEngine ([=] (auto& engine) { engine.setDelta (on); }); }
+void KelvorEngine::setBypassed (bool on)            { forEachEngine ([=] (auto& engine) { engine.setBypassed (on); }); }
 
 void KelvorEngine::setGains (double makeup, double dryMix, double output)
 {
-    withActive ([=] (auto& engine) { engine.setGains (makeup, dryMix, output); });
-}
-
-void KelvorEngine::setMeterSpeed (int speed)
-{
-    const auto set = [=] (KelvorCompressor& compressor) { compressor.meterSpeed = speed; };
-    stereoEngine.forEachCompressor (set);
-    monoEngine.forEachCompressor (set);
+    forEachEngine ([=] (auto& engine) { engine.setGains (makeup, dryMix, output); });
 }
 
 const KelvorCompressor& KelvorEngine::getCompressor() const
 {
-    return isMono() ? monoEngine.getCompressor (0) : stereoEngine.getCompressor (0);
+    return mono ? monoEngine.getCompressor (0) : stereoEngine.getCompressor (0);
 }
 
 } // namespace qelt

@@ -6,30 +6,28 @@ namespace qelt
 
 /** QELT Kelvor's signal path: one engine for a stereo signal and one for a single channel.
 
-    Settings reach the engine in use only. When the other one takes over (isMono changes), it needs all of them again,
-    as the compressors do after prepare, setQuality and setFeedback. It allocates nothing once it is built, and its
-    output doesn't depend on how the signal is cut into blocks. */
+    Settings reach both. The compressors need theirs again after prepare and setFeedback. It allocates nothing once it
+    is built, and its output doesn't depend on how the signal is cut into blocks. */
 class KelvorEngine
 {
 public:
-    KelvorEngine()      { prepare (44100.0); reset(); }
+    KelvorEngine()      { prepare (44100.0, Quality::precise); }
 
-    void prepare (double sampleRate);
+    /** Resets it, too. */
+    void prepare (double sampleRate, Quality);
+
+    /** Forgets the signal; whatever fades or glides is at its end. */
     void reset();
 
-    /** Prepares and resets. */
-    void setQuality (Quality quality);
-    Quality getQuality() const;
-    int getLatencySamples() const;
+    Quality getQuality() const                  { return stereoEngine.getQuality(); }
+    int getLatencySamples() const               { return stereoEngine.getLatencySamples(); }
 
     /** In place. In mono the left channel is processed and goes to both. */
     void process (Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest);
     void process (Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
 
-    /** True for the stereo mode "Mono" and on buses of one channel. */
-    bool isMono() const                         { return monoMode || monoBus; }
-    void setMonoMode (bool mono)                { monoMode = mono; }
-    void setMonoBus (bool mono)                 { monoBus = mono; }
+    /** For the stereo mode "Mono" and buses of one channel. The engine that takes over starts from silence. */
+    void setMono (bool shouldBeMono);
     void setExternalSidechain (bool external)   { externalSidechain = external; }
 
     /** As KelvorCompressor has them. */
@@ -45,7 +43,7 @@ public:
     void setDelta (bool on);
     void setBypassed (bool on);
 
-    /** 0 slow, 1 fast; for both engines. */
+    /** 0 slow, 1 fast. */
     void setMeterSpeed (int speed);
 
     /** For the meters: the compressor that makes the gain, and those of the stereo engine. */
@@ -54,18 +52,14 @@ public:
 
 private:
     template <typename Function>
-    void withActive (Function&& function)
-    {
-        if (isMono())
-            function (monoEngine);
-        else
-            function (stereoEngine);
-    }
+    void forEachEngine (Function&&);
 
-    double sampleRate = 44100.0;
+    template <typename Function>
+    void forEachCompressor (Function&&);
+
     ChannelEngine<S_Sample> stereoEngine;
     ChannelEngine<double> monoEngine;
-    bool monoMode = false, monoBus = false, externalSidechain = false;
+    bool mono = false, externalSidechain = false;
 };
 
 } // namespace qelt

@@ -2,6 +2,7 @@
 #include "kelvor/engine/Smoothing.h"
 #include "qelt/dsp/AnalogFilter.h"
 #include "qelt/dsp/Decibels.h"
+#include <algorithm>
 
 namespace qelt
 {
@@ -45,7 +46,10 @@ private:
     T saturate (T x)
     {
         const auto drive = 0.1 / 5.011872336272722;     // 14 dB below 0.1
-        const auto v = preEmphasis.process (x) * drive;
+
+        // At 40 dB above full scale the curve is long flat. More would only drive the offset so far that it stays.
+        const auto limit = [] (double sample) { return std::clamp (sample, -100.0, 100.0); };
+        const auto v = preEmphasis.process (eachLane (x, limit)) * drive;
         const auto u = 14.678979967837043 * (v * v - dc * dc) + 23.51630155474819 * (v - dc);
         const auto h = 0.04252577546176272 * softTanh (u);
         dc += h * dcRate;       // takes the shaper's own offset away again

@@ -11,8 +11,8 @@ inline void loadBlock (Block<double>& block, const juce::AudioBuffer<double>& bu
 {
     std::copy_n (buffer.getReadPointer (0, start), block.count, block.samples);
 
-    // Otherwise filters would never recover.
-    if (! std::all_of (block.begin(), block.end(), [] (double x) { return std::isfinite (x); }))
+    // Otherwise filters would never recover. What no float can hold counts as infinite: its square would be.
+    if (! std::all_of (block.begin(), block.end(), [] (double x) { return std::abs (x) <= std::numeric_limits<float>::max(); }))
         std::fill (block.begin(), block.end(), 0.0);
 }
 

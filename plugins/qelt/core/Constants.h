@@ -1,4 +1,5 @@
 #pragma once
+#include "qelt/dsp/Decibels.h"
 #include <juce_graphics/juce_graphics.h>
 
 namespace qelt
@@ -7,6 +8,7 @@ namespace qelt
 inline const juce::Colour colourNearBlack              { 0xff141414 };
 inline const juce::Colour colourBlack                  { 0xff000000 };
 inline const juce::Colour colourWhite                  { 0xffffffff };
+inline const juce::Colour colourWhiteSoft              { 0xffffffff };
 inline const juce::Colour colourCoral                  { 0xffff7c8e };
 inline const juce::Colour colourLightBlue              { 0xff99ccff };
 inline const juce::Colour colourLightBlueHalfTurn      { 0xffffcc99 };      // its hue turned
@@ -16,5 +18,6 @@ inline const juce::Colour colourGreenYellow            { 0xffadff2f };
 /** Where the plots end, and where their data do. */
 inline constexpr double floorDb = -210.0;
 inline constexpr double floorDbTwice = 2.0 * floorDb;
+inline const double floorGain = decibelsToGain (floorDb), floorGainTwice = decibelsToGain (floorDbTwice);
 
 } // namespace qelt

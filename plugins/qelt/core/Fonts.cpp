@@ -1,5 +1,5 @@
 #include "qelt/core/Fonts.h"
-#include <qelt_fonts.h>
+#include <qelt_resources.h>
 
 namespace qelt
 {
@@ -8,10 +8,10 @@ juce::Typeface::Ptr Fonts::get (size_t index)
 {
     const std::pair<const char*, int> files[]
     {
-        { qelt_fonts::OpenSansRegular_ttf,  qelt_fonts::OpenSansRegular_ttfSize },
-        { qelt_fonts::OpenSansSemibold_ttf, qelt_fonts::OpenSansSemibold_ttfSize },
-        { qelt_fonts::OpenSansBold_ttf,     qelt_fonts::OpenSansBold_ttfSize },
-        { qelt_fonts::FontAwesome_otf,      qelt_fonts::FontAwesome_otfSize }
+        { qelt_resources::OpenSansRegular_ttf,  qelt_resources::OpenSansRegular_ttfSize },
+        { qelt_resources::OpenSansSemibold_ttf, qelt_resources::OpenSansSemibold_ttfSize },
+        { qelt_resources::OpenSansBold_ttf,     qelt_resources::OpenSansBold_ttfSize },
+        { qelt_resources::FontAwesome_otf,      qelt_resources::FontAwesome_otfSize }
     };
 
     const juce::ScopedLock scopedLock (lock);

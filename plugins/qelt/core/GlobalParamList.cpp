@@ -20,7 +20,7 @@ GlobalParamList::GlobalParamList()
     add (checkForUpdate, "checkForUpdate", 0, 1, 0, "no|yes");
     add (showUpdateNotifications, "showUpdateNotifications", 0, 1, 0, "no|yes");
     add (cacheAnalyzedAudioFiles, "cacheAnalyzedAudioFiles", 0, 1, 0, "no|yes");
-    add (id, "id", 0, largestId, juce::Random::getSystemRandom().nextInt (largestId), "");
+    add (id, "id", 0, largestId, juce::Random().nextInt (largestId), "");
     prepareSnapPoints();
 
     load();

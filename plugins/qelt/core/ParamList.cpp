@@ -24,29 +24,13 @@ void ParamList::prepareSnapPoints()
             parameter->makeDefaultSnapPoints();
 }
 
-void ParamList::markAllChanged (int changeBits)
-{
-    for (auto& parameter : parameters)
-        parameter->setChangeBits (changeBits);
-}
-
-void ParamList::markFlaggedChanged()
-{
-    for (auto& parameter : parameters)
-        if (parameter->hasFlag (parameterFollowsRate))
-            parameter->setChangeBits (changedForAll);
-}
-
-bool ParamList::anyChangeBits (int changeBits) const
-{
-    return std::any_of (begin(), end(), [=] (auto& parameter) { return parameter->testChangeBits (changeBits); });
-}
-
 void ParamList::loadFromXml (const juce::XmlElement& parent)
 {
+    // Not by way of the normalised value: a float would change large numbers.
     for (auto& parameter : parameters)
         if (const auto* element = parent.getChildByName (parameter->getName()))
-            parameter->setValueFromText (element->getAllSubText());
+            if (const auto value = parameter->parseText (element->getAllSubText()))
+                parameter->setValue (*value, true);
 }
 
 void ParamList::writeToXml (juce::XmlElement& parent) const

@@ -25,13 +25,6 @@ public:
     /** For all continuous parameters. */
     void prepareSnapPoints();
 
-    void markAllChanged (int changeBits);
-
-    /** For a new sample rate or quality: announces the parameters that follow it again. */
-    void markFlaggedChanged();
-
-    bool anyChangeBits (int changeBits) const;
-
     /** As settings hold them: one element a parameter, with its value as text. */
     void loadFromXml (const juce::XmlElement& parent);
     void writeToXml (juce::XmlElement& parent) const;

@@ -35,7 +35,7 @@ ParamManager::ParamManager (int numParameters, int firstUserSlotToUse, int numUs
 void ParamManager::initialisePresetSlots()
 {
     prepareSnapPoints();
-    defaultStringValues = stringValues;
+    defaultStringValues = getStringValues();
 
     for (int i = 0; i < getNumSlots(); ++i)
     {
@@ -81,16 +81,70 @@ void ParamManager::loadUserPresets (const juce::XmlElement& presets)
 }
 
 //==============================================================================
+Parameter& ParamManager::getParameter (int code) const
+{
+    auto* dynamic = bands.findDynamic (code);
+    return dynamic != nullptr ? *dynamic : ParamList::getParameter (resolvePlainIndex (code));
+}
+
+template <typename Function>
+void ParamManager::forEachParameter (Function&& function) const
+{
+    for (auto& parameter : *this)
+        function (*parameter);
+
+    for (int i = 0; i < bands.getNumDynamicParameters(); ++i)
+        function (getParameter (bands.getDynamicCode (i)));
+}
+
+void ParamManager::markAllChanged (int changeBits)
+{
+    forEachParameter ([=] (Parameter& parameter) { parameter.setChangeBits (changeBits); });
+}
+
+void ParamManager::markFlaggedChanged()
+{
+    forEachParameter ([] (Parameter& parameter)
+    {
+        if (parameter.hasFlag (parameterFollowsRate))
+            parameter.setChangeBits (changedForAll);
+    });
+}
+
+bool ParamManager::anyChangeBits (int changeBits) const
+{
+    bool any = false;
+    forEachParameter ([&] (const Parameter& parameter) { any = any || parameter.testChangeBits (changeBits); });
+    return any;
+}
+
+//==============================================================================
 juce::String ParamManager::getStringValue (const juce::String& name) const
 {
     const auto found = stringValues.find (name);
     return found != stringValues.end() ? found->second : juce::String();
 }
 
-void ParamManager::applyStringValues (const StringMap& changes)
+StringMap ParamManager::getStringValues() const
 {
+    auto texts = stringValues;
+    bands.collectValues (texts);
+    return texts;
+}
+
+void ParamManager::applyStringValues (StringMap changes)
+{
+    bands.takeValues (changes);
+
     for (const auto& [name, text] : changes)
         stringValues[name] = text;
+}
+
+void ParamManager::replaceStringValues (StringMap newValues)
+{
+    bands.removeDynamicBands();
+    bands.takeValues (newValues);
+    stringValues = std::move (newValues);
 }
 
 //==============================================================================
@@ -115,7 +169,7 @@ int ParamManager::slotToProgramNumber (int slot) const
 
 int ParamManager::programNumberToSlot (int number) const
 {
-    return number > 999 ? firstUserSlot + (number - 1000) : number - 1;
+    return number > 999 ? firstUserSlot + (number - 1000) : juce::jmax (0, number) - 1;
 }
 
 bool ParamManager::renameSlot (int slot, const juce::String& name)
@@ -156,7 +210,7 @@ void ParamManager::captureLive (PresetSlot& slot) const
         slot.storedMask[size_t (i)] = true;
     }
 
-    slot.stringValues = stringValues;
+    slot.stringValues = getStringValues();
 }
 
 void ParamManager::saveLiveToStores()

@@ -1,12 +1,10 @@
 #pragma once
+#include "qelt/core/BandsParamList.h"
 #include "qelt/core/ParamList.h"
-#include <map>
 #include <set>
 
 namespace qelt
 {
-
-using StringMap = std::map<juce::String, juce::String>;
 
 /** A stored state of all parameters: of a program, or of A or B. */
 struct PresetSlot
@@ -33,7 +31,8 @@ struct PresetSlot
     It locks nothing: the PresetStateManager that owns it does. The parameters themselves and the current program's number
     may be read from any thread.
 
-    Build it in this order: setParameter for each, registerStringParameter, initialisePresetSlots, loadFactoryPresets. */
+    Build it in this order: setParameter for each, registerStringParameter and the series of the bands,
+    initialisePresetSlots, loadFactoryPresets. */
 class ParamManager : public ParamList
 {
 public:
@@ -49,10 +48,28 @@ public:
     void loadFactoryPresets (const juce::XmlElement& presets);
 
     //==============================================================================
+    BandsParamList& getBands()                                  { return bands; }
+
+    /** By its index or, in a band, by its code. Never fails. */
+    Parameter& getParameter (int code) const;
+
+    /** The index of what a code names; -1 for a dynamic band's parameter, or none. */
+    int resolvePlainIndex (int code) const                      { return isValidIndex (code) ? code : bands.getPlainIndex (code); }
+
+    void markAllChanged (int changeBits);
+
+    /** For a new sample rate: announces the parameters that follow it again. */
+    void markFlaggedChanged();
+
+    bool anyChangeBits (int changeBits) const;
+
+    //==============================================================================
     juce::String getStringValue (const juce::String& name) const;
-    const StringMap& getStringValues() const                    { return stringValues; }
-    void applyStringValues (const StringMap& changes);
-    void replaceStringValues (const StringMap& newValues)       { stringValues = newValues; }
+
+    /** These three take the dynamic bands for texts, too. */
+    StringMap getStringValues() const;
+    void applyStringValues (StringMap changes);
+    void replaceStringValues (StringMap newValues);
 
     //==============================================================================
     int getNumSlots() const                         { return int (slots.size()); }
@@ -136,11 +153,15 @@ public:
     std::atomic<bool> programsChanged { false }, currentProgramChanged { true };
 
 private:
+    template <typename Function>
+    void forEachParameter (Function&&) const;
+
     int findSelectableSlot (int direction) const;
     void setCurrentProgram (int slot);
     void updateDefaults (const PresetSlot& slot);
     void takeSlotsAsLoaded();
 
+    BandsParamList bands;
     std::set<juce::String> stringNames;
     StringMap stringValues, defaultStringValues;
 

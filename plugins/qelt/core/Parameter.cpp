@@ -37,9 +37,17 @@ Parameter::Parameter (const juce::String& names, const juce::String& hostNameToU
     normalisedValue = Parameter::toNormalised (getValue());
 }
 
+void Parameter::setNames (const juce::String& newName, const juce::String& newHostName)
+{
+    name = newName;
+    hostName = newHostName;
+    flags |= parameterIsOfBand;
+}
+
 int Parameter::toInt (double x)
 {
-    return int (std::floor (x + 0.5));
+    // Stored values may be anything.
+    return int (std::floor (juce::jlimit (-2.0e9, 2.0e9, x) + 0.5));
 }
 
 //==============================================================================

@@ -19,7 +19,8 @@ enum ParameterFlags
     parameterIsMeta             = 0x200,    // changes others; the processor looks at it first
     parameterIsNotStored        = 0x400,
     parameterIsDecibels         = 0x800,
-    parameterIsBypass           = 0x1000
+    parameterIsBypass           = 0x1000,
+    parameterIsOfBand           = 0x2000    // of a dynamic one
 };
 
 /** What has happened to a parameter since each of its readers last looked. */
@@ -60,6 +61,9 @@ public:
     const juce::String& getLabel() const                { return label; }
     int getFlags() const                                { return flags; }
     bool hasFlag (ParameterFlags flag) const            { return (flags & flag) != 0; }
+
+    /** For a dynamic band's parameter, before anybody uses it. */
+    void setNames (const juce::String& newName, const juce::String& newHostName);
 
     /** 0 for a continuous parameter. */
     virtual int getNumSteps() const                     { return 0; }

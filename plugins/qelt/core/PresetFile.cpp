@@ -4,14 +4,17 @@
 namespace qelt
 {
 
+/** A deleted one only if there is no other. */
 static juce::XmlElement* findPreset (const juce::XmlElement& root, int programNumber)
 {
+    juce::XmlElement* found = nullptr;
+
     if (const auto* presets = root.getChildByName ("presets"))
         for (auto* preset : presets->getChildWithTagNameIterator ("preset"))
-            if (preset->getIntAttribute ("_No_") == programNumber)
-                return preset;
+            if (preset->getIntAttribute ("_No_") == programNumber && (found == nullptr || ! preset->getBoolAttribute ("_Deleted_")))
+                found = preset;
 
-    return nullptr;
+    return found;
 }
 
 static void writePreset (const ParamManager& params, juce::XmlElement& root, int slot, const PresetSlot& content)

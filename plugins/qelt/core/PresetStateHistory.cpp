@@ -4,9 +4,9 @@
 namespace qelt
 {
 
-PresetState::PresetState (PresetStateKind kindToUse)
-    : kind (kindToUse), timestamp (juce::Time::getMillisecondCounter())
+bool PresetStateHistory::isWithoutEdits() const
 {
+    return std::all_of (entries.begin(), entries.end(), [] (auto& entry) { return entry.kind == PresetStateKind::programChange; });
 }
 
 void PresetStateHistory::push (PresetState entry)
@@ -41,7 +41,6 @@ void PresetStateHistory::stepForward (PresetState inverse)
 void PresetStateHistory::mergeIntoOpen (int parameterIndex, float oldValue)
 {
     auto& last = *getOpen();
-    last.timestamp = juce::Time::getMillisecondCounter();
 
     if (last.kind == PresetStateKind::parameterChange)
     {
@@ -122,82 +121,77 @@ static double getNumber (const juce::XmlElement& element, const juce::String& na
     return readNumber (element.getStringAttribute (name)).value_or (0.0);
 }
 
+static void writeStrings (const PresetState& entry, juce::XmlElement& element)
+{
+    auto* strings = element.createNewChildElement ("sp");
+
+    for (const auto& [name, text] : entry.stringValues)
+        strings->setAttribute (name, text);
+}
+
+static void writeValues (const PresetState& entry, juce::XmlElement& element)
+{
+    element.setAttribute ("ab", entry.wasLinked ? 1 : 0);
+
+    for (size_t i = 0; i < entry.values.size(); ++i)
+        element.setAttribute ("pvl" + juce::String (i), formatExactNumber (entry.values[i]));
+
+    if (! entry.stringValues.empty())
+        writeStrings (entry, element);
+}
+
+static void writeParameterValues (const PresetState& entry, juce::XmlElement& element)
+{
+    element.setAttribute ("n", int (entry.parameterValues.size()));
+    int number = 0;
+
+    for (const auto& [parameterIndex, value] : entry.parameterValues)
+    {
+        element.setAttribute ("p" + juce::String (number), parameterIndex);
+        element.setAttribute ("v" + juce::String (number++), formatExactNumber (value));
+    }
+}
+
+static void writeEntry (const PresetState& entry, juce::XmlElement& element)
+{
+    element.setAttribute ("op", int (entry.kind));
+
+    switch (entry.kind)
+    {
+        case PresetStateKind::parameterChange:
+            element.setAttribute ("pi", entry.parameterIndex);
+            return element.setAttribute ("nv", formatExactNumber (entry.value));
+
+        case PresetStateKind::presetRestore:
+            element.setAttribute ("pn", entry.name);
+            return writeValues (entry, element);
+
+        case PresetStateKind::bandAdded:
+        case PresetStateKind::bandRemoved:
+            element.setAttribute ("pi", entry.index);
+            return writeParameterValues (entry, element);
+
+        case PresetStateKind::copyAToB:
+        case PresetStateKind::copyBToA:                 return writeValues (entry, element);
+        case PresetStateKind::programChange:            return element.setAttribute ("pi", entry.index);
+        case PresetStateKind::rename:                   return element.setAttribute ("pn", entry.name);
+        case PresetStateKind::abSwitch:                 return element.setAttribute ("is_b", entry.isB ? 1 : 0);
+        case PresetStateKind::multiParameterChange:     return writeParameterValues (entry, element);
+        case PresetStateKind::stringChange:             return writeStrings (entry, element);
+        case PresetStateKind::none:                     return;
+    }
+}
+
 void PresetStateHistory::writeXml (juce::XmlElement& parent) const
 {
     auto* undo = parent.createNewChildElement ("undo");
 
-    for (size_t i = 0; i < entries.size(); ++i)
+    for (const auto& entry : entries)
     {
-        const auto& entry = entries[i];
         auto* element = undo->createNewChildElement ("ui");
-        element->setAttribute ("op", int (entry.kind));
+        writeEntry (entry, *element);
 
-        const auto writeStrings = [&]
-        {
-            auto* strings = element->createNewChildElement ("sp");
-
-            for (const auto& [name, text] : entry.stringValues)
-                strings->setAttribute (name, text);
-        };
-
-        switch (entry.kind)
-        {
-            case PresetStateKind::parameterChange:
-                element->setAttribute ("pi", entry.parameterIndex);
-                element->setAttribute ("nv", formatExactNumber (entry.value));
-                break;
-
-            case PresetStateKind::programChange:
-                element->setAttribute ("pi", entry.index);
-                break;
-
-            case PresetStateKind::rename:
-                element->setAttribute ("pn", entry.name);
-                break;
-
-            case PresetStateKind::presetRestore:
-                element->setAttribute ("pn", entry.name);
-                [[fallthrough]];
-
-            case PresetStateKind::copyAToB:
-            case PresetStateKind::copyBToA:
-                element->setAttribute ("ab", entry.wasLinked ? 1 : 0);
-
-                for (size_t p = 0; p < entry.values.size(); ++p)
-                    element->setAttribute ("pvl" + juce::String (p), formatExactNumber (entry.values[p]));
-
-                if (! entry.stringValues.empty())
-                    writeStrings();
-
-                break;
-
-            case PresetStateKind::abSwitch:
-                element->setAttribute ("is_b", entry.isB ? 1 : 0);
-                break;
-
-            case PresetStateKind::multiParameterChange:
-            {
-                element->setAttribute ("n", int (entry.parameterValues.size()));
-                int number = 0;
-
-                for (const auto& [parameterIndex, value] : entry.parameterValues)
-                {
-                    element->setAttribute ("p" + juce::String (number), parameterIndex);
-                    element->setAttribute ("v" + juce::String (number++), formatExactNumber (value));
-                }
-
-                break;
-            }
-
-            case PresetStateKind::stringChange:
-                writeStrings();
-                break;
-
-            case PresetStateKind::none:
-                break;
-        }
-
-        if (int (i) + 1 == current)
+        if (&entry == getLast())
             element->setAttribute ("active", 1);
     }
 }
@@ -216,8 +210,8 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
     for (auto* element : undo->getChildWithTagNameIterator ("ui"))
     {
         const int kind = element->getIntAttribute ("op");
-        PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::stringChange)) ? PresetStateKind (kind)
-                                                                                                        : PresetStateKind::none);
+        PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::bandRemoved)) ? PresetStateKind (kind)
+                                                                                                       : PresetStateKind::none);
         entry.parameterIndex = entry.index = element->getIntAttribute ("pi");
         entry.value = float (getNumber (*element, "nv"));
         entry.name = element->getStringAttribute ("pn");

@@ -16,25 +16,27 @@ enum class PresetStateKind
     copyBToA,
     rename,
     multiParameterChange,
-    stringChange
+    stringChange,
+    bandAdded,
+    bandRemoved
 };
 
 /** One step of the undo history: what was there before a change. */
 struct PresetState
 {
-    explicit PresetState (PresetStateKind = PresetStateKind::none);
+    explicit PresetState (PresetStateKind kindToUse = PresetStateKind::none) : kind (kindToUse) {}
 
     PresetStateKind kind;
     juce::String name;
     int parameterIndex = 0;
     float value = 0.0f;                         // normalised
-    int index = 0;                              // a program
+    int index = 0;                              // a program or a band
     bool isB = false;
     bool wasLinked = false;                     // then there are no values
     std::vector<double> values;
     std::map<int, float> parameterValues;       // normalised
     StringMap stringValues;
-    juce::uint32 timestamp;                     // milliseconds; changes that follow soon join the step
+    std::optional<juce::uint32> timestamp;      // milliseconds; changes that follow soon join the step. None once undone
 };
 
 /** The steps of undo and redo. */
@@ -46,6 +48,9 @@ public:
 
     bool canUndo() const                        { return current > 0; }
     bool canRedo() const                        { return current < int (entries.size()); }
+
+    /** Whether there is no step but changes of the program. */
+    bool isWithoutEdits() const;
 
     /** Forgets what could be redone. */
     void push (PresetState entry);

@@ -7,12 +7,16 @@ namespace qelt
 
 /** The one door to a plug-in's state: parameters, programs and presets, the states A and B, undo and redo.
 
-    Any thread may call it, and waits for the others, but for the two operations that say so. The audio thread uses only
-    those. What writes the preset file may fail; then nothing has changed, and the result says why. */
+    Any thread may call it, and waits for the others, but for setParameterValueUntracked, which is all that the
+    audio thread uses. What writes the preset file may fail; then nothing has changed, and the result says why. */
 class PresetStateManager
 {
 public:
-    PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName);
+    /** In milliseconds. It tells which changes make one step of undo. */
+    using Clock = std::function<juce::uint32()>;
+
+    PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName,
+                        Clock = juce::Time::getMillisecondCounter);
 
     /** For reading; parameters themselves may be read without waiting. */
     ParamManager& getParameters() const         { return *params; }
@@ -102,7 +106,7 @@ public:
     SettingsFile& getSettings() const           { return *settings; }
 
     /** Whether the settings have changed since the last call. */
-    bool settingsChanged()                      { return seenSettings.exchange (settings->getChangeCount()) != settings->getChangeCount(); }
+    bool settingsChanged();
 
     /** Writes the snap points that the settings lack, so that the user can edit them there. */
     void registerSnapSettings();
@@ -121,10 +125,13 @@ private:
     void copyState (bool toB);
 
     void record (PresetState);
-    void dropRecorded();
+    PresetState* getOpenStep (juce::uint32 maxAgeMilliseconds);
     void recordParameterChange (int index, float newValue);
+    void recordStringChange (StringMap oldValues);
+    PresetState captureParameter (int index) const;
     PresetState captureLiveState() const;
     void refreshFlags();
+    void markEdited();
 
     PresetState makeInverse (const PresetState&) const;
     void apply (const PresetState&);
@@ -137,6 +144,7 @@ private:
 
     const std::unique_ptr<ParamManager> params;
     const std::shared_ptr<SettingsFile> settings;
+    const Clock clock;
     juce::CriticalSection lock;
     PresetStateHistory history;
     std::set<int> gestures;

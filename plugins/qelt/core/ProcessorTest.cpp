@@ -1,6 +1,7 @@
 #include "qelt/core/Instances.h"
 #include "qelt/core/ParameterKinds.h"
 #include "qelt/core/QeltProcessor.h"
+#include "testing/Messages.h"
 #include "testing/RealtimeCheck.h"
 #include <gtest/gtest.h>
 #include <pluginterfaces/base/funknown.h>
@@ -17,6 +18,7 @@ static std::unique_ptr<ParamManager> makeParams (int numParameters)
     for (int i = 0; i < numParameters; ++i)
         params->setParameter (i, std::make_unique<Parameter> ("P" + juce::String (i), "", "", 0.0, 10.0, 5.0, 1));
 
+    params->getBands().addSeries (0, { 0 }, [] { return std::make_unique<Parameter> ("P", "", "", 0.0, 10.0, 5.0, 1); });
     params->initialisePresetSlots();
     return params;
 }
@@ -29,7 +31,6 @@ public:
         : QeltProcessor (testProduct, makeParams (numParameters),
                          BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo()).withOutput ("Output", juce::AudioChannelSet::stereo()))
     {
-        heard.resize (size_t (numParameters), -1.0);
         registerInstance();
     }
 
@@ -53,7 +54,7 @@ public:
 
     void parameterChanged (int index) override
     {
-        heard[size_t (index)] = getParams().getParameter (index).getValue();
+        heard[index] = getParams().getParameter (index).getValue();
         ++numHeard;
 
         if (whenToldOnce)
@@ -62,7 +63,7 @@ public:
 
     juce::var getValue (int id) override                    { return id == 0 ? juce::var (42) : juce::var(); }
 
-    std::vector<double> heard;
+    std::map<int, double> heard;
     int numHeard = 0;
     std::function<void()> whenToldOnce;
 };
@@ -190,6 +191,40 @@ TEST (Processor, TellsTheHostOnceOfEachChange)
     processor.removeListener (&host);
 }
 
+TEST (Processor, TellsTheHostOfAProgramsValuesOnlyOnTheMessageThread)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.addListener (&host);
+    std::thread ([&] { processor.setCurrentProgram (1); }).join();
+    EXPECT_EQ (host.values, 0);
+
+    runMessagesUntil ([&] { return host.values != 0; });
+    EXPECT_EQ (host.values, 3);
+    processor.removeListener (&host);
+}
+
+TEST (Processor, HearsOfBandsOfWhichTheHostKnowsTheStaticOnes)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.addListener (&host);
+    processor.prepareToPlay (44100.0, 512);
+    processor.heard.clear();
+
+    const int dynamicCode = BandsParamList::getCode (1, 0);
+    processor.getParams().getBands().addBand();
+    processor.setParameterValue (dynamicCode, 0.25f);
+    EXPECT_TRUE (processor.heard.contains (BandsParamList::structureCode));
+    EXPECT_EQ (processor.heard[dynamicCode], 2.5);
+    EXPECT_EQ (host.values, 0);
+
+    processor.setParameterValue (BandsParamList::getCode (0, 0), 0.75f);
+    EXPECT_EQ (processor.heard[0], 7.5);
+    EXPECT_EQ (host.values, 1);
+    processor.removeListener (&host);
+}
+
 TEST (Processor, InstancesHaveNamesOfTheirOwn)
 {
     auto first = std::make_unique<TestProcessor>(), second = std::make_unique<TestProcessor>(), third = std::make_unique<TestProcessor>();
@@ -264,18 +299,20 @@ struct FakeReaper : Steinberg::FUnknown
     static inline int numPlays = 0;
 };
 
-TEST (Processor, IsNamedAfterItsTrackInReaper)
+TEST (Processor, IsNamedAfterItsTrackAndWorksTheTransportInReaper)
 {
     FakeReaper host;
 
     {
         TestProcessor processor;
         processor.setIHostApplication (&host);
-        ASSERT_NE (processor.getReaperHost(), nullptr);
+        EXPECT_EQ (watchRealtime ([&] { processor.setPlayHead (nullptr); }), RealtimeUse());
+        ASSERT_TRUE (processor.getPlayHead()->canControlTransport());
+        EXPECT_FALSE (processor.getPlayHead()->getPosition());
         processor.prepareToPlay (44100.0, 512);
         EXPECT_EQ (processor.getInstanceName(), "QELT Test \"Vocals\" (1)");
-        processor.getReaperHost()->play (true);
-        processor.getReaperHost()->record (true);
+        processor.getPlayHead()->transportPlay (true);
+        processor.getPlayHead()->transportRecord (true);
         EXPECT_EQ (FakeReaper::numPlays, 1);
     }
 
@@ -283,7 +320,9 @@ TEST (Processor, IsNamedAfterItsTrackInReaper)
     host.isReaper = false;
     TestProcessor processor;
     processor.setIHostApplication (&host);
-    EXPECT_EQ (processor.getReaperHost(), nullptr);
+    EXPECT_FALSE (processor.getHostPlayHead().canControlTransport());
+    processor.getHostPlayHead().transportPlay (true);
+    EXPECT_EQ (FakeReaper::numPlays, 1);
 }
 
 TEST (Processor, AnswersReapersQuestionsAboutParameters)
@@ -339,9 +378,11 @@ TEST (GlobalParams, AreSharedAndKeepWhatIsntTheirs)
     GlobalParamList first, second;
     first.getFile().setSetting ("file_selection", "lastDirectory", "/music");
     first.getParameter (GlobalParamList::sliderMode).setValueFromText ("linear");
+    first.getParameter (GlobalParamList::id).setValue (87654321.0, false);
     ASSERT_TRUE (first.saveAndStamp());
     second.reloadIfChanged();
     EXPECT_EQ (second.getParameter (GlobalParamList::sliderMode).getText(), "linear");
+    EXPECT_EQ (second.getParameter (GlobalParamList::id).getText(), "87654321") << "more digits than a float has";
     EXPECT_EQ (GlobalParamList().getFile().getSetting ("file_selection", "lastDirectory"), juce::String ("/music"));
 }
 

@@ -128,10 +128,20 @@ void QeltProcessor::dispatchWatched()
         dispatch (index);
 }
 
+void QeltProcessor::dispatchBandStructure()
+{
+    const int count = getParams().getBands().getBandCount();
+
+    if (std::exchange (announcedBandCount, count) != count)
+        parameterChanged (BandsParamList::structureCode);
+}
+
 void QeltProcessor::dispatchPasses (int maxChanges)
 {
     const juce::ScopedNoDenormals noDenormals;
+    const auto& bands = getParams().getBands();
     dispatchWatched();
+    dispatchBandStructure();
     int numDelivered = 0;
 
     // What the product does may change further parameters.
@@ -141,6 +151,9 @@ void QeltProcessor::dispatchPasses (int maxChanges)
 
         for (int i = 0; i < getParams().getNumParameters() && numDelivered < maxChanges; ++i)
             numDelivered += dispatch (i) ? 1 : 0;
+
+        for (int i = 0; i < bands.getNumDynamicParameters() && numDelivered < maxChanges; ++i)
+            numDelivered += dispatch (bands.getDynamicCode (i)) ? 1 : 0;
 
         if (numDelivered == before)
             break;
@@ -170,8 +183,13 @@ void QeltProcessor::dispatchIfFree()
 void QeltProcessor::dispatchParameterChangesIncrementally (int numSamples)
 {
     dispatchWatched();
-    sampleCounter = (sampleCounter + numSamples) % (32 * getParams().getNumParameters());
-    dispatch (sampleCounter / 32);
+    dispatchBandStructure();
+    sampleCounter = (sampleCounter + numSamples) % 1000000000;
+    const int turn = sampleCounter / 32;
+    dispatch (turn % getParams().getNumParameters());
+
+    if (const auto& bands = getParams().getBands(); const int numDynamic = bands.getNumDynamicParameters())
+        dispatch (bands.getDynamicCode (turn % numDynamic));
 }
 
 //==============================================================================
@@ -181,7 +199,7 @@ Parameter& QeltProcessor::setParameterValue (int index, float normalisedValue)
     auto& parameter = getParams().getParameter (index);
     dispatchIfFree();
 
-    if (auto* adapter = getParameters()[index])
+    if (auto* adapter = getParameters()[getParams().resolvePlainIndex (index)])
     {
         if (! inGesture)
             adapter->beginChangeGesture();
@@ -217,7 +235,12 @@ void QeltProcessor::setCurrentProgram (int index)
 {
     presetState.setCurrentProgramIfSelectable (index);
     dispatchIfFree();
-    flushParameterChangesToHost();
+
+    // What another thread tells a VST3 host gets there with the next block, and a state loaded until then makes it wrong.
+    if (juce::MessageManager::existsAndIsCurrentThread())
+        flushParameterChangesToHost();
+    else
+        flushIsDue = true;
 
     // The host shouldn't go on showing a slot without a preset. It hears of it when this call is over.
     if (getCurrentProgram() != index)
@@ -226,8 +249,11 @@ void QeltProcessor::setCurrentProgram (int index)
 
 void QeltProcessor::HostUpdater::timerCallback()
 {
-    if (owner.updateLatency())
+    if (owner.updateLatency() && owner.prepared)
         owner.latencyChanged = true;
+
+    if (owner.flushIsDue.exchange (false))
+        owner.flushParameterChangesToHost();
 
     if (owner.programRefused.exchange (false))
         owner.updateHostDisplay (ChangeDetails().withProgramChanged (true));
@@ -372,6 +398,12 @@ void QeltProcessor::setStateInformation (const void* data, int size)
 }
 
 //==============================================================================
+void QeltProcessor::setPlayHead (juce::AudioPlayHead* newPlayHead)
+{
+    hostPlayHead.setSource (newPlayHead);
+    juce::AudioProcessor::setPlayHead (&hostPlayHead);
+}
+
 void QeltProcessor::setIHostApplication (Steinberg::FUnknown* host)
 {
     if (host != nullptr && reaperHost == nullptr)

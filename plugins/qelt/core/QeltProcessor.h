@@ -3,9 +3,9 @@
 #include "qelt/core/Fonts.h"
 #include "qelt/core/GlobalParamList.h"
 #include "qelt/core/HostAdapter.h"
+#include "qelt/core/HostPlayHead.h"
 #include "qelt/core/PresetStateManager.h"
 #include "qelt/core/QeltProduct.h"
-#include "qelt/core/ReaperHost.h"
 
 namespace qelt
 {
@@ -53,8 +53,8 @@ public:
     juce::String getProjectAttribute (const juce::String& name) const;
     void setProjectAttribute (const juce::String& name, const juce::String& value);
 
-    /** Null unless the host is REAPER. */
-    const ReaperHost* getReaperHost() const                 { return reaperHost.get(); }
+    /** What getPlayHead gives once the host has set its own. */
+    HostPlayHead& getHostPlayHead()                         { return hostPlayHead; }
 
     /** Whether the latency has changed since the last call, while the plug-in was in use. */
     bool takeLatencyChanged()                               { return latencyChanged.exchange (false); }
@@ -89,6 +89,7 @@ public:
     void processBlockBypassed (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) final   { processFloatBlock (buffer, true); }
     void processBlockBypassed (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&) final  { processDoubleBlock (buffer, true); }
 
+    void setPlayHead (juce::AudioPlayHead*) override;
     void updateTrackProperties (const TrackProperties&) override;
     void handleVstHostCallbackAvailable (std::function<VstHostCallbackType>&&) override;
     juce::pointer_sized_int handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value, void* pointer, float) override;
@@ -98,8 +99,8 @@ protected:
     /** The product's signal path. The first channels are the inputs, and the outputs replace them. */
     virtual void processDoubleBlock (juce::AudioBuffer<double>& buffer, bool bypassed) = 0;
 
-    /** The product's answer to a changed parameter. The callback lock is held, so no block is running. It may be the audio
-        thread that calls: allocate nothing, and wait for nothing. */
+    /** The product's answer to a changed parameter, or to one of the codes of BandsParamList. The callback lock is held, so
+        no block is running. It may be the audio thread that calls: allocate nothing, and wait for nothing. */
     virtual void parameterChanged (int index) = 0;
 
     /** Makes the product ready for getPreparedSampleRate(). The callback lock is held, but it isn't the audio thread. Parameters
@@ -121,6 +122,7 @@ protected:
 
     /** The host hears of it later, from another thread. */
     void reportLatency (int samples)                        { pendingLatencySamples = samples; }
+    int getReportedLatency() const                          { return pendingLatencySamples; }
 
     /** As given to prepareToPlay, 44100 before. */
     double getPreparedSampleRate() const                    { return sampleRate; }
@@ -139,6 +141,7 @@ private:
     void processFloatBlock (juce::AudioBuffer<float>&, bool bypassed);
     bool dispatch (int index);
     void dispatchWatched();
+    void dispatchBandStructure();
     void dispatchPasses (int maxChanges);
     bool updateLatency();
     void readRenderingQuality();
@@ -149,22 +152,24 @@ private:
     const juce::SharedResourcePointer<Fonts> fonts;
     PresetStateManager presetState;
     GlobalParamList globalParams;
-    std::unique_ptr<ReaperHost> reaperHost;
+    std::unique_ptr<ReaperHost> reaperHost;         // null in other hosts
+    HostPlayHead hostPlayHead { reaperHost };
 
     HostAdapter* bypassParameter = nullptr;
     std::vector<int> watchedParameters;             // they change others, so they come first
     juce::AudioBuffer<double> conversionBuffer;
 
-    double sampleRate = 44100.0, announcedSampleRate = 0.0;
+    std::atomic<double> sampleRate { 44100.0 };
+    double announcedSampleRate = 0.0;
     std::atomic<bool> prepared { false };
-    int sampleCounter = 0;
+    int sampleCounter = 0, announcedBandCount = 0;
 
     std::atomic<int> pendingLatencySamples { 0 };
     std::atomic<bool> latencyChanged { false };
-    std::atomic<bool> programRefused { false };
+    std::atomic<bool> programRefused { false }, flushIsDue { false };
 
     juce::String instanceName;                      // guarded by the lock of Instances
-    bool instanceNameIsAutomatic = true;
+    std::atomic<bool> instanceNameIsAutomatic { true };
     juce::String stateVersion;                      // of the state that was loaded
     juce::XmlElement paramElement { "param" };      // guarded by the lock of the preset state
 

@@ -81,8 +81,8 @@ bool ReaperHost::findFunctions()
 //==============================================================================
 juce::String ReaperHost::getTakeOrTrackName() const
 {
-    if (getTakeName != nullptr)
-        if (const auto name = juce::String::fromUTF8 (getTakeName (getParent (take))); name.isNotEmpty())
+    if (auto* parent = getParent (take); getTakeName != nullptr && parent != nullptr)
+        if (const auto name = juce::String::fromUTF8 (getTakeName (parent)); name.isNotEmpty())
             return name;
 
     char name[2048] = {};

@@ -1,31 +1,41 @@
 #include "qelt/core/SettingsFile.h"
+#include <cstdio>
 #include <fcntl.h>
 #include <map>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <system_error>
 #include <unistd.h>
 
 namespace qelt
 {
+
+static constexpr const char* rootName = "Veldenhaus";
+
+static juce::String getHiddenPath (const juce::File& file, const char* ending)
+{
+    return file.getSiblingFile ("." + file.getFileName() + ending).getFullPathName();
+}
 
 /** Keeps other processes, and other plug-ins in this one, from changing a file. */
 class FileLock
 {
 public:
     explicit FileLock (const juce::File& file)
-        : handle (::open (file.getSiblingFile ("." + file.getFileName() + ".lock").getFullPathName().toRawUTF8(),
-                          O_RDWR | O_CREAT | O_CLOEXEC, 0600))
+        : handle (::open (getHiddenPath (file, ".lock").toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
     {
         if (handle < 0)
             return;
 
         // Nobody holds it for longer than a save takes. Waiting for ever would hang the host.
-        for (int attempt = 0; attempt < 500 && ! locked; ++attempt)
+        for (int attempt = 0; attempt < 500; ++attempt)
         {
             locked = ::flock (handle, LOCK_EX | LOCK_NB) == 0;
 
-            if (! locked)
-                juce::Thread::sleep (10);
+            if (locked || errno != EWOULDBLOCK)
+                return;
+
+            juce::Thread::sleep (10);
         }
     }
 
@@ -44,6 +54,35 @@ private:
     const int handle;
     bool locked = false;
 };
+
+/** Whole or not at all, for whoever holds the file's lock. JUCE's own way takes what fits on a full disk for the whole. */
+static juce::Result replaceFile (const juce::File& file, const juce::String& text)
+{
+    // Always the same name, so that crashes leave no heap of them.
+    const auto newPath = getHiddenPath (file, ".new"), path = file.getFullPathName();
+    ::unlink (newPath.toRawUTF8());
+
+    const auto fail = [&]
+    {
+        const auto reason = std::generic_category().message (errno);
+        ::unlink (newPath.toRawUTF8());
+        return juce::Result::fail ("\"" + path + "\" could not be written: " + juce::String (reason));
+    };
+
+    const std::unique_ptr<FILE, int (*) (FILE*)> stream (std::fopen (newPath.toRawUTF8(), "wxe"), std::fclose);
+
+    if (stream == nullptr)
+        return fail();
+
+    if (struct stat old {}; ::stat (path.toRawUTF8(), &old) == 0)
+        ::fchmod (fileno (stream.get()), old.st_mode & 0777);
+
+    if (std::fputs (text.toRawUTF8(), stream.get()) < 0 || std::fflush (stream.get()) != 0
+        || ::fsync (fileno (stream.get())) != 0 || std::rename (newPath.toRawUTF8(), path.toRawUTF8()) != 0)
+        return fail();
+
+    return juce::Result::ok();
+}
 
 //==============================================================================
 std::shared_ptr<SettingsFile> SettingsFile::open (const juce::String& fileName, WhenDamaged whenDamaged)
@@ -86,16 +125,20 @@ void SettingsFile::reloadIfChanged()
     const juce::ScopedLock scopedLock (lock);
     const auto stamp = getStamp();
 
-    if (loadedStamp == stamp)
+    // What kept a file from being read may have passed.
+    if (root != nullptr && loadedStamp == stamp)
         return;
 
     loadedStamp = stamp;
-    root = file.exists() ? juce::parseXML (file) : std::make_unique<juce::XmlElement> ("Veldenhaus");
+    hasUnsavedSettings = false;
+    root = juce::parseXMLIfTagMatches (file.loadFileAsString(), rootName);
 
-    if (root == nullptr || ! root->hasTagName ("Veldenhaus"))
-        root = whenDamaged == WhenDamaged::replaceIt ? std::make_unique<juce::XmlElement> ("Veldenhaus") : nullptr;
+    // In an empty file there is nothing to lose.
+    if (root == nullptr && (stamp.size <= 0 || whenDamaged == WhenDamaged::replaceIt))
+        root = std::make_unique<juce::XmlElement> (rootName);
 
-    ++changeCount;
+    if (root != nullptr)
+        ++changeCount;
 }
 
 void SettingsFile::read (const std::function<void (const juce::XmlElement&)>& reader)
@@ -132,11 +175,12 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
     juce::XmlElement::TextFormat format;
     format.lineWrapLength = 255;
 
-    if (! changed->writeTo (file, format))
-        return juce::Result::fail ("\"" + file.getFullPathName() + "\" could not be written.");
+    if (const auto written = replaceFile (file, changed->toString (format)); written.failed())
+        return written;
 
     root = std::move (changed);
     loadedStamp = getStamp();
+    hasUnsavedSettings = false;
     ++changeCount;
     return juce::Result::ok();
 }
@@ -155,6 +199,10 @@ static void storeSetting (juce::XmlElement& root, const juce::String& section, c
 std::optional<juce::String> SettingsFile::getSetting (const juce::String& section, const juce::String& key)
 {
     const juce::ScopedLock scopedLock (lock);
+
+    if (root == nullptr)
+        reloadIfChanged();
+
     const auto* element = root != nullptr ? root->getChildByName (section) : nullptr;
     return element != nullptr && element->hasAttribute (key) ? std::optional (element->getStringAttribute (key)) : std::nullopt;
 }
@@ -163,7 +211,7 @@ juce::Result SettingsFile::setSetting (const juce::String& section, const juce::
 {
     const juce::ScopedLock scopedLock (lock);
 
-    if (getSetting (section, key) == value)
+    if (getSetting (section, key) == value && ! hasUnsavedSettings)
         return juce::Result::ok();
 
     const auto result = change ([&] (juce::XmlElement& content)
@@ -175,6 +223,7 @@ juce::Result SettingsFile::setSetting (const juce::String& section, const juce::
     if (result.failed() && root != nullptr)
     {
         storeSetting (*root, section, key, value);
+        hasUnsavedSettings = true;
         ++changeCount;
     }
 

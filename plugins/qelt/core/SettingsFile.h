@@ -1,5 +1,5 @@
 #pragma once
-#include <juce_data_structures/juce_data_structures.h>
+#include <juce_core/juce_core.h>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -55,7 +55,8 @@ private:
     const WhenDamaged whenDamaged;
     juce::CriticalSection lock;
     std::unique_ptr<juce::XmlElement> root;
-    std::optional<Stamp> loadedStamp;
+    Stamp loadedStamp;
+    bool hasUnsavedSettings = false;
     std::atomic<int> changeCount { 0 };
 };
 

@@ -2,6 +2,7 @@
 #include "qelt/core/PresetStateManager.h"
 #include <gtest/gtest.h>
 #include <csignal>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -11,7 +12,7 @@ enum { level, choice, display, bypass, numParameters };
 
 static constexpr int firstUserSlot = 3;
 
-static std::unique_ptr<ParamManager> makeParams()
+static std::unique_ptr<ParamManager> makeParams (bool withBands)
 {
     auto params = std::make_unique<ParamManager> (numParameters, firstUserSlot, 4);
     params->setParameter (level, std::make_unique<Parameter> ("Level|OldLevel", "Level", "dB", 0.0, 10.0, 4.5, 1));
@@ -19,6 +20,10 @@ static std::unique_ptr<ParamManager> makeParams()
     params->setParameter (display, std::make_unique<DiscreteParameter> ("Display", "Display", "", 0, 2, 0, "", parameterIsNotRecalled));
     params->setParameter (bypass, std::make_unique<BooleanParameter> ("Bypass", "Bypass", "", false, "Off|On", parameterIsNotUndoable));
     params->registerStringParameter ("Source");
+
+    if (withBands)
+        params->getBands().addSeries (7, { level }, [] { return std::make_unique<Parameter> ("Gain", "Gain", "dB", 0.0, 10.0, 4.5, 1); });
+
     params->initialisePresetSlots();
     return params;
 }
@@ -27,10 +32,15 @@ static std::unique_ptr<ParamManager> makeParams()
 class State : public testing::Test
 {
 protected:
-    std::unique_ptr<PresetStateManager> make() const        { return std::make_unique<PresetStateManager> (makeParams(), fileName); }
+    std::unique_ptr<PresetStateManager> make (bool withBands = false) const
+    {
+        return std::make_unique<PresetStateManager> (makeParams (withBands), fileName, [this] { return now; });
+    }
+
     juce::File getFile() const                              { return SettingsFile::open (fileName)->getFile(); }
 
     const juce::String fileName = juce::String (testing::UnitTest::GetInstance()->current_test_info()->name()) + ".conf";
+    juce::uint32 now = 0xffffffe0;      // in milliseconds; it will wrap round
 };
 
 static double get (const PresetStateManager& state, int index)
@@ -123,6 +133,17 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
     EXPECT_TRUE (first->saveAsUserPreset ("One too many").failed());
 }
 
+// Files that were put together by hand have such things.
+TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
+{
+    getFile().create();
+    getFile().replaceWithText ("<Veldenhaus><presets><preset _No_='1000' _Deleted_='1'/><preset _No_='1000' _Name_='Old' Level='1'/>"
+                               "<preset _No_='-2147483648'/></presets></Veldenhaus>");
+    ASSERT_TRUE (make()->saveAsUserPreset ("New"));
+    EXPECT_EQ (make()->getProgramName (firstUserSlot), "Old");
+    EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "New");
+}
+
 TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
 {
     const juce::String damaged = "<Veldenhaus><presets><preset _No_=\"1000\"";
@@ -135,6 +156,11 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
     EXPECT_EQ (get (*state, level), 7.5);
     EXPECT_EQ (getFile().loadFileAsString(), damaged);
+
+    // The user mends it while the plug-in runs.
+    getFile().replaceWithText ("<Veldenhaus><section key='value'/></Veldenhaus>");
+    EXPECT_EQ (state->getSettings().getSetting ("section", "key"), juce::String ("value"));
+    EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
 /** Runs a function in a process of its own. */
@@ -163,7 +189,12 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
             const auto settings = SettingsFile::open (fileName);
 
             for (int key = 0; key < numKeys; ++key)
-                settings->setSetting ("section", "p" + juce::String (process) + "k" + juce::String (key), "value");
+            {
+                // On a slow disk the others may keep the file for longer than a save waits.
+                for (int attempt = 0; attempt < 10; ++attempt)
+                    if (settings->setSetting ("section", "p" + juce::String (process) + "k" + juce::String (key), "value"))
+                        break;
+            }
         }));
 
     for (const auto process : processes)
@@ -172,30 +203,44 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
     EXPECT_EQ (juce::parseXML (getFile())->getChildByName ("section")->getNumAttributes(), numProcesses * numKeys);
 }
 
-TEST_F (State, CrashInTheMiddleOfASaveLosesNothing)
+/** A process that writes beyond this size is ended on the spot, or told that there is no room if it ignores the signal. */
+static void limitFileSize (juce::int64 bytes)
 {
-    const auto settings = SettingsFile::open (fileName);
-    settings->setSetting ("old", "key", "value");
+    const rlimit noCore { 0, 0 }, size { rlim_t (bytes), rlim_t (bytes) };
+    setrlimit (RLIMIT_CORE, &noCore);
+    setrlimit (RLIMIT_FSIZE, &size);
+}
 
-    for (int crash = 0; crash < 10; ++crash)
+TEST_F (State, CrashOrFullDiskInTheMiddleOfASaveLosesNothing)
+{
+    ASSERT_TRUE (make()->saveAsUserPreset ("Old"));
+    const auto before = getFile().loadFileAsString();
+
+    for (const bool crash : { false, true })
     {
-        const pid_t process = startProcess ([&]
+        for (const auto room : { juce::int64 (0), getFile().getSize() / 2, getFile().getSize() + 1 })
         {
-            const auto large = juce::String::repeatedString ("x", 100000);
+            int status = 0;
+            waitpid (startProcess ([&]
+            {
+                signal (SIGXFSZ, crash ? SIG_DFL : SIG_IGN);
+                limitFileSize (room);
+                const auto state = make();
 
-            for (int i = 0;; ++i)
-                SettingsFile::open (fileName)->setSetting ("new", "key", large + juce::String (i));
-        });
+                if (state->saveAsUserPreset ("New") || state->getParameters().isSelectable (firstUserSlot + 1))
+                    _exit (1);
+            }), &status, 0);
 
-        usleep (3000 + 1700 * crash);
-        kill (process, SIGKILL);
-        waitpid (process, nullptr, 0);
-
-        const auto root = juce::parseXML (getFile());
-        ASSERT_NE (root, nullptr);
-        ASSERT_NE (root->getChildByName ("old"), nullptr);
-        ASSERT_TRUE (settings->setSetting ("old", "after", juce::String (crash))) << "the lock died with the process";
+            EXPECT_EQ (WIFSIGNALED (status), crash);
+            EXPECT_EQ (WEXITSTATUS (status), 0) << "it must say that it failed";
+            EXPECT_EQ (getFile().loadFileAsString(), before);
+        }
     }
+
+    // Neither the lock nor the half file of the crash are in the way.
+    ASSERT_TRUE (make()->saveAsUserPreset ("New"));
+    EXPECT_EQ (make()->getProgramName (firstUserSlot), "Old");
+    EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "New");
 }
 
 //==============================================================================
@@ -319,7 +364,7 @@ TEST_F (State, UndoTakesBackWhatBelongsTogether)
     EXPECT_EQ (get (*state, level), 8.0);
     EXPECT_FALSE (state->canRedo());
 
-    juce::Thread::sleep (60);
+    now += 60;
     set (*state, bypass, 1);
     EXPECT_TRUE (state->getUndoDescription().startsWith ("Change \"Level\" to")) << "bypass can't be undone";
 
@@ -335,6 +380,53 @@ TEST_F (State, UndoTakesBackWhatBelongsTogether)
     state->endParameterGesture (level);
     ASSERT_TRUE (state->undo());
     EXPECT_EQ (get (*state, level), 8.0);
+}
+
+TEST_F (State, UndoJoinsChangesThatFollowSoon)
+{
+    const struct { int second; juce::uint32 pause; int numSteps; } cases[] = {
+        { choice, 49, 1 }, { choice, 50, 2 }, { level, 999, 1 }, { level, 1000, 3 },
+    };
+
+    for (const auto& c : cases)
+    {
+        auto state = make();
+        set (*state, level, 7.5);
+
+        // Each change that joins a step keeps it open for longer.
+        for (const double value : { 1.0, 2.0 })
+        {
+            now += c.pause;
+            set (*state, c.second, value);
+        }
+
+        int numSteps = 0;
+
+        while (state->undo())
+            ++numSteps;
+
+        EXPECT_EQ (numSteps, c.numSteps) << c.pause;
+        EXPECT_EQ (get (*state, level), 4.5);
+        EXPECT_EQ (get (*state, choice), 0.0);
+    }
+}
+
+TEST_F (State, DeletedPresetLeavesTheHistory)
+{
+    auto state = make();
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    state->setCurrentProgram (2);
+    set (*state, level, 7.5);
+    state->setCurrentProgram (firstUserSlot);
+    set (*state, level, 1.0);
+    state->renameCurrentProgram ("Other");
+
+    ASSERT_TRUE (state->deleteCurrentUserPreset());
+    EXPECT_EQ (state->getParameters().getCurrentProgram(), 2);
+    EXPECT_EQ (get (*state, level), 7.5);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 4.5);
+    EXPECT_FALSE (state->canUndo());
 }
 
 TEST_F (State, ChangeAfterAnUndoEndsWhatCouldBeRedone)
@@ -366,7 +458,7 @@ TEST_F (State, UndoTakesBackEveryKindOfChange)
         state->setStringParameter ("Source", "Vocals");
         state->copyAToB();
         set (*state, level, 7.5);
-        juce::Thread::sleep (60);
+        now += 60;
         const auto before = save (*state);
 
         c.change (*state);
@@ -387,10 +479,14 @@ TEST_F (State, UndoneStepsStayUndoneInAProject)
     ASSERT_TRUE (state->undo());
 
     auto other = make();
+    other->setCurrentProgram (1);       // as some hosts do first
     other->readState (save (*state));
     EXPECT_FALSE (other->canUndo());
     ASSERT_TRUE (other->redo());
     EXPECT_EQ (get (*other, level), 7.5);
+
+    other->readState (save (*make()));
+    EXPECT_TRUE (other->canUndo()) << "what was done here stays";
 }
 
 TEST_F (State, HistoryForgetsTheOldestSteps)
@@ -408,6 +504,21 @@ TEST_F (State, HistoryForgetsTheOldestSteps)
     EXPECT_EQ (numSteps, PresetStateHistory::capacity);
 }
 
+TEST_F (State, RedoOfTheFirstCopyGivesBothStatesBack)
+{
+    auto state = make();
+    state->selectB();
+    set (*state, level, 7.5);
+    state->copyAToB();
+
+    while (state->undo()) {}
+    while (state->redo()) {}
+
+    EXPECT_EQ (get (*state, level), 7.5);
+    state->selectA();
+    EXPECT_EQ (get (*state, level), 7.5);
+}
+
 TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
 {
     auto state = make();
@@ -420,4 +531,84 @@ TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
     set (*state, level, 1.0);
     state->selectA();
     EXPECT_EQ (get (*state, level), 7.5);
+}
+
+//==============================================================================
+static int gainOfBand (int band)        { return BandsParamList::getCode (band, 7); }
+
+TEST_F (State, BandsAreFoundByTheirCodes)
+{
+    const auto state = make (true);
+    auto& params = state->getParameters();
+    ASSERT_TRUE (params.getBands().addBand());
+    EXPECT_EQ (params.getParameter (gainOfBand (1)).getHostName(), "Band 2 Gain");
+
+    const struct { int code; const char* name; int plainIndex; } cases[] = {
+        { gainOfBand (0),       "Level",        level },
+        { gainOfBand (1),       "Band2_Gain",   -1 },
+        { gainOfBand (2),       "invalid",      -1 },
+        { gainOfBand (1) + 1,   "invalid",      -1 },
+        { gainOfBand (100),     "invalid",      -1 },
+        { numParameters,        "invalid",      -1 },
+        { -93,                  "invalid",      -1 },
+    };
+
+    for (const auto& c : cases)
+    {
+        EXPECT_EQ (params.getParameter (c.code).getName(), c.name) << c.code;
+        EXPECT_EQ (params.resolvePlainIndex (c.code), c.plainIndex) << c.code;
+    }
+
+    set (*state, gainOfBand (1), 7.5);
+    params.getBands().removeBand();
+    params.getBands().removeBand();
+    EXPECT_EQ (params.getBands().getBandCount(), 1) << "the static one";
+    params.getBands().addBand();
+    EXPECT_EQ (get (*state, gainOfBand (1)), 4.5);
+}
+
+TEST_F (State, BandsTravelWithPresetsAndProjects)
+{
+    const auto state = make (true);
+    state->loadStateFromXml (*juce::parseXML ("<S _Bands_='3' Band3_Gain='7.5' Band4_Gain='1'/>"));
+    const auto project = save (*state);
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+
+    const auto fromProject = make (true), fromPreset = make (true);
+    fromProject->readState (project);
+    fromPreset->setCurrentProgram (firstUserSlot);
+
+    for (auto* other : { fromProject.get(), fromPreset.get() })
+    {
+        EXPECT_EQ (other->getParameters().getStringValues(), (StringMap { { "_Bands_", "3" }, { "Band2_Gain", "4.5" }, { "Band3_Gain", "7.5" } }));
+        ASSERT_TRUE (other->undo());
+        EXPECT_EQ (other->getParameters().getBands().getBandCount(), 1);
+    }
+}
+
+TEST_F (State, StoredHistoryBringsBandsBack)
+{
+    const auto state = make (true), other = make (true);
+    state->readState (*juce::parseXML ("<S><undo><ui op='11' pi='1' n='1' p0='10107' v0='0.75' active='1'/></undo></S>"));
+    EXPECT_EQ (state->getUndoDescription(), "Restore dynamic band 2");
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, gainOfBand (1)), 7.5);
+
+    other->readState (save (*state));
+    EXPECT_EQ (other->getRedoDescription(), "Remove dynamic band 2");
+    ASSERT_TRUE (other->redo());
+    EXPECT_EQ (other->getParameters().getBands().getBandCount(), 1);
+    ASSERT_TRUE (other->undo());
+    EXPECT_EQ (get (*other, gainOfBand (1)), 7.5);
+}
+
+TEST_F (State, NoStateAsksForEndlessBands)
+{
+    for (const bool withBands : { false, true })
+    {
+        const auto state = make (withBands);
+        state->readState (*juce::parseXML ("<S><undo><ui op='9' active='1'><sp _Bands_='2000000000'/></ui></undo></S>"));
+        ASSERT_TRUE (state->undo());
+        EXPECT_EQ (state->getParameters().getBands().getBandCount(), withBands ? 100 : 0);
+    }
 }

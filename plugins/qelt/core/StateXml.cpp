@@ -72,6 +72,7 @@ void ParamManager::readPresetElement (PresetSlot& slot, const juce::XmlElement& 
         if (element.hasAttribute (name))
             slot.stringValues[name] = element.getStringAttribute (name);
 
+    bands.collectValues (slot.stringValues, element);
     slot.stored = true;
 }
 

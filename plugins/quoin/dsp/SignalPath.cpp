@@ -1,4 +1,5 @@
 #include "quoin/dsp/SignalPath.h"
+#include "quoin/dsp/MeterLaw.h"
 
 namespace quoin
 {
@@ -35,7 +36,7 @@ void SignalPath::prepare (double newSampleRate, int blockSize)
     isConfigured = false;
 
     using Coefficients = sorrelton::BiquadCoefficients;
-    outputFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 5.0, 2.0), 300.0, 300.0);
+    outFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 5.0, 2.0), 300.0, 300.0);
     grFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 40.0, 2.0), 1.0, 300.0);
 
     for (auto& strip : strips)
@@ -46,7 +47,7 @@ void SignalPath::prepare (double newSampleRate, int blockSize)
 
 void SignalPath::reset()
 {
-    outputFollower.reset();
+    outFollower.reset();
     grFollower.reset();
 
     for (auto& strip : strips)
@@ -98,11 +99,11 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
         start += length;
     }
 
-    auto sound = true;
+    auto isSound = true;
     for (int c = 0; c < numChannels; ++c)
-        sound &= sorrelton::allFinite (channels[c], numSamples) && strips[c].compressor.isFinite();
+        isSound &= sorrelton::allFinite (channels[c], numSamples) && strips[c].compressor.isFinite();
 
-    if (! sound)
+    if (! isSound)
     {
         for (int c = 0; c < numChannels; ++c)
             std::fill_n (channels[c], numSamples, Sample());
@@ -143,7 +144,8 @@ void SignalPath::processSlice (Sample* const* channels, int numSamples, const Co
         {
             auto& strip = strips[c];
             const auto gain = c == 0 || linked ? firstGain : strip.compressor.process (detector[c]);
-            strip.wet[static_cast<size_t> (i)] = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * outputGain;
+            strip.wet[static_cast<size_t> (i)]
+                = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * outputGain;
         }
     }
 
@@ -167,13 +169,13 @@ void SignalPath::updateMeter (Sample* const* channels, int numChannels, int numS
 {
     if (controls.metersGainReduction)
     {
-        auto reading = 0.635;
+        auto reading = noReductionReading;
 
         if (loudestDetector > 0.0)
             for (int i = 0; i < numSamples; ++i)
-                reading = grFollower.process (0.635 * lowestGain);
+                reading = grFollower.process (noReductionReading * lowestGain);
 
-        grReading.store (reading, std::memory_order_relaxed);
+        grMeterValue.store (reading, std::memory_order_relaxed);
     }
     else if (numSamples > 0)
     {
@@ -182,12 +184,11 @@ void SignalPath::updateMeter (Sample* const* channels, int numChannels, int numS
         for (int i = 0; i < numSamples; ++i)
         {
             // The right channel counts half.
-            const auto level = std::abs (channels[0][i])
-                             + (numChannels == 2 ? Sample (0.5) * std::abs (channels[1][i]) : Sample());
-            reading = outputFollower.process (level);
+            const auto level = std::abs (channels[0][i]) + (numChannels == 2 ? 0.5 * std::abs (channels[1][i]) : 0.0);
+            reading = outFollower.process (level);
         }
 
-        outputReading.store (reading * 5.308844442309884, std::memory_order_relaxed);
+        outMeterValue.store (reading * 5.308844442309884, std::memory_order_relaxed);
     }
 }
 

@@ -39,8 +39,8 @@ public:
     void process (Sample* const* channels, int numChannels, int numSamples, const Controls&);
 
     /** The meters, for any thread; only the one that the controls choose moves. 0.635 is no gain reduction. */
-    double getGrReading() const    { return grReading.load (std::memory_order_relaxed); }
-    double getOutputReading() const           { return outputReading.load (std::memory_order_relaxed); }
+    double getGrReading() const        { return grMeterValue.load (std::memory_order_relaxed); }
+    double getOutputReading() const    { return outMeterValue.load (std::memory_order_relaxed); }
 
 private:
     struct Strip
@@ -60,13 +60,13 @@ private:
     void updateMeter (Sample* const* channels, int numChannels, int numSamples, const Controls&);
 
     Strip strips[2];
-    sorrelton::MeterFollower outputFollower, grFollower;
+    sorrelton::MeterFollower outFollower, grFollower;
     juce::Random noiseRandom;
     float sampleRate = 44100.0f;
     Controls configured;
     bool isConfigured = false;
     double lowestGain = 1.0, loudestDetector = 0.0; // of this block
-    std::atomic<double> grReading { 1.0 }, outputReading { 0.0 };
+    std::atomic<double> grMeterValue { 1.0 }, outMeterValue { 0.0 };
 };
 
 } // namespace quoin

@@ -1,10 +1,11 @@
 #include "quoin/dsp/SignalPath.h"
 
-#include "testing/Signals.h"
+#include "sorrelton/common/ToneBurst.h"
 
 #include <gtest/gtest.h>
 
 using namespace quoin;
+using sorrelton::test::ToneBurst;
 
 namespace
 {
@@ -105,6 +106,31 @@ TEST (QuoinSignalPath, CompressesATone)
     EXPECT_NEAR (decibels (amplitudeAt (samples) / 0.5), -6.1, 0.05);
 }
 
+TEST (QuoinSignalPath, AttacksAndReleasesByInputAndSwitches)
+{
+    using Controls = SignalPath::Controls;
+    struct { float inputDb; bool Controls::* switchOn; ToneBurst::Levels expectedDb; } cases[] = {
+        { -8.0f, nullptr,             { -33.78,  -8.69,  -9.12, -35.03, -34.57 } },
+        { 10.0f, nullptr,             { -24.96, -10.66, -16.67, -39.72, -29.89 } },
+        { 10.0f, &Controls::deep,     { -24.30,  -8.87, -15.85, -38.87, -29.12 } },
+        { 10.0f, &Controls::relaxed,  { -24.47,  -0.38, -16.03, -40.14, -33.44 } },
+        { 10.0f, &Controls::negative, { -18.24,   3.49, -20.93, -41.95, -23.18 } },
+        { 20.0f, nullptr,             { -29.87, -30.83, -31.71, -48.61, -32.82 } },
+    };
+
+    for (auto& c : cases)
+    {
+        SCOPED_TRACE (&c - cases);
+        auto controls = withInput (c.inputDb);
+        if (c.switchOn != nullptr)
+            controls.*c.switchOn = true;
+
+        ToneBurst burst;
+        TestPath().process (burst.channels, 1, ToneBurst::length, controls);
+        burst.expectLevels (c.expectedDb);
+    }
+}
+
 TEST (QuoinSignalPath, OutputDoesNotDependOnTheBlocks)
 {
     // Longer blocks than prepared, too. What remains is the noise on the gain, which is never the same.
@@ -132,7 +158,8 @@ TEST (QuoinSignalPath, OutputDoesNotDependOnTheBlocks)
             const auto output = run (length);
             for (int channel : { 0, 1 })
                 for (int i = 0; i < 4096; ++i)
-                    ASSERT_NEAR (output[channel][i], expected[channel][i], std::abs (expected[channel][i]) * 1.8e-4 + 1e-7)
+                    ASSERT_NEAR (output[channel][i], expected[channel][i],
+                                 std::abs (expected[channel][i]) * 1.8e-4 + 1e-7)
                         << "sample " << i << " in blocks of " << length;
         }
     }

@@ -1,5 +1,7 @@
 #include "Parts.h"
 
+#include <map>
+
 // A calm, wide room: graphite blue, ivory letters, satin metal to touch, and one warm light for all that is on.
 // Positions are those of the editor's layout.
 
@@ -7,7 +9,7 @@ using namespace art;
 
 namespace
 {
-    const Tone ivory (0xffece6d6), quiet (0xffa6a9a4), dark (0xff0f1317), warm (0xffffb566);
+    const Tone ivory (0xffece6d6), quiet (0xffb4b7b2), dark (0xff0f1317), warm (0xffffb566);
 
     /** The editor shows its pictures at 0.6 of their size. What is still begins and ends on a pixel there. */
     constexpr float pixel = 1.0f / 0.6f;
@@ -17,14 +19,15 @@ namespace
     {
         // Capitals are 9 and 8 pixels high.
         static constexpr float capital = 0.7275f;
-        juce::Typeface::Ptr light = loadTypeface (INTER "/InterDisplay-Light.otf"), medium = loadTypeface (INTER "/Inter-Medium.otf"),
+        juce::Typeface::Ptr light = loadTypeface (INTER "/InterDisplay-Light.otf"),
+                            medium = loadTypeface (INTER "/Inter-Medium.otf"),
                             semibold = loadTypeface (INTER "/Inter-SemiBold.otf");
         Lettering title { semibold, 9.0f * pixel / capital, 0.13f }, scale { medium, 8.0f * pixel / capital, 0.01f };
     };
 
     //==============================================================================
     // The ways of the marks on the faders' caps.
-    constexpr float decayTop = 182.0f + 29.0f, decayTravel = 434.8f, decayX = 193.0f;
+    constexpr float decayTop = 182.0f + 24.5f, decayTravel = 434.8f, decayX = 193.0f;
     constexpr float characterLeft = 147.0f + 51.0f, characterTravel = 268.7f, characterY = 891.0f;
 
     constexpr float titleLine = 97.0f * pixel, lowerTitleLine = 460.0f * pixel;
@@ -36,11 +39,13 @@ namespace
         return mix (Tone (0xff2b3540), Tone (0xff191f27), ramp (0.0f, 1022.0f, p.y)) + 0.06f * glow;
     }
 
+    Tone markTone (bool main)       { return main ? ivory : quiet.withAlpha (0.5f); }
+
     void drawMark (Picture& picture, Area area, bool main)
     {
         juce::Path path;
         path.addRectangle (area);
-        picture.fill (path, main ? ivory : quiet.withAlpha (0.5f));
+        picture.fill (path, markTone (main));
     }
 
     /** A title, with the unit of its values behind it. */
@@ -48,7 +53,7 @@ namespace
     {
         auto name = letters.title (title, {}, juce::Justification::left);
         auto rest = letters.scale (unit, { name.getBounds().getRight() + 9.0f, 0.0f }, juce::Justification::left);
-        const float middle = (name.getBounds().getX() + juce::jmax (name.getBounds().getRight(), rest.getBounds().getRight())) * 0.5f;
+        const float middle = name.getBounds().getUnion (rest.getBounds()).getCentreX();
 
         for (auto* path : { &name, &rest })
             path->applyTransform (juce::AffineTransform::translation (at.x - middle, at.y));
@@ -57,7 +62,9 @@ namespace
         picture.fill (rest, quiet);
     }
 
-    void drawKnobScale (Picture& picture, const Letters& letters, Point centre, const std::vector<std::pair<float, const char*>>& marks, int between)
+    /** The knob's shadow, and marks at equal steps of its value. Those that have a word are longer. */
+    void drawKnobScale (Picture& picture, const Letters& letters, Point centre, int steps, float skew,
+                        const std::map<int, const char*>& words)
     {
         picture.paint (Area (260.0f, 300.0f).withCentre (centre.translated (0.0f, 20.0f)), [&] (Point p)
         {
@@ -66,32 +73,106 @@ namespace
             return Tone (0, 0, 0, 1.0f - (1.0f - 0.45f * wide) * (1.0f - 0.55f * close));
         });
 
-        const auto drawRay = [&] (float position, float length, bool main)
+        for (int step = 0; step <= steps; ++step)
         {
-            juce::Path ray;
-            ray.addRectangle (-0.5f * pixel, -77.0f - length, pixel, length);
-            ray.applyTransform (juce::AffineTransform::rotation (knobAngle (position)).translated (centre));
-            picture.fill (ray, main ? ivory : quiet.withAlpha (0.5f));
-        };
+            const float angle = knobAngle (std::pow ((float) step / (float) steps, skew));
+            const bool main = words.contains (step);
+            const float length = main ? 10.0f : 6.0f;
 
-        for (size_t i = 0; i < marks.size(); ++i)
-        {
-            const auto [position, text] = marks[i];
-            drawRay (position, 10.0f, true);
+            juce::Path ray;
+            ray.addRectangle (-0.5f * pixel, -74.0f - length, pixel, length);
+            ray.applyTransform (juce::AffineTransform::rotation (angle).translated (centre));
+            picture.fill (ray, markTone (main));
+
+            if (! main)
+                continue;
 
             // The words stand around the rays' ends, each as close as its width allows.
-            const auto direction = pointing (knobAngle (position), 1.0f);
-            auto path = letters.scale (text, {});
-            const auto box = path.getBounds();
-            const float distance = 95.0f + std::abs (direction.x) * box.getWidth() * 0.5f + std::abs (direction.y) * 7.0f;
-            const auto at = centre + direction * distance;
-            path.applyTransform (juce::AffineTransform::translation (at.x, toGrid (at.y + 6.7f)));
-            picture.fill (path, quiet);
-
-            if (i + 1 < marks.size())
-                for (int n = 1; n <= between; ++n)
-                    drawRay (position + (marks[i + 1].first - position) * (float) n / (float) (between + 1), 6.0f, false);
+            const auto direction = pointing (angle, 1.0f);
+            auto word = letters.scale (words.at (step), {});
+            const float halfWidth = word.getBounds().getWidth() * 0.5f;
+            const float reach = std::abs (direction.x) * halfWidth + std::abs (direction.y) * 7.0f;
+            const auto at = centre + direction * (90.0f + reach);
+            word.applyTransform (juce::AffineTransform::translation (at.x, toGrid (at.y + 6.7f)));
+            picture.fill (word, quiet);
         }
+    }
+
+    /** The name, a cog where a click opens the settings, and a room's answer to a clap. */
+    void drawHeader (Picture& panel, const Letters& letters)
+    {
+        const Lettering name { letters.light, 52.0f, 0.02f };
+        panel.fill (name ("corvel", { 24.0f * pixel, 37.0f * pixel }, juce::Justification::left), ivory);
+
+        const Point cog (130.0f * pixel, 28.0f * pixel);
+        panel.paint (Area (30.0f, 30.0f).withCentre (cog), [&] (Point p)
+        {
+            const auto d = p - cog;
+            const float tooth = ramp (-0.4f, 0.4f, std::cos (8.0f * std::atan2 (d.x, d.y)));
+            const float r = d.getDistanceFromOrigin();
+            return r > 4.2f && r < 8.6f + 3.0f * tooth ? quiet : Tone();
+        });
+
+        for (int i = 0; i < 50; ++i)
+        {
+            const float n = (float) i, strength = std::exp (-n / 13.0f);
+            const float height = std::round (14.0f * strength * (0.72f + 0.28f * std::cos (n * 2.4f)));
+            juce::Path bar;
+            bar.addRectangle (Area (177.0f + 4.0f * n, 27.0f - height, 1.0f, 1.0f + 2.0f * height) * pixel);
+            panel.fill (bar, mix (ivory, warm, ramp (0.25f, 0.9f, strength)).withAlpha (0.18f + 0.82f * strength));
+        }
+    }
+
+    void drawDecay (Picture& panel, const Letters& letters)
+    {
+        drawTitle (panel, letters, "DECAY", "sec", { 112.0f, titleLine });
+        drawSlot (panel, { decayX - 5.0f, decayTop - 12.0f, 10.0f, decayTravel + 24.0f }, dark);
+        panel.fill (letters.title ("MOD", { 252.0f, titleLine }, juce::Justification::left), ivory);
+
+        const char* const seconds[] = { "0.5", "1", "2", "5", "10", "15", "20" };
+
+        for (int i = 0; i <= 24; ++i)
+        {
+            const float y = toGrid (decayTop + decayTravel * (1.0f - (float) i / 24.0f) - 0.5f * pixel);
+            const bool main = i % 4 == 0;
+            const float length = (main ? 9.0f : 5.0f) * pixel, gap = 49.0f * pixel;
+            drawMark (panel, { toGrid (decayX) - gap - length, y, length, pixel }, main);
+            drawMark (panel, { toGrid (decayX) + gap, y, length, pixel }, main);
+
+            if (const Point end (decayX - 64.0f * pixel, y + 5.0f * pixel); main)
+                panel.fill (letters.scale (seconds[i / 4], end, juce::Justification::right), quiet);
+        }
+    }
+
+    void drawKnobs (Picture& panel, const Letters& letters)
+    {
+        drawTitle (panel, letters, "PRE-DELAY", "ms", { 477.5f, titleLine });
+        drawKnobScale (panel, letters, { 477.5f, 292.5f }, 25, 0.75f,
+                       { { 0, "off" }, { 2, "20" }, { 5, "50" }, { 10, "100" },
+                         { 15, "150" }, { 20, "200" }, { 25, "250" } });
+
+        drawTitle (panel, letters, "MIX", "%", { 477.5f, toGrid (titleLine + 302.0f) });
+        drawKnobScale (panel, letters, { 477.5f, 594.5f }, 20, 1.0f,
+                       { { 0, "dry" }, { 5, "25" }, { 10, "50" }, { 15, "75" }, { 20, "wet" } });
+    }
+
+    void drawLowerRow (Picture& panel, const Letters& letters)
+    {
+        drawTitle (panel, letters, "INPUT", "", { 90.5f, lowerTitleLine });
+        drawTitle (panel, letters, "CHARACTER", "", { 332.5f, lowerTitleLine });
+        drawTitle (panel, letters, "ON", "", { 571.5f, lowerTitleLine });
+        drawSlot (panel, { characterLeft - 12.0f, characterY - 5.0f, characterTravel + 24.0f, 10.0f }, dark);
+
+        for (int i = 0; i <= 20; ++i)
+        {
+            const bool main = i % 10 == 0;
+            const float x = toGrid (characterLeft + characterTravel * (float) i / 20.0f - 0.5f * pixel);
+            const float length = (main ? 8.0f : 5.0f) * pixel;
+            drawMark (panel, { x, 500.0f * pixel - length, pixel, length }, main);
+        }
+
+        for (const auto& [position, word] : { std::pair { 0.0f, "dark" }, { 0.5f, "0" }, { 1.0f, "bright" } })
+            panel.fill (letters.scale (word, { characterLeft + characterTravel * position, 486.0f * pixel }), quiet);
     }
 
     Picture drawPanel (const Letters& letters)
@@ -102,28 +183,10 @@ namespace
         // Its edge is broken: the upper side catches the light, the lower one lies in the dark.
         panel.paint (panel.getBounds(), [&] (Point p)
         {
-            const float d = -toBox (p, panel.getBounds(), 0.0f);
-            const bool lit = p.y < 511.0f;
-            return Tone (lit ? 0xffffffff : 0xff000000).withAlpha (d < pixel ? (lit ? 0.10f : 0.30f) * std::abs (p.y - 511.0f) / 511.0f : 0.0f);
+            const bool onEdge = -toBox (p, panel.getBounds(), 0.0f) < pixel;
+            const float strength = onEdge ? std::abs (p.y - 511.0f) / 511.0f : 0.0f;
+            return p.y < 511.0f ? Tone (1, 1, 1, 0.10f * strength) : Tone (0, 0, 0, 0.30f * strength);
         });
-
-        // The name, three dots for more, and a room's answer to a clap.
-        panel.fill (Lettering { letters.light, 52.0f, 0.02f } ("corvel", { 24.0f * pixel, 37.0f * pixel }, juce::Justification::left), ivory);
-
-        for (int dot = 0; dot < 3; ++dot)
-        {
-            juce::Path path;
-            path.addEllipse (Area (2.0f * pixel, 2.0f * pixel).withPosition ((123.0f + 5.0f * (float) dot) * pixel, 31.0f * pixel));
-            panel.fill (path, ivory.withAlpha (0.75f));
-        }
-
-        for (int i = 0; i < 50; ++i)
-        {
-            const float strength = std::exp (-(float) i / 13.0f), height = std::round (14.0f * strength * (0.72f + 0.28f * std::cos ((float) i * 2.4f)));
-            juce::Path bar;
-            bar.addRectangle ((177.0f + 4.0f * (float) i) * pixel, (27.0f - height) * pixel, pixel, (1.0f + 2.0f * height) * pixel);
-            panel.fill (bar, ivory.withAlpha (0.12f + 0.75f * strength));
-        }
 
         for (const float y : { 51.0f, 438.0f })
         {
@@ -131,50 +194,10 @@ namespace
             panel.paint ({ 0.0f, (y + 1.0f) * pixel, 665.0f, pixel }, [] (Point) { return Tone (1, 1, 1, 0.07f); });
         }
 
-        // Decay.
-        drawTitle (panel, letters, "DECAY", "", { 147.0f, titleLine });
-        panel.fill (letters.scale ("sec", { decayX - 64.0f * pixel, 417.0f * pixel }, juce::Justification::right), quiet);
-        panel.fill (letters.title ("MOD", { 254.0f, titleLine }, juce::Justification::left), ivory);
-        drawSlot (panel, { decayX - 5.0f, decayTop - 17.0f, 10.0f, decayTravel + 34.0f }, dark);
-
-        const char* const seconds[] = { "0.5", "1", "2", "5", "10", "15", "20" };
-
-        for (int i = 0; i <= 24; ++i)
-        {
-            const float y = toGrid (decayTop + decayTravel * (1.0f - (float) i / 24.0f));
-            const bool main = i % 4 == 0;
-            const float length = (main ? 9.0f : 5.0f) * pixel, gap = 49.0f * pixel;
-            drawMark (panel, { toGrid (decayX) - gap - length, y, length, pixel }, main);
-            drawMark (panel, { toGrid (decayX) + gap, y, length, pixel }, main);
-
-            if (main)
-                panel.fill (letters.scale (seconds[i / 4], { decayX - 64.0f * pixel, y + 5.0f * pixel }, juce::Justification::right), quiet);
-        }
-
-        // Pre-delay moves fast at its end, so its scale does too.
-        const auto delay = [] (float ms) { return std::pow (ms / 250.0f, 0.75f); };
-        drawTitle (panel, letters, "PRE-DELAY", "ms", { 477.5f, titleLine });
-        drawKnobScale (panel, letters, { 477.5f, 292.5f },
-                       { { 0.0f, "0" }, { delay (25), "25" }, { delay (50), "50" }, { delay (100), "100" }, { delay (150), "150" }, { delay (200), "200" }, { 1.0f, "250" } }, 0);
-        drawTitle (panel, letters, "MIX", "%", { 477.5f, titleLine + 302.0f });
-        drawKnobScale (panel, letters, { 477.5f, 594.5f },
-                       { { 0.0f, "dry" }, { 0.25f, "25" }, { 0.5f, "50" }, { 0.75f, "75" }, { 1.0f, "wet" } }, 4);
-
-        // The lower row.
-        drawTitle (panel, letters, "INPUT", "", { 90.5f, lowerTitleLine });
-        drawTitle (panel, letters, "CHARACTER", "", { 332.5f, lowerTitleLine });
-        drawTitle (panel, letters, "ON", "", { 571.5f, lowerTitleLine });
-        drawSlot (panel, { characterLeft - 12.0f, characterY - 5.0f, characterTravel + 24.0f, 10.0f }, dark);
-
-        for (int i = 0; i <= 20; ++i)
-        {
-            const bool main = i % 10 == 0;
-            const float x = toGrid (characterLeft + characterTravel * (float) i / 20.0f), length = (main ? 8.0f : 5.0f) * pixel;
-            drawMark (panel, { x, 500.0f * pixel - length, pixel, length }, main);
-        }
-
-        panel.fill (letters.scale ("dark", { characterLeft, 486.0f * pixel }), quiet);
-        panel.fill (letters.scale ("bright", { characterLeft + characterTravel, 486.0f * pixel }), quiet);
+        drawHeader (panel, letters);
+        drawDecay (panel, letters);
+        drawKnobs (panel, letters);
+        drawLowerRow (panel, letters);
         return panel;
     }
 
@@ -185,8 +208,10 @@ namespace
         Picture picture (width, height);
         picture.paint (picture.getBounds(), [&] (Point p)
         {
-            const float away = shadow (toBox (p, cap.translated (2.5f, 12.0f).reduced (2.0f), 6.0f), 9.0f), close = shadow (toBox (p, cap.translated (0.5f, 3.0f), 5.0f), 2.5f);
-            const float end = ramp (0.0f, 8.0f, p.x) * ramp (0.0f, 8.0f, (float) width - p.x) * ramp (0.0f, 14.0f, (float) height - p.y);
+            const float away = shadow (toBox (p, cap.translated (2.5f, 12.0f).reduced (2.0f), 6.0f), 9.0f),
+                        close = shadow (toBox (p, cap.translated (0.5f, 3.0f), 5.0f), 2.5f);
+            const float end = ramp (0.0f, 8.0f, p.x) * ramp (0.0f, 8.0f, (float) width - p.x)
+                            * ramp (0.0f, 14.0f, (float) height - p.y);
             return Tone (0, 0, 0, end * (1.0f - (1.0f - 0.5f * away) * (1.0f - 0.5f * close)));
         });
 
@@ -201,14 +226,17 @@ namespace
             const float u = (isMarkLevel ? down : along) * 2.0f - 1.0f;    // across the bar, from -1 to 1
 
             // How far the surface leans: outwards at the edges, inwards in the hollow, level on the crests between.
-            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u) : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.75f;
-            const float light = isMarkLevel ? -lean * 0.32f + 0.05f * (0.5f - along) : -lean * 0.20f + 0.20f * (0.5f - down);
-            const float brokenEdge = d > -1.8f ? 0.22f * (down < 0.5f ? 1.0f : -1.0f) * std::abs (down * 2.0f - 1.0f) : 0.0f;
+            const float lean = std::abs (u) > 0.72f ? std::copysign (ramp (0.72f, 0.86f, std::abs (u)), u)
+                                                   : -std::sin (u / 0.72f * juce::MathConstants<float>::pi) * 0.75f;
+            const float light = isMarkLevel ? -lean * 0.32f + 0.05f * (0.5f - along)
+                                            : -lean * 0.20f + 0.20f * (0.5f - down);
+            const float brokenEdge = d > -1.8f ? 0.22f * (1.0f - down * 2.0f) : 0.0f;
             return satin (0.57f + light + brokenEdge);
         });
 
         const float thickness = isMarkLevel ? 3.0f : 2.4f;
-        const auto mark = isMarkLevel ? cap.withSizeKeepingCentre (cap.getWidth(), thickness) : cap.withSizeKeepingCentre (thickness, cap.getHeight());
+        const auto mark = isMarkLevel ? cap.withSizeKeepingCentre (cap.getWidth(), thickness)
+                                      : cap.withSizeKeepingCentre (thickness, cap.getHeight());
         picture.paint (mark, [&] (Point) { return Tone (0xff171b20); });
         return picture;
     }
@@ -225,8 +253,11 @@ namespace
         {
             const float d = toCircle (p, thumb, 16.0f), light = facing (p - thumb);
 
+            if (toBox (p, track, 20.0f) > 0.0f)
+                return Tone();
+
             if (d > 0.0f)
-                return Tone (0, 0, 0, toBox (p, track, 20.0f) < 0.0f ? 0.6f * shadow (toCircle (p, thumb.translated (1.0f, 5.0f), 16.0f), 5.0f) : 0.0f);
+                return Tone (0, 0, 0, 0.6f * shadow (toCircle (p, thumb.translated (1.0f, 5.0f), 16.0f), 5.0f));
 
             return satin (d > -2.5f ? 0.6f + 0.4f * light : 0.62f - 0.12f * light);
         });
@@ -258,7 +289,8 @@ namespace
             if (r < 38.0f)
                 return Tone (0xff0c0f13);
 
-            return on ? warm.withAlpha (0.40f * std::exp (-(r - 38.0f) / 7.0f) * (1.0f - ramp (40.0f, 48.0f, r))) : Tone();
+            const float glow = std::exp (-(r - 38.0f) / 7.0f) * (1.0f - ramp (40.0f, 48.0f, r));
+            return on ? warm.withAlpha (0.40f * glow) : Tone();
         });
 
         return picture;
@@ -274,7 +306,8 @@ namespace
             const float r = p.getDistanceFrom (centre), light = facing (p - centre);
 
             if (r < 8.0f)
-                return on ? mix (Tone (0xfffff0d8), warm, ramp (1.0f, 8.0f, r)) : Tone (0xff3a3630) * (0.9f + 0.5f * light * r / 8.0f);
+                return on ? mix (Tone (0xfffff0d8), warm, ramp (1.0f, 8.0f, r))
+                          : Tone (0xff3a3630) * (0.9f + 0.5f * light * r / 8.0f);
 
             if (r < 10.5f)
                 return Tone (0xff0c0f13);
@@ -282,7 +315,8 @@ namespace
             if (r < 12.0f)
                 return satin (0.35f + 0.3f * light);
 
-            return on ? warm.withAlpha (0.45f * std::exp (-(r - 12.0f) / 4.0f) * (1.0f - ramp (15.0f, 24.0f, r))) : Tone();
+            const float glow = std::exp (-(r - 12.0f) / 4.0f) * (1.0f - ramp (15.0f, 24.0f, r));
+            return on ? warm.withAlpha (0.45f * glow) : Tone();
         });
 
         return picture;
@@ -291,11 +325,15 @@ namespace
 
 void drawPictures (const juce::File& folder)
 {
-    const auto save = [&] (const char* name, const Picture& picture, bool dither = false) { picture.save (folder.getChildFile (name), dither); };
+    const auto save = [&] (const char* name, const Picture& picture, bool dither = false)
+    {
+        picture.save (folder.getChildFile (name), dither);
+    };
+
     const Letters letters;
 
     save ("BG.png", drawPanel (letters), true);
-    save ("FaderVert.png", drawCap (235, 87, { 50.0f, 3.0f, 135.0f, 46.0f }, true));
+    save ("FaderVert.png", drawCap (235, 87, { 50.0f, 2.0f, 135.0f, 40.0f }, true));
     save ("FaderHor.png", drawCap (82, 126, { 20.0f, 3.0f, 42.0f, 74.0f }, false));
 
     const auto knob = makeKnobStrip (154, 145, 68.0f);

@@ -3,11 +3,19 @@
 namespace art
 {
 
+juce::Path straightLine (Point from, Point to, float thickness)
+{
+    juce::Path path;
+    path.addLineSegment ({ from, to }, thickness);
+    return path;
+}
+
 /** Satin metal: bright parts mirror a warm lamp, dark ones a blue room. */
 Tone satin (float light)
 {
     const Tone shade (0xff39414b), middle (0xffa9abad), bright (0xfffaf7f0);
-    return light < 0.5f ? mix (shade, middle, juce::jmax (0.0f, light) * 2.0f) : mix (middle, bright, light * 2.0f - 1.0f);
+    return light < 0.5f ? mix (shade, middle, juce::jmax (0.0f, light) * 2.0f)
+                        : mix (middle, bright, light * 2.0f - 1.0f);
 }
 
 Tone glossy (Tone colour, Point slope, float shine)
@@ -16,11 +24,12 @@ Tone glossy (Tone colour, Point slope, float shine)
     const float steepness = std::sqrt (1.0f + slope.x * slope.x + slope.y * slope.y);
     const float light = (0.77f - 0.18f * slope.x - 0.61f * slope.y) / steepness;
     const float mirrored = (0.94f - 0.095f * slope.x - 0.325f * slope.y) / steepness;
-    return colour * (0.30f + 0.91f * juce::jmax (0.0f, light)) + shine * (0.8f * ramp (0.95f, 0.998f, mirrored) + 0.2f * ramp (0.7f, 0.95f, mirrored));
+    return colour * (0.30f + 0.91f * juce::jmax (0.0f, light))
+         + shine * (0.8f * ramp (0.95f, 0.998f, mirrored) + 0.2f * ramp (0.7f, 0.95f, mirrored));
 }
 
-Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUnit, Point centre, float radius, float shadowStrength,
-                       const std::function<Surface (Point)>& getSurface)
+Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUnit, Point centre, float radius,
+                       float shadowStrength, const std::function<Surface (Point)>& getSurface)
 {
     // The upright knob, in points close enough for a frame's.
     const float step = 0.2f / pixelsPerUnit.x, reach = radius * 1.5f;
@@ -29,36 +38,46 @@ Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUni
 
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x)
-            surfaces[(size_t) (y * side + x)] = getSurface ({ ((float) x + 0.5f) * step - reach, ((float) y + 0.5f) * step - reach });
+            surfaces[(size_t) (y * side + x)]
+                = getSurface ({ ((float) x + 0.5f) * step - reach, ((float) y + 0.5f) * step - reach });
 
     Picture strip (frame.x, frame.y * numFrames, pixelsPerUnit);
 
     for (int i = 0; i < numFrames; ++i)
     {
-        const float angle = knobAngle ((float) i / (float) (numFrames - 1)), sine = std::sin (angle), cosine = std::cos (angle);
+        const float angle = knobAngle ((float) i / (float) (numFrames - 1)), sine = std::sin (angle),
+                    cosine = std::cos (angle);
         const Point middle = centre.translated (0.0f, (float) (i * frame.y) / pixelsPerUnit.y);
 
         const auto at = [&] (Point d) -> const Surface&
         {
             const auto toIndex = [&] (float v) { return juce::jlimit (0, side - 1, (int) ((v + reach) / step)); };
-            return surfaces[(size_t) (toIndex (d.y * cosine - d.x * sine) * side + toIndex (d.x * cosine + d.y * sine))];
+            return surfaces[(size_t) (toIndex (d.y * cosine - d.x * sine) * side
+                                      + toIndex (d.x * cosine + d.y * sine))];
         };
 
-        const auto area = Area (reach * 2.0f, reach * 2.0f).withCentre (middle)
-                              .getIntersection (Area ((float) frame.x, (float) frame.y) / pixelsPerUnit + Point (0.0f, (float) (i * frame.y) / pixelsPerUnit.y));
+        const auto area = Area (reach * 2.0f, reach * 2.0f)
+                              .withCentre (middle)
+                              .getIntersection (Area ((float) frame.x, (float) frame.y) / pixelsPerUnit
+                                                + Point (0.0f, (float) (i * frame.y) / pixelsPerUnit.y));
         strip.paint (area, [&] (Point p)
         {
             const auto d = p - middle;
 
             if (const auto& s = at (d); s.distance <= 0.0f && s.isSpun)
-                return s.colour * (0.62f + 0.75f * std::pow (juce::square (facing (d)), 3.0f) + 0.10f * juce::square (facing (d)) - 0.12f * facing (d) * d.getDistanceFromOrigin() / radius);
+                return s.colour
+                     * (0.62f + 0.75f * std::pow (juce::square (facing (d)), 3.0f) + 0.10f * juce::square (facing (d))
+                        - 0.12f * facing (d) * d.getDistanceFromOrigin() / radius);
             else if (s.distance <= 0.0f)
-                return glossy (s.colour, { s.slope.x * cosine - s.slope.y * sine, s.slope.x * sine + s.slope.y * cosine }, s.shine);
+                return glossy (s.colour,
+                               { s.slope.x * cosine - s.slope.y * sine, s.slope.x * sine + s.slope.y * cosine },
+                               s.shine);
 
             if (shadowStrength <= 0.0f)
                 return Tone();
 
-            const float away = shadow (at (d - Point (2.0f, 7.0f)).distance + 1.0f, 5.0f), close = shadow (at (d - Point (0.5f, 2.0f)).distance, 1.5f);
+            const float away = shadow (at (d - Point (2.0f, 7.0f)).distance + 1.0f, 5.0f),
+                        close = shadow (at (d - Point (0.5f, 2.0f)).distance, 1.5f);
             return Tone (0, 0, 0, shadowStrength * (1.0f - (1.0f - 0.6f * away) * (1.0f - 0.6f * close)));
         });
     }
@@ -76,7 +95,10 @@ void drawScrew (Picture& picture, Point centre, float radius, float angle, Tone 
         const float r = d.getDistanceFromOrigin() / radius;
 
         if (r > 1.0f)
-            return Tone (0, 0, 0, 0.45f * shadow (toCircle (p, centre.translated (radius * 0.1f, radius * 0.35f), radius), radius * 0.3f));
+            return Tone (
+                0, 0, 0,
+                0.45f
+                    * shadow (toCircle (p, centre.translated (radius * 0.1f, radius * 0.35f), radius), radius * 0.3f));
 
         const float across = d.x * along.y - d.y * along.x, slot = radius * 0.17f;
 
@@ -102,7 +124,7 @@ Picture makeKnobStrip (int size, int numFrames, float radius)
         if (r > rim)
             return Tone();
 
-        if (r > face)   // the chamfer
+        if (r > face)    // the chamfer
             return satin (0.58f + 0.46f * light);
 
         // Fine grooves all around gather the light in two beams through the middle.
@@ -133,7 +155,9 @@ Picture makeKnobStrip (int size, int numFrames, float radius)
                 return Tone();
 
             const float light = facing (d), side = d.x / r * std::sin (turned);
-            return Tone (0xff1c2026) * (1.0f + 0.45f * light + (0.55f + 0.25f * light) * wave + 0.25f * side - 0.5f * (1.0f - ramp (rim, rim + 3.0f, r)));
+            return Tone (0xff1c2026)
+                 * (1.0f + 0.45f * light + (0.55f + 0.25f * light) * wave + 0.25f * side
+                    - 0.5f * (1.0f - ramp (rim, rim + 3.0f, r)));
         });
 
         strip.draw (cap, 0, frame * size);
@@ -144,7 +168,8 @@ Picture makeKnobStrip (int size, int numFrames, float radius)
             juce::Path path, outline;
             path.startNewSubPath (middle + pointing (angle, from) + offset);
             path.lineTo (middle + pointing (angle, to) + offset);
-            juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded).createStrokedPath (outline, path);
+            juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded)
+                .createStrokedPath (outline, path);
             return outline;
         };
 
@@ -167,8 +192,9 @@ void drawSlot (Picture& picture, Area slot, Tone tone)
                            toBox (p.translated (0, e), slot, radius) - toBox (p.translated (0, -e), slot, radius));
         const float light = -facing (slope);
 
-        if (d > 0.0f)   // the broken edge
-            return Tone (light > 0.0f ? 0xffffffff : 0xff000000).withAlpha ((light > 0.0f ? 0.28f : 0.35f) * std::abs (light) * (1.0f - ramp (0.0f, 1.8f, d)));
+        if (d > 0.0f)    // the broken edge
+            return Tone (light > 0.0f ? 0xffffffff : 0xff000000)
+                .withAlpha ((light > 0.0f ? 0.28f : 0.35f) * std::abs (light) * (1.0f - ramp (0.0f, 1.8f, d)));
 
         // The upper wall shades the ground.
         return tone * (1.0f - 0.55f * (1.0f - ramp (0.0f, radius, -d)) * (light < 0.0f ? 1.0f : 0.4f));
@@ -191,7 +217,8 @@ void drawMaker (Picture& picture, Area area, Tone tone, const juce::Typeface::Pt
         heart.cubicTo (0.52f, -0.42f, 0.20f, -0.30f, 0.0f, -0.06f);
         heart.closeSubPath();
         heart.applyTransform (juce::AffineTransform::rotation ((float) leaf * juce::MathConstants<float>::twoPi / 3.0f)
-                                  .scaled (size * 0.95f).translated (middle.x, middle.y));
+                                  .scaled (size * 0.95f)
+                                  .translated (middle.x, middle.y));
         picture.fill (heart, tone);
     }
 

@@ -14,10 +14,19 @@ inline float facing (Point direction)
 }
 
 /** An angle in which a hand points: 0 is up, positive is clockwise. */
-inline Point pointing (float angle, float length)       { return { std::sin (angle) * length, -std::cos (angle) * length }; }
+inline Point pointing (float angle, float length)
+{
+    return { std::sin (angle) * length, -std::cos (angle) * length };
+}
 
 /** Where a knob's pointer stands, from 7 o'clock at 0 to 5 o'clock at 1. */
-inline float knobAngle (float position)                 { return (position - 0.5f) * juce::MathConstants<float>::pi * 1.5f; }
+inline float knobAngle (float position)
+{
+    return (position - 0.5f) * juce::MathConstants<float>::pi * 1.5f;
+}
+
+/** A straight stroke with square ends. */
+juce::Path straightLine (Point from, Point to, float thickness);
 
 /** A smooth, hard surface of this colour: enamel, bakelite, glass. The slope is the way in which it falls, and how
     steeply; the shine is how much of the lamp it mirrors. */
@@ -39,17 +48,18 @@ struct Surface
     bool isSpun = false;    // fine grooves all around gather the light in two beams through the middle
 };
 
-/** A strip of frames, one below the other, in which a knob of any shape goes round under a light that stays. It throws a
-    shadow if that is above 0. */
-Picture makeKnobStrip (juce::Point<int> frameSize, int numFrames, Point pixelsPerUnit, Point centre, float radius, float shadowStrength,
-                       const std::function<Surface (Point)>&);
+/** A strip of frames, one below the other, in which a knob of any shape goes round under a light that stays. It throws
+    a shadow if that is above 0. */
+Picture makeKnobStrip (juce::Point<int> frameSize, int numFrames, Point pixelsPerUnit, Point centre, float radius,
+                       float shadowStrength, const std::function<Surface (Point)>&);
 
 /** The slope of a surface whose height is known. */
 template <typename Function>
 Point getSlope (Function&& getHeight, Point p)
 {
     constexpr float e = 0.05f;
-    return { (getHeight (p.translated (-e, 0)) - getHeight (p.translated (e, 0))) / (2 * e), (getHeight (p.translated (0, -e)) - getHeight (p.translated (0, e))) / (2 * e) };
+    return { (getHeight (p.translated (-e, 0)) - getHeight (p.translated (e, 0))) / (2 * e),
+             (getHeight (p.translated (0, -e)) - getHeight (p.translated (0, e))) / (2 * e) };
 }
 
 /** A round-headed screw with a slot at this angle. */

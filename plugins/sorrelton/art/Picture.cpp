@@ -15,7 +15,8 @@ float toBox (Point p, Area box, float cornerRadius)
 {
     const float x = std::abs (p.x - box.getCentreX()) - box.getWidth() * 0.5f + cornerRadius,
                 y = std::abs (p.y - box.getCentreY()) - box.getHeight() * 0.5f + cornerRadius;
-    return std::hypot (juce::jmax (x, 0.0f), juce::jmax (y, 0.0f)) + juce::jmin (juce::jmax (x, y), 0.0f) - cornerRadius;
+    return std::hypot (juce::jmax (x, 0.0f), juce::jmax (y, 0.0f)) + juce::jmin (juce::jmax (x, y), 0.0f)
+         - cornerRadius;
 }
 
 float ramp (float from, float to, float x)
@@ -32,12 +33,14 @@ float shadow (float distance, float blur)
 juce::Path Lettering::operator() (const juce::String& text, Point at, juce::Justification justification) const
 {
     juce::GlyphArrangement glyphs;
-    glyphs.addLineOfText (juce::Font (typeface).withPointHeight (height).withExtraKerningFactor (spacing), text, 0.0f, 0.0f);
+    glyphs.addLineOfText (juce::Font (typeface).withPointHeight (height).withExtraKerningFactor (spacing), text, 0.0f,
+                          0.0f);
     juce::Path path;
     glyphs.createPath (path);
     const auto bounds = path.getBounds();
-    const float anchor = justification.testFlags (juce::Justification::left) ? bounds.getX()
-                       : justification.testFlags (juce::Justification::right) ? bounds.getRight() : bounds.getCentreX();
+    const float anchor = justification.testFlags (juce::Justification::left)  ? bounds.getX()
+                       : justification.testFlags (juce::Justification::right) ? bounds.getRight()
+                                                                              : bounds.getCentreX();
     path.applyTransform (juce::AffineTransform::translation (at.x - anchor, at.y));
     return path;
 }
@@ -53,7 +56,13 @@ juce::Typeface::Ptr loadTypeface (const juce::String& file)
 }
 
 //==============================================================================
-Picture::Picture (int w, int h, Point pixelsPerUnit)   : width (w), height (h), unit (pixelsPerUnit), pixels ((size_t) (w * h)) {}
+Picture::Picture (int w, int h, Point pixelsPerUnit)
+    : width (w),
+      height (h),
+      unit (pixelsPerUnit),
+      pixels ((size_t) (w * h))
+{
+}
 
 void Picture::blend (int x, int y, Tone t)
 {
@@ -103,10 +112,15 @@ void Picture::save (const juce::File& file, bool dither) const
         {
             const auto& p = pixels[(size_t) (y * width + x)];
             const float offset = dither ? random.nextFloat() : 0.5f;
-            const auto toByte = [] (float v, float rounding) { return (juce::uint8) juce::jlimit (0, 255, (int) (v * 255.0f + rounding)); };
+            const auto toByte = [] (float v, float rounding)
+            {
+                return (juce::uint8) juce::jlimit (0, 255, (int) (v * 255.0f + rounding));
+            };
 
             if (const auto alpha = toByte (p.a, 0.5f))
-                image.setPixelAt (x, y, juce::Colour (toByte (p.r / p.a, offset), toByte (p.g / p.a, offset), toByte (p.b / p.a, offset), alpha));
+                image.setPixelAt (x, y,
+                                  juce::Colour (toByte (p.r / p.a, offset), toByte (p.g / p.a, offset),
+                                                toByte (p.b / p.a, offset), alpha));
         }
 
     juce::TemporaryFile temporary (file);

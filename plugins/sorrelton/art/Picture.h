@@ -47,8 +47,10 @@ struct Lettering
     juce::Typeface::Ptr typeface;
     float height = 20, spacing = 0;
 
-    /** The outline of a line of text. The baseline runs through `at`, which is its left end, its middle or its right end. */
-    juce::Path operator() (const juce::String&, Point at, juce::Justification = juce::Justification::horizontallyCentred) const;
+    /** The outline of a line of text. The baseline runs through `at`, which is its left end, its middle or its right
+        end. */
+    juce::Path operator() (const juce::String&, Point at,
+                           juce::Justification = juce::Justification::horizontallyCentred) const;
 };
 
 juce::Typeface::Ptr loadTypeface (const juce::String& file);
@@ -64,7 +66,8 @@ public:
 
     Area getBounds() const      { return { (float) width / unit.x, (float) height / unit.y }; }
 
-    /** Lays the tone that the function gives for a point over each pixel of the area, from 4 x 4 points of the pixel. */
+    /** Lays the tone that the function gives for a point over each pixel of the area, from 4 x 4 points of the
+        pixel. */
     template <typename Function>
     void paint (Area area, Function&& getTone)
     {
@@ -79,7 +82,8 @@ public:
                 for (int j = 0; j < points; ++j)
                     for (int i = 0; i < points; ++i)
                     {
-                        const Tone t = getTone (Point (((float) x + ((float) i + 0.5f) / points) / unit.x, ((float) y + ((float) j + 0.5f) / points) / unit.y));
+                        const Tone t = getTone (Point (((float) x + ((float) i + 0.5f) / points) / unit.x,
+                                                       ((float) y + ((float) j + 0.5f) / points) / unit.y));
                         sum = { sum.r + t.r * t.a, sum.g + t.g * t.a, sum.b + t.b * t.a, sum.a + t.a };
                     }
 
@@ -97,7 +101,10 @@ public:
     void save (const juce::File&, bool dither = false) const;
 
 private:
-    Area toPixels (Area area) const     { return { area.getX() * unit.x, area.getY() * unit.y, area.getWidth() * unit.x, area.getHeight() * unit.y }; }
+    Area toPixels (Area area) const
+    {
+        return { area.getX() * unit.x, area.getY() * unit.y, area.getWidth() * unit.x, area.getHeight() * unit.y };
+    }
     void blend (int x, int y, Tone);
 
     int width, height;

@@ -32,8 +32,10 @@ struct TestProcessor : juce::AudioProcessorGraph, juce::AudioProcessorListener
     void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { ++notifications; }
     void audioProcessorChanged (juce::AudioProcessor*, const juce::AudioProcessorListener::ChangeDetails&) override { }
 
-    juce::AudioParameterFloat* level = new juce::AudioParameterFloat ({ "Level", 1 }, "Level", { -20.0f, 20.0f, 0.1f }, -8.0f);
-    juce::AudioParameterChoice* timing = new juce::AudioParameterChoice ({ "Timing", 1 }, "Timing", { "fast", "slow", "auto" }, 1);
+    juce::AudioParameterFloat* level
+        = new juce::AudioParameterFloat ({ "Level", 1 }, "Level", { -20.0f, 20.0f, 0.1f }, -8.0f);
+    juce::AudioParameterChoice* timing
+        = new juce::AudioParameterChoice ({ "Timing", 1 }, "Timing", { "fast", "slow", "auto" }, 1);
     juce::AudioParameterBool* bypass = new juce::AudioParameterBool ({ "Bypass", 1 }, "Bypass", false);
     int notifications = 0;
 };

@@ -18,15 +18,32 @@ public:
     /** An ARGB picture: "BG_png" is the file BG.png. One that doesn't exist is null. */
     const juce::Image& getPicture (const char* name)
     {
-        return get (pictures, name, [] (const char* data, int size) { return juce::ImageFileFormat::loadFrom (data, (size_t) size).convertedToFormat (juce::Image::ARGB); });
+        return get (pictures, name, [] (const char* data, int size)
+        {
+            return withAlphaChannel (juce::ImageFileFormat::loadFrom (data, (size_t) size));
+        });
     }
 
     const juce::Typeface::Ptr& getTypeface (const char* name)
     {
-        return get (typefaces, name, [] (const char* data, int size) { return juce::Typeface::createSystemTypefaceFor (data, (size_t) size); });
+        return get (typefaces, name, [] (const char* data, int size)
+        {
+            return juce::Typeface::createSystemTypefaceFor (data, (size_t) size);
+        });
     }
 
 private:
+    /** JUCE's own conversion blends into memory that it hasn't cleared. */
+    static juce::Image withAlphaChannel (const juce::Image& picture)
+    {
+        if (picture.isNull() || picture.isARGB())
+            return picture;
+
+        juce::Image converted (juce::Image::ARGB, picture.getWidth(), picture.getHeight(), true);
+        juce::Graphics (converted).drawImageAt (picture, 0, 0);
+        return converted;
+    }
+
     template <typename Type, typename Decode>
     const Type& get (std::map<juce::String, Type>& known, const char* name, Decode&& decode)
     {

@@ -37,7 +37,8 @@ void loadParameterState (const void* data, int size, ParameterList parameters, c
 
             // "nan" reads as a number that no clamp holds back.
             const double stored = root->getAttributeValue (i).getDoubleValue();
-            const float value = parameter->convertFrom0to1 (std::isfinite (stored) ? (float) juce::jlimit (0.0, 1.0, stored) : 0.0f);
+            const float value
+                = parameter->convertFrom0to1 (std::isfinite (stored) ? (float) juce::jlimit (0.0, 1.0, stored) : 0.0f);
 
             if (value != getLegalValue (*parameter))
                 parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));

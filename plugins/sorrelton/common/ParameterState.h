@@ -4,7 +4,7 @@
 
 #include <span>
 
-/** The parameters of a product as one element of the host's project: an attribute for each, with its value from 0 to 1. */
+/** A product's parameters as one element of the host's project: an attribute for each, with a value from 0 to 1. */
 namespace sorrelton
 {
 
@@ -16,7 +16,8 @@ void saveParameterState (const juce::String& rootName, ParameterList parameters,
 /** Takes over what the block holds and tells the host of each parameter that changes. Whatever the block lacks stays as
     it is, and so does everything if it can't be read. If a root name is given, a block with another one (the case
     doesn't matter) is refused. */
-void loadParameterState (const void* data, int size, ParameterList parameters, const juce::String& requiredRootName = {});
+void loadParameterState (const void* data, int size, ParameterList parameters,
+                         const juce::String& requiredRootName = {});
 
 /** "12.3 dB". A maximum length above 0 holds for the number alone. Fits the parameters' string-from-value function. */
 juce::String formatDecibels (float value, int maximumLength);

@@ -12,7 +12,8 @@ namespace sorrelton
 inline double softClip (double x)
 {
     const double a = std::abs (x);
-    const double numerator = (0.821226666969744 * a + 0.893229853513558) * x * x + 2.45550750702956 * a + 2.45550750702956;
+    const double numerator
+        = (0.821226666969744 * a + 0.893229853513558) * x * x + 2.45550750702956 * a + 2.45550750702956;
     const double denominator = std::abs (x + 0.814642734961073 * x * a) * (x * x + 2.44506634652299) + 2.44506634652299;
     return numerator * x / denominator;
 }
@@ -104,8 +105,8 @@ public:
     void setup (double sampleRate, const BiquadCoefficients& lowPass, double fallMs, double riseMs)
     {
         filter.coefficients = lowPass;
-        fallFactor = onePercentFactor (sampleRate, fallMs);
-        riseFactor = onePercentFactor (sampleRate, riseMs);
+        fallCoef = onePercentFactor (sampleRate, fallMs);
+        riseCoef = onePercentFactor (sampleRate, riseMs);
     }
 
     void reset()
@@ -117,13 +118,13 @@ public:
     double process (double x)
     {
         const double y = filter.process (x);
-        state = y + (state - y) * (y > state ? riseFactor : fallFactor);
+        state = y + (state - y) * (y > state ? riseCoef : fallCoef);
         return state;
     }
 
 private:
     BiquadSection filter;
-    double fallFactor = 0.0, riseFactor = 0.0, state = 0.0;
+    double fallCoef = 0.0, riseCoef = 0.0, state = 0.0;
 };
 
 /** False if a NaN or an infinity is among the samples. */

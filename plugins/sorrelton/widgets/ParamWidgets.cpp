@@ -3,21 +3,19 @@
 namespace sorrelton
 {
 
-void ParameterPoll::timerCallback()
-{
-    if (const float value = parameter.getValue(); value != lastValue)
-    {
-        lastValue = value;
-        show();
-    }
-}
-
-//==============================================================================
 Label_Sorrelton::Label_Sorrelton (const juce::String& text, const juce::String& name)   : Label (name, text)
 {
     setJustificationType (juce::Justification::centred);
     setEditable (true, true, false);
     setKeyboardType (juce::TextInputTarget::decimalKeyboard);
+}
+
+void Label_Sorrelton::editorShown (juce::TextEditor* textEditor)
+{
+    // The text stays where it was.
+    textEditor->setJustification (getJustificationType());
+    textEditor->setIndents (0, 0);
+    Label::editorShown (textEditor);
 }
 
 ImageButton_Sorrelton::ImageButton_Sorrelton (const juce::String& name)   : ImageButton (name)
@@ -41,16 +39,9 @@ void ImageButton_Sorrelton::paint (juce::Graphics& g)
 }
 
 //==============================================================================
-FilmstripSlider_Param::FilmstripSlider_Param (juce::AudioParameterFloat& p)   : param (p)
-{
-    setName (param.getName (256));
-    setNormalisableRange ({ param.range.start, param.range.end, param.range.interval, param.range.skew });
-    defaultValue = getDefault (param);
-    showValue();
-}
-
 FilmstripSlider_Param_Label::FilmstripSlider_Param_Label (juce::AudioParameterFloat& p)   : slider (p), param (p)
 {
+    slider.defaultValue = getDefault (param);
     addAndMakeVisible (slider);
     addAndMakeVisible (valueLabel);
     valueLabel.onTextChange = [this] { takeText(); };
@@ -59,6 +50,10 @@ FilmstripSlider_Param_Label::FilmstripSlider_Param_Label (juce::AudioParameterFl
 
 void FilmstripSlider_Param_Label::showValue()
 {
+    // A new text would take away what the user is typing.
+    if (valueLabel.isBeingEdited())
+        return;
+
     auto text = param.getCurrentValueAsText();
 
     // The unit stands on the panel.
@@ -71,8 +66,9 @@ void FilmstripSlider_Param_Label::showValue()
 
 void FilmstripSlider_Param_Label::takeText()
 {
-    const auto value = (float) valueLabel.getText().replaceCharacter (',', '.').getDoubleValue();
-    param = juce::jlimit (param.range.start, param.range.end, value);
+    // Of all texts that are no number, only "nan" doesn't read as 0.
+    const double value = valueLabel.getText().replaceCharacter (',', '.').getDoubleValue();
+    param = (float) juce::jlimit<double> (param.range.start, param.range.end, std::isnan (value) ? 0.0 : value);
     showValue();
 }
 
@@ -81,8 +77,9 @@ void FilmstripSlider_Param_Label::resized()
     const auto frame = slider.getFrameSize();
     const int knobHeight = keepsProportions && ! frame.isEmpty() ? frame.getHeight() * getWidth() / frame.getWidth()
                                                                  : getHeight() - labelHeight + labelGap;
+    const int labelWidth = 3 * labelHeight;
     slider.setBounds (0, 0, getWidth(), knobHeight);
-    valueLabel.setBounds ((getWidth() - 3 * labelHeight) / 2, getHeight() - labelHeight - labelGap, 3 * labelHeight, labelHeight);
+    valueLabel.setBounds ((getWidth() - labelWidth) / 2, getHeight() - labelHeight - labelGap, labelWidth, labelHeight);
 }
 
 //==============================================================================
@@ -92,8 +89,14 @@ void RadioButton::addButton (juce::Button* button)
     buttons.add (button);
     button->setRadioGroupId (4444);
     button->setWantsKeyboardFocus (false);
-    button->onClick = [this, index] { param = index; };
     addAndMakeVisible (button);
+
+    // The button that goes off reports a click, too.
+    button->onClick = [this, button, index]
+    {
+        if (button->getToggleState())
+            param = index;
+    };
 }
 
 void RadioButton::showValue()

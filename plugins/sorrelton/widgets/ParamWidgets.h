@@ -8,19 +8,17 @@
 namespace sorrelton
 {
 
-/** Calls a function on the message thread when a parameter has another value than at the last look, ten times a second.
-    The first look always calls it. A value that the user has just set and that isn't written yet stays untouched. */
+/** Has a widget show its parameter ten times a second, on the message thread. Also when the parameter is what it was
+    at the last look: a host that plays automation takes back at once what the user has just set. */
 class ParameterPoll : private juce::Timer
 {
 public:
-    ParameterPoll (const juce::AudioProcessorParameter& p, std::function<void()> f)   : parameter (p), show (std::move (f)) { startTimer (100); }
+    explicit ParameterPoll (std::function<void()> showValue)   : show (std::move (showValue)) { startTimer (100); }
 
 private:
-    void timerCallback() override;
+    void timerCallback() override    { show(); }
 
-    const juce::AudioProcessorParameter& parameter;
     std::function<void()> show;
-    float lastValue = std::numeric_limits<float>::quiet_NaN();
 };
 
 /** In the parameter's own units. */
@@ -32,6 +30,9 @@ class Label_Sorrelton : public juce::Label
 {
 public:
     explicit Label_Sorrelton (const juce::String& text = {}, const juce::String& name = {});
+
+protected:
+    void editorShown (juce::TextEditor*) override;
 };
 
 /** A switch with a picture for each of its states. */
@@ -74,28 +75,59 @@ private:
 
     juce::AudioParameterBool& param;
     SwitchWrites writes;
-    ParameterPoll poll { param, [this] { showValue(); } };
+    ParameterPoll poll { [this] { showValue(); } };
 };
 
 using ImageButton_Param = SwitchParam<ImageButton_Sorrelton>;
 
 //==============================================================================
-class FilmstripSlider_Param : public FilmstripSlider
+/** Binds a slider to a parameter, whose range it takes. A drag is one gesture for the host. */
+template <typename SliderType>
+class SliderParam : public SliderType
 {
 public:
-    explicit FilmstripSlider_Param (juce::AudioParameterFloat&);
+    explicit SliderParam (juce::RangedAudioParameter& p)   : SliderParam (p, p.getNormalisableRange().interval) {}
+
+    /** With coarser steps than the parameter's, which keeps its finer value until the user changes it. */
+    SliderParam (juce::RangedAudioParameter& p, float interval)   : param (p)
+    {
+        const auto& range = param.getNormalisableRange();
+        this->setName (param.getName (256));
+        this->setNormalisableRange ({ range.start, range.end, interval, range.skew });
+        showValue();
+    }
+
+    /** A window can be closed in the middle of a drag. */
+    ~SliderParam() override    { stoppedDragging(); }
 
 protected:
-    void startedDragging() override     { param.beginChangeGesture(); }
-    void stoppedDragging() override     { param.endChangeGesture(); }
-    void valueChanged() override        { param = (float) getValue(); }
+    void startedDragging() override
+    {
+        if (! std::exchange (isInGesture, true))
+            param.beginChangeGesture();
+    }
+
+    void stoppedDragging() override
+    {
+        if (std::exchange (isInGesture, false))
+            param.endChangeGesture();
+    }
+
+    void valueChanged() override
+    {
+        if (const float value = param.convertTo0to1 ((float) this->getValue()); value != param.getValue())
+            param.setValueNotifyingHost (value);
+    }
 
 private:
-    void showValue()                    { setValue (param, juce::dontSendNotification); }
+    void showValue()    { this->setValue (param.convertFrom0to1 (param.getValue()), juce::dontSendNotification); }
 
-    juce::AudioParameterFloat& param;
-    ParameterPoll poll { param, [this] { showValue(); } };
+    juce::RangedAudioParameter& param;
+    bool isInGesture = false;
+    ParameterPoll poll { [this] { showValue(); } };
 };
+
+using FilmstripSlider_Param = SliderParam<FilmstripSlider>;
 
 /** A knob with its value under it, which can be typed too. */
 class FilmstripSlider_Param_Label : public juce::Component
@@ -109,7 +141,7 @@ public:
     /** The label's height, a third of its width, and its distance to the lower edge and into the knob's area. */
     int labelHeight = 22, labelGap = 0;
 
-    /** The knob fills the width, and what is too high of it is cut off. Otherwise it fills the area above the label. */
+    /** The knob fills the width and is cut off below. Otherwise it fills the area above the label. */
     bool keepsProportions = true;
 
     void resized() override;
@@ -119,7 +151,7 @@ private:
     void takeText();
 
     juce::AudioParameterFloat& param;
-    ParameterPoll poll { param, [this] { showValue(); } };
+    ParameterPoll poll { [this] { showValue(); } };
 };
 
 //==============================================================================
@@ -138,7 +170,7 @@ protected:
 
 private:
     juce::AudioParameterChoice& param;
-    ParameterPoll poll { param, [this] { showValue(); } };
+    ParameterPoll poll { [this] { showValue(); } };
 };
 
 } // namespace sorrelton

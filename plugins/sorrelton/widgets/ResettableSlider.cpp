@@ -86,7 +86,9 @@ void FilmstripSlider::paintPlainKnob (juce::Graphics& g)
     {
         const auto c = getLookAndFeel().findColour (id);
         const auto darken = [] (juce::uint8 part) { return (juce::uint8) ((float) part * 0.71428573f); };
-        return isEnabled() ? c : juce::Colour (darken (c.getRed()), darken (c.getGreen()), darken (c.getBlue()), c.getAlpha());
+        return isEnabled()
+                 ? c
+                 : juce::Colour (darken (c.getRed()), darken (c.getGreen()), darken (c.getBlue()), c.getAlpha());
     };
 
     const float width = (float) getWidth(), height = (float) getHeight();
@@ -100,7 +102,9 @@ void FilmstripSlider::paintPlainKnob (juce::Graphics& g)
     juce::Path pointer;
     pointer.addLineSegment ({ 0.0f, 0.0f, 0.0f, -0.84f * radius }, 0.1008f * radius);
     g.setColour (isEnabled() ? juce::Colours::white : colour (trackColourId));
-    g.fillPath (pointer, juce::AffineTransform::rotation (getPosition() * 4.28f - 2.14f).translated (width * 0.5f, height * 0.5f));
+    g.fillPath (
+        pointer,
+        juce::AffineTransform::rotation (getPosition() * 4.28f - 2.14f).translated (width * 0.5f, height * 0.5f));
 }
 
 } // namespace sorrelton

@@ -5,8 +5,8 @@
 namespace sorrelton
 {
 
-/** A slider that goes back to its default value on an alt-click or a double-click, and that the mouse wheel moves in finer
-    steps while shift is held. */
+/** A slider that goes back to its default value on an alt-click or a double-click, and that the mouse wheel moves in
+    finer steps while shift is held. */
 class ResettableSlider : public juce::Slider
 {
 public:

@@ -3,6 +3,7 @@
 #include "corvel/dsp/Modulator.h"
 #include "corvel/dsp/SteepFilter.h"
 #include "corvel/dsp/TankB.h"
+#include "testing/Signals.h"
 #include <gtest/gtest.h>
 
 using namespace corvel;
@@ -119,7 +120,7 @@ private:
     int time = 0;
 };
 
-TEST (CorvelParts, NetworkEqualsItsPlainForm)
+TEST (BuildingBlocks, NetworkEqualsItsPlainForm)
 {
     constexpr int count = 6000;
     const auto input = makeNoise (count);
@@ -183,7 +184,7 @@ TEST (CorvelParts, NetworkEqualsItsPlainForm)
     }
 }
 
-TEST (CorvelParts, SteepFilterIsExactInBlocksOfAnyLength)
+TEST (BuildingBlocks, SteepFilterIsExactInBlocksOfAnyLength)
 {
     const auto design = juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderChebyshev1Method (6917.0f, 44100.0, 0.015f, -0.5f, -100.0f);
     const auto input = makeNoise (8000);
@@ -220,9 +221,9 @@ TEST (CorvelParts, SteepFilterIsExactInBlocksOfAnyLength)
     }
 }
 
-TEST (CorvelParts, HalfBandFilter)
+TEST (BuildingBlocks, HalfBandFilter)
 {
-    HalfBandFilter filter;
+    HalfBandFilter filter (8, false);
     std::vector<float> left (400, 1.0f), right (400, 0.0f);
     right[0] = 1.0f;
     filter.process (left.data(), right.data(), 400);
@@ -230,16 +231,20 @@ TEST (CorvelParts, HalfBandFilter)
     EXPECT_FLOAT_EQ (right[0], 0.5f * 0.0358327888f * 0.272040129f * 0.572057188f * 0.827124774f);
     EXPECT_NEAR (left.back(), 1.0f, 1.0e-5f);
 
-    // The highest frequency goes.
-    for (size_t i = 0; i < left.size(); ++i)
-        left[i] = i % 2 == 0 ? 1.0f : -1.0f;
+    // What is left of a tone a little above a quarter of the sample rate.
+    struct { int order; bool steep; float left; } cases[] = { { 8, true, 0.001f }, { 8, false, 0.01f }, { 3, true, 0.6f } };
 
-    filter.reset();
-    filter.process (left.data(), right.data(), 400);
-    EXPECT_NEAR (left.back(), 0.0f, 1.0e-5f);
+    for (const auto& c : cases)
+    {
+        auto tone = makeSine<float> (1.0, 4000, 0.265 * 44100.0);
+        HalfBandFilter (c.order, c.steep).process (tone.data(), tone.data(), 4000);
+        const float peak = *std::max_element (tone.begin() + 3000, tone.end());
+        EXPECT_LT (peak, c.left) << c.order << " " << c.steep;
+        EXPECT_GT (peak, c.left / 10.0f) << c.order << " " << c.steep;
+    }
 }
 
-TEST (CorvelParts, MatchedLowPassFollowsTheAnalogueOne)
+TEST (BuildingBlocks, MatchedLowPassFollowsTheAnalogueOne)
 {
     for (const double q : { 0.6, 1.8916, 3.0 })
     {
@@ -260,7 +265,7 @@ TEST (CorvelParts, MatchedLowPassFollowsTheAnalogueOne)
     }
 }
 
-TEST (CorvelParts, Waveforms)
+TEST (BuildingBlocks, Waveforms)
 {
     // At -pi, -pi/2, 0 and pi/2.
     struct { Waveform waveform; float values[4]; } cases[] = {
@@ -268,6 +273,7 @@ TEST (CorvelParts, Waveforms)
         { Waveform::triangle, { 0.5f, 0.0f, 0.5f, 1.0f } },
         { Waveform::fallingRamp, { 0.0f, 0.75f, 0.5f, 0.25f } },
         { Waveform::risingRamp, { 0.0f, 0.25f, 0.5f, 0.75f } },
+        { Waveform::pulse, { 1.0f, 1.0f, 1.0f, 0.0f } },
         { Waveform::bentSine, { 0.5f, 0.0f, 0.5f, 1.0f } },
         { Waveform::bentTriangle, { 0.5f, 0.0f, 0.5f, 1.0f } },
         { Waveform::trapezoid, { 0.5f, 0.0f, 0.5f, 1.0f } },
@@ -275,5 +281,29 @@ TEST (CorvelParts, Waveforms)
 
     for (auto& c : cases)
         for (int i = 0; i < 4; ++i)
-            EXPECT_NEAR (waveformValue (c.waveform, (float) (i - 2) * juce::MathConstants<float>::halfPi), c.values[i], 1.0e-4f) << (int) c.waveform << " " << i;
+            EXPECT_NEAR (waveformValue (c.waveform, (float) (i - 2) * juce::MathConstants<float>::halfPi),
+                         c.values[i], 1.0e-4f) << (int) c.waveform << " " << i;
+
+    // Close to a crossing the bent ones part from the plain ones.
+    for (const auto& [waveform, value] : { std::pair { Waveform::sine, 0.5008f }, { Waveform::bentSine, 0.5643f },
+                                           { Waveform::triangle, 0.5005f }, { Waveform::bentTriangle, 0.5294f },
+                                           { Waveform::trapezoid, 0.508f }, { Waveform::square, 1.0f } })
+        EXPECT_NEAR (waveformValue (waveform, 3.14f), value, 2.0e-4f) << (int) waveform;
+}
+
+TEST (BuildingBlocks, RandomStepsHoldHalfACycleAndComeRoundAfter127)
+{
+    Modulator modulator;
+    modulator.prepare (1000.0);
+    modulator.setParameters (1.0f, Waveform::random);
+    std::vector<float> steps;
+
+    for (int i = 1; i <= 129 * 501; ++i)
+        if (const float value = modulator.next(); i % 501 == 500)
+            steps.push_back (value);
+
+    EXPECT_EQ (steps[0], 0.0f);
+    EXPECT_NEAR (steps[1], 0.584117f, 1.0e-4f);
+    EXPECT_NEAR (steps[2], 0.957782f, 1.0e-4f);
+    EXPECT_NEAR (steps[128], steps[1], 1.0e-4f);
 }

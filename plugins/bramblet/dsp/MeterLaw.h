@@ -20,9 +20,15 @@ inline double toNeedlePosition (double reading)
 }
 
 /** For a steady tone, in dB above a sine of -18 dBFS RMS. Its mean is 0.9 of its RMS. */
-inline double toNeedlePositionOfLevel (double vu)               { return toNeedlePosition (0.9003 * std::pow (10.0, vu / 20.0)); }
+inline double toNeedlePositionOfLevel (double vu)
+{
+    return toNeedlePosition (0.9003 * std::pow (10.0, vu / 20.0));
+}
 
 /** For a steady gain reduction in dB. */
-inline double toNeedlePositionOfReduction (double decibels)     { return toNeedlePosition (std::min (0.65, std::pow (10.0, decibels / -20.0))); }
+inline double toNeedlePositionOfReduction (double decibels)
+{
+    return toNeedlePosition (std::min (0.65, std::pow (10.0, decibels / -20.0)));
+}
 
 } // namespace bramblet

@@ -1,0 +1,13 @@
+#include "qelt/core/QeltProduct.h"
+#include <qelt_resources.h>
+
+namespace qelt
+{
+
+const char* QeltProduct::getNamedResource (const char* identifier, int& size) const
+{
+    const auto* own = getOwnResource (identifier, size);
+    return own != nullptr ? own : qelt_resources::getNamedResource (identifier, size);
+}
+
+} // namespace qelt
