@@ -105,9 +105,10 @@ static void Compare(const char* job, int count, int work, int batches = 1)
         }
         return 1;
     };
-    CompareSpeed(job, "mutex and std::queue",
-                 [&] { return run([&](Task& task) { ours.AddTask(task); }); },
-                 [&] { return run([&](Task& task) { plain.Add([&task] { task.Run(); }); }); });
+    CompareSpeed(
+        job, "mutex and std::queue", [&] { return run([&](Task& task) { ours.AddTask(task); }); },
+        [&] { return run([&](Task& task) { plain.Add([&task] { task.Run(); }); }); },
+        "Each of our threads wakes the next, which takes long when other programs hold the processors.");
 }
 
 int main()

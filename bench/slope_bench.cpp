@@ -24,15 +24,16 @@ duk_ret_t Interpolate(duk_context* context)
     const double rise = number(4) - number(1);
     const double cubic = number(2) + number(5) - 2.0 * rise / width;
     duk_push_number(context,
-        number(1) + t * (number(2) + t / (width * width) * (cubic * t - (2.0 * number(2) + number(5)) * width + 3.0 * rise)));
+        number(1)
+            + t * (number(2) + t / (width * width) * (cubic * t - (2.0 * number(2) + number(5)) * width + 3.0 * rise)));
     return 1;
 }
 
 std::vector<double> EvaluateWithDuktape(const std::vector<double>& frequencies, const char* program)
 {
     auto* context = duk_create_heap_default();
-    const duk_function_list_entry functions[] = {
-        { "lin2db", DecibelsFromGain, 1 }, { "interpolate", Interpolate, 7 }, { nullptr, nullptr, 0 } };
+    const duk_function_list_entry functions[]
+        = {{"lin2db", DecibelsFromGain, 1}, {"interpolate", Interpolate, 7}, {nullptr, nullptr, 0}};
     duk_push_object(context);
     duk_put_function_list(context, -1, functions);
     duk_put_global_string(context, "Lumen");
@@ -69,7 +70,8 @@ int main()
         frequencies.push_back(4.0 * std::pow(28800.0 / 4.0, i / 999.0));
     const auto program = qelt::SlopeCalculator::getBuiltInProgram(24);
 
-    CompareSpeed("ISO 226 at 1000 frequencies", "duktape",
+    CompareSpeed(
+        "ISO 226 at 1000 frequencies", "duktape",
         [&] {
             std::vector<double> results;
             juce::String error;

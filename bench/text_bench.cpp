@@ -13,7 +13,14 @@ using Texts = std::vector<std::u16string>;
 static Texts MakeNames(int count)
 {
     static constexpr const char16_t* words[] = {
-        u"Warm", u"Bass", u"Soft", u"Pad", u"Grand", u"Caf\u00E9", u"Lead", u"Glass",
+        u"Warm",
+        u"Bass",
+        u"Soft",
+        u"Pad",
+        u"Grand",
+        u"Caf\u00E9",
+        u"Lead",
+        u"Glass",
     };
     std::mt19937 random(1);
     Texts names;
@@ -70,7 +77,8 @@ int main()
         }
         return length;
     };
-    CompareSpeed("a million short names copied and appended", "std::u16string",
+    CompareSpeed(
+        "a million short names copied and appended", "std::u16string",
         [&] { return copyAndAppend(ourNames, std::u16string_view(u".wav")); },
         [&] { return copyAndAppend(theirNames, std::u16string_view(u".wav")); });
 
@@ -80,28 +88,38 @@ int main()
             count += compare(names[i - 1], names[i]) < 0;
         return count;
     };
-    CompareSpeed("names compared without case and accents", "std::u16string::compare, exact",
-        [&] { return countOrdered(ourNames, CompareNoCaseFolded) > 0; },
-        [&] { return countOrdered(theirNames, [](auto& a, auto& b) { return a.compare(b); }) > 0; });
+    // These names are in the same order either way.
+    CompareSpeed(
+        "names compared without case and accents", "std::u16string::compare, exact",
+        [&] { return countOrdered(ourNames, CompareNoCaseFolded); },
+        [&] { return countOrdered(theirNames, [](auto& a, auto& b) { return a.compare(b); }); },
+        "We also fold the case and the accents of characters that differ.");
 
     const std::string plain = MakeDocument(true);
     const std::string accented = MakeDocument(false);
-    CompareSpeed("UTF-8 decoded, ASCII", "iconv",
-        [&] { return ZString::FromUtf8(plain).Length(); }, [&] { return DecodeWithIconv(plain); });
-    CompareSpeed("UTF-8 decoded, ASCII", "a copy, byte by byte into UTF-16",
-        [&] { return ZString::FromUtf8(plain).Length(); },
-        [&] { return std::u16string(plain.begin(), plain.end()).size(); });
-    CompareSpeed("UTF-8 decoded, with accents", "iconv",
-        [&] { return ZString::FromUtf8(accented).Length(); }, [&] { return DecodeWithIconv(accented); });
-    for (const ZString& text : {ZString::FromUtf8(plain), ZString::FromUtf8(accented)})
-        CompareSpeed("UTF-8 encoded", "iconv",
+    CompareSpeed(
+        "UTF-8 decoded, ASCII", "iconv", [&] { return ZString::FromUtf8(plain).Length(); },
+        [&] { return DecodeWithIconv(plain); });
+    CompareSpeed(
+        "UTF-8 decoded, ASCII", "a copy, byte by byte into UTF-16", [&] { return ZString::FromUtf8(plain).Length(); },
+        [&] { return std::u16string(plain.begin(), plain.end()).size(); },
+        "We also test each byte; the copy would get everything but ASCII wrong.");
+    CompareSpeed(
+        "UTF-8 decoded, with accents", "iconv", [&] { return ZString::FromUtf8(accented).Length(); },
+        [&] { return DecodeWithIconv(accented); });
+    for (const std::string* document : {&plain, &accented}) {
+        const ZString text = ZString::FromUtf8(*document);
+        CompareSpeed(
+            document == &plain ? "UTF-8 encoded, ASCII" : "UTF-8 encoded, with accents", "iconv",
             [&] { return text.ToUtf8().size(); }, [&] { return EncodeWithIconv(text); });
+    }
 
     std::mt19937 random(2);
     std::vector<double> numbers(1'000'000);
     for (double& number : numbers)
         number = random() / 65536.0;
-    CompareSpeed("a million numbers sorted", "std::stable_sort",
+    CompareSpeed(
+        "a million numbers sorted", "std::stable_sort",
         [&] {
             auto sorted = numbers;
             ZMergeSort(sorted, [](double a, double b) { return a > b; });
@@ -113,7 +131,8 @@ int main()
             return sorted[1000] * 1000;
         });
     const ZStringArray someNames(ourNames.begin(), ourNames.begin() + 100'000);
-    CompareSpeed("100,000 names in natural order", "std::stable_sort",
+    CompareSpeed(
+        "100,000 names in natural order", "std::stable_sort",
         [&] {
             auto sorted = someNames;
             ZMergeSort(sorted, CompareNatural);
@@ -132,12 +151,14 @@ int main()
         std::transform(name.begin(), name.end(), name.begin(), FoldCharacter);
     const std::u16string foldedPattern = u"glass 99";
     const std::boyer_moore_horspool_searcher searcher(foldedPattern.begin(), foldedPattern.end());
-    CompareSpeed("a million names searched", "boyer_moore_horspool on folded names",
+    CompareSpeed(
+        "a million names searched", "boyer_moore_horspool on folded names",
         [&] {
             return std::count_if(ourNames.begin(), ourNames.end(), [&](auto& name) { return pattern.Find(name) >= 0; });
         },
         [&] {
             return std::count_if(folded.begin(), folded.end(),
                 [&](auto& name) { return std::search(name.begin(), name.end(), searcher) != name.end(); });
-        });
+        },
+        "We also fold the names as we go.");
 }

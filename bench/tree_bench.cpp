@@ -35,12 +35,15 @@ ZXmlItem MakeCatalogue()
     return catalogue;
 }
 
-void BenchXmlText(const ZXmlItem& catalogue, bool compact)
+void BenchXmlText(const ZXmlItem& catalogue, bool oneLine)
 {
     ZMemoryStream text;
-    catalogue.SaveXmlText(text, false, compact);
-    const std::string_view bytes = text.GetBytes();
-    CompareSpeed(compact ? "text XML of 9 MB, compact" : "text XML of 10 MB, indented", "expat, building nothing",
+    catalogue.SaveXmlText(text, false, oneLine);
+    std::string bytes(text.GetBytes());
+    if (oneLine)
+        std::erase(bytes, '\n');
+    CompareSpeed(
+        oneLine ? "text XML of 9 MB, on one line" : "text XML of 10 MB, indented", "expat, building nothing",
         [&] {
             ZMemoryStream stream(bytes.data(), bytes.size());
             ZXmlItem tree;
@@ -52,7 +55,8 @@ void BenchXmlText(const ZXmlItem& catalogue, bool compact)
             const XML_Status status = XML_Parse(parser, bytes.data(), int(bytes.size()), true);
             XML_ParserFree(parser);
             return status == XML_STATUS_OK;
-        });
+        },
+        "We also build and destroy a tree of 280,000 nodes.");
 }
 
 void BenchZbx(const ZXmlItem& catalogue)
@@ -66,7 +70,8 @@ void BenchZbx(const ZXmlItem& catalogue)
         sizes.push_back(sizeof(ZXmlItem) + 2 * sizeof(void*));
         sizes.insert(sizes.end(), item.GetAttributes().size(), sizeof(ZXmlAttribute) + 2 * sizeof(void*));
     }
-    CompareSpeed("ZBX load of 280000 nodes", "memcpy and an allocation a node",
+    CompareSpeed(
+        "ZBX load of 280000 nodes", "memcpy and an allocation a node",
         [&] {
             ZMemoryStream stream(bytes.data(), bytes.size());
             ZXmlItem tree;
@@ -82,7 +87,8 @@ void BenchZbx(const ZXmlItem& catalogue)
             for (void* node : nodes)
                 std::free(node);
             return copy.size() == bytes.size();
-        });
+        },
+        "We also widen every text to UTF-16, and long ones take an allocation of their own.");
 }
 
 // Runs a command as a user would; it must succeed.
@@ -142,7 +148,8 @@ void BenchPackages()
     const ZString output = ZString::FromUtf8(folder + "/ours.pkgm");
     const ZString target = ZString::FromUtf8(folder + "/ours");
     ZThreadPool pool;
-    CompareSpeed("package writing on all cores", "pigz -9 of the same files",
+    CompareSpeed(
+        "package writing on all cores", "pigz -9 of the same files",
         [&] {
             ZAtomicFileStream file(output);
             WritePackage(index, file, MakeFileSource(ZString::FromUtf8(folder + "/files")), pool);
@@ -150,16 +157,28 @@ void BenchPackages()
             return 0;
         },
         [&] { return Run("cd " + folder + "/files && cat * | pigz -9 >../theirs.gz"); });
-    CompareSpeed("extraction to an empty folder", "unzip of the same files",
+    const auto extract = [&] {
+        ZPackage package;
+        package.Open(output);
+        ExtractPackage(package, target);
+        return 0;
+    };
+    const char* const waitsForDisk = "We wait until the files are on the disk, and with them all that other programs "
+                                     "have written to it; unzip doesn't.";
+    CompareSpeed(
+        "extraction to an empty folder", "unzip of the same files",
         [&] {
             if (ZFile::Exists(target))
                 ZFile::DeleteFolder(target);
-            ZPackage package;
-            package.Open(output);
-            ExtractPackage(package, target);
-            return 0;
+            return extract();
         },
-        [&] { return Run("rm -rf " + folder + "/theirs && unzip -q " + folder + "/theirs.zip -d " + folder + "/theirs"); });
+        [&] {
+            return Run("rm -rf " + folder + "/theirs && unzip -q " + folder + "/theirs.zip -d " + folder + "/theirs");
+        },
+        waitsForDisk);
+    CompareSpeed(
+        "extraction over the old files", "unzip -o", extract,
+        [&] { return Run("unzip -qo " + folder + "/theirs.zip -d " + folder + "/theirs"); }, waitsForDisk);
     Run("diff -r " + folder + "/files " + folder + "/ours");
     Run("rm -rf " + folder);
 }

@@ -2,13 +2,17 @@
 #include "data/system_path.h"
 #include "foundation/format.h"
 #include "platform/error.h"
+#include <utility>
 
 ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
 {
     m_path = path;
     if (int error = m_temporary.Open(ToSystemPath(path), m_file))
-        throw ZException(ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
-                                 "existing.\nError: \"{1}\".", path, platform::ErrorText(error)), ZErrorCode::CannotOpen);
+        throw ZException(
+            ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
+                    "existing.\nError: \"{1}\".",
+                path, platform::ErrorText(error)),
+            ZErrorCode::CannotOpen);
 }
 
 ZAtomicFileStream::~ZAtomicFileStream() = default;
@@ -41,4 +45,20 @@ void ZAtomicFileStream::Commit(const std::vector<std::unique_ptr<ZAtomicFileStre
     for (const auto& file : files)
         if (int error = file->m_temporary.PublishSynced(file->m_file))
             file->ThrowWriteError(error);
+}
+
+void ZFileReplacements::Add(std::unique_ptr<ZAtomicFileStream> file)
+{
+    file->Flush();
+    m_bytes += file->GetSize();
+    m_files.push_back(std::move(file));
+    // They are open, and lie on the disk beside the old ones.
+    if (m_files.size() >= 200 || m_bytes >= 200'000'000)
+        Commit();
+}
+
+void ZFileReplacements::Commit()
+{
+    m_bytes = 0;
+    ZAtomicFileStream::Commit(std::exchange(m_files, {}));
 }

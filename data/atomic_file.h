@@ -35,3 +35,16 @@ public:
 private:
     platform::TemporaryFile m_temporary;
 };
+
+// Files that replace others, each of which must be on the disk before its predecessor goes: they wait for the disk
+// together. Those that are not committed leave the old files as they were.
+class ZFileReplacements {
+public:
+    // A file that is complete. It may be committed at once.
+    void Add(std::unique_ptr<ZAtomicFileStream> file);
+    void Commit();
+
+private:
+    std::vector<std::unique_ptr<ZAtomicFileStream>> m_files;
+    int64_t m_bytes = 0;
+};

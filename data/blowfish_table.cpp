@@ -1,4 +1,5 @@
 // Made by generate/blowfish_table.py.
+// clang-format off
 #include "data/cipher_stream.h"
 
 const uint32_t BlowfishStart[1042] = {

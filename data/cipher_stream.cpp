@@ -2,7 +2,8 @@
 #include <algorithm>
 #include <utility>
 
-ZCipherStream::ZCipherStream(ZStream& other, const ZString& key) : m_other(other)
+ZCipherStream::ZCipherStream(ZStream& other, const ZString& key)
+    : m_other(other)
 {
     constexpr int keySize = 56;
     uint8_t bytes[keySize] = {};
@@ -22,7 +23,8 @@ ZCipherStream::ZCipherStream(ZStream& other, const ZString& key) : m_other(other
 uint32_t ZCipherStream::Mix(uint32_t half) const
 {
     const uint32_t* boxes = m_tables + 18;
-    return ((boxes[half >> 24] + boxes[256 + (half >> 16 & 255)]) ^ boxes[512 + (half >> 8 & 255)]) + boxes[768 + (half & 255)];
+    return ((boxes[half >> 24] + boxes[256 + (half >> 16 & 255)]) ^ boxes[512 + (half >> 8 & 255)])
+        + boxes[768 + (half & 255)];
 }
 
 ZCipherStream::Block ZCipherStream::Encipher(Block block) const

@@ -22,8 +22,7 @@ public:
 
 protected:
     // The libraries count in 32 bits: larger pieces go through in several rounds.
-    template <class State, class Call>
-    static int RunState(State& state, Piece& piece, Call&& call)
+    template <class State, class Call> static int RunState(State& state, Piece& piece, Call&& call)
     {
         constexpr int64_t largest = 1 << 30;
         const auto inputSize = unsigned(std::min(piece.inputSize, largest));
@@ -53,13 +52,15 @@ int LevelOf(int32_t quality)
 void CheckStart(bool started, ZCompression direction)
 {
     if (!started)
-        throw ZException(direction == ZCompression::Compress ? "Could not initialize deflating." : "Could not initialize inflating.",
-                         ZErrorCode::CannotOpen);
+        throw ZException(
+            direction == ZCompression::Compress ? "Could not initialize deflating." : "Could not initialize inflating.",
+            ZErrorCode::CannotOpen);
 }
 
 class ZlibEngine : public ZCompressionEngine {
 public:
-    ZlibEngine(ZCompression direction, int32_t quality) : m_direction(direction)
+    ZlibEngine(ZCompression direction, int32_t quality)
+        : m_direction(direction)
     {
         const bool compress = direction == ZCompression::Compress;
         CheckStart((compress ? deflateInit(&m_state, LevelOf(quality)) : inflateInit(&m_state)) == Z_OK, direction);
@@ -82,7 +83,9 @@ public:
             return deflate(&m_state, finish && isAllInput ? Z_FINISH : Z_NO_FLUSH);
         });
         // A buffer error only says that there was nothing to do.
-        return result == Z_STREAM_END ? Result::End : result == Z_OK || result == Z_BUF_ERROR ? Result::Continue : Result::Failed;
+        return result == Z_STREAM_END                 ? Result::End
+            : result == Z_OK || result == Z_BUF_ERROR ? Result::Continue
+                                                      : Result::Failed;
     }
 
 private:
@@ -92,7 +95,12 @@ private:
 
 class Bzip2Engine : public ZCompressionEngine {
 public:
-    Bzip2Engine(ZCompression direction, int32_t quality) : m_direction(direction), m_quality(quality) { Start(); }
+    Bzip2Engine(ZCompression direction, int32_t quality)
+        : m_direction(direction)
+        , m_quality(quality)
+    {
+        Start();
+    }
     ~Bzip2Engine() override { Stop(); }
 
     void Restart() override
@@ -116,7 +124,9 @@ private:
     {
         m_state = {};
         CheckStart((m_direction == ZCompression::Compress ? BZ2_bzCompressInit(&m_state, LevelOf(m_quality), 0, 30)
-                                                          : BZ2_bzDecompressInit(&m_state, 0, 0)) == BZ_OK, m_direction);
+                                                          : BZ2_bzDecompressInit(&m_state, 0, 0))
+                == BZ_OK,
+            m_direction);
     }
     void Stop()
     {
@@ -138,9 +148,13 @@ private:
 
 }
 
-ZCompressedStream::ZCompressedStream(ZStream& other, std::unique_ptr<ZCompressionEngine> engine, bool canRewind, bool scramble)
-    : m_other(other), m_engine(std::move(engine)), m_buffer(std::make_unique_for_overwrite<uint8_t[]>(BufferSize)),
-      m_scramble(scramble), m_scrambleKey(ScrambleStart)
+ZCompressedStream::ZCompressedStream(
+    ZStream& other, std::unique_ptr<ZCompressionEngine> engine, bool canRewind, bool scramble)
+    : m_other(other)
+    , m_engine(std::move(engine))
+    , m_buffer(std::make_unique_for_overwrite<uint8_t[]>(BufferSize))
+    , m_scramble(scramble)
+    , m_scrambleKey(ScrambleStart)
 {
     // Not every source knows its position, and few readers go back.
     if (canRewind)
@@ -225,11 +239,13 @@ void ZCompressedStream::Seek(int64_t offset, ZSeekOrigin origin)
 }
 
 ZZlibStream::ZZlibStream(ZStream& other, ZCompression direction, int32_t quality, bool scramble)
-    : ZCompressedStream(other, std::make_unique<ZlibEngine>(direction, quality), direction == ZCompression::Decompress, scramble)
+    : ZCompressedStream(
+        other, std::make_unique<ZlibEngine>(direction, quality), direction == ZCompression::Decompress, scramble)
 {
 }
 
 ZBzip2Stream::ZBzip2Stream(ZStream& other, ZCompression direction, int32_t quality)
-    : ZCompressedStream(other, std::make_unique<Bzip2Engine>(direction, quality), direction == ZCompression::Decompress, false)
+    : ZCompressedStream(
+        other, std::make_unique<Bzip2Engine>(direction, quality), direction == ZCompression::Decompress, false)
 {
 }

@@ -49,7 +49,8 @@ private:
     uint8_t m_scrambleKey;
 };
 
-// Quality 100 compresses best, 11 is quickest, 10 and less only stores. What was written with scrambling is read with it.
+// Quality 100 compresses best, 11 is quickest, 10 and less only stores. What was written with scrambling is read with
+// it.
 class ZZlibStream : public ZCompressedStream {
 public:
     ZZlibStream(ZStream& other, ZCompression direction, int32_t quality = 100, bool scramble = false);

@@ -34,7 +34,8 @@ protected:
     }
 };
 
-INSTANTIATE_TEST_SUITE_P(Methods, CompressedStream, testing::Values(Method::Zlib, Method::ScrambledZlib, Method::Bzip2));
+INSTANTIATE_TEST_SUITE_P(
+    Methods, CompressedStream, testing::Values(Method::Zlib, Method::ScrambledZlib, Method::Bzip2));
 
 }
 
@@ -84,5 +85,9 @@ TEST(ZlibStream, WritesTheStandardFormat)
     stream.Write("hello", 5);
     stream.Finish();
     // Quality 10 stores: header, one stored block, checksum.
-    EXPECT_EQ(target.GetBytes(), std::string_view("\x78\x01\x01\x05\x00\xFA\xFF" "hello" "\x06\x2C\x02\x15", 16));
+    EXPECT_EQ(target.GetBytes(),
+        std::string_view("\x78\x01\x01\x05\x00\xFA\xFF"
+                         "hello"
+                         "\x06\x2C\x02\x15",
+            16));
 }

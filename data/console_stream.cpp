@@ -7,7 +7,8 @@ namespace {
 void CheckWritten(int error)
 {
     if (error)
-        throw ZException(ZString("Error writing to the console: ") + platform::ErrorText(error), ZErrorCode::CorruptContent);
+        throw ZException(
+            ZString("Error writing to the console: ") + platform::ErrorText(error), ZErrorCode::CorruptContent);
 }
 
 }

@@ -1,6 +1,7 @@
 #pragma once
 #include "data/file_filter.h"
 #include "foundation/datetime.h"
+#include <functional>
 
 // The parts of a path. A path that begins with "/" is a local one, where "\" is an ordinary character; in any other
 // path (of a preset or a catalogue made elsewhere) the last "\" separates, if there is one.
@@ -54,7 +55,10 @@ public:
     static ZString NormalizePath(const ZString& path);
 
     static bool Exists(const ZString& path);
+    // Also every bare drive, such as "C:" of a path that was made elsewhere.
     static bool IsFolder(const ZString& path);
+    // A folder that is really there.
+    static bool IsAccessibleFolder(const ZString& path);
     static bool IsFile(const ZString& path);
     // Both exist and are the same file or folder, whatever the paths look like.
     static bool IsSame(const ZString& path, const ZString& other);
@@ -71,6 +75,9 @@ public:
     static void Delete(const ZString& path);
     // Deletes an empty folder.
     static void RemoveFolder(const ZString& path);
+    // Visits all that a folder holds, each folder after its content, or one file. A symbolic link counts as a file.
+    using Visit = std::function<void(const ZString& path, bool isFolder)>;
+    static void WalkTree(const ZString& path, const Visit& visit, bool skipRoot = false);
     // Deletes a folder with all it holds, or one file. Of a symbolic link only the link itself goes.
     static void DeleteFolder(const ZString& path);
 
@@ -86,7 +93,7 @@ public:
     // Returns when all files written so far to the disk of this folder will survive a power cut.
     static void SyncToDisk(const ZString& folder);
 
-    // -1 when the file can't be opened.
+    // -1 when there is no such file.
     static int64_t GetSize(const ZString& path);
     // Both fail for folders. A time that is not given stays as it is.
     static ZFileTimes GetTimes(const ZString& path);
@@ -102,9 +109,10 @@ public:
 
     // Starts a program, or opens a document or an address with the program that the user has chosen for it. The
     // parameters are joined with blanks and cut again: one may hold several, or a text in double quotes. The working
-    // folder becomes that of this process, too. With wait the result is the program's exit code.
+    // folder becomes that of this process, too. With wait the result is the exit code of what was started.
     static int32_t Execute(const ZString& program, const ZStringArray* parameters = nullptr,
-                           const ZString& workingFolder = {}, bool wait = false);
-    // Opens an address in the browser, a folder or file in its program. Never starts one that it names, and never fails.
+        const ZString& workingFolder = {}, bool wait = false);
+    // Opens an address in the browser, a folder or file in its program. Never starts one that it names, and never
+    // fails.
     static void ExecuteWWW(const ZString& address);
 };

@@ -1,11 +1,14 @@
 #include "data/file_filter.h"
 #include "data/file.h"
 #include "foundation/fold.h"
+#include "foundation/merge_sort.h"
 #include <algorithm>
 
-ZFileFilter::ZFileFilter(const ZString& caption, const ZString& list) : name(caption)
+ZFileFilter::ZFileFilter(const ZString& caption, const ZString& list)
+    : name(caption)
 {
     Split(list, u';', extensions);
+    ZMergeSort(extensions, CompareNoCaseFolded);
 }
 
 bool ZFileFilter::Accepts(const ZString& extension) const

@@ -9,6 +9,7 @@ struct ZFileFilter {
     bool Accepts(const ZString& extension) const;
 
     ZString name;
+    // Sorted.
     ZStringArray extensions;
 };
 

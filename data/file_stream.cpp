@@ -18,7 +18,8 @@ void ZFileStream::Open(const ZString& path, ZFileMode mode)
         throw ZException("Empty filename cannot be created. This is an internal error.");
     if (int error = m_file.Open(ToSystemPath(path), mode)) {
         const char* pattern = mode == ZFileMode::Create
-            ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: \"{1}\"."
+            ? "File \"{0}\" could not be created. Make sure there is no write-protected file already existing.\nError: "
+              "\"{1}\"."
             : "File \"{0}\" could not be opened. Make sure that it exists.\nError: \"{1}\".";
         throw ZException(ZFormat(pattern, path, platform::ErrorText(error)), ZErrorCode::CannotOpen);
     }
@@ -95,8 +96,9 @@ int64_t ZFileStream::Read(void* buffer, int64_t count)
         }
         if (error) {
             m_bufferFill = 0;
-            throw ZException(ZFormat("Error reading from file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
-                             ZErrorCode::CorruptContent);
+            throw ZException(
+                ZFormat("Error reading from file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
+                ZErrorCode::CorruptContent);
         }
         if (!delivered)
             break;
@@ -110,9 +112,9 @@ void ZFileStream::Seek(int64_t offset, ZSeekOrigin origin)
 {
     EnsureOpen();
     const int64_t start = origin == ZSeekOrigin::Start ? 0 : origin == ZSeekOrigin::Current ? m_position : GetSize();
-    if (offset < -start)
+    if (offset < -start || offset > INT64_MAX - start)
         throw ZException(ZFormat("Error performing seek \"{0}\", error \"{1}\".", m_path, platform::ErrorText(EINVAL)),
-                         ZErrorCode::CorruptContent);
+            ZErrorCode::CorruptContent);
     m_position = start + offset;
 }
 
@@ -174,7 +176,7 @@ int ZFileStream::WriteBuffer()
 void ZFileStream::ThrowWriteError(int error) const
 {
     throw ZException(ZFormat("Error writing to file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
-                     ZErrorCode::CorruptContent);
+        ZErrorCode::CorruptContent);
 }
 
 void ZFileStream::EnsureOpen() const

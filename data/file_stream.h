@@ -3,8 +3,8 @@
 #include "platform/file.h"
 #include <memory>
 
-// Read; Edit reads and writes a file that exists; Create begins a new, empty file that can also be read. Its predecessor
-// goes at once: a file that must survive a failure is written through a ZAtomicFileStream.
+// Read; Edit reads and writes a file that exists; Create begins a new, empty file that can also be read. Its
+// predecessor goes at once: a file that must survive a failure is written through a ZAtomicFileStream.
 using ZFileMode = platform::File::Mode;
 
 // A file on disk, buffered. Its failures name the file and the system's reason.

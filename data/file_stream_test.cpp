@@ -61,13 +61,18 @@ TEST_F(FileStream, SaysWhatFailed)
         ZFileStream file(path);
         FAIL();
     } catch (const ZException& e) {
-        EXPECT_EQ(e.GetMessage(), "File \"" + path + "\" could not be opened. Make sure that it exists.\n"
-                                  "Error: \"No such file or directory\".");
+        EXPECT_EQ(e.GetMessage(),
+            "File \"" + path
+                + "\" could not be opened. Make sure that it exists.\n"
+                  "Error: \"No such file or directory\".");
         EXPECT_EQ(e.GetCode(), ZErrorCode::CannotOpen);
     }
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Read), ZException);
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Create), ZException);
     EXPECT_THROW(ZFileStream("", ZFileMode::Create), ZException);
+    ZFileStream file(Save("file", "x"));
+    for (int64_t offset : {int64_t(-2), INT64_MAX})
+        EXPECT_THROW(file.Seek(offset, ZSeekOrigin::End), ZException);
     ZFileStream closed;
     EXPECT_THROW(closed.Write("x", 1), ZException);
 }

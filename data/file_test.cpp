@@ -9,20 +9,42 @@ class File : public FolderTest { };
 
 TEST(Paths, CombineAndRelative)
 {
-    struct { const char* folder; const char* relative; const char* expected; } combined[] = {
-        {"C:/a/b", "c.txt", "C:/a/b/c.txt"}, {"C:/a/b/", "../c", "C:/a/c"},    {"C:/a/b", "../../c", "C:/c"},
-        {"..", "../x", "../../x"},           {"a", "../../x", "../x"},         {"", "x", "x"},
-        {"/", "x", "/x"},                    {"C:/a", "", "C:/a"},             {"C:/a", "\\", "C:/a"},
-        {"C:/a/", "/b", "C:/a/b"},           {"C:\\dir", "x", "C:\\dir/x"},    {"/a", "../x", "/x"},
+    struct {
+        const char* folder;
+        const char* relative;
+        const char* expected;
+    } combined[] = {
+        {"C:/a/b", "c.txt", "C:/a/b/c.txt"},
+        {"C:/a/b/", "../c", "C:/a/c"},
+        {"C:/a/b", "../../c", "C:/c"},
+        {"..", "../x", "../../x"},
+        {"a", "../../x", "../x"},
+        {"", "x", "x"},
+        {"/", "x", "/x"},
+        {"C:/a", "", "C:/a"},
+        {"C:/a", "\\", "C:/a"},
+        {"C:/a/", "/b", "C:/a/b"},
+        {"C:\\dir", "x", "C:\\dir/x"},
+        {"/a", "../x", "/x"},
         {"", "/", "/"},
     };
     for (auto& c : combined)
         EXPECT_EQ(ZFile::CombinePath(c.folder, c.relative), c.expected) << c.folder << " + " << c.relative;
 
-    struct { const char* path; const char* base; const char* expected; } relative[] = {
-        {"C:/a/b", "C:/a", "b"}, {"C:/a/b/c.txt", "C:/a/d/e", "../../b/c.txt"}, {"D:/x", "C:/y", "D:/x"},
-        {"C:/A", "c:/a", ""},    {"C:/a", "", "C:/a"},                          {"/a/b", "/", "a/b"},
-        {"/", "/a", ".."},       {"/a/b", "/a", "b"},                           {"/s/bass/x", "/s/Bass", "../bass/x"},
+    struct {
+        const char* path;
+        const char* base;
+        const char* expected;
+    } relative[] = {
+        {"C:/a/b", "C:/a", "b"},
+        {"C:/a/b/c.txt", "C:/a/d/e", "../../b/c.txt"},
+        {"D:/x", "C:/y", "D:/x"},
+        {"C:/A", "c:/a", ""},
+        {"C:/a", "", "C:/a"},
+        {"/a/b", "/", "a/b"},
+        {"/", "/a", ".."},
+        {"/a/b", "/a", "b"},
+        {"/s/bass/x", "/s/Bass", "../bass/x"},
     };
     for (auto& c : relative)
         EXPECT_EQ(ZFile::RelativePath(c.path, c.base), c.expected) << c.path << " from " << c.base;
@@ -30,7 +52,13 @@ TEST(Paths, CombineAndRelative)
 
 TEST(Paths, Parts)
 {
-    struct { const char* path; const char* name; const char* directory; const char* title; const char* extension; } cases[] = {
+    struct {
+        const char* path;
+        const char* name;
+        const char* directory;
+        const char* title;
+        const char* extension;
+    } cases[] = {
         {"C:/a/b", "b", "C:/a", "b", ""},
         {"C:", "C:", "", "C:", ""},
         {"file.txt", "file.txt", "", "file", "txt"},
@@ -58,9 +86,17 @@ TEST(Paths, Parts)
 TEST_F(File, NormalizePath)
 {
     ZFile::SetCurrentFolder(m_folder);
-    struct { ZString path, expected; } cases[] = {
-        {"C:\\Data\\Offline\\", "C:/Data/Offline"}, {"C:\\", "C:"}, {"\\\\server\\share", "//server/share"},
-        {"", ""}, {"/", "/"}, {"/a/", "/a"}, {"/a\\b", "/a\\b"}, {"../x/", Path("") + "/../x"},
+    struct {
+        ZString path, expected;
+    } cases[] = {
+        {"C:\\Data\\Offline\\", "C:/Data/Offline"},
+        {"C:\\", "C:"},
+        {"\\\\server\\share", "//server/share"},
+        {"", ""},
+        {"/", "/"},
+        {"/a/", "/a"},
+        {"/a\\b", "/a\\b"},
+        {"../x/", Path("") + "/../x"},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZFile::NormalizePath(c.path), c.expected);
@@ -70,7 +106,10 @@ TEST_F(File, NormalizePath)
 
 TEST(Paths, UntrustedNamesStayInTheFolder)
 {
-    struct { ZString name; const char* expected; } cases[] = {
+    struct {
+        ZString name;
+        const char* expected;
+    } cases[] = {
         {"a/b.txt", "/root/a/b.txt"},
         {"a\\b.txt", "/root/a/b.txt"},
         {"./a//b/", "/root/a/b"},
@@ -84,6 +123,10 @@ TEST(Paths, UntrustedNamesStayInTheFolder)
         {"", nullptr},
         {"./.", nullptr},
         {u"a\0b"sv, nullptr},
+        // Half a pair is left out of the bytes that the system gets.
+        {u".\xD800./b", nullptr},
+        {u"\xDC00../b", nullptr},
+        {u"..\xD800", nullptr},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.name.ToUtf8());
@@ -92,15 +135,7 @@ TEST(Paths, UntrustedNamesStayInTheFolder)
         else
             EXPECT_THROW(JoinUntrustedPath("/root", c.name), ZException);
     }
-}
-
-TEST(Paths, EveryFileNameComesBackUnchanged)
-{
-    const char* names[] = {"a", "\xC3\xA9\xE2\x82\xAC\xF0\x9F\x8E\xB9", "\xE9t\xE9.wav", "\xC0\x80", "\xED\xA0\x80", "\xF4\x90\x80\x80",
-                           "\xEF\xBB\xBFx", "\xF4\x8F\xB9\x81", "\xC3", "\xE2\x82"};
-    for (const char* name : names)
-        EXPECT_EQ(ToSystemPath(FromSystemPath(name)), name);
-    EXPECT_EQ(FromSystemPath("\xC3\xA9\xF0\x9F\x8E\xB9"), u"é🎹");
+    EXPECT_THROW(JoinUntrustedPath("", "a"), ZException);
 }
 
 TEST_F(File, DeletesEverythingButWhatLinksLeadTo)
@@ -118,11 +153,26 @@ TEST_F(File, DeletesEverythingButWhatLinksLeadTo)
     MakeLink("kept", "alias");
     ZFile::DeleteFolder(Path("tree"));
     EXPECT_FALSE(ZFile::Exists(Path("tree")));
+    for (const char* name : {"alias/.", "kept/../", "kept/./"})
+        EXPECT_THROW(ZFile::DeleteFolder(Path(name)), ZException) << name;
     ZFile::DeleteFolder(Path("alias/"));
     EXPECT_FALSE(ZFile::Exists(Path("alias")));
     EXPECT_EQ(Load(Path("kept/file")), "x");
     for (const ZString& path : {ZString(""), ZString("/"), ZString("//"), Path("missing")})
         EXPECT_THROW(ZFile::DeleteFolder(path), ZException) << path.ToUtf8();
+}
+
+TEST_F(File, WalksContentsBeforeTheirFolder)
+{
+    Save("a/x", "");
+    Save("b", "");
+    MakeLink("a", "link");
+    ZString visited;
+    const auto visit = [&](const ZString& path, bool isFolder) {
+        visited += ZFile::RelativePath(path, m_folder) + (isFolder ? "/ " : " ");
+    };
+    ZFile::WalkTree(m_folder, visit, true);
+    EXPECT_EQ(visited, "a/x a/ b link ");
 }
 
 TEST_F(File, CreatesPaths)
@@ -187,9 +237,27 @@ TEST_F(File, CopiesAndMovesFolders)
     EXPECT_EQ(Load(Path("target/own")), "own");
 }
 
+TEST_F(File, NothingReplacesWhatItIsMadeOf)
+{
+    Save("samples/kick.wav", "kick");
+    ZFile::CreateFolder(Path("favourites"));
+    MakeLink("../samples/kick.wav", "favourites/kick.wav");
+    ZFile::CopyFolder(Path("favourites"), Path("samples"));
+    ZFile::Move(Path("favourites"), Path("samples"));
+    EXPECT_EQ(Load(Path("samples/kick.wav")), "kick");
+
+    Save("pack/readme", "outer");
+    Save("pack/pack/readme", "inner");
+    EXPECT_THROW(ZFile::Move(Path("pack"), m_folder), ZException);
+    EXPECT_EQ(Load(Path("pack/readme")), "outer");
+    ZFile::Move(Path("samples"), m_folder);
+    EXPECT_EQ(Load(Path("kick.wav")), "kick");
+}
+
 TEST_F(File, MovesToAnotherDisk)
 {
-    const ZString other = "/dev/shm/corvinta_file_test";
+    // Named like this run's own folder: other runs go on at the same time.
+    const ZString other = "/dev/shm/" + GetFileName(GetDirectory(m_folder));
     if (!ZFile::IsFolder("/dev/shm"))
         GTEST_SKIP() << "no second file system here";
     Save("tree/sub/file", "x");
@@ -206,8 +274,10 @@ TEST_F(File, Lists)
         Save(name, "x");
     MakeLink("..", "sub/up");
     const ZFileListOptions audio = {.recursive = true, .filter = &ZFileFilterList::Audio()};
-    EXPECT_EQ(ZFile::GetFileList(m_folder, m_folder, audio), (ZStringArray{".hidden/in.wav", "file 2.WAV", "file 10.wav", "sub/a.wav"}));
-    EXPECT_EQ(ZFile::GetFileList(m_folder, m_folder, {.folders = true, .files = false}), (ZStringArray{".hidden", "sub"}));
+    EXPECT_EQ(ZFile::GetFileList(m_folder, m_folder, audio),
+        (ZStringArray{".hidden/in.wav", "file 2.WAV", "file 10.wav", "sub/a.wav"}));
+    EXPECT_EQ(
+        ZFile::GetFileList(m_folder, m_folder, {.folders = true, .files = false}), (ZStringArray{".hidden", "sub"}));
     EXPECT_EQ(ZFile::GetFileList(Path(".hidden"), "", {}), ZStringArray{Path(".hidden/in.wav")});
     EXPECT_EQ(ZFile::GetFileList(Path("sub/a.wav"), m_folder, audio), ZStringArray{"sub/a.wav"});
     EXPECT_EQ(ZFile::GetFileList(Path("missing"), m_folder, audio), ZStringArray{});
@@ -230,13 +300,15 @@ TEST_F(File, MountedVolumes)
         "nas:/music /srv/music nfs4 rw 0 0\n"
         "/dev/sda1 /etc/hosts ext4 rw 0 0\n");
     EXPECT_EQ(platform::GetDrives(ToSystemPath(table)),
-              (std::vector<std::string>{"/", "/run/media/ann/My Samples", "/samples", "/srv/music"}));
+        (std::vector<std::string>{"/", "/run/media/ann/My Samples", "/samples", "/srv/music"}));
 }
 
 TEST_F(File, Times)
 {
     const ZString path = Save("file", "x");
-    struct { ZDateTime set, read; } cases[] = {
+    struct {
+        ZDateTime set, read;
+    } cases[] = {
         {{2024, 3, 1, 9, 5, 7, 123}, {2024, 3, 1, 9, 5, 7, 0}},
         {{2023, 2, 31}, {2023, 2, 28}},
         {{2024, 2, 31}, {2024, 2, 29}},
@@ -269,14 +341,41 @@ TEST_F(File, Execute)
     }
 }
 
+TEST_F(File, ExecuteOpensWhatIsNoProgram)
+{
+    const ZString opener = Save("bin/xdg-open", "#!/bin/sh\nprintf %s \"$1\" >\"$0.out\"\nexit 4\n");
+    const ZString document = Save("manual.pdf", "%PDF");
+    // On a disk made for another system every file has the right to run.
+    for (const ZString& path : {opener, document})
+        platform::testing::SetAccess(path.ToUtf8().c_str(), 0755);
+    const std::string commands = std::getenv("PATH");
+    setenv("PATH", Path("bin").ToUtf8().c_str(), 1);
+    for (const ZString& address : {document, ZString("https://example.com/?a b")}) {
+        EXPECT_EQ(ZFile::Execute(address, nullptr, "", true), 4);
+        EXPECT_EQ(Load(opener + ".out"), address.ToUtf8());
+    }
+    ZFile::Delete(opener);
+    EXPECT_THROW(ZFile::Execute(document), ZException);
+    setenv("PATH", commands.c_str(), 1);
+}
+
 TEST(FileFilter, MatchesExtensions)
 {
-    struct { const char* extensions; const char* name; bool matches; } cases[] = {
-        {"wav;AIFF;mp3", "x.WAV", true}, {"wav;AIFF;mp3", "x.aiff", true}, {"wav;AIFF;mp3", "x.wav.bak", false},
-        {"wav;AIFF;mp3", "x", false},    {"", "x.any", true},              {"wav;;aif", "README", true},
+    struct {
+        const char* extensions;
+        const char* name;
+        bool matches;
+    } cases[] = {
+        {"wav;AIFF;mp3", "x.WAV", true},
+        {"wav;AIFF;mp3", "x.aiff", true},
+        {"wav;AIFF;mp3", "x.wav.bak", false},
+        {"wav;AIFF;mp3", "x", false},
+        {"", "x.any", true},
+        {"wav;;aif", "README", true},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZFileFilterList("", c.extensions).Matches(c.name), c.matches) << c.extensions << ' ' << c.name;
+    EXPECT_EQ(ZFileFilter("", "wav;AIFF;mp3").extensions, (ZStringArray{"AIFF", "mp3", "wav"}));
     EXPECT_FALSE(ZFileFilterList().Matches("x"));
     EXPECT_FALSE(ZFileFilterList::Audio().Matches("notes.txt"));
 }

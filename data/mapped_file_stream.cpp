@@ -11,7 +11,7 @@ void ZMappedFileStream::Open(const ZString& path)
     const Step failed = m_mapping.Open(ToSystemPath(path), error);
     if (failed != Step::None) {
         const char* pattern = failed == Step::Open ? "Could not open file {0} for mapping. Error: {1}"
-                            : failed == Step::Size ? "Could not retrieve size of file {0} for mapping. Error: {1}"
+            : failed == Step::Size                 ? "Could not retrieve size of file {0} for mapping. Error: {1}"
                                                    : "Could not create file mapping for {0}. Error: {1}";
         throw ZException(ZFormat(pattern, path, platform::ErrorText(error)));
     }

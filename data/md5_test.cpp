@@ -3,12 +3,15 @@
 
 TEST(Md5, KnownDigests)
 {
-    struct { std::string bytes; const char* digest; } cases[] = {
+    struct {
+        std::string bytes;
+        const char* digest;
+    } cases[] = {
         {"", "D41D8CD98F00B204E9800998ECF8427E"},
         {"abc", "900150983CD24FB0D6963F7D28E17F72"},
         {"abcdefghijklmnopqrstuvwxyz", "C3FCD3D76192E4007DFB496CCA67E13B"},
         {"12345678901234567890123456789012345678901234567890123456789012345678901234567890",
-         "57EDF4A22BE3C955AC49DA2E2107B67A"},
+            "57EDF4A22BE3C955AC49DA2E2107B67A"},
     };
     for (auto& c : cases) {
         ZMd5Stream md5;

@@ -95,7 +95,10 @@ void ZMemoryStream::Seek(int64_t offset, ZSeekOrigin origin)
 }
 
 ZSizeStream::ZSizeStream(ZStream& inner, int64_t size, bool seekable)
-    : m_inner(inner), m_start(seekable ? inner.GetPosition() : 0), m_size(size), m_seekable(seekable)
+    : m_inner(inner)
+    , m_start(seekable ? inner.GetPosition() : 0)
+    , m_size(size)
+    , m_seekable(seekable)
 {
 }
 

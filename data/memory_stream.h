@@ -65,7 +65,10 @@ private:
 // Keeps each byte as two hexadecimal digits in the stream below. Positions and sizes count decoded bytes.
 class ZHexStream : public ZStream {
 public:
-    explicit ZHexStream(ZStream& inner) : m_inner(inner) { }
+    explicit ZHexStream(ZStream& inner)
+        : m_inner(inner)
+    {
+    }
 
     void Write(const void* bytes, int64_t count) override;
     int64_t Read(void* buffer, int64_t count) override;

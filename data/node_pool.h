@@ -6,16 +6,13 @@
 // The memory of list nodes that are made and thrown away by the hundred thousand, several times as fast as the heap: an
 // allocator for std::list. Each thread keeps some free nodes; full batches of them go round among the threads. Memory
 // stays with the pool.
-template <class Node>
-class ZNodePool {
+template <class Node> class ZNodePool {
 public:
     using value_type = Node;
 
     ZNodePool() = default;
-    template <class Other>
-    ZNodePool(const ZNodePool<Other>&) { }
-    template <class Other>
-    bool operator==(const ZNodePool<Other>&) const { return true; }
+    template <class Other> ZNodePool(const ZNodePool<Other>&) { }
+    template <class Other> bool operator==(const ZNodePool<Other>&) const { return true; }
 
     Node* allocate(size_t)
     {

@@ -24,7 +24,8 @@ struct [[gnu::packed]] Trailer {
 static_assert(sizeof(Trailer) == 28);
 
 constexpr int64_t MaxIndexSize = 2'097'152;
-constexpr int64_t MaxInflatedIndexSize = int64_t(512) << 20;
+// For what is inflated into memory.
+constexpr int64_t MaxInflatedSize = int64_t(512) << 20;
 
 ZMd5Digest DigestOf(const ZMemoryStream& bytes)
 {
@@ -39,7 +40,6 @@ void CheckIndexSize(uint64_t size)
         throw ZException(ZFormat("Invalid large resource library format (incorrect definition size {0}).", size));
 }
 
-// Null when the flags ask for no compression.
 std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression direction, int32_t flags)
 {
     if (flags & ZPackage_Bzip2)
@@ -47,10 +47,25 @@ std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression 
     return std::make_unique<ZZlibStream>(stream, direction, 100, flags & ZPackage_Scrambled);
 }
 
+// A package goes to other machines, where a name that is no UTF-8 means something else or nothing.
+void CheckNames(const ZXmlItem& index)
+{
+    const ZXmlKey keys[] = {"path", "name"};
+    for (const ZXmlItem& item : index.Tree()) {
+        for (const ZXmlKey& key : keys) {
+            const ZString name = item.GetAttributeText(key);
+            if (ZString::FromUtf8(name.ToUtf8()) != name)
+                throw ZException(ZFormat("The name \"{0}\" is not valid UTF-8, so it can't be packed.", name));
+        }
+    }
+}
+
 // The content of one item.
 class ItemStream : public ZStream {
 public:
-    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags) : m_block(block, blockSize), m_size(size)
+    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags)
+        : m_block(block, blockSize)
+        , m_size(size)
     {
         if (flags & ZPackage_Compressed)
             m_inflated = MakeCompressor(m_block, ZCompression::Decompress, flags);
@@ -101,35 +116,89 @@ ZString FullPath(const ZString& folder, const ZXmlItem& item)
     return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
 }
 
-bool IsMerged(const ZString& path, const ZExtractOptions& options)
-{
-    return options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets") && ZFile::Exists(path);
-}
+// Writes a package's files one after the other.
+class Extraction {
+public:
+    Extraction(const ZPackage& package, const ZExtractOptions& options, int64_t total)
+        : m_package(package)
+        , m_options(options)
+        , m_total(total)
+    {
+    }
+    // What is complete stays, also when a later file fails.
+    ~Extraction()
+    {
+        Guard("ExtractPackage", [this] { m_replacements.Commit(); });
+    }
 
-void ExtractFile(const ZPackage& package, const ZXmlItem& item, const ZString& path, const ZExtractOptions& options,
-                 std::vector<uint8_t>& buffer, int64_t& done, int64_t total)
-{
-    const std::unique_ptr<ZStream> content = package.OpenItem(item);
-    if (IsMerged(path, options)) {
+    void Add(const ZXmlItem& item, const ZString& path)
+    {
+        const ZString relative = item.GetAttribute("path").ToText();
+        if (m_options.showStatus)
+            m_options.showStatus(ZFormat("Extracting {0}", relative));
+        const bool exists = ZFile::Exists(path);
+        // What is merged stays the user's own file, so it is not recorded.
+        if (exists && m_options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets"))
+            return Merge(*m_package.OpenItem(item), path);
+
+        const ZString folder = GetDirectory(path);
+        if (m_options.record) {
+            m_options.record->AddSubItem("file").SetAttribute("path", relative);
+            if (!ZFile::Exists(folder))
+                m_options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
+        }
+        ZFile::CreatePath(folder);
+        auto file = std::make_unique<ZAtomicFileStream>(path);
+        Copy(*m_package.OpenItem(item), *file);
+        if (exists)
+            m_replacements.Add(std::move(file));
+        else
+            file->Commit(ZDurability::System);
+    }
+
+    // Gives the number of bytes written.
+    int64_t Finish()
+    {
+        m_replacements.Commit();
+        return m_done;
+    }
+
+private:
+    void Merge(ZStream& content, const ZString& path)
+    {
+        if (content.GetSize() > MaxInflatedSize)
+            throw ZException(
+                ZFormat("The presets for \"{0}\" are too large to be merged.", path), ZErrorCode::CorruptContent);
         ZMemoryStream presets;
-        content->CopyTo(presets);
+        content.CopyTo(presets);
         presets.Seek(0);
-        options.mergePresets(path, presets);
-        return;
+        m_options.mergePresets(path, presets);
     }
-    ZAtomicFileStream file(path);
-    while (const int64_t count = content->Read(buffer.data(), buffer.size())) {
-        file.Write(buffer.data(), count);
-        done += count;
-        if (options.showProgress)
-            options.showProgress(done, total);
+
+    void Copy(ZStream& content, ZStream& file)
+    {
+        while (const int64_t count = content.Read(m_buffer.data(), m_buffer.size())) {
+            file.Write(m_buffer.data(), count);
+            m_done += count;
+            if (m_options.showProgress)
+                m_options.showProgress(m_done, m_total);
+        }
     }
-    file.Commit(ZDurability::System);
-}
+
+    const ZPackage& m_package;
+    const ZExtractOptions& m_options;
+    const int64_t m_total;
+    int64_t m_done = 0;
+    std::vector<uint8_t> m_buffer = std::vector<uint8_t>(1 << 20);
+    ZFileReplacements m_replacements;
+};
 
 } // namespace
 
-ZPackage::ZPackage() : m_file(std::make_unique<ZMappedFileStream>()) { }
+ZPackage::ZPackage()
+    : m_file(std::make_unique<ZMappedFileStream>())
+{
+}
 ZPackage::~ZPackage() = default;
 
 void ZPackage::Open(const ZString& path)
@@ -148,7 +217,7 @@ void ZPackage::Open(const ZString& path)
     ZMemoryStream unpacked;
     if (trailer.flags & ZPackage_PackedIndex) {
         const auto unpacker = MakeCompressor(index, ZCompression::Decompress, trailer.flags);
-        if (unpacker->CopyTo(unpacked, MaxInflatedIndexSize + 1) > MaxInflatedIndexSize)
+        if (unpacker->CopyTo(unpacked, MaxInflatedSize + 1) > MaxInflatedSize)
             throw ZException("Resource library file is corrupt.");
         unpacked.Seek(0);
     }
@@ -181,14 +250,15 @@ ZPackageSource MakeFileSource(const ZString& folder)
 
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool, int32_t flags)
 {
+    CheckNames(index);
     const int64_t packageStart = output.GetPosition();
     auto setBlock = [packageStart](ZXmlItem& item, int64_t start, int64_t size) {
         item.SetAttribute("filestart", start - packageStart);
         item.SetAttribute("filesize", size);
     };
 
-    if ((flags & (ZPackage_Compressed | ZPackage_Bzip2 | ZPackage_SingleThread | ZPackage_Scrambled)) == ZPackage_Compressed) {
-        ZParallelZlib compressor(output, pool);
+    if ((flags & (ZPackage_Compressed | ZPackage_Bzip2 | ZPackage_SingleThread)) == ZPackage_Compressed) {
+        ZParallelZlib compressor(output, pool, flags & ZPackage_Scrambled);
         for (ZXmlItem& item : index.Tree())
             if (auto content = source(item))
                 compressor.Add(*content, [&](int64_t start, int64_t size) { setBlock(item, start, size); });
@@ -233,6 +303,12 @@ void AddPathItem(const ZString& path, ZXmlItem& parent)
     parent.AddSubItem(ZFile::IsFolder(path) ? "dir" : "file").SetAttribute("path", path);
 }
 
+void AddPathItems(const ZStringArray& paths, ZXmlItem& parent)
+{
+    for (const ZString& path : paths)
+        AddPathItem(path, parent);
+}
+
 void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options)
 {
     const ZXmlItem& index = options.index ? *options.index : package;
@@ -240,32 +316,25 @@ void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtra
     uint64_t total = 0;
     for (const ZXmlItem& item : index.SubItems("file"))
         total += item.GetAttributeInt64("filesize");
+    // One name that isn't allowed, and nothing is written.
+    for (const char* kind : {"dir", "file"})
+        for (const ZXmlItem& item : index.SubItems(kind))
+            FullPath(folder, item);
 
+    ZFile::CreatePath(folder);
     for (const ZXmlItem& item : index.SubItems("dir")) {
         ZFile::CreatePath(FullPath(folder, item));
         if (options.record)
             options.record->AddSubItem("dir").SetAttribute("path", item.GetAttribute("path"));
     }
 
-    std::vector<uint8_t> buffer(1 << 20);
-    int64_t bytes = 0;
+    Extraction extraction(package, options, int64_t(total));
     int32_t files = 0;
     for (const ZXmlItem& item : index.SubItems("file")) {
-        const ZString path = FullPath(folder, item);
-        const ZString relative = item.GetAttribute("path").ToText();
-        if (options.showStatus)
-            options.showStatus(ZFormat("Extracting {0}", relative));
-        const ZString parent = GetDirectory(path);
-        // What is merged stays the user's own file.
-        if (options.record && !IsMerged(path, options)) {
-            options.record->AddSubItem("file").SetAttribute("path", relative);
-            if (!ZFile::Exists(parent))
-                options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
-        }
-        ZFile::CreatePath(parent);
-        ExtractFile(package, item, path, options, buffer, bytes, total);
+        extraction.Add(item, FullPath(folder, item));
         ++files;
     }
+    const int64_t bytes = extraction.Finish();
     ZFile::SyncToDisk(folder);
 
     for (ZXmlItem* record = options.record; record; record = record->GetParent()) {

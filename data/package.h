@@ -12,7 +12,7 @@ enum ZPackageFlags : int32_t {
     ZPackage_PackedIndex = 2,
     // bzip2 in place of zlib.
     ZPackage_Bzip2 = 4,
-    // Compress on the calling thread alone. The two neighbours always do.
+    // Compress on the calling thread alone. bzip2 always does.
     ZPackage_SingleThread = 8,
     // zlib data doesn't look like zlib data.
     ZPackage_Scrambled = 16,
@@ -20,8 +20,9 @@ enum ZPackageFlags : int32_t {
     ZPackage_Default = ZPackage_Compressed | ZPackage_PackedIndex,
 };
 
-// A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and "filesize".
-// The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in place.
+// A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and
+// "filesize". The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in
+// place.
 class ZPackage : public ZXmlItem {
 public:
     ZPackage();
@@ -48,12 +49,13 @@ ZPackageSource MakeFileSource(const ZString& folder);
 
 // Writes the content of every item of the tree, then the tree as the index, whose items it gives "filestart" and
 // "filesize". The pool's threads compress; it is given as many as there are processors. Begins at the output's current
-// position, which must be the start of the package file.
+// position, which must be the start of the package file. Throws for a "path" or "name" that is no valid UTF-8.
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool,
-                  int32_t flags = ZPackage_Default);
+    int32_t flags = ZPackage_Default);
 
 // Appends an item "dir" or "file" with that "path", as MakeFileSource and ExtractPackage want them.
 void AddPathItem(const ZString& path, ZXmlItem& parent);
+void AddPathItems(const ZStringArray& paths, ZXmlItem& parent);
 
 struct ZExtractOptions {
     // The tree to extract in place of the package's own.
@@ -68,5 +70,5 @@ struct ZExtractOptions {
 };
 
 // Writes the "dir" and "file" items that lie directly in the tree below the folder, each file whole or not at all. A
-// path that leads out of the folder throws.
+// path that leads out of the folder throws before anything is written.
 void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options = {});

@@ -86,8 +86,8 @@ TEST_F(Package, RoundTripWithAllFlags)
 {
     // Sizes around the pieces in which contents are compressed and read.
     const std::initializer_list<std::pair<const char*, int>> files = {
-        { "empty", 0 }, { "one", 1 }, { "sub/piece", 524288 }, { "sub/more", 524289 }, { "buffer", 1048576 }, { "long", 3000000 } };
-    for (int32_t flags : { 0, 1, 2, 3, 7, 9, 19 }) {
+        {"empty", 0}, {"one", 1}, {"sub/piece", 524288}, {"sub/more", 524289}, {"buffer", 1048576}, {"long", 3000000}};
+    for (int32_t flags : {0, 1, 2, 3, 7, 9, 19, 27}) {
         SCOPED_TRACE(flags);
         ZXmlItem index = Index(files);
         index.AddSubItem("dir").SetAttribute("path", "folder/in/folder");
@@ -109,22 +109,50 @@ TEST_F(Package, RoundTripWithAllFlags)
 
 TEST_F(Package, SameInputGivesTheSameBytes)
 {
-    Write(Index({ { "a", 2000000 }, { "b", 10 } }));
+    Write(Index({{"a", 2000000}, {"b", 10}}));
     const std::string first = Read(m_file);
-    Write(Index({ { "a", 2000000 }, { "b", 10 } }));
+    Write(Index({{"a", 2000000}, {"b", 10}}));
     EXPECT_TRUE(Read(m_file) == first);
+}
+
+// As at the end of a program, while another thread still writes a backup.
+TEST_F(Package, PoolIsStoppedMeanwhile)
+{
+    ZXmlItem index = Index({{"a", 10}, {"b", 10}, {"c", 10}});
+    const auto source = [&](const ZXmlItem& item) {
+        m_pool.Stop();
+        return Source()(item);
+    };
+    ZAtomicFileStream file(m_file);
+    WritePackage(index, file, source, m_pool);
+    file.Commit();
+    ZPackage package;
+    package.Open(m_file);
+    ExtractPackage(package, m_target);
+    EXPECT_EQ(Read(ZFile::CombinePath(m_target, "b")), Content(10));
 }
 
 // Written by hand from the format: a stored block, a plain index.
 TEST_F(Package, SmallestPackage)
 {
-    const std::string_view bytes(
-        "hi\n"
-        "\0ZBX" "Xp\0" "Aname\0sA\0" "Adestination\0s{userdata}/A\0"
-        "Xfile\0" "Aname\0sa.txt\0" "Aop\0screate\0" "Atime\0s2024-01-02 03:04:06\0"
-        "Afilesize\0" "1\3" "Afilestart\0" "1\0" "/~"
-        "\xE5\xFD\x4E\x7B\x60\x78\x94\x8F\xD8\x8F\x1B\x8B\xA0\x10\x9D\x70"
-        "\x80\0\0\0\0\0\0\0" "\0\0\0\0", 159);
+    const std::string_view bytes("hi\n"
+                                 "\0ZBX"
+                                 "Xp\0"
+                                 "Aname\0sA\0"
+                                 "Adestination\0s{userdata}/A\0"
+                                 "Xfile\0"
+                                 "Aname\0sa.txt\0"
+                                 "Aop\0screate\0"
+                                 "Atime\0s2024-01-02 03:04:06\0"
+                                 "Afilesize\0"
+                                 "1\3"
+                                 "Afilestart\0"
+                                 "1\0"
+                                 "/~"
+                                 "\xE5\xFD\x4E\x7B\x60\x78\x94\x8F\xD8\x8F\x1B\x8B\xA0\x10\x9D\x70"
+                                 "\x80\0\0\0\0\0\0\0"
+                                 "\0\0\0\0",
+        159);
     WriteFile(m_file, bytes);
     ZPackage package;
     package.Open(m_file);
@@ -137,20 +165,28 @@ TEST_F(Package, SmallestPackage)
 
 TEST_F(Package, NamesThatLeaveTheFolder)
 {
-    for (const char* path : { "../outside", "a/../../outside", "/tmp/outside", "..\\outside", "" }) {
-        SCOPED_TRACE(path);
-        Write(Index({ { path, 1 } }));
-        ZPackage package;
-        package.Open(m_file);
+    Write(Index({{"harmless", 1}, {"forged", 1}}));
+    ZPackage package;
+    package.Open(m_file);
+    ZXmlItem& forged = *package.GetSubItem("file").GetNext();
+    for (const ZString path :
+        {u"../outside", u"a/../../outside", u"/tmp/outside", u"..\\outside", u".\xD800./outside", u""}) {
+        SCOPED_TRACE(path.ToUtf8());
+        forged.SetAttribute("path", path);
         EXPECT_THROW(ExtractPackage(package, m_target), ZException);
-        EXPECT_FALSE(ZFile::Exists(ZFile::CombinePath(m_folder, "outside")));
+        // Nothing at all is taken from such a package.
+        EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
     }
+    // A rare character, not a "/".
+    forged.SetAttribute("path", u"..\U0010FE2Foutside");
+    ExtractPackage(package, m_target);
+    EXPECT_EQ(ZFile::GetEntries(m_target).size(), 2u);
 }
 
 TEST_F(Package, DamageIsFound)
 {
-    for (int32_t flags : { 0, 3, 7 }) {
-        Write(Index({ { "a", 300 } }), flags);
+    for (int32_t flags : {0, 3, 7}) {
+        Write(Index({{"a", 300}}), flags);
         const std::string whole = Read(m_file);
         const std::string content = Content(300);
         const ZString damaged = ZFile::CombinePath(m_folder, "damaged.pkgm");
@@ -181,7 +217,7 @@ TEST_F(Package, DamageIsFound)
 
 TEST_F(Package, DamagedBlockLeavesTheOldFile)
 {
-    Write(Index({ { "a", 300 } }));
+    Write(Index({{"before", 1}, {"a", 300}}));
     std::string bytes = Read(m_file);
     ++bytes[100];
     WriteFile(m_file, bytes);
@@ -189,18 +225,21 @@ TEST_F(Package, DamagedBlockLeavesTheOldFile)
     package.Open(m_file);
     ZFile::CreateFolder(m_target);
     const ZString target = ZFile::CombinePath(m_target, "a");
+    const ZString before = ZFile::CombinePath(m_target, "before");
     WriteFile(target, "old");
+    WriteFile(before, "old");
     EXPECT_THROW(ExtractPackage(package, m_target), ZException);
+    EXPECT_EQ(Read(before), Content(1));
     EXPECT_EQ(Read(target), "old");
-    EXPECT_EQ(ZFile::GetEntries(m_target).size(), 1u);
+    EXPECT_EQ(ZFile::GetEntries(m_target).size(), 2u);
 }
 
 TEST_F(Package, ForgedBlocks)
 {
-    Write(Index({ { "a", 300 } }), 0);
+    Write(Index({{"a", 300}}), 0);
     ZPackage package;
     package.Open(m_file);
-    const std::pair<int64_t, int64_t> blocks[] = { { -1, 1 }, { 0, -1 }, { INT64_MAX, 1 }, { 1, INT64_MAX }, { 0, 100000 } };
+    const std::pair<int64_t, int64_t> blocks[] = {{-1, 1}, {0, -1}, {INT64_MAX, 1}, {1, INT64_MAX}, {0, 100000}};
     for (auto [start, size] : blocks) {
         ZXmlItem item("file");
         item.SetAttribute("filestart", start);
@@ -220,18 +259,18 @@ TEST_F(Package, IndexTooLargeToBeRead)
 
 TEST_F(Package, PresetsAreMerged)
 {
-    Write(Index({ { "a.PRESETS", 5 }, { "new.presets", 5 }, { "a.txt", 5 } }));
+    Write(Index({{"a.PRESETS", 5}, {"new.presets", 5}, {"a.txt", 5}}));
     ZFile::CreateFolder(m_target);
-    for (const char* name : { "a.PRESETS", "a.txt" })
+    for (const char* name : {"a.PRESETS", "a.txt"})
         WriteFile(ZFile::CombinePath(m_target, name), "old");
     ZPackage package;
     package.Open(m_file);
     ZString merged;
     ZXmlItem record;
     ExtractPackage(package, m_target, {.record = &record, .mergePresets = [&](const ZString& path, ZStream& content) {
-        merged += GetFileName(path);
-        EXPECT_EQ(content.GetSize(), 5);
-    }});
+                                           merged += GetFileName(path);
+                                           EXPECT_EQ(content.GetSize(), 5);
+                                       }});
     EXPECT_EQ(merged, "a.PRESETS");
     EXPECT_EQ(record.GetSubItemCount(), 2);
     EXPECT_EQ(Read(ZFile::CombinePath(m_target, "a.PRESETS")), "old");

@@ -1,4 +1,5 @@
 #include "data/parallel_zlib.h"
+#include "data/scramble.h"
 #include <algorithm>
 #include <zlib.h>
 
@@ -29,12 +30,13 @@ public:
             size += count;
         isLast = size < PieceSize;
         isPending = true;
+        isCompressed = false;
     }
 
     void Run() override
     {
-        const int status = m_zlib.state ? deflateReset(&m_zlib)
-                                        : deflateInit2(&m_zlib, 9, Z_DEFLATED, -15, 9, Z_DEFAULT_STRATEGY);
+        const int status
+            = m_zlib.state ? deflateReset(&m_zlib) : deflateInit2(&m_zlib, 9, Z_DEFLATED, -15, 9, Z_DEFAULT_STRATEGY);
         if (status != Z_OK)
             throw ZException("Could not initialize deflating.", ZErrorCode::CannotOpen);
         if (m_dictionary)
@@ -48,9 +50,11 @@ public:
         deflate(&m_zlib, isLast ? Z_FINISH : Z_SYNC_FLUSH);
         output.resize(output.size() - m_zlib.avail_out);
         checksum = adler32(1, m_input.data() + DictionarySize, size);
+        isCompressed = true;
     }
 
     bool isPending = false;
+    bool isCompressed = false;
     bool isFirst;
     bool isLast;
     int64_t size;
@@ -64,7 +68,10 @@ private:
     z_stream m_zlib{};
 };
 
-ZParallelZlib::ZParallelZlib(ZStream& output, ZThreadPool& pool) : m_output(output), m_pool(pool)
+ZParallelZlib::ZParallelZlib(ZStream& output, ZThreadPool& pool, bool scramble)
+    : m_output(output)
+    , m_pool(pool)
+    , m_scramble(scramble)
 {
     pool.SetThreadCount();
     // Twice the threads, so that they have work while this one reads and writes.
@@ -106,21 +113,34 @@ void ZParallelZlib::WriteOut(Piece& piece)
     piece.WaitUntilIdle();
     if (!piece.GetErrorText().IsEmpty())
         throw ZException(piece.GetErrorText());
+    // A pool that is stopped drops what is still queued.
+    if (!piece.isCompressed)
+        piece.Run();
     piece.isPending = false;
 
     if (piece.isFirst) {
         m_start = m_output.GetPosition();
         m_size = 0;
         m_checksum = 1;
+        m_scrambleKey = ScrambleStart;
         // Deflate with the largest window, at the highest level.
-        m_output.Write("\x78\xDA", 2);
+        uint8_t header[] = {0x78, 0xDA};
+        Write(header);
     }
-    m_output.Write(piece.output.data(), piece.output.size());
+    Write(piece.output);
     m_size += piece.size;
     m_checksum = adler32_combine(m_checksum, piece.checksum, piece.size);
     if (piece.isLast) {
-        const uint8_t bytes[] = {uint8_t(m_checksum >> 24), uint8_t(m_checksum >> 16), uint8_t(m_checksum >> 8), uint8_t(m_checksum)};
-        m_output.Write(bytes, sizeof bytes);
+        uint8_t bytes[]
+            = {uint8_t(m_checksum >> 24), uint8_t(m_checksum >> 16), uint8_t(m_checksum >> 8), uint8_t(m_checksum)};
+        Write(bytes);
         piece.written(m_start, m_size);
     }
+}
+
+void ZParallelZlib::Write(std::span<uint8_t> bytes)
+{
+    if (m_scramble)
+        ScrambleBytes(bytes.data(), int64_t(bytes.size()), m_scrambleKey);
+    m_output.Write(bytes.data(), int64_t(bytes.size()));
 }

@@ -2,6 +2,7 @@
 #include "data/stream.h"
 #include "foundation/thread_pool.h"
 #include <functional>
+#include <span>
 
 // Makes one zlib stream of each content, all one after the other, with the threads of a pool. The content is cut into
 // pieces; each is compressed with the end of the one before as its dictionary, so that this costs next to no size. The
@@ -11,7 +12,7 @@ public:
     // Gets the place of the zlib stream in the output and the size of its content.
     using Written = std::function<void(int64_t start, int64_t size)>;
 
-    ZParallelZlib(ZStream& output, ZThreadPool& pool);
+    ZParallelZlib(ZStream& output, ZThreadPool& pool, bool scramble);
     ~ZParallelZlib();
 
     // Reads the content; its end may be written only by a later call.
@@ -23,9 +24,11 @@ private:
     class Piece;
 
     void WriteOut(Piece& piece);
+    void Write(std::span<uint8_t> bytes);
 
     ZStream& m_output;
     ZThreadPool& m_pool;
+    bool m_scramble;
     // Used in turn; the next one is the oldest.
     std::vector<Piece> m_pieces;
     size_t m_next = 0;
@@ -33,4 +36,5 @@ private:
     int64_t m_start = 0;
     int64_t m_size = 0;
     uint32_t m_checksum = 0;
+    uint8_t m_scrambleKey = 0;
 };

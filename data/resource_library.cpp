@@ -15,7 +15,11 @@ struct Header {
 // Inflates a resource that lies in memory.
 class CompressedResource : public ZStream {
 public:
-    CompressedResource(const uint8_t* bytes, int64_t size) : m_bytes(bytes, size), m_inflated(m_bytes, ZCompression::Decompress) { }
+    CompressedResource(const uint8_t* bytes, int64_t size)
+        : m_bytes(bytes, size)
+        , m_inflated(m_bytes, ZCompression::Decompress)
+    {
+    }
 
     int64_t Read(void* buffer, int64_t count) override { return m_inflated.Read(buffer, count); }
     void Seek(int64_t offset, ZSeekOrigin origin) override { m_inflated.Seek(offset, origin); }
@@ -36,8 +40,8 @@ void ZResourceLibrary::LoadFromStream(ZStream& stream)
     stream.ReadExactly(&header, sizeof header);
     // Copied as they come, so that a forged size reserves nothing.
     ZMemoryStream index;
-    if (header.indexSize < 0 || header.dataSize < 0 || stream.CopyTo(index, header.indexSize) != header.indexSize ||
-        stream.CopyTo(m_data, header.dataSize) != header.dataSize)
+    if (header.indexSize < 0 || header.dataSize < 0 || stream.CopyTo(index, header.indexSize) != header.indexSize
+        || stream.CopyTo(m_data, header.dataSize) != header.dataSize)
         ThrowReadError();
     LoadIndex(index.GetBytes());
 }
@@ -56,8 +60,8 @@ void ZResourceLibrary::LoadFromMemory(std::string_view bytes)
         ThrowReadError();
     std::memcpy(&header, bytes.data(), sizeof header);
     bytes.remove_prefix(sizeof header);
-    if (header.indexSize < 0 || header.dataSize < 0 || size_t(header.indexSize) > bytes.size() ||
-        size_t(header.dataSize) > bytes.size() - header.indexSize)
+    if (header.indexSize < 0 || header.dataSize < 0 || size_t(header.indexSize) > bytes.size()
+        || size_t(header.dataSize) > bytes.size() - header.indexSize)
         ThrowReadError();
     m_data.Attach(bytes.data() + header.indexSize, header.dataSize);
     LoadIndex(bytes.substr(0, header.indexSize));
@@ -69,9 +73,10 @@ void ZResourceLibrary::LoadIndex(std::string_view index)
     LoadChecked(stream);
     for (const ZXmlItem& item : GetOrAddSubItem("resources").SubItems("resource")) {
         const Entry entry{item.GetAttribute("id").ToText(), item.GetAttribute("offset").ToInt(),
-                          item.GetAttribute("size").ToInt(), item.GetAttributeInt("compressed") != 0};
+            item.GetAttribute("size").ToInt(), item.GetAttributeInt("compressed") != 0};
         if (entry.size < 0 || entry.offset < 0 || entry.offset > m_data.GetSize() - entry.size)
-            throw ZException(ZFormat("The resource {0} lies outside of its library.", entry.id), ZErrorCode::CorruptContent);
+            throw ZException(
+                ZFormat("The resource {0} lies outside of its library.", entry.id), ZErrorCode::CorruptContent);
         m_entries.push_back(entry);
     }
 }

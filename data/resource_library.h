@@ -4,8 +4,8 @@
 #include <memory>
 
 // A bundle of pictures, fonts, styles and the like that is held in memory, and the tree that names them: its item
-// "resources" has one item "resource" with "id", "offset", "size" and "compressed" for each. Ids are found whatever their
-// case and accents.
+// "resources" has one item "resource" with "id", "offset", "size" and "compressed" for each. Ids are found whatever
+// their case and accents.
 class ZResourceLibrary : public ZXmlItem {
 public:
     void LoadFromStream(ZStream& stream);
@@ -20,8 +20,8 @@ public:
     void Clear();
 
     bool Contains(const ZString& id) const { return FindEntry(id); }
-    // The resource from its start, inflated if need be. Throws when there is none of that id. The library must stay as it
-    // is meanwhile.
+    // The resource from its start, inflated if need be. Throws when there is none of that id. The library must stay as
+    // it is meanwhile.
     std::unique_ptr<ZStream> Open(const ZString& id) const;
     // Its bytes where they lie in memory, for users that need no stream. Throws when they are compressed.
     std::string_view GetBytes(const ZString& id) const;

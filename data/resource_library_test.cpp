@@ -29,7 +29,7 @@ TEST(ResourceLibrary, RoundTrip)
     stored.Seek(0);
     fromStream.LoadFromStream(stored);
     fromMemory.LoadFromMemory(stored.GetBytes());
-    for (ZResourceLibrary* loaded : { &library, &fromStream, &fromMemory }) {
+    for (ZResourceLibrary* loaded : {&library, &fromStream, &fromMemory}) {
         EXPECT_EQ(ReadAll(*loaded, "LOGO"), text);
         EXPECT_EQ(loaded->GetBytes("font1"), "abc");
         EXPECT_EQ(loaded->GetSubItem("style").GetAttributeInt("zoom"), 2);
@@ -49,7 +49,7 @@ TEST(ResourceLibrary, RoundTrip)
 
 TEST(ResourceLibrary, ForgedEntries)
 {
-    const std::pair<int64_t, int64_t> entries[] = { { -1, 1 }, { 0, -1 }, { 1, 3 }, { INT32_MAX, INT32_MAX }, { 0, 4 } };
+    const std::pair<int64_t, int64_t> entries[] = {{-1, 1}, {0, -1}, {1, 3}, {INT32_MAX, INT32_MAX}, {0, 4}};
     for (auto [offset, size] : entries) {
         ZResourceLibrary library;
         library.Add("a", "abc");

@@ -1,5 +1,6 @@
 #include "data/safe_path.h"
 #include "data/file.h"
+#include "data/system_path.h"
 #include "foundation/exception.h"
 #include "foundation/format.h"
 
@@ -7,13 +8,13 @@ ZString JoinUntrustedPath(const ZString& folder, const ZString& relative)
 {
     ZString name = relative;
     name.ReplaceChar(u'\\', u'/');
-    bool isSafe = !name.StartsWith(u"/") && name.Find(u'\0') < 0 && !(name.Length() >= 2 && name[1] == ':');
+    bool isSafe = !name.StartsWith(u"/") && !ToSystemPath(name).empty() && !(name.Length() >= 2 && name[1] == ':');
     ZStringArray components;
     Split(name, u'/', components);
     std::erase_if(components, [](const ZString& part) { return part.IsEmpty() || part == u"."; });
     for (const ZString& part : components)
         isSafe = isSafe && part != u"..";
-    if (!isSafe || components.empty())
+    if (!isSafe || components.empty() || folder.IsEmpty())
         throw ZException(ZFormat("The name \"{0}\" is not allowed here.", relative), ZErrorCode::CorruptContent);
     return ZFile::CombinePath(folder, Join(components, u"/"));
 }

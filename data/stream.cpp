@@ -27,8 +27,7 @@ int Base64Value(char16_t c)
 }
 
 // Reads what is left in pieces of the size, each full but the last.
-template <class Take>
-void ReadPieces(ZStream& stream, int64_t pieceSize, Take&& take)
+template <class Take> void ReadPieces(ZStream& stream, int64_t pieceSize, Take&& take)
 {
     auto piece = std::make_unique<uint8_t[]>(pieceSize);
     int64_t fill = 0;
@@ -45,13 +44,34 @@ void ReadPieces(ZStream& stream, int64_t pieceSize, Take&& take)
 
 }
 
-void ZStream::Write(const void*, int64_t) { ThrowNotImplemented("write to stream"); }
-int64_t ZStream::Read(void*, int64_t) { ThrowNotImplemented("read from stream"); }
-int64_t ZStream::GetPosition() { ThrowNotImplemented("get stream position"); }
-int64_t ZStream::GetSize() { ThrowNotImplemented("stream size detection"); }
-bool ZStream::IsEnd() { ThrowNotImplemented("end of stream test"); }
-void ZStream::Flush() { ThrowNotImplemented("flush stream"); }
-void ZStream::Truncate() { ThrowNotImplemented("truncate stream"); }
+void ZStream::Write(const void*, int64_t)
+{
+    ThrowNotImplemented("write to stream");
+}
+int64_t ZStream::Read(void*, int64_t)
+{
+    ThrowNotImplemented("read from stream");
+}
+int64_t ZStream::GetPosition()
+{
+    ThrowNotImplemented("get stream position");
+}
+int64_t ZStream::GetSize()
+{
+    ThrowNotImplemented("stream size detection");
+}
+bool ZStream::IsEnd()
+{
+    ThrowNotImplemented("end of stream test");
+}
+void ZStream::Flush()
+{
+    ThrowNotImplemented("flush stream");
+}
+void ZStream::Truncate()
+{
+    ThrowNotImplemented("truncate stream");
+}
 
 void ZStream::Seek(int64_t offset, ZSeekOrigin origin)
 {

@@ -11,7 +11,10 @@ std::string Text(ZMemoryStream& stream)
 // Has nothing but its bytes, each call giving what is there.
 class PlainStream : public ZStream {
 public:
-    explicit PlainStream(std::string bytes) : m_bytes(std::move(bytes)) { }
+    explicit PlainStream(std::string bytes)
+        : m_bytes(std::move(bytes))
+    {
+    }
     int64_t Read(void* buffer, int64_t count) override
     {
         const size_t read = m_bytes.copy(static_cast<char*>(buffer), size_t(count), m_position);
@@ -29,7 +32,10 @@ private:
 
 TEST(Stream, ReadsLines)
 {
-    struct { std::string bytes; ZStringArray lines; } cases[] = {
+    struct {
+        std::string bytes;
+        ZStringArray lines;
+    } cases[] = {
         {"ab\r\ncd", {"ab", "cd"}},
         {"ab\n\ncd\n", {"ab", "", "cd"}},
         {std::string("a\0b", 3), {"a", "b"}},
@@ -69,7 +75,11 @@ TEST(Stream, SkipsForwardOnly)
 TEST(Stream, TextFormsOfBytes)
 {
     // The last two digits of the alphabet are "+-".
-    struct { std::string bytes; const char* base64; const char* hex; } cases[] = {
+    struct {
+        std::string bytes;
+        const char* base64;
+        const char* hex;
+    } cases[] = {
         {"", "$", ""},
         {"abc", "$YWJj", "616263"},
         {"\xFB\xFF", "$+-8=", "FBFF"},

@@ -10,7 +10,7 @@ std::atomic<bool> g_zbxDisabled = false;
 
 // A text of the "$" form may hold one again.
 constexpr int32_t MaxTextForms = 4;
-constexpr int64_t MaxInflatedSize = int64_t(512) << 20;
+constexpr int64_t MaxSize = int64_t(512) << 20;
 
 void LoadAnyForm(ZStream& stream, ZXmlItem& tree, bool checked, int32_t textForms = 0)
 {
@@ -28,15 +28,20 @@ void LoadAnyForm(ZStream& stream, ZXmlItem& tree, bool checked, int32_t textForm
         decoded.Seek(0);
         return LoadAnyForm(decoded, tree, checked, textForms + 1);
     }
+    bool isPlainText = false;
     try {
         const std::string_view bytes = stored.GetBytes();
         if (IsZbx(bytes))
-            ParseZbx(bytes, tree);
-        else
-            ParseXmlText(bytes, tree);
+            return ParseZbx(bytes, tree);
+        isPlainText = bytes.data() == storedBytes.data();
+        if (!ParseXmlText(bytes, tree) && checked)
+            throw ZException(
+                "Invalid file contents. The text ends before its last element does.", ZErrorCode::CorruptContent);
     } catch (const ZException&) {
         if (checked)
             throw;
+        if (!isPlainText)
+            tree.Clear();
     }
 }
 
@@ -52,10 +57,23 @@ bool IsZbxDisabled()
     return g_zbxDisabled;
 }
 
-void CheckTreeDepth(int32_t depth)
+void TreeLimits::Refuse(const char* message)
 {
-    if (depth >= 1024)
-        throw ZException("The tree has too many levels.", ZErrorCode::CorruptContent);
+    throw ZException(message, ZErrorCode::CorruptContent);
+}
+
+StoredTree::StoredTree(ZStream& stream)
+{
+    if (auto* memory = dynamic_cast<ZMemoryStream*>(&stream)) {
+        const std::string_view rest = memory->GetBytes().substr(size_t(memory->GetPosition()));
+        m_stored.Attach(rest.data(), int64_t(rest.size()));
+        memory->Seek(0, ZSeekOrigin::End);
+    } else if (stream.CopyTo(m_stored, MaxSize + 1) > MaxSize) {
+        // Only plain ZBX is made for values of any size.
+        if (!IsZbx(GetStoredBytes()))
+            throw ZException("The file is too large to hold a tree.", ZErrorCode::CorruptContent);
+        stream.CopyTo(m_stored);
+    }
 }
 
 std::string_view StoredTree::GetBytes()
@@ -67,7 +85,7 @@ std::string_view StoredTree::GetBytes()
     if (!m_inflated.GetSize()) {
         m_stored.Seek(0);
         ZZlibStream zlib(m_stored, ZCompression::Decompress);
-        if (zlib.CopyTo(m_inflated, MaxInflatedSize + 1) > MaxInflatedSize)
+        if (zlib.CopyTo(m_inflated, MaxSize + 1) > MaxSize)
             throw ZException("The compressed tree is too large.", ZErrorCode::CorruptContent);
     }
     return m_inflated.GetBytes();

@@ -12,15 +12,11 @@ namespace {
 
 constexpr double Tolerance = 1e-10;
 
-template <class Value>
-constexpr bool IsInteger = std::integral<std::remove_cvref_t<Value>>;
-template <class Value>
-constexpr bool IsFloat = std::floating_point<std::remove_cvref_t<Value>>;
-template <class Value>
-constexpr bool IsText = std::same_as<std::remove_cvref_t<Value>, ZString>;
+template <class Value> constexpr bool IsInteger = std::integral<std::remove_cvref_t<Value>>;
+template <class Value> constexpr bool IsFloat = std::floating_point<std::remove_cvref_t<Value>>;
+template <class Value> constexpr bool IsText = std::same_as<std::remove_cvref_t<Value>, ZString>;
 
-template <class Value>
-void AppendRaw(std::string& out, char tag, Value value)
+template <class Value> void AppendRaw(std::string& out, char tag, Value value)
 {
     out += tag;
     out.append(reinterpret_cast<const char*>(&value), sizeof value);
@@ -35,8 +31,7 @@ std::string_view Take(std::string_view& data, int64_t count)
     return taken;
 }
 
-template <class Value>
-Value TakeRaw(std::string_view& data)
+template <class Value> Value TakeRaw(std::string_view& data)
 {
     Value value;
     std::memcpy(&value, Take(data, sizeof value).data(), sizeof value);
@@ -55,16 +50,18 @@ bool ZVariant::IsEmpty() const
 
 bool ZVariant::ToBool() const
 {
-    return std::visit([](const auto& value) {
-        if constexpr (IsInteger<decltype(value)>)
-            return value != 0;
-        else if constexpr (IsFloat<decltype(value)>)
-            return !(std::abs(value) < Tolerance);
-        else if constexpr (IsText<decltype(value)>)
-            return ParseInt(value) != 0;
-        else
-            return false;
-    }, m_value);
+    return std::visit(
+        [](const auto& value) {
+            if constexpr (IsInteger<decltype(value)>)
+                return value != 0;
+            else if constexpr (IsFloat<decltype(value)>)
+                return !(std::abs(value) < Tolerance);
+            else if constexpr (IsText<decltype(value)>)
+                return ParseInt(value) != 0;
+            else
+                return false;
+        },
+        m_value);
 }
 
 int8_t ZVariant::ToInt8() const
@@ -83,42 +80,48 @@ int32_t ZVariant::ToInt() const
 
 int64_t ZVariant::ToInt64() const
 {
-    return std::visit([](const auto& value) -> int64_t {
-        if constexpr (IsInteger<decltype(value)>)
-            return value;
-        else if constexpr (IsFloat<decltype(value)>)
-            return RoundToInt(value);
-        else if constexpr (IsText<decltype(value)>)
-            return ParseInt(value);
-        else
-            return 0;
-    }, m_value);
+    return std::visit(
+        [](const auto& value) -> int64_t {
+            if constexpr (IsInteger<decltype(value)>)
+                return value;
+            else if constexpr (IsFloat<decltype(value)>)
+                return RoundToInt(value);
+            else if constexpr (IsText<decltype(value)>)
+                return ParseInt(value);
+            else
+                return 0;
+        },
+        m_value);
 }
 
 double ZVariant::ToDouble() const
 {
-    return std::visit([](const auto& value) -> double {
-        if constexpr (IsInteger<decltype(value)> || IsFloat<decltype(value)>)
-            return value;
-        else if constexpr (IsText<decltype(value)>)
-            return ParseDouble(value);
-        else
-            return 0;
-    }, m_value);
+    return std::visit(
+        [](const auto& value) -> double {
+            if constexpr (IsInteger<decltype(value)> || IsFloat<decltype(value)>)
+                return value;
+            else if constexpr (IsText<decltype(value)>)
+                return ParseDouble(value);
+            else
+                return 0;
+        },
+        m_value);
 }
 
 ZString ZVariant::ToText() const
 {
-    return std::visit([](const auto& value) {
-        if constexpr (IsInteger<decltype(value)>)
-            return ZString::FromInt(value);
-        else if constexpr (IsFloat<decltype(value)>)
-            return ZString::FromDouble(value, sizeof value == sizeof(float) ? 6 : 12);
-        else if constexpr (IsText<decltype(value)>)
-            return value;
-        else
-            return ZMemoryStream(value.data.data(), value.data.size()).ToBase64Text(true);
-    }, m_value);
+    return std::visit(
+        [](const auto& value) {
+            if constexpr (IsInteger<decltype(value)>)
+                return ZString::FromInt(value);
+            else if constexpr (IsFloat<decltype(value)>)
+                return ZString::FromDouble(value, sizeof value == sizeof(float) ? 6 : 12);
+            else if constexpr (IsText<decltype(value)>)
+                return value;
+            else
+                return ZMemoryStream(value.data.data(), value.data.size()).ToBase64Text(true);
+        },
+        m_value);
 }
 
 void ZVariant::AppendText(std::u16string_view text)
@@ -191,7 +194,8 @@ int32_t ZVariant::Compare(const ZVariant& other) const
             auto& otherBytes = std::get<Bytes>(other.m_value);
             if (bytes->data.size() != otherBytes.data.size())
                 return bytes->data.size() < otherBytes.data.size() ? -1 : 1;
-            return bytes->data.empty() ? 0 : std::memcmp(bytes->data.data(), otherBytes.data.data(), bytes->data.size());
+            return bytes->data.empty() ? 0
+                                       : std::memcmp(bytes->data.data(), otherBytes.data.data(), bytes->data.size());
         }
         if (GetType() <= Type::Int8) {
             const int64_t a = ToInt64(), b = other.ToInt64();
@@ -206,45 +210,47 @@ int32_t ZVariant::Compare(const ZVariant& other) const
 
 void ZVariant::AppendZbx(std::string& out) const
 {
-    std::visit([&](const auto& value) {
-        if constexpr (IsInteger<decltype(value)>) {
-            if (value == int8_t(value))
-                AppendRaw(out, '1', int8_t(value));
-            else if (value == int16_t(value))
-                AppendRaw(out, '2', int16_t(value));
-            else if (value == int32_t(value))
-                AppendRaw(out, '4', int32_t(value));
-            else
-                AppendRaw(out, '8', int64_t(value));
-        } else if constexpr (IsFloat<decltype(value)>) {
-            AppendRaw(out, sizeof value == sizeof(float) ? 'f' : 'd', value);
-        } else if constexpr (IsText<decltype(value)>) {
-            char16_t all = 0;
-            for (char16_t c : value)
-                all |= c;
-            if (all < 0x100) {
-                out += 's';
-                // A zero ends the text for the reader, so what follows it would be taken for commands.
-                for (char16_t c : value) {
-                    if (!c)
-                        break;
-                    out += char(c);
+    std::visit(
+        [&](const auto& value) {
+            if constexpr (IsInteger<decltype(value)>) {
+                if (value == int8_t(value))
+                    AppendRaw(out, '1', int8_t(value));
+                else if (value == int16_t(value))
+                    AppendRaw(out, '2', int16_t(value));
+                else if (value == int32_t(value))
+                    AppendRaw(out, '4', int32_t(value));
+                else
+                    AppendRaw(out, '8', int64_t(value));
+            } else if constexpr (IsFloat<decltype(value)>) {
+                AppendRaw(out, sizeof value == sizeof(float) ? 'f' : 'd', value);
+            } else if constexpr (IsText<decltype(value)>) {
+                char16_t all = 0;
+                for (char16_t c : value)
+                    all |= c;
+                if (all < 0x100) {
+                    out += 's';
+                    // A zero ends the text for the reader, so what follows it would be taken for commands.
+                    for (char16_t c : value) {
+                        if (!c)
+                            break;
+                        out += char(c);
+                    }
+                    out += '\0';
+                } else {
+                    const std::string utf8 = value.ToStoredUtf8();
+                    AppendRaw(out, 'u', int32_t(utf8.size()));
+                    out += utf8;
                 }
-                out += '\0';
             } else {
-                const std::string utf8 = value.ToUtf8();
-                AppendRaw(out, 'u', int32_t(utf8.size()));
-                out += utf8;
+                const int64_t size = value.data.size();
+                if (size > INT32_MAX)
+                    AppendRaw(out, value.compressed ? 'Z' : 'B', size);
+                else
+                    AppendRaw(out, value.compressed ? 'z' : 'b', int32_t(size));
+                out.append(reinterpret_cast<const char*>(value.data.data()), size);
             }
-        } else {
-            const int64_t size = value.data.size();
-            if (size > INT32_MAX)
-                AppendRaw(out, value.compressed ? 'Z' : 'B', size);
-            else
-                AppendRaw(out, value.compressed ? 'z' : 'b', int32_t(size));
-            out.append(reinterpret_cast<const char*>(value.data.data()), size);
-        }
-    }, m_value);
+        },
+        m_value);
 }
 
 ZVariant ZVariant::ReadZbx(std::string_view& data)
@@ -265,15 +271,16 @@ ZVariant ZVariant::ReadZbx(std::string_view& data)
         data.remove_prefix(1);
         return ZString(text);
     }
-    case 'u':
-        return ZString::FromUtf8(Take(data, TakeRaw<int32_t>(data)));
-    case 'b': case 'z': case 'B': case 'Z': {
+    case 'u': return ZString::FromUtf8(Take(data, TakeRaw<int32_t>(data)));
+    case 'b':
+    case 'z':
+    case 'B':
+    case 'Z': {
         const std::string_view bytes = Take(data, tag >= 'a' ? TakeRaw<int32_t>(data) : TakeRaw<int64_t>(data));
         ZVariant value;
         value.m_value = Bytes{{bytes.begin(), bytes.end()}, tag == 'z' || tag == 'Z'};
         return value;
     }
-    default:
-        throw ZException("Unknown variant type.");
+    default: throw ZException("Unknown variant type.");
     }
 }

@@ -14,16 +14,36 @@ public:
     enum class Type { Int64, Int32, Int16, Int8, Float, Double, Text, Bytes };
 
     // The empty text.
-    ZVariant() : m_value(ZString()) { }
-    ZVariant(ZString text) : m_value(std::move(text)) { }
-    ZVariant(std::u16string_view text) : m_value(ZString(text)) { }
-    ZVariant(const char16_t* text) : m_value(ZString(text)) { }
-    ZVariant(const char* latin1) : m_value(ZString(latin1)) { }
-    ZVariant(float value) : m_value(value) { }
-    ZVariant(double value) : m_value(value) { }
+    ZVariant()
+        : m_value(ZString())
+    {
+    }
+    ZVariant(ZString text)
+        : m_value(std::move(text))
+    {
+    }
+    ZVariant(std::u16string_view text)
+        : m_value(ZString(text))
+    {
+    }
+    ZVariant(const char16_t* text)
+        : m_value(ZString(text))
+    {
+    }
+    ZVariant(const char* latin1)
+        : m_value(ZString(latin1))
+    {
+    }
+    ZVariant(float value)
+        : m_value(value)
+    {
+    }
+    ZVariant(double value)
+        : m_value(value)
+    {
+    }
     // Takes the narrowest kind that holds every value of the type; a bool is an 8-bit 0 or 1.
-    template <std::integral Integer>
-    ZVariant(Integer value)
+    template <std::integral Integer> ZVariant(Integer value)
     {
         if constexpr (std::same_as<Integer, bool>)
             m_value = int8_t(value);
@@ -62,8 +82,8 @@ public:
     // Writes at most maximum of the bytes and gives their number. Compressed bytes are inflated. A text holds its bytes
     // as "$" and Base64 or as hexadecimal digits (where allowed); those are inflated on request, or taken as they are
     // when they don't inflate. A number throws.
-    int64_t WriteToStream(ZStream& stream, bool inflateText = false, bool allowHexadecimal = true,
-                          int64_t maximum = INT64_MAX) const;
+    int64_t WriteToStream(
+        ZStream& stream, bool inflateText = false, bool allowHexadecimal = true, int64_t maximum = INT64_MAX) const;
 
     // Negative, 0 or positive. Numbers are equal within 1e-10, whatever their kinds; texts when they differ only by
     // accents. A text and another kind compare as texts.

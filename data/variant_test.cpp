@@ -15,17 +15,17 @@ TEST(Variant, StoredBytes)
         std::string_view stored;
         ZVariant::Type readBackAs;
     } cases[] = {
-        { int64_t(300), "2\x2C\x01"sv, ZVariant::Type::Int16 },
-        { int64_t(-1), "1\xFF"sv, ZVariant::Type::Int8 },
-        { int64_t(70000), "4\x70\x11\x01\x00"sv, ZVariant::Type::Int32 },
-        { INT64_MIN, "8\0\0\0\0\0\0\0\x80"sv, ZVariant::Type::Int64 },
-        { 1.0f, "f\0\0\x80\x3F"sv, ZVariant::Type::Float },
-        { 1.0, "d\0\0\0\0\0\0\xF0\x3F"sv, ZVariant::Type::Double },
-        { "abc", "sabc\0"sv, ZVariant::Type::Text },
-        { "", "s\0"sv, ZVariant::Type::Text },
-        { u"\u00E9", "s\xE9\0"sv, ZVariant::Type::Text },
-        { u"\u0151", "u\2\0\0\0\xC5\x91"sv, ZVariant::Type::Text },
-        { bytes, "b\3\0\0\0\1\2\3"sv, ZVariant::Type::Bytes },
+        {int64_t(300), "2\x2C\x01"sv, ZVariant::Type::Int16},
+        {int64_t(-1), "1\xFF"sv, ZVariant::Type::Int8},
+        {int64_t(70000), "4\x70\x11\x01\x00"sv, ZVariant::Type::Int32},
+        {INT64_MIN, "8\0\0\0\0\0\0\0\x80"sv, ZVariant::Type::Int64},
+        {1.0f, "f\0\0\x80\x3F"sv, ZVariant::Type::Float},
+        {1.0, "d\0\0\0\0\0\0\xF0\x3F"sv, ZVariant::Type::Double},
+        {"abc", "sabc\0"sv, ZVariant::Type::Text},
+        {"", "s\0"sv, ZVariant::Type::Text},
+        {u"\u00E9", "s\xE9\0"sv, ZVariant::Type::Text},
+        {u"\u0151", "u\2\0\0\0\xC5\x91"sv, ZVariant::Type::Text},
+        {bytes, "b\3\0\0\0\1\2\3"sv, ZVariant::Type::Bytes},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.value.ToText().ToUtf8());
@@ -55,8 +55,8 @@ TEST(Variant, StoredTextEndsAtZero)
 
 TEST(Variant, ForgedSizes)
 {
-    for (std::string_view data : { "b\xFF\xFF\xFF\xFF"sv, "u\xFF\xFF\xFF\x7Fx"sv, "B\xFF\xFF\xFF\xFF\xFF\xFF\xFF\x7F"sv,
-                                   "Z\0\0\0\0\0\0\0\x80"sv, "!"sv, ""sv })
+    for (std::string_view data : {"b\xFF\xFF\xFF\xFF"sv, "u\xFF\xFF\xFF\x7Fx"sv, "B\xFF\xFF\xFF\xFF\xFF\xFF\xFF\x7F"sv,
+             "Z\0\0\0\0\0\0\0\x80"sv, "!"sv, ""sv})
         EXPECT_THROW(ZVariant::ReadZbx(data), ZException);
 }
 
@@ -70,18 +70,18 @@ TEST(Variant, Conversions)
         int asInt8;
         const char* asText;
     } cases[] = {
-        { 2, true, 2, 2, 1, "2" },
-        { int8_t(-3), true, -3, -3, -3, "-3" },
-        { int64_t(1) << 32, true, 0, int64_t(1) << 32, 1, "4294967296" },
-        { 2.5, true, 2, 2, 1, "2.5" },
-        { 3.5, true, 4, 4, 1, "3.5" },
-        { 3e9, true, 0, 0, 1, "3000000000" },
-        { 5e-11, false, 0, 0, 0, "5e-11" },
-        { 1.5f, true, 2, 2, 1, "1.500000" },
-        { "12ab", true, 12, 12, 12, "12ab" },
-        { "300", true, 300, 300, 44, "300" },
-        { "-1", true, -1, -1, -1, "-1" },
-        { "abc", false, 0, 0, 0, "abc" },
+        {2, true, 2, 2, 1, "2"},
+        {int8_t(-3), true, -3, -3, -3, "-3"},
+        {int64_t(1) << 32, true, 0, int64_t(1) << 32, 1, "4294967296"},
+        {2.5, true, 2, 2, 1, "2.5"},
+        {3.5, true, 4, 4, 1, "3.5"},
+        {3e9, true, 0, 0, 1, "3000000000"},
+        {5e-11, false, 0, 0, 0, "5e-11"},
+        {1.5f, true, 2, 2, 1, "1.500000"},
+        {"12ab", true, 12, 12, 12, "12ab"},
+        {"300", true, 300, 300, 44, "300"},
+        {"-1", true, -1, -1, -1, "-1"},
+        {"abc", false, 0, 0, 0, "abc"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.asText);
@@ -101,12 +101,12 @@ TEST(Variant, Compare)
         ZVariant a, b;
         int sign;
     } cases[] = {
-        { INT32_MIN, 1, -1 },
-        { INT64_MAX, INT64_MAX - 1, 1 },
-        { 1.0, 1, 0 },
-        { u"\u00C9lan", "Elan", 0 },
-        { u"\u00C9lan", "elan", -1 },
-        { "10", 10, 0 },
+        {INT32_MIN, 1, -1},
+        {INT64_MAX, INT64_MAX - 1, 1},
+        {1.0, 1, 0},
+        {u"\u00C9lan", "Elan", 0},
+        {u"\u00C9lan", "elan", -1},
+        {"10", 10, 0},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.a.ToText().ToUtf8());

@@ -23,14 +23,19 @@ bool ZXmlKey::operator==(const ZXmlKey& other) const
 }
 
 ZXmlItem::ZXmlItem(const ZXmlItem& source)
-    : m_subItems(source.m_subItems), m_attributes(source.m_attributes), m_name(source.m_name), m_value(source.m_value)
+    : m_subItems(source.m_subItems)
+    , m_attributes(source.m_attributes)
+    , m_name(source.m_name)
+    , m_value(source.m_value)
 {
     AdoptSubItems(m_subItems.begin());
 }
 
 ZXmlItem::ZXmlItem(ZXmlItem&& source) noexcept
-    : m_subItems(std::move(source.m_subItems)), m_attributes(std::move(source.m_attributes)),
-      m_name(std::move(source.m_name)), m_value(std::move(source.m_value))
+    : m_subItems(std::move(source.m_subItems))
+    , m_attributes(std::move(source.m_attributes))
+    , m_name(std::move(source.m_name))
+    , m_value(std::move(source.m_value))
 {
     AdoptSubItems(m_subItems.begin());
 }
@@ -122,8 +127,8 @@ void ZXmlItem::SetAttribute(const ZXmlKey& key, ZVariant value)
 
 void ZXmlItem::RemoveAttribute(const ZXmlKey& key)
 {
-    auto found = std::find_if(m_attributes.begin(), m_attributes.end(),
-                              [&](const ZXmlAttribute& attribute) { return attribute.key == key; });
+    auto found = std::find_if(
+        m_attributes.begin(), m_attributes.end(), [&](const ZXmlAttribute& attribute) { return attribute.key == key; });
     if (found != m_attributes.end())
         m_attributes.erase(found);
 }
@@ -252,7 +257,7 @@ void ZXmlItem::SortSubItemsByAttribute(const ZXmlKey& attribute)
     for (auto place = m_subItems.begin(); place != m_subItems.end(); ++place)
         order.emplace_back(place->GetAttributeText(attribute), place);
     std::stable_sort(order.begin(), order.end(),
-                     [](const auto& a, const auto& b) { return CompareNoCaseFolded(a.first, b.first) < 0; });
+        [](const auto& a, const auto& b) { return CompareNoCaseFolded(a.first, b.first) < 0; });
     for (auto& [text, place] : order)
         m_subItems.splice(m_subItems.end(), m_subItems, place);
 }

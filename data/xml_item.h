@@ -12,8 +12,15 @@ class ZRandomState;
 // A literal does wherever a key is asked for; a loop over many items keeps the key outside.
 class ZXmlKey {
 public:
-    ZXmlKey(ZString name) : m_hash(NameHash(name)), m_name(std::move(name)) { }
-    ZXmlKey(const char* latin1) : ZXmlKey(ZString(latin1)) { }
+    ZXmlKey(ZString name)
+        : m_hash(NameHash(name))
+        , m_name(std::move(name))
+    {
+    }
+    ZXmlKey(const char* latin1)
+        : ZXmlKey(ZString(latin1))
+    {
+    }
 
     const ZString& GetName() const { return m_name; }
     uint32_t GetHash() const { return m_hash; }
@@ -57,7 +64,10 @@ public:
     using const_iterator = SubItemList::const_iterator;
 
     ZXmlItem() = default;
-    explicit ZXmlItem(ZString name) : m_name(std::move(name)) { }
+    explicit ZXmlItem(ZString name)
+        : m_name(std::move(name))
+    {
+    }
     ZXmlItem(const ZXmlItem& source);
     ZXmlItem(ZXmlItem&& source) noexcept;
     // The item keeps its place in its parent and its flags. The source may lie inside this item.
@@ -151,7 +161,8 @@ public:
     ZXmlItem* FindSubItemDeep(const ZString& name);
     int32_t CountSubItems(const ZString& name) const;
     std::vector<ZXmlItem*> CollectSubItems(const ZString& name);
-    // Counts the items of that name for which matches(text of the first attribute, a blank, text of the second) is true.
+    // Counts the items of that name for which matches(text of the first attribute, a blank, text of the second) is
+    // true.
     template <class Matches>
     int32_t CountMatches(const ZString& name, const ZXmlKey& first, const ZXmlKey& second, Matches&& matches) const;
 
@@ -162,28 +173,32 @@ public:
 
     // --- The value as bytes ---
 
-    void SetValueBuffer(const void* data, int64_t length, bool compress = false) { m_value.SetBuffer(data, length, compress); }
+    void SetValueBuffer(const void* data, int64_t length, bool compress = false)
+    {
+        m_value.SetBuffer(data, length, compress);
+    }
     // Writes the bytes and rewinds the stream. A text may hold compressed bytes; only the caller knows.
     void ReadValueInto(ZStream& stream, bool compressedText = false) const;
     enum class TooShort { Throw, Accept, FillWithZeros };
-    // Fills the buffer and gives the number of bytes that the value had for it. A value that can't be decoded throws with
-    // Throw; otherwise it counts as no bytes, and the buffer is 0.
+    // Fills the buffer and gives the number of bytes that the value had for it. A value that can't be decoded throws
+    // with Throw; otherwise it counts as no bytes, and the buffer is 0.
     int64_t ReadValueBytes(void* buffer, int64_t size, bool compressedText, TooShort tooShort) const;
 
     // --- Stored forms ---
 
-    // Replaces this tree by the stored one, whatever its form: ZBX or text XML, each plain or zlib-compressed, or the "$"
-    // text. Damaged content gives what could be read of it, without an exception.
+    // Replaces this tree by the stored one, whatever its form: ZBX or text XML, each plain or zlib-compressed, or the
+    // "$" text. Damage is no failure: of plain text XML the tree holds what stands before it, of every other form
+    // nothing.
     void Load(ZStream& stream);
     void LoadFromFile(const ZString& path);
-    // The same, but whatever is wrong throws.
+    // The same, but whatever is wrong throws, also a text that ends inside an element.
     void LoadChecked(ZStream& stream);
     // As ZBX, the compact form. The old file stays whole until the new one is complete.
     void SaveToFile(const ZString& path, bool compressed = true) const;
     // "$" and the Base64 text of the compressed ZBX form.
     ZString SaveToText() const;
 
-    // One form each, compressed or not. Whatever is wrong throws.
+    // One form each, compressed or not. What is wrong throws, but text XML may end inside an element.
     void LoadZbx(ZStream& stream);
     void SaveZbx(ZStream& stream, bool compressed) const;
     void LoadXmlText(ZStream& stream);
@@ -205,15 +220,24 @@ private:
 };
 
 // What SubItems gives.
-template <class Item>
-class ZXmlSubItemRange {
+template <class Item> class ZXmlSubItemRange {
 public:
     class Iterator {
     public:
-        Iterator(Item* item, const ZString& name) : m_item(item), m_name(name) { SkipOthers(); }
+        Iterator(Item* item, const ZString& name)
+            : m_item(item)
+            , m_name(name)
+        {
+            SkipOthers();
+        }
         Item& operator*() const { return *m_item; }
         Item* operator->() const { return m_item; }
-        Iterator& operator++() { m_item = m_item->GetNext(); SkipOthers(); return *this; }
+        Iterator& operator++()
+        {
+            m_item = m_item->GetNext();
+            SkipOthers();
+            return *this;
+        }
         bool operator==(std::default_sentinel_t) const { return !m_item; }
 
     private:
@@ -227,7 +251,11 @@ public:
         const ZString& m_name;
     };
 
-    ZXmlSubItemRange(Item* first, ZString name) : m_first(first), m_name(std::move(name)) { }
+    ZXmlSubItemRange(Item* first, ZString name)
+        : m_first(first)
+        , m_name(std::move(name))
+    {
+    }
     Iterator begin() const { return {m_first, m_name}; }
     std::default_sentinel_t end() const { return {}; }
 
@@ -237,12 +265,15 @@ private:
 };
 
 // What Tree gives.
-template <class Item>
-class ZXmlTreeRange {
+template <class Item> class ZXmlTreeRange {
 public:
     class Iterator {
     public:
-        explicit Iterator(Item* root) : m_root(root), m_item(root) { }
+        explicit Iterator(Item* root)
+            : m_root(root)
+            , m_item(root)
+        {
+        }
         Item& operator*() const { return *m_item; }
         Item* operator->() const { return m_item; }
         Iterator& operator++()
@@ -263,7 +294,10 @@ public:
         Item* m_item;
     };
 
-    explicit ZXmlTreeRange(Item* root) : m_root(root) { }
+    explicit ZXmlTreeRange(Item* root)
+        : m_root(root)
+    {
+    }
     Iterator begin() const { return Iterator(m_root); }
     std::default_sentinel_t end() const { return {}; }
 
@@ -281,15 +315,22 @@ inline ZXmlSubItemRange<const ZXmlItem> ZXmlItem::SubItems(ZString name) const
     return {m_subItems.empty() ? nullptr : &m_subItems.front(), std::move(name)};
 }
 
-inline ZXmlTreeRange<ZXmlItem> ZXmlItem::Tree() { return ZXmlTreeRange<ZXmlItem>(this); }
-inline ZXmlTreeRange<const ZXmlItem> ZXmlItem::Tree() const { return ZXmlTreeRange<const ZXmlItem>(this); }
+inline ZXmlTreeRange<ZXmlItem> ZXmlItem::Tree()
+{
+    return ZXmlTreeRange<ZXmlItem>(this);
+}
+inline ZXmlTreeRange<const ZXmlItem> ZXmlItem::Tree() const
+{
+    return ZXmlTreeRange<const ZXmlItem>(this);
+}
 
 template <class Matches>
-int32_t ZXmlItem::CountMatches(const ZString& name, const ZXmlKey& first, const ZXmlKey& second, Matches&& matches) const
+int32_t ZXmlItem::CountMatches(
+    const ZString& name, const ZXmlKey& first, const ZXmlKey& second, Matches&& matches) const
 {
     int32_t count = 0;
     for (const ZXmlItem& item : Tree())
-        count += &item != this && EqualNoCaseFolded(item.GetName(), name) &&
-                 matches(item.GetAttributeText(first) + u' ' + item.GetAttributeText(second));
+        count += &item != this && EqualNoCaseFolded(item.GetName(), name)
+            && matches(item.GetAttributeText(first) + u' ' + item.GetAttributeText(second));
     return count;
 }

@@ -30,8 +30,13 @@ TEST(XmlKey, Hash)
         const char16_t* name;
         uint32_t hash;
     } cases[] = {
-        { u"filestart", 0x398E1AA6 }, { u"FileStart", 0x398E1AA6 }, { u"filesize", 0x217168D8 }, { u"id", 0x1B60404D },
-        { u"name", 0xE6E17F14 }, { u"\u00E9", 0x7D4B7A55 }, { u"", 0 },
+        {u"filestart", 0x398E1AA6},
+        {u"FileStart", 0x398E1AA6},
+        {u"filesize", 0x217168D8},
+        {u"id", 0x1B60404D},
+        {u"name", 0xE6E17F14},
+        {u"\u00E9", 0x7D4B7A55},
+        {u"", 0},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZXmlKey::NameHash(c.name), c.hash);
@@ -133,7 +138,7 @@ TEST(XmlItem, MovedTreesKeepTheirParents)
 TEST(XmlItem, SortKeepsTheOrderOfEqualItems)
 {
     ZXmlItem root("r");
-    for (const char16_t* name : { u"b", u"\u00C4", u"a", u"B" })
+    for (const char16_t* name : {u"b", u"\u00C4", u"a", u"B"})
         root.AddSubItem(u"i").SetAttribute("n", name);
     root.AddSubItem("none");
     root.SortSubItemsByAttribute("n");
@@ -153,10 +158,12 @@ TEST(XmlItem, RandomMerge)
     source.SetValue("s");
     ZRandomState random(93);
     target.RandomMerge(source, true, random);
-    EXPECT_EQ(Show(target), "t:s 2=2 4=4 9=9[0 from=t, 0 from=t, 1 from=t, 1 from=t, 2 from=s, 2 from=t, 3 from=t, "
-                            "4 from=t, 4 from=s, 5 from=t, 4 from=s, 7 from=s, 7 from=s]");
-    EXPECT_EQ(Show(source), "s:s 0=0 1=1 2=2 3=3 4=4 5=5 6=6 7=7 8=8 9=9 10=10 11=11"
-                            "[6 from=s, 6 from=s, 7 from=s, 7 from=s]");
+    EXPECT_EQ(Show(target),
+        "t:s 2=2 4=4 9=9[0 from=t, 0 from=t, 1 from=t, 1 from=t, 2 from=s, 2 from=t, 3 from=t, "
+        "4 from=t, 4 from=s, 5 from=t, 4 from=s, 7 from=s, 7 from=s]");
+    EXPECT_EQ(Show(source),
+        "s:s 0=0 1=1 2=2 3=3 4=4 5=5 6=6 7=7 8=8 9=9 10=10 11=11"
+        "[6 from=s, 6 from=s, 7 from=s, 7 from=s]");
     EXPECT_EQ(random.Next(), 2843562658u);
 }
 

@@ -5,8 +5,8 @@
 #include "foundation/format.h"
 #include <algorithm>
 
-// Text XML: what this application writes, and the settings and window descriptions that people write by hand. The reader
-// works on the UTF-8 bytes and makes a text only of names and values.
+// Text XML: what this application writes, and the settings and window descriptions that people write by hand. The
+// reader works on the UTF-8 bytes and makes a text only of names and values.
 
 namespace {
 
@@ -21,8 +21,14 @@ namespace {
     ThrowInvalid(ZFormat(pattern, ZString(std::string_view(character ? &character : " ", 1))));
 }
 
-bool IsSpace(char c) { return uint8_t(c) <= ' '; }
-bool IsSpecial(char c) { return c == '<' || c == '>' || c == '/' || c == '=' || c == '"' || c == '!'; }
+bool IsSpace(char c)
+{
+    return uint8_t(c) <= ' ';
+}
+bool IsSpecial(char c)
+{
+    return c == '<' || c == '>' || c == '/' || c == '=' || c == '"' || c == '!';
+}
 
 // Lines as the reader wants them: without carriage returns; a zero byte ends a line, too.
 std::string NormalizeLines(std::string text)
@@ -34,7 +40,9 @@ std::string NormalizeLines(std::string text)
 
 class XmlTextReader {
 public:
-    XmlTextReader(std::string_view text, ZXmlItem& root) : m_source(text), m_root(root)
+    XmlTextReader(std::string_view text, ZXmlItem& root)
+        : m_source(text)
+        , m_root(root)
     {
         if (text.starts_with("\xEF\xBB\xBF"))
             text.remove_prefix(3);
@@ -43,7 +51,8 @@ public:
         Begin(text);
     }
 
-    void Read()
+    // Gives whether the root's end was met.
+    bool Read()
     {
         bool anyMarkup = false;
         while (!m_complete) {
@@ -60,6 +69,7 @@ public:
             throw ZException("Error parsing a XML file.");
         if (m_root.GetName().IsEmpty())
             throw ZException("The XML does not contain any elements.");
+        return m_complete;
     }
 
 private:
@@ -166,6 +176,7 @@ private:
             }
             if (const char next = NextSpecial(); next != '=')
                 ThrowInvalid("Invalid character found where attribute was expected. '{0}'", next);
+            m_limits.AddNodes(1);
             attributes.emplace_back(m_attributeNames.Get(key, ZString::FromUtf8), ReadAttributeValue());
         }
         if (isInstruction) {
@@ -199,7 +210,7 @@ private:
 
     void OpenElement(const ZString& name, ZXmlAttributeList attributes)
     {
-        CheckTreeDepth(m_depth++);
+        m_limits.AddItem(m_depth++);
         if (m_current) {
             m_current = &m_current->AddSubItem(name);
         } else {
@@ -244,9 +255,10 @@ private:
         }
         if (!m_current)
             throw ZException(ZFormat("Text outside of any element. '{0}'", text.Left(32)));
-        if (!m_current->GetValue().IsEmpty())
-            m_current->GetValue().AppendText(u" ");
-        m_current->GetValue().AppendText(text);
+        if (m_current->GetValue().IsEmpty())
+            m_current->SetValue(std::move(text));
+        else
+            m_current->GetValue().AppendText(" " + text);
     }
 
     // What begins with the next line is in that encoding. A document has one.
@@ -255,6 +267,9 @@ private:
         const ZCodec codec = ZCodec::Find(name);
         if (m_source.empty() || EqualNoCase(name, u"utf-8"))
             return;
+        // Such a text is made over several times and may grow threefold: a small compressed file would take gigabytes.
+        if (m_source.size() > 64 << 20)
+            ThrowInvalid("A text of this size must be in UTF-8.");
         const char* lineEnd = std::find(m_at, m_end, '\n');
         std::string_view source = m_source;
         for (auto lines = std::count(m_begin, lineEnd, '\n') + 1; lines > 0; --lines) {
@@ -266,8 +281,8 @@ private:
         std::string text(m_at, lineEnd);
         text += '\n' + codec.Decode(rest).ToUtf8();
         m_source = {};
-        m_lines = NormalizeLines(std::move(text));
-        Begin(m_lines);
+        m_decoded = NormalizeLines(std::move(text));
+        Begin(m_decoded);
     }
 
     // Empty when it has been decoded.
@@ -275,9 +290,11 @@ private:
     ZXmlItem& m_root;
     ZXmlItem* m_current = nullptr;
     int32_t m_depth = 0;
+    TreeLimits m_limits;
     NameCache m_elementNames, m_attributeNames;
     bool m_complete = false;
-    std::string m_lines;
+    // The text where it differs from the source. Both stay, since the caches refer to them.
+    std::string m_lines, m_decoded;
     const char* m_begin;
     const char* m_at;
     const char* m_end;
@@ -292,7 +309,7 @@ void AppendStartTag(std::string& out, const ZXmlItem& item)
         out += ' ';
         out += attribute.key.GetName().ToUtf8();
         out += "=\"";
-        out += EscapeXmlText(attribute.value.ToText()).ToUtf8();
+        out += EscapeXmlText(attribute.value.ToText()).ToStoredUtf8();
         out += '"';
     }
 }
@@ -311,7 +328,7 @@ void AppendLines(std::string& out, const ZString& value, int32_t indent)
         if (end < 0)
             end = value.Length();
         out.append(indent, '\t');
-        out += value.Mid(start, end - start).ToUtf8();
+        out += value.Mid(start, end - start).ToStoredUtf8();
         out += '\n';
         start = end + 1;
     }
@@ -320,9 +337,8 @@ void AppendLines(std::string& out, const ZString& value, int32_t indent)
 void WriteIndented(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 {
     constexpr int32_t MaxIndent = 32;
-    CheckTreeDepth(depth);
     const int32_t indent = std::min(depth, MaxIndent);
-    std::string& out = writer.Next();
+    std::string& out = writer.Begin(item, depth);
     out.append(indent, '\t');
     AppendStartTag(out, item);
     if (!HasContent(item)) {
@@ -342,12 +358,11 @@ void WriteCompact(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 {
     if (item.GetName().IsEmpty())
         throw ZException("XML entity cannot have empty name.");
-    CheckTreeDepth(depth);
-    std::string& out = writer.Next();
+    std::string& out = writer.Begin(item, depth);
     AppendStartTag(out, item);
     if (HasContent(item)) {
         out += '>';
-        out += EscapeXmlText(item.GetValue().ToText()).ToUtf8();
+        out += EscapeXmlText(item.GetValue().ToText()).ToStoredUtf8();
         for (const ZXmlItem& subItem : item)
             WriteCompact(subItem, writer, depth + 1);
         writer.Next() += "</" + item.GetName().ToUtf8() + ">";
@@ -360,10 +375,10 @@ void WriteCompact(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 
 } // namespace
 
-void ParseXmlText(std::string_view text, ZXmlItem& tree)
+bool ParseXmlText(std::string_view text, ZXmlItem& tree)
 {
     tree.Clear();
-    XmlTextReader(text, tree).Read();
+    return XmlTextReader(text, tree).Read();
 }
 
 void ZXmlItem::LoadXmlText(ZStream& stream)

@@ -3,8 +3,8 @@
 #include "data/tree_file.h"
 #include "foundation/exception.h"
 
-// ZBX, the compact form of a tree: a magic, then commands of one byte. 'X' name opens an element, 'A' name value gives it
-// an attribute, 'V' value its value, '/' closes it, and '~' closes the root. Names end with a zero byte.
+// ZBX, the compact form of a tree: a magic, then commands of one byte. 'X' name opens an element, 'A' name value gives
+// it an attribute, 'V' value its value, '/' closes it, and '~' closes the root. Names end with a zero byte.
 
 namespace {
 
@@ -30,22 +30,21 @@ ZString DecodeAttributeName(std::string_view bytes)
     return name;
 }
 
+// Up to a zero byte of its own, if it has one: what followed would be taken for commands.
+void AppendName(std::string& out, const std::string& name)
+{
+    out += name.c_str();
+    out += '\0';
+}
+
 void WriteItem(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
 {
-    CheckTreeDepth(depth);
-    std::string& out = writer.Next();
+    std::string& out = writer.Begin(item, depth);
     out += 'X';
-    const std::string name = item.GetName().ToUtf8();
-    out.append(name, 0, name.find('\0'));
-    out += '\0';
+    AppendName(out, item.GetName().ToUtf8());
     for (const ZXmlAttribute& attribute : item.GetAttributes()) {
         out += 'A';
-        for (char16_t c : attribute.key.GetName()) {
-            if (!c)
-                break;
-            out += char(c < 0x100 ? c : FoldAccent(c));
-        }
-        out += '\0';
+        AppendName(out, attribute.key.GetName().ToLatin1());
         attribute.value.AppendZbx(out);
     }
     if (!item.GetValue().IsEmpty()) {
@@ -72,6 +71,7 @@ void ParseZbx(std::string_view data, ZXmlItem& tree)
     data.remove_prefix(Magic.size());
 
     NameCache itemNames, attributeNames;
+    TreeLimits limits;
     ZXmlItem* current = nullptr;
     int32_t depth = 0;
     auto require = [](bool valid) {
@@ -85,8 +85,8 @@ void ParseZbx(std::string_view data, ZXmlItem& tree)
         switch (command) {
         case 'X': {
             const ZString& name = itemNames.Get(TakeName(data), ZString::FromUtf8).GetName();
+            limits.AddItem(depth++);
             if (current) {
-                CheckTreeDepth(++depth);
                 current = &current->AddSubItem(name);
             } else {
                 tree.SetName(name);
@@ -96,6 +96,7 @@ void ParseZbx(std::string_view data, ZXmlItem& tree)
         }
         case 'A': {
             require(current);
+            limits.AddNodes(1);
             const ZXmlKey& key = attributeNames.Get(TakeName(data), DecodeAttributeName);
             current->GetAttributes().emplace_back(key, ZVariant::ReadZbx(data));
             break;
@@ -115,8 +116,7 @@ void ParseZbx(std::string_view data, ZXmlItem& tree)
             if (current != &tree)
                 throw ZException("Unexpected ZBX end.");
             return;
-        default:
-            throw ZException("Incorrect ZBX command identifier.");
+        default: throw ZException("Incorrect ZBX command identifier.");
         }
     }
 }

@@ -1,4 +1,5 @@
 // Written by foundation/generate/code_pages.py.
+// clang-format off
 #include "foundation/codec.h"
 
 constinit const ZCodePage CodePages[CodePageCount] = {

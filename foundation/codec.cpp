@@ -46,14 +46,14 @@ std::string ZCodec::Encode(const ZString& text) const
 {
     if (m_kind == Kind::Utf8)
         return text.ToUtf8();
+    if (m_kind == Kind::Latin1)
+        return text.ToLatin1();
     std::string bytes;
     bytes.reserve(size_t(text.Length()) * (m_kind == Kind::Utf16 ? 2 : 1));
     for (char16_t c : text) {
         if (m_kind == Kind::Utf16) {
             bytes += char(c);
             bytes += char(c >> 8);
-        } else if (m_kind == Kind::Latin1) {
-            bytes += char(c < 0x100 ? c : FoldAccent(c));
         } else if (c < 0x80) {
             bytes += char(c);
         } else if (c != 0xFFFD) {

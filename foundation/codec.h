@@ -24,7 +24,11 @@ public:
 private:
     enum class Kind { Latin1, Utf8, Utf16, CodePage };
 
-    explicit ZCodec(Kind kind, const ZCodePage* page = nullptr) : m_kind(kind), m_page(page) { }
+    explicit ZCodec(Kind kind, const ZCodePage* page = nullptr)
+        : m_kind(kind)
+        , m_page(page)
+    {
+    }
 
     Kind m_kind;
     const ZCodePage* m_page;

@@ -4,7 +4,11 @@
 
 TEST(Codec, Decodes)
 {
-    const struct { const char16_t* encoding; std::string_view bytes; const char16_t* expected; } cases[] = {
+    const struct {
+        const char16_t* encoding;
+        std::string_view bytes;
+        const char16_t* expected;
+    } cases[] = {
         {u"", "a\xE9", u"a\u00E9"},
         {u"", {"a\0b", 3}, u"a"},
         {u"UTF-8", "\xC3\xA9", u"\u00E9"},
@@ -26,7 +30,11 @@ TEST(Codec, Decodes)
 
 TEST(Codec, Encodes)
 {
-    const struct { const char16_t* encoding; const char16_t* text; std::string_view expected; } cases[] = {
+    const struct {
+        const char16_t* encoding;
+        const char16_t* text;
+        std::string_view expected;
+    } cases[] = {
         {u"", u"\u00E9\u0151", "\xE9o"},
         {u"utf8", u"\u00E9", "\xC3\xA9"},
         {u"utf-16", u"A\u0151", {"A\0\x51\x01", 4}},

@@ -46,9 +46,7 @@ void ZColor::Colorize(ZColor tint, bool useTintSaturation, bool adjustValue, ZCo
             value = brightness < 128 ? (value + 1) * (2 * brightness + 1) >> 8
                                      : 255 - ((256 - value) * (511 - 2 * brightness) >> 8);
             break;
-        case ZColorizeMode::LinearBrightness:
-            value += brightness - 128;
-            break;
+        case ZColorizeMode::LinearBrightness: value += brightness - 128; break;
         case ZColorizeMode::BrightnessOnlySaturated:
             value += (brightness - 128) * own.saturation * own.saturation / 32768;
             break;

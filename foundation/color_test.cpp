@@ -4,10 +4,16 @@
 TEST(Color, ReadsAndWritesHexadecimal)
 {
     EXPECT_EQ(ZColor::Rgb(0x12, 0xAB, 5).ToHexText(), "12AB05FF");
-    const struct { const char16_t* text; ZColor expected; } cases[] = {
-        {u"12AB05", ZColor::Rgb(0x12, 0xAB, 5)}, {u"12ab05c0", ZColor::Rgb(0x12, 0xAB, 5, 0xC0)},
-        {u"#12AB05", ZColor::Rgb(0, 0, 0)},      {u"12AB0", ZColor::Rgb(1, 0x2A, 0xB0)},
-        {u"-1", ZColor::Rgb(0, 0, 0)},           {u"", ZColor::Rgb(0, 0, 0)},
+    const struct {
+        const char16_t* text;
+        ZColor expected;
+    } cases[] = {
+        {u"12AB05", ZColor::Rgb(0x12, 0xAB, 5)},
+        {u"12ab05c0", ZColor::Rgb(0x12, 0xAB, 5, 0xC0)},
+        {u"#12AB05", ZColor::Rgb(0, 0, 0)},
+        {u"12AB0", ZColor::Rgb(1, 0x2A, 0xB0)},
+        {u"-1", ZColor::Rgb(0, 0, 0)},
+        {u"", ZColor::Rgb(0, 0, 0)},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZColor::FromHexText(c.text).ToHexText(), c.expected.ToHexText());
@@ -15,9 +21,14 @@ TEST(Color, ReadsAndWritesHexadecimal)
 
 TEST(Color, ConvertsToHueSaturationValue)
 {
-    const struct { ZColor color; ZHsv expected; } cases[] = {
-        {ZColor::Rgb(255, 0, 0), {0, 255, 255}},   {ZColor::Rgb(0, 255, 0), {85, 255, 255}},
-        {ZColor::Rgb(0, 0, 255), {170, 255, 255}}, {ZColor::Rgb(255, 0, 128), {235, 255, 255}},
+    const struct {
+        ZColor color;
+        ZHsv expected;
+    } cases[] = {
+        {ZColor::Rgb(255, 0, 0), {0, 255, 255}},
+        {ZColor::Rgb(0, 255, 0), {85, 255, 255}},
+        {ZColor::Rgb(0, 0, 255), {170, 255, 255}},
+        {ZColor::Rgb(255, 0, 128), {235, 255, 255}},
         {ZColor::Rgb(90, 90, 90), {0, 0, 90}},
     };
     for (auto& c : cases)
@@ -29,7 +40,13 @@ TEST(Color, ConvertsToHueSaturationValue)
 TEST(Color, Colorizes)
 {
     const ZColor gray = ZColor::Rgb(100, 100, 100, 9);
-    const struct { ZColor tint; bool saturation; bool value; ZColorizeMode mode; ZColor expected; } cases[] = {
+    const struct {
+        ZColor tint;
+        bool saturation;
+        bool value;
+        ZColorizeMode mode;
+        ZColor expected;
+    } cases[] = {
         {ZColor::Rgb(255, 0, 0, 0), true, true, {}, gray},
         {ZColor::Rgb(255, 0, 0), true, false, {}, ZColor::Rgb(100, 0, 0, 9)},
         {ZColor::Rgb(255, 0, 0), false, false, {}, ZColor::Rgb(100, 100, 100, 9)},

@@ -66,7 +66,8 @@ int32_t GetInstructionSetLevel()
 
 int32_t ParseInstructionSetName(const ZString& name)
 {
-    static constexpr const char16_t* names[] = {u"SSE2", u"SSE3", u"SSSE3", u"SSE41", u"SSE42", u"AVX", u"AVX2", u"AVX512"};
+    static constexpr const char16_t* names[]
+        = {u"SSE2", u"SSE3", u"SSSE3", u"SSE41", u"SSE42", u"AVX", u"AVX2", u"AVX512"};
     for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
         if (EqualNoCase(name, names[i]))
             return i + 1;

@@ -40,8 +40,8 @@ int64_t ZDateTime::ToSeconds() const
     const bool isLeapYear = year > 0 && year % 4 == 0 && (year % 100 != 0 || year % 400 == 0);
     const int y = year;
     const int m = std::clamp<int>(month, 1, 12);
-    const int64_t days = 365 * y + (y - 1) / 4 + (1 - y) / 100 + (y - 1) / 400 + daysBefore[m - 1]
-        + (isLeapYear && m > 2) + day - 366;
+    const int64_t days
+        = 365 * y + (y - 1) / 4 + (1 - y) / 100 + (y - 1) / 400 + daysBefore[m - 1] + (isLeapYear && m > 2) + day - 366;
     return days * 86400 + hour * 3600 + minute * 60 + second;
 }
 

@@ -33,7 +33,10 @@ TEST(DateTime, CountsBack)
 
 TEST(DateTime, ReadsAndWritesText)
 {
-    const struct { const char* text; const char* expected; } cases[] = {
+    const struct {
+        const char* text;
+        const char* expected;
+    } cases[] = {
         {"2024-03-01 09:05:00", "2024-03-01 09:05:00"},
         {" 2024-3-1 7:5:0 \n", "2024-03-01 07:05:00"},
         {"2024-03-01   09:05:07", "2024-03-01 00:00:00"},

@@ -8,7 +8,12 @@ struct Entity {
 };
 
 static constexpr Entity entities[] = {
-    {u'&', u"amp"}, {u'<', u"lt"}, {u'>', u"gt"}, {u'\'', u"apos"}, {u'"', u"quot"}, {u'\n', u"#10"},
+    {u'&', u"amp"},
+    {u'<', u"lt"},
+    {u'>', u"gt"},
+    {u'\'', u"apos"},
+    {u'"', u"quot"},
+    {u'\n', u"#10"},
 };
 
 ZString EscapeXmlText(const ZString& text)

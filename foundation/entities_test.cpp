@@ -10,9 +10,18 @@ TEST(Entities, Escape)
 
 TEST(Entities, Unescape)
 {
-    const struct { const char* text; const char* expected; } cases[] = {
-        {"&AMP;lt;", "&lt;"}, {"a&amp", "a&"},      {"&unknown;&", "&unknown;&"}, {"x&#10;y", "x\ny"},
-        {"&#100;", "&#100;"}, {"&lt&gt;", "<gt;"},  {"&lt;&gt;&&quot;z", "<>&\"z"}, {"", ""},
+    const struct {
+        const char* text;
+        const char* expected;
+    } cases[] = {
+        {"&AMP;lt;", "&lt;"},
+        {"a&amp", "a&"},
+        {"&unknown;&", "&unknown;&"},
+        {"x&#10;y", "x\ny"},
+        {"&#100;", "&#100;"},
+        {"&lt&gt;", "<gt;"},
+        {"&lt;&gt;&&quot;z", "<>&\"z"},
+        {"", ""},
     };
     for (auto& c : cases)
         EXPECT_EQ(UnescapeXmlText(c.text), c.expected) << c.text;
@@ -20,9 +29,16 @@ TEST(Entities, Unescape)
 
 TEST(Entities, HtmlBecomesText)
 {
-    const struct { const char* html; const char* expected; } cases[] = {
-        {"a<br>b<b>c</b>&amp;&nbsp;d", "a\nbc& d"}, {"line<BR/>two<br />", "line\ntwo\n"}, {"a<b", "a<b"},
-        {"a>b", "ab"},                              {"x&NBSP;y", "x y"},                   {"&lt;b&gt;", "<b>"},
+    const struct {
+        const char* html;
+        const char* expected;
+    } cases[] = {
+        {"a<br>b<b>c</b>&amp;&nbsp;d", "a\nbc& d"},
+        {"line<BR/>two<br />", "line\ntwo\n"},
+        {"a<b", "a<b"},
+        {"a>b", "ab"},
+        {"x&NBSP;y", "x y"},
+        {"&lt;b&gt;", "<b>"},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZString::HtmlToText(c.html), c.expected) << c.html;

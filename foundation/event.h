@@ -6,7 +6,8 @@
 #include <type_traits>
 #include <vector>
 
-// Events are the framework's notifications. An event lives in the object that fires it; others connect member functions:
+// Events are the framework's notifications. An event lives in the object that fires it; others connect member
+// functions:
 //
 //     ZEvent OnClick;                                            // in the button
 //     button.OnClick.AddHandler(this, &ZDialog::OnOkClick);      // in the dialog, a ZEventTarget
@@ -96,15 +97,18 @@ private:
     int32_t m_pending = 0;
 };
 
-template <class Args>
-class ZEventOf : public ZEventBase {
+template <class Args> class ZEventOf : public ZEventBase {
 public:
     // At the end of the list, also when the same handler is there already: it then runs twice.
-    template <class Target, class Method>
-    void AddHandler(Target* target, Method method) { Connect(MakeHandler(target, method), false); }
+    template <class Target, class Method> void AddHandler(Target* target, Method method)
+    {
+        Connect(MakeHandler(target, method), false);
+    }
     // Does nothing when the target's method is connected already.
-    template <class Target, class Method>
-    void AddHandlerOnce(Target* target, Method method) { Connect(MakeHandler(target, method), true); }
+    template <class Target, class Method> void AddHandlerOnce(Target* target, Method method)
+    {
+        Connect(MakeHandler(target, method), true);
+    }
 
     // Queues a copy of the record for the main thread; from any thread. False when the event has no handler.
     bool Post(const Args& args)
@@ -116,8 +120,8 @@ public:
         return PostRecord(std::move(copy));
     }
 
-    // Runs the handlers now, on this thread, in the order in which they were added. Handlers may change the record. What
-    // a handler throws stays here. Gives whether a handler ended normally.
+    // Runs the handlers now, on this thread, in the order in which they were added. Handlers may change the record.
+    // What a handler throws stays here. Gives whether a handler ended normally.
     bool ExecuteImmediately(Args& args) { return Execute(&args); }
     bool ExecuteImmediately(Args&& args) { return Execute(&args); }
 
@@ -132,8 +136,7 @@ public:
     }
 
 private:
-    template <class Target, class Method>
-    static Handler MakeHandler(Target* target, Method method)
+    template <class Target, class Method> static Handler MakeHandler(Target* target, Method method)
     {
         static_assert(sizeof(method) <= sizeof(Handler::method) && std::is_trivially_copyable_v<Method>);
         Handler handler;

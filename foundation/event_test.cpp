@@ -9,7 +9,11 @@ namespace {
 
 // Notes what it is told, then does what the test wants.
 struct Listener : ZEventTarget {
-    explicit Listener(std::string& notes, char name = 'a') : notes(notes), name(name) { }
+    explicit Listener(std::string& notes, char name = 'a')
+        : notes(notes)
+        , name(name)
+    {
+    }
 
     void OnEvent(ZEventArgs& args)
     {
@@ -62,11 +66,13 @@ TEST(Event, HandlersMayRemoveAddAndDestroy)
         {"destroys itself", [&] { b.reset(); }, "a0b0c0"},
         {"destroys the event", [&] { event.reset(); }, "a0b0"},
         {"adds one", [&] { event->AddHandler(&*d, &Listener::OnEvent); }, "a0b0c0"},
-        {"fires again, then destroys the event", [&] {
-            b->then = nullptr;
-            event->ExecuteImmediately({nullptr, 1});
-            event.reset();
-        }, "a0b0a1b1c1"},
+        {"fires again, then destroys the event",
+            [&] {
+                b->then = nullptr;
+                event->ExecuteImmediately({nullptr, 1});
+                event.reset();
+            },
+            "a0b0a1b1c1"},
     };
     for (auto& test : cases) {
         SCOPED_TRACE(test.name);

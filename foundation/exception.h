@@ -18,7 +18,10 @@ enum class ZErrorCode : int32_t {
 class ZException {
 public:
     explicit ZException(ZString message, ZErrorCode code = ZErrorCode::General)
-        : m_message(std::move(message)), m_code(code) { }
+        : m_message(std::move(message))
+        , m_code(code)
+    {
+    }
     virtual ~ZException() = default;
 
     const ZString& GetMessage() const { return m_message; }
@@ -35,8 +38,7 @@ void SetSystemExceptionTrace(void (*trace)(const ZString& text));
 
 // A boundary, where the framework calls outward into handlers, threads and painting: a ZException is dropped, anything
 // else is traced under the label. Gives whether the body ended normally.
-template <class Body>
-bool Guard(const char* label, Body&& body)
+template <class Body> bool Guard(const char* label, Body&& body)
 {
     try {
         body();

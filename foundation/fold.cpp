@@ -8,8 +8,7 @@ ZString FoldAccents(ZString text)
     return text;
 }
 
-template <class Fold>
-static int32_t CompareBy(std::u16string_view a, std::u16string_view b, Fold fold)
+template <class Fold> static int32_t CompareBy(std::u16string_view a, std::u16string_view b, Fold fold)
 {
     const size_t length = std::min(a.size(), b.size());
     for (size_t i = 0; i < length; ++i)

@@ -17,7 +17,10 @@ inline char16_t FoldAccent(char16_t c)
     return c < 0xC0 ? c : char16_t(c - FoldTable.distances[FoldTable.pages[c >> 8]][c & 255]);
 }
 // "É" gives "e".
-inline char16_t FoldCharacter(char16_t c) { return FoldAscii(FoldAccent(c)); }
+inline char16_t FoldCharacter(char16_t c)
+{
+    return FoldAscii(FoldAccent(c));
+}
 
 ZString FoldAccents(ZString text);
 

@@ -1,4 +1,5 @@
 // Written by foundation/generate/fold_table.py.
+// clang-format off
 #include "foundation/fold.h"
 
 namespace {

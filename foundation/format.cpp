@@ -59,8 +59,8 @@ void ZFormat::Parse(const ZString& pattern)
         m_slotCount = std::max(m_slotCount, placeholder.index + 1);
         Slot& slot = m_slots[placeholder.index];
         slot = {placeholder, -1, 0};
-        slot.order = uint8_t(std::count_if(m_slots, m_slots + m_slotCount,
-            [this](const Slot& other) { return other.position == m_text.Length(); }));
+        slot.order = uint8_t(std::count_if(
+            m_slots, m_slots + m_slotCount, [this](const Slot& other) { return other.position == m_text.Length(); }));
         slot.position = m_text.Length();
     }
 }

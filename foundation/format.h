@@ -26,8 +26,7 @@ struct ZPlaceholder {
 class ZFormat {
 public:
     // Throws when the pattern ends inside a placeholder or names an index above 31.
-    template <class... Arguments>
-    explicit ZFormat(const ZString& pattern, const Arguments&... arguments)
+    template <class... Arguments> explicit ZFormat(const ZString& pattern, const Arguments&... arguments)
     {
         Parse(pattern);
         (Add(arguments), ...);

@@ -4,7 +4,10 @@
 
 TEST(Format, PlacesItsArguments)
 {
-    const struct { ZString text; const char* expected; } cases[] = {
+    const struct {
+        ZString text;
+        const char* expected;
+    } cases[] = {
         {ZFormat("{1} and {0}", "a", "b"), "b and a"},
         {ZFormat("{1}{0}", "a", "b"), "ba"},
         {ZFormat("{2}{0}{1}", "x", "y", "z"), "zxy"},
@@ -25,7 +28,10 @@ TEST(Format, PlacesItsArguments)
 
 TEST(Format, WritesNumbers)
 {
-    const struct { ZString text; const char* expected; } cases[] = {
+    const struct {
+        ZString text;
+        const char* expected;
+    } cases[] = {
         {ZFormat("{0:02}:{1:02}:{2:02}", 5, 7, 9), "05:07:09"},
         {ZFormat("{0:04}-{1:02}-{2:02}", 2024, 3, 1), "2024-03-01"},
         {ZFormat("{0x;02}", 10), "0A"},
@@ -59,7 +65,7 @@ TEST(Exception, GuardStopsEverythingAndTracesTheForeign)
 {
     static ZString traced;
     SetSystemExceptionTrace([](const ZString& text) { traced += text; });
-    EXPECT_TRUE(Guard("a", [] { }));
+    EXPECT_TRUE(Guard("a", [] {}));
     EXPECT_FALSE(Guard("b", [] { throw ZException("known"); }));
     EXPECT_EQ(traced, "");
     EXPECT_FALSE(Guard("c", [] { throw 1; }));

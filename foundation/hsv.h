@@ -4,8 +4,7 @@
 // vector of them for many colours at a time. Static, since kernels are compiled for several instruction sets.
 
 // Toward zero. Exact below 2^24.
-template <class Number>
-static inline Number DivideNumbers(Number a, Number b)
+template <class Number> static inline Number DivideNumbers(Number a, Number b)
 {
     if constexpr (sizeof(Number) == 4) {
         return a / b;

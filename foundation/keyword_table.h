@@ -11,7 +11,11 @@
 class ZKeywordTable {
 public:
     template <size_t Count>
-    constexpr ZKeywordTable(const char* const (&names)[Count]) : m_names(names), m_count(Count) { }
+    constexpr ZKeywordTable(const char* const (&names)[Count])
+        : m_names(names)
+        , m_count(Count)
+    {
+    }
 
     // Neither case nor accents count.
     int32_t Find(std::u16string_view text) const;

@@ -36,7 +36,7 @@ void ZSemaphore::Release(bool)
 std::vector<ZReadWriteLock::Reader>::iterator ZReadWriteLock::FindReader()
 {
     return std::find_if(m_readers.begin(), m_readers.end(),
-                        [self = std::this_thread::get_id()](const Reader& reader) { return reader.thread == self; });
+        [self = std::this_thread::get_id()](const Reader& reader) { return reader.thread == self; });
 }
 
 bool ZReadWriteLock::TryWrite()
@@ -97,7 +97,9 @@ void ZReadWriteLock::Release(bool exclusive)
     m_released.notify_all();
 }
 
-ZLockGuard::ZLockGuard(ZLockable& lock, bool wait, bool exclusive) : m_lock(lock), m_exclusive(exclusive)
+ZLockGuard::ZLockGuard(ZLockable& lock, bool wait, bool exclusive)
+    : m_lock(lock)
+    , m_exclusive(exclusive)
 {
     if (!lock.Acquire(wait, exclusive))
         throw ZException("Could not acquire lock.");

@@ -31,7 +31,10 @@ private:
 // Counts permits: Release adds one, Acquire takes one and waits while there is none.
 class ZSemaphore final : public ZLockable {
 public:
-    explicit ZSemaphore(int32_t permits = 0) : m_permits(permits) { }
+    explicit ZSemaphore(int32_t permits = 0)
+        : m_permits(permits)
+    {
+    }
 
     bool Acquire(bool wait = true, bool exclusive = true) override;
     void Release(bool exclusive = true) override;
@@ -87,7 +90,10 @@ private:
 // The framework-wide lock over the handlers and pending records of all events. Handlers run without it.
 class ZGlobalLock {
 public:
-    ZGlobalLock() : m_lock(Mutex()) { }
+    ZGlobalLock()
+        : m_lock(Mutex())
+    {
+    }
     // For a part of the scope that runs without the lock.
     void Unlock() { m_lock.unlock(); }
     void Lock() { m_lock.lock(); }

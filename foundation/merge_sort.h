@@ -11,8 +11,7 @@
 // are merely close to each other. When it throws, all elements are still there, in some order.
 //
 //     ZMergeSort(names, CompareNatural);
-template <std::ranges::random_access_range Range, class Compare>
-void ZMergeSort(Range&& range, Compare compare)
+template <std::ranges::random_access_range Range, class Compare> void ZMergeSort(Range&& range, Compare compare)
 {
     using Element = std::ranges::range_value_t<Range>;
     const auto first = std::ranges::begin(range);

@@ -42,11 +42,13 @@ TEST(MergeSort, LosesNothingWhenTheComparisonThrows)
     for (int limit = 1; limit < 500; limit += 7) {
         int calls = 0;
         auto sorted = names;
-        EXPECT_THROW(ZMergeSort(sorted, [&](auto& a, auto& b) {
-            if (++calls == limit)
-                throw 1;
-            return a > b;
-        }), int);
+        EXPECT_THROW(ZMergeSort(sorted,
+                         [&](auto& a, auto& b) {
+                             if (++calls == limit)
+                                 throw 1;
+                             return a > b;
+                         }),
+            int);
         std::sort(sorted.begin(), sorted.end());
         EXPECT_EQ(sorted, expected);
     }

@@ -8,5 +8,4 @@ struct ZNameLess {
     using is_transparent = void;
     bool operator()(std::u16string_view a, std::u16string_view b) const { return CompareNoCaseFolded(a, b) < 0; }
 };
-template <class Value>
-using ZNameMap = std::map<ZString, Value, ZNameLess>;
+template <class Value> using ZNameMap = std::map<ZString, Value, ZNameLess>;

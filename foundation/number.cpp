@@ -34,8 +34,8 @@ static double OutOfRange(std::string_view number)
             == std::errc::result_out_of_range;
     const bool smallExponent = e != number.npos && number[e + 1] == '-';
     const size_t point = std::min(digits.find('.'), digits.size());
-    const bool small = hugeExponent ? smallExponent
-        : int64_t(point) - int64_t(digits.find_first_of("123456789")) + exponent < 0;
+    const bool small
+        = hugeExponent ? smallExponent : int64_t(point) - int64_t(digits.find_first_of("123456789")) + exponent < 0;
     const double size = small ? 0.0 : std::numeric_limits<double>::infinity();
     return number[0] == '-' ? -size : size;
 }

@@ -3,10 +3,20 @@
 
 TEST(Number, ReadsIntegers)
 {
-    const struct { const char16_t* text; bool hexadecimal; int64_t expected; size_t read; } cases[] = {
-        {u"12abc", false, 12, 2}, {u"-5", false, -5, 2},       {u"-", false, 0, 1},
-        {u"", false, 0, 0},       {u" 5", false, 0, 0},        {u"1Fg", true, 31, 2},
-        {u"-fF", true, -255, 3},  {u"9223372036854775808", false, INT64_MIN, 19},
+    const struct {
+        const char16_t* text;
+        bool hexadecimal;
+        int64_t expected;
+        size_t read;
+    } cases[] = {
+        {u"12abc", false, 12, 2},
+        {u"-5", false, -5, 2},
+        {u"-", false, 0, 1},
+        {u"", false, 0, 0},
+        {u" 5", false, 0, 0},
+        {u"1Fg", true, 31, 2},
+        {u"-fF", true, -255, 3},
+        {u"9223372036854775808", false, INT64_MIN, 19},
     };
     for (auto& c : cases) {
         size_t read;
@@ -19,11 +29,25 @@ TEST(Number, ReadsIntegers)
 TEST(Number, ReadsNumbers)
 {
     const double infinity = std::numeric_limits<double>::infinity();
-    const struct { const char16_t* text; double expected; size_t read; } cases[] = {
-        {u"3,5", 3.5, 3},      {u"1,234.5", 1.234, 5}, {u"", 0, 0},          {u" \t+.5dB", 0.5, 5},
-        {u"-1e3x", -1000, 4},  {u"2e", 2, 1},          {u"+-2", 0, 0},       {u"inf", 0, 0},
-        {u"nan", 0, 0},        {u"0x10", 0, 1},        {u"-1e999", -infinity, 6},
-        {u"1e-999", 0, 6},     {u"1E+99999999999", infinity, 14}, {u"1e-99999999999", 0, 14},
+    const struct {
+        const char16_t* text;
+        double expected;
+        size_t read;
+    } cases[] = {
+        {u"3,5", 3.5, 3},
+        {u"1,234.5", 1.234, 5},
+        {u"", 0, 0},
+        {u" \t+.5dB", 0.5, 5},
+        {u"-1e3x", -1000, 4},
+        {u"2e", 2, 1},
+        {u"+-2", 0, 0},
+        {u"inf", 0, 0},
+        {u"nan", 0, 0},
+        {u"0x10", 0, 1},
+        {u"-1e999", -infinity, 6},
+        {u"1e-999", 0, 6},
+        {u"1E+99999999999", infinity, 14},
+        {u"1e-99999999999", 0, 14},
         {u"\u0661", 0, 0},
     };
     for (auto& c : cases) {

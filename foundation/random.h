@@ -4,7 +4,10 @@
 // The application's random numbers: a 48-bit linear congruential generator. Good for variety, not for secrets.
 class ZRandomState {
 public:
-    explicit ZRandomState(uint64_t seed) : m_state(seed & Mask) { }
+    explicit ZRandomState(uint64_t seed)
+        : m_state(seed & Mask)
+    {
+    }
 
     // The one that the main thread's features share, seeded from the clock at its first use.
     static ZRandomState& Shared();

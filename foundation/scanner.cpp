@@ -62,6 +62,15 @@ bool ZTextScanner::ReadInt(int64_t& value)
     return true;
 }
 
+ZTextScanner& ZTextScanner::GetInt64(int64_t& out)
+{
+    if (const Field* field = NextField()) {
+        out = ParseInt(field->text, field->hexadecimal);
+        ++m_nextField;
+    }
+    return *this;
+}
+
 bool ZTextScanner::ReadDouble(double& value)
 {
     const Field* field = NextField();

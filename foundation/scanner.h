@@ -19,16 +19,16 @@ public:
     int32_t GetFieldCount() const { return m_fieldCount; }
 
     // The fields in the order of their indexes. Nothing is stored when there are no more; too great a number wraps.
-    template <std::signed_integral Integer>
-    ZTextScanner& GetInt(Integer& out)
+    template <std::signed_integral Integer> ZTextScanner& GetInt(Integer& out)
     {
         int64_t value;
         if (ReadInt(value))
             out = Integer(value);
         return *this;
     }
-    template <std::floating_point Number>
-    ZTextScanner& GetDouble(Number& out)
+    // A field without a digit is 0 here, and no reason to stop.
+    ZTextScanner& GetInt64(int64_t& out);
+    template <std::floating_point Number> ZTextScanner& GetDouble(Number& out)
     {
         double value;
         if (ReadDouble(value))

@@ -4,7 +4,12 @@
 
 TEST(TextScanner, SplitsByThePattern)
 {
-    const struct { const char* pattern; const char* text; int32_t count; std::vector<double> values; } cases[] = {
+    const struct {
+        const char* pattern;
+        const char* text;
+        int32_t count;
+        std::vector<double> values;
+    } cases[] = {
         {"{0},{1}", "0.25,0.5", 2, {0.25, 0.5}},
         {"{0},{1}", "0.25;0.5", 1, {0.25}},
         {"{0} {1}", "12 \t  34", 2, {12, 34}},
@@ -46,4 +51,9 @@ TEST(TextScanner, ReadsIntegers)
     ZTextScanner("{0},{1}", "-,12abc").GetInt(first).GetInt(second);
     EXPECT_EQ(first, 0);
     EXPECT_EQ(second, 12);
+
+    int64_t wide[] = {7, 7};
+    ZTextScanner("{0},{1}", "abc,5000000000").GetInt64(wide[0]).GetInt64(wide[1]);
+    EXPECT_EQ(wide[0], 0);
+    EXPECT_EQ(wide[1], 5'000'000'000);
 }

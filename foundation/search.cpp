@@ -3,7 +3,8 @@
 #include <algorithm>
 
 ZSearchPattern::ZSearchPattern(ZString text, bool caseSensitive)
-    : m_pattern(FoldAccents(std::move(text))), m_caseSensitive(caseSensitive)
+    : m_pattern(FoldAccents(std::move(text)))
+    , m_caseSensitive(caseSensitive)
 {
     if (!caseSensitive)
         m_pattern.MakeLower();
@@ -13,8 +14,7 @@ ZSearchPattern::ZSearchPattern(ZString text, bool caseSensitive)
         m_shifts[m_pattern[i] & 255] = length - i;
 }
 
-template <class Fold>
-int32_t ZSearchPattern::FindWith(std::u16string_view text, size_t start, Fold fold) const
+template <class Fold> int32_t ZSearchPattern::FindWith(std::u16string_view text, size_t start, Fold fold) const
 {
     const std::u16string_view pattern = m_pattern;
     while (start + pattern.size() <= text.size()) {

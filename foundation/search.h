@@ -10,8 +10,7 @@ public:
     int32_t Find(std::u16string_view text, int32_t start = 0) const;
 
 private:
-    template <class Fold>
-    int32_t FindWith(std::u16string_view text, size_t start, Fold fold) const;
+    template <class Fold> int32_t FindWith(std::u16string_view text, size_t start, Fold fold) const;
 
     ZString m_pattern;
     bool m_caseSensitive;

@@ -28,7 +28,11 @@ TEST(Search, FindsPatterns)
 
 TEST(Search, Filters)
 {
-    const struct { const char* expression; const char* text; bool expected; } cases[] = {
+    const struct {
+        const char* expression;
+        const char* text;
+        bool expected;
+    } cases[] = {
         {"bass&warm|pad", "Warm Bass 2", true},
         {"bass&warm|pad", "Soft Pad", true},
         {"bass&warm|pad", "Warm Lead", false},

@@ -1,5 +1,6 @@
 #include "foundation/string.h"
 #include "foundation/exception.h"
+#include "foundation/fold.h"
 #include "foundation/number.h"
 #include <algorithm>
 #include <atomic>
@@ -369,6 +370,15 @@ ZString ZString::FromDouble(double value, int digits)
 
 // UTF-8
 
+// A byte of a file name that is no UTF-8 is kept as this code point plus its value. ASCII never is: a text from outside
+// could hide "/" or a quote that way.
+static constexpr char32_t RawBytes = 0x10FE00;
+
+static bool IsRawByte(char32_t codePoint)
+{
+    return codePoint >= RawBytes + 0x80 && codePoint <= RawBytes + 0xFF;
+}
+
 ZString ZString::FromUtf8(std::string_view utf8)
 {
     ZString text;
@@ -427,30 +437,49 @@ ZString ZString::FromUtf8(std::string_view utf8)
     return text;
 }
 
+// The length of the valid sequence that the bytes begin with, and its code point; 0 when they begin with none.
+static int DecodeStrictly(std::string_view bytes, char32_t& codePoint)
+{
+    const auto lead = uint8_t(bytes[0]);
+    codePoint = lead;
+    if (lead < 0x80)
+        return 1;
+    const int length = lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;
+    if (!length || size_t(length) > bytes.size())
+        return 0;
+    codePoint = lead & (0x7F >> length);
+    for (int i = 1; i < length; ++i) {
+        const auto byte = uint8_t(bytes[i]);
+        if ((byte & 0xC0) != 0x80)
+            return 0;
+        codePoint = codePoint << 6 | (byte & 0x3F);
+    }
+    const char32_t smallest[] = {0x80, 0x800, 0x10000};
+    const bool isValid = codePoint >= smallest[length - 2] && codePoint <= 0x10FFFF && (codePoint & ~0x7FF) != 0xD800;
+    return isValid ? length : 0;
+}
+
 ZString ZString::FromFileName(std::string_view bytes)
 {
-    ZString text = FromUtf8(bytes);
-    if (text.ToUtf8() == bytes)
-        return text;
-    text.Clear();
+    ZString text;
     while (!bytes.empty()) {
-        size_t length = std::min<size_t>(bytes.size(), 4);
-        while (length > 0 && FromUtf8(bytes.substr(0, length)).ToUtf8() != bytes.substr(0, length))
-            --length;
-        if (length) {
-            text += FromUtf8(bytes.substr(0, length));
-        } else {
-            // U+10FE00 and the byte
-            text += char16_t(0xDBFF);
-            text += char16_t(0xDE00 + uint8_t(bytes[0]));
+        char32_t codePoint;
+        int length = DecodeStrictly(bytes, codePoint);
+        if (!length || IsRawByte(codePoint)) {
             length = 1;
+            codePoint = RawBytes + uint8_t(bytes[0]);
         }
-        bytes.remove_prefix(length);
+        if (codePoint >= 0x10000) {
+            text += char16_t(0xD7C0 + (codePoint >> 10));
+            codePoint = 0xDC00 | (codePoint & 0x3FF);
+        }
+        text += char16_t(codePoint);
+        bytes.remove_prefix(size_t(length));
     }
     return text;
 }
 
-std::string ZString::ToUtf8() const
+std::string ZString::Encode(bool restoreRawBytes) const
 {
     std::string utf8(size_t(m_length) * 3, '\0');
     char* to = utf8.data();
@@ -473,7 +502,7 @@ std::string ZString::ToUtf8() const
         } else if (c < 0x10000) {
             *to++ = char(0xE0 | c >> 12);
             *to++ = char(0x80 | (c >> 6 & 0x3F));
-        } else if (c > 0x10FE00 && c <= 0x10FEFF) {
+        } else if (restoreRawBytes && IsRawByte(c)) {
             *to++ = char(c);
             continue;
         } else {
@@ -485,6 +514,13 @@ std::string ZString::ToUtf8() const
     }
     utf8.resize(size_t(to - utf8.data()));
     return utf8;
+}
+
+std::string ZString::ToLatin1() const
+{
+    std::string bytes(size_t(m_length), '\0');
+    std::transform(begin(), end(), bytes.begin(), [](char16_t c) { return char(c < 0x100 ? c : FoldAccent(c)); });
+    return bytes;
 }
 
 // Beside the class

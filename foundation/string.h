@@ -19,13 +19,23 @@ public:
 
     ZString() { m_inline[0] = 0; }
     // 8-bit text is Latin-1: each byte is one character. Write anything above ASCII as a u"" literal.
-    ZString(const char* latin1) : ZString(std::string_view(latin1)) { }
+    ZString(const char* latin1)
+        : ZString(std::string_view(latin1))
+    {
+    }
     explicit ZString(std::string_view latin1);
-    ZString(const char16_t* text) : ZString(std::u16string_view(text)) { }
+    ZString(const char16_t* text)
+        : ZString(std::u16string_view(text))
+    {
+    }
     ZString(std::u16string_view text);
     ZString(const ZString& other) { CopyFrom(other); }
     ZString(ZString&& other) noexcept { MoveFrom(other); }
-    ~ZString() { if (m_shared) Release(); }
+    ~ZString()
+    {
+        if (m_shared)
+            Release();
+    }
 
     ZString& operator=(const ZString& other);
     ZString& operator=(ZString&& other) noexcept
@@ -42,7 +52,11 @@ public:
     static ZString FromUtf8(std::string_view utf8);
     // Bytes that are no UTF-8 come back unchanged from ToUtf8, so that every file can be named.
     static ZString FromFileName(std::string_view bytes);
-    std::string ToUtf8() const;
+    std::string ToUtf8() const { return Encode(true); }
+    // Always valid UTF-8, of which FromUtf8 makes the same text again, also of such a name.
+    std::string ToStoredUtf8() const { return Encode(false); }
+    // One byte a character. What Latin-1 lacks loses its accent, and then its high byte.
+    std::string ToLatin1() const;
 
     int32_t Length() const { return m_length; }
     bool IsEmpty() const { return m_length == 0; }
@@ -99,14 +113,17 @@ public:
     // Characters with code 32 or below are white space.
     void TrimLeft();
     void TrimRight();
-    void Trim() { TrimRight(); TrimLeft(); }
+    void Trim()
+    {
+        TrimRight();
+        TrimLeft();
+    }
     void RemoveWhitespace();
     // Keeps tab and line feed.
     void RemoveControlChars();
     void KeepAlphanumeric();
     // Keeps the characters that the function accepts.
-    template <class Accepts>
-    void Filter(Accepts&& accepts)
+    template <class Accepts> void Filter(Accepts&& accepts)
     {
         char16_t* data = MutableData();
         int32_t kept = 0;
@@ -153,6 +170,7 @@ private:
         other.m_inline[0] = 0;
     }
     void Release();
+    std::string Encode(bool restoreRawBytes) const;
     // Makes the text longer by count characters and gives the place to write them.
     char16_t* Extend(size_t count);
     // Whether the characters lie inside this text, so that a change of it would move them.
@@ -174,13 +192,15 @@ using ZStringArray = std::vector<ZString>;
 void Split(const ZString& text, char16_t separator, ZStringArray& out);
 ZString Join(const ZStringArray& texts, std::u16string_view separator);
 
-inline char16_t FoldAscii(char16_t c) { return c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c; }
+inline char16_t FoldAscii(char16_t c)
+{
+    return c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c;
+}
 
 // Equal but for the case of ASCII letters.
 bool EqualNoCase(std::u16string_view a, std::u16string_view b);
 
-template <>
-struct std::hash<ZString> {
+template <> struct std::hash<ZString> {
     size_t operator()(const ZString& text) const { return std::hash<std::u16string_view>()(text.View()); }
 };
 

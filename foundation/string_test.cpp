@@ -107,9 +107,17 @@ TEST(String, Replaces)
 
 TEST(String, SplitsAndJoins)
 {
-    const struct { const char* text; std::vector<const char*> fields; } cases[] = {
-        {"a;b", {"a", "b"}}, {"a;;b", {"a", "", "b"}}, {";a", {"", "a"}}, {"a;", {"a"}},
-        {"a;;", {"a", ""}},  {";", {""}},              {"", {}},
+    const struct {
+        const char* text;
+        std::vector<const char*> fields;
+    } cases[] = {
+        {"a;b", {"a", "b"}},
+        {"a;;b", {"a", "", "b"}},
+        {";a", {"", "a"}},
+        {"a;", {"a"}},
+        {"a;;", {"a", ""}},
+        {";", {""}},
+        {"", {}},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.text);
@@ -148,10 +156,23 @@ TEST(String, WritesIntegers)
 
 TEST(String, WritesNumbers)
 {
-    const struct { double value; int digits; const char* expected; } cases[] = {
-        {0.5, 2, "0.50"}, {-0.0000001, 3, "0.000"}, {-0.001, 2, "-0.00"}, {1.0 / 3.0, 12, "0.333333333333"},
-        {1e20, 12, "1e+20"}, {0.1, 10, "0.1"}, {2.5, 0, "2"}, {3.5, 0, "4"}, {-2.5, 0, "-2"},
-        {1e10, 0, "0"}, {NAN, 0, "0"}, {INFINITY, 3, "inf"},
+    const struct {
+        double value;
+        int digits;
+        const char* expected;
+    } cases[] = {
+        {0.5, 2, "0.50"},
+        {-0.0000001, 3, "0.000"},
+        {-0.001, 2, "-0.00"},
+        {1.0 / 3.0, 12, "0.333333333333"},
+        {1e20, 12, "1e+20"},
+        {0.1, 10, "0.1"},
+        {2.5, 0, "2"},
+        {3.5, 0, "4"},
+        {-2.5, 0, "-2"},
+        {1e10, 0, "0"},
+        {NAN, 0, "0"},
+        {INFINITY, 3, "inf"},
     };
     for (auto& c : cases)
         EXPECT_EQ(ZString::FromDouble(c.value, c.digits), c.expected);
@@ -160,12 +181,23 @@ TEST(String, WritesNumbers)
 
 TEST(String, ReadsUtf8)
 {
-    const struct { std::string_view bytes; std::u16string_view expected; } cases[] = {
-        {"A\xC3\xA9" "B", u"A\u00E9B"},
-        {"\xEF\xBB\xBF" "A", u"A"},
+    const struct {
+        std::string_view bytes;
+        std::u16string_view expected;
+    } cases[] = {
+        {"A\xC3\xA9"
+         "B",
+            u"A\u00E9B"},
+        {"\xEF\xBB\xBF"
+         "A",
+            u"A"},
         {"\xF0\x9F\x98\x80", u"\U0001F600"},
-        {"\xC3" "A", u"\1"},
-        {"\x80" "A", u"A"},
+        {"\xC3"
+         "A",
+            u"\1"},
+        {"\x80"
+         "A",
+            u"A"},
         {{"A\0B", 3}, u"A"},
         {{"A\xC3\0B", 4}, u"A\1"},
         {{"a long run of plain letters, then\0 and more plain letters", 59}, u"a long run of plain letters, then"},
@@ -181,17 +213,20 @@ TEST(String, ReadsUtf8)
 TEST(String, WritesUtf8)
 {
     const char16_t pair[] = {0xD83D, 0xDE00, 'a', 0};
-    EXPECT_EQ(ZString(pair).ToUtf8(), "\xF0\x9F\x98\x80" "a");
+    EXPECT_EQ(ZString(pair).ToUtf8(),
+        "\xF0\x9F\x98\x80"
+        "a");
     EXPECT_EQ(ZString(pair + 1).ToUtf8(), "a");
     const char16_t high[] = {0xD800, 'a', 0xD800, 0};
     EXPECT_EQ(ZString(high).ToUtf8(), "a");
+    EXPECT_EQ(ZString(u"\U0010FE2F\U0010FEE9").ToUtf8(), "\xF4\x8F\xB8\xAF\xE9");
     EXPECT_EQ(ZString(u"A\u00E9\u20AC").ToUtf8(), "A\xC3\xA9\xE2\x82\xAC");
 }
 
 TEST(String, KeepsFileNamesThatAreNoUtf8)
 {
     for (std::string name : {"caf\xE9.wav", "\xC0\x80", "\xEF\xBB\xBFx\xFF", "\xF4\x8F\xBA\x80",
-             "\xED\xA0\x80\xED\xB0\x80", "\xE2\x82", "a\xC3\xA9"})
+             "\xED\xA0\x80\xED\xB0\x80", "\xF4\x90\x80\x80", "\xF4\x8F\xB9\x81", "\xE2\x82", "\xC3", "a\xC3\xA9"})
         EXPECT_EQ(ZString::FromFileName(name).ToUtf8(), name);
-    EXPECT_EQ(ZString::FromFileName("a\xC3\xA9"), u"a\u00E9");
+    EXPECT_EQ(ZString::FromFileName("a\xC3\xA9\xF0\x9F\x8E\xB9"), u"a\u00E9\U0001F3B9");
 }

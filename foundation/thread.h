@@ -12,7 +12,10 @@ public:
     static constexpr int32_t Running = -2147483647 - 1;
     static constexpr uint32_t Infinite = 0xFFFFFFFF;
 
-    explicit ZThread(std::function<int32_t()> function = {}) : m_function(std::move(function)) { }
+    explicit ZThread(std::function<int32_t()> function = {})
+        : m_function(std::move(function))
+    {
+    }
     // Asks a running thread to stop and waits for it.
     ~ZThread() override;
 
@@ -28,7 +31,11 @@ public:
     // True when the thread is not running or ends within the time. The main thread serves other threads' calls
     // meanwhile. A thread can't wait for itself.
     bool Wait(uint32_t milliseconds = Infinite);
-    void Stop() { RequestTerminate(); Wait(); }
+    void Stop()
+    {
+        RequestTerminate();
+        Wait();
+    }
 
     bool IsRunning() const { return m_exitCode == Running; }
     // NotStarted, Running, or the result of the last run: -1 when it threw.

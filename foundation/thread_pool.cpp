@@ -98,14 +98,12 @@ bool ZThreadPool::AddTask(ZTask& task, int32_t priority, bool chain)
 {
     std::unique_lock lock(m_mutex);
     switch (task.m_state) {
-    case ZTask::State::Queued:
-        return false;
+    case ZTask::State::Queued: return false;
     case ZTask::State::Running:
         if (chain)
             task.SetSuccessor(&task);
         return chain;
-    case ZTask::State::Idle:
-        break;
+    case ZTask::State::Idle: break;
     }
     Append(task, priority);
     const bool wake = ClaimSleeper();

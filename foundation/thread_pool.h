@@ -23,7 +23,8 @@ public:
     // A task that is still queued will not run.
     void Cancel() { m_cancelled = true; }
 
-    // The task to queue when this one has run; a cancelled run drops it. Throws "Next task already set." for a second one.
+    // The task to queue when this one has run; a cancelled run drops it. Throws "Next task already set." for a second
+    // one.
     void SetNext(ZTask* task);
 
     // Messages of all failed runs, a line each. For an idle task.

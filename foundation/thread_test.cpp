@@ -141,7 +141,10 @@ TEST(Thread, FinishedHandlerMayDestroyTheThread)
 namespace {
 
 struct Task : ZTask {
-    explicit Task(std::function<void()> work = [] {}) : work(std::move(work)) { }
+    explicit Task(std::function<void()> work = [] {})
+        : work(std::move(work))
+    {
+    }
     void Run() override { work(); }
     bool IsReady() override { return ready; }
 
@@ -205,7 +208,10 @@ TEST(ThreadPool, CollectsFailuresAndFollowsSuccessors)
         }
     });
     std::atomic<bool> lastRan = false;
-    last.work = [&] { lastRan = true; lastRan.notify_all(); };
+    last.work = [&] {
+        lastRan = true;
+        lastRan.notify_all();
+    };
     pool.AddTask(repeated);
     repeated.WaitUntilIdle();
     EXPECT_EQ(runs, 3);

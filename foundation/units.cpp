@@ -68,8 +68,11 @@ ZString FormatFrequency(double hertz)
         return "0 Hz";
     if (size >= 9999.9999999999)
         return ZString::FromDouble(hertz * 0.001, 1) + " kHz";
-    const int decimals = size < 0.9999999999 ? 4 : size < 9.9999999999 ? 3 : size < 99.9999999999 ? 2
-        : size < 999.9999999999 ? 1 : 0;
+    const int decimals = size < 0.9999999999 ? 4
+        : size < 9.9999999999                ? 3
+        : size < 99.9999999999               ? 2
+        : size < 999.9999999999              ? 1
+                                             : 0;
     return ZString::FromDouble(hertz, decimals) + " Hz";
 }
 

@@ -4,7 +4,10 @@
 
 TEST(Units, FormatsQuantities)
 {
-    const struct { ZString text; const char16_t* expected; } cases[] = {
+    const struct {
+        ZString text;
+        const char16_t* expected;
+    } cases[] = {
         {FormatTimeSpan(59), u"0 min, 59 sec"},
         {FormatTimeSpan(3600), u"1 hours, 0 min"},
         {FormatTimeSpan(90061), u"1 days, 1 hours"},
@@ -54,9 +57,16 @@ TEST(Units, FormatsQuantities)
 
 TEST(Units, ComparesVersions)
 {
-    const struct { const char* version; const char* other; bool expected; } cases[] = {
-        {"1.10", "1.9", true},  {"1.9", "1.10", false}, {"1.2", "1.2", false},
-        {"1.2.1", "1.2", false}, {"2", "1.9", true},
+    const struct {
+        const char* version;
+        const char* other;
+        bool expected;
+    } cases[] = {
+        {"1.10", "1.9", true},
+        {"1.9", "1.10", false},
+        {"1.2", "1.2", false},
+        {"1.2.1", "1.2", false},
+        {"2", "1.9", true},
     };
     for (auto& c : cases)
         EXPECT_EQ(CompareVersion(c.version, c.other), c.expected) << c.version << " over " << c.other;

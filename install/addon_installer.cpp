@@ -16,6 +16,16 @@
 
 static constexpr const char* Sampler = "ZTonewright";
 
+static bool IsDrumPack(const ZString& path)
+{
+    return EqualNoCaseFolded(GetExtension(path), u"thrumwellpack");
+}
+
+bool IsAddonFile(const ZString& path)
+{
+    return IsDrumPack(path) || EqualNoCaseFolded(GetExtension(path), u"zproduct");
+}
+
 // --- Folders ---
 
 ZString GetInstallLogPath()
@@ -55,26 +65,43 @@ private:
     }
 };
 
-constexpr SharedFolder ThrumwellFactory = { "ThrumwellConfig.xml", "ThrumwellConfig", "Path", "Thrumwell" };
-constexpr SharedFolder SampleRoot = { "GPU.xml", "GPU", "SampleRoot", "Samples" };
+constexpr SharedFolder ThrumwellFactory = {"ThrumwellConfig.xml", "ThrumwellConfig", "Path", "Thrumwell"};
+constexpr SharedFolder SampleRoot = {"GPU.xml", "GPU", "SampleRoot", "Samples"};
 
 }
 
-ZString GetThrumwellFactoryPath() { return ThrumwellFactory.Get(); }
-void SetThrumwellFactoryPath(const ZString& path) { ThrumwellFactory.Set(path); }
-ZString GetSampleRoot() { return SampleRoot.Get(); }
-void SetSampleRoot(const ZString& path) { SampleRoot.Set(path); }
+ZString GetThrumwellFactoryPath()
+{
+    return ThrumwellFactory.Get();
+}
+void SetThrumwellFactoryPath(const ZString& path)
+{
+    ThrumwellFactory.Set(path);
+}
+void EnsureThrumwellConfig()
+{
+    if (!ZFile::Exists(GetDataPath_File_User(ThrumwellFactory.file)))
+        Guard("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
+}
+ZString GetSampleRoot()
+{
+    return SampleRoot.Get();
+}
+void SetSampleRoot(const ZString& path)
+{
+    SampleRoot.Set(path);
+}
 
 bool CheckSamplePaths(ZDialogs& dialogs)
 {
     const ZString drums = GetThrumwellFactoryPath();
     const ZString samples = GetSampleRoot();
     if (drums.IsEmpty())
-        dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of our "
-                      "plugins still require its resources.");
+        dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of "
+                      "our plugins still require its resources.");
     else if (samples.IsEmpty())
-        dialogs.Error("Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some of our "
-                      "plugins still require its resources.");
+        dialogs.Error("Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some "
+                      "of our plugins still require its resources.");
     else if (drums == samples || ZFile::IsSame(drums, samples))
         dialogs.Error("Please make sure the <cgreen>ZTonewright sample path</cgreen> and <cgreen>Thrumwell factory "
                       "path</cgreen> are different. Keeping them identical could make things very messy and chaotic.");
@@ -100,10 +127,11 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 {
     if (target.sampleRoot.StartsWith(u"/"))
         return target.sampleRoot;
-    dialogs.Inform("<l1><cgreen>Sample root folder hasn't been selected yet, please do that now.</cgreen></l1><p><p>Sample "
-                   "root defines the main path for samples and sample banks. By placing all factory content in a single "
-                   "folder the plugin always knows where the data is, since these may be referenced from various places. It "
-                   "is recommended to use a high-speed SSD drive for this data for optimal performance.");
+    dialogs.Inform(
+        "<l1><cgreen>Sample root folder hasn't been selected yet, please do that now.</cgreen></l1><p><p>Sample root "
+        "defines the main path for samples and sample banks. By placing all factory content in a single folder the "
+        "plugin always knows where the data is, since these may be referenced from various places. It is recommended "
+        "to use a high-speed SSD drive for this data for optimal performance.");
     const ZString folder = dialogs.PickFolder("Select sample root path", {});
     if (folder.IsEmpty())
         throw ZException("Sample root folder needs to be specified first.");
@@ -119,8 +147,11 @@ namespace {
 class AddonInstallation {
 public:
     AddonInstallation(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
-                      DownloadProgress& progress)
-        : m_path(path), m_target(target), m_dialogs(dialogs), m_progress(progress)
+        DownloadProgress& progress)
+        : m_path(path)
+        , m_target(target)
+        , m_dialogs(dialogs)
+        , m_progress(progress)
     {
         m_record.SetAttribute("name", name);
     }
@@ -135,12 +166,12 @@ public:
             Extract(m_package, GetThrumwellFactoryPath(), "Thrumwell");
             SaveRecord();
         } catch (const ZException& exception) {
-            throw ZException(ZFormat("Error installing pack '{0}'.\n\n{1}", m_path, exception.GetMessage()),
-                             exception.GetCode());
+            throw ZException(
+                ZFormat("Error installing pack '{0}'.\n\n{1}", m_path, exception.GetMessage()), exception.GetCode());
         }
     }
 
-    void InstallProduct()
+    void InstallZTonewrightProduct()
     {
         const ZString sampleRoot = EnsureSampleRoot(m_target, m_dialogs);
         m_package.Open(m_path);
@@ -150,17 +181,26 @@ public:
         m_record.SetAttribute("PluginID", product);
         if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
             m_progress.Report("Installing presets", 0);
-            m_target.presets.AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets);
+            m_target.presets.AddPresets(
+                JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets);
         }
         if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
             m_progress.Report("Installing devices", 0);
-            Extract(*devices, devicesPath, "Devices");
+            // The list's name tells a removal the folder.
+            Extract(*devices, devicesPath, EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices");
         }
         if (const ZXmlItem* samples = m_package.FindSubItem("Samples")) {
             m_progress.Report("Installing samples", 0);
             Extract(*samples, sampleRoot, "Samples");
         }
         SaveRecord();
+    }
+
+    // What a failed installation has written can be removed, too. The record of a complete one tells more.
+    void SavePartialRecord()
+    {
+        if (m_record.GetSubItemCount() && !ZFile::Exists(GetRecordPath()))
+            Guard("Save installation log", [&] { SaveRecord(); });
     }
 
 private:
@@ -178,57 +218,64 @@ private:
         m_progress.Report(status, 0);
         ZFileStream pack(m_path);
         if (pack.GetSize() != size)
-            throw ZException(ZFormat("Thrumwell pack is corrupt, size should be {0} but is {1}.", size, pack.GetSize()));
+            throw ZException(
+                ZFormat("Thrumwell pack is corrupt, size should be {0} but is {1}.", size, pack.GetSize()));
         ZMd5Stream md5;
         while (pack.CopyTo(md5, 1 << 20))
             m_progress.Show(status, double(pack.GetPosition()) / double(size));
         if (!EqualNoCase(md5.GetDigestText(), digest))
             throw ZException(ZFormat("Thrumwell pack is corrupt, MD5 does not match, should be {0} but is {1}.", digest,
-                                     md5.GetDigestText()));
+                md5.GetDigestText()));
     }
 
     void Extract(const ZXmlItem& index, const ZString& folder, const char* recordName)
     {
         ZString status;
         ZFile::CreatePath(folder);
-        ExtractPackage(m_package, folder, {
-            .index = &index,
-            .record = &m_record.AddSubItem(recordName),
-            .showStatus = [&](const ZString& text) { status = text; },
-            .showProgress = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
-            .mergePresets = [&](const ZString& path, ZStream& content) {
-                m_target.presets.MergeFile(path, content, ZDateTime::NowUtc(), m_dialogs);
-            },
-        });
+        ExtractPackage(m_package, folder,
+            {
+                .index = &index,
+                .record = &m_record.AddSubItem(recordName),
+                .showStatus = [&](const ZString& text) { status = text; },
+                .showProgress
+                = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
+                .mergePresets
+                = [&](const ZString& path,
+                      ZStream& content) { m_target.presets.MergeFile(path, content, ZDateTime::NowUtc(), m_dialogs); },
+            });
     }
 
-    void SaveRecord()
-    {
-        SaveXmlToFile(m_record, ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml"));
-    }
+    ZString GetRecordPath() const { return ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml"); }
+    void SaveRecord() { SaveXmlToFile(m_record, GetRecordPath()); }
 
     const ZString& m_path;
     const ZAddonTarget& m_target;
     ZDialogs& m_dialogs;
     DownloadProgress& m_progress;
     ZPackage m_package;
-    ZXmlItem m_record{ "Installation" };
+    ZXmlItem m_record{"Installation"};
 };
 
 }
 
-void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
-                  DownloadProgress& progress)
+void InstallAddon(
+    const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
+    WriteToLog("\nINSTALLING " + path);
     progress.Report(ZFormat("Installing {0}...", name), 0);
+    WriteToLog("  name " + name);
     AddonInstallation installation(path, name, target, dialogs, progress);
-    const ZString type = GetExtension(path);
-    if (EqualNoCaseFolded(type, u"thrumwellpack"))
-        installation.InstallThrumwellPack();
-    else if (EqualNoCaseFolded(type, u"zproduct"))
-        installation.InstallProduct();
-    else
-        throw ZException("Unknown addon type " + path);
+    try {
+        if (!IsAddonFile(path))
+            throw ZException("Unknown addon type " + path);
+        WriteToLog(IsDrumPack(path) ? "  installing Thrumwell pack" : "  installing product");
+        IsDrumPack(path) ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
+    } catch (const ZException& exception) {
+        WriteToLog("  Exception " + exception.GetMessage());
+        installation.SavePartialRecord();
+        throw;
+    }
+    WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} addon finished successfully.", name), 0);
 }
 

@@ -11,13 +11,18 @@
 
 using platform::gui::Clock;
 
+static constexpr const char* RemovalInProgress
+    = "Addon(s) uninstallation already in progress, please wait until it's finished and try again.";
+
 static bool Contains(const ZStringArray& names, const ZString& name)
 {
     return std::any_of(names.begin(), names.end(), [&](const ZString& n) { return EqualNoCaseFolded(n, name); });
 }
 
 ZAddons::ZAddons(ZInstallModel& model, const ZInstallServices& services, bool offline)
-    : m_model(model), m_services(services), m_offline(offline)
+    : m_model(model)
+    , m_services(services)
+    , m_offline(offline)
 {
     m_services.worker.AddSource([this] { return NextChange(); });
 }
@@ -48,8 +53,9 @@ void ZAddons::Switch(ZDownloadItem& addon)
         if (addon.downloading)
             m_services.progress.SetAbortRequested(true);
     } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
-        m_services.dialogs.Inform(ZFormat("To download and install this addon, you need to install at least version {0} of "
-                                          "Corvinta plugins.", EscapeXmlText(addon.GetMinVersionText())));
+        m_services.dialogs.Inform(
+            ZFormat("To download and install this addon, you need to install at least version {0} of Corvinta plugins.",
+                EscapeXmlText(addon.GetMinVersionText())));
     } else if (CheckSamplePaths(m_services.dialogs)) {
         Request(addon);
     }
@@ -61,22 +67,22 @@ void ZAddons::InstallAll()
     if (!m_services.dialogs.AskYesNo("Do you really want to download and install all available addons?"))
         return;
     for (ZDownloadItem& addon : m_model.addons)
-        if (!addon.installed && m_model.IsAddonEnabled(addon))
+        if (!addon.installed && m_model.PassesAddonFilter(addon))
             Request(addon);
     Changed();
 }
 
 void ZAddons::MarkNotInstalled(ZDownloadItem& addon)
 {
-    if (!CheckSamplePaths(m_services.dialogs) || !addon.installed ||
-        !m_services.dialogs.AskYesNo("Do you want to mark this addon \"not installed\", so the engine can redownload and "
-                                     "reinstall it?"))
+    if (!CheckSamplePaths(m_services.dialogs) || !addon.installed
+        || !m_services.dialogs.AskYesNo(
+            "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?"))
         return;
     addon.MarkNotInstalled();
     Changed();
 }
 
-bool ZAddons::InstallListed()
+bool ZAddons::LoadAddonsInstallList()
 {
     const ZString path = ZFile::CombinePath(m_model.dataFolder, "AddonsInstall.xml");
     if (!ZFile::Exists(path))
@@ -112,14 +118,9 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
 {
     if (!CheckSamplePaths(m_services.dialogs))
         return;
-    for (const ZString& path : paths) {
-        if (!Contains({ "zproduct", "thrumwellpack" }, GetExtension(path)))
-            continue;
-        const ZString name = GetFileName(path);
-        auto addon = std::find_if(m_model.addons.begin(), m_model.addons.end(),
-                                  [&](ZDownloadItem& a) { return a.ChooseFile(name); });
-        m_files.push_back({ path, addon == m_model.addons.end() ? nullptr : &*addon });
-    }
+    for (const ZString& path : paths)
+        if (IsAddonFile(path))
+            m_files.push_back({path, nullptr});
     m_services.worker.Wake();
 }
 
@@ -163,11 +164,12 @@ void ZAddons::OnDownloaded(ZDownloadItem& addon, const ZString& path, const ZStr
     if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
     else if (error.IsEmpty())
-        m_files.push_front({ path, &addon });
+        m_files.push_front({path, &addon});
     else if (m_offline)
-        GiveUp(addon, ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
-                              "clicking button 'Install manually/3rd party addons', or include it in offline installation "
-                              "data.", addon.GetName(), error));
+        GiveUp(addon,
+            ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
+                    "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
+                addon.GetName(), error));
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
         addon.retry.OnFailed(ZFile::GetSize(path));
@@ -197,19 +199,29 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
 
 ZAddonTarget ZAddons::GetTarget() const
 {
-    return { *m_services.presets, GetSampleRoot(), SetSampleRoot };
+    return {*m_services.presets, GetSampleRoot(), SetSampleRoot};
+}
+
+// The catalogue may know a file of the user's; the addon then has chosen it.
+ZDownloadItem* ZAddons::FindAddonOf(const ZString& path)
+{
+    for (ZDownloadItem& addon : m_model.addons)
+        if (addon.ChooseFile(GetFileName(path)))
+            return &addon;
+    return nullptr;
 }
 
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
-    if (file.addon)
-        file.addon->installing = true;
-    const ZString name = file.addon ? file.addon->GetName() : GetFileTitle(file.path);
+    ZDownloadItem* addon = file.addon ? file.addon : FindAddonOf(file.path);
+    if (addon)
+        addon->installing = true;
+    const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
     return {
         [path = file.path, name, target = GetTarget(), services = m_services] {
             InstallAddon(path, name, target, services.dialogs, services.progress);
         },
-        [this, addon = file.addon](const ZString& error) {
+        [this, addon](const ZString& error) {
             m_files.pop_front();
             if (addon) {
                 addon->installing = false;
@@ -235,7 +247,7 @@ std::vector<ZAddons::Record> ZAddons::ReadRecords()
             ZFileStream file(path);
             record.LoadChecked(file);
             const ZString name = record.GetAttributeText("name");
-            records.push_back({ path, name.IsEmpty() ? GetFileTitle(path) : name });
+            records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name});
         } catch (const ZException& exception) {
             WriteToLog("Cannot read " + path + ": " + exception.GetMessage());
         }
@@ -247,22 +259,25 @@ ZStringArray ZAddons::FindInstalled()
 {
     ZStringArray names;
     if (!m_removals.empty()) {
-        m_services.dialogs.Inform("Addon(s) uninstallation already in progress, please wait until it's finished and try "
-                                  "again.");
+        m_services.dialogs.Inform(RemovalInProgress);
         return names;
     }
     for (const Record& record : ReadRecords())
         if (!Contains(names, record.name))
             names.push_back(record.name);
     if (names.empty())
-        m_services.dialogs.Inform("<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon installed prior "
-                                  "to version 14.09 could not be uninstalled. Please remove these manually or install them "
-                                  "again to enable this option.");
+        m_services.dialogs.Inform("<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon "
+                                  "installed prior to version 14.09 could not be uninstalled. Please remove these "
+                                  "manually or install them again to enable this option.");
     return names;
 }
 
 void ZAddons::Uninstall(const ZStringArray& names)
 {
+    // A second removal of the same record would fail.
+    if (!m_removals.empty())
+        return m_services.dialogs.Inform(RemovalInProgress);
+    m_removedCount = 0;
     for (const Record& record : ReadRecords())
         if (Contains(names, record.name))
             m_removals.push_back(record);
@@ -275,16 +290,26 @@ ZWorker::Job ZAddons::UninstallJob(const Record& record)
         [path = record.path, target = GetTarget(), services = m_services] {
             UninstallAddon(path, target, services.progress);
         },
-        [this, name = record.name](const ZString& error) {
-            m_removals.pop_front();
-            if (!error.IsEmpty()) {
-                m_services.dialogs.Error(ZFormat("Some errors occured\n{0}", EscapeXmlText(error)));
-                return;
-            }
-            for (ZDownloadItem& addon : m_model.addons)
-                if (EqualNoCaseFolded(addon.GetName(), name))
-                    addon.MarkNotInstalled();
-            m_model.settings.Save();
-        },
+        [this, name = record.name](const ZString& error) { OnUninstalled(name, error); },
     };
+}
+
+void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
+{
+    m_removals.pop_front();
+    if (!error.IsEmpty()) {
+        m_removedCount = -1;
+        m_services.progress.Report(ZFormat("Uninstallation of {0} completed.", name), 0);
+        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
+        return;
+    }
+    for (ZDownloadItem& addon : m_model.addons) {
+        if (EqualNoCaseFolded(addon.GetName(), name)) {
+            addon.queued = false;
+            addon.MarkNotInstalled();
+        }
+    }
+    m_model.settings.Save();
+    if (m_removedCount >= 0 && ++m_removedCount > 1 && m_removals.empty())
+        m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
 }

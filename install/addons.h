@@ -18,27 +18,27 @@ public:
     // Asks, and then the addon can be installed once more.
     void MarkNotInstalled(ZDownloadItem& addon);
     // Installs those that another program has asked for in the file "AddonsInstall.xml", which goes. False without one.
-    bool InstallListed();
+    bool LoadAddonsInstallList();
 
     // Files that the user has; other kinds of files are left out.
     void InstallFiles(const ZStringArray& paths);
 
-    // The names of all that can be removed, also of what is not in the catalogue. When there is none, or others are still
-    // being removed, the user is told so.
+    // The names of all that can be removed, also of what is not in the catalogue. When there is none, or others are
+    // still being removed, the user is told so.
     ZStringArray FindInstalled();
     void Uninstall(const ZStringArray& names);
 
     // Something is being installed or removed, or will be next.
     bool IsBusy() const { return !m_files.empty() || !m_removals.empty(); }
 
-    // Files and removals are done before anything that the worker is given later. Downloads take long: whoever made this
-    // tells when they may go on, by making this a source of the worker.
+    // Files and removals are done before anything that the worker is given later. Downloads take long: whoever made
+    // this tells when they may go on, by making this a source of the worker.
     std::optional<ZWorker::Job> NextDownload();
 
 private:
     struct File {
         ZString path;
-        // Null for what is not in the catalogue.
+        // Whose download it was; null for a file of the user's.
         ZDownloadItem* addon;
     };
     struct Record {
@@ -52,8 +52,10 @@ private:
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZDownloadItem& addon);
     void OnDownloaded(ZDownloadItem& addon, const ZString& path, const ZString& error);
+    ZDownloadItem* FindAddonOf(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
     ZWorker::Job UninstallJob(const Record& record);
+    void OnUninstalled(const ZString& name, const ZString& error);
     ZAddonTarget GetTarget() const;
     static std::vector<Record> ReadRecords();
 
@@ -63,4 +65,6 @@ private:
     // The first one may be under way.
     std::deque<File> m_files;
     std::deque<Record> m_removals;
+    // Of the removals that were asked for together, so many have succeeded; -1 when one has failed.
+    int32_t m_removedCount = 0;
 };

@@ -1,13 +1,16 @@
 #include "install/installer.h"
 #include "data/file.h"
 #include "data/safe_path.h"
+#include "foundation/entities.h"
 #include "foundation/exception.h"
 #include "foundation/fold.h"
 #include "foundation/format.h"
 #include "foundation/units.h"
 #include "install/addon_installer.h"
 #include "install/old_installations.h"
+#include "runtime/folders.h"
 #include "runtime/log.h"
+#include <algorithm>
 
 using Request = ZInstallerPackage::Request;
 using Kind = ZInstallRun::Kind;
@@ -15,9 +18,37 @@ using Kind = ZInstallRun::Kind;
 // Its packages are large: choosing everything doesn't include them.
 static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
-static void Append(ZStringArray& list, const ZStringArray& more)
+static void AddToPackage(ZStringArray& plugins, const ZPluginRow& row)
 {
-    list.insert(list.end(), more.begin(), more.end());
+    plugins.insert(plugins.end(), row.GetPackageNames().begin(), row.GetPackageNames().end());
+}
+
+static bool Contains(const ZString& text, std::u16string_view part)
+{
+    return text.FindNoCase(part) >= 0;
+}
+
+static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view group)
+{
+    return EqualNoCaseFolded(package.GetFlags(), group);
+}
+
+// It has something for each plug-in.
+static bool GoesByPlugin(const ZInstallerPackage& package)
+{
+    return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");
+}
+
+// Another version was chosen, but is not on the disk: its run has failed, or there was none.
+static bool IsBehindTarget(const ZInstallerPackage& package)
+{
+    return package.installed && !EqualNoCaseFolded(package.targetVersion, package.GetInstalledVersion());
+}
+
+static void KeepInstalledVersion(ZInstallerPackage& package)
+{
+    if (package.installed)
+        package.targetVersion = package.GetInstalledVersion();
 }
 
 ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode)
@@ -36,14 +67,54 @@ void ZInstaller::OnRunEnded(ZEventArgs& args)
         m_appliedFormats = m_run.GetFormats();
 }
 
+// False while a run is going on.
+bool ZInstaller::BeginCommand()
+{
+    if (IsBusy())
+        return false;
+    m_run.ClearFailures();
+    for (ZInstallerPackage& package : m_model.packages)
+        package.plugins.clear();
+    return true;
+}
+
+bool ZInstaller::StartRun(Kind kind, const ZPluginFormats& formats)
+{
+    if (m_mode.offline && !HasOfflinePackages()) {
+        for (ZInstallerPackage& package : m_model.packages) {
+            KeepInstalledVersion(package);
+            package.SetRequest(Request::None);
+        }
+    }
+    m_model.UpdateAvailability();
+    return m_run.Start(kind, formats);
+}
+
+// A run would wait for ever for one that is missing.
+bool ZInstaller::HasOfflinePackages()
+{
+    bool hasAll = true;
+    for (const ZInstallerPackage& package : m_model.packages) {
+        ZString path;
+        if (package.request != Request::Install)
+            continue;
+        Guard("Package path", [&] { path = m_model.GetPackagePath(package); });
+        if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
+            continue;
+        m_run.AddFailure(ZFormat("Package {0} is not present in offline installation data.", package.GetFileName()));
+        hasAll = false;
+    }
+    return hasAll;
+}
+
 // --- Formats ---
 
 ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 {
     if (m_mode.silent)
-        return { vstAllowed && !m_mode.cloud, true, !m_mode.cloud };
+        return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
     const ZInstallOptions& options = m_model.options;
-    return { options.checkVst && vstAllowed, options.checkVst3, options.checkAax };
+    return {options.checkVst && vstAllowed, options.checkVst3, options.checkAax};
 }
 
 bool ZInstaller::CheckVst64Folder()
@@ -63,14 +134,16 @@ bool ZInstaller::CheckVst64Folder()
 // --- Installation ---
 
 // No names mean all plug-ins.
-std::vector<ZPluginRow*> ZInstaller::FindRows(const ZStringArray& names)
+ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetired)
 {
-    std::vector<ZPluginRow*> found;
+    Rows found;
+    auto fits = [&](const ZPluginRow* row) { return row && (withRetired || !row->IsRetired()); };
     if (names.empty())
         for (ZPluginRow& row : m_model.rows)
-            found.push_back(&row);
+            if (fits(&row))
+                found.push_back(&row);
     for (const ZString& name : names) {
-        if (ZPluginRow* row = m_model.FindRow(name))
+        if (ZPluginRow* row = m_model.FindRow(name); fits(row))
             found.push_back(row);
         else
             WriteToLog("The catalogue has no plugin \"" + name + "\".");
@@ -78,92 +151,95 @@ std::vector<ZPluginRow*> ZInstaller::FindRows(const ZStringArray& names)
     return found;
 }
 
+static ZString DescribeUnknownPlugins(const ZStringArray& names)
+{
+    return names.empty() ? "The catalogue has no plugins."
+                         : "The catalogue has none of the plugins \"" + Join(names, u"\", \"") + "\".";
+}
+
 bool ZInstaller::InstallNamed(const ZStringArray& names)
 {
-    if (IsBusy())
+    if (!BeginCommand())
         return false;
-    m_run.ClearFailures();
-    const std::vector<ZPluginRow*> rows = FindRows(names);
+    const Rows rows = FindRows(names, false);
     if (rows.empty()) {
-        m_run.AddFailure("The catalogue has none of the plugins to install.");
+        m_run.AddFailure(DescribeUnknownPlugins(names));
         return false;
     }
-    const bool repair = RemoveOldInstallations(m_model.definition, m_dialogs, true) == ZOldInstallations::Removed;
-    bool allSelected = false;
-    for (const ZPluginRow* row : rows)
-        allSelected |= row->all;
-    for (ZInstallerPackage& package : m_model.packages)
-        package.plugins.clear();
-    for (ZPluginRow* row : rows)
-        RequestInstallation(*row, allSelected, repair, false);
-    return m_run.Start(Kind::InstallChange, GetFormats());
+    const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
+    BuildInstallRequests(rows, old == ZOldInstallations::Removed, false);
+    return StartRun(Kind::InstallChange, GetFormats());
+}
+
+// The plug-ins make them anew.
+static void DeleteFontCaches()
+{
+    for (const char* name : {"SystemFonts11.cache", "SystemFonts11all.cache"})
+        Guard("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
 }
 
 bool ZInstaller::InstallChange(bool repair, bool redownload)
 {
-    if (IsBusy())
+    if (!BeginCommand())
         return false;
-    m_run.ClearFailures();
-    const ZOldInstallations old = RemoveOldInstallations(m_model.definition, m_dialogs, false);
+    if (repair)
+        DeleteFontCaches();
+    const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false);
     if (old == ZOldInstallations::KeptByUser)
         return false;
     repair |= old == ZOldInstallations::Removed;
-    bool anySelected = false;
-    bool allSelected = false;
-    for (const ZPluginRow& row : m_model.rows) {
-        anySelected |= row.selected;
-        allSelected |= row.selected && row.all;
-        if (row.selected && (!row.installed || repair))
-            OfferRequiredPacks(row.name);
-    }
-    if (!anySelected) {
-        if (m_model.IsAnyRowInstalled())
-            return RemoveAll();
-        m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking its "
-                        "image or using some bundle.");
-        return false;
-    }
-    if (m_model.options.checkVst && !CheckVst64Folder())
-        return false;
 
-    for (ZInstallerPackage& package : m_model.packages)
-        package.plugins.clear();
-    std::vector<ZPluginRow*> removed;
+    if (!m_model.GetSelectedCount()) {
+        if (m_model.IsAnyRowInstalled())
+            return RequestUninstallAll();
+        m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking "
+                        "its image or using some bundle.");
+        return false;
+    }
+    Rows wanted;
+    Rows unwanted;
     for (ZPluginRow& row : m_model.rows) {
         if (!row.selected && row.installed)
-            removed.push_back(&row);
-        else if (row.selected && (!row.installed || repair))
-            RequestInstallation(row, allSelected, repair, redownload);
+            unwanted.push_back(&row);
+        else if (row.selected && !row.IsRetired() && (!row.installed || repair))
+            wanted.push_back(&row);
     }
+    for (const ZPluginRow* row : wanted)
+        CheckRequiredPacks(row->name);
+    if (m_model.options.checkVst) {
+        if (!CheckVst64Folder())
+            return false;
+        WriteToLog("Install/change: VST64 folder OK");
+    }
+
+    if (!wanted.empty())
+        BuildInstallRequests(wanted, repair, redownload);
     // A format that was switched on is missing for the plug-ins that are there.
     const ZPluginFormats formats = GetFormats();
-    if (formats != m_appliedFormats)
-        RequestInstalledPlugins();
-    if (!removed.empty()) {
-        ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-        if (binaries && binaries->installed)
-            RequestRemoval(removed, *binaries);
-        else
-            m_run.AddFailure("Some plugins can't be uninstalled, because the record of their installation is missing.");
-    }
-    if (m_run.Start(Kind::InstallChange, formats))
+    if (ZInstallerPackage* binaries = m_model.GetBinaryPackage(); binaries && formats != m_appliedFormats)
+        RequestAgain(*binaries);
+    if (!unwanted.empty())
+        RequestRemoval(unwanted);
+    if (StartRun(Kind::InstallChange, formats))
         return true;
-    WriteToLog("Install/change: Nothing new to install / change.");
-    if (m_run.GetFailures().empty())
+    if (m_run.GetFailures().empty()) {
+        WriteToLog("Install/change: Nothing new to install / change.");
         m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
+    }
     return false;
 }
 
 // The instruments are silent without their sounds.
-void ZInstaller::OfferRequiredPacks(const ZString& plugin)
+void ZInstaller::CheckRequiredPacks(const ZString& plugin)
 {
     if (!EqualNoCaseFolded(plugin, u"ZTonewright") && !EqualNoCaseFolded(plugin, u"Thrumwell"))
         return;
     for (ZDownloadItem& addon : m_model.addons) {
         if (!addon.IsEssential() || addon.installed || addon.downloading || addon.queued)
             continue;
-        if (!m_dialogs.AskYesNo(ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install "
-                                        "it now?", plugin, addon.GetName())))
+        if (!m_dialogs.AskYesNo(
+                ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install it now?",
+                    plugin, EscapeXmlText(addon.GetName()))))
             continue;
         if (!CheckSamplePaths(m_dialogs))
             return;
@@ -173,40 +249,48 @@ void ZInstaller::OfferRequiredPacks(const ZString& plugin)
     }
 }
 
-// Whether installing the plug-in takes this package, too.
-bool ZInstaller::IsNeeded(const ZInstallerPackage& package, const ZPluginRow& row, bool allSelected) const
+// Whether installing these plug-ins takes the package, too.
+bool ZInstaller::ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const
 {
-    const ZString& group = package.GetFlags();
     const ZString& name = package.GetName();
-    auto isGroup = [&](std::u16string_view text) { return EqualNoCaseFolded(group, text); };
-    auto has = [](const ZString& text, std::u16string_view part) { return text.FindNoCase(part) >= 0; };
-
-    if (isGroup(u"global") || isGroup(u"uglobal")) {
+    if (IsInGroup(package, u"global") || IsInGroup(package, u"uglobal")) {
         if (package.IsBinaryPackage())
             return true;
         if (!package.installed)
-            return !(m_mode.cloud && has(name, u"REDIST"));
-        return !has(package.GetLogicalName(), u"Global data") && !has(package.GetLogicalName(), u"Kernel") &&
-               !has(name, u"REDIST") && !has(name, u"USER_PRESETS");
+            return !(m_mode.cloud && Contains(name, u"REDIST"));
+        return !Contains(package.GetLogicalName(), u"Global data") && !Contains(package.GetLogicalName(), u"Kernel")
+            && !Contains(name, u"REDIST") && !Contains(name, u"USER_PRESETS");
     }
-    if (isGroup(u"gbypluginname") || isGroup(u"ubypluginname"))
+    if (GoesByPlugin(package))
         return true;
-    if (isGroup(u"msfoptional") && m_model.options.checkZtwInstr)
-        return !package.installed && (has(row.name, u"ZTonewright") || !m_mode.cloud);
-    if (!group.IsEmpty() && EqualNoCaseFolded(row.definition.GetAttributeText("flags"), group))
-        return !package.installed;
-    if (!allSelected)
-        return has(name, row.name);
-    return !package.installed && (!has(name, SeparateProduct) || has(name, row.name));
+    const bool isOptionalContent = IsInGroup(package, u"msfoptional") && m_model.options.checkZtwInstr;
+    return std::any_of(rows.begin(), rows.end(), [&](const ZPluginRow* row) {
+        if (isOptionalContent)
+            return !package.installed && (!m_mode.cloud || Contains(row->name, u"ZTonewright"));
+        if (IsInGroup(package, row->flags))
+            return !package.installed;
+        if (!allSelected)
+            return Contains(name, row->name);
+        return !package.installed && (!Contains(name, SeparateProduct) || Contains(name, row->name));
+    });
 }
 
-void ZInstaller::RequestInstallation(ZPluginRow& row, bool allSelected, bool repair, bool redownload)
+void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redownload)
 {
-    row.installRequested = true;
-    row.Refresh();
+    for (ZPluginRow* row : rows) {
+        row->installRequested = true;
+        row->Refresh();
+    }
+    const bool allSelected = std::any_of(
+        m_model.rows.begin(), m_model.rows.end(), [&](const ZPluginRow& row) { return row.all && row.selected; });
     bool hasBinaries = false;
     for (ZInstallerPackage& package : m_model.packages) {
-        if (!package.IsArchitectureEnabled() || !(IsNeeded(package, row, allSelected) || (repair && package.installed)))
+        if (!package.IsArchitectureEnabled())
+            continue;
+        // All plug-ins are of one version, and so is what they share.
+        if (IsBehindTarget(package))
+            RequestAgain(package);
+        if (!(repair && package.installed) && !ShouldRequestPackage(package, rows, allSelected))
             continue;
         hasBinaries |= package.IsBinaryPackage();
         if (!package.HasVersion()) {
@@ -214,116 +298,135 @@ void ZInstaller::RequestInstallation(ZPluginRow& row, bool allSelected, bool rep
             continue;
         }
         // Without names, a package that goes by plug-in installs all that it has.
-        const ZString& group = package.GetFlags();
-        const bool byPlugin = EqualNoCaseFolded(group, u"gbypluginname") || EqualNoCaseFolded(group, u"ubypluginname");
-        if (package.IsBinaryPackage() || (byPlugin && !allSelected))
-            Append(package.plugins, row.GetPackageNames());
+        if (package.IsBinaryPackage() || (GoesByPlugin(package) && !allSelected))
+            for (const ZPluginRow* row : rows)
+                AddToPackage(package.plugins, *row);
         package.recheck = repair && !m_mode.offline;
         package.redownload = redownload && !m_mode.offline;
         package.SetRequest(Request::Install);
     }
     if (!hasBinaries)
-        m_run.AddFailure("The catalogue has no package with plugin " + row.name + '.');
+        m_run.AddFailure("The catalogue has no package with the plugins.");
 }
 
-// The installed plug-ins once more, from the binary package.
-void ZInstaller::RequestInstalledPlugins()
+// What is installed of the package, once more.
+void ZInstaller::RequestAgain(ZInstallerPackage& package)
 {
-    ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-    if (!binaries || !binaries->installed || !binaries->HasVersion())
+    if (!package.installed || !package.HasVersion())
         return;
-    for (const ZPluginRow& row : m_model.rows)
-        if (row.installed && row.selected)
-            Append(binaries->plugins, row.GetPackageNames());
-    binaries->SetRequest(Request::Install);
+    if (package.IsBinaryPackage())
+        for (const ZPluginRow& row : m_model.rows)
+            if (row.installed)
+                AddToPackage(package.plugins, row);
+    package.SetRequest(Request::Install);
 }
 
 // --- Removal ---
 
-void ZInstaller::RequestRemoval(const std::vector<ZPluginRow*>& rows, ZInstallerPackage& package)
+void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package)
 {
     ZStringArray plugins;
     for (ZPluginRow* row : rows) {
         row->uninstallRequested = true;
         row->Refresh();
-        Append(plugins, row->GetPackageNames());
+        AddToPackage(plugins, *row);
     }
+    // The plug-ins that stay are of the version that they had.
+    if (package.request != Request::Install)
+        KeepInstalledVersion(package);
     m_run.Remove(package, plugins);
+}
+
+// Of their binaries alone.
+void ZInstaller::RequestRemoval(const Rows& rows)
+{
+    ZInstallerPackage* binaries = m_model.GetBinaryPackage();
+    const bool isKnown = binaries && m_model.IsAnythingInstalled(*binaries);
+    for (const ZPluginRow* row : rows) {
+        WriteToLog("Install/change, Request uninstall for " + row->name);
+        if (!isKnown)
+            m_run.AddFailure("Install / change, Request uninstall for " + row->name + " failed.Database corrupt.");
+    }
+    if (isKnown)
+        RequestRemoval(rows, *binaries);
 }
 
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
 {
-    if (IsBusy())
+    if (!BeginCommand())
         return false;
-    m_run.ClearFailures();
-    const std::vector<ZPluginRow*> rows = FindRows(names);
-    if (rows.empty() && !names.empty()) {
-        m_run.AddFailure("The catalogue has none of the plugins to uninstall.");
+    const Rows rows = FindRows(names, true);
+    // Without a catalogue nobody knows whether a name is wrong.
+    if (rows.empty() && !names.empty() && m_model.GetCatalogue().HasDatabase()) {
+        m_run.AddFailure(DescribeUnknownPlugins(names));
         return false;
     }
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-    if (!binaries || !m_model.IsAnythingInstalled(*binaries)) {
-        ForgetPlugins();
-        return false;
+    if (binaries && m_model.IsAnythingInstalled(*binaries)) {
+        RequestRemoval(rows, *binaries);
+        return StartRun(Kind::UninstallAll, {});
     }
-    RequestRemoval(rows, *binaries);
-    return m_run.Start(Kind::UninstallAll, {});
+    ForgetPlugins();
+    if (m_run.GetFailures().empty())
+        WriteToLog("Maybe the plugins have been completely uninstalled by Harborkeep with GUI and later is someone "
+                   "attempting to uninstall plugin(s) silently, i.e. via FLCloud app. Exitting the app.");
+    return false;
 }
 
 bool ZInstaller::UninstallAll()
 {
-    if (IsBusy())
+    if (!BeginCommand()
+        || RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false)
+            == ZOldInstallations::KeptByUser)
         return false;
-    m_run.ClearFailures();
-    if (RemoveOldInstallations(m_model.definition, m_dialogs, false) == ZOldInstallations::KeptByUser)
-        return false;
-    if (!m_model.IsAnyPackageInstalled()) {
-        if (!ForgetPlugins())
-            m_dialogs.Error("Nothing to uninstall, you have to install some plugin first!");
-        return false;
+    if (m_model.IsAnyPackageInstalled())
+        return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
+    if (!ForgetPlugins()) {
+        const ZString message = m_run.GetFailures().empty()
+            ? "Nothing to uninstall, you have to install some plugin first!"
+            : m_run.GetFailures().front();
+        WriteToLog(message);
+        m_dialogs.Error(EscapeXmlText(message));
     }
-    return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RemoveAll();
+    return false;
 }
 
-bool ZInstaller::RemoveAll()
+bool ZInstaller::RequestUninstallAll()
 {
-    std::vector<ZPluginRow*> rows;
-    for (ZPluginRow& row : m_model.rows)
-        rows.push_back(&row);
+    const Rows rows = FindRows({}, true);
     for (ZInstallerPackage& package : m_model.packages)
         if (m_model.IsAnythingInstalled(package))
             RequestRemoval(rows, package);
-    return m_run.Start(Kind::UninstallAll, {});
+    return StartRun(Kind::UninstallAll, {});
 }
 
-// No package is installed, so no plug-in can be, whatever its mark says. Gives whether there was anything to forget.
+// No package is installed, so no plug-in can be, whatever its mark says. Gives whether a mark was cleared. They stay
+// when it is the catalogue that is missing.
 bool ZInstaller::ForgetPlugins()
 {
     for (const ZXmlItem& item : m_model.settings.packages.SubItems("item")) {
         const ZString name = item.GetAttributeText("name");
         if (item.GetAttributeBool("Installed") && !m_model.FindPackage(name)) {
             m_run.AddFailure("The catalogue needed to uninstall package " + name + " is missing.");
-            return true;
+            return false;
         }
     }
-    bool found = false;
-    for (ZPluginRow& row : m_model.rows) {
-        found |= row.installed;
-        if (row.installed)
-            row.SetInstalled(false);
-    }
+    WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
+    const bool hasMarks = m_model.IsAnyRowInstalled();
+    for (ZPluginRow& row : m_model.rows)
+        row.SetInstalled(false);
     m_model.Save();
-    return found;
+    return hasMarks;
 }
 
 // --- Versions ---
 
 bool ZInstaller::CheckForUpdates()
 {
-    if (IsBusy())
+    if (!BeginCommand())
         return false;
-    m_run.ClearFailures();
     const bool withBeta = m_model.IsBetaSelected() && !m_mode.cloud;
+    WriteToLog("\nCheck for updates");
     WriteToLog(ZFormat("Check for updates, beta: {0}", int(withBeta)));
     bool hasUpdate = false;
     for (ZInstallerPackage& package : m_model.packages) {
@@ -338,16 +441,21 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog("Plugin version is set to: " + fixedVersion);
 
     if (hasUpdate && WantsUpdate(!fixedVersion.IsEmpty())) {
-        WriteToLog("Performing package update");
+        if (!m_mode.silent)
+            WriteToLog("Performing package update");
         return StartUpdate([](ZInstallerPackage& package) { package.TakeUpdateVersion(); });
     }
     for (ZInstallerPackage& package : m_model.packages) {
-        if (!fixedVersion.IsEmpty())
-            package.SelectVersionUpTo(fixedVersion);
-        else if (!package.installed)
+        // Silent runs update despite a fixed version: they would go back and forth by turns.
+        if (package.installed && (fixedVersion.IsEmpty() || m_mode.silent))
+            KeepInstalledVersion(package);
+        else if (fixedVersion.IsEmpty())
             package.TakeUpdateVersion();
+        else
+            package.SelectVersionUpTo(fixedVersion);
         package.SaveState();
     }
+    m_model.UpdateAvailability();
     return false;
 }
 
@@ -361,48 +469,51 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
         m_dialogs.Inform("A new version of the installed plugins is available. Updating now!");
         return true;
     }
-    return m_dialogs.AskYesNo("A new version of the installed plugins is available.\n\nWould you like to update them now?");
+    return m_dialogs.AskYesNo(
+        "A new version of the installed plugins is available.\n\nWould you like to update them now?");
 }
 
 // Gives each package its new version, which requests those that are installed, and installs them.
 bool ZInstaller::StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion)
 {
-    const bool vstAllowed = !m_model.options.checkVst || CheckVst64Folder();
-    for (ZInstallerPackage& package : m_model.packages) {
-        package.plugins.clear();
-        takeVersion(package);
+    bool vstAllowed = true;
+    if (m_model.options.checkVst) {
+        vstAllowed = CheckVst64Folder();
+        WriteToLog(vstAllowed ? "Update: VST64 folder OK" : "Update: VST64 folder not set, disabling VST.");
     }
-    if (ZInstallerPackage* binaries = m_model.GetBinaryPackage())
-        for (const ZPluginRow& row : m_model.rows)
-            if (row.installed)
-                Append(binaries->plugins, row.GetPackageNames());
-    return m_run.Start(Kind::Update, GetFormats(vstAllowed));
+    for (ZInstallerPackage& package : m_model.packages) {
+        // It is the disk that the new version must differ from, not what a failed run has wanted.
+        KeepInstalledVersion(package);
+        takeVersion(package);
+        if (package.request == Request::Install)
+            RequestAgain(package);
+    }
+    return StartRun(Kind::Update, GetFormats(vstAllowed));
 }
 
-bool ZInstaller::ChangeVersion(int32_t version)
+bool ZInstaller::ChangePluginVersion(int32_t version)
 {
     if (IsBusy() || version == m_model.selectedVersion)
         return false;
     const int32_t betaVersion = int32_t(m_model.versions.size()) - 1;
     const char* mode = "This is a manual version. It will remain fixed until you change it again.";
     if (version == betaVersion)
-        mode = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if newer "
-               "beta packages are available, they will also be used.";
+        mode = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if "
+               "newer beta packages are available, they will also be used.";
     else if (version == betaVersion - 1)
-        mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will not "
-               "be used.";
-    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + m_model.versions[version] + ".\n\n" + mode +
-                            "\n\nThis will download any missing packages and re-install all installed packages. Are you "
-                            "sure you want to proceed?"))
+        mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
+               "not be used.";
+    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(m_model.versions[version])
+            + ".\n\n" + mode
+            + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
+              "want to proceed?"))
         return false;
     return SetVersion(version);
 }
 
 bool ZInstaller::UseOfflineVersion()
 {
-    if (IsBusy())
-        return false;
-    const ZString version = m_model.database.GetAttributeText("TargetVersion");
+    const ZString version = m_model.GetCatalogue().installerDatabase.GetAttributeText("TargetVersion");
     const ZStringArray& versions = m_model.versions;
     for (size_t i = 0; i < versions.size(); ++i)
         if (EqualNoCaseFolded(versions[i], version))
@@ -417,7 +528,8 @@ bool ZInstaller::UseOfflineVersion()
 
 bool ZInstaller::SetVersion(int32_t version)
 {
-    m_run.ClearFailures();
+    if (!BeginCommand())
+        return false;
     m_model.selectedVersion = version;
     const bool withBeta = m_model.IsBetaSelected();
     const ZString fixedVersion = m_model.GetFixedVersion();
@@ -445,8 +557,8 @@ void ZInstaller::ClearOldPackageFiles()
             const ZString prefix = package.GetName() + u'_';
             const ZString current = package.GetFileName();
             for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
-                const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder &&
-                                           (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
+                const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
+                    && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
                 if (isPackageFile && !entry.name.StartsWith(current))
                     ZFile::Delete(ZFile::CombinePath(folder, entry.name));
             }

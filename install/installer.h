@@ -1,8 +1,8 @@
 #pragma once
 #include "install/run.h"
 
-// The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that does
-// the work; it does nothing while another run is going on.
+// The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that
+// does the work; it does nothing while another run is going on.
 class ZInstaller : public ZEventTarget {
 public:
     struct Mode {
@@ -18,8 +18,8 @@ public:
 
     // These give whether a run was started; its failures and its end are the run's to tell.
 
-    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file that
-    // was fetched before.
+    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file
+    // that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Installs the named plug-ins, also those that are there, and leaves all others alone. No names mean all plug-ins.
     bool InstallNamed(const ZStringArray& names);
@@ -29,7 +29,7 @@ public:
     // Chooses the version of every package, and updates what is installed if the user wants that.
     bool CheckForUpdates();
     // Asks first. The index is that of the model's version list.
-    bool ChangeVersion(int32_t version);
+    bool ChangePluginVersion(int32_t version);
     // Takes the version that was chosen when the offline data was made.
     bool UseOfflineVersion();
 
@@ -37,20 +37,29 @@ public:
     void ClearOldPackageFiles();
 
     ZInstallRun& GetRun() { return m_run; }
+    bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
 
 private:
+    using Rows = std::vector<ZPluginRow*>;
+
     void OnRunEnded(ZEventArgs& args);
-    bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
-    std::vector<ZPluginRow*> FindRows(const ZStringArray& names);
-    void OfferRequiredPacks(const ZString& plugin);
-    bool CheckVst64Folder();
+    bool BeginCommand();
+    bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
+    bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
-    bool IsNeeded(const ZInstallerPackage& package, const ZPluginRow& row, bool allSelected) const;
-    void RequestInstallation(ZPluginRow& row, bool allSelected, bool repair, bool redownload);
-    void RequestInstalledPlugins();
-    void RequestRemoval(const std::vector<ZPluginRow*>& rows, ZInstallerPackage& package);
-    bool RemoveAll();
+    bool CheckVst64Folder();
+
+    Rows FindRows(const ZStringArray& names, bool withRetired);
+    void CheckRequiredPacks(const ZString& plugin);
+    bool ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const;
+    void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
+    void RequestAgain(ZInstallerPackage& package);
+
+    void RequestRemoval(const Rows& rows, ZInstallerPackage& package);
+    void RequestRemoval(const Rows& rows);
+    bool RequestUninstallAll();
     bool ForgetPlugins();
+
     bool WantsUpdate(bool hasFixedVersion);
     bool SetVersion(int32_t version);
     bool StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion);

@@ -34,6 +34,8 @@ public:
     bool HasUpdate(bool withBeta) const;
     // A version that the database offers.
     bool HasVersion() const { return !targetVersion.IsEmpty(); }
+    // Of an installed package. It differs from the target until the run that installs that has succeeded.
+    const ZString& GetInstalledVersion() const { return m_installedVersion; }
 
     // These choose the version that is installed next. Those that say so request the installation when the package is
     // installed and the version changed; of the binary package also when it didn't.

@@ -1,19 +1,25 @@
 #include "install/model.h"
 #include "data/file.h"
 #include "data/safe_path.h"
+#include "foundation/datetime.h"
+#include "foundation/exception.h"
 #include "foundation/format.h"
-#include "foundation/name_map.h"
 #include "foundation/units.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <utility>
+
+static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
 
 namespace {
 
 // The items of one element name by their attribute "name"; catalogues have thousands.
 class ItemsByName {
 public:
-    ItemsByName(ZXmlItem& parent, const ZString& element) : m_parent(parent), m_element(element)
+    ItemsByName(ZXmlItem& parent, const ZString& element)
+        : m_parent(parent)
+        , m_element(element)
     {
         for (ZXmlItem& item : parent.SubItems(element))
             m_items.emplace(item.GetAttributeText("name"), &item);
@@ -42,9 +48,42 @@ private:
 
 }
 
-ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder) : dataFolder(folder), settings(folder)
+ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
+    : dataFolder(folder)
+    , settings(folder)
 {
     options.Load(settings.packages, readVstFolder);
+    // An older setting, which had no fixed versions.
+    if (const ZVariant* beta = settings.packages.FindAttribute("CheckBeta")) {
+        if (!settings.packages.HasAttribute(VersionChoice))
+            settings.packages.SetAttribute(VersionChoice, beta->ToBool() ? "Latest + beta" : "Latest");
+        settings.packages.RemoveAttribute("CheckBeta");
+    }
+}
+
+void ZInstallModel::SetCatalogue(ZCatalogue catalogue, int32_t instructionSetLevel)
+{
+    ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
+    try {
+        Build(instructionSetLevel);
+    } catch (const ZException&) {
+        m_catalogue = std::move(former);
+        Build(instructionSetLevel);
+        throw;
+    }
+}
+
+void ZInstallModel::Build(int32_t instructionSetLevel)
+{
+    DetectDestinations();
+    BuildRows();
+    packages.clear();
+    if (m_catalogue.HasDatabase()) {
+        DetectArchitecture(instructionSetLevel);
+        BuildPackages();
+    }
+    FillVersionList();
+    BuildAddons();
 }
 
 // --- Folders ---
@@ -64,21 +103,39 @@ bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
     return package.installed || ZFile::Exists(GetStatePath(package));
 }
 
-void ZInstallModel::BuildPathVariables()
+void ZInstallModel::DetectDestinations()
 {
     // By the numbers of ZFolder.
     constexpr const char* names[] = {
-        "data", "userdata", "user", "documents", "userdocuments", "programfiles", "components", "startmenu",
-        "userstartmenu", "startmenuprograms", "userstartmenuprograms", "desktop", "userdesktop", "system", "lib",
-        "fonts", "download", "mymusic", "myvideo", "mypictures", "temp",
+        "data",
+        "userdata",
+        "user",
+        "documents",
+        "userdocuments",
+        "programfiles",
+        "components",
+        "startmenu",
+        "userstartmenu",
+        "startmenuprograms",
+        "userstartmenuprograms",
+        "desktop",
+        "userdesktop",
+        "system",
+        "lib",
+        "fonts",
+        "download",
+        "mymusic",
+        "myvideo",
+        "mypictures",
+        "temp",
     };
     pathVariables = {};
     for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
-        for (const char* suffix : { "32", "", "64" })
+        for (const char* suffix : {"32", "", "64"})
             pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(ZFolder(i)));
     pathVariables.Add(".exe", "");
 
-    for (const ZXmlItem& directory : definition.SubItems("directory")) {
+    for (const ZXmlItem& directory : m_catalogue.installerDefinition.SubItems("directory")) {
         if (!directory.GetAttributeBool("windows", true))
             continue;
         ZString path = directory.GetAttribute("default").ToText();
@@ -100,21 +157,32 @@ void ZInstallModel::BuildPathVariables()
 void ZInstallModel::BuildRows()
 {
     rows.clear();
+    m_rowsByName.clear();
     categories.clear();
+    auto add = [&](const ZXmlItem& definition, ZXmlItem& state, int32_t categoryIndex) {
+        ZPluginRow& row = rows.emplace_back(definition, state, categoryIndex);
+        m_rowsByName.emplace(row.name, &row);
+    };
     ItemsByName states(settings.plugins, "item");
-    for (const ZXmlItem& category : definition.SubItems("category")) {
+    for (const ZXmlItem& category : m_catalogue.installerDefinition.SubItems("category")) {
         for (const ZXmlItem& item : category.SubItems("item"))
-            rows.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(categories.size()));
+            add(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(categories.size()));
         const bool hidden = category.HasAttribute("hidden");
-        categories.push_back({ category.GetAttribute("name").ToText(), hidden, !hidden });
+        categories.push_back(
+            {category.GetAttribute("name").ToText(), category.GetAttribute("columns").ToInt(), hidden, !hidden});
+    }
+    for (ZXmlItem& state : settings.plugins.SubItems("item")) {
+        const ZString name = state.GetAttributeText("name");
+        if (state.GetAttributeBool("Installed") && !name.IsEmpty() && !FindRow(name))
+            add(state, state, ZPluginRow::Retired);
     }
     UpdateShown();
 }
 
 ZPluginRow* ZInstallModel::FindRow(const ZString& name)
 {
-    auto row = std::find_if(rows.begin(), rows.end(), [&](const ZPluginRow& r) { return EqualNoCaseFolded(r.name, name); });
-    return row == rows.end() ? nullptr : &*row;
+    auto row = m_rowsByName.find(name);
+    return row == m_rowsByName.end() ? nullptr : row->second;
 }
 
 bool ZInstallModel::IsAnyRowInstalled() const
@@ -148,7 +216,8 @@ void ZInstallModel::Search(const ZString& text)
 void ZInstallModel::UpdateShown()
 {
     for (ZPluginRow& row : rows)
-        row.shown = categories[row.categoryIndex].isOn && (m_searchText.IsEmpty() || row.name.FindNoCase(m_searchText) >= 0);
+        row.shown = !row.IsRetired() && categories[row.categoryIndex].isOn
+            && (m_searchText.IsEmpty() || row.name.FindNoCase(m_searchText) >= 0);
 }
 
 bool ZInstallModel::IsCategoryShown(int32_t index) const
@@ -158,11 +227,11 @@ bool ZInstallModel::IsCategoryShown(int32_t index) const
     }));
 }
 
-template <class Matches>
-void ZInstallModel::SelectShown(Matches&& matches)
+template <class Matches> void ZInstallModel::SelectShown(Matches&& matches)
 {
+    UpdateAvailability();
     for (ZPluginRow& row : rows)
-        if (row.shown && matches(row) && UpdateAvailability(row))
+        if (row.shown && row.selectable && matches(row))
             row.selected = true;
 }
 
@@ -179,8 +248,9 @@ void ZInstallModel::SelectBundle(int32_t id)
 
 void ZInstallModel::SelectNone()
 {
+    UpdateAvailability();
     for (ZPluginRow& row : rows)
-        if (UpdateAvailability(row))
+        if (row.selectable)
             row.selected = false;
 }
 
@@ -191,25 +261,38 @@ int32_t ZInstallModel::GetSelectedCount() const
 
 // --- Packages ---
 
-// Of the variants of a package, each for a range of processors, marks the one that this machine can run. Gives whether it
-// is this one; a package without variants is for all.
-static bool SelectVariant(ZXmlItem& files, int32_t level)
+static bool IsVariant(const ZXmlItem& files)
 {
-    if (files.GetAttributeBool("mac") || !(files.HasAttribute("archmin") || files.HasAttribute("archmax")))
-        return false;
-    const bool hasMax = !files.GetAttributeText("archmax").IsEmpty();
-    const bool fits = ParseInstructionSetName(files.GetAttributeText("archmin")) <= level &&
-                      (!hasMax || level < ParseInstructionSetName(files.GetAttributeText("archmax")));
+    return !files.GetAttributeBool("mac") && (files.HasAttribute("archmin") || files.HasAttribute("archmax"));
+}
+
+static ZString GetPlainInstructionSetReport()
+{
+    return ZString::HtmlToText(GetInstructionSetReport());
+}
+
+// A variant of a package is for a range of processors. Marks and gives whether this machine's is among them.
+static bool SelectKernelByArchitecture(ZXmlItem& files, int32_t level)
+{
+    const ZString max = files.GetAttributeText("archmax");
+    const bool fits = ParseInstructionSetName(files.GetAttributeText("archmin")) <= level
+        && (max.IsEmpty() || level < ParseInstructionSetName(max));
     files.SetAttribute("archenabled", fits);
-    WriteToLog(ZFormat("\n{0} kernel type: {1}", fits ? "Using" : "Disabling", hasMax ? "archmax=avx2" : "archmin=avx2"));
+    WriteToLog(ZFormat(
+        "\n{0} kernel type: {1}", fits ? "Using" : "Disabling", max.IsEmpty() ? "archmin=avx2" : "archmax=avx2"));
     return fits;
 }
 
 // No variant fits, or several do: the one for older processors runs everywhere.
-static void SelectSafeVariant(ZXmlItem& definition)
+static void SelectExecutableForArchitecture(ZXmlItem& definition, int32_t fitting)
 {
+    WriteToLog(ZFormat("{0} Trying to use most suitable executables for this machine. Please contact our support via "
+                       "{1} and send us information about this computer with this screenshot.\nSystem information:{2}",
+        fitting ? "Internal installer error - more than one executable matches architecture of this machine."
+                : "The installer couldn't find executables for the architecture of this machine.",
+        CORVINTA_SUPPORT, GetPlainInstructionSetReport()));
     for (ZXmlItem& files : definition.SubItems("files")) {
-        if (files.GetAttributeBool("mac") || !EqualNoCaseFolded(files.GetAttributeText("name"), u"Kernel"))
+        if (!IsVariant(files) || !EqualNoCaseFolded(files.GetAttributeText("name"), u"Kernel"))
             continue;
         if (EqualNoCaseFolded(files.GetAttributeText("archmax"), u"avx2"))
             files.SetAttribute("archenabled", true);
@@ -218,39 +301,35 @@ static void SelectSafeVariant(ZXmlItem& definition)
     }
 }
 
-ZString ZInstallModel::GetPackageFolder(const ZXmlItem& files)
-{
-    const ZString path = files.GetAttribute("path").ToText();
-    return path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
-}
-
-void ZInstallModel::BuildPackages(int32_t instructionSetLevel)
+void ZInstallModel::DetectArchitecture(int32_t instructionSetLevel)
 {
     WriteToLog(ZFormat("\nDetected architecture index: {0}", instructionSetLevel));
-    WriteToLog(GetInstructionSetReport());
-    int32_t variants = 0;
+    WriteToLog(GetPlainInstructionSetReport());
+    bool hasVariants = false;
     int32_t fitting = 0;
-    for (ZXmlItem& files : definition.SubItems("files")) {
-        fitting += SelectVariant(files, instructionSetLevel);
-        variants += files.HasAttribute("archenabled");
+    for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {
+        if (IsVariant(files)) {
+            hasVariants = true;
+            fitting += SelectKernelByArchitecture(files, instructionSetLevel);
+        }
     }
-    if (variants && fitting != 1) {
-        WriteToLog(ZFormat("{0} executables match the architecture of this machine. Trying to use most suitable "
-                           "executables for this machine.", fitting));
-        SelectSafeVariant(definition);
-    }
+    if (hasVariants && fitting != 1)
+        SelectExecutableForArchitecture(m_catalogue.installerDefinition, fitting);
+}
 
-    packages.clear();
+void ZInstallModel::BuildPackages()
+{
     ItemsByName states(settings.packages, "item");
-    const ItemsByName versionLists(database, "packages");
-    for (ZXmlItem& files : definition.SubItems("files")) {
-        const ZString folder = GetPackageFolder(files);
-        ZString name = folder;
-        for (int32_t at; (at = name.FindNoCase(u"PKG/")) >= 0;)
-            name.Erase(at, 4);
-        name.ReplaceChar(u'/', u'_');
-        ZInstallerPackage& package =
-            packages.emplace_back(files, states.FindOrAdd(name), versionLists.Find(name), name, folder);
+    const ItemsByName versionLists(m_catalogue.installerDatabase, "packages");
+    for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {
+        const ZString name = GetPackageName(files);
+        const ZXmlItem* versionList = versionLists.Find(name);
+        // A bad time throws now, while the former catalogue can still come back.
+        if (versionList)
+            for (const ZXmlItem& version : *versionList)
+                ZDateTime::Parse(version.GetAttribute("time").ToText());
+        ZInstallerPackage& package
+            = packages.emplace_back(files, states.FindOrAdd(name), versionList, name, GetPackageFolder(files));
         if (!package.IsArchitectureEnabled() && package.installed)
             package.SetInstalled(false);
     }
@@ -275,7 +354,8 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
 
 bool ZInstallModel::IsAnyPackageInstalled() const
 {
-    return std::any_of(packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
+    return std::any_of(
+        packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
 }
 
 // --- Addons ---
@@ -284,51 +364,38 @@ void ZInstallModel::BuildAddons()
 {
     addons.clear();
     ItemsByName states(settings.addons, "item");
-    addonTypes.clear();
-    for (const ZXmlItem& item : addonList.SubItems("item")) {
-        const ZString type = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText())).GetType();
-        if (std::none_of(addonTypes.begin(), addonTypes.end(), [&](auto& t) { return EqualNoCaseFolded(t.name, type); }))
-            addonTypes.push_back({ type });
+    addonTypeMap.clear();
+    for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
+        const ZDownloadItem& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
+        addonTypeMap.emplace(addon.GetType(), true);
     }
 }
 
-bool ZInstallModel::IsAddonEnabled(const ZDownloadItem& addon) const
+bool ZInstallModel::PassesAddonFilter(const ZDownloadItem& addon) const
 {
-    return std::any_of(addonTypes.begin(), addonTypes.end(), [&](const AddonType& type) {
-        return type.isOn && (EqualNoCaseFolded(type.name, addon.GetType()) || addon.GetDefinition().GetAttributeBool(type.name));
-    });
+    return addonTypeMap.at(addon.GetType())
+        || std::any_of(addonTypeMap.begin(), addonTypeMap.end(),
+            [&](const auto& type) { return type.second && addon.GetDefinition().GetAttributeBool(type.first); });
 }
 
 // --- Versions ---
 
-void ZInstallModel::BuildVersionList()
+void ZInstallModel::FillVersionList()
 {
     versions.clear();
-    if (const ZXmlItem* list = database.FindSubItem("versions"))
+    if (const ZXmlItem* list = m_catalogue.installerDatabase.FindSubItem("versions"))
         for (const ZXmlItem& version : *list)
             if (!version.GetAttributeBool("beta"))
                 versions.push_back(version.GetAttribute("name").ToText());
-    if (HasDatabase())
+    if (m_catalogue.HasDatabase())
         versions.push_back("Latest");
     versions.push_back("Latest + beta");
 
-    const ZString choice = ReadVersionChoice();
+    const ZString choice = settings.packages.GetAttributeText(VersionChoice, versions.back());
     selectedVersion = int32_t(versions.size()) - 1;
     for (size_t i = 0; i < versions.size(); ++i)
         if (EqualNoCaseFolded(versions[i], choice))
             selectedVersion = int32_t(i);
-}
-
-ZString ZInstallModel::ReadVersionChoice()
-{
-    // An older setting, which had no fixed versions.
-    ZString otherwise = "Latest + beta";
-    if (const ZVariant* beta = settings.packages.FindAttribute("CheckBeta")) {
-        if (!beta->ToBool())
-            otherwise = "Latest";
-        settings.packages.RemoveAttribute("CheckBeta");
-    }
-    return settings.packages.GetAttributeText("ZSwitcherPluginVersion", otherwise);
 }
 
 ZString ZInstallModel::GetFixedVersion() const
@@ -345,10 +412,11 @@ ZString ZInstallModel::GetKernelVersion() const
     return version;
 }
 
-bool ZInstallModel::UpdateAvailability(ZPluginRow& row) const
+void ZInstallModel::UpdateAvailability()
 {
-    row.selectable = !CompareVersion(row.GetMinKernelVersion(), GetKernelVersion()) && (!row.beta || IsBetaSelected());
-    return row.selectable;
+    const ZString kernelVersion = GetKernelVersion();
+    for (ZPluginRow& row : rows)
+        row.selectable = !CompareVersion(row.GetMinKernelVersion(), kernelVersion) && (!row.beta || IsBetaSelected());
 }
 
 // --- Saving ---
@@ -368,8 +436,7 @@ void ZInstallModel::Save()
 {
     options.Store(settings.packages);
     // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
-    if (HasDatabase() || !settings.packages.HasAttribute("ZSwitcherPluginVersion"))
-        if (!versions.empty())
-            settings.packages.SetAttribute("ZSwitcherPluginVersion", versions[selectedVersion]);
+    if (!versions.empty() && (m_catalogue.HasDatabase() || !settings.packages.HasAttribute(VersionChoice)))
+        settings.packages.SetAttribute(VersionChoice, versions[selectedVersion]);
     settings.Save();
 }

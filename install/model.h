@@ -1,5 +1,7 @@
 #pragma once
 #include "foundation/cpu_level.h"
+#include "foundation/name_map.h"
+#include "install/catalogue.h"
 #include "install/download_item.h"
 #include "install/installer_package.h"
 #include "install/path_variables.h"
@@ -7,8 +9,9 @@
 #include "install/settings.h"
 #include <deque>
 
-// Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window shows
-// it, a silent run does without. All of it belongs to the main thread; whoever works elsewhere takes copies along.
+// Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window
+// shows it, a silent run does without. All of it belongs to the main thread; whoever works elsewhere takes copies
+// along.
 class ZInstallModel {
 public:
     // The folder for settings, packages and removal records. Without a VST folder only VST3 plug-ins are installed.
@@ -26,31 +29,20 @@ public:
 
     // --- What the server offers ---
 
-    // Categories with their plug-ins, folders, and the packages ("files").
-    ZXmlItem definition;
-    ZXmlItem addonList;
-    // The versions of each package.
-    ZXmlItem database;
-    bool HasDatabase() const { return database.GetSubItemCount() || !database.GetAttributes().empty(); }
-
-    // Each makes its part anew from the trees above; a required attribute that is missing throws. Rows and packages keep
-    // their addresses until then.
-    void BuildPathVariables();
-    void BuildRows();
-    void BuildPackages(int32_t instructionSetLevel = GetInstructionSetLevel());
-    void BuildVersionList();
-    void BuildAddons();
-
-    // Of a package's item "files" in the definition: its folder on the server and below the data folder.
-    static ZString GetPackageFolder(const ZXmlItem& files);
+    // Makes everything below anew, so that no row, package or addon keeps its address. Throws when the catalogue lacks
+    // something that is required; the former one then holds again.
+    void SetCatalogue(ZCatalogue catalogue, int32_t instructionSetLevel = GetInstructionSetLevel());
+    const ZCatalogue& GetCatalogue() const { return m_catalogue; }
 
     ZPathVariables pathVariables;
     std::deque<ZPluginRow> rows;
     std::deque<ZInstallerPackage> packages;
     std::deque<ZDownloadItem> addons;
+    // Of this program; empty when the server was not asked, or has no setup.
+    ZString newestManagerVersion;
 
+    // These are null when there is none.
     ZPluginRow* FindRow(const ZString& name);
-    // These are null when the catalogue has none.
     ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
     bool IsAnyRowInstalled() const;
@@ -61,6 +53,7 @@ public:
     // In the order of the definition; the categories of one name are shown and hidden together.
     struct Category {
         ZString name;
+        int32_t columns = 0;
         // Appears only on request, and without a switch of its own.
         bool hidden = false;
         bool isOn = true;
@@ -81,12 +74,8 @@ public:
 
     // The products that addons are for. Those of a product that is off can't be installed, unless they are for another
     // one, too.
-    struct AddonType {
-        ZString name;
-        bool isOn = true;
-    };
-    std::vector<AddonType> addonTypes;
-    bool IsAddonEnabled(const ZDownloadItem& addon) const;
+    ZNameMap<bool> addonTypeMap;
+    bool PassesAddonFilter(const ZDownloadItem& addon) const;
 
     // --- The version of the plug-ins ---
 
@@ -98,8 +87,8 @@ public:
     ZString GetFixedVersion() const;
     // Of the shared core that all plug-ins need.
     ZString GetKernelVersion() const;
-    // Whether the selected version includes the plug-in; remembered in the row.
-    bool UpdateAvailability(ZPluginRow& row) const;
+    // Marks in each row whether the selected version includes its plug-in.
+    void UpdateAvailability();
 
     // --- Saving ---
 
@@ -108,9 +97,17 @@ public:
     void Save();
 
 private:
+    void Build(int32_t instructionSetLevel);
+    void DetectDestinations();
+    void BuildRows();
+    void DetectArchitecture(int32_t instructionSetLevel);
+    void BuildPackages();
+    void FillVersionList();
+    void BuildAddons();
     void UpdateShown();
     template <class Matches> void SelectShown(Matches&& matches);
-    ZString ReadVersionChoice();
 
+    ZCatalogue m_catalogue;
+    ZNameMap<ZPluginRow*> m_rowsByName;
     ZString m_searchText;
 };

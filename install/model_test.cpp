@@ -1,37 +1,46 @@
 #include "install/model.h"
-#include "data/file.h"
-#include "data/file_stream.h"
 #include "data/memory_stream.h"
+#include "data/test_folder.h"
+#include "foundation/exception.h"
 #include "install/version.h"
-#include <algorithm>
-#include <gtest/gtest.h>
+#include "runtime/folders.h"
 
 namespace {
 
-class ModelTest : public testing::Test {
-protected:
-    ModelTest() : m_folder(ZString::FromUtf8(testing::TempDir()) + "model" + ZString::FromInt(int64_t(this)))
-    {
-        ZFile::CreatePath(m_folder);
-    }
-    ~ModelTest() override { ZFile::DeleteFolder(m_folder); }
+using ModelTest = FolderTest;
 
-    static void Parse(ZXmlItem& tree, std::string_view text)
-    {
-        ZMemoryStream stream(text.data(), int64_t(text.size()));
-        tree.LoadXmlText(stream);
-    }
+ZXmlItem Parse(const std::string& content)
+{
+    const std::string text = "<root>" + content + "</root>";
+    ZMemoryStream stream(text.data(), int64_t(text.size()));
+    ZXmlItem tree;
+    tree.LoadXmlText(stream);
+    return tree;
+}
 
-    ZString m_folder;
-};
+// From what the root of each tree holds.
+ZCatalogue MakeCatalogue(const std::string& definition, const std::string& database = "<versions/>")
+{
+    return {.installerDefinition = Parse(definition), .installerDatabase = Parse(database)};
+}
 
 }
 
 TEST(PackageVersion, ComparesTwoDigitsAndALetter)
 {
-    struct { const char* a; const char* b; int expected; } cases[] = {
-        { "17", "17", 0 }, { "9", "10", -1 }, { "1", "01", 0 }, { "17", "17b", -1 }, { "17c", "17b", 1 },
-        { "105", "100", 1 }, { "", "0", 0 }, { "-1", "0", -1 },
+    struct {
+        const char* a;
+        const char* b;
+        int expected;
+    } cases[] = {
+        {"17", "17", 0},
+        {"9", "10", -1},
+        {"1", "01", 0},
+        {"17", "17b", -1},
+        {"17c", "17b", 1},
+        {"105", "100", 1},
+        {"", "0", 0},
+        {"-1", "0", -1},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.a << " " << c.b);
@@ -45,21 +54,24 @@ TEST(PackageVersion, ComparesTwoDigitsAndALetter)
 
 TEST_F(ModelTest, RunsTheKernelForItsProcessor)
 {
-    struct { const char* files; int level; const char* enabled; } cases[] = {
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 6, "low" },
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='AVX2'/></f>", 8, "high" },
+    const std::string low = R"(<files path="low" name="Kernel" archmax="avx2"/>)";
+    const std::string high = R"(<files path="high" name="Kernel" archmin="AVX2"/>)";
+    const struct {
+        std::string files;
+        int level;
+        const char* enabled;
+    } cases[] = {
+        {low + high, 6, "low"},
+        {low + high, 8, "high"},
         // None fits, then two do: the one that runs everywhere.
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='high' name='Kernel' archmin='avx512'/></f>", 7, "low" },
-        { "<f><files path='low' name='Kernel' archmax='avx2'/><files path='x' name='Kernel' archmin='avx2'/><files path='y' name='Other' archmin='sse2'/></f>", 7, "low" },
-        { "<f><files path='mac' archmin='sse2' mac='1'/><files path='all'/></f>", 7, "all" },
+        {low + R"(<files path="high" name="Kernel" archmin="avx512"/>)", 7, "low"},
+        {low + high + R"(<files path="y" name="Other" archmin="sse2"/>)", 7, "low"},
+        {R"(<files path="mac" archmin="sse2" mac="1"/><files path="all"/>)", 7, "all"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.files);
         ZInstallModel model(m_folder);
-        std::string text = c.files;
-        std::replace(text.begin(), text.end(), '\'', '"');
-        Parse(model.definition, text);
-        model.BuildPackages(c.level);
+        model.SetCatalogue(MakeCatalogue(c.files), c.level);
         ZString enabled;
         for (const ZInstallerPackage& package : model.packages)
             if (package.IsArchitectureEnabled() && package.GetLogicalName() != "Other")
@@ -71,9 +83,8 @@ TEST_F(ModelTest, RunsTheKernelForItsProcessor)
 TEST_F(ModelTest, NamesPackagesAfterTheirPath)
 {
     ZInstallModel model(m_folder);
-    Parse(model.definition, R"(<d><files path="BINEffects/binx64"/><files path="PKG/Kernel/low"/></d>)");
-    Parse(model.database, R"(<d><packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages></d>)");
-    model.BuildPackages();
+    model.SetCatalogue(MakeCatalogue(R"(<files path="BINEffects/binx64"/><files path="PKG/Kernel/low"/>)",
+        R"(<packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages>)"));
     ASSERT_EQ(model.packages.size(), 2u);
     ZInstallerPackage& binaries = model.packages[0];
     binaries.ChooseUpdateVersion(false);
@@ -87,12 +98,10 @@ TEST_F(ModelTest, NamesPackagesAfterTheirPath)
 TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
 {
     ZInstallModel model(m_folder);
-    Parse(model.definition, R"(<d><files path="A"/></d>)");
-    Parse(model.database, R"(<d><packages name="A">
+    model.SetCatalogue(MakeCatalogue(R"(<files path="A"/>)", R"(<packages name="A">
         <v version="17.01.00" time="2024-01-01 00:00:00"/>
         <v version="17.00.00" time="2024-02-01 00:00:00"/>
-        <v version="17.03.00" time="2024-03-01 00:00:00" beta="1"/></packages></d>)");
-    model.BuildPackages();
+        <v version="17.03.00" time="2024-03-01 00:00:00" beta="1"/></packages>)"));
     ZInstallerPackage& package = model.packages[0];
     package.ChooseUpdateVersion(false);
     EXPECT_EQ(package.updateVersion, "17.00.00");
@@ -112,15 +121,12 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
 TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
 {
     ZInstallModel model(m_folder);
-    Parse(model.definition, R"(<d>
-        <category name="Dynamics"><item name="Alpha" bundles="1"/><item name="xALPhaY" bundles="12"/>
-            <item name="New" minkernel="17.02.00"/><item name="Trial" beta="1"/></category>
-        <category name="Reverbs"><item name="Hall" bundles="2"/></category>
-        <category name="Secret" hidden="0"><item name="Gamma"/></category></d>)");
-    Parse(model.database, R"(<d><versions/></d>)");
     model.settings.packages.SetAttribute("ZSwitcherPluginVersion", "Latest");
-    model.BuildRows();
-    model.BuildVersionList();
+    model.SetCatalogue(MakeCatalogue(R"(
+        <category name="Dynamics" columns="4"><item name="Alpha" bundles="1"/><item name="xALPhaY" bundles="12"/>
+            <item name="New" minkernel="17.02.00"/><item name="Trial" beta="1"/></category>
+        <category name="Reverbs" columns="4"><item name="Hall" bundles="2"/></category>
+        <category name="Secret" columns="4" hidden="0"><item name="Gamma"/></category>)"));
     auto selected = [&] {
         ZStringArray names;
         for (const ZPluginRow& row : model.rows)
@@ -155,10 +161,9 @@ TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
 TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
 {
     ZInstallModel model(m_folder);
-    Parse(model.addonList, R"(<a><item name="Strings" url="/download/Strings.zproduct">
+    model.SetCatalogue({.addonList = Parse(R"(<item name="Strings" url="/download/Strings.zproduct">
         <update version="3" url="/download/Strings_3.zproduct"/>
-        <update version="2" url="/download/Strings_2.zproduct"/></item></a>)");
-    model.BuildAddons();
+        <update version="2" url="/download/Strings_2.zproduct"/></item>)")});
     ZDownloadItem& addon = model.addons[0];
     EXPECT_FALSE(addon.NeedsDownload());
     EXPECT_EQ(addon.GetStatusText(), "");
@@ -185,11 +190,15 @@ TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
 {
     ZInstallModel model(m_folder);
     ZXmlItem state;
-    struct { const char* minVersion; const char* kernelVersion; bool fits; } cases[] = {
-        { "17.05", "17.05.00", true },
-        { "17.05", "17.00.00", false },
-        { "15.00", "17", false },
-        { "15.00.01", "17.00.00", false },
+    struct {
+        const char* minVersion;
+        const char* kernelVersion;
+        bool fits;
+    } cases[] = {
+        {"17.05", "17.05.00", true},
+        {"17.05", "17.00.00", false},
+        {"15.00", "17", false},
+        {"15.00.01", "17.00.00", false},
     };
     for (auto& c : cases) {
         ZXmlItem item("item");
@@ -201,22 +210,43 @@ TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
 TEST_F(ModelTest, AddonsFollowTheirProducts)
 {
     ZInstallModel model(m_folder);
-    Parse(model.addonList, R"(<a><item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/></a>)");
-    model.BuildAddons();
-    ASSERT_EQ(model.addonTypes.size(), 2u);
-    model.addonTypes[0].isOn = false;
-    EXPECT_FALSE(model.IsAddonEnabled(model.addons[0]));
-    EXPECT_TRUE(model.IsAddonEnabled(model.addons[1]));
-    model.addonTypes[1].isOn = false;
-    EXPECT_FALSE(model.IsAddonEnabled(model.addons[1]));
+    model.SetCatalogue(
+        {.addonList = Parse(R"(<item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/>)")});
+    ASSERT_EQ(model.addonTypeMap.size(), 2u);
+    model.addonTypeMap["A"] = false;
+    EXPECT_FALSE(model.PassesAddonFilter(model.addons[0]));
+    EXPECT_TRUE(model.PassesAddonFilter(model.addons[1]));
+    model.addonTypeMap["B"] = false;
+    EXPECT_FALSE(model.PassesAddonFilter(model.addons[1]));
+}
+
+TEST_F(ModelTest, ABadCatalogueLeavesTheFormerOne)
+{
+    ZInstallModel model(m_folder);
+    const std::string sound = R"(<category name="C" columns="4"><item name="Alpha"/></category><files path="A"/>)";
+    model.SetCatalogue(MakeCatalogue(sound));
+    const ZCatalogue cases[] = {
+        MakeCatalogue(R"(<category name="C"/>)"),
+        MakeCatalogue(R"(<category name="C" columns="4"><item/></category>)"),
+        MakeCatalogue(R"(<directory id="d"/>)"),
+        MakeCatalogue("<files/>"),
+        MakeCatalogue(sound, R"(<packages name="A"><v version="1" time="soon"/></packages>)"),
+        MakeCatalogue(sound, "<versions><v/></versions>"),
+        {.addonList = Parse("<item/>")},
+    };
+    for (const ZCatalogue& catalogue : cases) {
+        SCOPED_TRACE(&catalogue - cases);
+        EXPECT_THROW(model.SetCatalogue(catalogue), ZException);
+        EXPECT_TRUE(model.FindRow("alpha") && model.FindPackage("A"));
+    }
 }
 
 TEST_F(ModelTest, ResolvesFolderVariables)
 {
     ZInstallModel model(m_folder);
-    Parse(model.definition, R"(<d><directory id="mine" default="{UserDocuments}/Mine" defaultprefix="{userdocuments}"/>
-        <directory id="other" default="/o" defaultprefix="" windows="0"/></d>)");
-    model.BuildPathVariables();
+    model.SetCatalogue(
+        MakeCatalogue(R"(<directory id="mine" default="{UserDocuments}/Mine" defaultprefix="{userdocuments}"/>
+        <directory id="other" default="/o" defaultprefix="" windows="0"/>)"));
     ZString documents = "{userdocuments64}/Mine";
     model.pathVariables.Substitute(documents);
     ZString path = "{MINE}{.exe}{other}{unknown}";
@@ -232,17 +262,10 @@ TEST_F(ModelTest, ResolvesFolderVariables)
 
 TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
 {
-    const ZString path = m_folder + "/SettingsPackage.xml";
-    {
-        ZFileStream file(path, ZFileMode::Create);
-        file.WriteText("<x Scale=\"1.5\" VST3CustomPath=\"/v\"><item name=\"A\"");
-        file.Close();
-    }
-    {
-        ZInstallModel model(m_folder);
-        model.Save();
-    }
-    EXPECT_TRUE(ZFile::Exists(path + ".damaged"));
+    const std::string damaged = R"(<x Scale="1.5" VST3CustomPath="/v"><item name="A")";
+    const ZString path = Save("SettingsPackage.xml", damaged);
+    ZInstallModel(m_folder).Save();
+    EXPECT_EQ(Load(path + ".damaged"), damaged);
     ZXmlItem saved;
     saved.LoadFromFile(path);
     EXPECT_EQ(saved.GetName(), "HarborkeepPackagesSettings");
@@ -251,16 +274,36 @@ TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
     EXPECT_EQ(saved.GetAttributeInt("CheckVST"), 1);
 }
 
-TEST_F(ModelTest, AnOfflineStartKeepsTheChosenVersion)
+TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
 {
-    ZInstallModel model(m_folder);
-    model.settings.packages.SetAttribute("ZSwitcherPluginVersion", "17.01");
-    model.BuildVersionList();
-    model.Save();
-    EXPECT_EQ(model.settings.packages.GetAttributeText("ZSwitcherPluginVersion"), "17.01");
+    Save("SettingsPackage.xml",
+        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/"/>)");
+    const ZInstallOptions options = ZInstallModel(m_folder).options;
+    EXPECT_EQ(options.vst64PluginsPath, GetSystemPath(ZFolder::Home) + "/vst");
+    EXPECT_EQ(options.vst3CustomPath, GetSystemPath(ZFolder::Home) + "/plug/ins");
+    EXPECT_EQ(options.addonDownloadPath, "/d/Corvinta");
+    EXPECT_EQ(options.offlineFolderPath, "/d/Corvinta");
+}
 
-    Parse(model.database, R"(<d><versions><v name="17.01"/><v name="17.02"/></versions></d>)");
-    model.BuildVersionList();
-    EXPECT_EQ(model.GetFixedVersion(), "17.01");
-    EXPECT_EQ(model.versions.back(), "Latest + beta");
+TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)
+{
+    const struct {
+        const char* settings;
+        const char* chosen;
+    } cases[] = {
+        {R"(<s ZSwitcherPluginVersion="17.01"/>)", "17.01"},
+        {R"(<s CheckBeta="0"/>)", "Latest"},
+        {"<s/>", "Latest + beta"},
+    };
+    for (const auto& c : cases) {
+        Save("SettingsPackage.xml", c.settings);
+        {
+            ZInstallModel model(m_folder);
+            model.SetCatalogue({});
+            model.Save();
+        }
+        ZInstallModel model(m_folder);
+        model.SetCatalogue(MakeCatalogue("", R"(<versions><v name="17.01"/><v name="17.02"/></versions>)"));
+        EXPECT_EQ(model.versions[model.selectedVersion], c.chosen);
+    }
 }

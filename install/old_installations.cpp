@@ -4,6 +4,7 @@
 #include "data/xml_item.h"
 #include "foundation/entities.h"
 #include "foundation/exception.h"
+#include "runtime/folders.h"
 #include "runtime/installed_software.h"
 #include "runtime/log.h"
 
@@ -19,7 +20,7 @@ static void DeleteProductFolder(const ZString& folder)
 
 static void RunUninstaller(const ZString& folder)
 {
-    const ZStringArray parameters = { "/uninstall" };
+    const ZStringArray parameters = {"/uninstall"};
     ZFile::Execute(ZFile::CombinePath(folder, "setup.exe"), &parameters, {}, true);
 }
 
@@ -29,10 +30,14 @@ ZOldInstallations RemoveOldInstallations(const ZXmlItem& definition, ZDialogs& d
     ZStringArray folders;
     for (const ZXmlItem& item : definition.SubItems("uninstall")) {
         const ZString name = item.GetValue().ToText();
-        // The name becomes a part of a path; without such a product this throws.
+        // Without such a product this throws, and for a name that leads out of our folder for programs.
         Guard("RemoveOldInstallations", [&] {
             JoinUntrustedPath("/", name);
-            folders.push_back(GetSoftwareInstallationPath(name));
+            const ZString programs = ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta") + u'/';
+            const ZString folder = GetSoftwareInstallationPath(name);
+            if (!folder.StartsWith(programs))
+                return;
+            folders.push_back(JoinUntrustedPath(programs, folder.Mid(programs.Length())));
             names.push_back(name);
         });
     }
@@ -41,8 +46,10 @@ ZOldInstallations RemoveOldInstallations(const ZXmlItem& definition, ZDialogs& d
         return ZOldInstallations::None;
     }
     WriteToLog("\nPrevious <v17 installation have been found, uninstalling ...\n");
-    if (!silent && !dialogs.AskYesNo("Plugin manager needs to uninstall the following software from your computer.\n\n" +
-                                     EscapeXmlText(Join(names, u"\n")) + "\n\nDo you want to proceed?", true))
+    if (!silent
+        && !dialogs.AskYesNo("Plugin manager needs to uninstall the following software from your computer.\n\n"
+                + EscapeXmlText(Join(names, u"\n")) + "\n\nDo you want to proceed?",
+            true))
         return ZOldInstallations::KeptByUser;
     for (const ZString& folder : folders) {
         try {

@@ -12,13 +12,17 @@ TEST(OldInstallations, ASilentRunDeletesOnlyProductFolders)
     setenv("HOME", home.ToUtf8().c_str(), 1);
     const ZString programs = GetSystemPath(ZFolder::Programs) + "/Corvinta";
     ZXmlItem definition;
-    for (const char* name : { "Old Audio Plugins", "Other", "../Corvinta/Outside Audio Plugins", "Missing" }) {
+    for (const char* name : {"Old Audio Plugins", "Other", "../Corvinta/Outside Audio Plugins", "Missing"}) {
         definition.AddSubItem("uninstall").SetValue(name);
         if (ZString(name) != "Missing") {
             ZFile::CreatePath(programs + u'/' + name);
             ZFileStream(programs + u'/' + name + "/setup.state", ZFileMode::Create).Close();
         }
     }
+    // The lookup drops the maker's name, which makes ".." of this.
+    definition.AddSubItem("uninstall").SetValue(".Corvinta ./My Audio Plugins");
+    ZFile::CreatePath(programs + "/../My Audio Plugins");
+    ZFileStream(programs + "/../My Audio Plugins/setup.state", ZFileMode::Create).Close();
     ZSilentDialogs dialogs;
     // Nobody agrees.
     EXPECT_EQ(RemoveOldInstallations(definition, dialogs, false), ZOldInstallations::KeptByUser);
@@ -26,6 +30,7 @@ TEST(OldInstallations, ASilentRunDeletesOnlyProductFolders)
     EXPECT_FALSE(ZFile::Exists(programs + "/Old Audio Plugins"));
     EXPECT_TRUE(ZFile::Exists(programs + "/Other"));
     EXPECT_TRUE(ZFile::Exists(programs + "/Outside Audio Plugins"));
+    EXPECT_TRUE(ZFile::Exists(programs + "/../My Audio Plugins"));
     ZFile::DeleteFolder(programs);
     EXPECT_EQ(RemoveOldInstallations(definition, dialogs, false), ZOldInstallations::None);
 }

@@ -18,6 +18,8 @@ ZString FetchPicture(ZServer& server, const ZString& path, const ZString& folder
             return localPath;
         ZMemoryStream picture;
         server.DownloadToStream(path, picture);
+        if (!picture.GetSize())
+            return {};
         ZFile::CreatePath(folder);
         ZAtomicFileStream file(localPath);
         file.Write(picture.GetData(), picture.GetSize());

@@ -3,15 +3,16 @@
 ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32_t index)
     : definition(definitionItem)
     , name(definition.GetAttribute("name").ToText())
-    , category(definition.GetParent()->GetAttribute("name").ToText())
+    , flags(definition.GetAttributeText("flags"))
     , categoryIndex(index)
-    , hidden(definition.GetParent()->HasAttribute("hidden"))
     , beta(definition.GetAttributeBool("beta"))
     , all(definition.GetAttributeBool("all"))
     , installed(settings.GetAttributeBool("Installed"))
     , m_settings(settings)
 {
     Split(definition.GetValue().ToText(), u';', m_packageNames);
+    // An empty name would be found in every file's.
+    std::erase(m_packageNames, ZString());
     if (m_packageNames.empty())
         m_packageNames.push_back(name);
     Refresh();

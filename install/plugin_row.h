@@ -1,16 +1,22 @@
 #pragma once
 #include "data/xml_item.h"
 
-// One plug-in of the catalogue, with what the user chose for it. The window shows a tile for each row; a silent run uses
-// the same fields.
+// One plug-in, with what the user chose for it. The window shows a tile for each row; a silent run uses the same
+// fields.
 class ZPluginRow {
 public:
-    // The plug-in's items in the installer definition, below its category, and in the settings.
+    // The category of a plug-in that is installed, but not in the catalogue any more. It can only be removed.
+    static constexpr int32_t Retired = -1;
+
+    // The plug-in's items in the installer definition and in the settings.
     ZPluginRow(const ZXmlItem& definition, ZXmlItem& settings, int32_t categoryIndex);
 
     // What packages call the plug-in: its own name, or those of its parts.
     const ZStringArray& GetPackageNames() const { return m_packageNames; }
     ZString GetMinKernelVersion() const { return definition.GetAttributeText("minkernel", "17.00.00"); }
+    // On the server.
+    ZString GetPicturePath() const { return "/download/PluginPictures/" + name + "00.png"; }
+    bool IsRetired() const { return categoryIndex == Retired; }
 
     // Writes the marks into the settings and makes the selection follow them.
     void Refresh();
@@ -19,10 +25,9 @@ public:
 
     const ZXmlItem& definition;
     const ZString name;
-    const ZString category;
+    // The packages with the same flags belong to it.
+    const ZString flags;
     const int32_t categoryIndex;
-    // The category that appears only on request.
-    const bool hidden;
     const bool beta;
     // Choosing it means all plug-ins.
     const bool all;

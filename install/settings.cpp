@@ -1,7 +1,8 @@
 #include "install/settings.h"
+#include "data/atomic_file.h"
 #include "data/file.h"
-#include "data/file_stream.h"
-#include "data/tree_file.h"
+#include "data/memory_stream.h"
+#include "foundation/exception.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 
@@ -14,9 +15,9 @@ struct SettingsFile {
 };
 
 constexpr SettingsFile Files[] = {
-    { "Settings.xml", "HarborkeepAddonsSettings", &ZInstallerSettings::addons },
-    { "SettingsPackage.xml", "HarborkeepPackagesSettings", &ZInstallerSettings::packages },
-    { "SettingsPlugins.xml", "HarborkeepPluginsSettings", &ZInstallerSettings::plugins },
+    {"Settings.xml", "HarborkeepAddonsSettings", &ZInstallerSettings::addons},
+    {"SettingsPackage.xml", "HarborkeepPackagesSettings", &ZInstallerSettings::packages},
+    {"SettingsPlugins.xml", "HarborkeepPluginsSettings", &ZInstallerSettings::plugins},
 };
 
 struct Switch {
@@ -25,15 +26,15 @@ struct Switch {
 };
 
 constexpr Switch Switches[] = {
-    { "CheckZTWInstr", &ZInstallOptions::checkZtwInstr },
-    { "CheckVST", &ZInstallOptions::checkVst },
-    { "CheckVST3", &ZInstallOptions::checkVst3 },
-    { "CheckAAX", &ZInstallOptions::checkAax },
-    { "CheckAutoPkgUpdate", &ZInstallOptions::checkAutoPkgUpdate },
-    { "CheckAutoSelfUpdate", &ZInstallOptions::checkAutoSelfUpdate },
-    { "CheckAutoClearPkgs", &ZInstallOptions::checkAutoClearPkgs },
-    { "CheckOffInstallerPC", &ZInstallOptions::checkOffInstallerPC },
-    { "CheckOffInstallerMac", &ZInstallOptions::checkOffInstallerMac },
+    {"CheckZTWInstr", &ZInstallOptions::checkZtwInstr},
+    {"CheckVST", &ZInstallOptions::checkVst},
+    {"CheckVST3", &ZInstallOptions::checkVst3},
+    {"CheckAAX", &ZInstallOptions::checkAax},
+    {"CheckAutoPkgUpdate", &ZInstallOptions::checkAutoPkgUpdate},
+    {"CheckAutoSelfUpdate", &ZInstallOptions::checkAutoSelfUpdate},
+    {"CheckAutoClearPkgs", &ZInstallOptions::checkAutoClearPkgs},
+    {"CheckOffInstallerPC", &ZInstallOptions::checkOffInstallerPC},
+    {"CheckOffInstallerMac", &ZInstallOptions::checkOffInstallerMac},
 };
 
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
@@ -48,8 +49,11 @@ void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
         WriteToLog("Settings file " + path + " is damaged: " + exception.GetMessage());
     }
     try {
-        ZFile::Copy(path, path + ".damaged");
-        tree.LoadFromFile(path);
+        const ZString kept = path + ".damaged";
+        if (ZFile::Exists(kept))
+            ZFile::Delete(kept);
+        ZFile::Rename(path, kept);
+        tree.LoadFromFile(kept);
     } catch (const ZException& exception) {
         WriteToLog("  " + exception.GetMessage());
     }
@@ -59,6 +63,16 @@ ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& othe
 {
     ZString text = settings.GetAttributeText(key);
     return text.IsEmpty() ? otherwise : text;
+}
+
+// People write these by hand. What isn't absolute is seen from the home folder, wherever the program was started.
+ZString MakeAbsolute(ZString folder)
+{
+    folder.ReplaceChar(u'\\', u'/');
+    if (folder.IsEmpty() || folder.StartsWith(u"/"))
+        return ZFile::NormalizePath(folder);
+    return ZFile::NormalizePath(
+        ZFile::CombinePath(GetSystemPath(ZFolder::Home), folder.StartsWith(u"~/") ? folder.Mid(2) : folder));
 }
 
 // Where the maker's hosts have been told to look for plug-ins, or else ~/.vst.
@@ -81,7 +95,21 @@ ZString DefaultVstFolder()
 
 }
 
-ZInstallerSettings::ZInstallerSettings(const ZString& folder) : m_folder(folder)
+void SaveIfChanged(const ZString& path, const std::function<void(ZStream& file)>& write)
+{
+    ZMemoryStream content;
+    write(content);
+    ZMemoryStream former;
+    if (ZFile::GetSize(path) == content.GetSize() && Guard("SaveIfChanged", [&] { ZFileStream(path).CopyTo(former); })
+        && former.GetBytes() == content.GetBytes())
+        return;
+    ZAtomicFileStream file(path);
+    file.Write(content.GetData(), content.GetSize());
+    file.Commit();
+}
+
+ZInstallerSettings::ZInstallerSettings(const ZString& folder)
+    : m_folder(folder)
 {
     for (const SettingsFile& file : Files) {
         LoadSettingsFile(this->*file.tree, ZFile::CombinePath(folder, file.name));
@@ -93,7 +121,8 @@ void ZInstallerSettings::Save() const
 {
     for (const SettingsFile& file : Files) {
         try {
-            SaveXmlToFile(this->*file.tree, ZFile::CombinePath(m_folder, file.name));
+            SaveIfChanged(ZFile::CombinePath(m_folder, file.name),
+                [&](ZStream& stream) { (this->*file.tree).SaveXmlText(stream); });
         } catch (const ZException& exception) {
             WriteToLog(exception.GetMessage());
         }
@@ -106,14 +135,14 @@ void ZInstallOptions::Load(const ZXmlItem& settings, bool readVstFolder)
         this->*option.value = settings.GetAttributeBool(option.key, this->*option.value);
     installedVersion = TextOr(settings, "InstalledVersion", "17");
     scale = settings.GetAttributeDouble("Scale", 1.0);
-    vst3CustomPath = settings.GetAttributeText("VST3CustomPath");
+    vst3CustomPath = MakeAbsolute(settings.GetAttributeText("VST3CustomPath"));
     if (readVstFolder)
-        vst64PluginsPath = TextOr(settings, "VST64PluginsPath", DefaultVstFolder());
+        vst64PluginsPath = MakeAbsolute(TextOr(settings, "VST64PluginsPath", DefaultVstFolder()));
 
-    addonDownloadPath = ZFile::NormalizePath(TextOr(settings, "DownloadPath", GetSystemPath(ZFolder::Downloads)));
+    addonDownloadPath = MakeAbsolute(TextOr(settings, "DownloadPath", GetSystemPath(ZFolder::Downloads)));
     if (!addonDownloadPath.EndsWith(u"Corvinta"))
         addonDownloadPath = ZFile::CombinePath(addonDownloadPath, "Corvinta");
-    offlineFolderPath = TextOr(settings, "OfflineFolderPath", addonDownloadPath);
+    offlineFolderPath = MakeAbsolute(TextOr(settings, "OfflineFolderPath", addonDownloadPath));
 }
 
 void ZInstallOptions::Store(ZXmlItem& settings) const

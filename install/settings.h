@@ -1,12 +1,16 @@
 #pragma once
 #include "data/xml_item.h"
+#include <functional>
+
+// Saves what is written, whole or not at all. When the file holds just that already, nobody waits for the disk.
+void SaveIfChanged(const ZString& path, const std::function<void(ZStream& file)>& write);
 
 // What the manager remembers, in three files that people may read. The trees are never replaced, so that rows and
 // packages can hold on to their items; like everything of the model they belong to the main thread.
 class ZInstallerSettings {
 public:
-    // Reads the files of the folder. What is missing begins empty; of an unreadable file, which would be overwritten, a
-    // copy with ".damaged" behind its name is kept.
+    // Reads the files of the folder. What is missing begins empty. An unreadable file, which would be overwritten, gets
+    // ".damaged" behind its name, and counts as far as it can be read.
     explicit ZInstallerSettings(const ZString& folder);
 
     // Saves all three. A failure is logged: the next save writes everything again.
@@ -36,6 +40,8 @@ struct ZInstallOptions {
 
     // The version line of the installed plug-ins: "17.02".
     ZString installedVersion = "17";
+    // The folders are absolute.
+
     // Empty in a run for an outside application, which installs VST3 plug-ins only.
     ZString vst64PluginsPath;
     // Empty: where the catalogue says.

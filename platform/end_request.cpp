@@ -19,7 +19,7 @@ void OnEndRequested(std::function<void()> function)
     struct sigaction action = {};
     action.sa_handler = [](int) { sem_post(&requested); };
     action.sa_flags = SA_RESTART | SA_RESETHAND;
-    for (int signal : { SIGINT, SIGTERM, SIGHUP })
+    for (int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction(signal, &action, nullptr);
 }
 

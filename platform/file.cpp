@@ -26,8 +26,7 @@ int Check(int64_t result)
     return result < 0 ? errno : 0;
 }
 
-template <class Call>
-auto RetryInterrupted(Call&& call)
+template <class Call> auto RetryInterrupted(Call&& call)
 {
     auto result = call();
     while (result < 0 && errno == EINTR)
@@ -127,7 +126,8 @@ int File::Read(int64_t position, void* buffer, int64_t count, int64_t& delivered
     delivered = 0;
     while (delivered < count) {
         ssize_t result = RetryInterrupted([&] {
-            return pread(m_handle, static_cast<char*>(buffer) + delivered, size_t(count - delivered), position + delivered);
+            return pread(
+                m_handle, static_cast<char*>(buffer) + delivered, size_t(count - delivered), position + delivered);
         });
         if (result < 0)
             return errno;
@@ -144,8 +144,8 @@ int File::Write(int64_t position, const void* bytes, int64_t count)
     constexpr int64_t maxPiece = 128 * 1024;
     for (int64_t written = 0; written < count;) {
         ssize_t result = RetryInterrupted([&] {
-            return pwrite(m_handle, static_cast<const char*>(bytes) + written, size_t(std::min(count - written, maxPiece)),
-                          position + written);
+            return pwrite(m_handle, static_cast<const char*>(bytes) + written,
+                size_t(std::min(count - written, maxPiece)), position + written);
         });
         if (result < 0)
             return errno;
@@ -178,8 +178,8 @@ int File::SetWriteTime(int64_t time)
 
 int File::CopyFrom(File& source)
 {
-    // The kernel copies by itself, or only shares the blocks. Where it can't, or stops early, the loop below goes on and
-    // meets the error, if there is one.
+    // The kernel copies by itself, or only shares the blocks. Where it can't, or stops early, the loop below goes on
+    // and meets the error, if there is one.
     int64_t position = 0;
     for (;;) {
         off_t from = position, to = position;
@@ -333,13 +333,19 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries)
         entries.push_back({std::move(name), isFolder});
     }
     int error = errno;
-    std::sort(entries.begin(), entries.end(), [](const FolderEntry& a, const FolderEntry& b) { return a.name < b.name; });
+    std::sort(
+        entries.begin(), entries.end(), [](const FolderEntry& a, const FolderEntry& b) { return a.name < b.name; });
     return error;
 }
 
 int CreateFolder(const std::string& path)
 {
     return Check(mkdir(path.c_str(), 0777));
+}
+
+int MakeFolderPrivate(const std::string& path)
+{
+    return Check(chmod(path.c_str(), 0700));
 }
 
 int RemoveFolder(const std::string& path)
@@ -450,8 +456,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable)
         bool isDisk = device.starts_with("/dev/") && !device.starts_with("/dev/loop");
         bool isRemote = type.starts_with("nfs") || type == "cifs" || type == "smb3" || type == "fuse.sshfs";
         bool isForUsers = isBelow(path, "/media", "/run/media", "/mnt");
-        bool isForSystem = isBelow(path, "/boot", "/dev", "/efi", "/etc", "/nix", "/proc", "/run", "/snap", "/sys", "/tmp",
-                                   "/usr", "/var");
+        bool isForSystem = isBelow(
+            path, "/boot", "/dev", "/efi", "/etc", "/nix", "/proc", "/run", "/snap", "/sys", "/tmp", "/usr", "/var");
         if (path != "/" && (isForUsers || ((isDisk || isRemote) && !isForSystem)))
             drives.push_back(path);
     }

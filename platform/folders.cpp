@@ -40,9 +40,18 @@ std::string HomeFolder()
     return home;
 }
 
-std::string DataFolder() { return FromEnvironment("XDG_DATA_HOME", HomeFolder() + "/.local/share"); }
-std::string ConfigFolder() { return FromEnvironment("XDG_CONFIG_HOME", HomeFolder() + "/.config"); }
-std::string TemporaryFolder() { return FromEnvironment("TMPDIR", "/tmp"); }
+std::string DataFolder()
+{
+    return FromEnvironment("XDG_DATA_HOME", HomeFolder() + "/.local/share");
+}
+std::string ConfigFolder()
+{
+    return FromEnvironment("XDG_CONFIG_HOME", HomeFolder() + "/.config");
+}
+std::string TemporaryFolder()
+{
+    return FromEnvironment("TMPDIR", "/tmp");
+}
 
 std::string UserFolder(const std::string& name, const std::string& usualName)
 {

@@ -13,8 +13,8 @@ std::string DataFolder();
 std::string ConfigFolder();
 std::string TemporaryFolder();
 
-// "DESKTOP", "DOCUMENTS", "DOWNLOAD", "MUSIC", "PICTURES", "VIDEOS", "PUBLICSHARE", as the user has set them up. When he
-// has not: the folder of the usual name in his home, or nothing without such a name.
+// "DESKTOP", "DOCUMENTS", "DOWNLOAD", "MUSIC", "PICTURES", "VIDEOS", "PUBLICSHARE", as the user has set them up. When
+// he has not: the folder of the usual name in his home, or nothing without such a name.
 std::string UserFolder(const std::string& name, const std::string& usualName = {});
 
 }

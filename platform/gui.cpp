@@ -113,9 +113,7 @@ void wait(uint64_t ticket, Clock::time_point until, bool forPosts)
     Queue& queue = TheQueue();
     std::unique_lock lock(queue.mutex);
     queue.mainThreadWaits = true;
-    auto ready = [&] {
-        return queue.ticket != ticket || !queue.calls.empty() || (forPosts && !queue.posts.empty());
-    };
+    auto ready = [&] { return queue.ticket != ticket || !queue.calls.empty() || (forPosts && !queue.posts.empty()); };
     if (until == Forever)
         queue.somethingToDo.wait(lock, ready);
     else
@@ -202,7 +200,9 @@ void wake()
     if (!queue.mainThreadWaits)
         return;
     // Not between the main thread's last look at the ticket and its sleep.
-    { std::lock_guard lock(queue.mutex); }
+    {
+        std::lock_guard lock(queue.mutex);
+    }
     queue.somethingToDo.notify_one();
 }
 
@@ -219,7 +219,8 @@ Clock::time_point nextTimer()
     return next;
 }
 
-Timer::Timer(std::function<void()> tick) : m_state(std::make_shared<State>())
+Timer::Timer(std::function<void()> tick)
+    : m_state(std::make_shared<State>())
 {
     m_state->tick = std::move(tick);
 }

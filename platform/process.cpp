@@ -25,7 +25,13 @@ void AllowStart(const std::string& program)
     if (handle < 0)
         return;
     char start[4] = {};
-    if (read(handle, start, 4) >= 2 && (memcmp(start, "\x7F" "ELF", 4) == 0 || memcmp(start, "#!", 2) == 0))
+    if (read(handle, start, 4) >= 2
+        && (memcmp(start,
+                "\x7F"
+                "ELF",
+                4)
+                == 0
+            || memcmp(start, "#!", 2) == 0))
         fchmod(handle, status.st_mode | S_IXUSR);
     close(handle);
 }
@@ -40,10 +46,12 @@ int WaitForEnd(pid_t child)
 }
 
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
-                 const std::string& workingFolder)
+    const std::string& workingFolder)
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);
+    // Whoever started this process may have left that signal ignored: the system would then throw exit codes away.
+    [[maybe_unused]] static const auto inherited = signal(SIGCHLD, SIG_DFL);
     std::vector<char*> texts = {const_cast<char*>(program.c_str())};
     for (const std::string& argument : arguments)
         texts.push_back(const_cast<char*>(argument.c_str()));
@@ -78,9 +86,9 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
     return 0;
 }
 
-int OpenDocument(const std::string& address)
+int OpenDocument(const std::string& address, int* exitCode)
 {
-    return StartProgram("xdg-open", {address}, nullptr);
+    return StartProgram("xdg-open", {address}, exitCode);
 }
 
 }

@@ -9,9 +9,9 @@ namespace platform {
 // when it could not be started, else 0. Its standard input is empty, and without a working folder it has that of this
 // process.
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
-                 const std::string& workingFolder = {});
+    const std::string& workingFolder = {});
 
 // Opens a document or an address with the program that the user has chosen for its kind.
-int OpenDocument(const std::string& address);
+int OpenDocument(const std::string& address, int* exitCode = nullptr);
 
 }

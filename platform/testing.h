@@ -25,8 +25,7 @@ private:
 };
 
 // Runs the function in a process of its own that is killed right after it.
-template <class Function>
-void RunAndKill(Function&& function)
+template <class Function> void RunAndKill(Function&& function)
 {
     const pid_t child = fork();
     if (child == 0) {
@@ -37,8 +36,7 @@ void RunAndKill(Function&& function)
 }
 
 // Runs the function in a process of its own, as a user without rights when this one is root. Gives what it returns.
-template <class Function>
-bool RunAsUser(Function&& function)
+template <class Function> bool RunAsUser(Function&& function)
 {
     const pid_t child = fork();
     if (child == 0) {

@@ -1,4 +1,5 @@
 #include "runtime/context.h"
+#include "foundation/memory_pool.h"
 #include "foundation/name_map.h"
 #include <mutex>
 
@@ -51,6 +52,7 @@ void ZLibraryContext::Stop()
         functions.back()();
     context.resources.Clear();
     context.texts.clear();
+    ZMemoryPool::FreeAll();
 }
 
 void ZLibraryContext::AtStop(void (*function)())

@@ -20,8 +20,8 @@ public:
     // Pictures, styles and texts that came with the program. Read-only after the start.
     static ZResourceLibrary& GetResources();
 
-    // Texts by key, for the documentation; main thread only. "{{{key}}}" inside a text stands for another one. A key that
-    // is missing, or is part of its own text, gives an empty text.
+    // Texts by key, for the documentation; main thread only. "{{{key}}}" inside a text stands for another one. A key
+    // that is missing, or is part of its own text, gives an empty text.
     static void AddText(const ZString& key, const ZString& text);
     static ZString GetText(const ZString& key);
 };

@@ -1,13 +1,14 @@
 #include "runtime/folders.h"
 #include "data/file.h"
 #include "foundation/exception.h"
+#include "platform/file.h"
 #include "platform/folders.h"
-#include <filesystem>
 
 static std::vector<ZString> FindFolders()
 {
     const std::string home = platform::HomeFolder(), data = platform::DataFolder();
-    const std::string documents = platform::UserFolder("DOCUMENTS", "Documents"), shared = platform::UserFolder("PUBLICSHARE");
+    const std::string documents = platform::UserFolder("DOCUMENTS", "Documents"),
+                      shared = platform::UserFolder("PUBLICSHARE");
     const std::string userData = platform::ConfigFolder() + "/Corvinta";
     const std::string folders[ZFolderCount] = {
         data + "/Corvinta",
@@ -36,7 +37,7 @@ static std::vector<ZString> FindFolders()
     };
     std::vector<ZString> result;
     for (const std::string& folder : folders)
-        result.push_back(ZString::FromUtf8(folder));
+        result.push_back(ZString::FromFileName(folder));
     return result;
 }
 
@@ -46,8 +47,11 @@ ZString GetSystemPath(ZFolder folder)
     if (size_t(folder) >= folders.size())
         throw ZException("Index out of range.");
     const ZString& path = folders[size_t(folder)];
-    if (folder == ZFolder::OwnTemporary && ZFile::CreatePath(path))
-        std::filesystem::permissions(path.ToUtf8(), std::filesystem::perms::owner_all);
+    if (folder == ZFolder::OwnTemporary) {
+        ZFile::CreatePath(path);
+        // Disks made for other systems have no rights to set, and refuse.
+        platform::MakeFolderPrivate(path.ToUtf8());
+    }
     return path;
 }
 

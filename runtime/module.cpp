@@ -7,13 +7,13 @@
 #include "runtime/context.h"
 #include "runtime/log.h"
 #include <cstdio>
-#include <memory>
 
 namespace {
 
 struct Registry {
     ZCriticalSection lock;
-    ZNameMap<std::unique_ptr<ZModule>> modules;
+    // Owns them.
+    ZNameMap<ZModule*> modules;
     ZModule* (*create)() = [] { return new ZModule; };
 };
 
@@ -25,6 +25,18 @@ Registry& TheRegistry()
 
 std::atomic<bool (*)(const ZString&)> fatalErrorBox = nullptr;
 std::atomic<bool> fatalErrorShown = false;
+
+// Without the lock, and each is found until it is gone: it waits for its threads, which may still ask for it.
+void DeleteModules()
+{
+    Registry& registry = TheRegistry();
+    while (!registry.modules.empty()) {
+        const auto first = registry.modules.begin();
+        delete first->second;
+        ZLockGuard lock(registry.lock);
+        registry.modules.erase(first);
+    }
+}
 
 void PrintError(const ZString& message)
 {
@@ -43,9 +55,9 @@ ZModule& ZModule::GetModule(const ZString& name)
 {
     Registry& registry = TheRegistry();
     ZLockGuard lock(registry.lock);
-    std::unique_ptr<ZModule>& module = registry.modules[name];
+    ZModule*& module = registry.modules[name];
     if (!module) {
-        module.reset(registry.create());
+        module = registry.create();
         module->SetName(name);
         module->Initialize();
     }
@@ -55,7 +67,7 @@ ZModule& ZModule::GetModule(const ZString& name)
 void ZModule::Initialize()
 {
     Guard("ZModule::Initialize", [this] {
-        m_path = ZString::FromUtf8(platform::ProgramPath());
+        m_path = ZString::FromFileName(platform::ProgramPath());
         if (m_moduleName.IsEmpty())
             m_moduleName = GetFileTitle(m_path);
         ZResourceLibrary& resources = ZLibraryContext::GetResources();
@@ -71,9 +83,11 @@ int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), st
     platform::ProgramPath();
     platform::IgnoreBrokenPipes();
     int32_t exitCode = -1;
-    auto fail = [](const ZString& message) {
-        PrintError(message);
+    bool hasStarted = false;
+    auto fail = [&](const ZString& message) {
         WriteToLog(message);
+        // A program that runs tells the user itself what he needs to know.
+        hasStarted ? PrintError(message) : ShowFatalError(message);
     };
     try {
         ZLibraryContext::Start(resources);
@@ -81,9 +95,10 @@ int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), st
         ZModule& module = ZModule::GetModule();
         ZStringArray texts;
         for (int i = 1; i < argumentCount; ++i)
-            texts.push_back(ZString::FromUtf8(arguments[i]));
+            texts.push_back(ZString::FromFileName(arguments[i]));
         module.SetArguments(std::move(texts));
         module.Initialize();
+        hasStarted = true;
         exitCode = module.Run();
     } catch (const ZException& exception) {
         fail(exception.GetMessage());
@@ -95,7 +110,7 @@ int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), st
 
     // Tasks first, since they may use what the modules own; caches last, since the modules use them.
     ZLibraryContext::GetSharedPool().Stop();
-    TheRegistry().modules.clear();
+    DeleteModules();
     ZLibraryContext::Stop();
     CloseLog();
     return exitCode;

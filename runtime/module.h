@@ -38,8 +38,8 @@ private:
 };
 
 // The whole life of a program, to be returned from main: makes the module, runs it, and takes everything down in order.
-// The result is Run's, or -1 when anything was thrown, which standard error and the log then tell. The resources are a
-// library linked into the program.
+// The result is Run's, or -1 when anything was thrown, which standard error and the log then tell (before Run:
+// ShowFatalError). The resources are a library linked into the program, for ZLibraryContext::GetResources.
 int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), std::string_view resources = {});
 
 // Tells the user what went wrong while there may be no window: in the box that the window system has set, or, without

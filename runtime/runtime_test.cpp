@@ -1,5 +1,6 @@
 #include "data/file.h"
 #include "foundation/exception.h"
+#include "platform/folders.h"
 #include "runtime/context.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -13,9 +14,15 @@
 
 namespace {
 
-std::string Home() { return std::getenv("HOME"); }
+std::string Home()
+{
+    return std::getenv("HOME");
+}
 
-ZString HomePath(const char* path) { return ZString::FromUtf8(Home() + path); }
+ZString HomePath(const char* path)
+{
+    return ZString::FromUtf8(Home() + path);
+}
 
 std::string ReadFile(const std::string& path)
 {
@@ -74,7 +81,9 @@ TEST(Log, WritesWholeLinesAndNeverFails)
         });
     for (auto& thread : threads)
         thread.join();
-    std::string text = ReadFile(path), expected = "0000-00-00 00:00:00 Gr\xC3\xBC\xC3\x9F" "e\r\n0000-00-00 00:00:00 \r\n";
+    std::string text = ReadFile(path),
+                expected = "0000-00-00 00:00:00 Gr\xC3\xBC\xC3\x9F"
+                           "e\r\n0000-00-00 00:00:00 \r\n";
     for (char& c : text)
         c = std::isdigit(static_cast<unsigned char>(c)) ? '0' : c;
     for (int i = 0; i < 200; ++i)
@@ -110,7 +119,7 @@ public:
 
     ~Program() override
     {
-        WriteToLog("Deleted");
+        WriteToLog(&GetModule() == this ? "Deleted" : "Made a second time");
         m_worker.Stop();
     }
 
@@ -124,7 +133,10 @@ public:
         ZThreadPool& pool = ZLibraryContext::GetSharedPool();
         pool.SetThreadCount();
         struct Count : ZTask {
-            void Run() override { platform::gui::call([this] { ++runs; }); }
+            void Run() override
+            {
+                platform::gui::call([this] { ++runs; });
+            }
             int runs = 0;
         } tasks[20];
         for (Count& task : tasks)
@@ -157,15 +169,17 @@ TEST(Program, EndsWithItsExitCodeHoweverItEnds)
         int exitCode;
         const char* printed;
     } cases[] = {
-        {"Gr\xC3\xBC\xC3\x9F" "e", 20, ""},
+        {"Gr\xC3\xBC\xC3\x9F"
+         "e",
+            20, ""},
         {"throw", 255, "The reason"},
         {"foreign", 255, "Unexpected error: something else"},
     };
     for (auto& test : cases) {
         SCOPED_TRACE(test.argument);
         char* arguments[] = {const_cast<char*>("program"), const_cast<char*>(test.argument), nullptr};
-        EXPECT_EXIT(std::exit(RunProgram(2, arguments, Program::Create)), testing::ExitedWithCode(test.exitCode),
-                    test.printed);
+        EXPECT_EXIT(
+            std::exit(RunProgram(2, arguments, Program::Create)), testing::ExitedWithCode(test.exitCode), test.printed);
         const std::string log = ReadFile(Home() + "/.config/Corvinta/runtime_test/log.txt");
         size_t position = 0;
         for (const char* line : {test.argument, test.printed, "Deleted\r\n", "Stopped\r\n"}) {
@@ -173,6 +187,34 @@ TEST(Program, EndsWithItsExitCodeHoweverItEnds)
             ASSERT_NE(position, std::string::npos) << line << " in\n" << log;
         }
     }
+}
+
+TEST(Program, FindsItsResourcesInItselfOrBesideItself)
+{
+    struct Reader : ZModule {
+        int32_t Run() override { return ZLibraryContext::GetResources().Open("code")->ReadAllText()[0]; }
+    };
+    const auto libraryWith = [](std::string_view code) {
+        ZResourceLibrary library;
+        library.Add("code", code);
+        ZMemoryStream stored;
+        library.SaveToStream(stored);
+        return std::string(stored.GetBytes());
+    };
+    const auto run = [](const std::string& builtIn) {
+        SetFatalErrorBox(
+            [](const ZString& text) { return std::fprintf(stderr, "Box: %s", text.ToUtf8().c_str()) > 0; });
+        std::exit(RunProgram(
+            0, nullptr, []() -> ZModule* { return new Reader; }, builtIn));
+    };
+    EXPECT_EXIT(run(libraryWith("i")), testing::ExitedWithCode('i'), "");
+    EXPECT_EXIT(run("too short"), testing::ExitedWithCode(255), "Box: Could not read the required data");
+
+    const std::string beside = platform::ProgramPath() + ".zrf";
+    std::ofstream(beside) << libraryWith("b");
+    EXPECT_EXIT(run(""), testing::ExitedWithCode('b'), "");
+    EXPECT_EXIT(run(libraryWith("i")), testing::ExitedWithCode('i'), "");
+    std::filesystem::remove(beside);
 }
 
 TEST(Program, ModulesAreFoundByName)

@@ -7,11 +7,11 @@ constexpr struct {
     std::u16string_view name;
     bool ZArguments::*value;
 } Switches[] = {
-    { u"/help", &ZArguments::help },
-    { u"/silent", &ZArguments::silent },
-    { u"/uninstall", &ZArguments::uninstall },
-    { u"/launchfromplugin", &ZArguments::launchedFromPlugin },
-    { u"/flcloud", &ZArguments::cloud },
+    {u"/help", &ZArguments::help},
+    {u"/silent", &ZArguments::silentMode},
+    {u"/uninstall", &ZArguments::uninstallMode},
+    {u"/launchfromplugin", &ZArguments::launchedFromPlugin},
+    {u"/flcloud", &ZArguments::cloudMode},
 };
 
 bool ZArguments::*FindSwitch(const ZString& argument)
@@ -30,17 +30,15 @@ ZArguments::ZArguments(const ZStringArray& arguments)
     for (const ZString& argument : arguments) {
         if (bool ZArguments::*option = FindSwitch(argument)) {
             this->*option = true;
-            listMayFollow = option == &ZArguments::silent;
+            // Overlooked behind "/uninstall", a name would mean all.
+            listMayFollow = option == &ZArguments::silentMode || option == &ZArguments::uninstallMode;
             continue;
         }
         if (listMayFollow) {
-            ZStringArray names;
-            Split(argument, u';', names);
-            for (ZString& name : names) {
+            Split(argument, u';', silentPluginList);
+            // Empty names stay: a list that names nothing must not be taken for none, which means all.
+            for (ZString& name : silentPluginList)
                 name.Trim();
-                if (!name.IsEmpty())
-                    plugins.push_back(name);
-            }
         }
         listMayFollow = false;
     }
@@ -48,6 +46,6 @@ ZArguments::ZArguments(const ZStringArray& arguments)
 
 ZString ZArguments::GetUsage()
 {
-    return "Usage: {zharborkeep} [/silent {list_of_plugins}] [/uninstall]\n"
-           "If list_of_plugins is empty, all will be (un)installed ";
+    return "Usage: {zharborkeep} [/silent {list_of_plugins}] [/uninstall]\nIf list_of_plugins is empty, all will be "
+           "(un)installed ";
 }

@@ -8,14 +8,14 @@ struct ZArguments {
 
     bool help = false;
     // No window, no questions.
-    bool silent = false;
-    bool uninstall = false;
+    bool silentMode = false;
+    bool uninstallMode = false;
     // The window opens with the addons.
     bool launchedFromPlugin = false;
     // For an outside application, which wants VST3 plug-ins only.
-    bool cloud = false;
+    bool cloudMode = false;
     // For a silent run; empty means all.
-    ZStringArray plugins;
+    ZStringArray silentPluginList;
 
     static ZString GetUsage();
 };

@@ -1,68 +1,72 @@
 #include "apps/manager/catalogue.h"
 #include "data/file.h"
-#include "data/file_stream.h"
 #include "data/memory_stream.h"
-#include "data/tree_file.h"
 #include "foundation/exception.h"
 #include "runtime/log.h"
 
 namespace {
 
-class Loader {
+// The user hears the problem; the details go to the log.
+template <class Read> void ReadOrThrow(const char* problem, Read&& read)
+{
+    try {
+        read();
+    } catch (const ZException& exception) {
+        WriteToLog(exception.GetMessage());
+        throw ZException(problem);
+    }
+}
+
+class CatalogueDownload {
 public:
-    Loader(ZInstallModel& model, ZServer& server, const std::function<void(const ZString&)>& onProblem)
-        : m_model(model), m_server(server), m_onProblem(onProblem) { }
-
-    void LoadFromServer()
+    CatalogueDownload(
+        ZServer& server, const std::function<void(const ZString&)>& onProblem, const std::function<bool()>& isAborted)
+        : m_server(server)
+        , m_onProblem(onProblem)
+        , m_isAborted(isAborted)
     {
-        LoadDefinition();
-        if (Fetch("PRODUCTSX.xml", "Could not download the list of available addons.")) {
-            const char* problem = "Downloaded list of available addons - PRODUCTSX.xml is corrupt.";
-            Parse(m_model.addonList, m_stream, problem);
-            UseAddonServer(problem);
-            Keep([&](const ZString& path) { SaveXmlToFile(m_model.addonList, path); }, "PRODUCTSX.xml");
-        }
-        if (Fetch("ZINSTALLERDATABASE.xml",
-                  "Could not download the list of available packages - INSTALLERDATABASE.xml.")) {
-            Parse(m_model.database, m_stream, "Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.");
-            Keep([&](const ZString& path) { m_model.database.SaveToFile(path); }, "ZINSTALLERDATABASE.zbx");
-        }
     }
 
-    void LoadFromDisk()
-    {
-        Read(m_model.definition, "ZInstallerDefinition.zbx");
-        Read(m_model.database, "ZINSTALLERDATABASE.zbx");
-        const ZString path = ZFile::CombinePath(m_model.dataFolder, "PRODUCTSX.xml");
-        if (ZFile::Exists(path)) {
-            // Nothing will be fetched from the server that it names.
-            ZFileStream file(path);
-            Parse(m_model.addonList, file, "List of available addons is corrupt, please reinstall ZHarborkeep.");
-        }
-    }
-
-private:
-    void LoadDefinition()
+    void FetchDefinition(ZXmlItem& definition)
     {
         if (!Fetch("ZInstallerDefinition.zbx", "Could not download file InstallerDefinition.zbx."))
             return;
         try {
-            m_model.definition.LoadZbx(m_stream);
+            return definition.LoadZbx(m_content);
         } catch (const ZException&) {
-            WriteToLog("Could not load file InstallerDefinition.zbx, re-downloading InstallerDefinition.install instead ...");
-            if (!Fetch("ZInstallerDefinition.install", "Could not download file InstallerDefinition.install."))
-                return;
-            Parse(m_model.definition, m_stream, "InstallerDefinition.zbx is probably corrupt, please reinstall the app.");
+            definition.Clear();
         }
-        Keep([&](const ZString& path) { m_model.definition.SaveToFile(path); }, "ZInstallerDefinition.zbx");
+        WriteToLog(
+            "Could not load file InstallerDefinition.zbx, re-downloading InstallerDefinition.install instead ...");
+        if (Fetch("ZInstallerDefinition.install", "Could not download file InstallerDefinition.install."))
+            ReadOrThrow("InstallerDefinition.zbx is probably corrupt, please reinstall the app.",
+                [&] { definition.LoadXmlText(m_content); });
     }
 
+    void FetchAddonList(ZXmlItem& addonList)
+    {
+        if (!Fetch("PRODUCTSX.xml", "Could not download the list of available addons."))
+            return;
+        ReadOrThrow("Downloaded list of available addons - PRODUCTSX.xml is corrupt.", [&] {
+            addonList.LoadXmlText(m_content);
+            m_server.SetAddress(addonList.GetAttribute("server").ToText());
+        });
+    }
+
+    void FetchDatabase(ZXmlItem& database)
+    {
+        if (Fetch(
+                "ZINSTALLERDATABASE.xml", "Could not download the list of available packages - INSTALLERDATABASE.xml."))
+            ReadOrThrow("Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.",
+                [&] { database.LoadXmlText(m_content); });
+    }
+
+private:
     bool Fetch(const char* name, const ZString& problem)
     {
         try {
-            m_stream.FreeBuffer();
-            m_server.DownloadToStream(ZString("/download/") + name, m_stream);
-            m_stream.Seek(0);
+            m_server.DownloadToStream(ZString("/download/") + name, m_content, m_isAborted);
+            m_content.Seek(0);
             return true;
         } catch (const ZException& exception) {
             m_onProblem(problem + "\nPlease check your internet connection.\n\n" + exception.GetMessage());
@@ -70,61 +74,41 @@ private:
         }
     }
 
-    void Parse(ZXmlItem& tree, ZStream& stream, const ZString& problem)
-    {
-        try {
-            tree.LoadXmlText(stream);
-        } catch (const ZException& exception) {
-            WriteToLog(exception.GetMessage());
-            throw ZException(problem);
-        }
-    }
-
-    // Everything that comes later is fetched from where the list says.
-    void UseAddonServer(const ZString& problem)
-    {
-        try {
-            m_server.SetAddress(m_model.addonList.GetAttribute("server").ToText());
-        } catch (const ZException& exception) {
-            WriteToLog(exception.GetMessage());
-            throw ZException(problem);
-        }
-    }
-
-    // For the next start without a connection.
-    template <class Save>
-    void Keep(Save&& save, const char* name)
-    {
-        try {
-            save(ZFile::CombinePath(m_model.dataFolder, name));
-        } catch (const ZException& exception) {
-            WriteToLog(ZString("Could not save ") + name + ", error: " + exception.GetMessage());
-        }
-    }
-
-    void Read(ZXmlItem& tree, const char* name)
-    {
-        try {
-            tree.LoadFromFile(ZFile::CombinePath(m_model.dataFolder, name));
-        } catch (const ZException& exception) {
-            WriteToLog(ZString("Cannot load file ") + name + ", offline data probably not loaded yet. " + exception.GetMessage());
-        }
-    }
-
-    ZInstallModel& m_model;
     ZServer& m_server;
     const std::function<void(const ZString&)>& m_onProblem;
-    ZMemoryStream m_stream;
+    const std::function<bool()>& m_isAborted;
+    ZMemoryStream m_content;
 };
 
 }
 
-void LoadCatalogue(ZInstallModel& model, ZServer& server, bool offline,
-                   const std::function<void(const ZString& message)>& onProblem)
+ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZString& message)>& onProblem,
+    const std::function<bool()>& isAborted)
 {
-    Loader loader(model, server, onProblem);
-    if (offline)
-        loader.LoadFromDisk();
-    else
-        loader.LoadFromServer();
+    ZCatalogue catalogue;
+    CatalogueDownload download(server, onProblem, isAborted);
+    download.FetchDefinition(catalogue.installerDefinition);
+    download.FetchAddonList(catalogue.addonList);
+    download.FetchDatabase(catalogue.installerDatabase);
+    return catalogue;
+}
+
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder)
+{
+    ZCatalogue catalogue;
+    if (Guard("Load definition",
+            [&] { catalogue.installerDefinition = LoadCatalogueFile(dataFolder, ZCatalogue::DefinitionFile); }))
+        WriteToLog("\nFile InstallerDefinition.zbx loaded successfully.\n");
+    if (ZFile::Exists(ZFile::CombinePath(dataFolder, ZCatalogue::AddonListFile))) {
+        ReadOrThrow("List of available addons is corrupt, please reinstall ZHarborkeep.",
+            [&] { catalogue.addonList = LoadCatalogueFile(dataFolder, ZCatalogue::AddonListFile); });
+        WriteToLog("\nOFFLINE mode: PRODUCTSX.xml successfully loaded.");
+    }
+    try {
+        catalogue.installerDatabase = LoadCatalogueFile(dataFolder, ZCatalogue::DatabaseFile);
+    } catch (const ZException& exception) {
+        WriteToLog(
+            "Cannot load file INSTALLERDATABASE.zbx, offline data probably not loaded yet. " + exception.GetMessage());
+    }
+    return catalogue;
 }

@@ -1,9 +1,12 @@
 #pragma once
-#include "install/model.h"
+#include "install/catalogue.h"
 #include "install/server.h"
 #include <functional>
 
-// Fills the model's trees from the server and keeps copies in the data folder, or, offline, reads those copies. What the
-// server can't deliver is told through onProblem and stays empty; it may throw to give up. Damaged files throw.
-void LoadCatalogue(ZInstallModel& model, ZServer& server, bool offline,
-                   const std::function<void(const ZString& message)>& onProblem);
+// Fetches the catalogue, and has the server fetch everything later from where the addon list says. What the server
+// can't deliver is told through onProblem, which may throw to give up, and stays empty. Damaged files throw.
+ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZString& message)>& onProblem,
+    const std::function<bool()>& isAborted);
+
+// Reads the copy that an earlier start has kept. What is missing stays empty; a damaged addon list throws.
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder);

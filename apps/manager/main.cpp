@@ -1,5 +1,7 @@
 #include "apps/manager/silent_run.h"
 #include "data/file.h"
+#include "data/file_stream.h"
+#include "data/xml_item.h"
 #include "foundation/exception.h"
 #include "foundation/format.h"
 #include "platform/system.h"
@@ -15,47 +17,73 @@ public:
     int32_t Run() override;
 
 private:
-    int32_t RunManager(const ZArguments& arguments, const ZString& dataFolder);
-
     // One manager a user: everything that it writes belongs to the user.
     platform::InstanceLock m_instance;
 };
 
+// Whether a window would draw with the graphics processor. It must be known before anything else is read.
+int32_t ReadGpuSwitch(const ZString& dataFolder)
+{
+    ZXmlItem settings;
+    Guard("GPU switch", [&] {
+        ZFileStream file(ZFile::CombinePath(dataFolder, "SettingsPackage.xml"));
+        settings.LoadXmlText(file);
+    });
+    return settings.GetAttributeInt("GPUEnabled", 1);
+}
+
+ZExitCode RunManager(ZArguments arguments, const ZString& dataFolder)
+{
+    if (arguments.help) {
+        std::puts(ZArguments::GetUsage().ToUtf8().c_str());
+        return ExitHelp;
+    }
+    // A removal asks no questions, so it can do without the window.
+    arguments.silentMode |= arguments.uninstallMode;
+    if (!arguments.silentMode)
+        throw ZException("ZHarborkeep has no window yet: start it with /silent.");
+    WriteToLog("\nCreating Harborkep instance ...");
+    return RunSilently(arguments, dataFolder);
+}
+
+void ReportFailure(const ZString& message)
+{
+    WriteToLog(message);
+    ShowFatalError(message);
+}
+
 int32_t ZHarborkeep::Run()
 {
     SetModuleName("ZHarborkeep");
-    const ZArguments arguments(GetArguments());
     const ZString dataFolder = GetDataPath_User("Downloader");
     // Before the log, which belongs to the instance that runs.
     const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
     if (!m_instance.Acquire(instanceFile.ToUtf8())) {
         ShowFatalError(ZFile::Exists(instanceFile) ? "Another instance of ZHarborkeep is already running!"
                                                    : "ZHarborkeep can't write to its folder " + dataFolder);
-        return 1;
+        return ExitBusy;
     }
     OpenLog(ZFile::CombinePath(dataFolder, "log.txt"));
-    WriteToLog(ZFormat("Argument count {0}", GetArguments().size()));
-    for (const ZString& argument : GetArguments())
-        WriteToLog("Argument: " + argument);
-    try {
-        return RunManager(arguments, dataFolder);
-    } catch (const ZException& exception) {
-        WriteToLog(exception.GetMessage());
-        WriteToLog("\nClosing the Harborkeep, error code: 5");
-        ShowFatalError(exception.GetMessage());
-        return 5;
-    }
-}
+    WriteToLog(ZFormat("Log start, GPU enabled: {0}\n", ReadGpuSwitch(dataFolder)));
+    const ZStringArray& arguments = GetArguments();
+    WriteToLog(ZFormat("Argument count {0}", arguments.size()));
+    for (size_t i = 0; i < arguments.size(); ++i)
+        WriteToLog(ZFormat("Argument {0}: {1}\n", i, arguments[i]));
 
-int32_t ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& dataFolder)
-{
-    if (arguments.help) {
-        std::puts(ZArguments::GetUsage().ToUtf8().c_str());
-        return 3;
+    ZExitCode exitCode = ExitFailed;
+    try {
+        exitCode = RunManager(ZArguments(arguments), dataFolder);
+    } catch (const ZException& exception) {
+        ReportFailure(exception.GetMessage());
+    } catch (const std::exception& exception) {
+        // A catalogue may be too large for the memory.
+        ReportFailure(ZString("Unexpected error: ") + exception.what());
     }
-    if (arguments.silent)
-        return RunSilently(arguments, dataFolder);
-    throw ZException("ZHarborkeep has no window yet: start it with /silent.");
+    if (exitCode == ExitFailed)
+        WriteToLog("\nClosing the Harborkeep, error code: 5");
+    else if (exitCode == ExitOffline || exitCode == ExitBusy)
+        WriteToLog(ZFormat("\nClosing Harborkeep, error code: {0}", int32_t(exitCode)));
+    return exitCode;
 }
 
 }

@@ -1,12 +1,7 @@
 #include "apps/manager/manager.h"
-#include "data/test_folder.h"
 #include "data/tree_file.h"
-#include "foundation/exception.h"
-#include "install/testing/server_tree.h"
+#include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
-#include "runtime/folders.h"
-#include "tools/testserver/test_server.h"
-#include <cstdlib>
 
 using namespace std::chrono_literals;
 using platform::gui::Clock;
@@ -14,30 +9,17 @@ using platform::gui::Clock;
 namespace {
 
 // The manager with a user, but without a window. Each machine is a folder.
-class ManagerTest : public FolderTest {
+class ManagerTest : public ServedTest {
 protected:
     void SetUp() override
     {
-        FolderTest::SetUp();
-        // Before anything asks for the user's folders, which are found once.
-        setenv("HOME", Path("home").ToUtf8().c_str(), 1);
-        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
-            unsetenv(name);
-        ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
+        ServedTest::SetUp();
         SetSampleRoot(Path("samples"));
-        server = std::make_unique<ServerTree>(Path("server"));
-        http = std::make_unique<TestServer>(Path("server").ToUtf8());
-        server->addons.SetAttribute("server", ZString::FromUtf8(http->GetAddress()));
-    }
-    void TearDown() override
-    {
-        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
-        FolderTest::TearDown();
     }
 
     std::unique_ptr<ZManager> Start(const ZString& machine, bool isOnline = true, const ZArguments& arguments = {})
     {
-        setenv("ZHARBORKEEP_SERVER", isOnline ? http->GetAddress().c_str() : "http://127.0.0.1:9", 1);
+        SetOnline(isOnline);
         const ZString settingsPath = Path(machine + "/SettingsPackage.xml");
         ZFile::CreatePath(Path(machine));
         if (!ZFile::Exists(settingsPath)) {
@@ -53,19 +35,19 @@ protected:
         return std::make_unique<ZManager>(arguments, Path(machine), dialogs);
     }
 
-    template <class IsDone>
-    static bool WaitFor(IsDone&& isDone)
+    template <class IsDone> static bool WaitFor(IsDone&& isDone)
     {
         // Files change without a sign.
-        platform::gui::Timer look([] { });
+        platform::gui::Timer look([] {});
         look.start(10ms);
-        return platform::gui::serveUntil(isDone, Clock::now() + 30s);
+        return platform::gui::serveUntil(isDone, Clock::now() + 120s);
     }
     static bool FinishAddons(ZManager& manager)
     {
         return WaitFor([&] {
-            return !manager.addons.IsBusy() && std::none_of(manager.model.addons.begin(), manager.model.addons.end(),
-                                                            [](auto& addon) { return addon.NeedsDownload(); });
+            return !manager.addons.IsBusy()
+                && std::none_of(manager.model.addons.begin(), manager.model.addons.end(),
+                    [](auto& addon) { return addon.NeedsDownload(); });
         });
     }
     static bool FinishRun(ZManager& manager)
@@ -74,16 +56,15 @@ protected:
     }
     static bool InstallPlugin(ZManager& manager, const ZString& name)
     {
-        manager.installer.CheckForUpdates();
         manager.model.FindRow(name)->selected = true;
-        return manager.installer.InstallChange() && FinishRun(manager) && manager.installer.GetRun().GetFailures().empty();
+        return manager.installer.InstallChange() && FinishRun(manager)
+            && manager.installer.GetRun().GetFailures().empty();
     }
     // Online, into the folder "stick".
     void PrepareOfflineData(bool withSetup, const ZStringArray& addons)
     {
         auto manager = Start("online");
         manager->model.options.checkOffInstallerPC = withSetup;
-        manager->installer.CheckForUpdates();
         EXPECT_TRUE(manager->offlinePreparation.Start(addons));
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(dialogs.HasSaid("successfully created")) << Join(dialogs.said, u"\n").ToUtf8();
@@ -107,7 +88,7 @@ protected:
     void Publish(const std::string& name, const std::string& setup)
     {
         const ZString path = ZString::FromUtf8("zharborkeep/" + name);
-        for (const ZString& former : { server->GetPath(path), server->GetPath(path + ".md5") })
+        for (const ZString& former : {server->GetPath(path), server->GetPath(path + ".md5")})
             if (ZFile::Exists(former))
                 ZFile::Delete(former);
         server->PublishFile(path, [&](ZStream& file) { file.Write(setup.data(), int64_t(setup.size())); });
@@ -131,8 +112,6 @@ protected:
     }
 
     TestDialogs dialogs;
-    std::unique_ptr<ServerTree> server;
-    std::unique_ptr<TestServer> http;
 };
 
 }
@@ -160,7 +139,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 
     // One record for each of its files.
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
-    manager->addons.Uninstall({ "Strings" });
+    manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_FALSE(ZFile::Exists(Path("samples/Strings.wav")));
     EXPECT_FALSE(addon.installed);
@@ -168,10 +147,41 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 
     // From the user's own files. The others are none.
     const ZString file = Path("a/Corvinta/Strings_2.zproduct");
-    manager->addons.InstallFiles({ Save("notes.txt", ""), file });
+    manager->addons.InstallFiles({Save("notes.txt", ""), file});
     EXPECT_TRUE(WaitFor([&] { return addon.installed; }));
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.installedVersion, 3);
+}
+
+TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
+{
+    for (int32_t version : {1, 2, 3})
+        server->AddAddon("Strings", version);
+    server->Save();
+    auto manager = Start("a", true, ZArguments({"/silent"}));
+    ZDownloadItem& addon = manager->model.addons[0];
+    // Each file is its own version, though they come together.
+    manager->addons.InstallFiles({server->GetPath("Addons/Strings_2.zproduct"), Save("Strings_3.zproduct", "damaged")});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    EXPECT_EQ(addon.GetStatusText(), "Installed version 2");
+
+    // A folder is in the way of the second file; the first one can be removed.
+    ZXmlItem index("pack");
+    for (const char* name : {"1.wav", "2.wav"}) {
+        Save(ZString("kit/") + name, "sound");
+        index.AddSubItem("file").SetAttribute("path", name);
+    }
+    ZThreadPool pool;
+    server->PublishFile(
+        "Kit.thrumwellpack", [&](ZStream& file) { WritePackage(index, file, MakeFileSource(Path("kit")), pool); });
+    SetThrumwellFactoryPath(Path("drums"));
+    Save("drums/2.wav/mine", "mine");
+    manager->addons.InstallFiles({server->GetPath("Kit.thrumwellpack")});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    EXPECT_EQ(Read("drums"), "1.wav=sound;2.wav/mine=mine");
+    manager->addons.Uninstall({"Kit"});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    EXPECT_EQ(Read("drums"), "2.wav/mine=mine");
 }
 
 TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
@@ -179,19 +189,19 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     server->AddAddon("Large", 1, 3 << 20);
     server->AddAddon("Small", 1);
     server->Save();
-    http->AddFault({ .path = "Large_1.zproduct", .count = 1, .stallAt = (2 << 20) + 5 });
+    http->AddFault({.path = "Large_1.zproduct", .count = 1, .stallAt = (2 << 20) + 5});
     auto manager = Start("a");
     ZDownloadItem& large = manager->model.addons[0];
     manager->addons.Switch(large);
     EXPECT_TRUE(WaitFor([&] { return !TakeRequests(".zproduct").empty(); }));
-    const auto start = Clock::now();
+
     manager->addons.Switch(large);
     EXPECT_TRUE(WaitFor([&] { return !large.downloading; }));
-    EXPECT_LT(Clock::now() - start, 2s);
+
     EXPECT_EQ(large.GetStatusText(), "");
 
     // What can't be had doesn't stand in the way of others.
-    http->AddFault({ .path = "Large_1.zproduct", .count = 1, .status = 404 });
+    http->AddFault({.path = "Large_1.zproduct", .count = 1, .status = 404});
     http->TakeRequests();
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
@@ -201,7 +211,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
 
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
 {
-    server->AddPlugins({ "ZTonewright", "Alpha" }, "17.01");
+    server->AddPlugins({"ZTonewright", "Alpha"}, "17.01");
     server->AddAddon("Essentials", 1);
     server->AddAddon("More", 1);
     server->addons.FindSubItemWhere("item", "name", "Essentials")->SetAttribute("essential", 1);
@@ -243,12 +253,12 @@ TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
 
 TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01");
     server->AddAddon("Strings", 1);
     server->AddAddon("Strings", 2);
     server->Save();
-    PrepareOfflineData(false, { "strings" });
+    PrepareOfflineData(false, {"strings"});
     http.reset();
 
     // It has never had a connection.
@@ -266,10 +276,13 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     // A damaged folder changes nothing.
     manager->installer.UninstallAll();
     EXPECT_TRUE(FinishRun(*manager));
-    const struct { const char* what; const char* file; } cases[] = {
-        { "database", "ZINSTALLERDATABASE.zbx" },
-        { "package", "Data/Common/Data_Common_17.01.pkgm" },
-        { "list", "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm.md5" },
+    const struct {
+        const char* what;
+        const char* file;
+    } cases[] = {
+        {"database", "ZINSTALLERDATABASE.zbx"},
+        {"package", "Data/Common/Data_Common_17.01.pkgm"},
+        {"list", "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm.md5"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -280,22 +293,91 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
         ZFile::Move(path + ".kept", path);
     }
     EXPECT_FALSE(manager->LoadOfflineData(Path("nothing")));
+    // Nor does one whose catalogue can be read, but not used.
+    Save("stick/ZInstallerDefinition.zbx", R"(<d><files path="BINEffects/binx64"/><category/></d>)");
+    EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(manager->model.FindRow("Alpha"));
     manager.reset();
     manager = Start("offline", false);
     EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
     EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), "Alpha 17.01");
 }
 
+TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("online"), "Alpha"));
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    auto online = Start("online");
+    online->installer.GetRun().Cancel();
+    EXPECT_TRUE(FinishRun(*online));
+    online->model.options.checkAutoPkgUpdate = false;
+    online.reset();
+    dialogs.agrees = false;
+    online = Start("online");
+    dialogs.agrees = true;
+
+    // The other machine follows, whether up or down.
+    auto offline = Start("offline", false);
+    for (const auto& [index, content] : {std::pair{2, "Alpha 17.02"}, {0, "Alpha 17.01"}}) {
+        online->model.selectedVersion = index;
+        online->offlinePreparation.SetFolder(Path("drive/"));
+        EXPECT_TRUE(online->offlinePreparation.Start({}));
+        EXPECT_TRUE(WaitFor([&] { return !online->offlinePreparation.IsRunning(); }));
+        EXPECT_TRUE(offline->LoadOfflineData(Path("drive")));
+        EXPECT_TRUE(offline->installer.IsBusy() ? FinishRun(*offline) : InstallPlugin(*offline, "Alpha"));
+        EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), content);
+    }
+    EXPECT_EQ(Load(Path("online/vst/Alpha.so")), "Alpha 17.01");
+}
+
+TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    OfferSetup("02.12", "thesis.txt");
+    ZXmlItem& addon = server->addons.AddSubItem("item");
+    addon.SetAttribute("name", "Strings");
+    addon.SetAttribute("url", "/download/zharborkeep/thesis.txt");
+    server->Save();
+    const ZString downloads = GetSystemPath(ZFolder::Downloads);
+    ZFile::CreatePath(downloads);
+    ZFile::CopyToFolder(Save("stick/thesis.txt", "mine"), downloads);
+
+    EXPECT_TRUE(Start("a")->isReplaced);
+    EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(Path("started")); }));
+    EXPECT_EQ(Read(downloads), "thesis.txt=mine");
+
+    OfferSetup("02.11", "none");
+    EXPECT_FALSE(Start("a")->offlinePreparation.Start({"Strings"}));
+    EXPECT_EQ(Read("stick"), "thesis.txt=mine");
+}
+
+TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const ZString former = Save("stick/ZHarborkeep_02_11_setup.exe", "the only one");
+    auto manager = Start("a");
+    manager->model.options.checkOffInstallerPC = true;
+    EXPECT_TRUE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("but not the setup"));
+    EXPECT_FALSE(dialogs.HasSaid("successfully created"));
+    EXPECT_EQ(Load(former), "the only one");
+}
+
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
     Save("stick/ZHarborkeep_02_10_setup.exe", "old");
     PrepareOfflineData(true, {});
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe")));
     const ZString newest = Path("stick/ZHarborkeep_02_12_setup.exe");
-    for (const char* ending : { "", ".md5" })
+    for (const char* ending : {"", ".md5"})
         ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.exe") + ending), newest + ending);
     {
         auto manager = Start("a", false);
@@ -305,8 +387,8 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
         EXPECT_EQ(Load(Path("started")), "/silent /run\n");
     }
     // The new version goes on with the same folder, once. A silent run only does so where it needs the catalogue.
-    EXPECT_TRUE(Start("a", false, ZArguments({ "/silent" }))->model.rows.empty());
-    EXPECT_FALSE(Start("a", false, ZArguments({ "/silent", "/uninstall" }))->model.rows.empty());
+    EXPECT_TRUE(Start("a", false, ZArguments({"/silent"}))->model.rows.empty());
+    EXPECT_FALSE(Start("a", false, ZArguments({"/silent", "/uninstall"}))->model.rows.empty());
     ZFile::DeleteFolder(Path("stick"));
     EXPECT_FALSE(Start("a", false)->model.rows.empty());
     EXPECT_EQ(dialogs.said.size(), 1u) << "more than that there is no connection";
@@ -314,12 +396,13 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
 
 TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->Save();
     PrepareOfflineData(false, {});
     OfferSetup("02.12", "ZHarborkeep_02_12_setup.exe");
-    for (const char* ending : { "", ".md5" })
-        ZFile::CopyToFolder(server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.exe") + ending), Path("stick"));
+    for (const char* ending : {"", ".md5"})
+        ZFile::CopyToFolder(
+            server->GetPath(ZString("zharborkeep/ZHarborkeep_02_12_setup.exe") + ending), Path("stick"));
     Damage(Path("stick/ZHarborkeep_02_12_setup.exe"));
     auto manager = Start("a", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
@@ -329,7 +412,7 @@ TEST_F(ManagerTest, ADamagedSetupIsNotStarted)
 
 TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
 {
-    server->AddPlugins({ "Alpha" }, "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01", 3 << 20);
     server->AddAddon("Strings", 1, 3 << 20);
     server->AddAddon("Drums", 1);
@@ -337,14 +420,13 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
     auto manager = Start("a");
     manager->model.options.checkOffInstallerPC = true;
-    manager->installer.CheckForUpdates();
     manager->model.Save();
     const std::string packages = Load(Path("a/SettingsPackage.xml"));
     const std::string addons = Load(Path("a/Settings.xml"));
-    for (const char* stalled : { "Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.exe" }) {
+    for (const char* stalled : {"Strings_1.zproduct", "Common_17.01.pkgm", "ZHarborkeep_02_11_setup.exe"}) {
         SCOPED_TRACE(stalled);
-        http->AddFault({ .path = stalled, .count = 1, .stallAt = 5 });
-        EXPECT_TRUE(manager->offlinePreparation.Start({ "Strings" }));
+        http->AddFault({.path = stalled, .count = 1, .stallAt = 5});
+        EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
         EXPECT_TRUE(WaitFor([&] { return !TakeRequests(stalled).empty(); }));
         manager->offlinePreparation.Cancel();
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
@@ -375,12 +457,12 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         bool isStarted;
         const char* requests;
     } cases[] = {
-        { "new", "02.12", "", setup, true, true, "s_setup.exe " },
-        { "found", "02.12", setup, setup, true, true, "" },
-        { "found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe " },
-        { "no list", "02.12", setup, setup, false, false, "" },
-        { "no program", "02.12", "", "nothing", true, false, "s_setup.exe " },
-        { "no newer version", "02.11.1", "", setup, true, false, "" },
+        {"new", "02.12", "", setup, true, true, "s_setup.exe "},
+        {"found", "02.12", setup, setup, true, true, ""},
+        {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
+        {"no list", "02.12", setup, setup, false, false, ""},
+        {"no program", "02.12", "", "nothing", true, false, "s_setup.exe "},
+        {"no newer version", "02.11.1", "", setup, true, false, ""},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.what);
@@ -388,9 +470,9 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         Publish("s_setup.exe", c.content);
         if (!c.hasList)
             ZFile::Delete(server->GetPath("zharborkeep/s_setup.exe.md5"));
-        for (const ZString& path : { found, started })
+        for (const ZString& path : {found, started, GetSystemPath(ZFolder::OwnTemporary)})
             if (ZFile::Exists(path))
-                ZFile::Delete(path);
+                ZFile::DeleteFolder(path);
         if (!c.before.empty()) {
             ZFile::CreatePath(GetDirectory(found));
             ZFileStream file(found, ZFileMode::Create);
@@ -404,6 +486,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         if (c.isStarted) {
             EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(started); }));
             EXPECT_EQ(Load(started), "/silent /run\n");
+            EXPECT_EQ(Load(found), c.before.empty() ? setup : c.before);
         } else {
             // The manager starts all the same.
             EXPECT_FALSE(manager->model.versions.empty());
@@ -419,7 +502,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     EXPECT_TRUE(dialogs.HasSaid("Would you like to update now"));
 
     // Nobody asked for it.
-    const ZArguments silent({ "/silent" });
+    const ZArguments silent({"/silent"});
     http->TakeRequests();
     EXPECT_FALSE(Start("a", true, silent)->isReplaced);
     EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");

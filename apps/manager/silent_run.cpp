@@ -1,5 +1,5 @@
 #include "apps/manager/silent_run.h"
-#include "foundation/exception.h"
+#include "apps/manager/manager.h"
 #include "platform/end_request.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
@@ -22,7 +22,7 @@ static bool FinishRun(ZInstallRun& run, Clock::time_point deadline)
     return platform::gui::serveUntil(isOver, deadline);
 }
 
-int32_t RunSilently(const ZArguments& arguments, const ZString& dataFolder)
+ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
 {
     const Clock::time_point deadline = Clock::now() + TimeLimit;
     platform::OnEndRequested([] {
@@ -31,33 +31,26 @@ int32_t RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     });
 
     ZSilentDialogs dialogs;
-    ZManager manager(arguments, dataFolder, dialogs);
-    if (manager.isOffline && !arguments.uninstall) {
-        const char* message = "Error: Could not fully connect to company servers. You either have no internet connection "
-                              "or are behind a firewall.\nPlease connect to the internet and allow HTTP protocol and port "
-                              "80 (TCP), if you are using VPN.";
+    ZManager manager(arguments, dataFolder, dialogs, [] { return endRequested.load(); });
+    if (manager.offlineMode && !arguments.uninstallMode) {
+        const char* message = "Error: Could not fully connect to company servers. You either have no internet "
+                              "connection or are behind a firewall.\nPlease connect to the internet and allow HTTP "
+                              "protocol and port 80 (TCP), if you are using VPN.";
         WriteToLog(message);
         ShowFatalError(message);
-        return 2;
+        return ExitOffline;
     }
 
-    ZInstaller& installer = manager.installer;
-    ZInstallRun& run = installer.GetRun();
-    bool inTime = true;
-    if (arguments.uninstall) {
-        installer.UninstallNamed(arguments.plugins);
+    // The manager has started the removal, or the update that comes before an installation.
+    ZInstallRun& run = manager.installer.GetRun();
+    bool inTime = FinishRun(run, deadline);
+    if (inTime && run.GetFailures().empty() && !arguments.uninstallMode) {
+        manager.installer.InstallNamed(arguments.silentPluginList);
         inTime = FinishRun(run, deadline);
-    } else {
-        installer.CheckForUpdates();
-        inTime = FinishRun(run, deadline);
-        if (inTime && run.GetFailures().empty()) {
-            installer.InstallNamed(arguments.plugins);
-            inTime = FinishRun(run, deadline);
-        }
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");
     for (const ZString& failure : run.GetFailures())
         ShowFatalError(failure);
-    return !inTime ? 1 : run.GetFailures().empty() ? 0 : 5;
+    return !inTime ? ExitBusy : run.GetFailures().empty() ? ExitDone : ExitFailed;
 }

@@ -1,6 +1,16 @@
 #pragma once
-#include "apps/manager/manager.h"
+#include "apps/manager/arguments.h"
 
-// Does what the command line asks, with nobody looking, and gives the program's exit code. What went wrong is in the log
-// and on standard error.
-int32_t RunSilently(const ZArguments& arguments, const ZString& dataFolder);
+enum ZExitCode : int32_t {
+    // Or there was nothing left to do.
+    ExitDone = 0,
+    // Another instance is running, or the time is up.
+    ExitBusy = 1,
+    ExitOffline = 2,
+    ExitHelp = 3,
+    ExitFailed = 5,
+};
+
+// Does what the command line asks, with nobody looking. What went wrong is in the log and on standard error, unless it
+// is thrown.
+ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder);

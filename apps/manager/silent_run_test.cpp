@@ -1,171 +1,226 @@
-#include "data/file_stream.h"
-#include "data/tree_file.h"
-#include "install/testing/server_tree.h"
+#include "install/testing/served_test.h"
 #include "platform/process.h"
 #include "platform/system.h"
-#include "tools/testserver/test_server.h"
-#include <cstdlib>
-#include <gtest/gtest.h>
+#include <future>
+
+using namespace std::chrono_literals;
+using Arguments = std::vector<std::string>;
 
 namespace {
 
-// The program as its users call it, with a home folder of its own.
-class SilentRunTest : public testing::Test {
+constexpr const char* Data = "home/.config/Corvinta/Downloader/";
+constexpr const char* Vst = "home/.vst/Corvinta";
+constexpr const char* Vst3 = "home/.vst3/Corvinta";
+
+// The program as its users call it.
+class SilentRunTest : public ServedTest {
 protected:
-    SilentRunTest()
-        : m_folder(ZString::FromUtf8(testing::TempDir()) + "silent" + ZString::FromInt(int64_t(this)))
-        , server(m_folder + "/server")
+    // Leaves the files "pid", "output" and "errors".
+    int Run(Arguments arguments) const
     {
-        ZFile::CreatePath(m_folder + "/home/.config/Corvinta");
-        setenv("HOME", (m_folder + "/home").ToUtf8().c_str(), 1);
-        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME", "DISPLAY", "WAYLAND_DISPLAY" })
-            unsetenv(name);
-        // Nobody listens there: the folder has all that is asked for.
-        setenv("ZHARBORKEEP_SERVER", "http://127.0.0.1:9", 1);
-        ZXmlItem overrideFolder("o");
-        overrideFolder.SetValue(server.GetFolder());
-        SaveXmlToFile(overrideFolder, m_folder + "/home/.config/Corvinta/!DownloaderOverride.xml");
-    }
-    ~SilentRunTest() override { ZFile::DeleteFolder(m_folder); }
-
-    static int Run(const std::vector<std::string>& arguments)
-    {
+        const char* script = "echo $$ >pid; exec \"$0\" \"$@\" >output 2>errors";
+        arguments.insert(arguments.begin(), {"-c", script, ZHARBORKEEP_PROGRAM});
         int exitCode = -1;
-        EXPECT_EQ(platform::StartProgram(ZHARBORKEEP_PROGRAM, arguments, &exitCode), 0);
+        EXPECT_EQ(platform::StartProgram("sh", arguments, &exitCode, m_folder.ToUtf8()), 0);
         return exitCode;
     }
 
-    // Sends the signal after three seconds, when the program has long met with a stalled download. Without "--foreground"
-    // the program gets it twice.
-    static int RunFor(const std::string& signal, std::vector<std::string> arguments)
+    // Installs Alpha, and sends the signal when the program has come so far.
+    int RunUntil(const std::function<bool()>& isThere, const std::string& signal) const
     {
-        arguments.insert(arguments.begin(), { "--foreground", "--preserve-status", "-s", signal, "3", ZHARBORKEEP_PROGRAM });
-        int exitCode = -1;
-        EXPECT_EQ(platform::StartProgram("timeout", arguments, &exitCode), 0);
-        return exitCode;
+        std::future<int> run = std::async(std::launch::async, [&] { return Run({"/silent", "Alpha"}); });
+        while (!isThere())
+            if (run.wait_for(5ms) == std::future_status::ready)
+                return run.get();
+        int ignored = 0;
+        platform::StartProgram("sh", {"-c", "kill -" + signal + " $(cat pid)"}, &ignored, m_folder.ToUtf8());
+        return run.get();
     }
 
-    ZString ListHome(const ZString& folder) const
+    ZString DataPath(const char* name) const { return Path(ZString(Data) + name); }
+
+    // Whether the last run has told this on standard error and in its log.
+    testing::AssertionResult HasTold(const char* text) const
     {
-        const ZString path = m_folder + "/home/" + folder;
-        return Join(ZFile::GetFileList(path, path, { .recursive = true }), u";");
+        for (const ZString& path : {Path("errors"), DataPath("log.txt")})
+            if (Load(path).find(text) == std::string::npos)
+                return testing::AssertionFailure() << path.ToUtf8() << " holds: " << Load(path);
+        return testing::AssertionSuccess();
     }
-
-    ZString ReadLog() const { return ZFileStream(m_folder + "/home/.config/Corvinta/Downloader/log.txt").ReadAllText(); }
-
-    ZString m_folder;
-    ServerTree server;
 };
 
 }
 
-TEST_F(SilentRunTest, InstallsAndUninstalls)
+TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
 {
-    server.AddData("Common", "17.01");
-    server.AddPlugins({ "Alpha", "Beta", "Gamma" }, "17.01");
-    server.Save();
-    EXPECT_EQ(Run({ "/silent", "Alpha;beta" }), 0);
-    EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so;Beta.so");
-    EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so;Beta.so");
+    server->AddData("Common", "17.01");
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
+    server->Save();
+    Save("home/.vst/Corvinta/Mine.so", "mine");
+    EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 0);
+    EXPECT_EQ(Load(Path("errors")), "");
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+    const std::string log = Load(DataPath("log.txt"));
+    EXPECT_NE(log.find("no plugin \"Unknown\""), std::string::npos);
+    for (const char* markup : {"<p>", "</"})
+        EXPECT_EQ(log.find(markup), std::string::npos) << log;
 
-    // With nothing left to do, and for a host that takes VST3 only.
-    EXPECT_EQ(Run({ "/SILENT", "Alpha" }), 0);
-    EXPECT_EQ(Run({ "/silent", "Gamma", "/flcloud" }), 0);
-    EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so;Beta.so");
-    EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so;Beta.so;Gamma.so");
+    // What is installed follows the server, whatever is named.
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.02");
+    server->Save();
+    EXPECT_EQ(Run({"/SILENT", "Alpha"}), 0);
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02;Mine.so=mine");
+    EXPECT_FALSE(ZFile::Exists(DataPath("PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm")));
 
-    EXPECT_EQ(Run({ "/silent", "Beta", "/uninstall" }), 0);
-    EXPECT_EQ(ListHome(".vst/Corvinta"), "Alpha.so");
+    // For a host that takes VST3 only.
+    EXPECT_EQ(Run({"/silent", "Gamma", "/flcloud"}), 0);
+    EXPECT_EQ(Run({"/silent", "Beta", "/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Gamma.so=Gamma 17.02");
 
-    // Without a connection, too.
-    ZFile::Delete(server.GetPath("ConnectionTest.pkgm"));
-    EXPECT_EQ(Run({ "/silent", "/uninstall" }), 0);
-    EXPECT_EQ(ListHome(".vst3/Corvinta"), "");
-    EXPECT_EQ(Run({ "/silent", "/uninstall" }), 0);
+    // A list that names nothing doesn't mean all.
+    EXPECT_EQ(Run({"/silent", " ;", "/uninstall"}), 5);
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
+
+    SetOnline(false);
+    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "Mine.so=mine");
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
 }
 
-TEST_F(SilentRunTest, TellsTheTruth)
+TEST_F(SilentRunTest, TellsWhyItFailed)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
-    server.Save();
-    const ZString binaries = "PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm";
-    struct {
-        const char* what;
-        // The file that the server lacks, or has as garbage.
-        ZString missing;
-        ZString damaged;
-        std::vector<std::string> arguments;
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const struct {
+        TestServer::Fault fault;
+        Arguments arguments;
         int exitCode;
-        const char* logged;
+        const char* told;
     } cases[] = {
-        { "help", {}, {}, { "/silent", "/help" }, 3, "" },
-        { "unknown name", {}, {}, { "/silent", "Nothing" }, 5, "none of the plugins" },
-        { "offline", "ConnectionTest.pkgm", {}, { "/silent", "Alpha" }, 2, "OFFLINE" },
-        { "no definition", "ZInstallerDefinition.zbx", {}, { "/silent", "Alpha" }, 5, "Could not download" },
-        { "no addon list", "PRODUCTSX.xml", {}, { "/silent" }, 5, "Could not download" },
-        { "no database", "ZINSTALLERDATABASE.xml", {}, { "/silent" }, 5, "Could not download" },
-        { "broken addon list", {}, "PRODUCTSX.xml", { "/silent" }, 5, "is corrupt" },
-        { "broken database", {}, "ZINSTALLERDATABASE.xml", { "/silent" }, 5, "is corrupt" },
-        { "no package", binaries, {}, { "/silent" }, 5, "could not be downloaded" },
-        { "damaged package", {}, binaries, { "/silent" }, 5, "could not be" },
+        {{.count = 0}, {}, 5, "no window"},
+        {{.count = 0}, {"/silent", "Nothing"}, 5, "none of the plugins \"Nothing\""},
+        {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "none of the plugins \"Nothing\""},
+        {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "none of the plugins \"Nothing\""},
+        {{.path = "ConnectionTest.pkgm", .isEmpty = true}, {"/silent"}, 2, "Could not fully connect"},
+        {{.path = "Definition.zbx", .status = 404}, {"/silent"}, 5, "download file InstallerDefinition.zbx"},
+        {{.path = "PRODUCTSX.xml", .status = 404}, {"/silent"}, 5, "download the list of available addons"},
+        {{.path = "DATABASE.xml", .status = 500}, {"/silent"}, 5, "download the list of available packages"},
+        {{.path = "PRODUCTSX.xml", .isEmpty = true}, {"/silent"}, 5, "PRODUCTSX.xml is corrupt"},
+        {{.path = "DATABASE.xml", .isEmpty = true}, {"/silent"}, 5, "INSTALLERDATABASE.xml is corrupt"},
     };
-    for (auto& c : cases) {
-        SCOPED_TRACE(c.what);
-        const ZString changed = server.GetPath(c.missing.IsEmpty() ? c.damaged : c.missing);
-        const bool isChanged = changed != server.GetPath("");
-        if (isChanged)
-            ZFile::Rename(changed, changed + ".kept");
-        if (!c.damaged.IsEmpty())
-            server.WriteFile(c.damaged, "no such thing");
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.told);
+        http->ClearFaults();
+        if (c.fault.count)
+            http->AddFault(c.fault);
         EXPECT_EQ(Run(c.arguments), c.exitCode);
-        EXPECT_GE(ReadLog().Find(ZString(c.logged)), 0) << ReadLog().ToUtf8();
-        EXPECT_EQ(ListHome(".vst3"), "");
-        if (isChanged)
-            ZFile::Move(changed + ".kept", changed);
+        EXPECT_TRUE(HasTold(c.told));
+        EXPECT_EQ(Read(Vst3), "");
     }
-    // None of that is in the way of a later run.
-    EXPECT_EQ(Run({ "/silent" }), 0);
+    EXPECT_EQ(Run({"/silent", "/help"}), 3);
+    EXPECT_TRUE(Load(Path("output")).starts_with("Usage: {zharborkeep} [/silent {list_of_plugins}]"));
+
+    // None of that is in the way of a later run, and a damaged definition has its text form.
+    http->ClearFaults();
+    server->WriteFile("ZInstallerDefinition.zbx", "no tree");
+    EXPECT_EQ(Run({"/silent"}), 0);
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
+}
+
+TEST_F(SilentRunTest, GivesUpAPackageThatStaysDamaged)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    http->AddFault({.path = "binx64_17.01.pkgm", .damageAt = 5});
+    EXPECT_EQ(Run({"/silent"}), 5);
+    EXPECT_TRUE(HasTold("BINEffects_binx64 could not be downloaded"));
+    EXPECT_EQ(Read(Vst3), "");
+}
+
+TEST_F(SilentRunTest, RemovesWithoutAServerAsLongAsItKnowsHow)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    SetOnline(false);
+    EXPECT_EQ(Run({"/silent", "Alpha", "/uninstall"}), 0);
+    SetOnline(true);
+    EXPECT_EQ(Run({"/silent"}), 0);
+
+    // A catalogue that is of no use doesn't take the place of the kept one.
+    server->definition.AddSubItem("files");
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 5);
+    EXPECT_TRUE(HasTold("required attribute (path)"));
+    SetOnline(false);
+    EXPECT_EQ(Run({"/silent", "Alpha", "/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst3), "Beta.so=Beta 17.01");
+
+    const ZString definition = DataPath("ZInstallerDefinition.zbx");
+    ZFile::Rename(definition, Path("kept"));
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("catalogue needed to uninstall"));
+    EXPECT_NE(Load(DataPath("SettingsPlugins.xml")).find("Installed=\"1\""), std::string::npos);
+    ZFile::Rename(Path("kept"), definition);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst3), "");
+}
+
+TEST_F(SilentRunTest, AFolderCanStandInForTheServer)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    Save("home/.config/Corvinta/!DownloaderOverride.xml", "<o>" + server->GetFolder().ToUtf8() + "</o>");
+    SetOnline(false);
+    EXPECT_EQ(Run({"/silent"}), 0);
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
+    EXPECT_TRUE(http->TakeRequests().empty());
 }
 
 TEST_F(SilentRunTest, OnlyOneRunsAtATime)
 {
-    server.AddPlugins({ "Alpha" }, "17.01");
-    server.Save();
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const ZString log = Save(ZString(Data) + "log.txt", "of the first one");
     platform::InstanceLock lock;
-    ZFile::CreatePath(m_folder + "/home/.config/Corvinta/Downloader");
-    ASSERT_TRUE(lock.Acquire((m_folder + "/home/.config/Corvinta/Downloader/.instance").ToUtf8()));
-    EXPECT_EQ(Run({ "/silent", "Alpha" }), 1);
+    ASSERT_TRUE(lock.Acquire(DataPath(".instance").ToUtf8()));
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 1);
+    EXPECT_EQ(Load(Path("errors")), "Another instance of ZHarborkeep is already running!\n");
+    EXPECT_EQ(Load(log), "of the first one");
     lock.Release();
-    EXPECT_EQ(Run({ "/silent", "Alpha" }), 0);
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
 }
 
 TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
 {
-    TestServer http(m_folder.ToUtf8() + "/server");
-    ZFile::Delete(m_folder + "/home/.config/Corvinta/!DownloaderOverride.xml");
-    setenv("ZHARBORKEEP_SERVER", http.GetAddress().c_str(), 1);
-    server.addons.SetAttribute("server", ZString::FromUtf8(http.GetAddress()));
-    server.AddData("Common", "17.01", 5'000'000);
-    server.AddPlugins({ "Alpha" }, "17.01");
-    server.Save();
+    server->AddData("Common", "17.01", 5'000'000);
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+
+    // Asked to end before it has the catalogue.
+    http->AddFault({.path = "PRODUCTSX.xml", .count = 1, .stallAt = 5});
+    auto hasAsked = [&] {
+        const auto requests = http->TakeRequests();
+        return !requests.empty() && requests.back().path.ends_with("PRODUCTSX.xml");
+    };
+    EXPECT_EQ(RunUntil(hasAsked, "TERM"), 5);
+    EXPECT_TRUE(HasTold("list of available addons"));
 
     // Killed, then asked to end, in the middle of the first download. Then the connection drops once.
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 2'500'000 });
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .stallAt = 4'500'000 });
-    http.AddFault({ .path = "Common_17.01.pkgm", .count = 1, .dropAt = 4'800'000 });
-    EXPECT_EQ(RunFor("KILL", { "/silent", "Alpha" }), 137);
-    EXPECT_EQ(RunFor("TERM", { "/silent", "Alpha" }), 5);
-    EXPECT_EQ(ListHome(".vst3"), "");
-    EXPECT_EQ(Run({ "/silent", "Alpha" }), 0);
-    EXPECT_EQ(ListHome(".vst3/Corvinta"), "Alpha.so");
+    http->AddFault({.path = "Common_17.01.pkgm", .count = 1, .stallAt = 2'500'000});
+    http->AddFault({.path = "Common_17.01.pkgm", .count = 1, .stallAt = 4'500'000});
+    http->AddFault({.path = "Common_17.01.pkgm", .count = 1, .dropAt = 4'800'000});
+    const ZString partial = DataPath("Data/Common/Data_Common_17.01.pkgm");
+    EXPECT_EQ(RunUntil([&] { return ZFile::GetSize(partial) == 2 << 20; }, "KILL"), 137);
+    EXPECT_EQ(RunUntil([&] { return ZFile::GetSize(partial) == 4 << 20; }, "TERM"), 5);
+    EXPECT_TRUE(HasTold("has been cancelled"));
+    EXPECT_EQ(Read(Vst3), "");
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
 
     std::vector<int64_t> starts;
-    for (const TestServer::Request& request : http.TakeRequests())
+    for (const TestServer::Request& request : http->TakeRequests())
         if (request.path.ends_with("Common_17.01.pkgm"))
-            starts.push_back(std::stoll(request.range.substr(6)));
-    ASSERT_EQ(starts.size(), 4u);
-    EXPECT_EQ(starts[0], 0);
-    EXPECT_EQ(starts[1], 2 << 20);
-    EXPECT_EQ(starts[2], 4 << 20);
-    EXPECT_EQ(starts[3], 4 << 20);
+            starts.push_back(request.range.empty() ? 0 : std::stoll(request.range.substr(6)));
+    EXPECT_EQ(starts, (std::vector<int64_t>{0, 2 << 20, 4 << 20, 4 << 20}));
 }

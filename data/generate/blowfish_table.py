@@ -23,7 +23,7 @@ fraction = (pi - 3 * one) >> guard
 words = [fraction >> (32 * (COUNT - 1 - i)) & 0xFFFFFFFF for i in range(COUNT)]
 
 with open(Path(__file__).parent.parent / "blowfish_table.cpp", "w") as out:
-    out.write("// Made by generate/blowfish_table.py.\n#include \"data/cipher_stream.h\"\n\n")
+    out.write("// Made by generate/blowfish_table.py.\n// clang-format off\n#include \"data/cipher_stream.h\"\n\n")
     out.write("const uint32_t BlowfishStart[%d] = {\n" % COUNT)
     for i in range(0, COUNT, 9):
         out.write("    " + " ".join("0x%08X," % word for word in words[i:i + 9]) + "\n")

@@ -34,7 +34,7 @@ PAGES = [
     ("hp_roman8", ["roman8", "hp-roman8"], {byte: 0xFFFD for byte in range(0x80, 0xA0)}),
 ]
 
-out = ["// Written by foundation/generate/code_pages.py.", '#include "foundation/codec.h"', "",
+out = ["// Written by foundation/generate/code_pages.py.", "// clang-format off", '#include "foundation/codec.h"', "",
        "constinit const ZCodePage CodePages[CodePageCount] = {"]
 for codec, names, *changes in PAGES:
     characters = [ord(bytes([byte]).decode(codec, "replace")) for byte in range(128, 256)]

@@ -25,7 +25,7 @@ assert len(codes) == 988, len(codes)
 pairs = [f"{{0x{c:04X}, 0x{base(c):04X}}}," for c in codes]
 lines = ["    " + " ".join(pairs[i:i + 6]) for i in range(0, len(pairs), 6)]
 (Path(__file__).resolve().parents[1] / "fold_table.cpp").write_text(
-    "// Written by foundation/generate/fold_table.py.\n"
+    "// Written by foundation/generate/fold_table.py.\n// clang-format off\n"
     '#include "foundation/fold.h"\n\n'
     "namespace {\n\nconstexpr struct { char16_t character, base; } pairs[] = {\n" + "\n".join(lines) + "\n};\n\n"
     "constexpr ZFoldTable MakeTable()\n{\n"

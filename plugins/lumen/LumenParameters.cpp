@@ -12,7 +12,7 @@ static constexpr auto weightings =
     "D-weighting|ITU-R 468 weighting|ISO 226 weighting|K-weighting|Placement|Velocity|User 1|User 2|User 3|User 4|User 5|"
     "User 6|User 7|User 8|User 9|User 10";
 
-std::unique_ptr<ParamManager> makeParameters()
+std::unique_ptr<ParamManager> createParameterSet()
 {
     auto params = std::make_unique<ParamManager> (numParameters, 9, 30);
     const auto add = [&] (int index, auto* parameter) { params->setParameter (index, std::unique_ptr<Parameter> (parameter)); };

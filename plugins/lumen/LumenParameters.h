@@ -30,7 +30,7 @@ enum PlotSource { sourceIsInput, sourceIsSidechain, sourceIsPlugin, sourceIsFile
 constexpr int getPlotParameter (int plot, PlotParameter parameter)      { return firstPlotParameter + 10 * plot + parameter; }
 
 /** With a text for each plot, too: "plotSourceInstance_0" and "plotSourceFile_0" and so on name what it shows. */
-std::unique_ptr<ParamManager> makeParameters();
+std::unique_ptr<ParamManager> createParameterSet();
 
 } // namespace lumen
 

@@ -10,7 +10,7 @@ using namespace lumen;
 const QeltProduct lumenProduct { "QELT Lumen", "1.1.1", LumenProcessor::numDataIds, lumen_resources::getNamedResource };
 
 LumenProcessor::LumenProcessor()
-    : QeltProcessor (lumenProduct, makeParameters(),
+    : QeltProcessor (lumenProduct, createParameterSet(),
                      BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
                                       .withInput ("Sidechain", juce::AudioChannelSet::stereo())
                                       .withOutput ("Output", juce::AudioChannelSet::stereo()))
@@ -45,12 +45,15 @@ bool LumenProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
 //==============================================================================
 void LumenProcessor::prepareEngine()
 {
+    // Arrays are sized by the rate, so a host's nonsense mustn't get through.
+    const double rate = getPreparedSampleRate() >= lowestSampleRate ? juce::jmin (getPreparedSampleRate(), highestSampleRate) : 44100.0;
+
     updateBuses();
     playbackStarted = true;
-    tone.prepare (getPreparedSampleRate());
+    tone.prepare (rate);
     dispatchAllParameterChanges();
-    input.analyser.prepare (getPreparedSampleRate());
-    sidechain.analyser.prepare (getPreparedSampleRate());
+    input.analyser.prepare (rate);
+    sidechain.analyser.prepare (rate);
 }
 
 void LumenProcessor::parameterChanged (int index)
@@ -207,26 +210,28 @@ void LumenProcessor::setValue (int id, const juce::var& value)
 }
 
 //==============================================================================
-juce::String LumenProcessor::getSlopeProgramKey (int weighting) const
+juce::String LumenProcessor::slopeKey (int weighting) const
 {
-    return getParams().getParameter (fftWeighting).getTextForValue (weighting).replaceCharacters (" ./-", "____");
+    const auto& parameter = getParams().getParameter (fftWeighting);
+    const int value = weighting == currentWeighting ? parameter.getIntValue() : weighting;
+    return parameter.getTextForValue (value).replaceCharacters (" ./-", "____");
 }
 
-juce::String LumenProcessor::getUserSlopeProgram (int weighting)
+juce::String LumenProcessor::getUserSlopeScript (int weighting)
 {
-    const auto stored = getPresetState().getSettings().getSetting ("slope", getSlopeProgramKey (weighting)).value_or ("");
+    const auto stored = getPresetState().getSettings().getSetting ("slope", slopeKey (weighting)).value_or ("");
     juce::MemoryOutputStream program;
     return juce::Base64::convertFromBase64 (program, stored) ? program.toUTF8() : juce::String();
 }
 
-juce::Result LumenProcessor::setUserSlopeProgram (int weighting, const juce::String& program)
+juce::Result LumenProcessor::setUserSlopeScript (int weighting, const juce::String& program)
 {
-    return getPresetState().getSettings().setSetting ("slope", getSlopeProgramKey (weighting), juce::Base64::toBase64 (program));
+    return getPresetState().getSettings().setSetting ("slope", slopeKey (weighting), juce::Base64::toBase64 (program));
 }
 
 juce::String LumenProcessor::getUserSlopeName (int weighting)
 {
-    return getUserSlopeProgram (weighting).fromFirstOccurrenceOf ("////", false, false).upToFirstOccurrenceOf ("\n", false, false);
+    return getUserSlopeScript (weighting).fromFirstOccurrenceOf ("////", false, false).upToFirstOccurrenceOf ("\n", false, false);
 }
 
 } // namespace qelt

@@ -32,6 +32,8 @@ public:
         stopTone
     };
 
+    static constexpr double lowestSampleRate = 1000.0, highestSampleRate = 1536000.0;
+
     LumenProcessor();
     ~LumenProcessor() override;
 
@@ -40,15 +42,17 @@ public:
 
     //==============================================================================
     // A program of the user's can replace each weighting; "User 1" to "User 10" have no other. The settings keep them.
+    // A weighting is a value of the parameter fftWeighting, or this:
+    static constexpr int currentWeighting = -1;
 
     /** The weighting as a word: "Slope_1_5_dB_Oct". */
-    juce::String getSlopeProgramKey (int weighting) const;
+    juce::String slopeKey (int weighting) const;
 
-    bool hasUserSlopeProgram (int weighting)    { return getUserSlopeProgram (weighting).isNotEmpty(); }
-    juce::String getUserSlopeProgram (int weighting);
+    bool hasUserSlopeScript (int weighting)     { return getUserSlopeScript (weighting).isNotEmpty(); }
+    juce::String getUserSlopeScript (int weighting);
 
     /** An empty text removes it. */
-    juce::Result setUserSlopeProgram (int weighting, const juce::String& program);
+    juce::Result setUserSlopeScript (int weighting, const juce::String& program);
 
     /** What follows the first "////" in its line. */
     juce::String getUserSlopeName (int weighting);

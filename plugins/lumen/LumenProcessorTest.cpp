@@ -170,6 +170,93 @@ TEST (Lumen, ShowsTheSpectraOfItsBuses)
     }
 }
 
+static Spectrum::Ptr waitForInputSpectrum (LumenProcessor& processor)
+{
+    while (! processor.fetchValue (LumenProcessor::newInputSpectrum))
+        std::this_thread::yield();
+
+    return dynamic_cast<Spectrum*> (processor.getStoredValue (LumenProcessor::newInputSpectrum).getObject());
+}
+
+TEST (Lumen, AnalysesWithTheChosenPrecisionAndWindow)
+{
+    // The height of a sine's own bin is the window's mean over its root mean square.
+    const struct { const char* precision; const char* window; int frameLength; size_t numBins; double height; } cases[] = {
+        { "Low",    "None", 4800,  2401, 1.0 },
+        { "Medium", "Hann", 9600,  4801, 0.8165 },
+        { "Medium", "BH4",  9600,  4801, 0.7063 },
+        { "High",   "BH7",  19200, 4800, 0.6166 },      // the first spectrum is all of the short frame
+    };
+
+    // They change while it plays.
+    LumenProcessor processor;
+    prepare (processor, sampleRate);
+    processor.fetchValue (LumenProcessor::newInputSpectrum);
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (c.window);
+        set (processor, fftPrecision, c.precision);
+        set (processor, fftWindowType, c.window);
+        auto sound = makeTones (4, c.frameLength);
+        play (processor, sound);
+
+        const auto spectrum = waitForInputSpectrum (processor);
+        ASSERT_EQ (spectrum->bins.size(), c.numBins);
+        const auto& bin = spectrum->bins[c.frameLength == 4800 ? 100 : 200];
+        EXPECT_NEAR (std::hypot (bin.real[0], bin.imaginary[0]), c.height, 1.0e-4);
+
+        processor.fetchValue (LumenProcessor::binWidth);
+        EXPECT_EQ (double (processor.getStoredValue (LumenProcessor::binWidth)), sampleRate / c.frameLength);
+    }
+}
+
+TEST (Lumen, SpectrumAndToneDoNotDependOnTheBlocks)
+{
+    for (const auto* mode : { "Static Sine", "Dynamic Sine", "Bandpass" })
+    {
+        juce::AudioBuffer<double> expectedSound;
+        Spectrum::Ptr expectedSpectrum;
+
+        for (const int blockSize : { 9600, 1, 33, 500 })
+        {
+            SCOPED_TRACE (testing::Message() << mode << " in blocks of " << blockSize);
+            LumenProcessor processor;
+            set (processor, toneGeneratorMode, mode);
+            prepare (processor, sampleRate, blockSize);
+            processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 3000.0, -6.0 });
+            processor.fetchValue (LumenProcessor::newInputSpectrum);
+            auto sound = makeTones (4, 9600);
+            play (processor, sound, blockSize);
+            const auto spectrum = waitForInputSpectrum (processor);
+
+            if (expectedSpectrum == nullptr)
+            {
+                EXPECT_GT (getLargestDifference (sound, makeTones (4, 9600)), 0.05);
+                expectedSound = sound;
+                expectedSpectrum = spectrum;
+            }
+
+            EXPECT_EQ (getLargestDifference (sound, expectedSound), 0.0);
+            ASSERT_EQ (spectrum->bins.size(), expectedSpectrum->bins.size());
+            EXPECT_EQ (std::memcmp (spectrum->bins.data(), expectedSpectrum->bins.data(), spectrum->bins.size() * sizeof (Spectrum::Bin)), 0);
+        }
+    }
+}
+
+TEST (Lumen, GoesOnAtSampleRatesThatAreNonsense)
+{
+    for (const double rate : { 0.0, -1.0, 1.0e12 })
+    {
+        LumenProcessor processor;
+        processor.prepareToPlay (rate, 500);
+        processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 500.0, -6.0 });
+        auto sound = makeTones (4, 1000);
+        play (processor, sound);
+        EXPECT_TRUE (std::isfinite (sound.getRMSLevel (0, 0, 1000))) << rate;
+    }
+}
+
 TEST (Lumen, AnalysesWhileAPlotIsVisible)
 {
     LumenProcessor processor;
@@ -185,11 +272,7 @@ TEST (Lumen, AnalysesWhileAPlotIsVisible)
     auto silence = sound;
     silence.clear();
     play (processor, silence);
-
-    while (! processor.fetchValue (LumenProcessor::newInputSpectrum))
-        std::this_thread::yield();
-
-    EXPECT_EQ (getTone (*Spectrum::from (processor.getStoredValue (LumenProcessor::newInputSpectrum)), 0), 0.0);
+    EXPECT_EQ (getTone (*waitForInputSpectrum (processor), 0), 0.0);
 }
 
 TEST (Lumen, TakesTheBusesThatItCanShow)
@@ -270,20 +353,22 @@ TEST (Lumen, KeepsTheUsersSlopePrograms)
 
     {
         LumenProcessor processor;
-        EXPECT_EQ (processor.getSlopeProgramKey (1), "Slope_1_5_dB_Oct");
-        EXPECT_EQ (processor.getSlopeProgramKey (23), "ITU_R_468_weighting");
-        EXPECT_FALSE (processor.hasUserSlopeProgram (user1));
+        EXPECT_EQ (processor.slopeKey (1), "Slope_1_5_dB_Oct");
+        EXPECT_EQ (processor.slopeKey (23), "ITU_R_468_weighting");
+        EXPECT_FALSE (processor.hasUserSlopeScript (user1));
         EXPECT_EQ (processor.getUserSlopeName (user1), "");
-        EXPECT_TRUE (processor.setUserSlopeProgram (user1, program).wasOk());
+        EXPECT_TRUE (processor.setUserSlopeScript (user1, program).wasOk());
     }
 
     LumenProcessor processor;
-    EXPECT_EQ (processor.getUserSlopeProgram (user1), program);
+    EXPECT_EQ (processor.getUserSlopeScript (user1), program);
     EXPECT_EQ (processor.getUserSlopeName (user1), juce::String::fromUTF8 ("Für mich"));
+    set (processor, fftWeighting, "User 1");
+    EXPECT_EQ (processor.getUserSlopeScript (LumenProcessor::currentWeighting), program);
     processor.getPresetState().getSettings().setSetting ("slope", "User_2", "no base 64!");
-    EXPECT_FALSE (processor.hasUserSlopeProgram (user1 + 1));
-    processor.setUserSlopeProgram (user1, {});
-    EXPECT_FALSE (processor.hasUserSlopeProgram (user1));
+    EXPECT_FALSE (processor.hasUserSlopeScript (user1 + 1));
+    processor.setUserSlopeScript (user1, {});
+    EXPECT_FALSE (processor.hasUserSlopeScript (user1));
 }
 
 //==============================================================================
@@ -295,17 +380,19 @@ TEST (Lumen, AudioThreadGoesOnWhateverOthersDo)
 
     const auto use = playWhile (processor, [&] (int round)
     {
+        // A new precision begins a new frame, so it changes only when one has been completed.
         for (int id = 0; id < LumenProcessor::numDataIds; ++id)
             if (processor.fetchValue (id) && id == LumenProcessor::newInputSpectrum)
-                ++numSpectra;
+                processor.setParameterValue (fftPrecision, float (++numSpectra % 3) * 0.5f);
 
         if (round % 100 == 0)
         {
-            processor.setParameterValue (fftPrecision, float (round / 100 % 3) * 0.5f);
             processor.setParameterValue (toneGeneratorMode, float (round / 100 % 4) / 3.0f);
             processor.sendValue (LumenProcessor::startTone, juce::Array<juce::var> { 100.0 + round % 10000, -20.0 });
         }
 
+        // Where both threads share a core, each block would otherwise wait for a whole time slice.
+        std::this_thread::yield();
         return numSpectra >= 10;
     });
 

@@ -1,28 +1,14 @@
-#include "data/test_folder.h"
 #include "install/addon_installer.h"
 #include "install/dialogs.h"
+#include "install/testing/served_test.h"
 #include "platform/process.h"
 #include "presets/preset_file_merger.h"
-#include "tools/testserver/test_server.h"
-#include <cstdlib>
 
 namespace {
 
 // From what a developer has on his disk to what a user has on his.
-class CatalogueTest : public FolderTest {
+class CatalogueTest : public ServedTest {
 protected:
-    void SetUp() override
-    {
-        FolderTest::SetUp();
-        ZFile::CreatePath(Path("home"));
-        setenv("HOME", Path("home").ToUtf8().c_str(), 1);
-        for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
-            unsetenv(name);
-        ZFile::CreatePath(Path("server"));
-        m_http = std::make_unique<TestServer>(Path("server").ToUtf8());
-        setenv("ZHARBORKEEP_SERVER", m_http->GetAddress().c_str(), 1);
-    }
-
     static int Run(const char* program, const std::vector<std::string>& arguments)
     {
         int exitCode = -1;
@@ -30,25 +16,16 @@ protected:
         return exitCode;
     }
 
-    int Publish(const ZString& description, const ZString& plugins, const char* version)
+    int Publish(const ZString& description, const ZString& plugins, const char* version, bool isBeta = false)
     {
-        return Run(CATALOGUE, { description.ToUtf8(), Path("server").ToUtf8(), "--address", m_http->GetAddress(),
-                                "--version", version, "--plugins", plugins.ToUtf8(), "--skip-missing" });
+        std::vector<std::string> arguments = {description.ToUtf8(), Path("server").ToUtf8(), "--address",
+            http->GetAddress(), "--version", version, "--plugins", plugins.ToUtf8(), "--skip-missing"};
+        if (isBeta)
+            arguments.push_back("--beta");
+        return Run(CATALOGUE, arguments);
     }
 
     int Manage(const std::vector<std::string>& arguments) { return Run(ZHARBORKEEP, arguments); }
-
-    // Each file with its content.
-    std::string List(const char* folder) const
-    {
-        const ZString path = Path(folder);
-        std::string list;
-        for (const ZString& file : ZFile::GetFileList(path, path, { .recursive = true }))
-            list += file.ToUtf8() + '=' + Load(path + u'/' + file) + ' ';
-        return list;
-    }
-
-    std::unique_ptr<TestServer> m_http;
 };
 
 }
@@ -72,37 +49,80 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     Save("home/.vst3/Corvinta/Mine.vst3/Mine.so", "mine");
     ASSERT_EQ(Publish(description, Path("built"), "17.01"), 0);
 
-    EXPECT_EQ(Manage({ "/silent", "Alpha" }), 0);
-    EXPECT_EQ(List("home/.vst/Corvinta"), "Alpha.so=alpha 1 ");
-    EXPECT_EQ(List("home/.vst3/Corvinta"), "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 1 Mine.vst3/Mine.so=mine ");
-    EXPECT_EQ(List("home/.config/Corvinta/Sounds"), "deep/a.wav=sound ");
-    EXPECT_EQ(Manage({ "/silent", "Unbuilt" }), 5);
+    EXPECT_EQ(Manage({"/silent", "Alpha"}), 0);
+    EXPECT_EQ(Read("home/.vst/Corvinta"), "Alpha.so=alpha 1");
+    EXPECT_EQ(Read("home/.vst3/Corvinta"), "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 1;Mine.vst3/Mine.so=mine");
+    EXPECT_EQ(Read("home/.config/Corvinta/Sounds"), "deep/a.wav=sound");
+    EXPECT_EQ(Manage({"/silent", "Unbuilt"}), 5);
 
     // Without a change there is no new version, and a version never changes.
-    const std::string published = List("server");
+    const std::string published = Read("server");
     ASSERT_EQ(Publish(description, Path("built"), "17.02"), 0);
-    EXPECT_EQ(List("server"), published);
+    EXPECT_EQ(Read("server"), published);
     Save("built/VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so", "alpha3 two");
     EXPECT_EQ(Publish(description, Path("built"), "17.01"), 1);
-    EXPECT_EQ(List("server"), published);
+    EXPECT_EQ(Read("server"), published);
 
     ASSERT_EQ(Publish(description, Path("built"), "17.02"), 0);
     const ZString package = Path("server/download/PKG/BINEffects/binx64/BINEffects_binx64_17.0");
     EXPECT_TRUE(ZFile::Exists(package + "1.pkgm"));
     EXPECT_TRUE(ZFile::Exists(package + "2.pkgm"));
     EXPECT_FALSE(ZFile::Exists(Path("server/download/Data/Sounds/Data_Sounds_17.02.pkgm")));
-    EXPECT_EQ(Manage({ "/silent", "Beta" }), 0);
-    EXPECT_EQ(List("home/.vst3/Corvinta"),
-              "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 two Beta.vst3/Contents/x86_64-linux/Beta.so=beta3 1 "
-              "BetaMB.vst3/Contents/x86_64-linux/BetaMB.so=betaMB3 1 Mine.vst3/Mine.so=mine ");
+    EXPECT_EQ(Manage({"/silent", "Beta"}), 0);
+    EXPECT_EQ(Read("home/.vst3/Corvinta"),
+        "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 two;Beta.vst3/Contents/x86_64-linux/Beta.so=beta3 1;"
+        "BetaMB.vst3/Contents/x86_64-linux/BetaMB.so=betaMB3 1;Mine.vst3/Mine.so=mine");
 
     // A removal needs no server, and the usual one is a different one.
-    m_http.reset();
+    http.reset();
     setenv("ZHARBORKEEP_SERVER", "https://127.0.0.1:9", 1);
-    EXPECT_EQ(Manage({ "/silent", "/uninstall" }), 0);
-    EXPECT_EQ(List("home/.vst/Corvinta"), "");
-    EXPECT_EQ(List("home/.vst3/Corvinta"), "Mine.vst3/Mine.so=mine ");
+    EXPECT_EQ(Manage({"/silent", "/uninstall"}), 0);
+    EXPECT_EQ(Read("home/.vst/Corvinta"), "");
+    EXPECT_EQ(Read("home/.vst3/Corvinta"), "Mine.vst3/Mine.so=mine");
     EXPECT_FALSE(ZFile::Exists(Path("home/.vst3/Corvinta/Alpha.vst3")));
+}
+
+TEST_F(CatalogueTest, RefusesWhatWouldFailAtTheUsers)
+{
+    for (const char* name : {"Alpha", "Alpha Pro"})
+        Save(ZFormat("built/VST/{0}.so", name), "1");
+    auto describe = [&](const std::string& category) {
+        return Save("catalogue.xml", "<c><category name=\"E\" " + category + "</category></c>");
+    };
+    const char* sound = R"(columns="4"><item name="Alpha"/>)";
+    ASSERT_EQ(Publish(describe(sound), Path("built"), "17.99"), 0);
+    const std::string published = Read("server");
+    Save("built/VST/Alpha.so", "two");
+    const struct {
+        const char* category;
+        const char* version;
+    } cases[] = {
+        {sound, "17.98"},
+        // Only two digits count.
+        {sound, "17.100"},
+        {R"(><item name="Alpha"/>)", "18.00"},
+        {R"(columns="4"><item name="Alpha"/><item name="Alpha Pro"/>)", "18.00"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.category << ' ' << c.version);
+        EXPECT_EQ(Publish(describe(c.category), Path("built"), c.version), 1);
+        EXPECT_EQ(Read("server"), published);
+    }
+}
+
+TEST_F(CatalogueTest, ABetaBecomesARelease)
+{
+    const ZString description
+        = Save("catalogue.xml", R"(<c><category name="E" columns="4"><item name="Alpha"/></category></c>)");
+    Save("home/.config/Corvinta/Downloader/SettingsPackage.xml", R"(<s ZSwitcherPluginVersion="Latest"/>)");
+    Save("built/VST/Alpha.so", "1");
+    ASSERT_EQ(Publish(description, Path("built"), "17.01"), 0);
+    Save("built/VST/Alpha.so", "two");
+    for (const bool isBeta : {true, false}) {
+        ASSERT_EQ(Publish(description, Path("built"), "17.02", isBeta), 0);
+        EXPECT_EQ(Manage({"/silent"}), 0);
+        EXPECT_EQ(Read("home/.vst/Corvinta"), isBeta ? "Alpha.so=1" : "Alpha.so=two");
+    }
 }
 
 TEST_F(CatalogueTest, MakesAddonsFromFolders)
@@ -111,7 +131,9 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
         <catalogue>
             <addon name="Strings" source="strings" picture="strings.jpg" www="/strings"/>
             <addon name="Kit" type="Thrumwell" source="kit" www="/kit"/>
+            <manager version="02.12" source="setup"/>
         </catalogue>)");
+    Save("setup", "program");
     Save("strings.jpg", "picture");
     Save("strings/Devices/Violin.xml", "device");
     Save("strings/Samples/Violin/a.wav", "sample");
@@ -122,23 +144,24 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     ZPresetFileMerger presets;
     ZSilentDialogs dialogs;
     DownloadProgress progress;
-    const ZAddonTarget target = { presets, Path("samples"), {} };
+    const ZAddonTarget target = {presets, Path("samples"), {}};
     SetThrumwellFactoryPath(Path("drums"));
     InstallAddon(Path("server/download/Addons/Strings.zproduct"), "Strings", target, dialogs, progress);
     InstallAddon(Path("server/download/Addons/Kit.thrumwellpack"), "Kit", target, dialogs, progress);
-    EXPECT_EQ(List("samples"), "Violin/a.wav=sample ");
-    EXPECT_EQ(List("drums"), "Snare/a.wav=snare ");
-    EXPECT_EQ(List("home/.config/Corvinta/ZTonewrightInstruments"), "Violin.xml=device ");
+    EXPECT_EQ(Read("samples"), "Violin/a.wav=sample");
+    EXPECT_EQ(Read("drums"), "Snare/a.wav=snare");
+    EXPECT_EQ(Read("home/.config/Corvinta/ZTonewrightInstruments"), "Violin.xml=device");
     EXPECT_TRUE(ZFile::Exists(Path("home/.config/Corvinta/ZTonewright.presets")));
     EXPECT_EQ(Load(Path("server/download/Addons/Strings.jpg")), "picture");
+    EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.exe")), "program");
 }
 
 #ifdef BUILT_PLUGINS
 TEST_F(CatalogueTest, InstalledPluginsLoadInAHost)
 {
     ASSERT_EQ(Publish(DESCRIPTION, BUILT_PLUGINS, "17.01"), 0);
-    EXPECT_EQ(Manage({ "/silent", "Bramblet" }), 0);
-    for (const char* path : { "home/.vst/Corvinta/Bramblet.so", "home/.vst3/Corvinta/Bramblet.vst3" })
-        EXPECT_EQ(Run(PLUGHOST, { "list", Path(path).ToUtf8() }), 0) << path;
+    EXPECT_EQ(Manage({"/silent", "Bramblet"}), 0);
+    for (const char* path : {"home/.vst/Corvinta/Bramblet.so", "home/.vst3/Corvinta/Bramblet.vst3"})
+        EXPECT_EQ(Run(PLUGHOST, {"list", Path(path).ToUtf8()}), 0) << path;
 }
 #endif

@@ -4,6 +4,9 @@
 #include "foundation/exception.h"
 #include "foundation/format.h"
 #include "foundation/units.h"
+#include "install/model.h"
+#include "install/self_update.h"
+#include "install/version.h"
 #include "runtime/context.h"
 #include "tools/catalogue/package_content.h"
 
@@ -12,7 +15,11 @@ namespace {
 class Release {
 public:
     Release(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
-        : m_folder(GetDirectory(path)), m_options(options), m_server(server) { }
+        : m_folder(GetDirectory(path))
+        , m_options(options)
+        , m_server(server)
+    {
+    }
 
     // What clients read stands in the description as they read it. Each part takes out what is only for us.
     void Publish(const ZXmlItem& description)
@@ -114,7 +121,8 @@ private:
                 found.emplace_back(&content.script, vst);
             if (found.size() > count)
                 continue;
-            const ZString message = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
+            const ZString message
+                = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
             if (!m_options.skipMissing)
                 throw ZException(message);
             m_server.news.push_back(message);
@@ -179,7 +187,7 @@ private:
     static void AddProduct(PackageContent& content, const ZString& type, const ZString& folder)
     {
         content.script.SetAttribute("PluginID", type);
-        for (const char* part : { "Devices", "Samples" })
+        for (const char* part : {"Devices", "Samples"})
             if (ZFile::Exists(folder + u'/' + part))
                 content.AddPaths(content.script.AddSubItem(part), folder + u'/' + part);
         const ZString presets = folder + "/Presets.xml";
@@ -194,18 +202,49 @@ private:
     void PublishManager(ZXmlItem& manager)
     {
         const ZString source = TakeRequiredPath(manager);
-        const ZString name = GetFileName(source);
+        const ZString version = manager.GetAttribute("version").ToText();
+        // Offline data asks for it by this name.
+        const ZString name = GetManagerSetupName(version);
         m_server.PublishFile("zharborkeep/" + name, CopyOf(source));
         // The last one counts.
-        ZXmlItem& setup = m_server.GetManagers().AddSubItem("zharborkeep");
-        setup.SetAttribute("version", manager.GetAttribute("version").ToText());
-        setup.SetAttribute("setupname", name);
+        m_server.GetManagers().GetOrAddSubItemWhere("zharborkeep", "setupname", name).SetAttribute("version", version);
     }
 
     const ZString m_folder;
     const ZReleaseOptions& m_options;
     ServerFolder& m_server;
 };
+
+// Clients would never update to it.
+void CheckVersion(const ZString& version, ZXmlItem& database)
+{
+    for (const ZXmlItem& former : database.GetOrAddSubItem("versions")) {
+        const ZString name = former.GetAttributeText("name");
+        if (!former.GetAttributeBool("beta") && name != version && !IsNewerPackageVersion(version, name))
+            throw ZException(ZFormat("Clients would not take version {0} for newer than {1}.", version, name));
+    }
+}
+
+// Clients tell a plug-in's files by its name being in theirs.
+void CheckNames(const std::deque<ZPluginRow>& rows)
+{
+    for (const ZPluginRow& row : rows)
+        for (const ZPluginRow& other : rows)
+            for (const ZString& name : row.GetPackageNames())
+                for (const ZString& otherName : other.GetPackageNames())
+                    if (&row != &other && !row.all && !other.all && otherName.Find(name) >= 0)
+                        throw ZException(
+                            ZFormat("Installing or removing \"{0}\" would do the same to \"{1}\", whose name holds it.",
+                                name, otherName));
+}
+
+// Before anything is published: what a client would refuse throws here.
+void CheckDescription(const ZXmlItem& description, const ZString& folder)
+{
+    ZInstallModel client(folder, false);
+    client.SetCatalogue({.installerDefinition = description});
+    CheckNames(client.rows);
+}
 
 }
 
@@ -214,5 +253,7 @@ void PublishDescription(const ZString& path, const ZReleaseOptions& options, Ser
     ZXmlItem description;
     ZFileStream file(path);
     description.LoadXmlText(file);
+    CheckVersion(options.version, server.database);
+    CheckDescription(description, server.GetPath("no settings"));
     Release(path, options, server).Publish(description);
 }

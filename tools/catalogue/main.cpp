@@ -3,37 +3,40 @@
 #include "tools/catalogue/description.h"
 #include <cstdio>
 
-static const char Usage[] =
-    "catalogue DESCRIPTION SERVER --address URL --version VERSION [--plugins FOLDER] [--beta] [--skip-missing]\n"
-    "\n"
-    "Publishes a version of what the description names in the folder SERVER, which any web server can then serve. Versions\n"
-    "that are there stay, and people may download meanwhile.\n"
-    "\n"
-    "--address URL      of the server, such as https://download.example.org\n"
-    "--version VERSION  higher than the last one, such as 17.02: each part has two digits and may end in a letter\n"
-    "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
-    "--beta             only for those who want to try it first\n"
-    "--skip-missing     leaves out plug-ins that aren't built\n"
-    "\n"
-    "The description (paths are seen from its folder):\n"
-    "\n"
-    "<catalogue>\n"
-    "    <category name=\"Dynamics\" columns=\"4\">\n"
-    "        <item name=\"Alpha\" bundles=\"1\"/>\n"
-    "        <!-- More than one file, a title of its own, and a picture: -->\n"
-    "        <item name=\"Beta\" namevisual=\"Beta Two\" picture=\"beta.png\">Beta;BetaMB</item>\n"
-    "    </category>\n"
-    "    <bundle name=\"Starter\" id=\"1\"/>\n"
-    "    <!-- Any files; presets that go with single plug-ins have this path and flag: -->\n"
-    "    <files path=\"Data/Impulses\" source=\"impulses\" destination=\"{userdata}/Impulses\"/>\n"
-    "    <files path=\"USER_PRESETS_BYPLUGIN\" flags=\"ubypluginname\" source=\"presets\" destination=\"{userdata}\"/>\n"
-    "    <!-- A ready file, or a folder: for type Thrumwell everything in it, else Devices, Samples and Presets.xml. -->\n"
-    "    <addon name=\"Strings\" type=\"ZTonewright\" source=\"strings\" picture=\"strings.jpg\" www=\"/strings\">\n"
-    "        About it. <update version=\"2\" source=\"strings2\"/>\n"
-    "    </addon>\n"
-    "    <!-- A setup of the manager itself: -->\n"
-    "    <manager version=\"02.12\" source=\"ZHarborkeep_02.12_setup.exe\"/>\n"
-    "</catalogue>\n";
+static const char Usage[]
+    = "catalogue DESCRIPTION SERVER --address URL --version VERSION [--plugins FOLDER] [--beta] [--skip-missing]\n"
+      "\n"
+      "Publishes a version of what the description names in the folder SERVER, which any web server can then serve. "
+      "Versions\n"
+      "that are there stay, and people may download meanwhile.\n"
+      "\n"
+      "--address URL      of the server, such as https://download.example.org\n"
+      "--version VERSION  higher than the last one, such as 17.02: each part has two digits and may end in a letter\n"
+      "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
+      "--beta             only for those who want to try it first\n"
+      "--skip-missing     leaves out plug-ins that aren't built\n"
+      "\n"
+      "The description (paths are seen from its folder):\n"
+      "\n"
+      "<catalogue>\n"
+      "    <category name=\"Dynamics\" columns=\"4\">\n"
+      "        <item name=\"Alpha\" bundles=\"1\"/>\n"
+      "        <!-- More than one file, a title of its own, and a picture: -->\n"
+      "        <item name=\"Beta\" namevisual=\"Beta Two\" picture=\"beta.png\">Beta;BetaMB</item>\n"
+      "    </category>\n"
+      "    <bundle name=\"Starter\" id=\"1\"/>\n"
+      "    <!-- Any files; presets that go with single plug-ins have this path and flag: -->\n"
+      "    <files path=\"Data/Impulses\" source=\"impulses\" destination=\"{userdata}/Impulses\"/>\n"
+      "    <files path=\"USER_PRESETS_BYPLUGIN\" flags=\"ubypluginname\" source=\"presets\" "
+      "destination=\"{userdata}\"/>\n"
+      "    <!-- A ready file, or a folder: for type Thrumwell everything in it, else Devices, Samples and Presets.xml. "
+      "-->\n"
+      "    <addon name=\"Strings\" type=\"ZTonewright\" source=\"strings\" picture=\"strings.jpg\" www=\"/strings\">\n"
+      "        About it. <update version=\"2\" source=\"strings2\"/>\n"
+      "    </addon>\n"
+      "    <!-- A setup of the manager itself: -->\n"
+      "    <manager version=\"02.12\" source=\"setup\"/>\n"
+      "</catalogue>\n";
 
 int main(int argumentCount, char** arguments)
 {
@@ -44,8 +47,8 @@ int main(int argumentCount, char** arguments)
     for (int i = 1; i < argumentCount; ++i) {
         const ZString argument = ZString::FromFileName(arguments[i]);
         ZString* value = argument == "--address" ? &address
-                       : argument == "--version" ? &options.version
-                       : argument == "--plugins" ? &options.pluginFolder
+            : argument == "--version"            ? &options.version
+            : argument == "--plugins"            ? &options.pluginFolder
                                                  : nullptr;
         if (value && i + 1 < argumentCount)
             *value = ZString::FromFileName(arguments[++i]);
@@ -56,8 +59,8 @@ int main(int argumentCount, char** arguments)
         else
             paths.push_back(argument);
     }
-    if (paths.size() != 2 || paths[0].StartsWith(u"-") || paths[1].StartsWith(u"-") || address.IsEmpty() ||
-        options.version.IsEmpty()) {
+    if (paths.size() != 2 || paths[0].StartsWith(u"-") || paths[1].StartsWith(u"-") || address.IsEmpty()
+        || options.version.IsEmpty()) {
         std::fputs(Usage, stderr);
         return 2;
     }

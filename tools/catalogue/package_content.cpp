@@ -22,7 +22,7 @@ void PackageContent::AddFilesOf(ZXmlItem& parent, const ZString& folder)
 
 void PackageContent::AddPaths(ZXmlItem& parent, const ZString& folder)
 {
-    for (const ZString& path : ZFile::GetFileList(folder, folder, { .recursive = true })) {
+    for (const ZString& path : ZFile::GetFileList(folder, folder, {.recursive = true})) {
         ZXmlItem& item = parent.AddSubItem("file");
         item.SetAttribute("path", path);
         m_files[&item] = ZFile::CombinePath(folder, path);

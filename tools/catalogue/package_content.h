@@ -5,7 +5,10 @@
 // The install script of a package, and the files on this disk that it is about.
 class PackageContent {
 public:
-    explicit PackageContent(ZString name) : script(std::move(name)) { }
+    explicit PackageContent(ZString name)
+        : script(std::move(name))
+    {
+    }
     PackageContent(const PackageContent&) = delete;
     PackageContent& operator=(const PackageContent&) = delete;
 

@@ -6,13 +6,15 @@
 #include "foundation/exception.h"
 #include "foundation/format.h"
 #include "foundation/units.h"
+#include "install/catalogue.h"
 #include "install/md5_list.h"
 #include "runtime/context.h"
 
 static constexpr const char* DatabaseName = "ZINSTALLERDATABASE.xml";
 static constexpr const char* ManagersName = "ZHARBORKEEPDATABASE.xml";
 
-ServerFolder::ServerFolder(const ZString& folder, const ZString& address) : m_folder(folder)
+ServerFolder::ServerFolder(const ZString& folder, const ZString& address)
+    : m_folder(folder)
 {
     addons.SetAttribute("server", address);
     ZXmlItem& vst3 = definition.AddSubItem("directory");
@@ -63,7 +65,8 @@ ZString ServerFolder::GetDigest(const ZString& path) const
     return ZMd5List::Read(file).digest;
 }
 
-bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former)
+bool ServerFolder::PublishFile(
+    const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former)
 {
     ZFile::CreatePath(GetDirectory(GetPath(path)));
     ZAtomicFileStream file(GetPath(path));
@@ -75,8 +78,9 @@ bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZSt
     if (GetDigest(path) == list.digest)
         return true;
     if (ZFile::Exists(GetPath(path)))
-        throw ZException(ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the file if "
-                                 "nobody has it yet.", path));
+        throw ZException(ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the "
+                                 "file if nobody has it yet.",
+            path));
     ZAtomicFileStream listFile(GetPath(path + ".md5"));
     list.Write(listFile);
     listFile.Commit();
@@ -86,17 +90,15 @@ bool ServerFolder::PublishFile(const ZString& path, const std::function<void(ZSt
 }
 
 void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, const ZString& version, ZXmlItem& script,
-                              const ZPackageSource& source)
+    const ZPackageSource& source)
 {
     ZXmlItem& files = definition.GetOrAddSubItemWhere("files", "path", path);
     files.SetAttribute("name", logicalName);
     if (!files.HasAttribute("flags"))
         files.SetAttribute("flags", "global");
 
-    ZString name = path;
-    name.ReplaceChar(u'/', u'_');
-    // Where clients look for the binaries.
-    const ZString folder = path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
+    const ZString name = GetPackageName(files);
+    const ZString folder = GetPackageFolder(files);
     auto getFile = [&](const ZString& itsVersion) { return folder + u'/' + name + u'_' + itsVersion + ".pkgm"; };
 
     ZXmlItem& entries = database.GetOrAddSubItemWhere("packages", "name", name);
@@ -107,13 +109,16 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     auto write = [&](ZStream& file) { WritePackage(script, file, source, ZLibraryContext::GetSharedPool()); };
     if (!PublishFile(getFile(version), write, former))
         return;
+    // Clients take a beta for the newer one by its time.
+    int64_t time = ZDateTime::NowUtc().ToSeconds();
+    for (const ZXmlItem& other : entries)
+        time = std::max(time, ZDateTime::Parse(other.GetAttribute("time").ToText()).ToSeconds() + 1);
     ZXmlItem& entry = entries.GetOrAddSubItemWhere("v", "version", version);
-    entry.SetAttribute("time", ZDateTime::NowUtc().ToText());
+    entry.SetAttribute("time", ZDateTime::FromSeconds(time).ToText());
     entry.SetAttribute("size", ZFile::GetSize(GetPath(getFile(version))));
     ZXmlItem& listed = database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
-    for (ZXmlItem* item : { &entry, &listed })
-        if (isBeta)
-            item->SetAttribute("beta", 1);
+    for (ZXmlItem* item : {&entry, &listed})
+        isBeta ? item->SetAttribute("beta", 1) : item->RemoveAttribute("beta");
 }
 
 void ServerFolder::Save() const

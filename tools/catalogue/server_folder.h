@@ -18,9 +18,9 @@ public:
     // The script's items have their content in the source. The path is that of the definition. Without any change since
     // the last version there is no new one.
     void AddPackage(const ZString& path, const ZString& name, const ZString& version, ZXmlItem& script,
-                    const ZPackageSource& source);
-    // A file with its MD5 list; write gets the stream for its content. False when the former file is the same: then this
-    // one isn't published. A file that is there is never replaced by a different one: that throws.
+        const ZPackageSource& source);
+    // A file with its MD5 list; write gets the stream for its content. False when the former file is the same: then
+    // this one isn't published. A file that is there is never replaced by a different one: that throws.
     bool PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former = {});
 
     // Writes the catalogue.

@@ -1,44 +1,52 @@
 #include "data/atomic_file.h"
+#include "data/console_stream.h"
 #include "data/file.h"
 #include "data/package.h"
 #include "data/resource_library.h"
-#include "data/tree_file.h"
+#include "data/safe_path.h"
 #include "foundation/format.h"
 #include "foundation/thread_pool.h"
+#include <algorithm>
 #include <cstdio>
 
 // Makes, reads and converts the project's own files: packages, resource libraries and trees.
 
 namespace {
 
-constexpr char Usage[] =
-    "zpack create FOLDER OUT.pkgm        packs a folder with all it holds\n"
-    "zpack extract IN.pkgm FOLDER        writes a package's files below the folder\n"
-    "zpack list IN.pkgm                  names a package's files with their sizes\n"
-    "zpack convert IN OUT                writes a tree as text when OUT ends in .xml, else as ZBX\n"
-    "zpack library OUT.zrf FILE...       makes a resource library; the ids are the file names, or ID with ID=FILE.\n"
-    "                                    --tree=FILE begins with a tree that holds more than the resources\n";
+constexpr char Usage[]
+    = "zpack create FOLDER OUT.pkgm        packs a folder with all it holds\n"
+      "zpack extract IN.pkgm FOLDER        writes a package's files below the folder\n"
+      "zpack list IN.pkgm                  names a package's files with their sizes\n"
+      "zpack convert IN OUT                writes a tree as text when OUT ends in .xml, else as ZBX\n"
+      "zpack library OUT.zrf FILE...       makes a resource library; the ids are the file names, or ID with ID=FILE.\n"
+      "                                    --tree=FILE begins with a tree that holds more than the resources\n";
 
-void AddFolder(const ZString& folder, const ZString& relative, const ZString& output, ZXmlItem& index)
+// A link counts as what it leads to. parents are the folders on the way down to this one.
+void AddFolder(
+    const ZString& folder, const ZString& prefix, const ZString& output, ZStringArray parents, ZXmlItem& index)
 {
-    for (const ZFileEntry& entry : ZFile::GetEntries(ZFile::CombinePath(folder, relative))) {
-        const ZString path = ZFile::CombinePath(relative, entry.name);
-        const ZString full = ZFile::CombinePath(folder, path);
+    for (const ZString& parent : parents)
+        if (ZFile::IsSame(parent, folder))
+            throw ZException(ZFormat("\"{0}\" leads back to a folder that holds it, so it can't be packed.", folder));
+    parents.push_back(folder);
+    for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
+        const ZString path = prefix + entry.name;
+        const ZString full = folder + u'/' + entry.name;
         if (ZFile::IsSame(full, output))
             continue;
-        // A package's names are UTF-8.
-        if (ZString::FromUtf8(path.ToUtf8()) != path)
-            throw ZException(ZFormat("The name of \"{0}\" is not valid UTF-8, so it can't be packed.", full));
+        // Whoever extracts it takes "\" for a separator, and refuses "c:" as a drive.
+        if (JoinUntrustedPath("/", path) != "/" + path)
+            throw ZException(ZFormat("The name \"{0}\" is not allowed here.", path));
         index.AddSubItem(entry.isFolder ? "dir" : "file").SetAttribute("path", path);
         if (entry.isFolder)
-            AddFolder(folder, path, output, index);
+            AddFolder(full, path + u'/', output, parents, index);
     }
 }
 
 void Create(const ZString& folder, const ZString& output)
 {
     ZXmlItem index("package");
-    AddFolder(folder, {}, output, index);
+    AddFolder(folder, {}, output, {}, index);
     ZThreadPool pool;
     ZAtomicFileStream file(output);
     WritePackage(index, file, MakeFileSource(folder), pool);
@@ -49,7 +57,6 @@ void Extract(const ZString& input, const ZString& folder)
 {
     ZPackage package;
     package.Open(input);
-    ZFile::CreatePath(folder);
     ExtractPackage(package, folder);
 }
 
@@ -66,9 +73,16 @@ void List(const ZString& input)
 {
     ZPackage package;
     package.Open(input);
-    for (const ZXmlItem& item : package.Tree())
-        if (item.HasAttribute("filesize"))
-            std::printf("%12lld  %s\n", (long long)item.GetAttributeInt64("filesize"), PathOf(item).ToUtf8().c_str());
+    ZConsoleStream console;
+    for (const ZXmlItem& item : package.Tree()) {
+        if (!item.HasAttribute("filesize"))
+            continue;
+        // A name must not give orders to the terminal.
+        ZString name = PathOf(item);
+        name.Filter([](char16_t c) { return c >= ' '; });
+        console.WriteLine(ZFormat("{0: 12}  {1}", item.GetAttributeInt64("filesize"), name));
+    }
+    console.Flush();
 }
 
 ZXmlItem LoadTree(const ZString& path)
@@ -79,13 +93,32 @@ ZXmlItem LoadTree(const ZString& path)
     return tree;
 }
 
+// Equal for trees with the same names and values, whatever kinds of numbers they hold.
+std::string ContentOf(const ZXmlItem& tree)
+{
+    ZMemoryStream text;
+    tree.SaveXmlText(text, false, true);
+    return std::string(text.GetBytes());
+}
+
 void Convert(const ZString& input, const ZString& output)
 {
     const ZXmlItem tree = LoadTree(input);
+    ZAtomicFileStream file(output);
     if (EqualNoCaseFolded(GetExtension(output), u"xml"))
-        SaveXmlToFile(tree, output);
+        tree.SaveXmlText(file);
     else
-        tree.SaveToFile(output, false);
+        tree.SaveZbx(file, false);
+
+    // Each form has names and values that the other one can't hold.
+    file.Flush();
+    file.Seek(0);
+    ZXmlItem written;
+    if (!Guard("Convert", [&] { written.LoadChecked(file); }))
+        throw ZException(ZFormat("\"{0}\" has names that text XML can't hold.", input));
+    if (ContentOf(written) != ContentOf(tree))
+        std::fputs("zpack: Warning: this form can't hold all names or all white space of the tree.\n", stderr);
+    file.Commit();
 }
 
 void MakeLibrary(const ZString& output, const ZStringArray& arguments)
@@ -120,18 +153,22 @@ int main(int argc, char** argv)
     ZStringArray arguments;
     for (int i = 1; i < argc; ++i)
         arguments.push_back(ZString::FromFileName(argv[i]));
+    // The empty path would stand for all drives.
+    if (std::ranges::any_of(arguments, &ZString::IsEmpty))
+        arguments.clear();
+    const auto path = [&](size_t index) { return ZFile::NormalizePath(arguments[index]); };
     const ZString command = arguments.empty() ? ZString() : arguments[0];
     try {
         if (command == "create" && arguments.size() == 3)
-            Create(arguments[1], arguments[2]);
+            Create(path(1), path(2));
         else if (command == "extract" && arguments.size() == 3)
-            Extract(arguments[1], arguments[2]);
+            Extract(path(1), path(2));
         else if (command == "list" && arguments.size() == 2)
-            List(arguments[1]);
+            List(path(1));
         else if (command == "convert" && arguments.size() == 3)
-            Convert(arguments[1], arguments[2]);
+            Convert(path(1), path(2));
         else if (command == "library" && arguments.size() >= 2)
-            MakeLibrary(arguments[1], {arguments.begin() + 2, arguments.end()});
+            MakeLibrary(path(1), {arguments.begin() + 2, arguments.end()});
         else {
             std::fputs(Usage, stderr);
             return 2;
@@ -139,6 +176,8 @@ int main(int argc, char** argv)
         return 0;
     } catch (const ZException& exception) {
         std::fprintf(stderr, "zpack: %s\n", exception.GetMessage().ToUtf8().c_str());
-        return 1;
+    } catch (const std::bad_alloc&) {
+        std::fputs("zpack: Not enough memory.\n", stderr);
     }
+    return 1;
 }

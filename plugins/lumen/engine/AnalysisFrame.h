@@ -27,7 +27,7 @@ public:
 private:
     FftHandle fft;
     std::vector<double> window;
-    std::vector<S_Sample> input, scratch, output;
+    FftArray<S_Sample> input, scratch, output;
 };
 
 } // namespace qelt

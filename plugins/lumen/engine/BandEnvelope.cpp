@@ -9,7 +9,7 @@ namespace qelt
 static constexpr std::array lowestFrequencies { 6250.0, 1250.0, 250.0, 50.0 };    // of the bands, in hertz
 
 template <typename T>
-T BandEnvelope<T>::HilbertPair::getPower (T x)
+T BandEnvelopeFollower<T>::HilbertPair::getPower (T x)
 {
     static constexpr double a[] = { 0.16175849836770106, 0.7330289323414905, 0.9453497003291133, 0.9905991566845292 };
     static constexpr double b[] = { 0.47940086558884, 0.8762184935393101, 0.9765975895081993, 0.9974992559355491 };
@@ -26,7 +26,7 @@ T BandEnvelope<T>::HilbertPair::getPower (T x)
 }
 
 template <typename T>
-void BandEnvelope<T>::prepare (double sampleRate)
+void BandEnvelopeFollower<T>::prepare (double sampleRate)
 {
     highPass.setCoefficients (BiquadCoefficients::makeHighPass (lowestFrequencies.back() / sampleRate, 0.5));
 
@@ -45,7 +45,7 @@ void BandEnvelope<T>::prepare (double sampleRate)
 }
 
 template <typename T>
-void BandEnvelope<T>::reset()
+void BandEnvelopeFollower<T>::reset()
 {
     highPass.reset();
 
@@ -60,7 +60,7 @@ void BandEnvelope<T>::reset()
 }
 
 template <typename T>
-void BandEnvelope<T>::process (const Block<T>& input, Block<T>& power)
+void BandEnvelopeFollower<T>::process (const Block<T>& input, Block<T>& power)
 {
     auto rest = input;
     highPass.processBlock (rest);
@@ -97,7 +97,7 @@ void BandEnvelope<T>::process (const Block<T>& input, Block<T>& power)
     }
 }
 
-template class BandEnvelope<double>;
-template class BandEnvelope<S_Sample>;
+template class BandEnvelopeFollower<double>;
+template class BandEnvelopeFollower<S_Sample>;
 
 } // namespace qelt

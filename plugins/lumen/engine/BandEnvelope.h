@@ -8,7 +8,7 @@ namespace qelt
 /** Follows the mean power of a signal (half the square of a sine's amplitude) in four bands, slowly in the low and
     quickly in the high ones, and gives their sum. All bands come equally late, by about 16 ms. */
 template <typename T>
-class BandEnvelope
+class BandEnvelopeFollower
 {
 public:
     /** Allocates. */

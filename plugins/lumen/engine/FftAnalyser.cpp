@@ -28,6 +28,7 @@ void FftAnalyser::prepare (double newSampleRate)
     sampleRate = newSampleRate;
     settings = getWantedSettings();
     analysis.prepare (settings);
+    analysis.reset();
     fifo.reset();
     const juce::ScopedLock scopedSpectrumLock (spectrumLock);
     newest = nullptr;
@@ -44,7 +45,6 @@ void FftAnalyser::wake()
 void FftAnalyser::run()
 {
     juce::Thread::setCurrentThreadName ("FasterFFTAnalyzer");
-    const juce::ScopedNoDenormals noDenormals;
 
     for (;;)
     {
@@ -53,11 +53,17 @@ void FftAnalyser::run()
         if (finished)
             return;
 
-        while (analyseSome())
-        {
-        }
-
+        catchUp();
         wakeCount.wait (seen);
+    }
+}
+
+void FftAnalyser::catchUp()
+{
+    const juce::ScopedNoDenormals noDenormals;
+
+    while (analyseSome())
+    {
     }
 }
 
@@ -68,13 +74,14 @@ bool FftAnalyser::analyseSome()
     static constexpr int mostSamples = 4096;
     const juce::ScopedLock scopedLock (analysisLock);
 
+    // The samples first: those that were pushed after a change of the settings then never meet the old ones.
+    const auto read = fifo.read (juce::jmin (fifo.getNumReady(), mostSamples));
+
     if (const auto wanted = getWantedSettings(); wanted != settings)
     {
         settings = wanted;
         analysis.prepare (settings);
     }
-
-    const auto read = fifo.read (juce::jmin (fifo.getNumReady(), mostSamples));
 
     read.forEach ([this] (int index)
     {
@@ -99,8 +106,9 @@ void FftAnalyser::publish()
 
 Spectrum::Ptr FftAnalyser::getSpectrum()
 {
-    spectrumWanted = true;
+    // Under the lock, or the spectrum that this call returns could use up its wish for the next one.
     const juce::ScopedLock scopedLock (spectrumLock);
+    spectrumWanted = true;
     return newest;
 }
 

@@ -11,6 +11,9 @@ namespace qelt
 class FftAnalyser
 {
 public:
+    /** So many samples may wait for the analysis. */
+    static constexpr int capacity = (1 << 17) - 1;
+
     FftAnalyser();
     ~FftAnalyser();
 
@@ -33,6 +36,9 @@ public:
     /** Audio thread, after some blocks: the analysis begins. */
     void wake();
 
+    /** Analyses what is waiting, on the caller's thread, which isn't the audio thread. The analyser's own does the same. */
+    void catchUp();
+
     /** The newest one, or null. It asks for another one, too, which is ready at the end of the next frame. */
     Spectrum::Ptr getSpectrum();
 
@@ -48,9 +54,8 @@ private:
     std::atomic<Precision> precision { Precision::medium };
     std::atomic<Window> window { Window::hann };
 
-    static constexpr int capacity = 1 << 17;
-    std::vector<S_Sample> samples = std::vector<S_Sample> (size_t (capacity));
-    juce::AbstractFifo fifo { capacity };
+    juce::AbstractFifo fifo { capacity + 1 };
+    std::vector<S_Sample> samples = std::vector<S_Sample> (size_t (fifo.getTotalSize()));
     std::atomic<int> wakeCount { 0 };
     std::atomic<bool> finished { false };
 

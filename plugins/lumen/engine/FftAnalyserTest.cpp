@@ -125,6 +125,9 @@ TEST (SpectrumAnalysis, KnowsTheMeanOfTheLastSecond)
     const auto spectrum = analyse (analysis, 240000, signal);
     EXPECT_NEAR (spectrum.mean[0], 0.25, 1.0e-9);
     EXPECT_NEAR (spectrum.mean[1], -0.125, 1.0e-9);
+
+    analysis.prepare ({ .sampleRate = sampleRate, .window = Window::none });
+    EXPECT_NEAR (analyse (analysis, 9600, signal).mean[1], -0.125, 1.0e-9) << "another window doesn't disturb it";
 }
 
 TEST (SpectrumAnalysis, FramesOverlap)
@@ -202,41 +205,35 @@ static void play (FftAnalyser& analyser, int numBlocks, int& position)
     analyser.wake();
 }
 
-static Spectrum::Ptr waitForNewSpectrum (FftAnalyser& analyser, int lastSerial)
-{
-    for (;;)
-    {
-        const auto spectrum = analyser.getSpectrum();
-
-        if (spectrum != nullptr && spectrum->serial != lastSerial)
-            return spectrum;
-
-        std::this_thread::yield();
-    }
-}
-
 TEST (FftAnalyser, MakesOneSpectrumForEachRequest)
 {
     FftAnalyser analyser;
     analyser.prepare (sampleRate);
     int position = 0;
-    EXPECT_EQ (analyser.getSpectrum(), nullptr);
-    play (analyser, 300, position);
-    const auto first = waitForNewSpectrum (analyser, 0);
-    EXPECT_EQ (first->serial, 1);
+
+    const auto playAFramesLength = [&]
+    {
+        play (analyser, 300, position);
+        analyser.catchUp();
+    };
+
+    playAFramesLength();
+    EXPECT_EQ (analyser.getSpectrum(), nullptr) << "nobody had asked";
+
+    playAFramesLength();
+    const auto first = analyser.getSpectrum();
+    ASSERT_NE (first, nullptr);
+    EXPECT_EQ (first->serial, 1) << "one was wanted, though four frames have ended";
     EXPECT_NEAR (getPowerBetween (*first, 990.0, 1010.0, 0), 1.0, 1.0e-3);
     EXPECT_NEAR (getPowerBetween (*first, 1990.0, 2010.0, 1), 0.25, 1.0e-3);
 
-    // One was wanted, though there are four frames.
-    play (analyser, 300, position);
-    const auto second = waitForNewSpectrum (analyser, 1);
-    EXPECT_EQ (second->serial, 2);
+    for (int serial = 2; serial < 5; ++serial)
+    {
+        playAFramesLength();
+        EXPECT_EQ (analyser.getSpectrum()->serial, serial);
+    }
 
-    // Whoever holds one keeps it as it is.
-    play (analyser, 300, position);
-    waitForNewSpectrum (analyser, 2);
-    EXPECT_EQ (first->serial, 1);
-
+    EXPECT_EQ (first->serial, 1) << "whoever holds one keeps it as it is";
     analyser.prepare (sampleRate);
     EXPECT_EQ (analyser.getSpectrum(), nullptr) << "a new start shows nothing old";
 }

@@ -3,7 +3,9 @@
 #include "qelt/dsp/AnalogFilter.h"
 #include "qelt/dsp/Decibels.h"
 #include "qelt/dsp/Hermite.h"
+#include <algorithm>
 #include <array>
+#include <functional>
 #include <lumen_slopes.h>
 
 namespace qelt
@@ -17,131 +19,140 @@ namespace
 /** What S_Biquad and its methods give. */
 struct Filter : Object
 {
+    static constexpr auto ownKind = Kind::host;
+
     Filter (std::pmr::memory_resource& memory, Object* methods, const AnalogBiquad& s)
-        : Object (memory, Kind::host, methods), section (s) {}
+        : Object (memory, ownKind, methods), section (s) {}
 
     AnalogBiquad section;
 };
 
-struct SlopeMachine : Machine
+/** A machine with the objects Lumen and S_Biquad. */
+class SlopeMachine : public Machine
 {
-    SlopeMachine (double centreHz, double slopeDecibelsPerOctave);
+public:
+    SlopeMachine (double centreHz, double slopeDecibelsPerOctave)
+    {
+        addLumen (centreHz, slopeDecibelsPerOctave);
+        addFilter();
+    }
 
-    Value makeFilter (const AnalogBiquad& section)      { return make<Filter> (memory, filterMethods, section); }
+private:
+    void addLumen (double centreHz, double slopeDecibelsPerOctave);
+    void addFilter();
 
-    Object* filterMethods = makeObject();
-};
+    // The methods that programs see are made from plain functions by the three templates. With a wrong number or kind of
+    // arguments they give undefined.
 
-template <std::size_t count>
-using Numbers = std::array<double, count>;
-
-Filter* asFilter (const Value& value)
-{
-    return value.isObject() && value.object->kind == Object::Kind::host ? static_cast<Filter*> (value.object) : nullptr;
-}
-
-/** Adds a function of so many numbers. With any other count of arguments it gives undefined. */
-template <std::size_t count, typename Function>
-void addFunction (Machine& machine, Object& object, const char* name, Function)
-{
-    machine.addMethod (object, name, [] (Machine& m, const Value& self, std::span<const Value> arguments) -> Value
+    template <std::size_t count, auto function>
+    static Value ofNumbers (Machine& m, const Value&, Arguments arguments)
     {
         if (arguments.size() != count)
             return {};
 
-        Numbers<count> numbers;
-        std::transform (arguments.begin(), arguments.end(), numbers.begin(), [&] (const Value& a) { return m.toNumber (a); });
+        std::array<double, count> numbers;
+        std::ranges::transform (arguments, numbers.begin(), [&] (const Value& argument) { return m.toNumber (argument); });
+        return toValue (m, std::apply (function, numbers));
+    }
 
-        if constexpr (std::is_invocable_v<Function, Numbers<count>>)
-        {
-            const auto result = Function() (numbers);
-
-            if constexpr (std::is_same_v<decltype (result), const AnalogBiquad>)
-                return static_cast<SlopeMachine&> (m).makeFilter (result);
-            else
-                return result;
-        }
-        else
-        {
-            auto* filter = asFilter (self);
-            return filter != nullptr ? Function() (static_cast<SlopeMachine&> (m), filter->section, numbers[0]) : Value();
-        }
-    });
-}
-
-/** Adds a function that follows the lines between points: x, xs, ys. The first and the last line go on. */
-template <typename Scale>
-void addLines (Machine& machine, Object& object, const char* name, Scale)
-{
-    machine.addMethod (object, name, [] (Machine& m, const Value&, std::span<const Value> arguments) -> Value
+    template <auto function>
+    static Value ofFilterAndNumber (Machine& m, const Value& self, Arguments arguments)
     {
-        const auto isArray = [] (const Value& v) { return v.isObject() && v.object->kind == Object::Kind::array; };
+        auto* filter = self.as<Filter>();
 
-        if (arguments.size() != 3 || ! isArray (arguments[1]) || ! isArray (arguments[2]))
+        if (filter == nullptr || arguments.size() != 1)
             return {};
 
-        const auto x = m.toNumber (arguments[0]);
-        const auto& xs = static_cast<const Array*> (arguments[1].object)->items;
-        const auto& ys = static_cast<const Array*> (arguments[2].object)->items;
+        return toValue (m, std::invoke (function, filter->section, m.toNumber (arguments[0])));
+    }
 
-        if (xs.size() != ys.size() || xs.size() < 2)
-            return {};
+    template <double (*scale) (double)>
+    static Value followLines (Machine&, const Value&, Arguments);
 
-        m.spend (xs.size());
-        auto k = xs.size() - 2;
+    static Value toValue (Machine&, const Value& value)     { return value; }
 
-        while (k > 0 && ! (x >= m.toNumber (xs[k])))
-            --k;
+    static Value toValue (Machine& m, const AnalogBiquad& section)
+    {
+        return m.make<Filter> (m.getMemory(), static_cast<SlopeMachine&> (m).filterMethods, section);
+    }
 
-        const Scale scale;
-        const auto x0 = scale (m.toNumber (xs[k])), y0 = m.toNumber (ys[k]);
-        return y0 + (scale (x) - x0) * (m.toNumber (ys[k + 1]) - y0) / (scale (m.toNumber (xs[k + 1])) - x0);
-    });
+    Object* const filterMethods = makeObject();
+};
+
+/** Takes x, xs and ys. The lines between the points are straight on the scale; the first and the last one go on. */
+template <double (*scale) (double)>
+Value SlopeMachine::followLines (Machine& m, const Value&, Arguments arguments)
+{
+    if (arguments.size() != 3 || arguments[1].as<Array>() == nullptr || arguments[2].as<Array>() == nullptr)
+        return {};
+
+    const auto x = m.toNumber (arguments[0]);
+    const auto& xs = arguments[1].as<Array>()->items;
+    const auto& ys = arguments[2].as<Array>()->items;
+
+    if (xs.size() != ys.size() || xs.size() < 2)
+        return {};
+
+    // By halving: a measured curve may have thousands of points.
+    const auto isBelow = [&] (double value, const Value& point) { return value < m.toNumber (point); };
+    const auto k = std::size_t (std::upper_bound (xs.begin() + 1, xs.end() - 1, x, isBelow) - xs.begin()) - 1;
+
+    const auto x0 = scale (m.toNumber (xs[k])), x1 = scale (m.toNumber (xs[k + 1]));
+    const auto y0 = m.toNumber (ys[k]), y1 = m.toNumber (ys[k + 1]);
+    return y0 + (scale (x) - x0) * (y1 - y0) / (x1 - x0);
 }
 
-SlopeMachine::SlopeMachine (double centreHz, double slopeDecibelsPerOctave)
+double linear (double x)            { return x; }
+double logarithmic (double x)       { return std::log (x); }
+
+void SlopeMachine::addLumen (double centreHz, double slopeDecibelsPerOctave)
 {
     auto& lumen = *makeObject();
     setGlobal ("Lumen", &lumen);
     lumen.set (getName ("slope_center_freq_Hz"), centreHz);
     lumen.set (getName ("slope_dB_Oct"), slopeDecibelsPerOctave);
 
-    addFunction<1> (*this, lumen, "db2lin", [] (Numbers<1> n) { return decibelsToGain (n[0]); });
-    addFunction<1> (*this, lumen, "lin2db", [] (Numbers<1> n) { return gainToDecibels (n[0]); });
-    addFunction<7> (*this, lumen, "interpolate",
-                    [] (Numbers<7> n) { return interpolateHermite (n[0], n[1], n[2], n[3], n[4], n[5], n[6]); });
-    addLines (*this, lumen, "pwl", [] (double x) { return x; });
-    addLines (*this, lumen, "pwl_logx", [] (double x) { return std::log (x); });
-    addMethod (lumen, "debug", [] (Machine&, const Value&, std::span<const Value>) { return Value(); });
+    addMethod (lumen, "db2lin",         ofNumbers<1, decibelsToGain>);
+    addMethod (lumen, "lin2db",         ofNumbers<1, gainToDecibels>);
+    addMethod (lumen, "interpolate",    ofNumbers<7, interpolateHermite>);
+    addMethod (lumen, "pwl",            followLines<linear>);
+    addMethod (lumen, "pwl_logx",       followLines<logarithmic>);
+    addMethod (lumen, "debug",          [] (Machine&, const Value&, Arguments) { return Value(); });
+}
 
-    auto& filter = *filterMethods;
-    setGlobal ("S_Biquad", makeFilter ({}));
+AnalogBiquad makeSerial (double n1, double n0, double d1, double d0, double m1, double m0, double e1, double e0)
+{
+    return AnalogFirstOrder { n1, n0, d1, d0 } * AnalogFirstOrder { m1, m0, e1, e0 };
+}
 
-    addFunction<1> (*this, filter, "lowpassFlt",    [] (Numbers<1> n) { return AnalogBiquad::makeLowPass (n[0]); });
-    addFunction<1> (*this, filter, "highpassFlt",   [] (Numbers<1> n) { return AnalogBiquad::makeHighPass (n[0]); });
-    addFunction<1> (*this, filter, "bandpassFlt",   [] (Numbers<1> n) { return AnalogBiquad::makeBandPass (n[0]); });
-    addFunction<2> (*this, filter, "peakFlt",       [] (Numbers<2> n) { return AnalogBiquad::makePeak (n[0], n[1]); });
-    addFunction<2> (*this, filter, "lowshelfFlt",   [] (Numbers<2> n) { return AnalogBiquad::makeLowShelf (n[0], n[1]); });
-    addFunction<2> (*this, filter, "highshelfFlt",  [] (Numbers<2> n) { return AnalogBiquad::makeHighShelf (n[0], n[1]); });
-    addFunction<8> (*this, filter, "serial", [] (Numbers<8> n)
-    {
-        return AnalogFirstOrder { n[0], n[1], n[2], n[3] } * AnalogFirstOrder { n[4], n[5], n[6], n[7] };
-    });
-    addFunction<1> (*this, filter, "applyf0", [] (SlopeMachine& m, const AnalogBiquad& section, double hertz)
-    {
-        return m.makeFilter (section.movedTo (hertz));
-    });
-    addFunction<1> (*this, filter, "getResponse", [] (SlopeMachine&, const AnalogBiquad& section, double w)
-    {
-        return Value (std::abs (section.getResponse (w)));
-    });
-    addFunction<1> (*this, filter, "applyGain", [] (SlopeMachine&, AnalogBiquad& section, double gain)
-    {
-        section.c0 *= gain;
-        section.c1 *= gain;
-        section.c2 *= gain;
-        return Value();
-    });
+double getMagnitude (const AnalogBiquad& section, double w)
+{
+    return std::abs (section.getResponse (w));
+}
+
+Value applyGain (AnalogBiquad& section, double gain)
+{
+    section.c0 *= gain;
+    section.c1 *= gain;
+    section.c2 *= gain;
+    return {};
+}
+
+void SlopeMachine::addFilter()
+{
+    auto& methods = *filterMethods;
+    setGlobal ("S_Biquad", toValue (*this, AnalogBiquad()));
+
+    addMethod (methods, "lowpassFlt",   ofNumbers<1, AnalogBiquad::makeLowPass>);
+    addMethod (methods, "highpassFlt",  ofNumbers<1, AnalogBiquad::makeHighPass>);
+    addMethod (methods, "bandpassFlt",  ofNumbers<1, AnalogBiquad::makeBandPass>);
+    addMethod (methods, "peakFlt",      ofNumbers<2, AnalogBiquad::makePeak>);
+    addMethod (methods, "lowshelfFlt",  ofNumbers<2, AnalogBiquad::makeLowShelf>);
+    addMethod (methods, "highshelfFlt", ofNumbers<2, AnalogBiquad::makeHighShelf>);
+    addMethod (methods, "serial",       ofNumbers<8, makeSerial>);
+    addMethod (methods, "applyf0",      ofFilterAndNumber<&AnalogBiquad::movedTo>);
+    addMethod (methods, "getResponse",  ofFilterAndNumber<getMagnitude>);
+    addMethod (methods, "applyGain",    ofFilterAndNumber<applyGain>);
 }
 
 } // namespace
@@ -159,13 +170,15 @@ bool SlopeCalculator::evaluate (const std::vector<double>& frequencies, std::vec
         const auto* main = machine.findGlobal ("main");
 
         if (main == nullptr || main->isNothing())
-            throw Error ("main() function not found");
+            throw Error (0, "main() function not found");
 
         std::transform (frequencies.begin(), frequencies.end(), results.begin(), [&] (double frequency)
         {
             const Value argument = frequency;
             const auto result = machine.call (*main, { &argument, 1 });
             const auto number = machine.toNumber (result);
+
+            // What is no number at all, such as undefined, counts as 0 dB.
             return result.isNumber() || ! std::isnan (number) ? number : 0.0;
         });
         return true;

@@ -1,5 +1,5 @@
 #include "lumen/engine/SlopeProgram.h"
-#include "lumen/engine/Weighting.h"
+#include "lumen/engine/WeightingCurve.h"
 #include <gtest/gtest.h>
 #include <cmath>
 
@@ -43,18 +43,43 @@ TEST (Weighting, HasItsReferenceValues)
     };
     for (const auto& c : cases)
     {
-        const auto choice = WeightingChoice::fromParameter (c.choice);
-        const auto get = [&] (double f)
-        {
-            return choice.weighting == Weighting::slope ? getSlopeWeighting (choice.decibelsPerOctave, 1000.0, f)
-                                                        : getWeighting (choice.weighting, f);
-        };
-        EXPECT_NEAR (get (100.0), c.at100, 0.001) << c.name;
-        EXPECT_NEAR (get (1000.0), c.at1000, 0.001) << c.name;
-        EXPECT_NEAR (get (6300.0), c.at6300, 0.001) << c.name;
+        const auto weighting = Weighting::fromParameter (c.choice);
+        EXPECT_NEAR (weighting.getDecibels (100.0), c.at100, 0.001) << c.name;
+        EXPECT_NEAR (weighting.getDecibels (1000.0), c.at1000, 0.001) << c.name;
+        EXPECT_NEAR (weighting.getDecibels (6300.0), c.at6300, 0.001) << c.name;
     }
-    EXPECT_EQ (WeightingChoice::fromParameter (0).decibelsPerOctave, 0.0);
-    EXPECT_EQ (WeightingChoice::fromParameter (37).weighting, Weighting::user10);
+    EXPECT_EQ (Weighting::fromParameter (0).decibelsPerOctave, 0.0);
+    EXPECT_EQ (Weighting::fromParameter (37).kind, Weighting::Kind::user10);
+}
+
+TEST (WeightingCurve, FollowsItsWeightingProgramAndFrequencies)
+{
+    // One after the other, on the same curve.
+    struct { int choice; const char* script; bool active; double at500, at2000; const char* error; } steps[] = {
+        { 0,    "",                                                 false,  0.0,    0.0,    "" },
+        { 4,    "",                                                 true,   -3.0,   3.0,    "" },
+        { 10,   "",                                                 true,   -6.0,   6.0,    "" },
+        { 10,   "function main(f) { return Lumen.slope_dB_Oct }",   true,   6.0,    6.0,    "" },
+        { 28,   "function main(f) { if (f > 999) throw 'too high'; return 1 }", true, 0.0, 0.0, "Line 1: too high" },
+        { 28,   "",                                                 true,   0.0,    0.0,    "" },
+        { 28,   "function main(f) { return f / Lumen.slope_center_freq_Hz }", true, 0.5, 2.0, "" },
+    };
+
+    WeightingCurve curve;
+    curve.setFrequencies ({ 500.0, 2000.0 });
+
+    for (const auto& step : steps)
+    {
+        SCOPED_TRACE (testing::Message() << step.choice << " " << step.script);
+        curve.setWeighting (Weighting::fromParameter (step.choice), step.script);
+        EXPECT_EQ (curve.isActive(), step.active);
+        EXPECT_NEAR (curve.getCurve().at (0), step.at500, 1.0e-12);
+        EXPECT_NEAR (curve.getCurve().at (1), step.at2000, 1.0e-12);
+        EXPECT_EQ (curve.getLastScriptError(), step.error);
+    }
+
+    curve.setFrequencies ({ 3000.0 });
+    EXPECT_EQ (curve.getCurve(), std::vector { 3.0 });
 }
 
 TEST (SlopeCalculator, BuiltInProgramsAgreeWithTheBuiltInCurves)
@@ -65,17 +90,12 @@ TEST (SlopeCalculator, BuiltInProgramsAgreeWithTheBuiltInCurves)
 
     for (int i = 0; i < 28; ++i)
     {
-        const auto choice = WeightingChoice::fromParameter (i);
-        const auto outcome = evaluate (SlopeCalculator::getBuiltInProgram (i), frequencies, choice.decibelsPerOctave);
+        const auto weighting = Weighting::fromParameter (i);
+        const auto outcome = evaluate (SlopeCalculator::getBuiltInProgram (i), frequencies, weighting.decibelsPerOctave);
         ASSERT_TRUE (outcome.succeeded) << i << ": " << outcome.error;
 
         for (std::size_t k = 0; k < frequencies.size(); ++k)
-        {
-            const auto expected = choice.weighting == Weighting::slope
-                ? getSlopeWeighting (choice.decibelsPerOctave, 1000.0, frequencies[k])
-                : getWeighting (choice.weighting, frequencies[k]);
-            ASSERT_NEAR (outcome.results[k], expected, 1.0e-6) << i << " at " << frequencies[k];
-        }
+            ASSERT_NEAR (outcome.results[k], weighting.getDecibels (frequencies[k]), 1.0e-6) << i << " at " << frequencies[k];
     }
     EXPECT_TRUE (SlopeCalculator::getBuiltInProgram (28).isEmpty());
 }
@@ -86,6 +106,7 @@ TEST (SlopeCalculator, OffersItsObjects)
         { "Lumen.lin2db(Lumen.db2lin(6))",                                              6.0 },
         { "Lumen.interpolate(0, 0, 1, 1, 1, 1, 0.5)",                                   0.5 },
         { "Lumen.pwl(5, [0, 1, 2], [0, 10, 30])",                                       90.0 },
+        { "Lumen.pwl(1.5, [0, 1, 2, 3, 4], [0, 10, 30, 0, 7])",                         20.0 },
         { "Lumen.pwl(-1, [0, 1, 2], [0, 10, 30])",                                      -10.0 },
         { "Lumen.pwl_logx(10, [1, 100], [0, 2])",                                       1.0 },
         { "S_Biquad.lowpassFlt(0.7071).applyf0(1000).getResponse(2*Math.PI*1000)",      0.7071 },
@@ -123,7 +144,7 @@ TEST (SlopeCalculator, FailuresGiveAFlatCurveAndAText)
         { "var main;",                                              "main() function not found" },
         { "function main(f) { return main(f); }",                   "Line 1: Too much recursion" },
         { "function main(f) {\n while (f > 0); }",                  "Line 2: Execution timed-out" },
-        { "function main(f) { throw 'no'; return 1 }", "Line 1: no" },
+        { "function main(f) { throw 'no'; return 1 }",              "Line 1: no" },
         { "function main(f) { return x }",                          "Line 1: x is not defined" },
         { "function main(f) { return",                              "Line 1: Found the end when expecting }" },
         { "var main = 5",                                           "This is not a function" },
@@ -134,7 +155,7 @@ TEST (SlopeCalculator, FailuresGiveAFlatCurveAndAText)
     {
         const auto outcome = evaluate (c.program, std::vector<double> (1000, 1000.0));
         EXPECT_FALSE (outcome.succeeded) << c.program;
-        EXPECT_TRUE (outcome.error.endsWith (c.error)) << outcome.error;
+        EXPECT_EQ (outcome.error, c.error);
         EXPECT_EQ (outcome.results, std::vector<double> (1000, 0.0)) << c.program;
     }
 }

@@ -18,6 +18,7 @@ AnalysisSettings getAnalysisSettings (double sampleRate, Precision precision, Wi
 //==============================================================================
 void SpectrumAnalysis::prepare (const AnalysisSettings& newSettings)
 {
+    const bool keepsMean = frame.getSize() > 0 && newSettings.sampleRate == settings.sampleRate;
     settings = newSettings;
     const int size = chooseFftSize (settings.sampleRate, settings.resolutionHz);
     frame.prepare (size, settings.window);
@@ -25,17 +26,25 @@ void SpectrumAnalysis::prepare (const AnalysisSettings& newSettings)
     if (settings.dualResolution)
         shortFrame.prepare (size / 2, settings.window);
 
-    reset();
+    if (keepsMean)
+        resetFrames();
+    else
+        reset();
 }
 
 void SpectrumAnalysis::reset()
+{
+    resetFrames();
+    mean.reset (juce::roundToInt (settings.sampleRate));
+}
+
+void SpectrumAnalysis::resetFrames()
 {
     const int size = frame.getSize();
     history.assign (size_t (2 * size), 0.0);
     writeIndex = 0;
     nextFrameAt = size;
     previousShortBins.assign (size_t (size / 4), { 0.0, 0.0 });
-    mean.reset (juce::roundToInt (settings.sampleRate), 0.0);
 }
 
 bool SpectrumAnalysis::push (S_Sample x)

@@ -25,8 +25,10 @@ AnalysisSettings getAnalysisSettings (double sampleRate, Precision, Window);
 class SpectrumAnalysis
 {
 public:
-    /** Forgets what it has heard. */
+    /** Begins a new frame. The mean of the last second goes on, unless the sample rate is a new one. */
     void prepare (const AnalysisSettings&);
+
+    /** Forgets all that it has heard. */
     void reset();
 
     /** Says whether the sample completes a frame: makeSpectrum can now be called for it. */
@@ -36,6 +38,7 @@ public:
     void makeSpectrum (Spectrum&);
 
 private:
+    void resetFrames();
     void addBin (Spectrum&, int frequencyIndex, Spectrum::Bin) const;
     void mergeFrames (Spectrum&);
 

@@ -61,7 +61,7 @@ private:
     struct Listener
     {
         AuditoryBandFilter<T> filter;
-        BandEnvelope<T> envelope;
+        BandEnvelopeFollower<T> envelope;
     };
 
     void takeTuning();

@@ -68,13 +68,13 @@ TEST (AuditoryBand, PassesTheBandOnly)
     }
 }
 
-TEST (BandEnvelope, GivesTheMeanPower)
+TEST (BandEnvelopeFollower, GivesTheMeanPower)
 {
     struct { double frequency, power; } cases[] = { { 100.0, 0.320 }, { 440.0, 0.487 }, { 1000.0, 0.4975 }, { 3000.0, 0.4997 } };
 
     for (const auto& c : cases)
     {
-        BandEnvelope<double> envelope;
+        BandEnvelopeFollower<double> envelope;
         envelope.prepare (44100.0);
         const auto power = runBlocks (makeSine<double> (1.0, 44100, c.frequency), [&] (Block<double>& block)
         {

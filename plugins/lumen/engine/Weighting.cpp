@@ -51,11 +51,15 @@ double getDGain (double f)
     return f / 6.8966888496476e-5 * std::sqrt (h / ((f2 + 79919.29) * (f2 + 1345600.0)));
 }
 
-double getCWeighting (double f)
+/** In decibels, with 0 at 1 kHz. */
+template <double (*getGain) (double)>
+double normalise (double f)
 {
-    static const auto reference = gainToDecibels (getCGain (1000.0));
-    return gainToDecibels (getCGain (f)) - reference;
+    static const auto reference = gainToDecibels (getGain (1000.0));
+    return gainToDecibels (getGain (f)) - reference;
 }
+
+double getCWeighting (double f)     { return normalise<getCGain> (f); }
 
 double getItu468 (double f)
 {
@@ -154,45 +158,39 @@ double getRiaa (double f, bool integrated)
 
 } // namespace
 
-WeightingChoice WeightingChoice::fromParameter (int fftWeighting)
+Weighting Weighting::fromParameter (int fftWeighting)
 {
-    using enum Weighting;
-    static constexpr Weighting curves[] { xCurve, nCurve, a, b, c, d, itu468, iso226, kWeighting, placement, velocity };
-    constexpr int slopes = 16, firstUser = 28;
+    using enum Kind;
+    static constexpr Kind curves[] { xCurve, nCurve, a, b, c, d, itu468, iso226, kWeighting, placement, velocity };
+    constexpr int firstCurve = 17, firstUser = firstCurve + int (std::size (curves));
 
-    if (fftWeighting <= slopes)
+    if (fftWeighting < firstCurve)
         return { slope, fftWeighting > 0 ? fftWeighting * 0.5 + 1.0 : 0.0 };
 
     if (fftWeighting < firstUser)
-        return { curves[fftWeighting - slopes - 1] };
+        return { curves[fftWeighting - firstCurve] };
 
-    return { Weighting (int (user1) + fftWeighting - firstUser) };
+    return { Kind (int (user1) + fftWeighting - firstUser) };
 }
 
-double getWeighting (Weighting weighting, double f)
+double Weighting::getDecibels (double f) const
 {
-    static const auto aReference = gainToDecibels (getAGain (1000.0)), bReference = gainToDecibels (getBGain (1000.0));
-
-    switch (weighting)
+    switch (kind)
     {
-        case Weighting::kWeighting:     return getKWeighting (f);
-        case Weighting::iso226:         return getIso226 (f);
-        case Weighting::velocity:       return getRiaa (f, false);
-        case Weighting::placement:      return getRiaa (f, true);
-        case Weighting::xCurve:         return getXCurve (f);
-        case Weighting::nCurve:         return getNCurve (f);
-        case Weighting::a:              return gainToDecibels (getAGain (f)) - aReference;
-        case Weighting::b:              return gainToDecibels (getBGain (f)) - bReference;
-        case Weighting::c:              return getCWeighting (f);
-        case Weighting::d:              return gainToDecibels (getDGain (f));
-        case Weighting::itu468:         return getItu468 (f);
-        default:                        return 0.0;
+        case Kind::slope:           return decibelsPerOctave * getOctaves (f, centreHz);
+        case Kind::kWeighting:      return getKWeighting (f);
+        case Kind::iso226:          return getIso226 (f);
+        case Kind::velocity:        return getRiaa (f, false);
+        case Kind::placement:       return getRiaa (f, true);
+        case Kind::xCurve:          return getXCurve (f);
+        case Kind::nCurve:          return getNCurve (f);
+        case Kind::a:               return normalise<getAGain> (f);
+        case Kind::b:               return normalise<getBGain> (f);
+        case Kind::c:               return getCWeighting (f);
+        case Kind::d:               return gainToDecibels (getDGain (f));
+        case Kind::itu468:          return getItu468 (f);
+        default:                    return 0.0;
     }
-}
-
-double getSlopeWeighting (double decibelsPerOctave, double centreHz, double f)
-{
-    return decibelsPerOctave * getOctaves (f, centreHz);
 }
 
 } // namespace qelt

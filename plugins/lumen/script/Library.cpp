@@ -1,13 +1,12 @@
 #include "lumen/script/Machine.h"
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <random>
 
 namespace qelt::script
 {
-
-using Arguments = std::span<const Value>;
 
 static double getNumber (Machine& m, Arguments arguments, std::size_t index)
 {
@@ -17,29 +16,54 @@ static double getNumber (Machine& m, Arguments arguments, std::size_t index)
 // The array that a method is called on.
 static std::pmr::vector<Value>& getItems (Machine& m, const Value& self)
 {
-    if (! (self.isObject() && self.object->kind == Object::Kind::array))
+    auto* array = self.as<Array>();
+
+    if (array == nullptr)
         m.fail ("This is not an array");
 
-    return static_cast<Array*> (self.object)->items;
+    return array->items;
+}
+
+/** Math.min and Math.max. One argument that is not a number makes the result so. */
+template <typename IsBetter>
+static Value findBest (Machine& m, Arguments arguments, double best)
+{
+    for (const auto& value : arguments)
+        if (const auto number = m.toNumber (value); std::isnan (number) || IsBetter() (number, best))
+            best = number;
+
+    return best;
 }
 
 static void addMath (Machine& m, Object& math)
 {
     static constexpr struct { const char* name; MathFunction function; } functions[]
     {
-        { "abs",    [] (double x) { return std::abs (x); } },           { "sign",   [] (double x) { return double ((x > 0.0) - (x < 0.0)); } },
-        { "floor",  [] (double x) { return std::floor (x); } },         { "ceil",   [] (double x) { return std::ceil (x); } },
-        { "round",  [] (double x) { return std::floor (x + 0.5); } },   { "trunc",  [] (double x) { return std::trunc (x); } },
-        { "sqr",    [] (double x) { return x * x; } },                  { "sqrt",   [] (double x) { return std::sqrt (x); } },
-        { "cbrt",   [] (double x) { return std::cbrt (x); } },          { "exp",    [] (double x) { return std::exp (x); } },
-        { "log",    [] (double x) { return std::log (x); } },           { "log10",  [] (double x) { return std::log10 (x); } },
-        { "log2",   [] (double x) { return std::log2 (x); } },
-        { "sin",    [] (double x) { return std::sin (x); } },           { "asin",   [] (double x) { return std::asin (x); } },
-        { "cos",    [] (double x) { return std::cos (x); } },           { "acos",   [] (double x) { return std::acos (x); } },
-        { "tan",    [] (double x) { return std::tan (x); } },           { "atan",   [] (double x) { return std::atan (x); } },
-        { "sinh",   [] (double x) { return std::sinh (x); } },          { "asinh",  [] (double x) { return std::asinh (x); } },
-        { "cosh",   [] (double x) { return std::cosh (x); } },          { "acosh",  [] (double x) { return std::acosh (x); } },
-        { "tanh",   [] (double x) { return std::tanh (x); } },          { "atanh",  [] (double x) { return std::atanh (x); } },
+        { "abs",       [] (double x) { return std::abs (x); } },
+        { "sign",      [] (double x) { return x > 0.0 ? 1.0 : x < 0.0 ? -1.0 : x; } },
+        { "floor",     [] (double x) { return std::floor (x); } },
+        { "ceil",      [] (double x) { return std::ceil (x); } },
+        { "round",     [] (double x) { return std::floor (x + 0.5); } },
+        { "trunc",     [] (double x) { return std::trunc (x); } },
+        { "sqr",       [] (double x) { return x * x; } },
+        { "sqrt",      [] (double x) { return std::sqrt (x); } },
+        { "cbrt",      [] (double x) { return std::cbrt (x); } },
+        { "exp",       [] (double x) { return std::exp (x); } },
+        { "log",       [] (double x) { return std::log (x); } },
+        { "log10",     [] (double x) { return std::log10 (x); } },
+        { "log2",      [] (double x) { return std::log2 (x); } },
+        { "sin",       [] (double x) { return std::sin (x); } },
+        { "cos",       [] (double x) { return std::cos (x); } },
+        { "tan",       [] (double x) { return std::tan (x); } },
+        { "asin",      [] (double x) { return std::asin (x); } },
+        { "acos",      [] (double x) { return std::acos (x); } },
+        { "atan",      [] (double x) { return std::atan (x); } },
+        { "sinh",      [] (double x) { return std::sinh (x); } },
+        { "cosh",      [] (double x) { return std::cosh (x); } },
+        { "tanh",      [] (double x) { return std::tanh (x); } },
+        { "asinh",     [] (double x) { return std::asinh (x); } },
+        { "acosh",     [] (double x) { return std::acosh (x); } },
+        { "atanh",     [] (double x) { return std::atanh (x); } },
         { "toDegrees", [] (double x) { return x * 180.0 / std::numbers::pi; } },
         { "toRadians", [] (double x) { return x * std::numbers::pi / 180.0; } },
     };
@@ -77,25 +101,31 @@ static void addMath (Machine& m, Object& math)
     });
     m.addMethod (math, "min", [] (Machine& machine, const Value&, Arguments a) -> Value
     {
-        double lowest = INFINITY;
-        for (const auto& value : a)
-            if (const auto number = machine.toNumber (value); ! (number >= lowest))
-                lowest = number;
-        return lowest;
+        return findBest<std::less<>> (machine, a, INFINITY);
     });
     m.addMethod (math, "max", [] (Machine& machine, const Value&, Arguments a) -> Value
     {
-        double highest = -INFINITY;
-        for (const auto& value : a)
-            if (const auto number = machine.toNumber (value); ! (number <= highest))
-                highest = number;
-        return highest;
+        return findBest<std::greater<>> (machine, a, -INFINITY);
     });
     m.addMethod (math, "random", [] (Machine&, const Value&, Arguments) -> Value
     {
         static thread_local std::mt19937 generator { std::random_device()() };
         return std::uniform_real_distribution<double>() (generator);
     });
+}
+
+/** Calls the first argument with each item and its index. It may change the array meanwhile. */
+template <typename TakeResult>
+static void callForItems (Machine& m, const Value& self, Arguments arguments, TakeResult takeResult)
+{
+    const auto& items = getItems (m, self);
+    const auto function = arguments.empty() ? Value() : arguments[0];
+
+    for (std::size_t i = 0, count = items.size(); i < std::min (count, items.size()); ++i)
+    {
+        const Value itemAndIndex[] { items[i], double (i) };
+        takeResult (m.call (function, itemAndIndex));
+    }
 }
 
 static void addArrayMethods (Machine& m, Object& methods)
@@ -121,11 +151,15 @@ static void addArrayMethods (Machine& m, Object& methods)
     {
         const auto& items = getItems (machine, self);
         const auto size = double (items.size());
+
+        // Negative positions count from the end.
         const auto getPosition = [&] (std::size_t index, double otherwise)
         {
-            const auto position = index < a.size() && ! a[index].isNothing() ? std::trunc (machine.toNumber (a[index])) : otherwise;
-            return std::ptrdiff_t (std::min (std::max (position < 0.0 ? size + position : position, 0.0), size));
+            const auto isGiven = index < a.size() && a[index].type != Value::Type::undefined;
+            const auto position = isGiven ? std::trunc (machine.toNumber (a[index])) : otherwise;
+            return std::ptrdiff_t (std::isnan (position) ? 0.0 : std::clamp (position < 0.0 ? size + position : position, 0.0, size));
         };
+
         const auto start = getPosition (0, 0.0), end = std::max (start, getPosition (1, size));
         auto* part = machine.makeArray();
         machine.spend (std::size_t (end - start));
@@ -135,26 +169,12 @@ static void addArrayMethods (Machine& m, Object& methods)
     m.addMethod (methods, "map", [] (Machine& machine, const Value& self, Arguments a) -> Value
     {
         auto* results = machine.makeArray();
-        const auto& items = getItems (machine, self);
-
-        for (std::size_t i = 0; i < items.size(); ++i)
-        {
-            const Value arguments[] { items[i], double (i) };
-            results->items.push_back (machine.call (a.empty() ? Value() : a[0], arguments));
-        }
-
+        callForItems (machine, self, a, [results] (const Value& result) { results->items.push_back (result); });
         return results;
     });
     m.addMethod (methods, "forEach", [] (Machine& machine, const Value& self, Arguments a) -> Value
     {
-        const auto& items = getItems (machine, self);
-
-        for (std::size_t i = 0; i < items.size(); ++i)
-        {
-            const Value arguments[] { items[i], double (i) };
-            machine.call (a.empty() ? Value() : a[0], arguments);
-        }
-
+        callForItems (machine, self, a, [] (const Value&) {});
         return {};
     });
 }

@@ -1,14 +1,27 @@
 #include "lumen/script/Machine.h"
 #include "lumen/script/Parser.h"
-#include "lumen/script/Tree.h"
 #include <algorithm>
 #include <charconv>
+#include <cmath>
+#include <ctime>
 
 namespace qelt::script
 {
 
 // Of all trees that are being walked at a time, so that the host's stack holds: each level takes about 150 bytes of it.
 static constexpr int maxDepth = 3000;
+static constexpr std::size_t stackSize = 10000;     // in values
+
+// With these, no single step takes long, and reading the program doesn't either.
+static constexpr std::size_t maxProgramLength = 256 << 10, maxTextLength = 1000;
+
+// A busy computer doesn't advance it, so no sound program is ended because others have had the processor.
+static double getThreadSeconds()
+{
+    timespec time {};
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return double (time.tv_sec) + 1.0e-9 * double (time.tv_nsec);
+}
 
 void* Machine::LimitedMemory::do_allocate (std::size_t size, std::size_t alignment)
 {
@@ -24,23 +37,36 @@ void Machine::LimitedMemory::do_deallocate (void* block, std::size_t size, std::
     std::pmr::new_delete_resource()->deallocate (block, size, alignment);
 }
 
-Machine::Machine() : stack (10000)
+Machine::Machine (const Limits& limits)
+    : maxSteps (limits.steps), deadline (getThreadSeconds() + limits.seconds), limitedMemory (*this, limits.bytes),
+      stack (stackSize), top (stack.data())
 {
-    top = locals = stack.data();
     lengthName = getName ("length");
     addLibrary();
 }
 
+void Machine::checkLimits()
+{
+    static constexpr int stepsBetweenChecks = 8192;
+
+    if (stepsTaken > maxSteps || getThreadSeconds() > deadline)
+        fail ("Execution timed-out");
+
+    nextCheck = stepsTaken + stepsBetweenChecks;
+}
+
 void Machine::fail (const std::string& message) const
 {
-    throw Error (line > 0 ? "Line " + std::to_string (line) + ": " + message : message);
+    throw Error (line, message);
 }
 
 void Machine::run (std::string_view program)
 {
-    Function function (memory);
-    function.code = Parser (*this, program).parseProgram();
-    call (function, {}, top);
+    if (program.size() > maxProgramLength)
+        fail ("The program is too long");
+
+    call (*makeFunction (Parser (*this, program).parseProgram()), {}, top);
+    line = 0;
 }
 
 const Value* Machine::findGlobal (std::string_view name)
@@ -63,10 +89,7 @@ Value* Machine::getGlobal (Name name)
     auto*& value = globals[name];
 
     if (value == nullptr)
-    {
-        value = make<Value>();
-        value->type = Value::Type::undeclared;
-    }
+        value = make<Value> (Value::Type::undeclared);
 
     return value;
 }
@@ -74,7 +97,10 @@ Value* Machine::getGlobal (Name name)
 Value Machine::makeText (std::string_view first, std::string_view second)
 {
     const auto length = first.size() + second.size();
-    spend (length / 16);
+
+    if (length > maxTextLength)
+        fail ("A text is too long");
+
     auto* characters = static_cast<char*> (memory.allocate (length, 1));
     std::copy (second.begin(), second.end(), std::copy (first.begin(), first.end(), characters));
     return Value (std::string_view (characters, length));
@@ -84,7 +110,7 @@ Function* Machine::makeFunction (const FunctionCode* code)
 {
     auto* function = make<Function> (memory);
     function->code = code;
-    function->environment = environment;
+    function->environment = frame.environment;
     return function;
 }
 
@@ -104,68 +130,69 @@ Function* Machine::makeFunction (MathFunction math)
 
 //============================================================================================================== calls
 
-Value Machine::call (const Value& function, std::span<const Value> arguments)
+Value Machine::call (const Value& function, Arguments arguments)
 {
-    if (! (function.isObject() && function.object->kind == Object::Kind::function))
+    const auto* callee = function.as<Function>();
+
+    if (callee == nullptr)
         fail ("This is not a function");
 
+    spend (1 + arguments.size());
     auto* const first = top;
 
     for (const auto& argument : arguments)
         push (argument);
 
-    return call (static_cast<const Function&> (*function.object), {}, first);
+    return call (*callee, {}, first);
 }
 
-Value Machine::call (const Function& function, const Value& newSelf, Value* arguments)
+Value Machine::call (const Function& function, const Value& self, Value* arguments)
 {
-    const std::span given (arguments, top);
+    const auto value = function.code != nullptr   ? callCode (function, self, arguments)
+                     : function.native != nullptr ? function.native (*this, self, { arguments, top })
+                                                  : Value (function.math (toNumber (arguments < top ? *arguments : Value())));
+    top = arguments;
+    return value;
+}
 
-    if (function.code == nullptr)
-    {
-        const auto value = function.native != nullptr ? function.native (*this, newSelf, given)
-                                                      : Value (function.math (given.empty() ? NAN : toNumber (given[0])));
-        top = arguments;
-        return value;
-    }
-
+Value Machine::callCode (const Function& function, const Value& self, Value* arguments)
+{
+    static constexpr int heightOfACall = 2;
     const auto& code = *function.code;
-    const auto oldDepth = depth;
-    const auto oldLocals = std::exchange (locals, arguments);
-    const auto oldSelf = std::exchange (self, newSelf);
-    const auto oldEnvironment = std::exchange (environment, function.environment);
+    const auto caller = frame;
+    frame = { arguments, function.environment, self, caller.depth + heightOfACall + code.body->height };
 
-    if ((depth += code.body->height + 2) > maxDepth)
+    if (frame.depth > maxDepth)
         fail ("Too much recursion");
 
-    // Parameters that weren't given and all other variables start undefined; arguments too many are dropped.
-    top = arguments + std::min (given.size(), code.parameters.size());
+    // The arguments become the first locals. Those too many are dropped; all other locals start undefined.
+    spend (std::size_t (code.localCount));
+    top = arguments + std::min (top - arguments, std::ssize (code.parameters));
 
-    while (top < arguments + code.localCount)
+    while (top - arguments < code.localCount)
         push ({});
 
     if (code.capturedCount > 0)
-    {
-        const auto count = std::size_t (code.capturedCount);
-        auto* values = static_cast<Value*> (memory.allocate (count * sizeof (Value), alignof (Value)));
-        std::uninitialized_value_construct_n (values, count);
-        environment = make<Environment> (environment, std::span (values, count));
-
-        for (const auto* parameter : code.parameters)
-            if (parameter->capturedSlot >= 0)
-                parameter->getIn (*this) = locals[parameter->slot];
-    }
+        openEnvironment (code);
 
     for (const auto& declaration : code.functions)
-        declaration.variable->getIn (*this) = makeFunction (declaration.code);
+        declaration.variable->get (*this) = makeFunction (declaration.code);
 
-    const auto value = code.body->run (*this) == Completion::returns ? result : Value();
-    depth = oldDepth;
-    top = arguments;
-    locals = oldLocals;
-    self = oldSelf;
-    environment = oldEnvironment;
-    return value;
+    const auto completion = code.body->run (*this);
+    frame = caller;
+    return completion == Completion::returns ? returned : Value();
+}
+
+void Machine::openEnvironment (const FunctionCode& code)
+{
+    const auto count = std::size_t (code.capturedCount);
+    auto* values = static_cast<Value*> (memory.allocate (count * sizeof (Value), alignof (Value)));
+    std::uninitialized_value_construct_n (values, count);
+    frame.environment = make<Environment> (Environment { frame.environment, values });
+
+    // Captured parameters move in; the others are copied onto themselves.
+    for (std::size_t i = 0; i < code.parameters.size(); ++i)
+        code.parameters[i]->get (*this) = frame.locals[i];
 }
 
 //======================================================================================================= conversions
@@ -224,8 +251,11 @@ std::string_view Machine::toText (const Value& value)
     if (! std::isfinite (value.number))
         return std::isnan (value.number) ? "NaN" : value.number > 0.0 ? "Infinity" : "-Infinity";
 
+    const auto number = value.number + 0.0;     // no -0
+    const auto isPlain = number == 0.0 || (std::abs (number) >= 1.0e-6 && std::abs (number) < 1.0e21);
     char characters[32];
-    const auto end = std::to_chars (characters, std::end (characters), value.number + 0.0);
+    const auto end = std::to_chars (characters, std::end (characters), number,
+                                    isPlain ? std::chars_format::fixed : std::chars_format::scientific);
     return makeText ({ characters, end.ptr }).getText();
 }
 
@@ -241,17 +271,12 @@ static std::size_t getIndex (const Value& key, std::size_t size)
     return double (index) == key.number ? index : size;
 }
 
-static Array* asArray (const Value& value)
-{
-    return value.isObject() && value.object->kind == Object::Kind::array ? static_cast<Array*> (value.object) : nullptr;
-}
-
 Value Machine::getMember (const Value& owner, Name name, std::uint32_t& hint)
 {
     if (owner.isObject())
     {
         if (name == lengthName)
-            if (const auto* array = asArray (owner))
+            if (const auto* array = owner.as<Array>())
                 return double (array->items.size());
 
         const auto* value = owner.object->find (name, hint);
@@ -266,7 +291,7 @@ Value Machine::getMember (const Value& owner, Name name, std::uint32_t& hint)
 
 Value Machine::getItem (const Value& owner, const Value& key)
 {
-    if (const auto* array = asArray (owner); array != nullptr && key.isNumber())
+    if (const auto* array = owner.as<Array>(); array != nullptr && key.isNumber())
     {
         const auto index = getIndex (key, array->items.size());
         return index < array->items.size() ? array->items[index] : Value();
@@ -287,30 +312,42 @@ void Machine::setItem (const Value& owner, const Value& key, const Value& value)
     if (! owner.isObject())
         fail (std::string (toText (owner)) + " has no members");
 
-    auto* array = asArray (owner);
-    const auto name = array != nullptr && key.isNumber() ? nullptr : getName (toText (key));
+    auto* array = owner.as<Array>();
 
-    if (array == nullptr || (name != nullptr && name != lengthName))
-        return owner.object->set (name, value);
-
-    // An item, or the length.
-    constexpr std::size_t maxSize = 1 << 24;
-    const auto oldSize = array->items.size();
-    const auto index = getIndex (name == nullptr ? key : value, maxSize);
-
-    if (index == maxSize)
-        fail ("An array can't have this length or index");
-
-    const auto size = name == nullptr ? std::max (oldSize, index + 1) : index;
-
-    if (size != oldSize)
+    if (array != nullptr && key.isNumber())
     {
-        spend (size > oldSize ? size - oldSize : 0);
-        array->items.resize (size);
+        const auto index = toArraySize (key);
+
+        if (index >= array->items.size())
+            resize (*array, index + 1);
+
+        array->items[index] = value;
+        return;
     }
 
-    if (name == nullptr)
-        array->items[index] = value;
+    const auto name = getName (toText (key));
+
+    if (array != nullptr && name == lengthName)
+        resize (*array, toArraySize (value));
+    else
+        owner.object->set (name, value);
+}
+
+std::size_t Machine::toArraySize (const Value& value) const
+{
+    static constexpr std::size_t tooMany = 1 << 24;
+    const auto size = getIndex (value, tooMany);
+
+    if (size == tooMany)
+        fail ("An array can't have this length or index");
+
+    return size;
+}
+
+void Machine::resize (Array& array, std::size_t size)
+{
+    spend (size - std::min (size, array.items.size()));
+    array.items.resize (size);
 }
 
 } // namespace qelt::script

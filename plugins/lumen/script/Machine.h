@@ -1,52 +1,41 @@
 #pragma once
+#include "lumen/script/Error.h"
 #include "lumen/script/Value.h"
-#include <span>
-#include <stdexcept>
-#include <string>
 #include <unordered_map>
 #include <utility>
 
 namespace qelt::script
 {
 
-class Machine;
-struct FunctionCode;
-
-/** Why a program has ended early, with the line. */
-struct Error : std::runtime_error
+/** What a machine may use up in its whole life. */
+struct Limits
 {
-    using std::runtime_error::runtime_error;
+    /** About one for each statement and expression that is run; these take a tenth of a second at most, as a rule.
+        Unlike a time, it ends the same programs on every computer. */
+    std::int64_t steps = 20'000'000;
+
+    /** Of the thread's own processor time, for programs whose steps are slow ones. */
+    double seconds = 0.5;
+
+    /** Nothing is freed before the machine's end, so all that a program has ever made counts. */
+    std::size_t bytes = 64 << 20;
 };
 
-using NativeFunction = Value (*) (Machine&, const Value& self, std::span<const Value> arguments);
-using MathFunction = double (*) (double);
+/** Runs a program in a subset of JavaScript: numbers, texts, arrays, objects and functions, with if, for, while, do and
+    throw. Library.cpp has what it can call. Where the subset differs:
 
-/** The variables of a call that functions inside of it use. */
-struct Environment
-{
-    Environment* outer;
-    std::span<Value> values;
-};
+    - a const can be assigned to, and all rounds of a loop share their let variables;
+    - an arrow function has its own `this`;
+    - arrays and objects are not a number, and "[object]" as a text; texts are bytes.
 
-/** Has one of code, native and math. */
-struct Function : Object
-{
-    explicit Function (std::pmr::memory_resource& memory) : Object (memory, Kind::function) {}
+    A program can't harm its host. Beyond the limits, and whatever else goes wrong, an Error is thrown, after which the
+    machine is of no more use. All calls come from one thread.
 
-    const FunctionCode* code = nullptr;
-    Environment* environment = nullptr;
-    NativeFunction native = nullptr;
-    MathFunction math = nullptr;
-};
-
-/** Runs a program in a subset of JavaScript: numbers, texts, arrays, objects and functions with if, for, while and do.
-
-    It can't harm its host: steps, memory and the depth of calls are limited, and whatever goes wrong throws an Error,
-    after which the machine is of no more use. Memory is freed with the machine, not before. */
+    The way of a program: Tokens, then Parser with Scopes and TreeBuilder, then the nodes of Tree.h, which run on this. */
 class Machine
 {
 public:
-    Machine();
+    explicit Machine (const Limits& = {});
     Machine (const Machine&) = delete;
 
     /** Runs what stands outside of the program's functions. */
@@ -55,9 +44,14 @@ public:
     /** Null when nothing was assigned to a global variable of that name. */
     const Value* findGlobal (std::string_view name);
 
-    Value call (const Value& function, std::span<const Value> arguments);
+    Value call (const Value& function, Arguments);
 
-    // For those who add objects and functions of their own:
+    double toNumber (const Value& value)    { return value.isNumber() ? value.number : convertToNumber (value); }
+    bool toBoolean (const Value&);
+    std::string_view toText (const Value&);
+
+    //==============================================================================
+    // For those who add objects and functions of their own.
 
     void setGlobal (std::string_view name, const Value& value)      { *getGlobal (getName (name)) = value; }
 
@@ -75,26 +69,26 @@ public:
     Value makeText (std::string_view first, std::string_view second = {});
 
     /** Made in the machine's memory and never destroyed. */
-    template <typename T, typename... Arguments>
-    T* make (Arguments&&... arguments)
+    template <typename T, typename... Parts>
+    T* make (Parts&&... parts)
     {
-        return new (memory.allocate (sizeof (T), alignof (T))) T (std::forward<Arguments> (arguments)...);
+        return new (memory.allocate (sizeof (T), alignof (T))) T (std::forward<Parts> (parts)...);
     }
 
-    double toNumber (const Value& value)    { return value.isNumber() ? value.number : convertToNumber (value); }
-    bool toBoolean (const Value&);
-    std::string_view toText (const Value&);
+    std::pmr::memory_resource& getMemory()                          { return memory; }
 
-    /** Takes steps off what the program has left. */
+    /** Whatever works through a list calls it with the list's length. */
     void spend (std::size_t steps)
     {
-        if ((stepsLeft -= std::int64_t (steps)) < 0)
-            fail ("Execution timed-out");
+        if ((stepsTaken += std::int64_t (steps)) > nextCheck)
+            checkLimits();
     }
 
+    /** Throws an Error with the line that is running. */
     [[noreturn]] void fail (const std::string& message) const;
 
-    // For the program's tree:
+    //==============================================================================
+    // For the program's tree.
 
     Value* getGlobal (Name);
     Value getMember (const Value& owner, Name, std::uint32_t& hint);
@@ -102,8 +96,8 @@ public:
     void setItem (const Value& owner, const Value& key, const Value&);
     Function* makeFunction (const FunctionCode*);
 
-    /** The arguments are what the stack holds from a place on; they are taken off. */
-    Value call (const Function&, const Value& newSelf, Value* arguments);
+    /** The stack's next free place. */
+    Value* getTop() const                                           { return top; }
 
     void push (const Value& value)
     {
@@ -113,41 +107,54 @@ public:
         *top++ = value;
     }
 
+    /** The arguments are what the stack holds from a place on; they are taken off. */
+    Value call (const Function&, const Value& self, Value* arguments);
+
+    /** What belongs to the running call. */
+    struct Frame
+    {
+        Value* locals = nullptr;            // on the stack
+        Environment* environment = nullptr;
+        Value self;
+        int depth = 0;                      // the heights of the trees of this call and of all its callers
+    };
+
+    Frame frame;
+    int line = 0;
+    Value returned;                         // by the last return statement
+
 private:
     /** Fails when a program wants too much. */
     struct LimitedMemory : std::pmr::memory_resource
     {
-        explicit LimitedMemory (const Machine& m) : machine (m) {}
+        LimitedMemory (const Machine& m, std::size_t bytes) : machine (m), left (bytes) {}
         void* do_allocate (std::size_t size, std::size_t alignment) override;
         void do_deallocate (void*, std::size_t size, std::size_t alignment) override;
         bool do_is_equal (const memory_resource& other) const noexcept override     { return this == &other; }
 
         const Machine& machine;
-        std::size_t left = 64 << 20;
+        std::size_t left;
     };
 
+    void checkLimits();
+    Value callCode (const Function&, const Value& self, Value* arguments);
+    void openEnvironment (const FunctionCode&);
+    void resize (Array&, std::size_t size);
+    std::size_t toArraySize (const Value&) const;
     double convertToNumber (const Value&);
     void addLibrary();
 
-    LimitedMemory limitedMemory { *this };
+    const std::int64_t maxSteps;
+    const double deadline;                  // in the thread's processor time
+    std::int64_t stepsTaken = 0, nextCheck = 0;
 
-public:
+    LimitedMemory limitedMemory;
     std::pmr::monotonic_buffer_resource memory { 1 << 15, &limitedMemory };
+    std::pmr::unordered_map<std::string_view, Name> names { &memory };
+    std::pmr::unordered_map<Name, Value*> globals { &memory };
 
-    // The running function's own:
-    int line = 0;
-    Value* locals = nullptr;
-    Value* top = nullptr;               // the stack's next free place
-    Value self;
-    Environment* environment = nullptr;
-    Value result;                       // of its return statement
-
-private:
     std::vector<Value> stack;
-    int depth = 0;                      // how far the calls may have gone down their trees, in all
-    std::int64_t stepsLeft = 20'000'000;
-    std::unordered_map<std::string_view, Name> names;
-    std::unordered_map<Name, Value*> globals;
+    Value* top = nullptr;
     Object* arrayMethods = nullptr;
     Name lengthName = nullptr;
 };

@@ -7,11 +7,11 @@ namespace
 {
 
 /** What the expression or program gives as the global variable r, as a text; or the error. */
-std::string run (const std::string& program)
+std::string run (const std::string& program, const Limits& limits = { .steps = 1'000'000, .seconds = 1000.0, .bytes = 4 << 20 })
 {
     try
     {
-        Machine machine;
+        Machine machine (limits);
         machine.run (program);
         const auto* result = machine.findGlobal ("r");
         return result != nullptr ? std::string (machine.toText (*result)) : "nothing";
@@ -20,6 +20,16 @@ std::string run (const std::string& program)
     {
         return error.what();
     }
+}
+
+std::string repeat (const std::string& text, int count)
+{
+    std::string repeated;
+
+    while (count-- > 0)
+        repeated += text;
+
+    return repeated;
 }
 
 } // namespace
@@ -33,7 +43,10 @@ TEST (Script, Computes)
         { "r = .5e1 + 0x10 + 1.",                                       "22" },
         { "r = '5' * 2 + '1' + 2",                                      "1012" },
         { "r = 1 < 2 && 'a' < 'b' && !(3 <= 2) || x",                   "true" },
-        { "r = [1 == '1', 1 === '1', null == undefined, null == 0].map(x => x ? 1 : 0).slice(0, 4).length", "4" },
+        { "r = ''; [1 == '1', 1 === '1', null == undefined, null == 0, 1 != 2, 1 !== 1].forEach(x => r += +x)", "101010" },
+        { "var a = [1, 2, 3].map((x, i) => x * i).slice(-2); r = a[0] + '/' + a[1] + '/' + a.slice('x').length", "2/6/2" },
+        { "r = 100000 + '/' + Math.min(NaN, 1) + '/' + ~5 + '/' + { 1.0: 'a\\'b' }[1]", "100000/NaN/-6/a'b" },
+        { "\xef\xbb\xbfvar\xc2\xa0r\xc2\xa0= 1",                        "1" },
         { "r = 0 || 'or'",                                              "or" },
         { "r = typeof x + typeof 1 + typeof 'a' + typeof [] + typeof Math.sin",    "undefinednumberstringobjectfunction" },
         { "var i = 1; r = i++ + ++i; r = r * 10 + i--; r -= 3",         "40" },
@@ -72,26 +85,46 @@ TEST (Script, SaysWhatIsWrongAndWhere)
         { "try { } catch (e) { }",                      "Line 1: Unexpected try" },
         { "var a;\na.b = 1",                            "Line 2: undefined has no members" },
         { "var a;\nr = a.b",                            "Line 2: undefined has no b" },
-        { "r = Math.foo(1)",                            "Line 1: This is not a function" },
+        { "r = Math.foo(1)",                            "Line 1: foo is not a function" },
+        { "for (var i = 0; i < 2; i.a.b)\n{\n i++ }",   "Line 1: undefined has no b" },
+        { "for (;;) { function f() { break } }",        "Line 1: break stands outside of a loop" },
+        { "r = 1e999",                                  "Line 1: This number can't be read" },
+        { "r = 1 +",                                    "Line 1: The program ends too early" },
         { "function f() {\n throw 'oh ' + 1 }\nf()",    "Line 2: oh 1" },
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ (run (c.program), c.expected) << c.program;
+}
+
+TEST (Script, EndsProgramsThatWouldHarmTheHost)
+{
+    struct { std::string program; const char* expected; } cases[] = {
         { "while (true);",                              "Line 1: Execution timed-out" },
         { "for (;;) { }",                               "Line 1: Execution timed-out" },
         { "var f = n => f(n - 1) + f(n - 1)\nf(1)",     "Line 1: Too much recursion" },
         { "var f = n => n < 1 ? 1 : f(n - 1) + f(n - 1)\nf(60)",     "Line 1: Execution timed-out" },
         { "function f() { [1].map(f) } f()",            "Line 1: Too much recursion" },
-        { "var a = [0]; a.forEach(x => a.push(x))",     "Line 1: Out of memory" },
-        { "var s = 'ab'; for (;;) s += s",              "Line 1: Out of memory" },
+        { "var a = Array(20000); for (;;) a.forEach(Math.sin)",      "Line 1: Execution timed-out" },
+        { "var a = [0]; for (;;) a.push(1, 2, 3, 4)",   "Line 1: Out of memory" },
+        { "var o = {}; for (var i = 0;; i++) o[i]",     "Line 1: Out of memory" },
+        { "var s = 'ab'; for (;;) s += s",              "Line 1: A text is too long" },
         { "for (;;) [1, 2, 3]",                         "Line 1: Out of memory" },
         { "var a = []; a[1e9] = 1",                     "Line 1: An array can't have this length or index" },
-        { std::string (100000, '('),                    "Line 1: This is too deeply nested" },
-        { std::string (100000, '-') + "1",              "Line 1: This is too deeply nested" },
-        { std::string (100000, '{'),                    "Line 1: This is too deeply nested" },
+        { repeat ("(", 100000),                         "Line 1: This is too deeply nested" },
+        { repeat ("!", 100000) + "1",                   "Line 1: This is too deeply nested" },
+        { repeat ("{", 100000),                         "Line 1: This is too deeply nested" },
+        { repeat ("x=>", 80000) + "1",                  "Line 1: This is too deeply nested" },
+        { repeat ("2**", 80000) + "2",                  "Line 1: This is too deeply nested" },
+        { repeat ("1+", 10000) + "1",                   "Line 1: This is too long or too deeply nested" },
+        { repeat (";", 1000000),                        "The program is too long" },
     };
     for (const auto& c : cases)
         EXPECT_EQ (run (c.program), c.expected) << c.program.substr (0, 100);
+}
 
-    std::string sum = "r = 1";
-    for (int i = 0; i < 10000; ++i)
-        sum += " + 1";
-    EXPECT_EQ (run (sum), "Line 1: This is too long or too deeply nested");
+// Some steps take a thousand times as long as most. With no end to the steps, only the clock can end these.
+TEST (Script, EndsProgramsOfSlowSteps)
+{
+    for (const auto* program : { "for (;;) 1e308 % 3e-308", "var o = {}; for (var i = 0;; i++) o[i] = 1" })
+        EXPECT_EQ (run (program, { .steps = INT64_MAX, .seconds = 0.02 }), "Line 1: Execution timed-out") << program;
 }

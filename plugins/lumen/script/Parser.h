@@ -1,111 +1,97 @@
 #pragma once
-#include "lumen/script/Tree.h"
-#include <deque>
+#include "lumen/script/Expressions.h"
+#include "lumen/script/Scopes.h"
+#include "lumen/script/TreeBuilder.h"
 
 namespace qelt::script
 {
 
-/** Reads a program into a tree in the machine's memory. */
+/** Reads a program into a tree in the machine's memory, by recursive descent: one function for each rule of the grammar.
+    Throws an Error at the first mistake. */
 class Parser
 {
 public:
-    Parser (Machine&, std::string_view program);
+    Parser (Machine& m, std::string_view program) : machine (m), tokens (program), scopes (m), tree (m, tokens) {}
 
     const FunctionCode* parseProgram();
 
 private:
-    struct Token
-    {
-        enum class Kind { end, number, text, name, sign };
-
-        bool is (std::string_view s) const      { return kind >= Kind::name && characters == s; }
-
-        Kind kind;
-        std::string_view characters;        // a text's are unescaped
-        double number;
-        int line;
-        bool startsLine;
-    };
-
-    /** What braces or a function enclose. */
-    struct Scope
-    {
-        Scope (Scope* o, FunctionCode* f) : outer (o), function (f) {}
-
-        Scope* outer;
-        FunctionCode* function;         // null outside of all
-        std::vector<VariableInfo*> variables;
-    };
-
-    /** Keeps the parser's own recursion within bounds. */
+    /** Every way in which the rules call themselves leads through one of these, so that the host's stack holds. */
     struct Nesting
     {
-        explicit Nesting (Parser&);
+        static constexpr int deepest = 400;
+
+        explicit Nesting (Parser& p) : parser (p)
+        {
+            if (++parser.nesting > deepest)
+                parser.tokens.fail ("This is too deeply nested");
+        }
+
         ~Nesting()      { --parser.nesting; }
 
         Parser& parser;
     };
 
-    void readTokens (std::string_view program);
-    std::string_view readText (std::string_view program, std::size_t& next);
-    void findVariables();
+    /** Of the function that is being read. */
+    struct FunctionState
+    {
+        std::vector<FunctionCode::Declaration> functions;
+        int openLoops = 0;
+    };
 
-    const Token& peek (std::size_t ahead = 0) const     { return tokens[std::min (position + ahead, tokens.size() - 1)]; }
-    const Token& take()                                 { return tokens[position + 1 < tokens.size() ? position++ : position]; }
-    bool takeIf (std::string_view characters);
-    void expect (std::string_view characters);
-    Name takeName();
-    void endStatement();
-    [[noreturn]] void failAt (const Token&, const std::string& message);
+    /** Reads items with commas between them, up to a closing sign and past it. */
+    template <typename ParseItem>
+    void parseItems (std::string_view closing, ParseItem parseItem)
+    {
+        while (! tokens.takeIf (closing))
+        {
+            parseItem();
 
-    void openScope (FunctionCode* function)             { scope = &scopes.emplace_back (scope, function); }
-    void closeScope()                                   { scope = scope->outer; }
-    Scope& getFunctionScope();
-    VariableInfo* declare (Name, Scope&);
-    Variable* makeVariable (Name);
+            if (! tokens.peek().is (closing))
+                tokens.expect (",");
+        }
+    }
 
-    /** Gives a statement its line and its cost. */
-    template <typename Parse>
-    const Statement* finish (Parse parse);
-
+    // ParseStatements.cpp
     const Statement* parseStatement();
-    Statement* parseStatementBody();
+    Statement* parseBareStatement();
     Statement* parseBlock();
+    Statement* parseIf();
     Statement* parseFor();
+    Statement* parseWhile();
+    Statement* parseDo();
+    Statement* parseSimpleStatement();
     Statement* parseVariables();
+    Statement* parseReturn();
+    Statement* parseJump();
+    Statement* parseFunctionDeclaration();
+    const Statement* parseLoopBody();
+    const Expression* parseCondition();
     const FunctionCode* parseFunction (bool isArrow);
+    const Address* parseDeclaredName();
+    Name parseName();
 
+    // ParseExpressions.cpp, from the loosest binding to the tightest
     const Expression* parseExpression();
     const Expression* parseAssignment();
     const Expression* parseBinary (int lowestPrecedence);
     const Expression* parseUnary();
     const Expression* parsePostfix();
     const Expression* parsePrimary();
-    List<Expression> parseList (std::string_view end);
-    bool isArrowFunction() const;
-    const Target* asTarget (const Expression*);
-
-    /** A node of the tree from its parts. */
-    template <typename T, typename... Parts>
-    T* make (const Parts&... parts);
-
-    template <template <Operator> typename Node, typename... Parts>
-    const Expression* makeOperation (Operator, const Parts&... parts);
-
-    /** A copy in the machine's memory. */
-    template <typename T>
-    std::span<const T> keep (const std::vector<T>&);
+    const Expression* parseObject();
+    const Call* parseCall (const Expression* function);
+    List<Expression> parseList (std::string_view closing);
+    bool isAtArrowFunction() const;
+    const Target* asTarget (const Expression*) const;
+    const Expression* makeStep (const Expression* target, bool upwards, Update::Gives);
+    const Variable* makeVariable (Name);
 
     Machine& machine;
-    std::vector<Token> tokens;
-    std::size_t position = 0;
+    Tokens tokens;
+    Scopes scopes;
+    TreeBuilder tree;
+    FunctionState current;
     int nesting = 0;
-    std::size_t uncharged = 0;                              // expressions that no statement has in its cost yet
-
-    std::deque<Scope> scopes;                               // all, also those that have ended
-    Scope* scope = nullptr;
-    std::vector<std::pair<Variable*, Scope*>> uses;         // of variables, to be found when all are declared
-    std::vector<FunctionCode::Declaration> functions;       // declared in the function that is being read
 };
 
 } // namespace qelt::script

@@ -2,12 +2,15 @@
 #include <concepts>
 #include <cstdint>
 #include <memory_resource>
+#include <span>
 #include <string_view>
 #include <vector>
 
 namespace qelt::script
 {
 
+class Machine;
+struct FunctionCode;
 struct Object;
 
 /** A property's name. Equal names have the same address; Machine::getName gives it. */
@@ -23,6 +26,7 @@ struct Value
     };
 
     Value() : number (0.0) {}
+    explicit Value (Type withoutContent) : type (withoutContent), number (0.0) {}
     Value (double n) : type (Type::number), number (n) {}
     Value (Object* o) : type (Type::object), object (o) {}
     explicit Value (std::same_as<bool> auto b) : type (Type::boolean), boolean (b) {}
@@ -38,6 +42,10 @@ struct Value
 
     std::string_view getText() const    { return { characters, length }; }
 
+    /** The Array, Function or such that it holds, else null. */
+    template <typename T>
+    T* as() const;
+
     Type type = Type::undefined;
     std::uint32_t length = 0;           // of a text
     union
@@ -52,7 +60,7 @@ struct Value
 /** An object with its properties, in their order. Those that it hasn't got are looked for in its prototype. */
 struct Object
 {
-    enum class Kind : std::uint8_t { plain, array, function, host };
+    enum class Kind : std::uint8_t { plain, array, function, host };     // host: one class of the machine's user
 
     struct Property
     {
@@ -105,12 +113,43 @@ struct Object
     std::pmr::vector<Property> properties;
 };
 
+template <typename T>
+T* Value::as() const
+{
+    return isObject() && object->kind == T::ownKind ? static_cast<T*> (object) : nullptr;
+}
+
 struct Array : Object
 {
-    explicit Array (std::pmr::memory_resource& memory, Object* methods)
-        : Object (memory, Kind::array, methods), items (&memory) {}
+    static constexpr auto ownKind = Kind::array;
+
+    Array (std::pmr::memory_resource& memory, Object* methods) : Object (memory, ownKind, methods), items (&memory) {}
 
     std::pmr::vector<Value> items;
+};
+
+/** Those variables of a call that functions inside of it use. */
+struct Environment
+{
+    Environment* outer;
+    Value* values;
+};
+
+using Arguments = std::span<const Value>;
+using NativeFunction = Value (*) (Machine&, const Value& self, Arguments);
+using MathFunction = double (*) (double);
+
+/** Has one of code, native and math. */
+struct Function : Object
+{
+    static constexpr auto ownKind = Kind::function;
+
+    explicit Function (std::pmr::memory_resource& memory) : Object (memory, ownKind) {}
+
+    const FunctionCode* code = nullptr;
+    Environment* environment = nullptr;     // where the code was written
+    NativeFunction native = nullptr;
+    MathFunction math = nullptr;
 };
 
 } // namespace qelt::script

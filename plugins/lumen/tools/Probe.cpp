@@ -1,5 +1,6 @@
 // Shows the spectrum of a sound file as QELT Lumen sees it, in text and as a picture.
 #include "lumen/LumenProcessor.h"
+#include "lumen/engine/WeightingCurve.h"
 #include <iostream>
 #include <juce_audio_formats/juce_audio_formats.h>
 #include <numeric>
@@ -8,9 +9,18 @@
 using namespace qelt;
 
 static const char* const usage =
-    "lumen-probe SOUND [PICTURE.png] [PARAMETER=VALUE]...\n"
-    "    Plays a sound file to QELT Lumen and shows the mean spectrum of both channels. 0 dB is a full-scale sine.\n"
-    "    The parameters that matter are fftPrecision (Low, Medium, High) and fftWindowTypeParam (None, Hann, BH4, BH7).\n";
+    "lumen-probe SOUND [PICTURE.png] [PROGRAM.js] [PARAMETER=VALUE]...\n"
+    "    Plays a WAV or AIFF file to QELT Lumen and shows the mean spectrum of its first two channels; 0 dB is a full-scale\n"
+    "    sine in both. The parameters that matter, with their values unless you give others:\n"
+    "        fftPrecision=Medium             or Low, High\n"
+    "        fftWindowTypeParam=BH7          or None, Hann, BH4\n"
+    "        \"fftWeighting=No Weighting\"     or A-weighting, \"Slope 3 dB/Oct\", \"User 1\" and so on\n"
+    "    A slope program, whose main(f) gives decibels at a frequency, takes the place of the weighting.";
+
+[[noreturn]] static void fail (const juce::String& message)
+{
+    throw std::runtime_error (message.toStdString());
+}
 
 /** The mean and the highest power of each bin. */
 struct SoundSpectrum
@@ -63,6 +73,10 @@ static SoundSpectrum analyse (LumenProcessor& processor, juce::AudioFormatReader
     const auto settings = getAnalysisSettings (rate, Precision (params.getParameter (lumen::fftPrecision).getIntValue()), Window::none);
     const int frameLength = chooseFftSize (rate, settings.resolutionHz), hop = frameLength / settings.overlap;
 
+    // The first frame is played at once, and none of it may get lost.
+    if (frameLength > FftAnalyser::capacity)
+        fail ("At this sample rate, choose a lower fftPrecision.");
+
     processor.getBus (true, 1)->enable (false);
     processor.prepareToPlay (rate, hop);
     processor.fetchValue (LumenProcessor::binWidth);
@@ -95,6 +109,38 @@ static SoundSpectrum analyse (LumenProcessor& processor, juce::AudioFormatReader
     return sum;
 }
 
+/** As a display does, it has the weighting computed at about a thousand frequencies and draws lines between them. */
+static void weight (SoundSpectrum& spectrum, const Weighting& weighting, const juce::String& program)
+{
+    static constexpr size_t numPoints = 1024;
+    const double logOfLastBin = std::log (double (spectrum.mean.size() - 1));
+    std::vector<double> frequencies;
+
+    for (size_t i = 0; i < numPoints; ++i)
+        frequencies.push_back (spectrum.binWidth * std::exp (logOfLastBin * double (i) / (numPoints - 1)));
+
+    WeightingCurve curve;
+    curve.setWeighting (weighting, program);
+    curve.setFrequencies (frequencies);
+    const auto& decibels = curve.getCurve();
+
+    if (curve.getLastScriptError().isNotEmpty())
+        fail ("The slope program has failed: " + curve.getLastScriptError());
+
+    for (size_t i = 0; i < numPoints; ++i)
+        if (! (std::abs (decibels[i]) < 1000.0))
+            fail ("The slope program gives no usable gain at " + juce::String (frequencies[i], 1) + " Hz.");
+
+    for (size_t k = 1; k < spectrum.mean.size(); ++k)
+    {
+        const double position = std::log (double (k)) / logOfLastBin * (numPoints - 1);
+        const size_t below = std::min (size_t (position), numPoints - 2);
+        const double gain = std::pow (10.0, std::lerp (decibels[below], decibels[below + 1], position - double (below)) / 10.0);
+        spectrum.mean[k] *= gain;
+        spectrum.highest[k] *= gain;
+    }
+}
+
 //==============================================================================
 static void printPeaks (const SoundSpectrum& spectrum)
 {
@@ -113,7 +159,7 @@ static void printPeaks (const SoundSpectrum& spectrum)
 
     for (const size_t peak : order)
     {
-        if (numPeaks == mostPeaks || toDecibels (mean[peak]) < toDecibels (mean[order[0]]) - range)
+        if (numPeaks == mostPeaks || mean[peak] == 0.0 || toDecibels (mean[peak]) < toDecibels (mean[order[0]]) - range)
             break;
 
         const size_t first = peak - std::min (peak, reach), last = std::min (peak + reach, mean.size() - 1);
@@ -154,7 +200,7 @@ static void printBands (const SoundSpectrum& spectrum)
 }
 
 //==============================================================================
-static bool writePicture (const SoundSpectrum& spectrum, const juce::File& file)
+static juce::Image drawPicture (const SoundSpectrum& spectrum)
 {
     static constexpr int width = 1200, height = 600;
     static constexpr double lowest = 20.0, range = 120.0;
@@ -201,64 +247,127 @@ static bool writePicture (const SoundSpectrum& spectrum, const juce::File& file)
         g.strokePath (curve, juce::PathStrokeType (1.5f));
     }
 
+    return image;
+}
+
+static void writePicture (const juce::Image& image, const juce::File& file)
+{
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (image, png);
+
+    // File::replaceWithData would take a full disk for a success.
     const juce::TemporaryFile temporary (file);
-    auto stream = temporary.getFile().createOutputStream();
-    const bool written = stream != nullptr && juce::PNGImageFormat().writeImageToStream (image, *stream);
-    stream.reset();
-    return written && temporary.overwriteTargetFileWithTemporary();
+    temporary.getFile().appendData (png.getData(), png.getDataSize());
+
+    if (temporary.getFile().getSize() != juce::int64 (png.getDataSize()) || ! temporary.overwriteTargetFileWithTemporary())
+        fail (file.getFullPathName().quoted() + " could not be written.");
 }
 
 //==============================================================================
-static int fail (const juce::String& message)
+/** The files on the command line, told apart by their names: a second sound is never taken for the picture to write. */
+struct Files
 {
-    std::cerr << message << "\n";
-    return 1;
+    void add (const juce::File& file)
+    {
+        auto& place = file.hasFileExtension ("png") ? picture : file.hasFileExtension ("js") ? program : sound;
+
+        if (std::exchange (place, file) != juce::File())
+            fail (usage);
+    }
+
+    juce::File sound, picture, program;
+};
+
+/** NAME=VALUE */
+static void setParameter (ParamManager& params, const juce::String& argument)
+{
+    const auto name = argument.upToFirstOccurrenceOf ("=", false, false);
+    const auto found = std::find_if (params.begin(), params.end(), [&] (auto& p) { return p->getName() == name; });
+
+    if (found == params.end() || ! (*found)->setValueFromText (argument.fromFirstOccurrenceOf ("=", false, false)))
+        fail (argument.quoted() + " sets no parameter of QELT Lumen.");
 }
 
-static int run (const juce::StringArray& arguments)
+static std::unique_ptr<juce::AudioFormatReader> openSound (const juce::File& file)
+{
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+
+    if (reader == nullptr || reader->lengthInSamples == 0
+        || ! (reader->sampleRate >= LumenProcessor::lowestSampleRate && reader->sampleRate <= LumenProcessor::highestSampleRate))
+        fail (file.getFullPathName().quoted() + " is no WAV or AIFF file with sound that can be read.");
+
+    return reader;
+}
+
+static void run (const juce::StringArray& arguments)
 {
     LumenProcessor processor;
     auto& params = processor.getParams();
-    juce::StringArray files;
+    Files files;
 
-    // It shows faint tones beside loud ones.
-    params.getParameter (lumen::fftWindowType).setValueFromText ("BH7");
+    // This window shows faint tones beside loud ones.
+    for (const auto* setting : { "fftPrecision=Medium", "fftWindowTypeParam=BH7", "fftWeighting=No Weighting" })
+        setParameter (params, setting);
 
     for (const auto& argument : arguments)
     {
-        const auto name = argument.upToFirstOccurrenceOf ("=", false, false);
-        const auto found = std::find_if (params.begin(), params.end(), [&] (auto& p) { return p->getName() == name; });
-
-        if (! argument.contains ("=") || toFile (argument).existsAsFile())
-            files.add (argument);
-        else if (found == params.end() || ! (*found)->setValueFromText (argument.fromFirstOccurrenceOf ("=", false, false)))
-            return fail ("\"" + argument + "\" sets no parameter of QELT Lumen.");
+        if (argument.contains ("=") && ! toFile (argument).existsAsFile())
+            setParameter (params, argument);
+        else
+            files.add (toFile (argument));
     }
 
-    if (files.isEmpty() || files.size() > 2)
-        return fail (usage);
+    // Without a plot to show it, nothing is analysed.
+    for (const auto* setting : { "plotVisible_0=On", "plotSource_0=Input" })
+        setParameter (params, setting);
 
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (toFile (files[0])));
+    if (files.sound == juce::File())
+        fail (usage);
 
-    if (reader == nullptr || reader->lengthInSamples == 0)
-        return fail ("\"" + files[0] + "\" is no sound file that can be read.");
+    auto weighting = Weighting::fromParameter (params.getParameter (lumen::fftWeighting).getIntValue());
+    auto program = processor.getUserSlopeScript (LumenProcessor::currentWeighting);
 
-    const auto spectrum = analyse (processor, *reader);
-    std::printf ("%s: %.0f Hz, %u channels, %.1f s, %d spectra with bins of %.2f Hz\n", files[0].toRawUTF8(), reader->sampleRate,
-                 reader->numChannels, double (reader->lengthInSamples) / reader->sampleRate, spectrum.count, spectrum.binWidth);
+    if (files.program != juce::File())
+    {
+        weighting.kind = Weighting::Kind::user1;
+        program = files.program.loadFileAsString();
+
+        if (program.isEmpty())
+            fail (files.program.getFullPathName().quoted() + " is empty or can't be read.");
+    }
+
+    const auto reader = openSound (files.sound);
+    auto spectrum = analyse (processor, *reader);
+    weight (spectrum, weighting, program);
+
+    std::printf ("%s: %.0f Hz, %u channels, %.1f s, %d spectra with bins of %.2f Hz\n", files.sound.getFileName().toRawUTF8(),
+                 reader->sampleRate, reader->numChannels, double (reader->lengthInSamples) / reader->sampleRate,
+                 spectrum.count, spectrum.binWidth);
     printPeaks (spectrum);
     printBands (spectrum);
 
-    if (files.size() == 2 && ! writePicture (spectrum, toFile (files[1])))
-        return fail ("\"" + files[1] + "\" could not be written.");
-
-    return 0;
+    if (files.picture != juce::File())
+        writePicture (drawPicture (spectrum), files.picture);
 }
 
 int main (int argc, char** argv)
 {
     const juce::ScopedJuceInitialiser_GUI juce;
-    return run (juce::StringArray (argv + 1, argc - 1));
+    juce::StringArray arguments;
+
+    for (int i = 1; i < argc; ++i)
+        arguments.add (juce::String::fromUTF8 (argv[i]));
+
+    try
+    {
+        run (arguments);
+        return 0;
+    }
+    catch (const std::exception& failure)
+    {
+        std::cerr << failure.what() << "\n";
+        return 1;
+    }
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include "qelt/dsp/Lanes.h"
 #include <memory>
+#include <new>
+#include <vector>
 
 namespace qelt
 {
@@ -10,7 +12,7 @@ struct FftSetup
 {
     int size = 0, halfSize = 0;
     int passCount = 0;
-    int radices[16] = {};                       // of the passes, in their order
+    int radices[32] = {};                       // of the passes, in their order
     const double* twiddles = nullptr;           // pass by pass
     const double* lastTwiddles = nullptr;
     const double* splitTwiddles = nullptr;
@@ -27,6 +29,21 @@ struct FftHandle
 /** Sets a handle up for another size. Sizes are even and products of 2, 3 and 5; any other leaves it without a setup. */
 void createFftSetup (FftHandle& handle, int size);
 void destroyFftSetup (FftHandle& handle);
+
+template <typename T>
+struct CacheLineAllocator
+{
+    using value_type = T;
+    static constexpr std::align_val_t alignment { 64 };
+
+    T* allocate (std::size_t count)             { return static_cast<T*> (::operator new (count * sizeof (T), alignment)); }
+    void deallocate (T* block, std::size_t)     { ::operator delete (block, alignment); }
+    bool operator== (const CacheLineAllocator&) const = default;
+};
+
+/** Any array can be transformed, but these are the fastest: no vector in them straddles two cache lines. */
+template <typename T>
+using FftArray = std::vector<T, CacheLineAllocator<T>>;
 
 enum class FftDirection { forward, backward };
 
