@@ -239,9 +239,10 @@ private:
                 .showStatus = [&](const ZString& text) { status = text; },
                 .showProgress
                 = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
-                .mergePresets
-                = [&](const ZString& path,
-                      ZStream& content) { m_target.presets.MergeFile(path, content, ZDateTime::NowUtc(), m_dialogs); },
+                .mergePresets =
+                    [&](const ZString& path, ZStream& content) {
+                        m_target.presets.MergePresetFile(path, content, ZDateTime::NowUtc(), m_dialogs);
+                    },
             });
     }
 

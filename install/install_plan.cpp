@@ -37,7 +37,7 @@ bool HasExtension(const ZString& name)
 ZString ResolveFolder(ZString path, const ZInstallTarget& target)
 {
     path.ReplaceChar(u'\\', u'/');
-    target.variables.Substitute(path);
+    target.variables.SubstituteVariables(path);
     path = ZFile::NormalizePath(path);
     for (const ZString& own : target.ownFolders) {
         if (path == own)

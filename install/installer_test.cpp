@@ -183,6 +183,22 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
 }
 
+TEST_F(InstallerTest, TheUserSeesWhyADownloadFailsAndCanEndIt)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    http->AddFault({.path = ".pkgm", .status = 404});
+    Session session(*this, {});
+    session.installer.CheckForUpdates();
+    ASSERT_TRUE(session.installer.InstallNamed({"Alpha"}));
+    platform::gui::serveUntil([&] { return session.progress.GetStatus().text == "HTTP response code said error"; });
+    session.installer.GetRun().Cancel();
+    EXPECT_EQ(session.Finish(), "Install/change of selected plugins has been cancelled.");
+
+    http->ClearFaults();
+    EXPECT_EQ(session.Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+}
+
 TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
 {
     server->AddPlugins({"Alpha"}, "17.01");

@@ -141,7 +141,7 @@ void ZInstallModel::DetectDestinations()
         ZString path = directory.GetAttribute("default").ToText();
         const ZString prefix = directory.GetAttribute("defaultprefix").ToText();
         ZString folder = prefix;
-        pathVariables.Substitute(folder);
+        pathVariables.SubstituteVariables(folder);
         const int32_t at = prefix.IsEmpty() ? -1 : path.FindNoCase(prefix);
         if (at >= 0)
             path.Replace(at, prefix.Length(), folder);

@@ -248,15 +248,15 @@ TEST_F(ModelTest, ResolvesFolderVariables)
         MakeCatalogue(R"(<directory id="mine" default="{UserDocuments}/Mine" defaultprefix="{userdocuments}"/>
         <directory id="other" default="/o" defaultprefix="" windows="0"/>)"));
     ZString documents = "{userdocuments64}/Mine";
-    model.pathVariables.Substitute(documents);
+    model.pathVariables.SubstituteVariables(documents);
     ZString path = "{MINE}{.exe}{other}{unknown}";
-    EXPECT_EQ(model.pathVariables.Substitute(path), 2);
+    EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 2);
     EXPECT_EQ(path, documents + "{other}{unknown}");
 
     ZPathVariables endless;
     endless.Add("a", "{a}");
     ZString text = "{a}";
-    endless.Substitute(text);
+    endless.SubstituteVariables(text);
     EXPECT_EQ(text, "{a}");
 }
 

@@ -11,7 +11,7 @@ void ZPathVariables::Add(const ZString& name, const ZString& value)
     m_variables.emplace_back("{" + name + u'}', value);
 }
 
-int32_t ZPathVariables::Substitute(ZString& text) const
+int32_t ZPathVariables::SubstituteVariables(ZString& text) const
 {
     int32_t total = 0;
     for (int pass = 0; pass < MaxPasses; ++pass) {

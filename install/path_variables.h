@@ -10,7 +10,7 @@ public:
 
     // Replaces every known variable, whatever its case, and then those that the values brought in. Gives the number of
     // replacements. Throws when the text grows beyond the length of a path.
-    int32_t Substitute(ZString& text) const;
+    int32_t SubstituteVariables(ZString& text) const;
 
 private:
     std::vector<std::pair<ZString, ZString>> m_variables;

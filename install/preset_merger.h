@@ -11,7 +11,7 @@ public:
 
     // Brings the presets of a new file, with its time, into the file of that path. Asks when the user's file can't be
     // read.
-    virtual void MergeFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) = 0;
+    virtual void MergePresetFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) = 0;
     // Adds those presets of the tree that the file doesn't have.
     virtual void AddPresets(const ZString& path, ZXmlItem& presets) = 0;
 };

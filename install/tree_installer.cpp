@@ -139,7 +139,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
         const ZString path = LocateForChange(step);
         ZFile::CreatePath(GetDirectory(path));
         content.Seek(0);
-        m_presets->MergeFile(path, content, time, m_dialogs);
+        m_presets->MergePresetFile(path, content, time, m_dialogs);
     });
 }
 

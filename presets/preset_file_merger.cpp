@@ -69,7 +69,7 @@ static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, Z
             EscapeXmlText(path), EscapeXmlText(error)));
 }
 
-void ZPresetFileMerger::MergeFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs)
+void ZPresetFileMerger::MergePresetFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs)
 {
     if (IsUnchanged(path, content, time))
         return Log("Omitting because unchanged.");

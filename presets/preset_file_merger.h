@@ -5,6 +5,6 @@
 // before under the same name followed by "backup".
 class ZPresetFileMerger : public ZPresetMerger {
 public:
-    void MergeFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) override;
+    void MergePresetFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) override;
     void AddPresets(const ZString& path, ZXmlItem& presets) override;
 };

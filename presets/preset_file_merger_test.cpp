@@ -12,7 +12,7 @@ protected:
     void Merge(const ZString& name, const std::string& content)
     {
         ZMemoryStream stream(content.data(), int64_t(content.size()));
-        merger.MergeFile(Path(name), stream, Time, dialogs);
+        merger.MergePresetFile(Path(name), stream, Time, dialogs);
     }
 
     // "a=1 b=2"

@@ -1,9 +1,27 @@
 #include "presets/preset_tree.h"
 #include "data/memory_stream.h"
 #include "foundation/exception.h"
-#include "foundation/name_map.h"
+#include "foundation/fold.h"
+#include <unordered_map>
 
 using Mode = ZPresetMergeOptions::Mode;
+
+namespace {
+
+// Neither case nor accents count. A folder may hold tens of thousands of names that begin alike.
+struct FoldedName {
+    size_t operator()(const ZString& name) const
+    {
+        size_t hash = 0;
+        for (const char16_t c : name)
+            hash = hash * 131 + FoldCharacter(c);
+        return hash;
+    }
+    bool operator()(const ZString& a, const ZString& b) const { return a == b || EqualNoCaseFolded(a, b); }
+};
+using ItemsByName = std::unordered_map<ZString, ZXmlItem*, FoldedName, FoldedName>;
+
+}
 
 static bool IsNamed(const ZXmlItem& item, std::u16string_view name)
 {
@@ -27,7 +45,8 @@ ZString GetContentKey(const ZXmlItem& preset)
 
 ZString GetNameKey(const ZXmlItem& preset)
 {
-    const ZVariant* name = preset.FindAttribute("name");
+    static const ZXmlKey key = "name";
+    const ZVariant* name = preset.FindAttribute(key);
     return name ? name->ToText() : GetContentKey(preset);
 }
 
@@ -83,19 +102,20 @@ static ZString GetCategory(const ZString& name)
 
 static void ReplacePreset(ZXmlItem& preset, const ZXmlItem& source)
 {
-    if (!source.HasAttribute("compressed")) {
+    static const ZXmlKey compressed = "compressed";
+    if (!source.HasAttribute(compressed)) {
         preset = source;
         return;
     }
     preset.ClearSubItems();
-    preset.SetAttribute("compressed", int8_t(1));
+    preset.SetAttribute(compressed, int8_t(1));
     preset.SetValue(source.GetValue());
 }
 
 static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPresetMergeOptions& options)
 {
     // As they are now: what arrives is not compared with each other.
-    ZNameMap<ZXmlItem*> presets;
+    ItemsByName presets;
     if (options.mode != Mode::Add)
         for (ZXmlItem& preset : target.SubItems("preset"))
             presets.emplace(GetNameKey(preset), &preset);
@@ -122,7 +142,7 @@ static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPre
 int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options)
 {
     int32_t count = MergePresets(target, source, options);
-    ZNameMap<ZXmlItem*> folders;
+    ItemsByName folders;
     for (ZXmlItem& folder : target.SubItems("Directory"))
         folders.emplace(folder.GetAttribute("Name").ToText(), &folder);
     for (ZXmlItem& folder : source.SubItems("Directory")) {

@@ -11,7 +11,7 @@
 // Appends, so that a test sees what was merged into what.
 class TestMerger : public ZPresetMerger {
 public:
-    void MergeFile(const ZString& path, ZStream& content, const ZDateTime&, ZDialogs&) override
+    void MergePresetFile(const ZString& path, ZStream& content, const ZDateTime&, ZDialogs&) override
     {
         if (onMerge)
             onMerge();
