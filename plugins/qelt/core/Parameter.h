@@ -33,7 +33,8 @@ enum ChangeBits
     changedForAllButHost        = changedForAll & ~changedForHost,
     rangeChanged                = 0x10000,
     limitsChanged               = 0x20000,
-    defaultChanged              = 0x40000
+    defaultChanged              = 0x40000,
+    changedByEditor             = 0x80000   // comes and goes with changedForProcessing
 };
 
 /** A value of a plug-in with its names, range, texts and snap points.

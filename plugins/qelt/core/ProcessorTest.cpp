@@ -362,7 +362,8 @@ TEST (Processor, ProjectKeepsTheEditorsAttributesAndTheVersion)
 TEST (Processor, FirstInstanceWritesTheSettings)
 {
     const TestProcessor processor;
-    const auto folder = SettingsFile::open ("global.conf")->getFile().getParentDirectory();
+    const auto folder = getUserDataFile();
+    EXPECT_EQ (folder, juce::File ("~/.config/Veldenhaus"));
     const auto global = juce::parseXML (folder.getChildFile ("global.conf")), product = juce::parseXML (folder.getChildFile ("QELT Test.conf"));
     ASSERT_TRUE (global != nullptr && product != nullptr);
 
