@@ -155,7 +155,7 @@ private:
     juce::String getRootName() const                        { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;
-    const juce::SharedResourcePointer<Fonts> fonts;
+    const juce::SharedResourcePointer<FontCache> fonts;
     PresetStateManager presetState;
     GlobalParamList globalParams;
     std::unique_ptr<ReaperHost> reaperHost;         // null in other hosts
