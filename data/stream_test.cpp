@@ -46,7 +46,7 @@ TEST(Stream, ReadsLines)
         SCOPED_TRACE(c.bytes);
         PlainStream stream(c.bytes);
         ZStringArray lines;
-        for (ZString line; stream.ReadLine(line);)
+        for (ZString line; stream.ReadLineUtf8(line);)
             lines.push_back(line);
         EXPECT_EQ(lines, c.lines);
         EXPECT_THROW(stream.ReadLineText(), ZException);
