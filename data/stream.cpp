@@ -73,6 +73,10 @@ void ZStream::Truncate()
 {
     ThrowNotImplemented("truncate stream");
 }
+ZStream& ZStream::GetSubStream()
+{
+    ThrowNotImplemented("return substream");
+}
 
 void ZStream::Seek(int64_t offset, ZSeekOrigin origin)
 {

@@ -28,6 +28,8 @@ public:
     // Cuts the stream at the current position.
     virtual void Truncate();
     virtual bool IsOpen() { return true; }
+    // The stream that this layer stands on.
+    virtual ZStream& GetSubStream();
 
     // Throws ThrowReadError's exception when fewer bytes are left.
     void ReadExactly(void* buffer, int64_t count);
