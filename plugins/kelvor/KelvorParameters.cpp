@@ -5,7 +5,7 @@
 namespace qelt::kelvor
 {
 
-std::unique_ptr<ParamManager> makeParameters()
+std::unique_ptr<ParamManager> createParamManager()
 {
     auto params = std::make_unique<ParamManager> (numParameters, 14, 24);
     const auto add = [&] (int index, auto* parameter) { params->setParameter (index, std::unique_ptr<Parameter> (parameter)); };

@@ -15,7 +15,7 @@ enum ParameterIndex
     numParameters
 };
 
-std::unique_ptr<ParamManager> makeParameters();
+std::unique_ptr<ParamManager> createParamManager();
 
 } // namespace kelvor
 

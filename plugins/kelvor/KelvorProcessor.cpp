@@ -42,7 +42,7 @@ static const CompressorMode& getMode (const ParamManager& params)
 
 //==============================================================================
 KelvorProcessor::KelvorProcessor()
-    : QeltProcessor (kelvorProduct, makeParameters(),
+    : QeltProcessor (kelvorProduct, createParamManager(),
                      BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
                                       .withOutput ("Output", juce::AudioChannelSet::stereo())
                                       .withInput ("Sidechain", juce::AudioChannelSet::stereo()))
@@ -109,7 +109,10 @@ bool KelvorProcessor::isSidechainActive() const
 
 Quality KelvorProcessor::getWantedQuality() const
 {
-    return isNonRealtime() && alwaysHighestQuality ? Quality::precise : Quality (getParams().getParameter (quality).getIntValue());
+    if (isNonRealtime() && isAlwaysHighestQuality())
+        return Quality::precise;
+
+    return Quality (getParams().getParameter (quality).getIntValue());
 }
 
 void KelvorProcessor::prepareEngine()

@@ -196,13 +196,30 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     playSine (processor);
     EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
 
-    ASSERT_TRUE (runMessagesUntil ([&] { return processor.takeLatencyChanged(); }));
-    EXPECT_EQ (processor.getLatencySamples(), 184);
+    EXPECT_TRUE (runMessagesUntil ([&] { return processor.getLatencySamples() == 184; }));
+}
+
+TEST (Kelvor, EditorHearsOnlyOfALatencyThatItChangedItself)
+{
+    KelvorProcessor processor;
+    prepare (processor, sampleRate);
+    EXPECT_FALSE (processor.takeLatencyChanged());
+
+    // As when the audio thread is busy, and has to find the change itself.
+    processor.getPresetState().setParameterValue (quality, 0.5);
+    playSine (processor);
+    EXPECT_TRUE (processor.takeLatencyChanged());
+    EXPECT_EQ (processor.getReportedLatency(), 171);
+
+    processor.getParameters()[quality]->setValue (0.0f);
+    processor.setParameterValue (threshold, 0.5f);
+    EXPECT_EQ (processor.getReportedLatency(), 0);
+    EXPECT_FALSE (processor.takeLatencyChanged()) << "that was the host's automation";
 }
 
 TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
 {
-    KelvorProcessor().getPresetState().getSettings().setSetting ("rendering", "always_highest_quality", "yes");
+    ASSERT_TRUE (KelvorProcessor().setAlwaysHighestQuality (true));
     KelvorProcessor processor;
     set (processor, quality, "Live");
     processor.setNonRealtime (true);
@@ -213,7 +230,7 @@ TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
     processor.setNonRealtime (false);
     prepare (processor, sampleRate);
     EXPECT_EQ (processor.getLatencySamples(), 0);
-    processor.getPresetState().getSettings().setSetting ("rendering", "always_highest_quality", "no");
+    processor.setAlwaysHighestQuality (false);
 }
 
 TEST (Kelvor, ProgramsLeaveTheQualityAlone)

@@ -4,30 +4,37 @@
 namespace qelt
 {
 
-juce::Typeface::Ptr Fonts::get (size_t index)
+juce::Typeface::Ptr FontCache::get (const char* identifier)
 {
-    const std::pair<const char*, int> files[]
-    {
-        { qelt_resources::OpenSansRegular_ttf,  qelt_resources::OpenSansRegular_ttfSize },
-        { qelt_resources::OpenSansSemibold_ttf, qelt_resources::OpenSansSemibold_ttfSize },
-        { qelt_resources::OpenSansBold_ttf,     qelt_resources::OpenSansBold_ttfSize },
-        { qelt_resources::FontAwesome_otf,      qelt_resources::FontAwesome_otfSize }
-    };
-
     const juce::ScopedLock scopedLock (lock);
-    auto& typeface = typefaces[index];
+    auto& typeface = typefaces[identifier];
 
     if (typeface == nullptr)
-        typeface = juce::Typeface::createSystemTypefaceFor (files[index].first, size_t (files[index].second));
+    {
+        // Asking by name makes the linker keep the whole table, so that no plug-in has a font without its licence.
+        int size = 0;
+        const auto* data = qelt_resources::getNamedResource (identifier, size);
+        typeface = juce::Typeface::createSystemTypefaceFor (data, size_t (size));
+    }
 
     return typeface;
 }
 
-using SharedFonts = juce::SharedResourcePointer<Fonts>;
+static juce::Typeface::Ptr getTypeface (const char* identifier)
+{
+    return juce::SharedResourcePointer<FontCache>()->get (identifier);
+}
 
-juce::Font getRegularFont (float height)    { return juce::Font (SharedFonts()->getRegular()).withHeight (height); }
-juce::Font getSemiBoldFont (float height)   { return juce::Font (SharedFonts()->getSemiBold()).withHeight (height); }
-juce::Font getBoldFont (float height)       { return juce::Font (SharedFonts()->getBold()).withHeight (height); }
-juce::Typeface::Ptr getSymbolTypeface()     { return SharedFonts()->getSymbols(); }
+static juce::Font getFont (const char* identifier, float height)
+{
+    return juce::Font (getTypeface (identifier)).withHeight (height);
+}
+
+juce::Font getRegularFont (float height)    { return juce::Font (getRegularTypeface()).withHeight (height); }
+juce::Font getSemiBoldFont (float height)   { return getFont ("opensanssemiboldwebfont_ttf", height); }
+juce::Font getBoldFont (float height)       { return getFont ("opensansboldwebfont_ttf", height); }
+juce::Font getMonospaceFont (float height)  { return getFont ("DejaVuSansMono_ttf", height); }
+juce::Typeface::Ptr getRegularTypeface()    { return getTypeface ("opensansregularwebfont_ttf"); }
+juce::Typeface::Ptr getSymbolTypeface()     { return getTypeface ("FontAwesome_otf"); }
 
 } // namespace qelt

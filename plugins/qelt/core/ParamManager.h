@@ -149,8 +149,11 @@ public:
     void loadLiveState (const juce::XmlElement& element);
 
     //==============================================================================
-    // Read and cleared by the editor.
-    std::atomic<bool> programsChanged { false }, currentProgramChanged { true };
+    /** Whether a slot has got another name, or a preset has come or gone, since the last call. */
+    bool takeProgramsChanged()                      { return programsChanged.exchange (false); }
+
+    /** Whether another program is current since the last call; true the first time. */
+    bool takeCurrentProgramChanged()                { return currentProgramChanged.exchange (false); }
 
 private:
     template <typename Function>
@@ -168,6 +171,7 @@ private:
     const int firstUserSlot;
     std::vector<PresetSlot> slots, storedSlots, factorySlots;
     std::atomic<int> currentProgram { 0 };
+    std::atomic<bool> programsChanged { false }, currentProgramChanged { true };
     bool programSelected = false;
 
     PresetSlot stateA, stateB;

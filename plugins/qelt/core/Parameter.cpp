@@ -172,15 +172,40 @@ void Parameter::setLimits (double low, double high, double newRangeDefault, int 
 }
 
 //==============================================================================
+void Parameter::setResponseCurve (std::vector<CurvePoint> points)
+{
+    responseCurve = std::move (points);
+    responseCurve.push_back ({ 1.0f, 1.0f });
+    updateNormalisedValue();
+}
+
+float Parameter::followCurve (float x, float CurvePoint::* from, float CurvePoint::* to) const
+{
+    CurvePoint start { 0.0f, 0.0f };
+
+    for (const auto& end : responseCurve)
+    {
+        if (start.*from <= x && x <= end.*from && start.*from < end.*from)
+            return juce::jmap (x, start.*from, end.*from, start.*to, end.*to);
+
+        start = end;
+    }
+
+    return x;
+}
+
+float Parameter::mapThroughCurve (float x) const  { return followCurve (x, &CurvePoint::linear, &CurvePoint::curved); }
+float Parameter::mapFromCurve (float x) const     { return followCurve (x, &CurvePoint::curved, &CurvePoint::linear); }
+
 float Parameter::toNormalised (double x) const
 {
     const double t = (juce::jlimit (minimum, maximum, x) - minimum) / (maximum - minimum);
-    return float (hasFlag (parameterIsInverted) ? 1.0 - t : t);
+    return mapThroughCurve (float (hasFlag (parameterIsInverted) ? 1.0 - t : t));
 }
 
 double Parameter::fromNormalised (float x) const
 {
-    const double t = hasFlag (parameterIsInverted) ? 1.0 - double (x) : double (x);
+    const double position = mapFromCurve (x), t = hasFlag (parameterIsInverted) ? 1.0 - position : position;
     return t <= 0.0 ? minimum : t >= 1.0 ? maximum : (maximum - minimum) * t + minimum;
 }
 

@@ -33,7 +33,8 @@ enum ChangeBits
     changedForAllButHost        = changedForAll & ~changedForHost,
     rangeChanged                = 0x10000,
     limitsChanged               = 0x20000,
-    defaultChanged              = 0x40000
+    defaultChanged              = 0x40000,
+    changedByEditor             = 0x80000   // comes and goes with changedForProcessing
 };
 
 /** A value of a plug-in with its names, range, texts and snap points.
@@ -99,6 +100,10 @@ public:
     bool isMinimum() const                              { return isMinimum (getValue()); }
     bool isMaximum() const                              { return isMaximum (getValue()); }
 
+    /** The part of the range that a control may reach. */
+    double getLowerLimit() const                        { return lowerLimit; }
+    double getUpperLimit() const                        { return upperLimit; }
+
     double getDefault() const                           { return defaultValue; }
     int getDefaultAsInt() const                         { return toInt (defaultValue); }
     void setDefault (double newDefault);
@@ -119,6 +124,8 @@ public:
 
     /** True if equal steps of the value are equal steps of a control. */
     virtual bool isLinear() const                       { return true; }
+
+    int getDecimals() const                             { return decimals; }
 
     /** Half up; parameterIsExact turns it off. */
     double roundToDecimals (double x, int numDecimals) const;
@@ -172,6 +179,19 @@ protected:
     /** For constructors of kinds with a mapping of their own. */
     void updateNormalisedValue()                        { normalisedValue = toNormalised (getValue()); }
 
+    /** Where a control stands for a position that the kind's own mapping gives. */
+    struct CurvePoint
+    {
+        float curved, linear;
+    };
+
+    /** For constructors, too: bends the mapping along straight lines from 0 through rising points to 1. */
+    void setResponseCurve (std::vector<CurvePoint> points);
+
+    /** The last step of toNormalised, and the first of fromNormalised. */
+    float mapThroughCurve (float x) const;
+    float mapFromCurve (float x) const;
+
     /** The special text at an end that x reaches or passes, else an empty one. */
     juce::String getTextAtEnd (double x) const;
     std::optional<double> parseTextAtEnds (const juce::String& text) const;
@@ -183,11 +203,13 @@ protected:
 
 private:
     void addSteps (const juce::String& description);
+    float followCurve (float x, float CurvePoint::* from, float CurvePoint::* to) const;
 
     juce::String name, alternativeName, hostName, label;
     double minimum, maximum, middle, lowerLimit, upperLimit, rangeDefault;
     int decimals, flags;
     std::vector<double> snapPoints;
+    std::vector<CurvePoint> responseCurve;      // empty, or it ends at 1
 
     std::atomic<double> defaultValue, value;
     std::atomic<float> normalisedValue;

@@ -113,13 +113,14 @@ LogTimeParameter::LogTimeParameter (const juce::String& name, const juce::String
 
 float LogTimeParameter::toNormalised (double x) const
 {
-    return float (std::log (juce::jlimit (getMinimum(), getMaximum(), x) / getMinimum()) / std::log (getMaximum() / getMinimum()));
+    const double time = juce::jlimit (getMinimum(), getMaximum(), x);
+    return mapThroughCurve (float (std::log (time / getMinimum()) / std::log (getMaximum() / getMinimum())));
 }
 
 double LogTimeParameter::fromNormalised (float x) const
 {
-    return x <= 0.0f ? getMinimum() : x >= 1.0f ? getMaximum()
-                                                : getMinimum() * std::exp (double (x) * std::log (getMaximum() / getMinimum()));
+    const double t = mapFromCurve (x), logRange = std::log (getMaximum() / getMinimum());
+    return t <= 0.0 ? getMinimum() : t >= 1.0 ? getMaximum() : getMinimum() * std::exp (t * logRange);
 }
 
 //==============================================================================
@@ -135,21 +136,23 @@ float RatioParameter::toNormalised (double x) const
     const double compression = 1.0 - 1.0 / juce::jlimit (getMinimum(), getMaximum(), x);
     const double lowest = 1.0 - 1.0 / getMinimum(), highest = 1.0 - 1.0 / getMaximum();
 
-    return float (compression < 0.5 ? 0.5 * (compression - lowest) / (0.5 - lowest)
-                                    : 0.5 + 0.5 * (compression - 0.5) / (highest - 0.5));
+    return mapThroughCurve (float (compression < 0.5 ? 0.5 * (compression - lowest) / (0.5 - lowest)
+                                                     : 0.5 + 0.5 * (compression - 0.5) / (highest - 0.5)));
 }
 
 double RatioParameter::fromNormalised (float x) const
 {
-    if (x <= 0.0f)
+    const double t = mapFromCurve (x);
+
+    if (t <= 0.0)
         return getMinimum();
 
-    if (x >= 1.0f)
+    if (t >= 1.0)
         return getMaximum();
 
     const double lowest = 1.0 - 1.0 / getMinimum(), highest = 1.0 - 1.0 / getMaximum();
-    const double compression = x < 0.5f ? lowest + 2.0 * double (x) * (0.5 - lowest)
-                                        : 0.5 + (2.0 * double (x) - 1.0) * (highest - 0.5);
+    const double compression = t < 0.5 ? lowest + 2.0 * t * (0.5 - lowest)
+                                       : 0.5 + (2.0 * t - 1.0) * (highest - 0.5);
     return roundValue (1.0 / (1.0 - compression));
 }
 

@@ -68,6 +68,43 @@ TEST (Parameter, ShowsItsValuesAsTexts)
     }
 }
 
+/** A kind whose first quarter takes up half of a control. */
+template <typename Kind>
+struct Bent : Kind
+{
+    template <typename... Arguments>
+    explicit Bent (Arguments... arguments) : Kind (arguments...)
+    {
+        this->setResponseCurve ({ { 0.5f, 0.25f }, { 0.75f, 0.5f } });
+    }
+};
+
+TEST (Parameter, ResponseCurveBendsTheMappingOfEachKind)
+{
+    const Bent<Parameter> plain ("P", "", "", 0.0, 8.0, 2.0, 1);
+    const Bent<Parameter> inverted ("I", "", "", 0.0, 8.0, 2.0, 1, "", parameterIsInverted);
+    const Bent<LogTimeParameter> release ("Release", "", 5.0, 2000.0, 100.0);
+    const Bent<RatioParameter> ratio ("Ratio", "", 1.1, 10.9, 4.0);
+    EXPECT_EQ (plain.getNormalisedValue(), 0.5f);
+
+    const struct { const Parameter& parameter; double value; float position; } cases[] = {
+        { plain,    0.0,   0.0f },
+        { plain,    1.0,   0.25f },
+        { plain,    3.0,   0.625f },
+        { plain,    6.0,   0.875f },
+        { plain,    8.0,   1.0f },
+        { inverted, 7.0,   0.25f },
+        { release,  100.0, 0.75f },
+        { ratio,    2.0,   0.75f },
+    };
+
+    for (const auto& c : cases)
+    {
+        EXPECT_FLOAT_EQ (c.parameter.toNormalised (c.value), c.position) << c.value;
+        EXPECT_NEAR (c.parameter.fromNormalised (c.position), c.value, 1.0e-6) << c.value;
+    }
+}
+
 TEST (Parameter, UnderstandsTexts)
 {
     const Parameter level ("L", "", "dB", -12.0, 12.0, 0.0, 1), special ("S", "", "", 0.0, 10.0, 5.0, 1, "Off|Half|Full");

@@ -102,12 +102,12 @@ void PresetStateManager::reloadCurrentPreset()
     refreshFlags();
 }
 
-bool PresetStateManager::hasFreeUserPresetSlot()
+int PresetStateManager::findFreeUserPresetSlot()
 {
     const juce::ScopedLock scopedLock (lock);
-    bool free = true;
-    settings->read ([&] (const juce::XmlElement& root) { free = findFreeSlot (*params, root) >= 0; });
-    return free;
+    int slot = params->getFirstUserSlot();
+    settings->read ([&] (const juce::XmlElement& root) { slot = findFreeSlot (*params, root); });
+    return slot;
 }
 
 juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)

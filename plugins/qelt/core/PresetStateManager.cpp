@@ -31,7 +31,7 @@ bool PresetStateManager::setParameterValue (int index, double normalisedValue)
 {
     const juce::ScopedLock scopedLock (lock);
     recordParameterChange (index, float (normalisedValue));
-    params->getParameter (index).setNormalisedValue (float (normalisedValue), true, changedForAll);
+    params->getParameter (index).setNormalisedValue (float (normalisedValue), true, changedForAll | changedByEditor);
     markEdited();
     return gestures.contains (index);
 }

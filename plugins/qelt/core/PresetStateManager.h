@@ -57,7 +57,10 @@ public:
     /** "Reset to Original State". */
     void reloadCurrentPreset();
 
-    bool hasFreeUserPresetSlot();
+    int getUserPresetSlotCount() const          { return params->getNumSlots() - params->getFirstUserSlot(); }
+
+    /** The first one that the preset file doesn't use, or -1. */
+    int findFreeUserPresetSlot();
 
     /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. */
     juce::Result saveAsUserPreset (const juce::String& name);

@@ -5,6 +5,7 @@
 #include "testing/RealtimeCheck.h"
 #include <gtest/gtest.h>
 #include <pluginterfaces/base/funknown.h>
+#include <qelt_resources.h>
 #include <thread>
 
 using namespace qelt;
@@ -362,7 +363,8 @@ TEST (Processor, ProjectKeepsTheEditorsAttributesAndTheVersion)
 TEST (Processor, FirstInstanceWritesTheSettings)
 {
     const TestProcessor processor;
-    const auto folder = SettingsFile::open ("global.conf")->getFile().getParentDirectory();
+    const auto folder = getUserDataFile();
+    EXPECT_EQ (folder, juce::File ("~/.config/Veldenhaus"));
     const auto global = juce::parseXML (folder.getChildFile ("global.conf")), product = juce::parseXML (folder.getChildFile ("QELT Test.conf"));
     ASSERT_TRUE (global != nullptr && product != nullptr);
 
@@ -392,4 +394,33 @@ TEST (Fonts, AreReadOnce)
     EXPECT_EQ (getRegularFont (12.0f).getTypefacePtr(), getRegularFont (20.0f).getTypefacePtr());
     EXPECT_EQ (getSemiBoldFont (12.0f).getTypefaceName(), "Open Sans");
     EXPECT_FALSE (getSymbolTypeface()->getName().isEmpty());
+}
+
+TEST (Fonts, AreTheFacesAskedFor)
+{
+    const TestProcessor processor;
+    EXPECT_EQ (getRegularFont (12.0f).getTypefaceStyle(), "Regular");
+    EXPECT_EQ (getSemiBoldFont (12.0f).getTypefaceStyle(), "Semibold");
+    EXPECT_EQ (getBoldFont (12.0f).getTypefaceStyle(), "Bold");
+
+    const auto monospace = getMonospaceFont (17.0f);
+    EXPECT_GT (monospace.getStringWidthFloat ("iii"), 17.0f);
+    EXPECT_EQ (monospace.getStringWidthFloat ("iii"), monospace.getStringWidthFloat ("WWW"));
+}
+
+TEST (Fonts, ComeWithTheirLicences)
+{
+    const struct { const char* resource; const char* words; } cases[] = {
+        { "opensanslicence_txt",    "Google Corporation" },
+        { "apachelicence_txt",      "END OF TERMS AND CONDITIONS" },
+        { "fontawesomelicence_txt", "PERMISSION & CONDITIONS" },
+        { "dejavulicence_txt",      "Permission is hereby granted" },
+    };
+
+    for (const auto& c : cases)
+    {
+        int size = 0;
+        const auto* text = qelt_resources::getNamedResource (c.resource, size);
+        EXPECT_TRUE (juce::String::fromUTF8 (text, size).contains (c.words)) << c.resource;
+    }
 }

@@ -59,6 +59,12 @@ void QeltProcessor::readRenderingQuality()
     alwaysHighestQuality = presetState.getSettings().getSetting ("rendering", "always_highest_quality") == juce::String ("yes");
 }
 
+juce::Result QeltProcessor::setAlwaysHighestQuality (bool shouldBe)
+{
+    alwaysHighestQuality = shouldBe;
+    return presetState.getSettings().setSetting ("rendering", "always_highest_quality", shouldBe ? "yes" : "no");
+}
+
 //==============================================================================
 void QeltProcessor::processorLayoutsChanged()
 {
@@ -114,10 +120,13 @@ void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool by
 //==============================================================================
 bool QeltProcessor::dispatch (int index)
 {
+    auto& parameter = getParams().getParameter (index);
+
     // A change that comes while the product is being told raises the bit again.
-    if (! getParams().getParameter (index).testAndClearChangeBits (changedForProcessing))
+    if (! parameter.testAndClearChangeBits (changedForProcessing))
         return false;
 
+    const juce::ScopedValueSetter origin (dispatchingEditorChange, parameter.testAndClearChangeBits (changedByEditor));
     parameterChanged (index);
     return true;
 }
@@ -249,8 +258,7 @@ void QeltProcessor::setCurrentProgram (int index)
 
 void QeltProcessor::HostUpdater::timerCallback()
 {
-    if (owner.updateLatency() && owner.prepared)
-        owner.latencyChanged = true;
+    owner.updateLatency();
 
     if (owner.flushIsDue.exchange (false))
         owner.flushParameterChangesToHost();
@@ -260,14 +268,16 @@ void QeltProcessor::HostUpdater::timerCallback()
 }
 
 //==============================================================================
-/** Says whether it is a new one. */
-bool QeltProcessor::updateLatency()
+void QeltProcessor::reportLatency (int samples)
 {
-    const int before = getLatencySamples();
+    if (pendingLatencySamples.exchange (samples) != samples && dispatchingEditorChange)
+        latencyChanged = true;
+}
 
+void QeltProcessor::updateLatency()
+{
     // The host may stop the audio and wait for it, so no lock is held here.
     setLatencySamples (pendingLatencySamples);
-    return getLatencySamples() != before;
 }
 
 //==============================================================================

@@ -56,11 +56,18 @@ public:
     /** What getPlayHead gives once the host has set its own. */
     HostPlayHead& getHostPlayHead()                         { return hostPlayHead; }
 
-    /** Whether the latency has changed since the last call, while the plug-in was in use. */
+    /** As given to prepareToPlay, 44100 before. */
+    double getPreparedSampleRate() const                    { return sampleRate; }
+
+    /** In samples, even if the host hasn't heard of it yet. */
+    int getReportedLatency() const                          { return pendingLatencySamples; }
+
+    /** Whether a change made in the editor has changed the latency since the last call. */
     bool takeLatencyChanged()                               { return latencyChanged.exchange (false); }
 
-    // Offline rendering then uses the best quality, whatever is chosen for playing.
-    std::atomic<bool> alwaysHighestQuality { false };
+    /** Offline rendering then uses the best quality, whatever is chosen for playing. It is kept in the settings. */
+    juce::Result setAlwaysHighestQuality (bool);
+    bool isAlwaysHighestQuality() const                     { return alwaysHighestQuality; }
 
     //==============================================================================
     const juce::String getName() const override             { return product.name; }
@@ -73,7 +80,10 @@ public:
 
     int getNumPrograms() override                           { return getParams().getNumSlots(); }
     int getCurrentProgram() override                        { return getParams().getCurrentProgram(); }
+
+    /** Unlike automation this allocates, and waits while a preset is being saved. */
     void setCurrentProgram (int index) override;
+
     const juce::String getProgramName (int index) override  { return presetState.getProgramName (index); }
     void changeProgramName (int index, const juce::String& name) override   { presetState.renameProgram (index, name); }
 
@@ -120,12 +130,8 @@ protected:
     /** Audio thread, after each 32 samples or less: looks at one parameter after the other. */
     void dispatchParameterChangesIncrementally (int numSamples);
 
-    /** The host hears of it later, from another thread. */
-    void reportLatency (int samples)                        { pendingLatencySamples = samples; }
-    int getReportedLatency() const                          { return pendingLatencySamples; }
-
-    /** As given to prepareToPlay, 44100 before. */
-    double getPreparedSampleRate() const                    { return sampleRate; }
+    /** With the callback lock held. The host hears of it later, from another thread. */
+    void reportLatency (int samples);
 
 private:
     /** Tells the host what other threads mustn't. */
@@ -143,13 +149,13 @@ private:
     void dispatchWatched();
     void dispatchBandStructure();
     void dispatchPasses (int maxChanges);
-    bool updateLatency();
+    void updateLatency();
     void readRenderingQuality();
     void refreshInstanceNameFromHost();
     juce::String getRootName() const                        { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;
-    const juce::SharedResourcePointer<Fonts> fonts;
+    const juce::SharedResourcePointer<FontCache> fonts;
     PresetStateManager presetState;
     GlobalParamList globalParams;
     std::unique_ptr<ReaperHost> reaperHost;         // null in other hosts
@@ -161,8 +167,9 @@ private:
 
     std::atomic<double> sampleRate { 44100.0 };
     double announcedSampleRate = 0.0;
-    std::atomic<bool> prepared { false };
+    std::atomic<bool> prepared { false }, alwaysHighestQuality { false };
     int sampleCounter = 0, announcedBandCount = 0;
+    bool dispatchingEditorChange = false;           // guarded by the callback lock
 
     std::atomic<int> pendingLatencySamples { 0 };
     std::atomic<bool> latencyChanged { false };

@@ -12,6 +12,12 @@ namespace qelt
 
 static constexpr const char* rootName = "Veldenhaus";
 
+juce::File getUserDataFile (const juce::String& name)
+{
+    return juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory)
+               .getChildFile ("Veldenhaus").getChildFile (name);
+}
+
 static juce::String getHiddenPath (const juce::File& file, const char* ending)
 {
     return file.getSiblingFile ("." + file.getFileName() + ending).getFullPathName();
@@ -91,8 +97,7 @@ std::shared_ptr<SettingsFile> SettingsFile::open (const juce::String& fileName, 
     static std::map<juce::String, std::weak_ptr<SettingsFile>> openFiles;
 
     // A link stays one when the file is replaced.
-    const auto file = juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory)
-                          .getChildFile ("Veldenhaus").getChildFile (fileName).getLinkedTarget();
+    const auto file = getUserDataFile (fileName).getLinkedTarget();
 
     const juce::ScopedLock scopedLock (openFilesLock);
     auto& entry = openFiles[file.getFullPathName()];

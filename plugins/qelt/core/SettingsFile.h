@@ -7,6 +7,9 @@
 namespace qelt
 {
 
+/** A file in the maker's folder, which need not exist; without a name the folder itself. */
+juce::File getUserDataFile (const juce::String& name = {});
+
 /** One XML file in the maker's folder, with settings in sections, and the user's presets.
 
     Everyone in this process shares one object for a file, and other processes may use the file, too: a change reads what

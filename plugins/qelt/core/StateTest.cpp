@@ -114,13 +114,67 @@ TEST_F (State, DefaultCanBeReplacedAndComesBack)
     EXPECT_EQ (get (*make(), level), 4.5);
 }
 
+TEST_F (State, StoredPresetsOutliveAHostStateThatCantBeRead)
+{
+    const auto earlier = make();
+    set (*earlier, level, 2.0);
+    ASSERT_TRUE (earlier->saveAsDefaultPreset());
+    ASSERT_TRUE (earlier->saveAsUserPreset ("Loaded"));
+
+    const auto state = make();
+    set (*state, level, 7.5);
+    ASSERT_TRUE (state->saveAsUserPreset ("Saved here"));
+    set (*state, level, 1.0);
+
+    state->reset();
+    EXPECT_EQ (state->getParameters().getCurrentProgram(), 0);
+    EXPECT_EQ (get (*state, level), 2.0) << "the user's default";
+    EXPECT_EQ (state->getProgramName (firstUserSlot), "Loaded");
+    state->setCurrentProgramIfSelectable (firstUserSlot + 1);
+    EXPECT_EQ (state->getCurrentProgramName(), "Saved here");
+    EXPECT_EQ (get (*state, level), 7.5) << "without the edit";
+}
+
+TEST_F (State, EditorHearsOnceOfWhatItsPresetBoxShows)
+{
+    const auto project = [this]
+    {
+        const auto other = make();
+        other->setCurrentProgram (1);
+        other->renameCurrentProgram ("Theirs");
+        return save (*other);
+    }();
+
+    // One after the other.
+    const struct { const char* what; std::function<void (PresetStateManager&)> change; bool list, current; } cases[] = {
+        { "new",     [] (auto&) {},                                         false, true },
+        { "edit",    [] (auto& s) { set (s, level, 7.5); },                 false, false },
+        { "next",    [] (auto& s) { s.selectNextProgram(); },               false, true },
+        { "rename",  [] (auto& s) { s.renameCurrentProgram ("Other"); },    true,  false },
+        { "undo",    [] (auto& s) { s.undo(); },                            true,  false },
+        { "save",    [] (auto& s) { s.saveAsUserPreset ("Mine"); },         true,  true },
+        { "project", [&] (auto& s) { s.readState (project); },              true,  true },
+        { "back",    [] (auto& s) { s.setCurrentProgram (firstUserSlot); }, false, true },
+        { "delete",  [] (auto& s) { s.deleteCurrentUserPreset(); },         true,  true },
+    };
+
+    const auto state = make();
+
+    for (const auto& c : cases)
+    {
+        c.change (*state);
+        EXPECT_EQ (state->getParameters().takeProgramsChanged(), c.list) << c.what;
+        EXPECT_EQ (state->getParameters().takeCurrentProgramChanged(), c.current) << c.what;
+    }
+}
+
 TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
 {
     auto first = make(), second = make();
 
-    for (int i = 0; i < 4; ++i)
+    for (int i = 0; i < first->getUserPresetSlotCount(); ++i)
     {
-        ASSERT_TRUE (first->hasFreeUserPresetSlot());
+        ASSERT_EQ (first->findFreeUserPresetSlot(), firstUserSlot + i);
         ASSERT_TRUE ((i % 2 == 0 ? *first : *second).saveAsUserPreset ("Preset " + juce::String (i)));
         (i % 2 == 0 ? *second : *first).getSettings().setSetting ("section", "key" + juce::String (i), "value");
     }
@@ -129,7 +183,7 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
     ASSERT_NE (root, nullptr);
     EXPECT_EQ (root->getChildByName ("presets")->getNumChildElements(), 4);
     EXPECT_EQ (root->getChildByName ("section")->getNumAttributes(), 4);
-    EXPECT_FALSE (first->hasFreeUserPresetSlot());
+    EXPECT_EQ (first->findFreeUserPresetSlot(), -1);
     EXPECT_TRUE (first->saveAsUserPreset ("One too many").failed());
 }
 
@@ -409,6 +463,22 @@ TEST_F (State, UndoJoinsChangesThatFollowSoon)
         EXPECT_EQ (get (*state, level), 4.5);
         EXPECT_EQ (get (*state, choice), 0.0);
     }
+}
+
+TEST_F (State, UndoOfJoinedTextChangesGoesBackToTheOldestText)
+{
+    const auto state = make();
+
+    for (const auto& [pause, text] : { std::pair (0u, "Vocals"), { 50u, "Drums" }, { 49u, "Bass" }, { 49u, "Keys" } })
+    {
+        now += pause;
+        state->setStringParameter ("Source", text);
+    }
+
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (state->getParameters().getStringValue ("Source"), "Vocals");
+    ASSERT_TRUE (state->redo());
+    EXPECT_EQ (state->getParameters().getStringValue ("Source"), "Keys");
 }
 
 TEST_F (State, DeletedPresetLeavesTheHistory)
