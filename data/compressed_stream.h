@@ -28,6 +28,7 @@ public:
     int64_t GetPosition() override { return m_position; }
     bool IsEnd() override { return m_isEnd; }
     void Flush() override { m_other.Flush(); }
+    ZStream& GetSubStream() override { return m_other; }
 
 protected:
     ZCompressedStream(ZStream& other, std::unique_ptr<ZCompressionEngine> engine, bool canRewind, bool scramble);

@@ -1,6 +1,7 @@
 #pragma once
 #include "data/file_filter.h"
 #include "foundation/datetime.h"
+#include <any>
 #include <functional>
 
 // The parts of a path. A path that begins with "/" is a local one, where "\" is an ordinary character; in any other
@@ -21,6 +22,19 @@ struct ZFileEntry {
     bool isFolder = false;
     // The user's home, desktop, documents and downloads, which follow the drives.
     bool isSpecial = false;
+};
+
+// An entry as a list of folders shows it.
+struct ZDirectoryEntry {
+    explicit ZDirectoryEntry(const ZFileEntry& entry);
+
+    ZString path;
+    // Of a special folder only the last part of its path.
+    ZString displayName;
+    bool isFolder;
+    bool isSpecial;
+    // Whatever the list keeps with it.
+    std::any attachment;
 };
 
 // In UTC, to the second.

@@ -166,6 +166,26 @@ TEST_F(AtomicFile, KeepsTheOldContentWhateverHappens)
     EXPECT_EQ(ZFile::GetSize(path), 200003);
 }
 
+TEST_F(AtomicFile, RemovesWhatKilledProgramsLeftAndNothingElse)
+{
+    using namespace platform::testing;
+    const auto part = [](int process, const char* end) { return "left/.corvinta-" + ZString::FromInt(process) + end; };
+    const ZString leftOver = Save(part(NoProcess, "-0.part"), "x");
+    ZStringArray kept = {Save(part(ThisProcess(), "-999999.part"), "x"), Save(part(NoProcess, "-0.part.wav"), "x"),
+        Save(part(NoProcess, "-mix.part"), "x"), Path(part(NoProcess, "-1.part"))};
+
+    // The last one is still being written, by a process that can't be seen from here.
+    platform::File open;
+    platform::TemporaryFile temporary;
+    ASSERT_EQ(temporary.Open(Path("elsewhere").ToUtf8(), open), 0);
+    ASSERT_TRUE(NameOpenFile(m_folder.ToUtf8(), kept.back().ToUtf8()));
+
+    ZAtomicFileStream(Path("left/new")).Commit();
+    EXPECT_FALSE(ZFile::Exists(leftOver));
+    for (const ZString& path : kept)
+        EXPECT_TRUE(ZFile::Exists(path)) << path.ToUtf8();
+}
+
 TEST_F(AtomicFile, RefusesWhatIsNoFile)
 {
     EXPECT_THROW(ZAtomicFileStream{m_folder}, ZException);

@@ -53,6 +53,7 @@ public:
     int64_t GetSize() override { return m_size; }
     bool IsEnd() override { return m_position >= m_size; }
     void Flush() override { m_inner.Flush(); }
+    ZStream& GetSubStream() override { return m_inner; }
 
 private:
     ZStream& m_inner;

@@ -1,4 +1,5 @@
 #include "data/stream.h"
+#include "data/codec.h"
 #include "foundation/hex.h"
 #include <algorithm>
 #include <memory>
@@ -72,6 +73,10 @@ void ZStream::Truncate()
 {
     ThrowNotImplemented("truncate stream");
 }
+ZStream& ZStream::GetSubStream()
+{
+    ThrowNotImplemented("return substream");
+}
 
 void ZStream::Seek(int64_t offset, ZSeekOrigin origin)
 {
@@ -103,24 +108,15 @@ void ZStream::ReadExactly(void* buffer, int64_t count)
     }
 }
 
-bool ZStream::ReadLine(ZString& line, bool isUtf8)
+bool ZStream::ReadLineUtf8(ZString& line, bool isUtf8)
 {
-    std::string bytes;
-    bool ended = false;
-    char byte;
-    while (!ended && Read(&byte, 1) == 1) {
-        ended = byte == '\n' || byte == 0;
-        if (!ended && byte != '\r')
-            bytes += byte;
-    }
-    line = isUtf8 ? ZString::FromUtf8(bytes) : ZString(std::string_view(bytes));
-    return ended || !bytes.empty();
+    return (isUtf8 ? ZCodec::Utf8() : ZCodec::Latin1()).ReadLine(*this, line);
 }
 
 ZString ZStream::ReadLineText(bool isUtf8)
 {
     ZString line;
-    if (!ReadLine(line, isUtf8))
+    if (!ReadLineUtf8(line, isUtf8))
         throw ZException("Could not load a line from stream.", ZErrorCode::CorruptContent);
     return line;
 }
@@ -138,8 +134,7 @@ ZString ZStream::ReadAllText()
 
 void ZStream::WriteText(const ZString& text)
 {
-    std::string bytes = text.ToUtf8();
-    Write(bytes.data(), int64_t(bytes.size()));
+    ZCodec::Utf8().Write(*this, text);
 }
 
 void ZStream::WriteLine(const ZString& text, bool lfOnly)

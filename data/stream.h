@@ -28,13 +28,14 @@ public:
     // Cuts the stream at the current position.
     virtual void Truncate();
     virtual bool IsOpen() { return true; }
+    // The stream that this layer stands on.
+    virtual ZStream& GetSubStream();
 
     // Throws ThrowReadError's exception when fewer bytes are left.
     void ReadExactly(void* buffer, int64_t count);
 
-    // The next line without its end: a line feed or a zero byte. Carriage returns are dropped. False at the end of the
-    // stream. Each byte becomes one character unless the text is UTF-8.
-    bool ReadLine(ZString& line, bool isUtf8 = false);
+    // As ZCodec::ReadLine. Each byte becomes one character unless the text is UTF-8.
+    bool ReadLineUtf8(ZString& line, bool isUtf8 = false);
     // Throws at the end of the stream.
     ZString ReadLineText(bool isUtf8 = false);
     // What is left, each byte as one character: zero bytes become line feeds, other control characters but tabs go.

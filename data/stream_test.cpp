@@ -1,3 +1,4 @@
+#include "data/compressed_stream.h"
 #include "data/memory_stream.h"
 #include <gtest/gtest.h>
 
@@ -46,7 +47,7 @@ TEST(Stream, ReadsLines)
         SCOPED_TRACE(c.bytes);
         PlainStream stream(c.bytes);
         ZStringArray lines;
-        for (ZString line; stream.ReadLine(line);)
+        for (ZString line; stream.ReadLineUtf8(line);)
             lines.push_back(line);
         EXPECT_EQ(lines, c.lines);
         EXPECT_THROW(stream.ReadLineText(), ZException);
@@ -70,6 +71,15 @@ TEST(Stream, SkipsForwardOnly)
         EXPECT_EQ(e.GetMessage(), "Service \"backward seek in a stream\" is not implemented.");
         EXPECT_EQ(e.GetCode(), ZErrorCode::NotImplemented);
     }
+}
+
+TEST(Stream, LayersLeadToTheStreamBelow)
+{
+    ZMemoryStream bottom;
+    ZSizeStream window(bottom, 0);
+    ZZlibStream top(window, ZCompression::Decompress);
+    EXPECT_EQ(&top.GetSubStream().GetSubStream(), &bottom);
+    EXPECT_THROW(bottom.GetSubStream(), ZException);
 }
 
 TEST(Stream, TextFormsOfBytes)

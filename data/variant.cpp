@@ -208,7 +208,7 @@ int32_t ZVariant::Compare(const ZVariant& other) const
     return (difference > Tolerance) - (difference < -Tolerance);
 }
 
-void ZVariant::AppendZbx(std::string& out) const
+void ZVariant::WriteZbxValue(std::string& out) const
 {
     std::visit(
         [&](const auto& value) {
@@ -253,7 +253,7 @@ void ZVariant::AppendZbx(std::string& out) const
         m_value);
 }
 
-ZVariant ZVariant::ReadZbx(std::string_view& data)
+ZVariant ZVariant::ReadZbxValue(std::string_view& data)
 {
     const char tag = TakeRaw<char>(data);
     switch (tag) {

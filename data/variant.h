@@ -90,9 +90,9 @@ public:
     int32_t Compare(const ZVariant& other) const;
 
     // The value in the compact tree form: a tag byte, then the payload. Integers take the narrowest kind.
-    void AppendZbx(std::string& out) const;
+    void WriteZbxValue(std::string& out) const;
     // Reads one value and moves the view past it. Throws when the data doesn't hold all of it.
-    static ZVariant ReadZbx(std::string_view& data);
+    static ZVariant ReadZbxValue(std::string_view& data);
 
 private:
     struct Bytes {

@@ -30,17 +30,17 @@ TEST(Variant, StoredBytes)
     for (auto& c : cases) {
         SCOPED_TRACE(c.value.ToText().ToUtf8());
         std::string stored;
-        c.value.AppendZbx(stored);
+        c.value.WriteZbxValue(stored);
         EXPECT_EQ(stored, c.stored);
         std::string_view rest = stored;
-        const ZVariant readBack = ZVariant::ReadZbx(rest);
+        const ZVariant readBack = ZVariant::ReadZbxValue(rest);
         EXPECT_TRUE(rest.empty());
         EXPECT_EQ(readBack.GetType(), c.readBackAs);
         EXPECT_EQ(readBack.ToText(), c.value.ToText());
 
         for (size_t length = 0; length < stored.size(); ++length) {
             std::string_view cut = std::string_view(stored).substr(0, length);
-            EXPECT_THROW(ZVariant::ReadZbx(cut), ZException) << length;
+            EXPECT_THROW(ZVariant::ReadZbxValue(cut), ZException) << length;
         }
     }
 }
@@ -49,7 +49,7 @@ TEST(Variant, StoredBytes)
 TEST(Variant, StoredTextEndsAtZero)
 {
     std::string stored;
-    ZVariant(std::u16string_view(u"a\0b", 3)).AppendZbx(stored);
+    ZVariant(std::u16string_view(u"a\0b", 3)).WriteZbxValue(stored);
     EXPECT_EQ(stored, "sa\0"sv);
 }
 
@@ -57,7 +57,7 @@ TEST(Variant, ForgedSizes)
 {
     for (std::string_view data : {"b\xFF\xFF\xFF\xFF"sv, "u\xFF\xFF\xFF\x7Fx"sv, "B\xFF\xFF\xFF\xFF\xFF\xFF\xFF\x7F"sv,
              "Z\0\0\0\0\0\0\0\x80"sv, "!"sv, ""sv})
-        EXPECT_THROW(ZVariant::ReadZbx(data), ZException);
+        EXPECT_THROW(ZVariant::ReadZbxValue(data), ZException);
 }
 
 TEST(Variant, Conversions)

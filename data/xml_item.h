@@ -39,8 +39,8 @@ struct ZXmlAttribute {
 };
 using ZXmlAttributeList = std::list<ZXmlAttribute, ZNodePool<ZXmlAttribute>>;
 
-template <class Item> class ZXmlSubItemRange;
-template <class Item> class ZXmlTreeRange;
+template <class Item> class ZXmlSubItemIterator;
+template <class Item> class ZXmlTreeIterator;
 
 // The document tree behind every settings file, preset, catalogue and window description. An item has a name, a value,
 // attributes and sub-items, both in the order of the document:
@@ -117,11 +117,11 @@ public:
     const_iterator end() const { return m_subItems.end(); }
     int32_t GetSubItemCount() const { return int32_t(m_subItems.size()); }
     // for (ZXmlItem& sub : item.SubItems("name"))
-    ZXmlSubItemRange<ZXmlItem> SubItems(ZString name);
-    ZXmlSubItemRange<const ZXmlItem> SubItems(ZString name) const;
+    ZXmlSubItemIterator<ZXmlItem> SubItems(ZString name);
+    ZXmlSubItemIterator<const ZXmlItem> SubItems(ZString name) const;
     // This item and everything below it, each item before its sub-items: for (ZXmlItem& item : root.Tree())
-    ZXmlTreeRange<ZXmlItem> Tree();
-    ZXmlTreeRange<const ZXmlItem> Tree() const;
+    ZXmlTreeIterator<ZXmlItem> Tree();
+    ZXmlTreeIterator<const ZXmlItem> Tree() const;
 
     // Null for a root.
     ZXmlItem* GetParent() { return m_parent; }
@@ -219,109 +219,95 @@ private:
     uint8_t m_flags = 0;
 };
 
-// What SubItems gives.
-template <class Item> class ZXmlSubItemRange {
+// What SubItems gives: for a range-based loop, or step by step. It stands before the first item until the first step.
+template <class Item> class ZXmlSubItemIterator {
 public:
-    class Iterator {
-    public:
-        Iterator(Item* item, const ZString& name)
-            : m_item(item)
-            , m_name(name)
-        {
-            SkipOthers();
-        }
-        Item& operator*() const { return *m_item; }
-        Item* operator->() const { return m_item; }
-        Iterator& operator++()
-        {
-            m_item = m_item->GetNext();
-            SkipOthers();
-            return *this;
-        }
-        bool operator==(std::default_sentinel_t) const { return !m_item; }
-
-    private:
-        void SkipOthers()
-        {
-            while (m_item && !EqualNoCaseFolded(m_item->GetName(), m_name))
-                m_item = m_item->GetNext();
-        }
-
-        Item* m_item;
-        const ZString& m_name;
-    };
-
-    ZXmlSubItemRange(Item* first, ZString name)
+    ZXmlSubItemIterator(Item* first, ZString name)
         : m_first(first)
         , m_name(std::move(name))
     {
     }
-    Iterator begin() const { return {m_first, m_name}; }
+
+    // To the next item of the name; false when there is none.
+    bool Next() { return Step(std::u16string_view::npos); }
+    // To the next one whose name begins with it.
+    bool NextPrefix() { return Step(size_t(m_name.Length())); }
+    Item& operator*() const { return *m_item; }
+    Item* operator->() const { return m_item; }
+
+    ZXmlSubItemIterator begin() const { return ++ZXmlSubItemIterator(*this); }
     std::default_sentinel_t end() const { return {}; }
+    ZXmlSubItemIterator& operator++()
+    {
+        Next();
+        return *this;
+    }
+    bool operator==(std::default_sentinel_t) const { return !m_item; }
 
 private:
+    bool Step(size_t comparedLength)
+    {
+        m_item = m_item ? m_item->GetNext() : std::exchange(m_first, nullptr);
+        while (m_item && !EqualNoCaseFolded(m_item->GetName().View().substr(0, comparedLength), m_name))
+            m_item = m_item->GetNext();
+        return m_item;
+    }
+
+    // Null after the first step.
     Item* m_first;
+    Item* m_item = nullptr;
     ZString m_name;
 };
 
-// What Tree gives.
-template <class Item> class ZXmlTreeRange {
+// What Tree gives. It stands on the root.
+template <class Item> class ZXmlTreeIterator {
 public:
-    class Iterator {
-    public:
-        explicit Iterator(Item* root)
-            : m_root(root)
-            , m_item(root)
-        {
-        }
-        Item& operator*() const { return *m_item; }
-        Item* operator->() const { return m_item; }
-        Iterator& operator++()
-        {
-            if (m_item->GetSubItemCount()) {
-                m_item = &*m_item->begin();
-                return *this;
-            }
-            while (m_item != m_root && !m_item->GetNext())
-                m_item = m_item->GetParent();
-            m_item = m_item == m_root ? nullptr : m_item->GetNext();
-            return *this;
-        }
-        bool operator==(std::default_sentinel_t) const { return !m_item; }
-
-    private:
-        Item* m_root;
-        Item* m_item;
-    };
-
-    explicit ZXmlTreeRange(Item* root)
+    explicit ZXmlTreeIterator(Item* root)
         : m_root(root)
+        , m_item(root)
     {
     }
-    Iterator begin() const { return Iterator(m_root); }
+
+    Item& operator*() const { return *m_item; }
+    Item* operator->() const { return m_item; }
+
+    ZXmlTreeIterator begin() const { return *this; }
     std::default_sentinel_t end() const { return {}; }
+    ZXmlTreeIterator& operator++()
+    {
+        if (m_item->GetSubItemCount()) {
+            m_item = &*m_item->begin();
+            return *this;
+        }
+        while (m_item != m_root && !m_item->GetNext())
+            m_item = m_item->GetParent();
+        m_item = m_item == m_root ? nullptr : m_item->GetNext();
+        return *this;
+    }
+    bool operator==(std::default_sentinel_t) const { return !m_item; }
 
 private:
     Item* m_root;
+    Item* m_item;
 };
 
-inline ZXmlSubItemRange<ZXmlItem> ZXmlItem::SubItems(ZString name)
+inline ZXmlSubItemIterator<ZXmlItem> ZXmlItem::SubItems(ZString name)
 {
     return {m_subItems.empty() ? nullptr : &m_subItems.front(), std::move(name)};
 }
 
-inline ZXmlSubItemRange<const ZXmlItem> ZXmlItem::SubItems(ZString name) const
+inline ZXmlSubItemIterator<const ZXmlItem> ZXmlItem::SubItems(ZString name) const
 {
     return {m_subItems.empty() ? nullptr : &m_subItems.front(), std::move(name)};
 }
 
-inline ZXmlTreeRange<ZXmlItem> ZXmlItem::Tree()
+inline ZXmlTreeIterator<ZXmlItem> ZXmlItem::Tree()
 {
-    return ZXmlTreeRange<ZXmlItem>(this);
+    return ZXmlTreeIterator<ZXmlItem>(this);
 }
-inline ZXmlTreeRange<const ZXmlItem> ZXmlItem::Tree() const
+inline ZXmlTreeIterator<const ZXmlItem> ZXmlItem::Tree() const
 {
-    return ZXmlTreeRange<const ZXmlItem>(this);
+    return ZXmlTreeIterator<const ZXmlItem>(this);
 }
 
 template <class Matches>

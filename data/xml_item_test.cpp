@@ -84,6 +84,20 @@ TEST(XmlItem, SubItemsAreFoundByFoldedName)
     EXPECT_THROW(root.GetSubItem("absent"), ZException);
 }
 
+TEST(XmlItem, SubItemsAreFoundByTheirBeginning)
+{
+    ZXmlItem root("root");
+    EXPECT_FALSE(root.SubItems("res").NextPrefix());
+    for (const char16_t* name : {u"re", u"res", u"press", u"R\u00C9Sources"})
+        root.AddSubItem(name);
+    ZStringArray names;
+    auto item = root.SubItems("res");
+    while (item.NextPrefix())
+        names.push_back(item->GetName());
+    EXPECT_EQ(names, (ZStringArray{"res", u"R\u00C9Sources"}));
+    EXPECT_FALSE(item.NextPrefix()) << "it stays at the end";
+}
+
 TEST(XmlItem, TreeWalkStaysBelowItsRoot)
 {
     ZXmlItem root("root");

@@ -1,6 +1,6 @@
 #include "data/compressed_stream.h"
 #include "data/stored_tree.h"
-#include "foundation/codec.h"
+#include "data/codec.h"
 #include "foundation/entities.h"
 #include "foundation/format.h"
 #include <algorithm>

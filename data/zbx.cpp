@@ -45,11 +45,11 @@ void WriteItem(const ZXmlItem& item, PieceWriter& writer, int32_t depth)
     for (const ZXmlAttribute& attribute : item.GetAttributes()) {
         out += 'A';
         AppendName(out, attribute.key.GetName().ToLatin1());
-        attribute.value.AppendZbx(out);
+        attribute.value.WriteZbxValue(out);
     }
     if (!item.GetValue().IsEmpty()) {
         out += 'V';
-        item.GetValue().AppendZbx(out);
+        item.GetValue().WriteZbxValue(out);
     }
     for (const ZXmlItem& subItem : item)
         WriteItem(subItem, writer, depth + 1);
@@ -98,12 +98,12 @@ void ParseZbx(std::string_view data, ZXmlItem& tree)
             require(current);
             limits.AddNodes(1);
             const ZXmlKey& key = attributeNames.Get(TakeName(data), DecodeAttributeName);
-            current->GetAttributes().emplace_back(key, ZVariant::ReadZbx(data));
+            current->GetAttributes().emplace_back(key, ZVariant::ReadZbxValue(data));
             break;
         }
         case 'V':
             require(current);
-            current->SetValue(ZVariant::ReadZbx(data));
+            current->SetValue(ZVariant::ReadZbxValue(data));
             break;
         case '/':
             require(current);

@@ -6,6 +6,11 @@
 // The pool whose thread this is.
 static thread_local const ZThreadPool* currentPool = nullptr;
 
+ZString ZTask::GetIdentityText() const
+{
+    return ZString::FromUInt(reinterpret_cast<uintptr_t>(this), 16, 16, u'0');
+}
+
 void ZTask::WaitUntilIdle()
 {
     if (IsIdle())

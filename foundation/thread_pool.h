@@ -15,6 +15,8 @@ public:
     // May the task be taken now? Asked again whenever a task is added or ends, and every few milliseconds. The pool is
     // locked meanwhile: answer at once and don't call it.
     virtual bool IsReady() { return true; }
+    // Tells tasks apart in messages: the address in 16 hexadecimal digits, unless a kind of task knows better.
+    virtual ZString GetIdentityText() const;
 
     bool IsIdle() const { return m_state == State::Idle; }
     // Until the task neither waits nor runs. A task of the same pool that waits here runs a queued task itself, and so

@@ -223,6 +223,16 @@ TEST(ThreadPool, CollectsFailuresAndFollowsSuccessors)
     last.WaitUntilIdle();
 }
 
+TEST(ThreadPool, ATaskIsKnownByItsAddress)
+{
+    struct : ZTask {
+        void Run() override { }
+    } task;
+    char address[17];
+    std::snprintf(address, sizeof address, "%016zX", reinterpret_cast<size_t>(&task));
+    EXPECT_EQ(task.GetIdentityText(), address);
+}
+
 TEST(ThreadPool, NothingWaitsForEver)
 {
     // Without threads the one who waits does the work, and so do tasks that wait for others of a full pool.

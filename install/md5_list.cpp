@@ -10,7 +10,7 @@ ZMd5List ZMd5List::Read(ZStream& stream)
     list.digest.Trim();
     list.size = ParseInt(stream.ReadLineText());
     stream.ReadLineText();
-    for (ZString line; stream.ReadLine(line); list.chunks.push_back(line)) {
+    for (ZString line; stream.ReadLineUtf8(line); list.chunks.push_back(line)) {
         line.Trim();
         if (line.IsEmpty())
             break;

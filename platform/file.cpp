@@ -10,11 +10,14 @@
 #include <fcntl.h>
 #include <fstream>
 #include <memory>
+#include <mutex>
 #include <sstream>
+#include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <unistd.h>
+#include <unordered_set>
 
 namespace platform {
 
@@ -67,10 +70,47 @@ std::string FolderOf(const std::string& path)
     return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
 }
 
+std::string TemporaryName(pid_t process, uint32_t number)
+{
+    return ".corvinta-" + std::to_string(process) + "-" + std::to_string(number) + ".part";
+}
+
 std::string NewTemporaryName(const std::string& folder)
 {
     static std::atomic<uint32_t> counter = 0;
-    return folder + "/.corvinta-" + std::to_string(getpid()) + "-" + std::to_string(counter++) + ".part";
+    return folder + "/" + TemporaryName(getpid(), counter++);
+}
+
+// Whether this is a temporary file of a process that is gone. One in another container or on another computer seems to
+// be gone, but holds the file's lock.
+bool IsLeftOver(const std::string& folder, const std::string& name)
+{
+    pid_t process;
+    uint32_t number;
+    if (sscanf(name.c_str(), ".corvinta-%9d-%9u", &process, &number) != 2 || name != TemporaryName(process, number))
+        return false;
+    if (process <= 0 || Check(kill(process, 0)) != ESRCH)
+        return false;
+    const int handle = OpenHandle(folder + "/" + name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+    if (handle < 0)
+        return false;
+    const bool isFree = flock(handle, LOCK_SH | LOCK_NB) == 0;
+    close(handle);
+    return isFree;
+}
+
+// Looks at each folder only once, so that saving many files doesn't read it for each.
+void RemoveLeftovers(const std::string& folder)
+{
+    static auto& mutex = *new std::mutex;
+    static auto& seen = *new std::unordered_set<std::string>;
+    if (std::lock_guard lock(mutex); !seen.insert(folder).second)
+        return;
+    std::vector<FolderEntry> entries;
+    ReadFolder(folder, entries);
+    for (const FolderEntry& entry : entries)
+        if (IsLeftOver(folder, entry.name))
+            DeleteFile(folder + "/" + entry.name);
 }
 
 }
@@ -217,8 +257,9 @@ int TemporaryFile::Open(const std::string& target, File& file)
     if (exists && !S_ISREG(status.st_mode))
         return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
 
-    // A file without a name gets one through /proc.
     const std::string folder = FolderOf(m_target);
+    RemoveLeftovers(folder);
+    // A file without a name gets one through /proc.
     if (access("/proc/self/fd", F_OK) == 0)
         file.m_handle = OpenHandle(folder, O_RDWR | O_TMPFILE);
     while (!file.IsOpen()) {
@@ -229,6 +270,8 @@ int TemporaryFile::Open(const std::string& target, File& file)
         else if (errno != EEXIST)
             return errno;
     }
+    // For IsLeftOver. Where there are no locks, nothing counts as left over.
+    flock(file.m_handle, LOCK_EX | LOCK_NB);
     // Disks made for other systems have no rights to set, and refuse.
     if (exists)
         fchmod(file.m_handle, status.st_mode & 0777);
@@ -257,6 +300,10 @@ int TemporaryFile::GiveName(File& file, bool replaces)
 {
     const std::string folder = FolderOf(m_target);
     const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
+    // Network disks, where a file has a name from the start, may tell only now that writing failed. Any other file
+    // stays open, and so locked, until it is in its place.
+    if (int error = m_name.empty() ? 0 : file.Close())
+        return error;
     // Where nothing is to be replaced, the file gets its final name at once.
     std::string name = replaces ? NewTemporaryName(folder) : m_target;
     while (m_name.empty()) {
@@ -267,12 +314,10 @@ int TemporaryFile::GiveName(File& file, bool replaces)
         else
             name = NewTemporaryName(folder);
     }
-    if (int error = file.Close())
-        return error;
     if (m_name != m_target && rename(m_name.c_str(), m_target.c_str()) < 0)
         return errno;
     m_name.clear();
-    return 0;
+    return file.Close();
 }
 
 void TemporaryFile::Discard()

@@ -64,7 +64,8 @@ private:
 };
 
 // A new file that will take another's place. Until then it has no name where the file system can do that, so that
-// nothing is left behind when the program is killed.
+// next to nothing is left behind when the program is killed. What is, the next program that saves a file in that folder
+// removes.
 class TemporaryFile {
 public:
     TemporaryFile() = default;

@@ -1,6 +1,8 @@
 #pragma once
 #include <csignal>
 #include <cstdint>
+#include <fcntl.h>
+#include <filesystem>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -46,6 +48,24 @@ template <class Function> bool RunAsUser(Function&& function)
     int status = 1;
     waitpid(child, &status, 0);
     return WIFEXITED(status) && WEXITSTATUS(status) == 0;
+}
+
+// Above the highest number that the system gives a process.
+constexpr int NoProcess = 4194305;
+
+inline int ThisProcess()
+{
+    return getpid();
+}
+
+// Gives a further name, or its first, to the file that this process has open in the folder.
+inline bool NameOpenFile(const std::string& folder, const std::string& path)
+{
+    std::error_code ignored;
+    for (const auto& handle : std::filesystem::directory_iterator("/proc/self/fd"))
+        if (std::filesystem::equivalent(std::filesystem::read_symlink(handle, ignored).parent_path(), folder, ignored))
+            return linkat(AT_FDCWD, handle.path().c_str(), AT_FDCWD, path.c_str(), AT_SYMLINK_FOLLOW) == 0;
+    return false;
 }
 
 inline void SetAccess(const char* path, int mode)

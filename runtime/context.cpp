@@ -11,8 +11,9 @@ struct Context {
         bool expanding = false;
     };
 
-    ZThreadPool pool;
+    ZThreadPool sharedPool, pool2, pool3;
     ZResourceLibrary resources;
+    ZMemoryStream builtInData;
     ZNameMap<Text> texts;
     std::mutex mutex;
     std::vector<void (*)()> atStop;
@@ -27,22 +28,31 @@ Context& TheContext()
 
 }
 
-void ZLibraryContext::Start(std::string_view builtInResources)
+void ZLibraryContext::Start(const ZBuiltIns& builtIns)
 {
     Context& context = TheContext();
     if (context.started)
         return;
-    if (!builtInResources.empty())
-        context.resources.LoadFromMemory(builtInResources);
-    context.pool.SetPriority(4);
+    if (!builtIns.resources.empty())
+        context.resources.LoadFromMemory(builtIns.resources);
+    context.builtInData.Attach(builtIns.data.data(), int64_t(builtIns.data.size()));
+    context.sharedPool.SetPriority(4);
+    context.pool2.SetPriority(5);
+    context.pool3.SetPriority(4);
     context.started = true;
+}
+
+void ZLibraryContext::StopPools()
+{
+    for (ZThreadPool* pool : {&GetSharedPool(), &GetPool2(), &GetPool3()})
+        pool->Stop();
 }
 
 void ZLibraryContext::Stop()
 {
     Context& context = TheContext();
     context.started = false;
-    context.pool.Stop();
+    StopPools();
     std::vector<void (*)()> functions;
     {
         std::lock_guard lock(context.mutex);
@@ -51,6 +61,7 @@ void ZLibraryContext::Stop()
     for (; !functions.empty(); functions.pop_back())
         functions.back()();
     context.resources.Clear();
+    context.builtInData.FreeBuffer();
     context.texts.clear();
     ZMemoryPool::FreeAll();
 }
@@ -64,12 +75,27 @@ void ZLibraryContext::AtStop(void (*function)())
 
 ZThreadPool& ZLibraryContext::GetSharedPool()
 {
-    return TheContext().pool;
+    return TheContext().sharedPool;
+}
+
+ZThreadPool& ZLibraryContext::GetPool2()
+{
+    return TheContext().pool2;
+}
+
+ZThreadPool& ZLibraryContext::GetPool3()
+{
+    return TheContext().pool3;
 }
 
 ZResourceLibrary& ZLibraryContext::GetResources()
 {
     return TheContext().resources;
+}
+
+ZMemoryStream& ZLibraryContext::GetBuiltInData()
+{
+    return TheContext().builtInData;
 }
 
 void ZLibraryContext::AddText(const ZString& key, const ZString& text)

@@ -4,7 +4,6 @@
 #include "foundation/name_map.h"
 #include "platform/folders.h"
 #include "platform/system.h"
-#include "runtime/context.h"
 #include "runtime/log.h"
 #include <cstdio>
 
@@ -77,7 +76,7 @@ void ZModule::Initialize()
     });
 }
 
-int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), std::string_view resources)
+int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), const ZBuiltIns& builtIns)
 {
     // An update may replace the program file while it runs.
     platform::ProgramPath();
@@ -90,7 +89,7 @@ int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), st
         hasStarted ? PrintError(message) : ShowFatalError(message);
     };
     try {
-        ZLibraryContext::Start(resources);
+        ZLibraryContext::Start(builtIns);
         TheRegistry().create = create;
         ZModule& module = ZModule::GetModule();
         ZStringArray texts;
@@ -109,7 +108,7 @@ int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), st
     }
 
     // Tasks first, since they may use what the modules own; caches last, since the modules use them.
-    ZLibraryContext::GetSharedPool().Stop();
+    ZLibraryContext::StopPools();
     DeleteModules();
     ZLibraryContext::Stop();
     CloseLog();

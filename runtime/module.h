@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/event.h"
 #include "foundation/string.h"
+#include "runtime/context.h"
 
 // A program: derive from it, put the work into Run, and hand a function that makes it to RunProgram.
 class ZModule : public ZEventTarget {
@@ -39,8 +40,8 @@ private:
 
 // The whole life of a program, to be returned from main: makes the module, runs it, and takes everything down in order.
 // The result is Run's, or -1 when anything was thrown, which standard error and the log then tell (before Run:
-// ShowFatalError). The resources are a library linked into the program, for ZLibraryContext::GetResources.
-int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), std::string_view resources = {});
+// ShowFatalError).
+int32_t RunProgram(int argumentCount, char** arguments, ZModule* (*create)(), const ZBuiltIns& builtIns = {});
 
 // Tells the user what went wrong while there may be no window: in the box that the window system has set, or, without
 // one or without a display, on standard error.

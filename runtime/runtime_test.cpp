@@ -110,6 +110,23 @@ TEST(Texts, ExpandButNeverForEver)
     EXPECT_EQ(ZLibraryContext::GetText("none"), "");
 }
 
+TEST(Context, StartsOnceAndStopsEverything)
+{
+    ZLibraryContext::Stop();
+    ZLibraryContext::Start({.data = "first"});
+    ZLibraryContext::Start({.data = "second"});
+    EXPECT_EQ(ZLibraryContext::GetBuiltInData().ReadAllText(), "first");
+    const auto pools = {&ZLibraryContext::GetSharedPool(), &ZLibraryContext::GetPool2(), &ZLibraryContext::GetPool3()};
+    for (ZThreadPool* pool : pools) {
+        EXPECT_EQ(pool->GetThreadCount(), 0);
+        pool->SetThreadCount(1);
+    }
+    ZLibraryContext::Stop();
+    for (ZThreadPool* pool : pools)
+        EXPECT_EQ(pool->GetThreadCount(), 0);
+    EXPECT_EQ(ZLibraryContext::GetBuiltInData().GetSize(), 0);
+}
+
 namespace {
 
 // A small program: its argument says how it ends.
@@ -204,8 +221,7 @@ TEST(Program, FindsItsResourcesInItselfOrBesideItself)
     const auto run = [](const std::string& builtIn) {
         SetFatalErrorBox(
             [](const ZString& text) { return std::fprintf(stderr, "Box: %s", text.ToUtf8().c_str()) > 0; });
-        std::exit(RunProgram(
-            0, nullptr, []() -> ZModule* { return new Reader; }, builtIn));
+        std::exit(RunProgram(0, nullptr, []() -> ZModule* { return new Reader; }, {.resources = builtIn}));
     };
     EXPECT_EXIT(run(libraryWith("i")), testing::ExitedWithCode('i'), "");
     EXPECT_EXIT(run("too short"), testing::ExitedWithCode(255), "Box: Could not read the required data");

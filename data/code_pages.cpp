@@ -1,6 +1,6 @@
-// Written by foundation/generate/code_pages.py.
+// Written by data/generate/code_pages.py.
 // clang-format off
-#include "foundation/codec.h"
+#include "data/codec.h"
 
 constinit const ZCodePage CodePages[CodePageCount] = {
     {{"KOI8-R"}, {

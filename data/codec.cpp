@@ -1,22 +1,31 @@
-#include "foundation/codec.h"
-#include "foundation/exception.h"
+#include "data/codec.h"
+#include "data/stream.h"
 #include "foundation/fold.h"
 #include "foundation/format.h"
 #include <algorithm>
+
+static constexpr std::string_view Utf16Header = "\xFF\xFE";
 
 ZCodec ZCodec::Find(std::u16string_view encoding)
 {
     const auto is = [encoding](const char* name) { return name && EqualNoCaseFolded(encoding, ZString(name)); };
     if (encoding.empty())
-        return ZCodec(Kind::Latin1);
+        return Latin1();
     if (is("utf8") || is("utf-8"))
-        return ZCodec(Kind::Utf8);
+        return Utf8();
     if (is("utf16") || is("utf-16"))
         return ZCodec(Kind::Utf16);
     for (const ZCodePage& page : CodePages)
         if (std::ranges::any_of(page.names, is))
             return ZCodec(Kind::CodePage, &page);
     throw ZException(ZFormat("No codec found for encoding {0}.", encoding));
+}
+
+ZString ZCodec::GetName() const
+{
+    if (m_page)
+        return m_page->names[0];
+    return m_kind == Kind::Latin1 ? "ascii" : m_kind == Kind::Utf8 ? "utf8" : "utf16";
 }
 
 ZString ZCodec::Decode(std::string_view bytes) const
@@ -63,4 +72,41 @@ std::string ZCodec::Encode(const ZString& text) const
         }
     }
     return bytes;
+}
+
+void ZCodec::ReadHeader(ZStream& stream) const
+{
+    if (m_kind != Kind::Utf16)
+        return;
+    char header[Utf16Header.size()];
+    stream.ReadExactly(header, sizeof header);
+    if (std::string_view(header, sizeof header) != Utf16Header)
+        throw ZException("Invalid UTF8 header.");
+}
+
+void ZCodec::WriteHeader(ZStream& stream) const
+{
+    if (m_kind == Kind::Utf16)
+        stream.Write(Utf16Header.data(), Utf16Header.size());
+}
+
+bool ZCodec::ReadLine(ZStream& stream, ZString& line) const
+{
+    const int64_t unitSize = m_kind == Kind::Utf16 ? 2 : 1;
+    std::string bytes;
+    bool ended = false;
+    for (char unit[2] = {}; !ended && stream.Read(unit, unitSize) == unitSize;) {
+        const int code = uint8_t(unit[0]) | uint8_t(unit[1]) << 8;
+        ended = code == '\n' || code == 0;
+        if (!ended && code != '\r')
+            bytes.append(unit, size_t(unitSize));
+    }
+    line = Decode(bytes);
+    return ended || !bytes.empty();
+}
+
+void ZCodec::Write(ZStream& stream, const ZString& text) const
+{
+    const std::string bytes = m_kind == Kind::Latin1 ? std::string(text.begin(), text.end()) : Encode(text);
+    stream.Write(bytes.data(), int64_t(bytes.size()));
 }

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes foundation/code_pages.cpp: the characters of bytes 80 to FF in each code page, and its names."""
+"""Writes data/code_pages.cpp: the characters of bytes 80 to FF in each code page, and its names."""
 from pathlib import Path
 
 # Python's codec, the names, and where the encodings that these names mean differ from it.
@@ -34,7 +34,7 @@ PAGES = [
     ("hp_roman8", ["roman8", "hp-roman8"], {byte: 0xFFFD for byte in range(0x80, 0xA0)}),
 ]
 
-out = ["// Written by foundation/generate/code_pages.py.", "// clang-format off", '#include "foundation/codec.h"', "",
+out = ["// Written by data/generate/code_pages.py.", "// clang-format off", '#include "data/codec.h"', "",
        "constinit const ZCodePage CodePages[CodePageCount] = {"]
 for codec, names, *changes in PAGES:
     characters = [ord(bytes([byte]).decode(codec, "replace")) for byte in range(128, 256)]

@@ -1,0 +1,15 @@
+#pragma once
+#include "foundation/name_map.h"
+#include <list>
+
+// Nodes that have a ZString member "name" and stay where they are in memory.
+template <class Node> class ZNamedNodeList : public std::list<Node> {
+public:
+    using std::list<Node>::list;
+
+    // Whatever the case and accents; equal ones keep their order.
+    void SortByName()
+    {
+        this->sort([](const Node& a, const Node& b) { return ZNameLess()(a.name, b.name); });
+    }
+};
