@@ -76,6 +76,7 @@ public:
                 if (isShort && EqualNoCaseFolded(name, product))
                     name = shortName;
             m_names.push_back(name);
+            m_lacking.emplace_back(plugin, name);
         }
     }
 
@@ -102,6 +103,12 @@ public:
     }
 
     ZInstallPlan TakePlan() { return std::move(m_plan); }
+
+    void AddLackingTo(ZStringArray& plugins) const
+    {
+        for (const auto& [plugin, name] : m_lacking)
+            plugins.push_back(plugin);
+    }
 
 private:
     struct Place {
@@ -152,6 +159,8 @@ private:
             if (place.isRewritable)
                 m_plan.push_back({Kind::DeleteFile, path, &item, bundle});
         } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
+            const ZString relative = path.Mid(m_folder.Length());
+            std::erase_if(m_lacking, [&](const auto& plugin) { return relative.Find(plugin.second) >= 0; });
             if (isAax)
                 path += (Contains(path, u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
             m_plan.push_back({Kind::WriteFile, path, &item, bundle, place.isRewritable, m_mergesPresets});
@@ -206,6 +215,8 @@ private:
     const bool m_isRemoval;
     bool m_detectsPlugins = false;
     ZStringArray m_names;
+    // The plug-ins without a file so far, each with the name that its files would have.
+    std::vector<std::pair<ZString, ZString>> m_lacking;
 
     ZString m_folder;
     bool m_mergesPresets = true;
@@ -256,7 +267,7 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
     }
 }
 
-ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval, ZStringArray* lacking)
 {
     Planner planner(script, plugins, isRemoval);
     if (isRemoval && !script.GetAttributeBool("uninstall", true))
@@ -266,5 +277,7 @@ ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bo
     for (const ZXmlItem& copy : script.SubItems("copy"))
         if (copy.GetAttributeBool("windows", true))
             planner.AddComponent(copy);
+    if (lacking)
+        planner.AddLackingTo(*lacking);
     return planner.TakePlan();
 }

@@ -30,4 +30,6 @@ using ZInstallPlan = std::vector<ZInstallStep>;
 void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval);
 
 // What the script does to the disk, for these plug-ins if it tells its files apart. The steps point into the script.
-ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval);
+// The plug-ins for which it writes no file are added to those that are lacking.
+ZInstallPlan PlanPackage(
+    const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval, ZStringArray* lacking = nullptr);

@@ -60,6 +60,20 @@ protected:
 
 }
 
+TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->isBeta = true;
+    server->AddPlugins({"Alpha", "Gamma"}, "17.02");
+    Session session(*this);
+    session.ChangeVersion("Latest");
+    EXPECT_EQ(session.Install({"Gamma"}), "Version 17.01 has no plugin \"Gamma\".");
+    EXPECT_EQ(session.Install({}), "");
+    EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
+    EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
+    EXPECT_FALSE(session.model.FindRow("Gamma")->installed);
+}
+
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
 {
     server->AddData("Common", "17.01");

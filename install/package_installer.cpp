@@ -133,10 +133,9 @@ void MoveFormerFiles(const ZInstallPlan& plan)
 
 // --- One package ---
 
-void RunScript(const ZPackage& package, const ZPackageJob& job, ZPresetMerger* presets, ZDialogs& dialogs,
-    DownloadProgress& progress)
+void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackageJob& job, ZPresetMerger* presets,
+    ZDialogs& dialogs, DownloadProgress& progress)
 {
-    const ZInstallPlan plan = PlanPackage(package, job.plugins, false);
     const std::vector<Program> programs = GetPrograms(package, plan);
     // Before the first file, so that whatever happens can be taken back.
     ZFile::CreatePath(GetDirectory(job.statePath));
@@ -176,7 +175,8 @@ ZStringArray GetOwnFolders()
     return folders;
 }
 
-void InstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+ZStringArray InstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     WriteToLog("  INSTALLING package " + job.packagePath);
     progress.Report(ZFormat("Installing package {0}...", job.packagePath));
@@ -189,10 +189,12 @@ void InstallPackage(const ZPackageJob& job, const ZInstallTarget& target, ZDialo
             package.SetAttribute("detectitemsnoMBpostfix", 1);
     }
     UpdateSelectedComponentsAndPaths(package, target, false);
-    RunScript(package, job, target.presets, dialogs, progress);
+    ZStringArray lacking;
+    RunScript(package, PlanPackage(package, job.plugins, false, &lacking), job, target.presets, dialogs, progress);
     progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));
+    return lacking;
 }
 
 void UninstallPackage(

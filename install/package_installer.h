@@ -42,8 +42,9 @@ struct ZPackageJob {
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files
-// that could not be deleted included. Any thread, without locks held.
-void InstallPackage(
+// that could not be deleted included. Any thread, without locks held. An installation gives the job's plug-ins that
+// the package has no file for.
+ZStringArray InstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 void UninstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);

@@ -202,8 +202,11 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .vst3Folder = m_model.options.vst3CustomPath,
         .presets = m_services.presets,
     };
-    auto work = [job, target, services = m_services, run = member.remove ? UninstallPackage : InstallPackage] {
-        run(job, target, services.dialogs, services.progress);
+    auto work = [job, target, services = m_services, remove = member.remove, &lacking = member.lacking] {
+        if (remove)
+            UninstallPackage(job, target, services.dialogs, services.progress);
+        else
+            lacking = InstallPackage(job, target, services.dialogs, services.progress);
     };
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);
 }
@@ -223,14 +226,38 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
     if (!member.remove)
         m_services.progress.Report(ZFormat("Package {0} installed.", member.packagePath));
     if (package.IsBinaryPackage())
-        for (ZPluginRow& row : m_model.rows)
-            if (member.remove ? row.uninstallRequested : row.installRequested)
-                row.SetInstalled(!member.remove);
+        MarkPlugins(member);
     // The binary package stays as long as one of its plug-ins does.
     package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowInstalled()));
     if (package.IsKernel() && package.installed)
         m_model.options.installedVersion = package.targetVersion.Left(5);
     m_model.Save();
+}
+
+// The catalogue may list a plug-in that only a later version has. Like an unknown one it is left out, and fails the run
+// only when nothing else was wanted.
+void ZInstallRun::MarkPlugins(const Member& binaries)
+{
+    const auto isLacking = [&](const ZString& name) { return std::ranges::count(binaries.lacking, name) > 0; };
+    ZStringArray complaints;
+    bool hasMarked = false;
+    for (ZPluginRow& row : m_model.rows) {
+        if (!(binaries.remove ? row.uninstallRequested : row.installRequested))
+            continue;
+        if (std::ranges::all_of(row.GetPackageNames(), isLacking)) {
+            complaints.push_back(
+                ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->targetVersion, row.name));
+            continue;
+        }
+        row.SetInstalled(!binaries.remove);
+        hasMarked = true;
+    }
+    for (const ZString& complaint : complaints) {
+        if (hasMarked)
+            WriteToLog(complaint);
+        else
+            AddFailure(complaint);
+    }
 }
 
 // What is installed works with what was fetched for it, or stays as it was.

@@ -56,6 +56,8 @@ private:
         ZInstallerPackage* package;
         // The plug-ins that this is about.
         ZStringArray plugins;
+        // Those of them that the package has no file for. Written by its installation.
+        ZStringArray lacking;
         bool remove = false;
         State state = State::Waiting;
         ZString packagePath;
@@ -72,6 +74,7 @@ private:
         std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
     void OnDownloaded(Member& member, const ZString& error);
     void OnPackageDone(Member& member, const ZString& error);
+    void MarkPlugins(const Member& binaries);
     void GiveUpInstallations();
     void End();
     void ShowFailures();

@@ -13,7 +13,7 @@ static const char Usage[]
       "--address URL      of the server, such as https://download.example.org\n"
       "--version VERSION  higher than the last one, such as 17.02: each part has two digits and may end in a letter\n"
       "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
-      "--beta             only for those who want to try it first\n"
+      "--beta             only for those whose version mode is \"Latest + beta\", as it is at first\n"
       "--skip-missing     leaves out plug-ins that aren't built\n"
       "\n"
       "The description (paths are seen from its folder):\n"
