@@ -1,13 +1,17 @@
 # Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
 packages=(
     g++ cmake ninja-build ccache pkg-config
-    libgtest-dev zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev libssl-dev libsdl2-dev
-    libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev libflac-dev libmad0-dev
+    # ZHarborkeep
+    zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev ca-certificates
+    libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
+    # The plug-ins and their art
     juce-modules-source juce-modules-source-data juce-tools fst-dev
-    libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev libxtst-dev
-    xvfb xauth fonts-dejavu-core fonts-roboto-unhinted fonts-inter fonts-open-sans fonts-font-awesome
-    libfftw3-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
-    fonts-routed-gothic fonts-leckerli-one fonts-opendin
+    libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
+    fonts-dejavu-core fonts-font-awesome fonts-inter fonts-leckerli-one fonts-open-sans fonts-opendin fonts-routed-gothic
+    # Tests and their tools
+    libgtest-dev libssl-dev libxtst-dev xvfb xauth
+    # What the benchmarks compare with
+    libfftw3-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
 )
 
 install_packages() {
