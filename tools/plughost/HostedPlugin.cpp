@@ -3,6 +3,8 @@
 #include <charconv>
 #include <stdexcept>
 
+#include <pluginterfaces/vst/ivstaudioprocessor.h>
+
 namespace Vst2
 {
 struct AEffect;
@@ -167,6 +169,22 @@ void HostedPlugin::loadState (const juce::File& file)
     instance->setStateInformation (state.getData(), (int) state.getSize());
 }
 
+/** JUCE asks a VST3 plug-in before activating it, and hears of the true latency only some messages later. */
+static void askVst3ForLatency (juce::AudioPluginInstance& instance)
+{
+    struct : juce::ExtensionsVisitor
+    {
+        void visitVST3Client (const VST3Client& client) override    { component = client.getIComponentPtr(); }
+
+        Steinberg::Vst::IComponent* component = nullptr;
+    } finder;
+
+    instance.getExtensions (finder);
+
+    if (const Steinberg::FUnknownPtr<Steinberg::Vst::IAudioProcessor> processor (finder.component); processor)
+        instance.setLatencySamples ((int) processor->getLatencySamples());
+}
+
 void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock)
 {
     if (prepared)
@@ -187,6 +205,7 @@ void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock
 
     // Some plug-ins tell their latency a moment later, from their message thread.
     runMessages (50);
+    askVst3ForLatency (*instance);
 }
 
 juce::AudioBuffer<float> HostedPlugin::render (const juce::AudioBuffer<float>& input, double sampleRate,
