@@ -26,7 +26,8 @@ private:
     rlimit m_before;
 };
 
-// Runs the function in a process of its own that is killed right after it.
+// Runs the function in a process of its own that is killed right after it. Here and in RunAsUser no other thread may be
+// at work: its locks would stay locked in that process.
 template <class Function> void RunAndKill(Function&& function)
 {
     const pid_t child = fork();

@@ -2,10 +2,10 @@
 #include "data/memory_stream.h"
 #include "data/package.h"
 #include "data/test_folder.h"
+#include "foundation/thread_pool.h"
 #include "install/preset_merger.h"
 #include "install/progress.h"
 #include "install/testing/test_dialogs.h"
-#include "runtime/context.h"
 #include "runtime/folders.h"
 
 // Appends, so that a test sees what was merged into what.
@@ -57,7 +57,9 @@ protected:
             return content;
         };
         ZFileStream package(Path(name), ZFileMode::Create);
-        WritePackage(index, package, source, ZLibraryContext::GetSharedPool());
+        // Its threads end here: tests double the process, and a lock that one of them held would stay locked there.
+        ZThreadPool pool;
+        WritePackage(index, package, source, pool);
         package.Close();
         return Path(name);
     }
