@@ -95,9 +95,15 @@ TEST(Thread, GivesItsResultAndRunsAgain)
 TEST(Thread, TimeOutChangesNothingAndStopEndsSleep)
 {
     ZThread* self = nullptr;
-    ZThread thread([&] { return self->SleepUntilTerminated(60'000) ? 1 : 0; });
+    ZSemaphore running;
+    ZThread thread([&] {
+        running.Release();
+        return self->SleepUntilTerminated(60'000) ? 1 : 0;
+    });
     self = &thread;
     thread.Start();
+    // Stopped before that, it would not run at all.
+    running.Acquire();
     EXPECT_FALSE(thread.Wait(5));
     EXPECT_TRUE(thread.IsRunning());
     thread.Start();
