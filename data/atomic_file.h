@@ -28,11 +28,12 @@ public:
     // In UTC, to the second. For after the last write.
     void SetLastWrite(const ZDateTime& time);
     void Commit(ZDurability durability = ZDurability::Disk);
-    // Commits many files, which need not wait for the disk one by one. If one fails, those before it have taken their
-    // places.
-    static void Commit(const std::vector<std::unique_ptr<ZAtomicFileStream>>& files);
 
 private:
+    friend class ZFileReplacements;
+
+    static void Commit(const std::vector<std::unique_ptr<ZAtomicFileStream>>& files);
+
     platform::TemporaryFile m_temporary;
 };
 
@@ -42,6 +43,7 @@ class ZFileReplacements {
 public:
     // A file that is complete. It may be committed at once.
     void Add(std::unique_ptr<ZAtomicFileStream> file);
+    // If one fails, those before it have taken their places.
     void Commit();
 
 private:

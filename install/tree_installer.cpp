@@ -12,10 +12,6 @@
 
 using Kind = ZInstallStep::Kind;
 
-// Files that wait are open, and lie on the disk beside the old ones.
-static constexpr size_t MaxWaitingFiles = 200;
-static constexpr int64_t MaxWaitingBytes = 200'000'000;
-
 static bool HasExtension(const ZString& path, std::u16string_view extension)
 {
     return EqualNoCaseFolded(GetExtension(path), extension);
@@ -171,10 +167,7 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time)
     const bool isPlugin = !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
     if (!isPlugin && !ZFile::Exists(step.path))
         return file->Commit(ZDurability::System);
-    m_waitingFiles.push_back(std::move(file));
-    m_waitingBytes += written;
-    if (m_waitingFiles.size() >= MaxWaitingFiles || m_waitingBytes >= MaxWaitingBytes)
-        PublishFiles();
+    m_waitingFiles.Add(std::move(file));
 }
 
 // False when the user goes on without it.
@@ -214,7 +207,7 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
 {
     ShowProgress("Uninstalling ", step.path);
     WriteToLog("    Trying to delete " + step.path);
-    PublishFiles();
+    m_waitingFiles.Commit();
     if (!ZFile::Exists(Locate(step)))
         return;
     const bool isBundle = step.path == step.bundle;
@@ -238,7 +231,7 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
     if (step.bundle.IsEmpty())
         PublishAll();
     else
-        PublishFiles();
+        m_waitingFiles.Commit();
     // It may hold what others have put there.
     Guard("Remove folder", [&] {
         if (ZFile::GetEntries(Locate(step)).empty())
@@ -261,16 +254,9 @@ ZString ZTreeInstaller::LocateForChange(const ZInstallStep& step)
     return Locate(step);
 }
 
-void ZTreeInstaller::PublishFiles()
-{
-    ZAtomicFileStream::Commit(m_waitingFiles);
-    m_waitingFiles.clear();
-    m_waitingBytes = 0;
-}
-
 void ZTreeInstaller::PublishAll()
 {
-    PublishFiles();
+    m_waitingFiles.Commit();
     for (auto& [bundle, draft] : m_drafts)
         draft.Publish();
     m_drafts.clear();

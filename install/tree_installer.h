@@ -36,7 +36,6 @@ private:
     // Where the step's file or folder is now. For a change, its bundle gets a draft first.
     ZString Locate(const ZInstallStep& step) const;
     ZString LocateForChange(const ZInstallStep& step);
-    void PublishFiles();
     void PublishAll();
 
     const ZPackage* const m_package;
@@ -52,7 +51,5 @@ private:
     std::vector<uint8_t> m_copyBuffer;
     // By the bundle's path.
     std::map<ZString, ZBundleDraft> m_drafts;
-    // Complete, but without their names: they wait for the disk together.
-    std::vector<std::unique_ptr<ZAtomicFileStream>> m_waitingFiles;
-    int64_t m_waitingBytes = 0;
+    ZFileReplacements m_waitingFiles;
 };
