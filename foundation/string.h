@@ -99,6 +99,7 @@ public:
     int32_t FindNoCase(std::u16string_view needle, int32_t start = 0) const;
     // Searches backwards from min(start, Length() - needle length).
     int32_t ReverseFindNoCase(std::u16string_view needle, int32_t start = MaxLength) const;
+    bool ContainsNoCase(std::u16string_view text) const { return FindNoCase(text) >= 0; }
     bool StartsWith(std::u16string_view text) const { return View().starts_with(text); }
     bool EndsWith(std::u16string_view text) const { return View().ends_with(text); }
 

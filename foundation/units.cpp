@@ -78,7 +78,7 @@ ZString FormatFrequency(double hertz)
 
 double ParseFrequency(const ZString& text)
 {
-    return ParseDouble(text) * (text.FindNoCase(u"kHz") >= 0 ? 1000 : 1);
+    return ParseDouble(text) * (text.ContainsNoCase(u"kHz") ? 1000 : 1);
 }
 
 ZString FormatNote(double hertz)

@@ -28,7 +28,7 @@ ZXmlItem LoadCatalogueFile(const ZString& folder, const char* name)
 ZString GetPackageFolder(const ZXmlItem& files)
 {
     const ZString path = files.GetAttribute("path").ToText();
-    return path.FindNoCase(u"BINEffects") >= 0 ? "PKG/" + path : path;
+    return path.ContainsNoCase(u"BINEffects") ? "PKG/" + path : path;
 }
 
 ZString GetPackageName(const ZXmlItem& files)

@@ -22,11 +22,6 @@ constexpr std::u16string_view ShortNames[][2] = {
 
 constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"aaxplugin", u"lv2"};
 
-bool Contains(const ZString& text, std::u16string_view part)
-{
-    return text.FindNoCase(part) >= 0;
-}
-
 // A leading dot only hides a file.
 bool HasExtension(const ZString& name)
 {
@@ -162,7 +157,7 @@ private:
             const ZString relative = path.Mid(m_folder.Length());
             std::erase_if(m_lacking, [&](const auto& plugin) { return relative.Find(plugin.second) >= 0; });
             if (isAax)
-                path += (Contains(path, u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
+                path += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
             m_plan.push_back({Kind::WriteFile, path, &item, bundle, place.isRewritable, m_mergesPresets});
         }
     }
@@ -248,7 +243,7 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
         component.SetAttribute("currentpath", folder);
     };
 
-    const bool hasPlugins = Contains(script.GetAttributeText("name"), u"Plugins");
+    const bool hasPlugins = script.GetAttributeText("name").ContainsNoCase(u"Plugins");
     if (!hasPlugins)
         enable(script, resolve(script));
     else
@@ -257,8 +252,8 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
         WriteToLog("  There is no folder for VST plugins, so they are left out.");
     for (ZXmlItem& copy : script.SubItems("copy")) {
         const ZString name = copy.GetAttributeText("name");
-        const bool isVst3 = Contains(name, u"(VST3)");
-        if (hasPlugins && !(isVst3 ? target.formats.vst3 : Contains(name, u"(AAX)") && target.formats.aax))
+        const bool isVst3 = name.ContainsNoCase(u"(VST3)");
+        if (hasPlugins && !(isVst3 ? target.formats.vst3 : name.ContainsNoCase(u"(AAX)") && target.formats.aax))
             enable(copy, {});
         else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())
             enable(copy, target.vst3Folder);

@@ -23,11 +23,6 @@ static void AddToPackage(ZStringArray& plugins, const ZPluginRow& row)
     plugins.insert(plugins.end(), row.GetPackageNames().begin(), row.GetPackageNames().end());
 }
 
-static bool Contains(const ZString& text, std::u16string_view part)
-{
-    return text.FindNoCase(part) >= 0;
-}
-
 static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view group)
 {
     return EqualNoCaseFolded(package.GetFlags(), group);
@@ -257,21 +252,22 @@ bool ZInstaller::ShouldRequestPackage(const ZInstallerPackage& package, const Ro
         if (package.IsBinaryPackage())
             return true;
         if (!package.installed)
-            return !(m_mode.cloud && Contains(name, u"REDIST"));
-        return !Contains(package.GetLogicalName(), u"Global data") && !Contains(package.GetLogicalName(), u"Kernel")
-            && !Contains(name, u"REDIST") && !Contains(name, u"USER_PRESETS");
+            return !(m_mode.cloud && name.ContainsNoCase(u"REDIST"));
+        return !package.GetLogicalName().ContainsNoCase(u"Global data")
+            && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
+            && !name.ContainsNoCase(u"USER_PRESETS");
     }
     if (GoesByPlugin(package))
         return true;
     const bool isOptionalContent = IsInGroup(package, u"msfoptional") && m_model.options.checkZtwInstr;
     return std::any_of(rows.begin(), rows.end(), [&](const ZPluginRow* row) {
         if (isOptionalContent)
-            return !package.installed && (!m_mode.cloud || Contains(row->name, u"ZTonewright"));
+            return !package.installed && (!m_mode.cloud || row->name.ContainsNoCase(u"ZTonewright"));
         if (IsInGroup(package, row->flags))
             return !package.installed;
         if (!allSelected)
-            return Contains(name, row->name);
-        return !package.installed && (!Contains(name, SeparateProduct) || Contains(name, row->name));
+            return name.ContainsNoCase(row->name);
+        return !package.installed && (!name.ContainsNoCase(SeparateProduct) || name.ContainsNoCase(row->name));
     });
 }
 

@@ -217,7 +217,7 @@ void ZInstallModel::UpdateShown()
 {
     for (ZPluginRow& row : rows)
         row.shown = !row.IsRetired() && categories[row.categoryIndex].isOn
-            && (m_searchText.IsEmpty() || row.name.FindNoCase(m_searchText) >= 0);
+            && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText));
 }
 
 bool ZInstallModel::IsCategoryShown(int32_t index) const

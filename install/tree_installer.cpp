@@ -19,7 +19,7 @@ static bool HasExtension(const ZString& path, std::u16string_view extension)
 
 static bool HasInName(const ZString& path, std::u16string_view part)
 {
-    return GetFileName(path).FindNoCase(part) >= 0;
+    return GetFileName(path).ContainsNoCase(part);
 }
 
 // What the plug-ins write themselves: the package's file is always taken.

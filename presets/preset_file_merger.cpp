@@ -99,7 +99,7 @@ void ZPresetFileMerger::MergePresetFile(const ZString& path, ZStream& content, c
     NormalizePresetNames(base);
     NormalizePresetNames(arrived);
     // Of style settings the new ones come first, and all that the user has follow.
-    const bool isInverted = GetFileName(path).FindNoCase(u"StyleSettings_") >= 0;
+    const bool isInverted = GetFileName(path).ContainsNoCase(u"StyleSettings_");
     if (isInverted) {
         Log("Style settings -> inverted merging");
         std::swap(base, arrived);

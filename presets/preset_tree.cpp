@@ -95,7 +95,7 @@ static ZString GetCategory(const ZString& name)
         {u"string", u"Strings"},
     };
     for (const auto& [keyword, category] : categories)
-        if (name.FindNoCase(keyword) >= 0)
+        if (name.ContainsNoCase(keyword))
             return category;
     return name;
 }
