@@ -13,6 +13,8 @@ ZString GetDirectory(const ZString& path);
 ZString GetFileTitle(const ZString& path);
 // Without the dot, in its own case.
 ZString GetExtension(const ZString& path);
+// In any case of the letters.
+bool HasExtension(const ZString& path, std::u16string_view extension);
 // Adds the extension when the file name has none.
 ZString ChangeExtension(const ZString& path, const ZString& extension);
 

@@ -53,6 +53,11 @@ ZString GetExtension(const ZString& path)
     return dot >= 0 ? name.Mid(dot + 1) : ZString();
 }
 
+bool HasExtension(const ZString& path, std::u16string_view extension)
+{
+    return EqualNoCaseFolded(GetExtension(path), extension);
+}
+
 ZString ChangeExtension(const ZString& path, const ZString& extension)
 {
     const int32_t dot = path.ReverseFind(u'.');

@@ -138,7 +138,7 @@ public:
             m_options.showStatus(ZFormat("Extracting {0}", relative));
         const bool exists = ZFile::Exists(path);
         // What is merged stays the user's own file, so it is not recorded.
-        if (exists && m_options.mergePresets && EqualNoCaseFolded(GetExtension(path), u"presets"))
+        if (exists && m_options.mergePresets && HasExtension(path, u"presets"))
             return Merge(*m_package.OpenItem(item), path);
 
         const ZString folder = GetDirectory(path);

@@ -18,12 +18,12 @@ static constexpr const char* Sampler = "ZTonewright";
 
 static bool IsDrumPack(const ZString& path)
 {
-    return EqualNoCaseFolded(GetExtension(path), u"thrumwellpack");
+    return HasExtension(path, u"thrumwellpack");
 }
 
 bool IsAddonFile(const ZString& path)
 {
-    return IsDrumPack(path) || EqualNoCaseFolded(GetExtension(path), u"zproduct");
+    return IsDrumPack(path) || HasExtension(path, u"zproduct");
 }
 
 // --- Folders ---
@@ -331,7 +331,7 @@ private:
     {
         m_progress.Show(m_status, std::min(m_value += m_step, 1.0));
         // Older records name files into which presets were only merged.
-        if (!ZFile::Exists(path) || EqualNoCaseFolded(GetExtension(path), u"presets"))
+        if (!ZFile::Exists(path) || HasExtension(path, u"presets"))
             return;
         try {
             ZFile::Delete(path);

@@ -23,7 +23,7 @@ constexpr std::u16string_view ShortNames[][2] = {
 constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"aaxplugin", u"lv2"};
 
 // A leading dot only hides a file.
-bool HasExtension(const ZString& name)
+bool HasAnyExtension(const ZString& name)
 {
     return name.ReverseFind(u'.') > 0;
 }
@@ -90,7 +90,7 @@ public:
         if (!m_isRemoval && component.GetAttributeBool("createpath", true))
             m_plan.push_back({Kind::CreateFolder, m_folder});
         // The folders inside a bundle are part of it.
-        const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasExtension(GetFileName(m_folder));
+        const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasAnyExtension(GetFileName(m_folder));
         const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
         AddItems(m_folder, hasTree ? component : m_script, {.isFlat = isFlat});
         if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
@@ -148,7 +148,7 @@ private:
         if (!IsWanted(path))
             return WriteToLog("    Omitting file " + path + " because disabled");
         // Such a file stands for a bundle that holds nothing else.
-        const bool isAax = EqualNoCaseFolded(GetExtension(path), u"aaxplugin");
+        const bool isAax = HasExtension(path, u"aaxplugin");
         const ZString bundle = FindBundle(isAax ? path : GetDirectory(path));
         if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
             if (place.isRewritable)

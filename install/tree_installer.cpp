@@ -12,11 +12,6 @@
 
 using Kind = ZInstallStep::Kind;
 
-static bool HasExtension(const ZString& path, std::u16string_view extension)
-{
-    return EqualNoCaseFolded(GetExtension(path), extension);
-}
-
 static bool HasInName(const ZString& path, std::u16string_view part)
 {
     return GetFileName(path).ContainsNoCase(part);

@@ -105,7 +105,7 @@ void Convert(const ZString& input, const ZString& output)
 {
     const ZXmlItem tree = LoadTree(input);
     ZAtomicFileStream file(output);
-    if (EqualNoCaseFolded(GetExtension(output), u"xml"))
+    if (HasExtension(output, u"xml"))
         tree.SaveXmlText(file);
     else
         tree.SaveZbx(file, false);
