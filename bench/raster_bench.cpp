@@ -172,62 +172,6 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
         pixman_image_unref(image);
 }
 
-// Ours lays the text out as well; pixman gets its glyphs placed.
-static void CompareText()
-{
-    ZFont font;
-    font.Set({.family = "DejaVu Sans Book", .anyStyle = true, .size = -12});
-    std::u16string text;
-    std::mt19937 random(4);
-    for (int32_t i = 0; i < 10000; ++i)
-        text += i % 200 == 199 ? u'\n' : i % 7 == 6 ? u' ' : char16_t(u'a' + random() % 26);
-
-    ZBitmap ours(1920, 1080);
-    ZBitmap theirs(1920, 1080);
-    ZDrawerToZBitmap drawer(&ours);
-    const ZRect all = ZRect::OfSize(1920, 1080);
-    const ZColor color{10, 20, 30, 255};
-    pixman_image_t* target = ImageOf(PIXMAN_x8r8g8b8, 1920, 1080, theirs.GetPixels(), 1920 * 4);
-    pixman_image_t* solid = SolidColor(color);
-
-    pixman_glyph_cache_t* cache = pixman_glyph_cache_create();
-    pixman_glyph_cache_freeze(cache);
-    std::vector<pixman_glyph_t> glyphs;
-    ZStringTextSource source(ZString(text), font);
-    ZTextLayout layout(all, source, 0);
-    for (ZLayoutItem item; layout.NextGlyph(item);) {
-        if (!item.mask)
-            continue;
-        // pixman copies the mask.
-        void* const key = const_cast<ZAlphaMask*>(item.mask);
-        const void* glyph = pixman_glyph_cache_lookup(cache, &font, key);
-        if (!glyph) {
-            const int32_t width = item.mask->GetWidth();
-            const int32_t height = item.mask->GetHeight();
-            const int32_t stride = (width + 3) & ~3;
-            std::vector<uint8_t> copy(size_t(stride) * size_t(height));
-            for (int32_t y = 0; y < height; ++y)
-                std::copy_n(item.mask->GetRow(y), width, &copy[size_t(y * stride)]);
-            pixman_image_t* image = ImageOf(PIXMAN_a8, width, height, copy.data(), stride);
-            glyph = pixman_glyph_cache_insert(cache, &font, key, 0, 0, image);
-            pixman_image_unref(image);
-        }
-        glyphs.push_back({item.maskPosition.x, item.maskPosition.y, glyph});
-    }
-    const ZString string(text);
-    Compare(
-        "AlignedTextOut, 10000 characters", "pixman glyphs", ours, theirs, 1,
-        [&] { drawer.AlignedTextOut(font, all, string, 0, color, ZBlendMode::AlphaBlend); },
-        [&] {
-            pixman_composite_glyphs_no_mask(
-                PIXMAN_OP_OVER, solid, target, 0, 0, 0, 0, cache, int(glyphs.size()), glyphs.data());
-        });
-    pixman_glyph_cache_thaw(cache);
-    pixman_glyph_cache_destroy(cache);
-    pixman_image_unref(target);
-    pixman_image_unref(solid);
-}
-
 static void CompareShapes()
 {
     ZBitmap ours(1100, 1100);
@@ -321,6 +265,5 @@ int main()
 {
     ComparePictures(1920, 1080, 1);
     ComparePictures(24, 24, 3000);
-    CompareText();
     CompareShapes();
 }
