@@ -2,9 +2,9 @@
 
 #include "apps/manager/manager.h"
 #include "bench/compare.h"
-#include "data/file.h"
-#include "data/memory_stream.h"
-#include "data/tree_file.h"
+#include "data/file/file.h"
+#include "data/stream/memory_stream.h"
+#include "data/tree/tree_file.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include "tools/catalogue/server_folder.h"

@@ -1,10 +1,10 @@
 #include "bench/compare.h"
-#include "data/atomic_file.h"
-#include "data/compressed_stream.h"
-#include "data/file.h"
-#include "data/md5.h"
-#include "data/memory_stream.h"
-#include "foundation/number.h"
+#include "data/file/atomic_file.h"
+#include "data/stream/compressed_stream.h"
+#include "data/file/file.h"
+#include "data/stream/md5.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/number.h"
 #include <string>
 #include <zlib.h>
 

@@ -1,9 +1,9 @@
 // Links: installer test_server
 #include "bench/compare.h"
-#include "data/file.h"
-#include "data/file_stream.h"
-#include "install/file_download.h"
-#include "install/md5_list.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "install/download/file_download.h"
+#include "install/download/md5_list.h"
 #include "tools/testserver/test_server.h"
 #include <cstring>
 

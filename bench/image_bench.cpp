@@ -1,6 +1,6 @@
 // Links: gui_draw PkgConfig::pixman png jpeg
 #include "bench/compare.h"
-#include "data/memory_stream.h"
+#include "data/stream/memory_stream.h"
 #include "gui/draw/image.h"
 #include <cmath>
 #include <cstring>

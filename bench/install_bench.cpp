@@ -1,11 +1,11 @@
 // Links: installer
 #include "bench/compare.h"
-#include "data/file.h"
-#include "data/file_stream.h"
-#include "data/memory_stream.h"
-#include "data/package.h"
-#include "foundation/format.h"
-#include "install/package_installer.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/stream/memory_stream.h"
+#include "data/package/package.h"
+#include "foundation/text/format.h"
+#include "install/apply/package_installer.h"
 #include "runtime/context.h"
 #include "runtime/log.h"
 #include <string>

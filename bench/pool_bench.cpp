@@ -1,5 +1,5 @@
 #include "bench/compare.h"
-#include "foundation/thread_pool.h"
+#include "foundation/threads/thread_pool.h"
 #include <functional>
 #include <queue>
 

@@ -1,7 +1,7 @@
 // Links: presets z
 #include "bench/compare.h"
-#include "data/memory_stream.h"
-#include "foundation/format.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/format.h"
 #include "presets/preset_tree.h"
 #include <string>
 #include <unordered_map>

@@ -1,7 +1,7 @@
 #include "bench/compare.h"
-#include "foundation/fold.h"
+#include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
-#include "foundation/search.h"
+#include "foundation/text/search.h"
 #include <functional>
 #include <iconv.h>
 #include <random>

@@ -1,8 +1,8 @@
 // Links: gui_raster PkgConfig::pixman
 #include "bench/compare.h"
-#include "data/file.h"
-#include "gui/draw/default_fonts.h"
-#include "gui/draw/font_scan.h"
+#include "data/file/file.h"
+#include "gui/draw/text/default_fonts.h"
+#include "gui/draw/text/font_scan.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <filesystem>
 #include <pixman.h>

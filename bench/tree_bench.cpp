@@ -1,12 +1,12 @@
 // Links: data expat
 
 #include "bench/compare.h"
-#include "data/atomic_file.h"
-#include "data/file.h"
-#include "data/memory_stream.h"
-#include "data/package.h"
-#include "foundation/exception.h"
-#include "foundation/thread_pool.h"
+#include "data/file/atomic_file.h"
+#include "data/file/file.h"
+#include "data/stream/memory_stream.h"
+#include "data/package/package.h"
+#include "foundation/text/exception.h"
+#include "foundation/threads/thread_pool.h"
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>

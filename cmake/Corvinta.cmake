@@ -40,6 +40,23 @@ function(z_tests target)
     gtest_discover_tests(${target} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
+# z_find_sources(SOURCES TESTS): the *.cpp of this folder and its sub-folders, and those of them that end in _test.cpp.
+# Left out are folders named "testing", which hold what several test programs link, and sub-folders with a
+# CMakeLists.txt, which are libraries of their own.
+function(z_find_sources sources_variable tests_variable)
+    file(GLOB_RECURSE sources RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS *.cpp)
+    file(GLOB libraries RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} CONFIGURE_DEPENDS */CMakeLists.txt)
+    foreach(library IN LISTS libraries)
+        cmake_path(GET library PARENT_PATH library)
+        list(FILTER sources EXCLUDE REGEX "^${library}/")
+    endforeach()
+    set(tests ${sources})
+    list(FILTER tests INCLUDE REGEX "_test\\.cpp$")
+    list(FILTER sources EXCLUDE REGEX "_test\\.cpp$|(^|/)testing/")
+    set(${sources_variable} ${sources} PARENT_SCOPE)
+    set(${tests_variable} ${tests} PARENT_SCOPE)
+endfunction()
+
 # z_library([NAME name] [DEPENDS targets...] [PRIVATE targets...]): the static library of this folder, named after its
 # path ("gui/draw" is gui_draw) unless CMake reserves that name, and the program gui_draw_test from the files ending in
 # _test.cpp.
@@ -50,11 +67,7 @@ function(z_library)
     if(ARG_NAME)
         set(name ${ARG_NAME})
     endif()
-    file(GLOB sources CONFIGURE_DEPENDS *.cpp)
-    file(GLOB tests CONFIGURE_DEPENDS *_test.cpp)
-    if(tests)
-        list(REMOVE_ITEM sources ${tests})
-    endif()
+    z_find_sources(sources tests)
     add_library(${name} STATIC ${sources})
     target_compile_options(${name} PRIVATE ${CORVINTA_WARNINGS})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})

@@ -4,12 +4,14 @@ packages=(
     # ZHarborkeep
     zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev ca-certificates
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
+    libsdl2-dev fonts-material-design-icons-iconfont libflac-dev libmad0-dev
     # The plug-ins and their art
     juce-modules-source juce-modules-source-data juce-tools fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
+    libvorbis-dev libogg-dev
     fonts-dejavu-core fonts-font-awesome fonts-inter fonts-leckerli-one fonts-open-sans fonts-opendin fonts-routed-gothic
     # Tests and their tools
-    libgtest-dev libssl-dev libxtst-dev xvfb xauth
+    libgtest-dev libssl-dev libxtst-dev xvfb xauth libgl1-mesa-dri
     # What the benchmarks compare with
     libfftw3-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
 )

@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <filesystem>
 
-// Each run of a test program has a folder of its own, for testing::TempDir() and as the user's home: runs at the same time
-// don't meet, and nobody's files are touched.
+// Each run of a test program has a folder of its own, for testing::TempDir() and as the user's home: runs at the same
+// time don't meet, and nobody's files are touched.
 int main(int argumentCount, char** arguments)
 {
     testing::InitGoogleTest(&argumentCount, arguments);
@@ -17,7 +17,7 @@ int main(int argumentCount, char** arguments)
     std::filesystem::permissions(folder, std::filesystem::perms(0755));
     setenv("TEST_TMPDIR", folder.c_str(), 1);
     setenv("HOME", folder.c_str(), 1);
-    for (const char* name : { "XDG_CONFIG_HOME", "XDG_DATA_HOME" })
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
         unsetenv(name);
     const int result = RUN_ALL_TESTS();
     std::error_code ignored;

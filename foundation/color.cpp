@@ -1,7 +1,7 @@
 #include "foundation/color.h"
-#include "foundation/format.h"
+#include "foundation/text/format.h"
 #include "foundation/hsv.h"
-#include "foundation/number.h"
+#include "foundation/text/number.h"
 #include <algorithm>
 
 ZString ZColor::ToHexText() const

@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // Hue 0 is red, 85 green, 170 blue, and 256 red again.
 struct ZHsv {

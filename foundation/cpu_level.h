@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // What the processor can do and the system lets it do, as a number: 2 SSE2, 3 SSE3, 4 SSSE3, 5 SSE4.1, 6 SSE4.2, 7 AVX,
 // 8 AVX2 with FMA, 9 AVX-512 (F, DQ, BW, VL). Each level includes those below. Kernels choose by it.

@@ -1,5 +1,5 @@
 #include "foundation/cpu_level.h"
-#include "foundation/exception.h"
+#include "foundation/text/exception.h"
 #include "foundation/virtual_memory.h"
 #include <gtest/gtest.h>
 

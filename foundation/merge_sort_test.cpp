@@ -1,4 +1,4 @@
-#include "foundation/fold.h"
+#include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
 #include <gtest/gtest.h>
 #include <random>

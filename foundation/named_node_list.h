@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/name_map.h"
+#include "foundation/text/name_map.h"
 #include <list>
 
 // Nodes that have a ZString member "name" and stay where they are in memory.

@@ -1,5 +1,5 @@
 #include "foundation/virtual_memory.h"
-#include "foundation/exception.h"
+#include "foundation/text/exception.h"
 #include "platform/error.h"
 #include "platform/memory.h"
 #include <cerrno>

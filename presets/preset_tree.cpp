@@ -1,7 +1,7 @@
 #include "presets/preset_tree.h"
-#include "data/memory_stream.h"
-#include "foundation/exception.h"
-#include "foundation/fold.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
 #include <unordered_map>
 
 using Mode = ZPresetMergeOptions::Mode;

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/xml_item.h"
+#include "data/tree/xml_item.h"
 
 // A preset database is a tree of folders, "Directory" with their "Name", and presets, "preset" with their "name", at
 // any depth. These work on such trees; they are found by the tree's own rules, whatever the case of a name.

@@ -1,6 +1,6 @@
 #include "presets/preset_tree.h"
-#include "data/memory_stream.h"
-#include "foundation/exception.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/exception.h"
 #include <gtest/gtest.h>
 
 using Mode = ZPresetMergeOptions::Mode;

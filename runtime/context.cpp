@@ -1,6 +1,6 @@
 #include "runtime/context.h"
 #include "foundation/memory_pool.h"
-#include "foundation/name_map.h"
+#include "foundation/text/name_map.h"
 #include <mutex>
 
 namespace {

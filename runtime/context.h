@@ -1,6 +1,6 @@
 #pragma once
-#include "data/resource_library.h"
-#include "foundation/thread_pool.h"
+#include "data/package/resource_library.h"
+#include "foundation/threads/thread_pool.h"
 
 // Bytes that are linked into the program; either may be empty.
 struct ZBuiltIns {

@@ -1,6 +1,6 @@
 #include "runtime/folders.h"
-#include "data/file.h"
-#include "foundation/exception.h"
+#include "data/file/file.h"
+#include "foundation/text/exception.h"
 #include "platform/file.h"
 #include "platform/folders.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The folders that everybody shares. The numbers are those of the variables that installer scripts use.
 enum class ZFolder : int32_t {

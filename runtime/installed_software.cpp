@@ -1,6 +1,6 @@
 #include "runtime/installed_software.h"
-#include "data/file.h"
-#include "foundation/exception.h"
+#include "data/file/file.h"
+#include "foundation/text/exception.h"
 #include "runtime/folders.h"
 #include "runtime/registry_key.h"
 

@@ -1,7 +1,7 @@
 #include "runtime/log.h"
-#include "data/file_stream.h"
-#include "foundation/datetime.h"
-#include "foundation/exception.h"
+#include "data/file/file_stream.h"
+#include "foundation/text/datetime.h"
+#include "foundation/text/exception.h"
 #include <mutex>
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The application's log: one line for each message, with the local date and time, on the disk's way at once. Any thread
 // may write; nothing happens while no log is open, and a failure to write never reaches the caller.

@@ -1,7 +1,7 @@
 #include "runtime/registry_key.h"
-#include "data/file.h"
-#include "foundation/exception.h"
-#include "foundation/number.h"
+#include "data/file/file.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/number.h"
 #include "runtime/folders.h"
 
 static ZString ValueText(const ZXmlItem& value)

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/xml_item.h"
+#include "data/tree/xml_item.h"
 
 // Names a key of the registry; the empty one is its root.
 struct ZRegistryHandle {

@@ -1,5 +1,5 @@
-#include "data/file.h"
-#include "foundation/exception.h"
+#include "data/file/file.h"
+#include "foundation/text/exception.h"
 #include "platform/folders.h"
 #include "runtime/context.h"
 #include "runtime/folders.h"
@@ -152,7 +152,7 @@ public:
         struct Count : ZTask {
             void Run() override
             {
-                platform::gui::call([this] { ++runs; });
+                platform::main_thread::call([this] { ++runs; });
             }
             int runs = 0;
         } tasks[20];

@@ -1,5 +1,5 @@
 #include "apps/manager/arguments.h"
-#include "foundation/fold.h"
+#include "foundation/text/fold.h"
 
 namespace {
 

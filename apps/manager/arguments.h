@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // The command line. Switches are recognised in any case; what is unknown is ignored.
 struct ZArguments {

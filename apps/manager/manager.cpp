@@ -1,11 +1,11 @@
 #include "apps/manager/manager.h"
-#include "apps/manager/catalogue.h"
-#include "data/file.h"
-#include "foundation/entities.h"
-#include "foundation/exception.h"
-#include "foundation/format.h"
-#include "install/offline_data.h"
-#include "install/self_update.h"
+#include "apps/manager/catalogue_loading.h"
+#include "data/file/file.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "install/commands/offline_data.h"
+#include "install/commands/self_update.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <cstdlib>
@@ -123,11 +123,11 @@ void ZManager::RunStartupCommands()
 void ZManager::Shutdown()
 {
     // A question that the worker is asking gets its safe answer.
-    platform::gui::refuseCalls(true);
+    platform::main_thread::refuseCalls(true);
     installer.GetRun().Cancel();
     progress.SetAbortRequested(true);
     worker.Stop();
-    platform::gui::refuseCalls(false);
+    platform::main_thread::refuseCalls(false);
     if (isReplaced)
         return;
     model.Save();

@@ -1,9 +1,9 @@
 #pragma once
 #include "apps/manager/arguments.h"
-#include "install/addons.h"
-#include "install/installer.h"
-#include "install/offline_preparation.h"
-#include "presets/preset_file_merger.h"
+#include "install/commands/addons.h"
+#include "install/commands/installer.h"
+#include "install/commands/offline_preparation.h"
+#include "install/apply/preset_file_merger.h"
 
 // Everything the program works with, made in the order in which the parts need each other: settings, connection,
 // catalogue, model, commands. The window shows it; a silent run uses it alone.

@@ -1,10 +1,10 @@
 #include "apps/manager/manager.h"
-#include "data/tree_file.h"
+#include "data/tree/tree_file.h"
 #include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
 
 using namespace std::chrono_literals;
-using platform::gui::Clock;
+using platform::main_thread::Clock;
 
 namespace {
 
@@ -38,9 +38,9 @@ protected:
     template <class IsDone> static bool WaitFor(IsDone&& isDone)
     {
         // Files change without a sign.
-        platform::gui::Timer look([] {});
+        platform::main_thread::Timer look([] {});
         look.start(10ms);
-        return platform::gui::serveUntil(isDone, Clock::now() + 120s);
+        return platform::main_thread::serveUntil(isDone, Clock::now() + 120s);
     }
     static bool FinishAddons(ZManager& manager)
     {
@@ -69,7 +69,7 @@ protected:
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(dialogs.HasSaid("successfully created")) << Join(dialogs.said, u"\n").ToUtf8();
         // It was not for this machine.
-        for (const ZDownloadItem& addon : manager->model.addons)
+        for (const ZAddon& addon : manager->model.addons)
             EXPECT_EQ(addon.GetStatusText(), "");
         EXPECT_FALSE(manager->model.IsAnyRowInstalled());
     }
@@ -131,7 +131,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     server->AddAddon("Strings", 3);
     server->Save();
     auto manager = Start("a");
-    ZDownloadItem& addon = manager->model.addons[0];
+    ZAddon& addon = manager->model.addons[0];
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.installedVersion, 3);
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 3");
@@ -159,7 +159,7 @@ TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
         server->AddAddon("Strings", version);
     server->Save();
     auto manager = Start("a", true, ZArguments({"/silent"}));
-    ZDownloadItem& addon = manager->model.addons[0];
+    ZAddon& addon = manager->model.addons[0];
     // Each file is its own version, though they come together.
     manager->addons.InstallFiles({server->GetPath("Addons/Strings_2.zproduct"), Save("Strings_3.zproduct", "damaged")});
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
@@ -191,7 +191,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     server->Save();
     http->AddFault({.path = "Large_1.zproduct", .count = 1, .stallAt = (2 << 20) + 5});
     auto manager = Start("a");
-    ZDownloadItem& large = manager->model.addons[0];
+    ZAddon& large = manager->model.addons[0];
     manager->addons.Switch(large);
     EXPECT_TRUE(WaitFor([&] { return !TakeRequests(".zproduct").empty(); }));
 

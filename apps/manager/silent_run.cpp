@@ -5,7 +5,7 @@
 #include "runtime/module.h"
 #include <atomic>
 
-using platform::gui::Clock;
+using platform::main_thread::Clock;
 
 static constexpr auto TimeLimit = std::chrono::hours(5);
 
@@ -19,7 +19,7 @@ static bool FinishRun(ZInstallRun& run, Clock::time_point deadline)
             run.Cancel();
         return run.GetKind() == ZInstallRun::Kind::None;
     };
-    return platform::gui::serveUntil(isOver, deadline);
+    return platform::main_thread::serveUntil(isOver, deadline);
 }
 
 ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
@@ -27,7 +27,7 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     const Clock::time_point deadline = Clock::now() + TimeLimit;
     platform::OnEndRequested([] {
         endRequested = true;
-        platform::gui::wake();
+        platform::main_thread::wake();
     });
 
     ZSilentDialogs dialogs;

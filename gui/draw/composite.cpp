@@ -1,4 +1,4 @@
-#include "foundation/exception.h"
+#include "foundation/text/exception.h"
 #include "gui/draw/drawer.h"
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "gui/draw/drawer.h"
-#include "foundation/exception.h"
-#include "foundation/number.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/number.h"
 #include <algorithm>
 #include <cmath>
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "gui/draw/text_layout.h"
+#include "gui/draw/text/text_layout.h"
 
 // Colours of a graph's area: one, or two that it blends between.
 class ZGraphColors {

@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/color.h"
-#include "foundation/keyword_table.h"
+#include "foundation/text/keyword_table.h"
 #include <vector>
 
 // Coordinates may lie anywhere: what would leave the range of the numbers stays at its end.

@@ -1,8 +1,8 @@
 #include "gui/draw/image.h"
-#include "data/compressed_stream.h"
-#include "data/memory_stream.h"
-#include "foundation/format.h"
-#include "foundation/number.h"
+#include "data/stream/compressed_stream.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/format.h"
+#include "foundation/text/number.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>

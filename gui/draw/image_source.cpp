@@ -1,6 +1,6 @@
 #include "gui/draw/image_source.h"
-#include "data/memory_stream.h"
-#include "foundation/format.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/format.h"
 
 ZBitmap& ZImageSource::GetBitmap()
 {

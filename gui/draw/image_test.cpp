@@ -1,6 +1,6 @@
 #include "gui/draw/image.h"
-#include "data/compressed_stream.h"
-#include "data/memory_stream.h"
+#include "data/stream/compressed_stream.h"
+#include "data/stream/memory_stream.h"
 #include <climits>
 #include <gtest/gtest.h>
 

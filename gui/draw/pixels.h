@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/exception.h"
+#include "foundation/text/exception.h"
 #include <cstdlib>
 #include <cstring>
 #include <memory>

@@ -1,5 +1,5 @@
 #include "gui/draw/size_value.h"
-#include "foundation/number.h"
+#include "foundation/text/number.h"
 #include "gui/draw/drawer.h"
 #include <algorithm>
 

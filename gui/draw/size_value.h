@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/string.h"
+#include "foundation/text/string.h"
 
 // A size in styled text: "120", "50%", or the name of one of the style's metrics.
 struct ZSizeValue {

@@ -8,7 +8,8 @@ using enum ZBlendMode;
 
 static void PrintTo(ZColor color, std::ostream* out)
 {
-    *out << "{" << int(color.blue) << ", " << int(color.green) << ", " << int(color.red) << ", " << int(color.alpha) << "}";
+    *out << "{" << int(color.blue) << ", " << int(color.green) << ", " << int(color.red) << ", " << int(color.alpha)
+         << "}";
 }
 
 TEST(BlendRows, OnePixel)

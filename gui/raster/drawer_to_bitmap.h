@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/exception.h"
+#include "foundation/text/exception.h"
 #include "gui/draw/drawer.h"
 #include "gui/raster/blend_rows.h"
 

@@ -1,4 +1,4 @@
-#include "gui/draw/text_layout.h"
+#include "gui/draw/text/text_layout.h"
 #include "gui/raster/drawer_to_bitmap.h"
 
 static void DrawMask(

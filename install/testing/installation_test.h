@@ -1,10 +1,10 @@
 #pragma once
-#include "data/memory_stream.h"
-#include "data/package.h"
-#include "data/test_folder.h"
-#include "foundation/thread_pool.h"
-#include "install/preset_merger.h"
-#include "install/progress.h"
+#include "data/stream/memory_stream.h"
+#include "data/package/package.h"
+#include "data/file/test_folder.h"
+#include "foundation/threads/thread_pool.h"
+#include "install/apply/preset_merger.h"
+#include "install/download/progress.h"
 #include "install/testing/test_dialogs.h"
 #include "runtime/folders.h"
 

@@ -1,8 +1,8 @@
 #pragma once
-#include "data/file.h"
-#include "data/memory_stream.h"
-#include "foundation/format.h"
-#include "foundation/thread_pool.h"
+#include "data/file/file.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/format.h"
+#include "foundation/threads/thread_pool.h"
 #include "tools/catalogue/server_folder.h"
 #include <random>
 

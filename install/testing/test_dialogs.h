@@ -1,5 +1,5 @@
 #pragma once
-#include "install/dialogs.h"
+#include "install/apply/dialogs.h"
 #include <functional>
 
 // A user who says yes, and gives the safe answer to all other questions, unless a test wants otherwise.

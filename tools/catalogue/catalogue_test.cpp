@@ -1,8 +1,8 @@
-#include "install/addon_installer.h"
-#include "install/dialogs.h"
+#include "install/apply/addon_installer.h"
+#include "install/apply/dialogs.h"
 #include "install/testing/served_test.h"
 #include "platform/process.h"
-#include "presets/preset_file_merger.h"
+#include "install/apply/preset_file_merger.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 // Makes everything that a download server serves.
-#include "foundation/exception.h"
+#include "foundation/text/exception.h"
 #include "tools/catalogue/description.h"
 #include <cstdio>
 

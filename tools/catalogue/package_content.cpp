@@ -1,6 +1,6 @@
 #include "tools/catalogue/package_content.h"
-#include "data/file.h"
-#include "data/file_stream.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
 
 void PackageContent::Add(ZXmlItem& parent, const ZString& path)
 {

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/package.h"
+#include "data/package/package.h"
 #include <map>
 
 // The install script of a package, and the files on this disk that it is about.

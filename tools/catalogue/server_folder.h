@@ -1,5 +1,5 @@
 #pragma once
-#include "data/package.h"
+#include "data/package/package.h"
 #include <functional>
 
 // The folder that a download server serves: files with their MD5 lists, and the catalogue that names them. What the

@@ -1,7 +1,7 @@
 // Draws everything that the software drawer can draw onto two sheets, to be looked at closely.
-#include "foundation/exception.h"
-#include "foundation/format.h"
-#include "gui/draw/default_fonts.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "gui/draw/text/default_fonts.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <cmath>
 #include <cstdio>
@@ -12,7 +12,8 @@ static constexpr ZColor Ink = ZColor::Rgb(30, 30, 40);
 static constexpr ZColor Paper = ZColor::Rgb(250, 250, 245);
 
 // In the order of ZDrawerStyle::Font.
-static constexpr const char* fontNames[] = {"Normal", "Bold", "Italic", "Small", "Large 1", "Large 2", "Large 3", "Large 4"};
+static constexpr const char* fontNames[]
+    = {"Normal", "Bold", "Italic", "Small", "Large 1", "Large 2", "Large 3", "Large 4"};
 
 struct Fonts {
     Fonts()
@@ -25,7 +26,10 @@ struct Fonts {
 };
 
 struct Colors : ZGraphColors {
-    explicit Colors(ZColor color) : color(color) { }
+    explicit Colors(ZColor color)
+        : color(color)
+    {
+    }
     bool IsUniform() const override { return true; }
     ZColor GetFirstColor(double) const override { return color; }
     ZColor GetSecondColor(double) const override { return color; }
@@ -34,7 +38,8 @@ struct Colors : ZGraphColors {
     ZColor color;
 };
 
-// Every hue, from white at the top to black at the bottom. Never pure: where a channel is 0 or 255, some modes change nothing.
+// Every hue, from white at the top to black at the bottom. Never pure: where a channel is 0 or 255, some modes change
+// nothing.
 static void FillRamp(ZBitmap& sheet, const ZRect& cell)
 {
     for (int32_t y = cell.top; y <= cell.bottom; ++y)
@@ -81,48 +86,88 @@ static ZBitmap DrawShapes(const Fonts& fonts)
         const char* name;
         Draw draw;
     } rows[] = {
-        {"BitBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.BitBlt(ZRect{14, 14, 33, 33} + at, picture, {}, 230, m); }},
+        {"BitBlt",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.BitBlt(ZRect{14, 14, 33, 33} + at, picture, {}, 230, m);
+            }},
         {"PatBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.PatBlt(area + at, picture, all, 230, m); }},
         {"StretchBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBlt(area + at, picture, all, 230, m); }},
         {"StretchBltH", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltH(area + at, picture, all, 230, m); }},
         {"StretchBltV", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltV(area + at, picture, all, 230, m); }},
-        {"BlitNineSlice", [&](auto& d, ZPoint at, ZBlendMode m) { d.BlitNineSlice(area + at, picture, all, {9, 9}, {}, 230, m); }},
+        {"BlitNineSlice",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.BlitNineSlice(area + at, picture, all, {9, 9}, {}, 230, m);
+            }},
         {"RotatedBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.RotatedBlt(area + at, picture, all, 0.5f, 230, m); }},
-        {"StretchBltArc", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltArc(area + at, picture, all, 0.8, 4.5, 230, m); }},
-        {"AlphaMask", [&](auto& d, ZPoint at, ZBlendMode m) {
-            const ZPoint corner = at + ZPoint{(48 - mask.GetWidth()) / 2, (48 - mask.GetHeight()) / 2};
-            d.AlphaMask(ZRect::OfSize(mask.GetWidth(), mask.GetHeight()) + corner, mask, {}, color, m); }},
-        {"AlignedTextOut", [&](auto& d, ZPoint at, ZBlendMode m) {
-            d.AlignedTextOut(fonts.fonts[0], area + at, "Text in a cell", ZText_HCenter | ZText_VCenter, color, m); }},
-        {"Line", [&](auto& d, ZPoint at, ZBlendMode m) {
-            for (int32_t i = 4; i <= 43; i += 13) {
-                d.Line(ZPoint{4, 4} + at, ZPoint{43, i} + at, {color, 1, m});
-                d.Line(ZPoint{4, 4} + at, ZPoint{i, 43} + at, {color, 1, m});
-            } }},
-        {"LineF", [&](auto& d, ZPoint at, ZBlendMode m) {
-            for (double i = 4; i <= 43; i += 13) {
-                d.LineF(ZPointF{4, 4} + at, ZPointF{43, i} + at, {color, 1, m});
-                d.LineF(ZPointF{4, 4} + at, ZPointF{i, 43} + at, {color, 1, m});
-            } }},
-        {"PolyLine", [&](auto& d, ZPoint at, ZBlendMode m) { d.PolyLine(star, {color, 1, m}, at); }},
-        {"PolyLineF", [&](auto& d, ZPoint at, ZBlendMode m) { d.PolyLineF(wave, {color, 1, m}, at); }},
+        {"StretchBltArc",
+            [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltArc(area + at, picture, all, 0.8, 4.5, 230, m); }},
+        {"AlphaMask",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                const ZPoint corner = at + ZPoint{(48 - mask.GetWidth()) / 2, (48 - mask.GetHeight()) / 2};
+                d.AlphaMask(ZRect::OfSize(mask.GetWidth(), mask.GetHeight()) + corner, mask, {}, color, m);
+            }},
+        {"AlignedTextOut",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.AlignedTextOut(fonts.fonts[0], area + at, "Text in a cell", ZText_HCenter | ZText_VCenter, color, m);
+            }},
+        {"Line",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                for (int32_t i = 4; i <= 43; i += 13) {
+                    d.Line(ZPoint{4, 4} + at, ZPoint{43, i} + at, {color, 1, m});
+                    d.Line(ZPoint{4, 4} + at, ZPoint{i, 43} + at, {color, 1, m});
+                }
+            }},
+        {"LineF",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                for (double i = 4; i <= 43; i += 13) {
+                    d.LineF(ZPointF{4, 4} + at, ZPointF{43, i} + at, {color, 1, m});
+                    d.LineF(ZPointF{4, 4} + at, ZPointF{i, 43} + at, {color, 1, m});
+                }
+            }},
+        {"PolyLine",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.PolyLine(star, {color, 1, m}, at);
+            }},
+        {"PolyLineF",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.PolyLineF(wave, {color, 1, m}, at);
+            }},
         {"Rectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.Rectangle(area + at, color, m); }},
         {"FillRectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillRectangle(area + at, color, m); }},
-        {"Gradient, across", [&](auto& d, ZPoint at, ZBlendMode m) {
-            d.FillRectangleGradient(area + at, color, ZColor::Rgb(255, 255, 255, 40), ZDrawer::Direction::LeftToRight, m); }},
-        {"Gradient, down", [&](auto& d, ZPoint at, ZBlendMode m) {
-            d.FillRectangleGradient(area + at, color, ZColor::Rgb(255, 255, 255, 40), ZDrawer::Direction::TopToBottom, m); }},
+        {"Gradient, across",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.FillRectangleGradient(
+                    area + at, color, ZColor::Rgb(255, 255, 255, 40), ZDrawer::Direction::LeftToRight, m);
+            }},
+        {"Gradient, down",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.FillRectangleGradient(
+                    area + at, color, ZColor::Rgb(255, 255, 255, 40), ZDrawer::Direction::TopToBottom, m);
+            }},
         {"RoundRectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.RoundRectangle(area + at, 9, color, m); }},
         {"FillRoundRectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillRoundRectangle(area + at, 9, color, m); }},
         // Another shape in each column.
-        {"PaintBox", [&](auto& d, ZPoint at, ZBlendMode m) {
-            d.PaintBox({area + at, m, m, 5, 10, color, Paper, color, ZGradient::Vertical, ZBoxStyle::Shape((int(m) - 1) % 11)}); }},
-        {"Circle", [&](auto& d, ZPoint at, ZBlendMode m) { d.Circle(ZPoint{24, 24} + at, 18, color, m); }},
-        {"FillCircle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillCircle(ZPoint{24, 24} + at, 18, color, m); }},
-        {"FillTriangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillTriangle(ZPoint{4, 4} + at, ZPoint{43, 14} + at, ZPoint{20, 43} + at, color, m); }},
+        {"PaintBox",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.PaintBox({area + at, m, m, 5, 10, color, Paper, color, ZGradient::Vertical,
+                    ZBoxStyle::Shape((int(m) - 1) % 11)});
+            }},
+        {"Circle",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.Circle(ZPoint{24, 24} + at, 18, color, m);
+            }},
+        {"FillCircle",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.FillCircle(ZPoint{24, 24} + at, 18, color, m);
+            }},
+        {"FillTriangle",
+            [&](auto& d, ZPoint at, ZBlendMode m) {
+                d.FillTriangle(ZPoint{4, 4} + at, ZPoint{43, 14} + at, ZPoint{20, 43} + at, color, m);
+            }},
         {"FillPolygon", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillPolygon(star, color, m, at); }},
         {"Graph", [&](auto& d, ZPoint at, ZBlendMode m) { d.PaintHorizontalGraph(wave, 43, Colors(color), m, at); }},
-        {"Interval graph", [&](auto& d, ZPoint at, ZBlendMode m) { d.PaintHorizontalIntervalGraph(wave, flat, color, m, at); }},
+        {"Interval graph",
+            [&](auto& d, ZPoint at, ZBlendMode m) { d.PaintHorizontalIntervalGraph(wave, flat, color, m, at); }},
     };
 
     ZBitmap sheet(Left + ZBlendModeCount * Step, Top + int32_t(std::size(rows)) * Step);
@@ -137,7 +182,8 @@ static ZBitmap DrawShapes(const Fonts& fonts)
     }
     for (int32_t row = 0; row < int32_t(std::size(rows)); ++row) {
         const int32_t y = Top + row * Step;
-        drawer.AlignedTextOut(font, {0, y, Left - 8, y + 47}, rows[row].name, ZText_Right | ZText_VCenter, Ink, ZBlendMode::AlphaBlend);
+        drawer.AlignedTextOut(
+            font, {0, y, Left - 8, y + 47}, rows[row].name, ZText_Right | ZText_VCenter, Ink, ZBlendMode::AlphaBlend);
         for (int32_t mode = 1; mode <= ZBlendModeCount; ++mode) {
             const ZPoint at{Left + (mode - 1) * Step, y};
             const ZRect cell = ZRect::OfSize(48, 48) + at;
@@ -218,7 +264,8 @@ void TextSheet::SampleLine(const ZString& name, const ZFont& font)
 ZRect TextSheet::Box(int32_t column, int32_t height, ZColor color)
 {
     const ZRect box = ZRect::OfSize(ColumnWidth, height) + ZPoint{Margin + column * (ColumnWidth + Gap), m_top};
-    m_drawer.PaintBox({.box = box, .frameColor = ZColor::Rgb(200, 200, 195), .fillColor = color, .secondFillColor = color});
+    m_drawer.PaintBox(
+        {.box = box, .frameColor = ZColor::Rgb(200, 200, 195), .fillColor = color, .secondFillColor = color});
     return {box.left + 6, box.top + 4, box.right - 6, box.bottom - 4};
 }
 
@@ -252,8 +299,10 @@ void TextSheet::DrawSettings()
     font.spacing = 0;
     font.verticalSpace = 8;
     Write(font, Box(1, Height), u"Eight pixels more between the lines\nΟκτώ εικονοστοιχεία\nВосемь пикселей", 0);
-    Write(Font(), Box(2, Height), u"A word that is wider than its place is cut: "
-        u"Höchstfrequenzübertragungsgeschwindigkeitsbegrenzungseinstellung", 0);
+    Write(Font(), Box(2, Height),
+        u"A word that is wider than its place is cut: "
+        u"Höchstfrequenzübertragungsgeschwindigkeitsbegrenzungseinstellung",
+        0);
 
     ZRect place = Box(3, Height);
     for (const bool counterClockwise : {true, false})
@@ -284,7 +333,8 @@ void TextSheet::DrawColors()
     int32_t column = 0;
     for (const auto& c : cases) {
         m_drawer.textShadowStrength = c.shadow;
-        Write(Font(ZDrawerStyle::Large1), Box(column++, Height, c.ground), c.text, ZText_HCenter | ZText_VCenter, c.ink);
+        Write(
+            Font(ZDrawerStyle::Large1), Box(column++, Height, c.ground), c.text, ZText_HCenter | ZText_VCenter, c.ink);
     }
     m_drawer.textShadowStrength = 0;
     m_top += Height;
@@ -298,9 +348,10 @@ void TextSheet::DrawAlignments(uint8_t singleLine)
     } across[] = {{"Left", 0}, {"Centre", ZText_HCenter}, {"Right", ZText_Right}, {"Justified", ZText_Justify}},
       down[] = {{"top", 0}, {"middle", ZText_VCenter}, {"bottom", ZText_Bottom}};
     const int32_t height = singleLine ? 50 : 116;
-    const ZString rest = singleLine ? u"\nThis is not drawn."
-                                    : u": a line is broken at the last space that fits. Το κείμενο συνεχίζεται από κάτω. "
-                                      u"И так до конца абзаца.\nA new paragraph begins here.";
+    const ZString rest = singleLine
+        ? u"\nThis is not drawn."
+        : u": a line is broken at the last space that fits. Το κείμενο συνεχίζεται από κάτω. "
+          u"И так до конца абзаца.\nA new paragraph begins here.";
     for (const auto& vertical : down) {
         for (int32_t column = 0; column < std::ssize(across); ++column)
             Write(Font(), Box(column, height), ZString(across[column].name) + ", " + vertical.name + rest,

@@ -1,5 +1,5 @@
 #include "TestResources.h"
-#include "data/resource_library.h"
+#include "data/package/resource_library.h"
 #include <gtest/gtest.h>
 
 // What z_resources links into a program.

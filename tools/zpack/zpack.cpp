@@ -1,11 +1,11 @@
-#include "data/atomic_file.h"
-#include "data/console_stream.h"
-#include "data/file.h"
-#include "data/package.h"
-#include "data/resource_library.h"
-#include "data/safe_path.h"
-#include "foundation/format.h"
-#include "foundation/thread_pool.h"
+#include "data/file/atomic_file.h"
+#include "data/stream/console_stream.h"
+#include "data/file/file.h"
+#include "data/package/package.h"
+#include "data/package/resource_library.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/format.h"
+#include "foundation/threads/thread_pool.h"
 #include <algorithm>
 #include <cstdio>
 

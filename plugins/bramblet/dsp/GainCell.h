@@ -1,5 +1,6 @@
 #pragma once
 #include "bramblet/dsp/Colour.h"
+#include "sorrelton/common/BiquadSection.h"
 
 #include <array>
 #include <bit>

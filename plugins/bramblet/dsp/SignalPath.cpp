@@ -1,4 +1,5 @@
 #include "bramblet/dsp/SignalPath.h"
+#include "sorrelton/common/AllFinite.h"
 
 namespace bramblet
 {

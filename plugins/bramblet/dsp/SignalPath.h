@@ -1,5 +1,6 @@
 #pragma once
 #include "bramblet/dsp/BrambletEngine.h"
+#include "sorrelton/common/MeterFollower.h"
 
 #include <atomic>
 

@@ -1,5 +1,6 @@
 #pragma once
 #include "sorrelton/common/OnePoleSection.h"
+#include "sorrelton/common/SoftClip.h"
 
 #include <algorithm>
 #include <bit>

@@ -1,4 +1,5 @@
 #include "quoin/dsp/SignalPath.h"
+#include "sorrelton/common/AllFinite.h"
 #include "quoin/dsp/MeterLaw.h"
 
 namespace quoin

@@ -1,6 +1,7 @@
 #pragma once
 #include "quoin/dsp/CompressorCore.h"
 #include "quoin/dsp/SaturationStage.h"
+#include "sorrelton/common/MeterFollower.h"
 
 #include <juce_core/juce_core.h>
 

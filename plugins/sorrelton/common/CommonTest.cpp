@@ -1,6 +1,7 @@
 #include "ParameterState.h"
 #include "SettingsFolder.h"
-#include "SmallDsp.h"
+#include "MeterFollower.h"
+#include "SoftClip.h"
 
 #include <gtest/gtest.h>
 
@@ -122,7 +123,7 @@ TEST (Settings, RoundTripThroughAWriteProtectedFile)
     EXPECT_EQ (readSettings ("Common"), nullptr);
 }
 
-TEST (SmallDsp, SoftClip)
+TEST (SoftClip, IsOddAndBounded)
 {
     EXPECT_NEAR (softClip (0.001), 0.0010042698, 1e-10);
     EXPECT_NEAR (softClip (1.0), 0.76184, 1e-5);
@@ -130,7 +131,7 @@ TEST (SmallDsp, SoftClip)
     EXPECT_NEAR (softClip (100.0), 1.00674, 1e-5);
 }
 
-TEST (SmallDsp, MeterFollowerSettlesAtItsInputWithTheGivenTimes)
+TEST (MeterFollower, SettlesAtItsInputWithTheGivenTimes)
 {
     MeterFollower follower;
     follower.setup (44100, BiquadCoefficients::lowPassOfBandwidth (44100, 40, 2), 1, 300);

@@ -1,9 +1,16 @@
 #pragma once
 
-#include "SmallDsp.h"
+#include <cmath>
+#include <numbers>
 
 namespace sorrelton
 {
+
+/** The coefficient g of the one-pole low-pass s += (x - s) * g. It is the tangent of the usual smoothing factor. */
+inline double onePoleCoefficient (double sampleRate, double cornerHz)
+{
+    return std::tan (1.0 / (1.0 + sampleRate / (2.0 * std::numbers::pi * cornerHz)));
+}
 
 enum class OnePole { lowPass, highPass, lowShelf, highShelf };
 

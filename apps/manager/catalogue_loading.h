@@ -1,0 +1,12 @@
+#pragma once
+#include "install/model/catalogue.h"
+#include "install/download/server.h"
+#include <functional>
+
+// Fetches the catalogue, and has the server fetch everything later from where the addon list says. What the server
+// can't deliver is told through onProblem, which may throw to give up, and stays empty. Damaged files throw.
+ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZString& message)>& onProblem,
+    const std::function<bool()>& isAborted);
+
+// Reads the copy that an earlier start has kept. What is missing stays empty; a damaged addon list throws.
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder);

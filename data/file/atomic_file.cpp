@@ -1,0 +1,64 @@
+#include "data/file/atomic_file.h"
+#include "data/file/system_path.h"
+#include "foundation/text/format.h"
+#include "platform/error.h"
+#include <utility>
+
+ZAtomicFileStream::ZAtomicFileStream(const ZString& path)
+{
+    m_path = path;
+    if (int error = m_temporary.Open(ToSystemPath(path), m_file))
+        throw ZException(
+            ZFormat("File \"{0}\" could not be created. Make sure there is no write-protected file already "
+                    "existing.\nError: \"{1}\".",
+                path, platform::ErrorText(error)),
+            ZErrorCode::CannotOpen);
+}
+
+ZAtomicFileStream::~ZAtomicFileStream() = default;
+
+void ZAtomicFileStream::SetLastWrite(const ZDateTime& time)
+{
+    Flush();
+    if (int error = m_file.SetWriteTime(time.ToSeconds() - ZDateTime::SecondsAt1970))
+        ThrowWriteError(error);
+}
+
+void ZAtomicFileStream::Commit(ZDurability durability)
+{
+    Flush();
+    if (int error = m_temporary.Publish(m_file, durability == ZDurability::Disk))
+        ThrowWriteError(error);
+}
+
+void ZAtomicFileStream::Commit(const std::vector<std::unique_ptr<ZAtomicFileStream>>& files)
+{
+    if (files.empty())
+        return;
+    std::vector<const platform::File*> open;
+    for (const auto& file : files) {
+        file->Flush();
+        open.push_back(&file->m_file);
+    }
+    if (int error = platform::SyncToDisk(open))
+        files.front()->ThrowWriteError(error);
+    for (const auto& file : files)
+        if (int error = file->m_temporary.PublishSynced(file->m_file))
+            file->ThrowWriteError(error);
+}
+
+void ZFileReplacements::Add(std::unique_ptr<ZAtomicFileStream> file)
+{
+    file->Flush();
+    m_bytes += file->GetSize();
+    m_files.push_back(std::move(file));
+    // They are open, and lie on the disk beside the old ones.
+    if (m_files.size() >= 200 || m_bytes >= 200'000'000)
+        Commit();
+}
+
+void ZFileReplacements::Commit()
+{
+    m_bytes = 0;
+    ZAtomicFileStream::Commit(std::exchange(m_files, {}));
+}

@@ -1,0 +1,52 @@
+#pragma once
+#include "data/file/file_stream.h"
+#include "foundation/text/datetime.h"
+
+// How far a committed file has come when Commit returns.
+enum class ZDurability {
+    // It survives a power cut.
+    Disk,
+    // Every program sees it; after a power cut a new file may be missing, but never an old one lost. For many files at
+    // once, followed by one ZFile::SyncToDisk.
+    System,
+};
+
+// The one way to save a file: whole or not at all. The content goes to a temporary file in the target's folder, which
+// takes the target's place in Commit(). Until then, and whenever anything fails, the old file stays as it was.
+//
+//     ZAtomicFileStream file(path);
+//     tree.SaveZbx(file, true);
+//     file.Commit();
+//
+// Read-only files are replaced, their access rights kept. Of a symbolic link the file that it names is replaced.
+class ZAtomicFileStream : public ZFileStream {
+public:
+    explicit ZAtomicFileStream(const ZString& path);
+    // Without a Commit() the temporary file is removed.
+    ~ZAtomicFileStream() override;
+
+    // In UTC, to the second. For after the last write.
+    void SetLastWrite(const ZDateTime& time);
+    void Commit(ZDurability durability = ZDurability::Disk);
+
+private:
+    friend class ZFileReplacements;
+
+    static void Commit(const std::vector<std::unique_ptr<ZAtomicFileStream>>& files);
+
+    platform::TemporaryFile m_temporary;
+};
+
+// Files that replace others, each of which must be on the disk before its predecessor goes: they wait for the disk
+// together. Those that are not committed leave the old files as they were.
+class ZFileReplacements {
+public:
+    // A file that is complete. It may be committed at once.
+    void Add(std::unique_ptr<ZAtomicFileStream> file);
+    // If one fails, those before it have taken their places.
+    void Commit();
+
+private:
+    std::vector<std::unique_ptr<ZAtomicFileStream>> m_files;
+    int64_t m_bytes = 0;
+};

@@ -1,0 +1,195 @@
+#include "data/file/mapped_file_stream.h"
+#include "data/file/test_folder.h"
+#include <random>
+
+class FileStream : public FolderTest { };
+class AtomicFile : public FolderTest { };
+
+// Reading, writing and seeking in any order do what they do to a text in memory.
+TEST_F(FileStream, BehavesLikeMemory)
+{
+    const ZString path = Path("file");
+    std::string expected;
+    std::mt19937 random(1);
+    auto below = [&](size_t limit) { return size_t(random() % (limit + 1)); };
+    {
+        ZFileStream file(path, ZFileMode::Create);
+        size_t position = 0;
+        for (int i = 0; i < 3000; ++i) {
+            const size_t length = random() % 10 ? below(200) : below(150000);
+            switch (random() % 8) {
+            case 0:
+                position = below(expected.size());
+                file.Seek(int64_t(position));
+                break;
+            case 1:
+                if (random() % 50)
+                    break;
+                file.Truncate();
+                expected.resize(position);
+                break;
+            case 2:
+            case 3:
+            case 4: {
+                std::string read(length, '\0');
+                read.resize(size_t(file.Read(read.data(), int64_t(length))));
+                ASSERT_TRUE(read == expected.substr(position, length)) << i;
+                position += read.size();
+                break;
+            }
+            default: {
+                const std::string bytes(length, char(i));
+                file.Write(bytes.data(), int64_t(length));
+                if (expected.size() < position + length)
+                    expected.resize(position + length);
+                expected.replace(position, length, bytes);
+                position += length;
+            }
+            }
+            ASSERT_EQ(file.GetPosition(), int64_t(position));
+            ASSERT_EQ(file.GetSize(), int64_t(expected.size()));
+        }
+        file.Close();
+    }
+    EXPECT_TRUE(Load(path) == expected);
+}
+
+TEST_F(FileStream, SaysWhatFailed)
+{
+    const ZString path = Path("missing");
+    try {
+        ZFileStream file(path);
+        FAIL();
+    } catch (const ZException& e) {
+        EXPECT_EQ(e.GetMessage(),
+            "File \"" + path
+                + "\" could not be opened. Make sure that it exists.\n"
+                  "Error: \"No such file or directory\".");
+        EXPECT_EQ(e.GetCode(), ZErrorCode::CannotOpen);
+    }
+    EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Read), ZException);
+    EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Create), ZException);
+    EXPECT_THROW(ZFileStream("", ZFileMode::Create), ZException);
+    ZFileStream file(Save("file", "x"));
+    for (int64_t offset : {int64_t(-2), INT64_MAX})
+        EXPECT_THROW(file.Seek(offset, ZSeekOrigin::End), ZException);
+    ZFileStream closed;
+    EXPECT_THROW(closed.Write("x", 1), ZException);
+}
+
+TEST_F(FileStream, ReportsAFullDiskAtTheLatestWhenClosed)
+{
+    platform::testing::FullDisk full(4096);
+    ZFileStream file(Path("file"), ZFileMode::Create);
+    // Small enough to wait in the buffer.
+    const std::string bytes(8000, 'x');
+    file.Write(bytes.data(), int64_t(bytes.size()));
+    EXPECT_THROW(file.Close(), ZException);
+    EXPECT_FALSE(file.IsOpen());
+}
+
+TEST_F(FileStream, AppendsOrBegins)
+{
+    for (const char* expected : {"one", "oneone"}) {
+        ZFileStream file;
+        file.OpenForAppend(Path("file"));
+        file.Write("one", 3);
+        file.Close();
+        EXPECT_EQ(Load(Path("file")), expected);
+    }
+}
+
+TEST_F(FileStream, MappedFile)
+{
+    ZMappedFileStream file(Save("file", "0123456789"));
+    file.Seek(-3, ZSeekOrigin::End);
+    EXPECT_EQ(file.ReadAllText(), "789");
+    EXPECT_THROW(file.Write("x", 1), ZException);
+    // Replacing the file doesn't touch what is mapped.
+    Save("file", "x");
+    file.Seek(0);
+    EXPECT_EQ(file.ReadAllText(), "0123456789");
+    EXPECT_THROW(file.Open(Save("empty", "")), ZException);
+    EXPECT_FALSE(file.IsOpen());
+}
+
+TEST_F(AtomicFile, TakesTheTargetsPlaceOnlyWhenCommitted)
+{
+    const ZString path = Save("settings.xml", "old");
+    platform::testing::SetAccess(path.ToUtf8().c_str(), 0440);
+    {
+        ZAtomicFileStream file(path);
+        file.Write("new", 3);
+        file.Flush();
+        // Listings of ".xml" don't see it, and nothing is left of it afterwards.
+        EXPECT_EQ(Load(path), "old");
+    }
+    EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
+    ZFileStream reader(path);
+    ZAtomicFileStream file(path);
+    file.Write("new", 3);
+    file.Commit();
+    EXPECT_EQ(Load(path), "new");
+    EXPECT_EQ(reader.ReadAllText(), "old");
+    EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
+}
+
+TEST_F(AtomicFile, KeepsTheOldContentWhateverHappens)
+{
+    const ZString path = Save("settings.xml", "old");
+    const std::string bytes(200000, 'x');
+    auto save = [&] {
+        ZAtomicFileStream file(path);
+        file.Write(bytes.data(), int64_t(bytes.size()));
+        file.Write("end", 3);
+        file.Commit();
+    };
+    {
+        platform::testing::FullDisk full(100000);
+        EXPECT_THROW(save(), ZException);
+    }
+    EXPECT_EQ(Load(path), "old");
+
+    platform::testing::RunAndKill([&] {
+        auto& file = *new ZAtomicFileStream(path);
+        file.Write(bytes.data(), int64_t(bytes.size()));
+    });
+    EXPECT_EQ(Load(path), "old");
+    EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
+
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0555);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return !Guard("test", save); }));
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0755);
+    EXPECT_EQ(Load(path), "old");
+
+    save();
+    EXPECT_EQ(ZFile::GetSize(path), 200003);
+}
+
+TEST_F(AtomicFile, RemovesWhatKilledProgramsLeftAndNothingElse)
+{
+    using namespace platform::testing;
+    const auto part = [](int process, const char* end) { return "left/.corvinta-" + ZString::FromInt(process) + end; };
+    const ZString leftOver = Save(part(NoProcess, "-0.part"), "x");
+    ZStringArray kept = {Save(part(ThisProcess(), "-999999.part"), "x"), Save(part(NoProcess, "-0.part.wav"), "x"),
+        Save(part(NoProcess, "-mix.part"), "x"), Path(part(NoProcess, "-1.part"))};
+
+    // The last one is still being written, by a process that can't be seen from here.
+    platform::File open;
+    platform::TemporaryFile temporary;
+    ASSERT_EQ(temporary.Open(Path("elsewhere").ToUtf8(), open), 0);
+    ASSERT_TRUE(NameOpenFile(m_folder.ToUtf8(), kept.back().ToUtf8()));
+
+    ZAtomicFileStream(Path("left/new")).Commit();
+    EXPECT_FALSE(ZFile::Exists(leftOver));
+    for (const ZString& path : kept)
+        EXPECT_TRUE(ZFile::Exists(path)) << path.ToUtf8();
+}
+
+TEST_F(AtomicFile, RefusesWhatIsNoFile)
+{
+    EXPECT_THROW(ZAtomicFileStream{m_folder}, ZException);
+    EXPECT_THROW(ZAtomicFileStream{"/dev/null"}, ZException);
+    EXPECT_THROW(ZAtomicFileStream{""}, ZException);
+    EXPECT_THROW(ZAtomicFileStream{Path("missing/file")}, ZException);
+}

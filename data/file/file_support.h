@@ -1,0 +1,46 @@
+#pragma once
+#include "data/file/system_path.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "platform/error.h"
+#include "platform/file.h"
+
+// What the sources behind file.h share.
+namespace file_support {
+
+using platform::FileStatus;
+using platform::Links;
+
+// The pattern's text, then the system's reason.
+template <class... Paths> [[noreturn]] void Fail(int error, const char* pattern, const Paths&... paths)
+{
+    throw ZException(ZFormat(pattern, paths...).GetText() + " " + platform::ErrorText(error));
+}
+
+inline int GetStatus(const ZString& path, FileStatus& status, Links links = Links::Follow)
+{
+    return platform::GetStatus(ToSystemPath(path), status, links);
+}
+
+inline bool IsSameFile(const FileStatus& a, const FileStatus& b)
+{
+    return a.device == b.device && a.inode == b.inode;
+}
+
+inline bool IsLocal(const ZString& path)
+{
+    return path.StartsWith(u"/");
+}
+
+inline bool IsDrive(const ZString& path)
+{
+    return path.Length() >= 2 && path[1] == ':';
+}
+
+// For names out of a folder, which may be any: CombinePath takes some as steps.
+inline ZString EntryPath(const ZString& folder, const ZString& name)
+{
+    return (folder.IsEmpty() || folder.EndsWith(u"/") ? folder : folder + "/") + name;
+}
+
+}

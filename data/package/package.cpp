@@ -1,0 +1,344 @@
+#include "data/package/package.h"
+#include "data/file/atomic_file.h"
+#include "data/stream/compressed_stream.h"
+#include "data/file/file.h"
+#include "data/file/mapped_file_stream.h"
+#include "data/stream/md5.h"
+#include "data/stream/memory_stream.h"
+#include "data/stream/parallel_zlib.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/format.h"
+#include <algorithm>
+
+// A package file: the items' blocks, the index, then a trailer that is read first. A compressed block ends where its
+// compressed data ends; the index knows only its beginning and the size of the content.
+
+namespace {
+
+struct [[gnu::packed]] Trailer {
+    // Of the index before its second compression.
+    ZMd5Digest digest;
+    int64_t indexSize;
+    int32_t flags;
+};
+static_assert(sizeof(Trailer) == 28);
+
+constexpr int64_t MaxIndexSize = 2'097'152;
+// For what is inflated into memory.
+constexpr int64_t MaxInflatedSize = int64_t(512) << 20;
+
+ZMd5Digest DigestOf(const ZMemoryStream& bytes)
+{
+    ZMd5Stream md5;
+    md5.Write(bytes.GetData(), bytes.GetBytes().size());
+    return md5.GetDigest();
+}
+
+void CheckIndexSize(uint64_t size)
+{
+    if (size > MaxIndexSize)
+        throw ZException(ZFormat("Invalid large resource library format (incorrect definition size {0}).", size));
+}
+
+std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression direction, int32_t flags)
+{
+    if (flags & ZPackage_Bzip2)
+        return std::make_unique<ZBzip2Stream>(stream, direction);
+    return std::make_unique<ZZlibStream>(stream, direction, 100, flags & ZPackage_Scrambled);
+}
+
+// A package goes to other machines, where a name that is no UTF-8 means something else or nothing.
+void CheckNames(const ZXmlItem& index)
+{
+    const ZXmlKey keys[] = {"path", "name"};
+    for (const ZXmlItem& item : index.Tree()) {
+        for (const ZXmlKey& key : keys) {
+            const ZString name = item.GetAttributeText(key);
+            if (ZString::FromUtf8(name.ToUtf8()) != name)
+                throw ZException(ZFormat("The name \"{0}\" is not valid UTF-8, so it can't be packed.", name));
+        }
+    }
+}
+
+// The content of one item.
+class ItemStream : public ZStream {
+public:
+    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags)
+        : m_block(block, blockSize)
+        , m_size(size)
+    {
+        if (flags & ZPackage_Compressed)
+            m_inflated = MakeCompressor(m_block, ZCompression::Decompress, flags);
+        else if (size > blockSize)
+            ThrowReadError();
+    }
+
+    int64_t Read(void* buffer, int64_t count) override
+    {
+        count = std::min(count, m_size - m_position);
+        if (m_inflated) {
+            m_inflated->ReadExactly(buffer, count);
+            // Only the end of the compressed data tells whether all of it was right.
+            uint8_t surplus;
+            if (m_position + count == m_size && m_inflated->Read(&surplus, 1))
+                throw ZException("A package block is longer than its content.", ZErrorCode::CorruptContent);
+        } else {
+            m_block.ReadExactly(buffer, count);
+        }
+        m_position += count;
+        return count;
+    }
+
+    void Seek(int64_t offset, ZSeekOrigin origin) override
+    {
+        if (origin != ZSeekOrigin::Start)
+            offset += origin == ZSeekOrigin::Current ? m_position : m_size;
+        m_position = std::clamp<int64_t>(offset, 0, m_size);
+        if (m_inflated)
+            m_inflated->Seek(m_position);
+        else
+            m_block.Seek(m_position);
+    }
+
+    int64_t GetPosition() override { return m_position; }
+    int64_t GetSize() override { return m_size; }
+    bool IsEnd() override { return m_position >= m_size; }
+
+private:
+    ZMemoryStream m_block;
+    std::unique_ptr<ZCompressedStream> m_inflated;
+    int64_t m_size;
+    int64_t m_position = 0;
+};
+
+ZString FullPath(const ZString& folder, const ZXmlItem& item)
+{
+    return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
+}
+
+// Writes a package's files one after the other.
+class Extraction {
+public:
+    Extraction(const ZPackage& package, const ZExtractOptions& options, int64_t total)
+        : m_package(package)
+        , m_options(options)
+        , m_total(total)
+    {
+    }
+    // What is complete stays, also when a later file fails.
+    ~Extraction()
+    {
+        Guard("ExtractPackage", [this] { m_replacements.Commit(); });
+    }
+
+    void Add(const ZXmlItem& item, const ZString& path)
+    {
+        const ZString relative = item.GetAttribute("path").ToText();
+        if (m_options.showStatus)
+            m_options.showStatus(ZFormat("Extracting {0}", relative));
+        const bool exists = ZFile::Exists(path);
+        // What is merged stays the user's own file, so it is not recorded.
+        if (exists && m_options.mergePresets && HasExtension(path, u"presets"))
+            return Merge(*m_package.OpenItem(item), path);
+
+        const ZString folder = GetDirectory(path);
+        if (m_options.record) {
+            m_options.record->AddSubItem("file").SetAttribute("path", relative);
+            if (!ZFile::Exists(folder))
+                m_options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
+        }
+        ZFile::CreatePath(folder);
+        auto file = std::make_unique<ZAtomicFileStream>(path);
+        Copy(*m_package.OpenItem(item), *file);
+        if (exists)
+            m_replacements.Add(std::move(file));
+        else
+            file->Commit(ZDurability::System);
+    }
+
+    // Gives the number of bytes written.
+    int64_t Finish()
+    {
+        m_replacements.Commit();
+        return m_done;
+    }
+
+private:
+    void Merge(ZStream& content, const ZString& path)
+    {
+        if (content.GetSize() > MaxInflatedSize)
+            throw ZException(
+                ZFormat("The presets for \"{0}\" are too large to be merged.", path), ZErrorCode::CorruptContent);
+        ZMemoryStream presets;
+        content.CopyTo(presets);
+        presets.Seek(0);
+        m_options.mergePresets(path, presets);
+    }
+
+    void Copy(ZStream& content, ZStream& file)
+    {
+        while (const int64_t count = content.Read(m_buffer.data(), m_buffer.size())) {
+            file.Write(m_buffer.data(), count);
+            m_done += count;
+            if (m_options.showProgress)
+                m_options.showProgress(m_done, m_total);
+        }
+    }
+
+    const ZPackage& m_package;
+    const ZExtractOptions& m_options;
+    const int64_t m_total;
+    int64_t m_done = 0;
+    std::vector<uint8_t> m_buffer = std::vector<uint8_t>(1 << 20);
+    ZFileReplacements m_replacements;
+};
+
+} // namespace
+
+ZPackage::ZPackage()
+    : m_file(std::make_unique<ZMappedFileStream>())
+{
+}
+ZPackage::~ZPackage() = default;
+
+void ZPackage::Open(const ZString& path)
+{
+    m_file->Open(path);
+    const int64_t indexEnd = m_file->GetSize() - int64_t(sizeof(Trailer));
+    if (indexEnd < 0)
+        ThrowReadError();
+    Trailer trailer;
+    std::memcpy(&trailer, m_file->GetData() + indexEnd, sizeof trailer);
+    CheckIndexSize(trailer.indexSize);
+    if (trailer.indexSize > indexEnd)
+        ThrowReadError();
+
+    ZMemoryStream index(m_file->GetData() + indexEnd - trailer.indexSize, trailer.indexSize);
+    ZMemoryStream unpacked;
+    if (trailer.flags & ZPackage_PackedIndex) {
+        const auto unpacker = MakeCompressor(index, ZCompression::Decompress, trailer.flags);
+        if (unpacker->CopyTo(unpacked, MaxInflatedSize + 1) > MaxInflatedSize)
+            throw ZException("Resource library file is corrupt.");
+        unpacked.Seek(0);
+    }
+    ZMemoryStream& encoded = trailer.flags & ZPackage_PackedIndex ? unpacked : index;
+    if (DigestOf(encoded) != trailer.digest)
+        throw ZException("Resource library file is corrupt.");
+    LoadChecked(encoded);
+    m_packageFlags = trailer.flags;
+}
+
+std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
+{
+    const int64_t start = item.GetAttribute("filestart").ToInt64();
+    const int64_t size = item.GetAttribute("filesize").ToInt64();
+    if (start < 0 || start > m_file->GetSize() || size < 0)
+        ThrowReadError();
+    return std::make_unique<ItemStream>(m_file->GetData() + start, m_file->GetSize() - start, size, m_packageFlags);
+}
+
+ZPackageSource MakeFileSource(const ZString& folder)
+{
+    return [folder](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+        if (!item.GetParent() || !EqualNoCaseFolded(item.GetName(), u"file"))
+            return nullptr;
+        auto* sourcePath = item.FindAttribute("srcpath");
+        const ZString path = (sourcePath ? *sourcePath : item.GetAttribute("path")).ToText();
+        return std::make_unique<ZFileStream>(ZFile::CombinePath(folder, path));
+    };
+}
+
+void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool, int32_t flags)
+{
+    CheckNames(index);
+    const int64_t packageStart = output.GetPosition();
+    auto setBlock = [packageStart](ZXmlItem& item, int64_t start, int64_t size) {
+        item.SetAttribute("filestart", start - packageStart);
+        item.SetAttribute("filesize", size);
+    };
+
+    if ((flags & (ZPackage_Compressed | ZPackage_Bzip2 | ZPackage_SingleThread)) == ZPackage_Compressed) {
+        ZParallelZlib compressor(output, pool, flags & ZPackage_Scrambled);
+        for (ZXmlItem& item : index.Tree())
+            if (auto content = source(item))
+                compressor.Add(*content, [&](int64_t start, int64_t size) { setBlock(item, start, size); });
+        compressor.Finish();
+    } else {
+        for (ZXmlItem& item : index.Tree()) {
+            auto content = source(item);
+            if (!content)
+                continue;
+            const int64_t start = output.GetPosition();
+            int64_t size;
+            if (flags & ZPackage_Compressed) {
+                const auto compressor = MakeCompressor(output, ZCompression::Compress, flags);
+                size = content->CopyTo(*compressor);
+                compressor->Finish();
+            } else {
+                size = content->CopyTo(output);
+            }
+            setBlock(item, start, size);
+        }
+    }
+
+    ZMemoryStream encoded;
+    index.SaveZbx(encoded, true);
+    encoded.Seek(0);
+    ZMemoryStream packed;
+    if (flags & ZPackage_PackedIndex) {
+        const auto packer = MakeCompressor(packed, ZCompression::Compress, flags);
+        encoded.CopyTo(*packer);
+        packer->Finish();
+    }
+    const std::string_view stored = flags & ZPackage_PackedIndex ? packed.GetBytes() : encoded.GetBytes();
+    // No reader would open it.
+    CheckIndexSize(stored.size());
+    output.Write(stored.data(), stored.size());
+    const Trailer trailer{DigestOf(encoded), int64_t(stored.size()), flags};
+    output.Write(&trailer, sizeof trailer);
+}
+
+void AddPathItem(const ZString& path, ZXmlItem& parent)
+{
+    parent.AddSubItem(ZFile::IsFolder(path) ? "dir" : "file").SetAttribute("path", path);
+}
+
+void AddPathItems(const ZStringArray& paths, ZXmlItem& parent)
+{
+    for (const ZString& path : paths)
+        AddPathItem(path, parent);
+}
+
+void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options)
+{
+    const ZXmlItem& index = options.index ? *options.index : package;
+    // Unsigned: a forged size may be anything.
+    uint64_t total = 0;
+    for (const ZXmlItem& item : index.SubItems("file"))
+        total += item.GetAttributeInt64("filesize");
+    // One name that isn't allowed, and nothing is written.
+    for (const char* kind : {"dir", "file"})
+        for (const ZXmlItem& item : index.SubItems(kind))
+            FullPath(folder, item);
+
+    ZFile::CreatePath(folder);
+    for (const ZXmlItem& item : index.SubItems("dir")) {
+        ZFile::CreatePath(FullPath(folder, item));
+        if (options.record)
+            options.record->AddSubItem("dir").SetAttribute("path", item.GetAttribute("path"));
+    }
+
+    Extraction extraction(package, options, int64_t(total));
+    int32_t files = 0;
+    for (const ZXmlItem& item : index.SubItems("file")) {
+        extraction.Add(item, FullPath(folder, item));
+        ++files;
+    }
+    const int64_t bytes = extraction.Finish();
+    ZFile::SyncToDisk(folder);
+
+    for (ZXmlItem* record = options.record; record; record = record->GetParent()) {
+        record->SetAttribute("size", record->GetAttributeInt64("size") + bytes);
+        record->SetAttribute("count", record->GetAttributeInt("count") + files);
+    }
+}

@@ -1,0 +1,74 @@
+#pragma once
+#include "data/tree/xml_item.h"
+#include <functional>
+#include <memory>
+
+class ZMappedFileStream;
+class ZThreadPool;
+
+// How the blocks and the index of a package are stored; the bits are part of the file.
+enum ZPackageFlags : int32_t {
+    ZPackage_Compressed = 1,
+    ZPackage_PackedIndex = 2,
+    // bzip2 in place of zlib.
+    ZPackage_Bzip2 = 4,
+    // Compress on the calling thread alone. bzip2 always does.
+    ZPackage_SingleThread = 8,
+    // zlib data doesn't look like zlib data.
+    ZPackage_Scrambled = 16,
+
+    ZPackage_Default = ZPackage_Compressed | ZPackage_PackedIndex,
+};
+
+// A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and
+// "filesize". The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in
+// place.
+class ZPackage : public ZXmlItem {
+public:
+    ZPackage();
+    ~ZPackage();
+
+    // Throws when the file is no package, or a damaged one.
+    void Open(const ZString& path);
+    int32_t GetPackageFlags() const { return m_packageFlags; }
+
+    // The content of an item, from its start to its end; its size is known. Reading throws when the block is damaged or
+    // ends early, at the latest with the last byte. The package must stay open.
+    std::unique_ptr<ZStream> OpenItem(const ZXmlItem& item) const;
+
+private:
+    std::unique_ptr<ZMappedFileStream> m_file;
+    int32_t m_packageFlags = 0;
+};
+
+// Gives the content of an item that is being packed, or null when it has none.
+using ZPackageSource = std::function<std::unique_ptr<ZStream>(const ZXmlItem& item)>;
+
+// The source for items named "file": the file at their "srcpath", or else at their "path", in the folder.
+ZPackageSource MakeFileSource(const ZString& folder);
+
+// Writes the content of every item of the tree, then the tree as the index, whose items it gives "filestart" and
+// "filesize". The pool's threads compress; it is given as many as there are processors. Begins at the output's current
+// position, which must be the start of the package file. Throws for a "path" or "name" that is no valid UTF-8.
+void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool,
+    int32_t flags = ZPackage_Default);
+
+// Appends an item "dir" or "file" with that "path", as MakeFileSource and ExtractPackage want them.
+void AddPathItem(const ZString& path, ZXmlItem& parent);
+void AddPathItems(const ZStringArray& paths, ZXmlItem& parent);
+
+struct ZExtractOptions {
+    // The tree to extract in place of the package's own.
+    const ZXmlItem* index = nullptr;
+    // Gets an item for every file and folder that is ours from now on; it and all above it count "size" and "count".
+    ZXmlItem* record = nullptr;
+    // Called with the text to show, and with the bytes done of all. May throw to stop.
+    std::function<void(const ZString& text)> showStatus;
+    std::function<void(int64_t done, int64_t total)> showProgress;
+    // Gets a file ending in ".presets" that exists already, in place of replacing it.
+    std::function<void(const ZString& path, ZStream& content)> mergePresets;
+};
+
+// Writes the "dir" and "file" items that lie directly in the tree below the folder, each file whole or not at all. A
+// path that leads out of the folder throws before anything is written.
+void ExtractPackage(const ZPackage& package, const ZString& folder, const ZExtractOptions& options = {});

@@ -1,0 +1,159 @@
+#pragma once
+#include "foundation/threads/lock.h"
+#include <cstdint>
+#include <cstring>
+#include <memory>
+#include <type_traits>
+#include <vector>
+
+// Events are the framework's notifications. An event lives in the object that fires it; others connect member
+// functions:
+//
+//     ZEvent OnClick;                                            // in the button
+//     button.OnClick.AddHandler(this, &ZDialog::OnOkClick);      // in the dialog, a ZEventTarget
+//     OnClick.ExecuteImmediately({this});                        // when it happens
+//
+// A handler takes the event's record by reference or nothing. Whichever side is destroyed first, the other forgets it,
+// also while the event runs: a handler may remove handlers, destroy its own object or the event's owner.
+
+class ZEventBase;
+
+// Base of every object whose member functions are handlers. Its destructor removes them from all events.
+class ZEventTarget {
+public:
+    ZEventTarget() = default;
+    // Connections belong to one object and are not copied.
+    ZEventTarget(const ZEventTarget&) { }
+    ZEventTarget& operator=(const ZEventTarget&) { return *this; }
+    virtual ~ZEventTarget() { DisconnectAll(); }
+
+protected:
+    // For a destructor that must not be interrupted by handlers of its own object from another thread.
+    void DisconnectAll();
+
+private:
+    friend class ZEventBase;
+
+    // Each event once, however many handlers it has of this object.
+    std::vector<ZEventBase*> m_events;
+};
+
+// What a handler is told. An event with more to tell has a record of its own, derived from this one.
+struct ZEventArgs {
+    // By convention the owner of the event.
+    ZEventTarget* sender = nullptr;
+    // An index or a code, as the event says.
+    int64_t value = 0;
+    int64_t value2 = 0;
+    // The record went through the queue. Set by Post.
+    bool posted = false;
+};
+
+// The posted records of all events, first in, first out. The main thread's loop runs them at every tick.
+class ZEventQueue {
+public:
+    // Main thread: runs the records that are there now; what is posted meanwhile waits for the next call.
+    static void Run();
+};
+
+// What all events have in common; use ZEvent or ZEventOf.
+class ZEventBase : public ZEventTarget {
+public:
+    ~ZEventBase() override;
+
+    // Drops the posted records that haven't run yet.
+    void DiscardPending();
+    void RemoveHandlersOf(ZEventTarget& target);
+    bool HasHandlers() const;
+
+protected:
+    struct Handler {
+        ZEventTarget* target = nullptr;
+        void* object = nullptr;
+        void (*call)(const Handler& handler, void* args) = nullptr;
+        // The member function pointer, whose type only call knows.
+        alignas(void*) unsigned char method[2 * sizeof(void*)] = {};
+    };
+
+    void Connect(const Handler& handler, bool once);
+    bool PostRecord(std::shared_ptr<void> args);
+    bool Execute(void* args);
+
+private:
+    friend class ZEventQueue;
+    friend class ZEventTarget;
+
+    // One pass over the handlers, on the stack of the thread that makes it. All of it changes under ZGlobalLock.
+    struct Pass {
+        size_t next;
+        size_t end;
+        bool eventGone;
+    };
+
+    bool Execute(void* args, ZGlobalLock& lock, const char* label);
+
+    std::vector<Handler> m_handlers;
+    std::vector<Pass*> m_passes;
+    int32_t m_pending = 0;
+};
+
+template <class Args> class ZEventOf : public ZEventBase {
+public:
+    // At the end of the list, also when the same handler is there already: it then runs twice.
+    template <class Target, class Method> void AddHandler(Target* target, Method method)
+    {
+        Connect(MakeHandler(target, method), false);
+    }
+    // Does nothing when the target's method is connected already.
+    template <class Target, class Method> void AddHandlerOnce(Target* target, Method method)
+    {
+        Connect(MakeHandler(target, method), true);
+    }
+
+    // Queues a copy of the record for the main thread; from any thread. False when the event has no handler.
+    bool Post(const Args& args)
+    {
+        if (!HasHandlers())
+            return false;
+        auto copy = std::make_shared<Args>(args);
+        copy->posted = true;
+        return PostRecord(std::move(copy));
+    }
+
+    // Runs the handlers now, on this thread, in the order in which they were added. Handlers may change the record.
+    // What a handler throws stays here. Gives whether a handler ended normally.
+    bool ExecuteImmediately(Args& args) { return Execute(&args); }
+    bool ExecuteImmediately(Args&& args) { return Execute(&args); }
+
+    // A handler for another event of this kind: passes its records on the way they came, posted or at once.
+    void Forward(Args& args)
+    {
+        Args copy = args;
+        if (args.posted)
+            Post(copy);
+        else
+            ExecuteImmediately(copy);
+    }
+
+private:
+    template <class Target, class Method> static Handler MakeHandler(Target* target, Method method)
+    {
+        static_assert(sizeof(method) <= sizeof(Handler::method) && std::is_trivially_copyable_v<Method>);
+        Handler handler;
+        handler.target = target;
+        handler.object = target;
+        std::memcpy(handler.method, &method, sizeof(method));
+        handler.call = [](const Handler& called, void* args) {
+            Method function;
+            std::memcpy(&function, called.method, sizeof(function));
+            Target* object = static_cast<Target*>(called.object);
+            if constexpr (std::is_invocable_v<Method, Target*, Args&>)
+                (object->*function)(*static_cast<Args*>(args));
+            else
+                (object->*function)();
+        };
+        return handler;
+    }
+};
+
+using ZEvent = ZEventOf<ZEventArgs>;

@@ -1,0 +1,84 @@
+#include "data/file/atomic_file.h"
+#include "data/package/resource_library.h"
+#include "foundation/text/format.h"
+#include "gui/draw/image.h"
+
+void ZBitmap::SetClaimedSize(int64_t width, int64_t height, const char* message)
+{
+    if (width < 0 || height < 0 || (height > 0 && width > MaxPixels / height))
+        throw ZException(message);
+    SetSizeTransparent(width, height);
+}
+
+static void LoadByMark(ZBitmap& bitmap, ZStream& stream)
+{
+    const int64_t start = stream.GetPosition();
+    char bytes[4];
+    const std::string_view mark(bytes, size_t(stream.Read(bytes, sizeof bytes)));
+    stream.Seek(start);
+
+    using namespace std::string_view_literals;
+    if (mark == "\x89PNG")
+        bitmap.LoadPng(stream);
+    else if (mark.starts_with("\xFF\xD8"))
+        bitmap.LoadJpeg(stream);
+    else if (mark == "ZIMG")
+        LoadZimgImage(bitmap, stream);
+    else if (mark == "GIF8")
+        bitmap.LoadGif(stream);
+    else if (mark == "II*\0"sv || mark == "MM\0*"sv || mark == "II+\0"sv || mark == "MM\0+"sv)
+        bitmap.LoadTiff(stream);
+    else
+        bitmap.LoadTga(stream);
+}
+
+void LoadImage(ZBitmap& bitmap, ZStream& stream)
+{
+    try {
+        LoadByMark(bitmap, stream);
+    } catch (...) {
+        bitmap.Free();
+        throw;
+    }
+}
+
+void LoadImageFile(ZBitmap& bitmap, const ZString& path)
+{
+    try {
+        ZFileStream file(path);
+        LoadByMark(bitmap, file);
+    } catch (const ZException&) {
+        bitmap.Free();
+        throw ZException(ZFormat("Could not load image \"{0}\".", path));
+    }
+}
+
+void ZBitmap::LoadPngFile(const ZString& path)
+{
+    ZFileStream file(path);
+    LoadPng(file);
+}
+
+void ZBitmap::LoadTgaFile(const ZString& path)
+{
+    ZFileStream file(path);
+    LoadTga(file);
+}
+
+void ZBitmap::LoadTiffFile(const ZString& path)
+{
+    ZFileStream file(path);
+    LoadTiff(file);
+}
+
+void ZBitmap::LoadTgaResource(const ZResourceLibrary& library, const ZString& id)
+{
+    LoadTga(*library.Open(id));
+}
+
+void ZBitmap::SavePngFile(const ZString& path) const
+{
+    ZAtomicFileStream file(path);
+    SavePng(file);
+    file.Commit();
+}

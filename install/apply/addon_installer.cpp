@@ -1,0 +1,376 @@
+#include "install/apply/addon_installer.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/stream/md5.h"
+#include "data/package/package.h"
+#include "data/file/safe_path.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "foundation/text/format.h"
+#include "foundation/text/number.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+#include <algorithm>
+#include <set>
+
+static constexpr const char* Sampler = "ZTonewright";
+
+static bool IsDrumPack(const ZString& path)
+{
+    return HasExtension(path, u"thrumwellpack");
+}
+
+bool IsAddonFile(const ZString& path)
+{
+    return IsDrumPack(path) || HasExtension(path, u"zproduct");
+}
+
+// --- Folders ---
+
+ZString GetInstallLogPath()
+{
+    return GetDataPath_User("InstalledProducts");
+}
+
+namespace {
+
+// A folder that the instruments look up in a settings file of their own.
+struct SharedFolder {
+    const char* file;
+    const char* root;
+    const char* key;
+    // Beside the programs.
+    const char* otherwise;
+
+    ZString Get() const
+    {
+        const ZString path = ZFile::NormalizePath(Load().GetAttributeText(key));
+        return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
+    }
+    void Set(const ZString& path) const
+    {
+        ZXmlItem settings = Load();
+        settings.SetName(root);
+        settings.SetAttribute(key, ZFile::NormalizePath(path));
+        SaveXmlToFile(settings, GetDataPath_File_User(file));
+    }
+
+private:
+    ZXmlItem Load() const
+    {
+        ZXmlItem settings;
+        Guard(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
+        return settings;
+    }
+};
+
+constexpr SharedFolder ThrumwellFactory = {"ThrumwellConfig.xml", "ThrumwellConfig", "Path", "Thrumwell"};
+constexpr SharedFolder SampleRoot = {"GPU.xml", "GPU", "SampleRoot", "Samples"};
+
+}
+
+ZString GetThrumwellFactoryPath()
+{
+    return ThrumwellFactory.Get();
+}
+void SetThrumwellFactoryPath(const ZString& path)
+{
+    ThrumwellFactory.Set(path);
+}
+void EnsureThrumwellConfig()
+{
+    if (!ZFile::Exists(GetDataPath_File_User(ThrumwellFactory.file)))
+        Guard("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
+}
+ZString GetSampleRoot()
+{
+    return SampleRoot.Get();
+}
+void SetSampleRoot(const ZString& path)
+{
+    SampleRoot.Set(path);
+}
+
+bool CheckSamplePaths(ZDialogs& dialogs)
+{
+    const ZString drums = GetThrumwellFactoryPath();
+    const ZString samples = GetSampleRoot();
+    if (drums.IsEmpty())
+        dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of "
+                      "our plugins still require its resources.");
+    else if (samples.IsEmpty())
+        dialogs.Error("Please specify the ZTonewright sample path first. Even if you are not using ZTonewright, some "
+                      "of our plugins still require its resources.");
+    else if (drums == samples || ZFile::IsSame(drums, samples))
+        dialogs.Error("Please make sure the <cgreen>ZTonewright sample path</cgreen> and <cgreen>Thrumwell factory "
+                      "path</cgreen> are different. Keeping them identical could make things very messy and chaotic.");
+    else
+        return true;
+    return false;
+}
+
+// The folder in which an instrument looks for its content. The product is what a package calls itself.
+static ZString GetProductDevicesPath(const ZString& product)
+{
+    ZString name = product + "Devices";
+    if (EqualNoCaseFolded(product, u"ZTonewright"))
+        name = "ZTonewrightInstruments";
+    else if (EqualNoCaseFolded(product, u"ZXXX"))
+        name = "Corvinta ZXXX/ActivePresets";
+    const ZString path = JoinUntrustedPath(GetSystemPath(ZFolder::UserData), name);
+    ZFile::CreatePath(path);
+    return path;
+}
+
+static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
+{
+    if (target.sampleRoot.StartsWith(u"/"))
+        return target.sampleRoot;
+    dialogs.Inform(
+        "<l1><cgreen>Sample root folder hasn't been selected yet, please do that now.</cgreen></l1><p><p>Sample root "
+        "defines the main path for samples and sample banks. By placing all factory content in a single folder the "
+        "plugin always knows where the data is, since these may be referenced from various places. It is recommended "
+        "to use a high-speed SSD drive for this data for optimal performance.");
+    const ZString folder = dialogs.PickFolder("Select sample root path", {});
+    if (folder.IsEmpty())
+        throw ZException("Sample root folder needs to be specified first.");
+    if (target.saveSampleRoot)
+        target.saveSampleRoot(folder);
+    return folder;
+}
+
+// --- Installation ---
+
+namespace {
+
+class AddonInstallation {
+public:
+    AddonInstallation(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
+        DownloadProgress& progress)
+        : m_path(path)
+        , m_target(target)
+        , m_dialogs(dialogs)
+        , m_progress(progress)
+    {
+        m_record.SetAttribute("name", name);
+    }
+
+    void InstallThrumwellPack()
+    {
+        try {
+            TestPack();
+            m_progress.Report(ZFormat("Installing pack {0}", GetFileName(m_path)), 0);
+            m_package.Open(m_path);
+            m_record.SetAttribute("type", "Thrumwell");
+            Extract(m_package, GetThrumwellFactoryPath(), "Thrumwell");
+            SaveRecord();
+        } catch (const ZException& exception) {
+            throw ZException(
+                ZFormat("Error installing pack '{0}'.\n\n{1}", m_path, exception.GetMessage()), exception.GetCode());
+        }
+    }
+
+    void InstallZTonewrightProduct()
+    {
+        const ZString sampleRoot = EnsureSampleRoot(m_target, m_dialogs);
+        m_package.Open(m_path);
+        const ZString product = m_package.GetAttributeText("PluginID", Sampler);
+        const ZString devicesPath = GetProductDevicesPath(product);
+        m_record.SetAttribute("type", product);
+        m_record.SetAttribute("PluginID", product);
+        if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
+            m_progress.Report("Installing presets", 0);
+            m_target.presets.AddPresets(
+                JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets);
+        }
+        if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
+            m_progress.Report("Installing devices", 0);
+            // The list's name tells a removal the folder.
+            Extract(*devices, devicesPath, EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices");
+        }
+        if (const ZXmlItem* samples = m_package.FindSubItem("Samples")) {
+            m_progress.Report("Installing samples", 0);
+            Extract(*samples, sampleRoot, "Samples");
+        }
+        SaveRecord();
+    }
+
+    // What a failed installation has written can be removed, too. The record of a complete one tells more.
+    void SavePartialRecord()
+    {
+        if (m_record.GetSubItemCount() && !ZFile::Exists(GetRecordPath()))
+            Guard("Save installation log", [&] { SaveRecord(); });
+    }
+
+private:
+    // Against the list that was fetched with it, if there is one.
+    void TestPack()
+    {
+        if (!ZFile::Exists(m_path + ".md5"))
+            return;
+        ZFileStream list(m_path + ".md5");
+        ZString digest = list.ReadLineText();
+        digest.Trim();
+        const int64_t size = ParseInt(list.ReadLineText());
+
+        const ZString status = ZFormat("Testing pack {0}", GetFileName(m_path));
+        m_progress.Report(status, 0);
+        ZFileStream pack(m_path);
+        if (pack.GetSize() != size)
+            throw ZException(
+                ZFormat("Thrumwell pack is corrupt, size should be {0} but is {1}.", size, pack.GetSize()));
+        ZMd5Stream md5;
+        while (pack.CopyTo(md5, 1 << 20))
+            m_progress.Show(status, double(pack.GetPosition()) / double(size));
+        if (!EqualNoCase(md5.GetDigestText(), digest))
+            throw ZException(ZFormat("Thrumwell pack is corrupt, MD5 does not match, should be {0} but is {1}.", digest,
+                md5.GetDigestText()));
+    }
+
+    void Extract(const ZXmlItem& index, const ZString& folder, const char* recordName)
+    {
+        ZString status;
+        ZFile::CreatePath(folder);
+        ExtractPackage(m_package, folder,
+            {
+                .index = &index,
+                .record = &m_record.AddSubItem(recordName),
+                .showStatus = [&](const ZString& text) { status = text; },
+                .showProgress
+                = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
+                .mergePresets =
+                    [&](const ZString& path, ZStream& content) {
+                        m_target.presets.MergePresetFile(path, content, ZDateTime::NowUtc(), m_dialogs);
+                    },
+            });
+    }
+
+    ZString GetRecordPath() const { return ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml"); }
+    void SaveRecord() { SaveXmlToFile(m_record, GetRecordPath()); }
+
+    const ZString& m_path;
+    const ZAddonTarget& m_target;
+    ZDialogs& m_dialogs;
+    DownloadProgress& m_progress;
+    ZPackage m_package;
+    ZXmlItem m_record{"Installation"};
+};
+
+}
+
+void InstallAddon(
+    const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+{
+    WriteToLog("\nINSTALLING " + path);
+    progress.Report(ZFormat("Installing {0}...", name), 0);
+    WriteToLog("  name " + name);
+    AddonInstallation installation(path, name, target, dialogs, progress);
+    try {
+        if (!IsAddonFile(path))
+            throw ZException("Unknown addon type " + path);
+        WriteToLog(IsDrumPack(path) ? "  installing Thrumwell pack" : "  installing product");
+        IsDrumPack(path) ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
+    } catch (const ZException& exception) {
+        WriteToLog("  Exception " + exception.GetMessage());
+        installation.SavePartialRecord();
+        throw;
+    }
+    WriteToLog("  success");
+    progress.Report(ZFormat("Installation of {0} addon finished successfully.", name), 0);
+}
+
+// --- Removal ---
+
+namespace {
+
+class AddonRemoval {
+public:
+    AddonRemoval(const ZXmlItem& record, DownloadProgress& progress)
+        : m_status(ZFormat("Uninstalling {0}...", record.GetAttribute("name").ToText()))
+        , m_step(1.0 / std::max(record.GetAttributeInt("count", 1000), 1))
+        , m_progress(progress)
+    {
+        m_progress.Report(m_status, 0);
+    }
+
+    // The list may have been changed by anybody: what leads out of the folder is left alone.
+    void RemoveListedFiles(const ZString& folder, const ZXmlItem& list)
+    {
+        if (!folder.StartsWith(u"/")) {
+            failures.push_back("The folder of the files is not known any more.");
+            return;
+        }
+        std::set<ZString> folders;
+        for (const ZXmlItem& item : list) {
+            // Older records have the path as the value.
+            const ZString relative = item.GetAttributeText("path", item.GetValue().ToText());
+            try {
+                const ZString path = JoinUntrustedPath(folder, relative);
+                if (EqualNoCaseFolded(item.GetName(), u"dir")) {
+                    folders.insert(path);
+                } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
+                    RemoveFile(path);
+                    folders.insert(GetDirectory(path));
+                }
+            } catch (const ZException& exception) {
+                WriteToLog(exception.GetMessage());
+            }
+        }
+        // The inner ones first, and upwards as long as nothing else is there.
+        for (auto path = folders.rbegin(); path != folders.rend(); ++path)
+            for (ZString empty = *path; empty.Length() > folder.Length(); empty = GetDirectory(empty))
+                if (!Guard("Remove folder", [&] { ZFile::RemoveFolder(empty); }))
+                    break;
+    }
+
+    ZStringArray failures;
+
+private:
+    void RemoveFile(const ZString& path)
+    {
+        m_progress.Show(m_status, std::min(m_value += m_step, 1.0));
+        // Older records name files into which presets were only merged.
+        if (!ZFile::Exists(path) || HasExtension(path, u"presets"))
+            return;
+        try {
+            ZFile::Delete(path);
+        } catch (const ZException& exception) {
+            failures.push_back(exception.GetMessage());
+        }
+    }
+
+    const ZString m_status;
+    const double m_step;
+    double m_value = 0;
+    DownloadProgress& m_progress;
+};
+
+}
+
+void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress)
+{
+    ZXmlItem record;
+    {
+        ZFileStream file(recordPath);
+        record.LoadChecked(file);
+    }
+    if (record.GetAttributeText("name").IsEmpty())
+        record.SetAttribute("name", GetFileTitle(recordPath));
+    AddonRemoval removal(record, progress);
+    auto remove = [&](const char* listName, auto&& getFolder) {
+        const ZXmlItem* list = record.FindSubItem(listName);
+        if (list)
+            removal.RemoveListedFiles(getFolder(), *list);
+        return list != nullptr;
+    };
+    remove("Samples", [&] { return target.sampleRoot; });
+    remove("Thrumwell", [] { return GetThrumwellFactoryPath(); });
+    if (!remove(Sampler, [] { return GetProductDevicesPath(Sampler); }))
+        remove("Devices", [&] { return GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler)); });
+    remove("ZXXX", [] { return GetProductDevicesPath("ZXXX"); });
+    if (!removal.failures.empty())
+        throw ZException(Join(removal.failures, u"\n"));
+    ZFile::Delete(recordPath);
+    progress.Report(ZFormat("Uninstallation of {0} completed successfully.", record.GetAttributeText("name")), 0);
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include "install/apply/preset_merger.h"
+#include "install/download/progress.h"
+#include <functional>
+
+// Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
+// They come from the catalogue, or the user has them as files.
+
+// By its extension.
+bool IsAddonFile(const ZString& path);
+
+struct ZAddonTarget {
+    ZPresetMerger& presets;
+    // The user's folder for samples. When it is empty he is asked for one, which saveSampleRoot then gets.
+    ZString sampleRoot;
+    std::function<void(const ZString& folder)> saveSampleRoot;
+};
+
+// Any thread, without locks held. Both throw when something could not be done. The name is the catalogue's.
+void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
+    DownloadProgress& progress);
+// Takes back what a record tells. The record goes when everything else has gone.
+void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress);
+
+// The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
+ZString GetInstallLogPath();
+
+// Where packs of drums go, and where samples do. The user may change them.
+ZString GetThrumwellFactoryPath();
+void SetThrumwellFactoryPath(const ZString& path);
+// The instrument knows no folder of its own accord: names the default, unless there is a setting.
+void EnsureThrumwellConfig();
+ZString GetSampleRoot();
+void SetSampleRoot(const ZString& path);
+// Addons can only come when both are known and differ; otherwise the user is told so.
+bool CheckSamplePaths(ZDialogs& dialogs);

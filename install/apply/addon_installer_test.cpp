@@ -1,0 +1,145 @@
+#include "install/apply/addon_installer.h"
+#include "data/tree/tree_file.h"
+#include "install/download/md5_list.h"
+#include "install/testing/installation_test.h"
+
+namespace {
+
+class AddonInstallerTest : public InstallationTest {
+protected:
+    void SetUp() override
+    {
+        InstallationTest::SetUp();
+        SetThrumwellFactoryPath(Path("drums"));
+        target.sampleRoot = Path("samples");
+    }
+
+    // Each file holds its own path.
+    static void AddFiles(ZXmlItem& folder, std::initializer_list<const char*> paths)
+    {
+        for (const char* path : paths)
+            folder.AddSubItem("file").SetAttribute("path", path);
+    }
+
+    std::string Install(const ZString& path)
+    {
+        return GetFailure([&] { InstallAddon(path, "Addon", target, dialogs, progress); });
+    }
+    std::string Uninstall(const ZString& name)
+    {
+        return GetFailure([&] { UninstallAddon(GetRecord(name), target, progress); });
+    }
+    static ZString GetRecord(const ZString& name) { return GetInstallLogPath() + u'/' + name + ".xml"; }
+
+    static std::string List(const ZString& folder)
+    {
+        return Join(ZFile::GetFileList(folder, folder, {.folders = true, .recursive = true}), u";").ToUtf8();
+    }
+
+    ZAddonTarget target{.presets = merger};
+};
+
+}
+
+TEST_F(AddonInstallerTest, AProductComesAndGoes)
+{
+    ZXmlItem index("product");
+    index.SetAttribute("PluginID", "Strings");
+    index.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
+    AddFiles(index.AddSubItem("Devices"), {"a.dev", "user.presets", "d/b.dev"});
+    AddFiles(index.AddSubItem("Samples"), {"x/y/1.wav", "x/2.wav", "3.wav"});
+    const ZString path = Pack("Strings.ZProduct", index);
+    const ZString devices = GetSystemPath(ZFolder::UserData) + "/StringsDevices";
+    ZFile::CreatePath(devices);
+    ZFile::Copy(Save("mine", "mine"), devices + "/user.presets");
+    Save("samples/x/other.wav", "o");
+
+    EXPECT_EQ(Install(path), "");
+    EXPECT_EQ(merger.merged, "Strings.presets+1;user.presets;");
+    EXPECT_EQ(List(devices), "a.dev;d;d/b.dev;user.presets");
+    EXPECT_EQ(Load(Path("samples/x/y/1.wav")), "x/y/1.wav");
+
+    EXPECT_EQ(Uninstall("Strings.ZProduct"), "");
+    EXPECT_EQ(List(devices), "user.presets");
+    EXPECT_EQ(List(Path("samples")), "x;x/other.wav");
+    EXPECT_FALSE(ZFile::Exists(GetRecord("Strings.ZProduct")));
+}
+
+TEST_F(AddonInstallerTest, SamplesNeedAFolder)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+    const ZString path = Pack("A.zproduct", index);
+    ZString saved;
+    target.sampleRoot = "";
+    target.saveSampleRoot = [&](const ZString& folder) { saved = folder; };
+    EXPECT_EQ(Install(path), "Sample root folder needs to be specified first.");
+    dialogs.folder = Path("chosen");
+    EXPECT_EQ(Install(path), "");
+    EXPECT_EQ(List(Path("chosen")), "1.wav");
+    EXPECT_EQ(saved, Path("chosen"));
+
+    // Without the folder nothing can be removed, and the record stays for another time.
+    EXPECT_NE(Uninstall("A.zproduct"), "");
+    target.sampleRoot = saved;
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("chosen")), "");
+}
+
+TEST_F(AddonInstallerTest, APackIsTestedFirst)
+{
+    ZXmlItem index("pack");
+    AddFiles(index, {"kit/1.wav"});
+    const ZString path = Pack("Drums.thrumwellpack", index);
+    ZMd5List list;
+    {
+        ZFileStream pack(path);
+        list = ZMd5List::Make(pack);
+    }
+    const std::string digest = list.digest.ToUtf8();
+    const std::string size = std::to_string(list.size);
+    const struct {
+        std::string list;
+        std::string error;
+    } cases[] = {
+        {digest + "\n-5\n", "size should be -5 but is " + size},
+        {std::string(32, '0') + "\n" + size + "\n", "MD5 does not match, should be 000"},
+        {digest + "\n" + size + "\n", ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.error);
+        Save("Drums.thrumwellpack.md5", c.list);
+        EXPECT_EQ(ZFile::Exists(Path("drums")), false);
+        const std::string error = Install(path);
+        EXPECT_NE(error.find(c.error), std::string::npos);
+        EXPECT_EQ(error.empty(), c.error.empty());
+    }
+    EXPECT_EQ(List(Path("drums")), "kit;kit/1.wav");
+    EXPECT_EQ(Uninstall("Drums.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "");
+    EXPECT_EQ(Install(Save("a.zip", "")), "Unknown addon type " + Path("a.zip").ToUtf8());
+}
+
+TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
+{
+    Save("victim", "v");
+    for (const char* product : {"../x", "/x"}) {
+        ZXmlItem index("product");
+        index.SetAttribute("PluginID", product);
+        AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+        EXPECT_NE(Install(Pack("A.zproduct", index)), "");
+    }
+    ZXmlItem record("Installation");
+    record.SetAttribute("name", "A");
+    ZXmlItem& list = record.AddSubItem("Samples");
+    AddFiles(list, {"../victim", "good"});
+    list.AddSubItem("file").SetValue(Path("victim"));
+    list.AddSubItem("file").SetValue("old");
+    list.AddSubItem("dir").SetValue("..");
+    SaveXmlToFile(record, GetRecord("A"));
+    Save("samples/good", "g");
+    Save("samples/old", "o");
+    EXPECT_EQ(Uninstall("A"), "");
+    EXPECT_EQ(List(Path("samples")), "");
+    EXPECT_EQ(Load(Path("victim")), "v");
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "foundation/text/string.h"
+
+// The next state of a bundle, a folder that hosts take for one plug-in. It is made beside the bundle, under a name that
+// hosts don't look at, and begins with all that the bundle holds; its files may be replaced or deleted, but not
+// changed. Whenever the program ends, a host sees the old bundle or the new one, and the draft holds nothing that
+// anybody misses.
+//
+// Where the disk can't do that, or the bundle is a link, the draft of a bundle that exists is that bundle itself.
+class ZBundleDraft {
+public:
+    explicit ZBundleDraft(const ZString& bundle);
+    ~ZBundleDraft();
+    ZBundleDraft(const ZBundleDraft&) = delete;
+    ZBundleDraft& operator=(const ZBundleDraft&) = delete;
+
+    // The place in the draft of the bundle or of something in it.
+    ZString Locate(const ZString& path) const { return m_draft + path.Mid(m_bundle.Length()); }
+    // The draft takes the bundle's place; when it has been deleted, the bundle goes. Throws when that fails.
+    void Publish();
+
+    // Deletes the draft that a killed program may have left.
+    static void DeleteRemains(const ZString& bundle);
+
+private:
+    const ZString m_bundle;
+    ZString m_draft;
+};

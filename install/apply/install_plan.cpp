@@ -1,0 +1,278 @@
+#include "install/apply/install_plan.h"
+#include "data/file/file.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "foundation/text/format.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using Kind = ZInstallStep::Kind;
+
+namespace {
+
+constexpr int MaxDepth = 64;
+
+// Products whose folders have a shorter name.
+constexpr std::u16string_view ShortNames[][2] = {
+    {u"QELT Lumen", u"Lumen"},
+    {u"QELT Kelvor", u"Kelvor"},
+    {u"Sorrelton Corvel", u"Corvel"},
+};
+
+constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"aaxplugin", u"lv2"};
+
+// A leading dot only hides a file.
+bool HasAnyExtension(const ZString& name)
+{
+    return name.ReverseFind(u'.') > 0;
+}
+
+// Throws for one that is none of ours.
+ZString ResolveFolder(ZString path, const ZInstallTarget& target)
+{
+    path.ReplaceChar(u'\\', u'/');
+    target.variables.SubstituteVariables(path);
+    path = ZFile::NormalizePath(path);
+    for (const ZString& own : target.ownFolders) {
+        if (path == own)
+            return path;
+        if (path.StartsWith(own + u'/'))
+            return JoinUntrustedPath(own, path.Mid(own.Length() + 1));
+    }
+    throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
+}
+
+bool IsBundleName(const ZString& path)
+{
+    const ZString extension = GetExtension(path);
+    return std::any_of(std::begin(BundleExtensions), std::end(BundleExtensions),
+        [&](std::u16string_view known) { return EqualNoCaseFolded(extension, known); });
+}
+
+class Planner {
+public:
+    Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
+        : m_script(script)
+        , m_isRemoval(isRemoval)
+    {
+        m_detectsPlugins = script.GetAttributeBool("detectitems") && !script.GetAttributeBool("allowall");
+        if (!m_detectsPlugins)
+            return;
+        const ZString postfix = script.GetAttributeText("detectitemspostfix");
+        WriteToLog("   Items enabled to : " + Join(plugins, u";"));
+        WriteToLog("   Detect items postfix : " + postfix);
+        const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
+        for (const ZString& plugin : plugins) {
+            ZString name = plugin + postfix;
+            if (isShort && name.EndsWith(u"MB"))
+                name.Erase(name.Length() - 2, 2);
+            for (const auto& [product, shortName] : ShortNames)
+                if (isShort && EqualNoCaseFolded(name, product))
+                    name = shortName;
+            m_names.push_back(name);
+            m_lacking.emplace_back(plugin, name);
+        }
+    }
+
+    // The component is the script itself or one of its copies: the same tree in another folder, unless the copy has a
+    // tree of its own, for a format that has other files.
+    void AddComponent(const ZXmlItem& component)
+    {
+        if (!component.GetAttributeBool("enabled"))
+            return;
+        m_folder = component.GetAttribute("currentpath").ToText();
+        m_extensions.clear();
+        for (const ZXmlItem& extension : component.SubItems("extension"))
+            m_extensions.emplace_back(extension.GetAttribute("src").ToText(), extension.GetAttribute("dst").ToText());
+        m_mergesPresets = component.GetAttributeBool("mergepresets", true);
+        WriteToLog("INITIATING INSTALL TO " + m_folder);
+        if (!m_isRemoval && component.GetAttributeBool("createpath", true))
+            m_plan.push_back({Kind::CreateFolder, m_folder});
+        // The folders inside a bundle are part of it.
+        const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasAnyExtension(GetFileName(m_folder));
+        const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
+        AddItems(m_folder, hasTree ? component : m_script, {.isFlat = isFlat});
+        if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
+            m_plan.push_back({Kind::RemoveFolder, m_folder});
+    }
+
+    ZInstallPlan TakePlan() { return std::move(m_plan); }
+
+    void AddLackingTo(ZStringArray& plugins) const
+    {
+        for (const auto& [plugin, name] : m_lacking)
+            plugins.push_back(plugin);
+    }
+
+private:
+    struct Place {
+        bool isFlat = false;
+        bool isRewritable = true;
+        int depth = 0;
+    };
+
+    void AddItems(const ZString& folder, const ZXmlItem& node, Place place)
+    {
+        if (++place.depth > MaxDepth)
+            throw ZException("The folders of the package are nested too deeply.", ZErrorCode::CorruptContent);
+        place.isRewritable = place.isRewritable && node.GetAttributeBool("rewritable", true);
+        if (m_isRemoval && !(place.isRewritable && node.GetAttributeBool("uninstall", true)))
+            return;
+        for (const ZXmlItem& item : node) {
+            const bool isFile = EqualNoCaseFolded(item.GetName(), u"file");
+            if (!isFile && !EqualNoCaseFolded(item.GetName(), u"dir"))
+                continue;
+            const ZString name = GetItemName(item, node);
+            ZString path;
+            try {
+                path = JoinUntrustedPath(folder, name);
+            } catch (const ZException& exception) {
+                if (!m_isRemoval)
+                    throw;
+                WriteToLog(exception.GetMessage());
+                continue;
+            }
+            if (isFile)
+                AddFile(path, item, place);
+            else if (place.isFlat && name.Find(u'.') < 0)
+                AddItems(folder, item, place);
+            else
+                AddFolder(path, item, place);
+        }
+    }
+
+    void AddFile(ZString path, const ZXmlItem& item, const Place& place)
+    {
+        const ZString operation = item.GetAttribute("op").ToText();
+        if (!IsWanted(path))
+            return WriteToLog("    Omitting file " + path + " because disabled");
+        // Such a file stands for a bundle that holds nothing else.
+        const bool isAax = HasExtension(path, u"aaxplugin");
+        const ZString bundle = FindBundle(isAax ? path : GetDirectory(path));
+        if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
+            if (place.isRewritable)
+                m_plan.push_back({Kind::DeleteFile, path, &item, bundle});
+        } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
+            const ZString relative = path.Mid(m_folder.Length());
+            std::erase_if(m_lacking, [&](const auto& plugin) { return relative.Find(plugin.second) >= 0; });
+            if (isAax)
+                path += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
+            m_plan.push_back({Kind::WriteFile, path, &item, bundle, place.isRewritable, m_mergesPresets});
+        }
+    }
+
+    void AddFolder(const ZString& path, const ZXmlItem& item, Place place)
+    {
+        const ZString operation = item.GetAttribute("op").ToText();
+        const ZString bundle = FindBundle(path);
+        if (!m_isRemoval && EqualNoCaseFolded(operation, u"create") && IsWanted(path))
+            m_plan.push_back({Kind::CreateFolder, path, &item, bundle});
+        place.isFlat = false;
+        AddItems(path, item, place);
+        // The bundle of another plug-in keeps even its empty folders.
+        if ((m_isRemoval || EqualNoCaseFolded(operation, u"delete")) && (bundle.IsEmpty() || IsWanted(path)))
+            m_plan.push_back({Kind::RemoveFolder, path, &item, bundle});
+    }
+
+    // The outermost one below the script's folder.
+    ZString FindBundle(ZString folder) const
+    {
+        ZString bundle;
+        for (; folder.Length() > m_folder.Length(); folder = GetDirectory(folder))
+            if (IsBundleName(folder))
+                bundle = folder;
+        return bundle;
+    }
+
+    ZString GetItemName(const ZXmlItem& item, const ZXmlItem& parent) const
+    {
+        ZString name = item.GetAttribute("name").ToText();
+        if (name.IsEmpty())
+            name = GetFileName(parent.GetAttribute("path").ToText());
+        const ZString extension = GetExtension(name);
+        for (const auto& [source, target] : m_extensions)
+            if (EqualNoCaseFolded(extension, source))
+                return ChangeExtension(name, target);
+        return name;
+    }
+
+    // The plug-in's name stands somewhere below the script's folder; where that folder is doesn't count.
+    bool IsWanted(const ZString& path) const
+    {
+        const ZString relative = path.Mid(m_folder.Length());
+        return !m_detectsPlugins || std::any_of(m_names.begin(), m_names.end(), [&](const ZString& name) {
+            return relative.Find(name) >= 0;
+        });
+    }
+
+    const ZXmlItem& m_script;
+    const bool m_isRemoval;
+    bool m_detectsPlugins = false;
+    ZStringArray m_names;
+    // The plug-ins without a file so far, each with the name that its files would have.
+    std::vector<std::pair<ZString, ZString>> m_lacking;
+
+    ZString m_folder;
+    bool m_mergesPresets = true;
+    std::vector<std::pair<ZString, ZString>> m_extensions;
+    ZInstallPlan m_plan;
+};
+
+}
+
+void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval)
+{
+    WriteToLog("  UpdateSelectedComponentsAndPaths");
+    WriteToLog(ZFormat("  VST Enabled: {0}", int(target.formats.vst)));
+    WriteToLog(ZFormat("  VST3 Enabled: {0}", int(target.formats.vst3)));
+    WriteToLog(ZFormat("  AAX Enabled: {0}", int(target.formats.aax)));
+    auto resolve = [&](const ZXmlItem& component) {
+        try {
+            return ResolveFolder(component.GetAttribute("destination").ToText(), target);
+        } catch (const ZException& exception) {
+            if (!isRemoval)
+                throw;
+            WriteToLog(exception.GetMessage());
+            return ZString();
+        }
+    };
+    // Without a folder a component has nowhere to go.
+    auto enable = [](ZXmlItem& component, const ZString& folder) {
+        component.SetAttribute("enabled", folder.StartsWith(u"/") ? 1 : 0);
+        component.SetAttribute("currentpath", folder);
+    };
+
+    const bool hasPlugins = script.GetAttributeText("name").ContainsNoCase(u"Plugins");
+    if (!hasPlugins)
+        enable(script, resolve(script));
+    else
+        enable(script, target.formats.vst ? target.vstFolder : ZString());
+    if (hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
+        WriteToLog("  There is no folder for VST plugins, so they are left out.");
+    for (ZXmlItem& copy : script.SubItems("copy")) {
+        const ZString name = copy.GetAttributeText("name");
+        const bool isVst3 = name.ContainsNoCase(u"(VST3)");
+        if (hasPlugins && !(isVst3 ? target.formats.vst3 : name.ContainsNoCase(u"(AAX)") && target.formats.aax))
+            enable(copy, {});
+        else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())
+            enable(copy, target.vst3Folder);
+        else
+            enable(copy, resolve(copy));
+    }
+}
+
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval, ZStringArray* lacking)
+{
+    Planner planner(script, plugins, isRemoval);
+    if (isRemoval && !script.GetAttributeBool("uninstall", true))
+        return {};
+    planner.AddComponent(script);
+    // They are for this desktop, unless told otherwise.
+    for (const ZXmlItem& copy : script.SubItems("copy"))
+        if (copy.GetAttributeBool("windows", true))
+            planner.AddComponent(copy);
+    if (lacking)
+        planner.AddLackingTo(*lacking);
+    return planner.TakePlan();
+}

@@ -1,0 +1,177 @@
+#include "install/apply/install_plan.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/exception.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+ZXmlItem Parse(const std::string& text)
+{
+    ZMemoryStream stream(text.data(), int64_t(text.size()));
+    ZXmlItem item;
+    item.LoadXmlText(stream);
+    return item;
+}
+
+// "write /a/b; delete /a/c", or what was thrown.
+std::string Plan(const std::string& script, const ZStringArray& plugins = {}, bool isRemoval = false,
+    ZPluginFormats formats = {}, const ZString& vst3Folder = "/vst3")
+{
+    ZInstallTarget target
+        = {.formats = formats, .vstFolder = "/vst", .vst3Folder = vst3Folder, .ownFolders = {"/x/Corvinta"}};
+    target.variables.Add("own", "/x/Corvinta");
+    target.variables.Add("other", "/x");
+    target.variables.Add("bomb", "{bomb}{bomb}");
+    target.variables.Add("nested", "{own}/{Inner}");
+    target.variables.Add("inner", "s");
+    constexpr const char* names[] = {"folder", "write", "delete", "remove"};
+    std::string text;
+    try {
+        ZXmlItem tree = Parse(script);
+        UpdateSelectedComponentsAndPaths(tree, target, isRemoval);
+        for (const ZInstallStep& step : PlanPackage(tree, plugins, isRemoval))
+            text += (text.empty() ? "" : "; ") + std::string(names[int(step.kind)]) + ' ' + step.path.ToUtf8()
+                + (step.rewritable ? "" : "!") + (step.bundle.IsEmpty() ? "" : " in " + step.bundle.ToUtf8());
+    } catch (const ZException& exception) {
+        return "throws";
+    }
+    return text;
+}
+
+std::string Package(const std::string& attributes, const std::string& items)
+{
+    return "<p name=\"Data\" destination=\"{own}\" createpath=\"0\" " + attributes + ">" + items + "</p>";
+}
+
+const std::string file = "<file name=\"f.txt\" op=\"create\"/>";
+
+}
+
+TEST(InstallPlan, FollowsTheScript)
+{
+    const std::string tree = "<dir name=\"d\" op=\"create\">" + file
+        + "</dir><dir name=\"b.x\" op=\"create\">"
+          "<dir name=\"c.y\" op=\"create\">"
+        + file + "</dir></dir>";
+    const struct {
+        std::string script;
+        std::string installs;
+        std::string removes;
+    } cases[] = {
+        {Package("", file), "write /x/Corvinta/f.txt", "delete /x/Corvinta/f.txt"},
+        {"<p name=\"Data\" destination=\"{NESTED}\">" + file + "</p>",
+            "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt", "delete /x/Corvinta/s/f.txt; remove /x/Corvinta/s"},
+        {Package("", "<file name=\"a\" op=\"update\"/><file name=\"b\" op=\"delete\"/><file name=\"c\" op=\"leave\"/>"),
+            "write /x/Corvinta/a; delete /x/Corvinta/b",
+            "delete /x/Corvinta/a; delete /x/Corvinta/b; delete /x/Corvinta/c"},
+        {Package("", tree),
+            "folder /x/Corvinta/d; write /x/Corvinta/d/f.txt; folder /x/Corvinta/b.x; "
+            "folder /x/Corvinta/b.x/c.y; write /x/Corvinta/b.x/c.y/f.txt",
+            "delete /x/Corvinta/d/f.txt; remove /x/Corvinta/d; delete /x/Corvinta/b.x/c.y/f.txt; remove "
+            "/x/Corvinta/b.x/c.y; "
+            "remove /x/Corvinta/b.x"},
+        {Package("", "<dir name=\"A.vst3\" op=\"create\"><file name=\"B.vst3/f\" op=\"create\"/></dir>"),
+            "folder /x/Corvinta/A.vst3 in /x/Corvinta/A.vst3; write /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3",
+            "delete /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3; remove /x/Corvinta/A.vst3 in "
+            "/x/Corvinta/A.vst3"},
+        {Package("", "<file name=\"A.aaxplugin\" op=\"create\"/>"),
+            "write /x/Corvinta/A.aaxplugin/Contents/x64/A.aaxplugin in /x/Corvinta/A.aaxplugin",
+            "delete /x/Corvinta/A.aaxplugin in /x/Corvinta/A.aaxplugin"},
+        // Only folders without an extension are left out.
+        {Package("ignoresubdirs=\"1\"",
+             "<dir name=\"d\" op=\"create\"><dir name=\"b.x\" op=\"leave\"><dir name=\"e\" "
+             "op=\"leave\">"
+                 + file + "</dir></dir></dir>"),
+            "write /x/Corvinta/b.x/e/f.txt",
+            "delete /x/Corvinta/b.x/e/f.txt; remove /x/Corvinta/b.x/e; remove /x/Corvinta/b.x"},
+        {Package("uninstall=\"0\"", file), "write /x/Corvinta/f.txt", ""},
+        {Package(
+             "", "<dir name=\"d\" op=\"leave\" rewritable=\"0\">" + file + "<file name=\"g\" op=\"delete\"/></dir>"),
+            "write /x/Corvinta/d/f.txt!", "remove /x/Corvinta/d"},
+        {Package("",
+             file
+                 + "<copy name=\"c\" destination=\"{own}\\c\" createpath=\"0\"><extension src=\"TXT\" dst=\"md\"/>"
+                   "</copy><copy name=\"n\" destination=\"{own}/n\" windows=\"0\"/>"),
+            "write /x/Corvinta/f.txt; write /x/Corvinta/c/f.md", "delete /x/Corvinta/f.txt; delete /x/Corvinta/c/f.md"},
+        {"<p name=\"Data\" destination=\"{own}\" createpath=\"0\" path=\"C:\\a\\n.txt\"><file name=\"\" "
+         "op=\"create\"/></p>",
+            "write /x/Corvinta/n.txt", "delete /x/Corvinta/n.txt"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.script);
+        EXPECT_EQ(Plan(c.script), c.installs);
+        EXPECT_EQ(Plan(c.script, {}, true), c.removes);
+    }
+}
+
+TEST(InstallPlan, PluginsFollowTheUsersFormatsAndFolders)
+{
+    const std::string script = "<p name=\"VSTPlugins_x64\" destination=\"{own}\" createpath=\"0\">" + file
+        + "<copy name=\"a (vst3)\" destination=\"{own}/3\" createpath=\"0\"/>"
+          "<copy name=\"a (AAX)\" destination=\"{own}/aax\" createpath=\"0\"/>"
+          "<copy name=\"a\" destination=\"{own}/a\" enabled=\"1\" currentpath=\"/x\" createpath=\"0\"/></p>";
+    EXPECT_EQ(Plan(script), "write /vst/f.txt; write /vst3/f.txt; write /x/Corvinta/aax/f.txt");
+    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .aax = false}, ""), "write /x/Corvinta/3/f.txt");
+    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .vst3 = false, .aax = false}), "");
+}
+
+TEST(InstallPlan, FindsTheFilesOfAPlugin)
+{
+    const std::string files = "<dir name=\"Lumen\" op=\"leave\"><file name=\"x.so\" op=\"create\"/></dir>"
+                              "<file name=\"Alpha.so\" op=\"create\"/><file name=\"BetaMB.so\" op=\"create\"/>";
+    const struct {
+        const char* attributes;
+        ZStringArray plugins;
+        const char* expected;
+    } cases[] = {
+        {"detectitems=\"1\"", {"Alpha"}, "write /x/Corvinta/Alpha.so"},
+        {"detectitems=\"1\"", {"Beta", "Lumen"}, "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/BetaMB.so"},
+        // Part of every path, but not of what is below the package's folder.
+        {"detectitems=\"1\"", {"Corvinta", "alpha"}, ""},
+        {"detectitems=\"1\"", {}, ""},
+        {"detectitems=\"1\" detectitemspostfix=\".so\"", {"Alpha", "Beta"}, "write /x/Corvinta/Alpha.so"},
+        {"detectitems=\"1\" detectitemsnoMBpostfix=\"1\"", {"AlphaMB", "QELT Lumen"},
+            "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/Alpha.so"},
+        {"detectitems=\"1\" allowall=\"1\"", {"Alpha"},
+            "write /x/Corvinta/Lumen/x.so; write /x/Corvinta/Alpha.so; write /x/Corvinta/BetaMB.so"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.attributes + ZString(" ").ToUtf8() + Join(c.plugins, u";").ToUtf8());
+        EXPECT_EQ(Plan(Package(c.attributes, files), c.plugins), c.expected);
+    }
+}
+
+TEST(InstallPlan, NeverLeavesOurFolders)
+{
+    std::string deep = file;
+    for (int i = 0; i < 100; ++i)
+        deep = "<dir name=\"d\" op=\"create\">" + deep + "</dir>";
+    const std::string good = "<file name=\"good\" op=\"create\"/>";
+    const std::string copy = "<copy name=\"c\" createpath=\"0\" destination=";
+    const struct {
+        std::string script;
+        const char* removes;
+    } cases[] = {
+        {Package("", good + "<file name=\"../f\" op=\"create\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + "<file name=\"a\\..\\..\\f\" op=\"delete\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + "<file name=\"/etc/passwd\" op=\"create\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + "<dir name=\"..\" op=\"create\">" + file + "</dir>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/b\"><extension src=\"\" dst=\"/../../../f\"/></copy>"),
+            "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/../b\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{other}/.config/autostart\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{other}/Documents/Corvinta\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own} sessions\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/..\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/{bomb}\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{own}/a\\..\\..\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"{unknown}\"/>"), "delete /x/Corvinta/good"},
+        {Package("", good + copy + "\"\"/>"), "delete /x/Corvinta/good"},
+        {Package("", deep), "throws"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.script.substr(0, 200));
+        EXPECT_EQ(Plan(c.script), "throws");
+        EXPECT_EQ(Plan(c.script, {}, true), c.removes);
+    }
+}

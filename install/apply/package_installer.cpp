@@ -1,0 +1,219 @@
+#include "install/apply/package_installer.h"
+#include "data/file/file.h"
+#include "data/package/package.h"
+#include "data/file/safe_path.h"
+#include "data/file/system_path.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "foundation/text/format.h"
+#include "install/apply/tree_installer.h"
+#include "platform/error.h"
+#include "platform/process.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using Kind = ZInstallStep::Kind;
+
+namespace {
+
+// --- Components that are installed once ---
+
+ZString GetOnceKey(const ZXmlItem& script)
+{
+    ZString name = script.GetAttributeText("name");
+    name.KeepAlphanumeric();
+    return script.GetAttributeBool("onlyonce") && script.GetAttributeBool("enabled") ? name : ZString();
+}
+
+ZXmlItem LoadOnceRecord()
+{
+    ZXmlItem record;
+    Guard("Load components", [&] { record.LoadFromFile(GetDataPath_File_User("InstallerComponents.xml")); });
+    record.SetName("InstalledComponents");
+    return record;
+}
+
+bool IsInstalledForGood(const ZXmlItem& script)
+{
+    const ZString key = GetOnceKey(script);
+    return !key.IsEmpty() && LoadOnceRecord().GetAttributeBool(key);
+}
+
+void RememberComponent(const ZXmlItem& script)
+{
+    const ZString key = GetOnceKey(script);
+    if (key.IsEmpty())
+        return;
+    ZXmlItem record = LoadOnceRecord();
+    record.SetAttribute(key, 1);
+    Guard("Save components", [&] { SaveXmlToFile(record, GetDataPath_File_User("InstallerComponents.xml")); });
+}
+
+// --- Programs of a package ---
+
+struct Program {
+    ZString path;
+    ZStringArray parameters;
+};
+
+// Only what the package itself brings is started.
+std::vector<Program> GetPrograms(const ZXmlItem& script, const ZInstallPlan& plan)
+{
+    std::vector<Program> programs;
+    if (!script.GetAttributeBool("enabled"))
+        return programs;
+    for (const ZXmlItem& item : script.SubItems("execute")) {
+        Program program{JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()), {}};
+        const bool isOwn = std::any_of(plan.begin(), plan.end(), [&](const ZInstallStep& step) {
+            return step.kind == Kind::WriteFile && step.path == program.path && step.rewritable;
+        });
+        if (!isOwn)
+            throw ZException(ZFormat("The package starts \"{0}\", which it doesn't bring.", program.path),
+                ZErrorCode::CorruptContent);
+        Split(item.GetAttributeText("params"), u' ', program.parameters);
+        programs.push_back(std::move(program));
+    }
+    return programs;
+}
+
+void Start(const Program& program)
+{
+    WriteToLog("Executing " + program.path);
+    std::vector<std::string> parameters;
+    for (const ZString& parameter : program.parameters)
+        parameters.push_back(parameter.ToUtf8());
+    int exitCode = 0;
+    if (int error = platform::StartProgram(
+            ToSystemPath(program.path), parameters, &exitCode, ToSystemPath(GetDirectory(program.path))))
+        throw ZException(ZFormat("Could not execute file \"{0}\". {1}", program.path, platform::ErrorText(error)));
+    // Installers have codes of their own for "already there" and "restart".
+    WriteToLog(ZFormat("    Its exit code is {0}.", exitCode));
+}
+
+// Each folder may be on a disk of its own.
+void SyncToDisk(const ZXmlItem& script)
+{
+    auto sync = [](const ZXmlItem& component) {
+        const ZString folder = component.GetAttributeText("currentpath");
+        if (component.GetAttributeBool("enabled") && ZFile::Exists(folder))
+            ZFile::SyncToDisk(folder);
+    };
+    sync(script);
+    for (const ZXmlItem& copy : script.SubItems("copy"))
+        sync(copy);
+}
+
+// --- Files of former versions ---
+
+// They lay beside the folder for our data. What that has already is never replaced.
+void MoveFormerFiles(const ZInstallPlan& plan)
+{
+    const ZString folder = GetSystemPath(ZFolder::UserData);
+    const bool isUsed = std::any_of(plan.begin(), plan.end(),
+        [&](const ZInstallStep& step) { return step.kind == Kind::CreateFolder && step.path == folder; });
+    if (!isUsed)
+        return;
+    const ZString parent = GetDirectory(folder);
+    auto move = [&](const ZString& name, const ZString& newName) {
+        Guard("Move preset files", [&] { ZFile::Rename(parent + u'/' + name, folder + u'/' + newName); });
+    };
+    for (const ZString& name : ZFile::GetFileList(parent, parent, {})) {
+        const bool hasPrefix = name.StartsWith(u"z") || name.StartsWith(u"Z");
+        if (hasPrefix && (name.FindNoCase(u"presets.xml") > 0 || name.FindNoCase(u"presets.active") > 0))
+            move(name, name);
+        else if (EqualNoCaseFolded(name, u"RadiRariraripresets.xml"))
+            move(name, "Z" + name);
+    }
+    for (const char* name : {"ZTexturedStyles", "Corvinta IR"})
+        if (ZFile::Exists(parent + u'/' + name))
+            move(name, name);
+}
+
+// --- One package ---
+
+void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackageJob& job, ZPresetMerger* presets,
+    ZDialogs& dialogs, DownloadProgress& progress)
+{
+    const std::vector<Program> programs = GetPrograms(package, plan);
+    // Before the first file, so that whatever happens can be taken back.
+    ZFile::CreatePath(GetDirectory(job.statePath));
+    SaveXmlToFile(package, job.statePath);
+    WriteToLog("Performing installation");
+    if (IsInstalledForGood(package))
+        return WriteToLog("    It has been installed before, and once is enough.");
+
+    MoveFormerFiles(plan);
+    ZTreeInstaller installer(&package, job, presets, dialogs, progress);
+    // What merely looks like the package's program is never started.
+    for (const Program& program : programs)
+        installer.Enforce(program.path);
+    installer.InstallTree(plan);
+    for (const Program& program : programs)
+        if (installer.HasWritten(program.path))
+            Start(program);
+    SyncToDisk(package);
+    RememberComponent(package);
+}
+
+}
+
+ZStringArray GetOwnFolders()
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    ZStringArray folders = {GetSystemPath(ZFolder::Data), GetSystemPath(ZFolder::UserData),
+        ZFile::CombinePath(home, ".vst/Corvinta"), ZFile::CombinePath(home, ".vst3/Corvinta")};
+    // What has that name directly in the home folder is the user's, and in the temporary one anybody's.
+    for (int32_t i = 0; i < ZFolderCount; ++i) {
+        const ZFolder shared = ZFolder(i);
+        if (shared == ZFolder::Temporary || shared == ZFolder::OwnTemporary)
+            continue;
+        if (const ZString path = GetSystemPath(shared); !path.IsEmpty() && path != home)
+            folders.push_back(ZFile::CombinePath(path, "Corvinta"));
+    }
+    return folders;
+}
+
+ZStringArray InstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+{
+    WriteToLog("  INSTALLING package " + job.packagePath);
+    progress.Report(ZFormat("Installing package {0}...", job.packagePath));
+    ZPackage package;
+    package.Open(job.packagePath);
+    const ZString name = GetFileTitle(job.statePath);
+    if (EqualNoCaseFolded(name, u"USER_PRESETS_BYPLUGIN")) {
+        package.SetAttribute("detectitems", job.plugins.empty() ? 0 : 1);
+        if (!job.plugins.empty())
+            package.SetAttribute("detectitemsnoMBpostfix", 1);
+    }
+    UpdateSelectedComponentsAndPaths(package, target, false);
+    ZStringArray lacking;
+    RunScript(package, PlanPackage(package, job.plugins, false, &lacking), job, target.presets, dialogs, progress);
+    progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
+    WriteToLog("  success");
+    progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));
+    return lacking;
+}
+
+void UninstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+{
+    const ZString name = GetFileTitle(job.statePath);
+    WriteToLog("  UNINSTALLING package " + name);
+    progress.Report(ZFormat("Uninstalling package {0}...", name));
+    ZXmlItem script;
+    {
+        ZFileStream file(job.statePath);
+        script.LoadXmlText(file);
+    }
+    UpdateSelectedComponentsAndPaths(script, target, true);
+    if (IsInstalledForGood(script))
+        WriteToLog("    Other programs may need it, so it stays.");
+    else
+        ZTreeInstaller(nullptr, job, nullptr, dialogs, progress).InstallTree(PlanPackage(script, job.plugins, true));
+    progress.Report(ZFormat("Package {0} uninstalled sucessfully.", name), job.progressEnd);
+    WriteToLog("  success");
+    progress.Report(ZFormat("Unistallation of {0} package finished successfully.", name));
+}

@@ -1,0 +1,50 @@
+#pragma once
+#include "install/apply/dialogs.h"
+#include "install/apply/path_variables.h"
+#include "install/apply/preset_merger.h"
+#include "install/download/progress.h"
+
+// The plug-in formats that a run installs or removes.
+struct ZPluginFormats {
+    bool vst = true;
+    bool vst3 = true;
+    bool aax = true;
+    bool operator==(const ZPluginFormats&) const = default;
+};
+
+// The folders that carry our name: for data, for plug-ins, and one in each of the folders that everybody shares.
+ZStringArray GetOwnFolders();
+
+// Where packages put their files: the user's folders and choices as they are when the work begins.
+struct ZInstallTarget {
+    ZPathVariables variables;
+    ZPluginFormats formats;
+    // Without it there are no VST plug-ins.
+    ZString vstFolder;
+    // Empty: where the package says.
+    ZString vst3Folder;
+    // Whatever else a package names must lie in one of these.
+    ZStringArray ownFolders = GetOwnFolders();
+    // Without it preset files that exist stay as they are.
+    ZPresetMerger* presets = nullptr;
+};
+
+struct ZPackageJob {
+    // The package file; a removal doesn't need it.
+    ZString packagePath;
+    // The record of the installation, which the removal reads.
+    ZString statePath;
+    // The plug-ins that it is about, where the package tells its files apart by plug-in.
+    ZStringArray plugins;
+    // The part of the progress bar for it.
+    double progressStart = 0;
+    double progressEnd = 1;
+};
+
+// Runs the install script of one package, or takes back what it did. Throws when something could not be done, files
+// that could not be deleted included. Any thread, without locks held. An installation gives the job's plug-ins that
+// the package has no file for.
+ZStringArray InstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
+void UninstallPackage(
+    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);

@@ -1,0 +1,397 @@
+#include "install/apply/package_installer.h"
+#include "install/testing/installation_test.h"
+
+namespace {
+
+constexpr const char* Time = "2024-01-02 03:04:06";
+
+class PackageInstallerTest : public InstallationTest {
+protected:
+    void SetUp() override
+    {
+        InstallationTest::SetUp();
+        m_target.variables.Add("data", Path("Corvinta"));
+        m_target.ownFolders.push_back(Path("Corvinta"));
+        m_target.vstFolder = Path("vst");
+        m_target.vst3Folder = Path("vst3");
+        m_target.presets = &merger;
+        m_job.packagePath = Path("test.pkgm");
+        m_job.statePath = Path("test.state");
+    }
+
+    static ZXmlItem MakeScript(const char* name = "Data")
+    {
+        ZXmlItem script("package");
+        script.SetAttribute("name", name);
+        script.SetAttribute("destination", "{data}");
+        return script;
+    }
+    static ZXmlItem& AddFolder(ZXmlItem& parent, const char* name)
+    {
+        ZXmlItem& folder = parent.AddSubItem("dir");
+        folder.SetAttribute("name", name);
+        folder.SetAttribute("op", "create");
+        return folder;
+    }
+    static ZXmlItem& AddFile(ZXmlItem& parent, const char* name, const std::string& content, const char* time = Time)
+    {
+        ZXmlItem& file = parent.AddSubItem("file");
+        file.SetAttribute("name", name);
+        file.SetAttribute("op", "create");
+        file.SetAttribute("time", time);
+        file.SetAttribute("content", ZString(std::string_view(content)));
+        return file;
+    }
+
+    void Pack(const ZXmlItem& script) { InstallationTest::Pack("test.pkgm", script); }
+
+    std::string Install()
+    {
+        return GetFailure([&] { InstallPackage(m_job, m_target, dialogs, progress); });
+    }
+    std::string Uninstall()
+    {
+        return GetFailure([&] { UninstallPackage(m_job, m_target, dialogs, progress); });
+    }
+
+    // Everything below the folder: "a/;a/f=content"
+    std::string Read(const ZString& folder) const
+    {
+        ZStringArray list;
+        for (const ZString& name :
+            ZFile::GetFileList(Path(folder), Path(folder), {.folders = true, .recursive = true})) {
+            const ZString path = Path(folder) + u'/' + name;
+            list.push_back(ZFile::IsFolder(path) ? name + u'/' : name + u'=' + ZString(std::string_view(Load(path))));
+        }
+        return Join(list, u";").ToUtf8();
+    }
+
+    ZPackageJob m_job;
+    ZInstallTarget m_target;
+};
+
+}
+
+TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    ZXmlItem& copy = script.AddSubItem("copy");
+    copy.SetAttribute("name", "Plugins (VST3)");
+    copy.SetAttribute("destination", "{data}");
+    AddFile(AddFolder(AddFolder(script, "Alpha.vst3"), "Contents"), "Alpha.so", "a");
+    AddFile(script, "Beta.so", "b");
+    Pack(script);
+    Save("vst/Other.so", "o");
+    m_target.vst3Folder = "";
+    m_job.plugins = {"Alpha"};
+    m_job.progressStart = 0.5;
+
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.vst3/;Alpha.vst3/Contents/;Alpha.vst3/Contents/Alpha.so=a;Other.so=o");
+    EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/Contents/;Alpha.vst3/Contents/Alpha.so=a");
+    EXPECT_EQ(ZFile::GetTimes(Path("vst/Alpha.vst3/Contents/Alpha.so")).lastWrite.ToText(), Time);
+    EXPECT_EQ(progress.GetStatus().value, 1);
+
+    // The package may be gone by then, and the user may have put something into the bundle.
+    ZFile::Delete(m_job.packagePath);
+    Save("Corvinta/Alpha.vst3/notes.txt", "n");
+    m_job.plugins = {"Beta"};
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.vst3/;Alpha.vst3/Contents/;Alpha.vst3/Contents/Alpha.so=a;Other.so=o");
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "Other.so=o");
+    EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/notes.txt=n");
+}
+
+TEST_F(PackageInstallerTest, ReplacesOnlyWhatHasChanged)
+{
+    const struct {
+        const char* name;
+        const char* before;
+        const char* time;
+        bool rewritable;
+        const char* after;
+    } cases[] = {
+        {"same.txt", "old", Time, true, "old"},
+        {"size.txt", "older", Time, true, "new"},
+        {"later.txt", "old", "2025-01-01 00:00:00", true, "new"},
+        {"mine.txt", "old", "2025-01-01 00:00:00", false, "old"},
+        {"a.zActivePreset", "old", "2025-01-01 00:00:00", false, "new"},
+        {"missing.txt", nullptr, nullptr, false, "new"},
+    };
+    ZXmlItem script = MakeScript();
+    for (const auto& c : cases) {
+        ZXmlItem& folder = AddFolder(script, c.rewritable ? "any" : "kept");
+        folder.SetAttribute("rewritable", c.rewritable ? 1 : 0);
+        AddFile(folder, c.name, "new");
+        if (!c.before)
+            continue;
+        const ZString path = Save(ZString("Corvinta/") + (c.rewritable ? "any/" : "kept/") + c.name, c.before);
+        const ZDateTime time = ZDateTime::Parse(c.time);
+        ZFile::SetTimes(path, &time);
+        platform::testing::SetAccess(path.ToUtf8().c_str(), 0444);
+    }
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    for (const auto& c : cases)
+        EXPECT_EQ(Load(Path(ZString("Corvinta/") + (c.rewritable ? "any/" : "kept/") + c.name)), c.after) << c.name;
+}
+
+TEST_F(PackageInstallerTest, MergesPresetsAndNeverDeletesThem)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "A.presets", "1");
+    AddFile(script, "Apresets.xml", "1");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    Save("Corvinta/Apresets.xml", "user");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "A.presets=11;Apresets.xml=user1");
+    EXPECT_EQ(Uninstall(), "");
+    script.begin()->SetAttribute("op", "delete");
+    Pack(script);
+    m_target.presets = nullptr;
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "A.presets=11;Apresets.xml=user1");
+}
+
+TEST_F(PackageInstallerTest, APackageMayAskForItsPresetFilesAsTheyAre)
+{
+    ZXmlItem script = MakeScript();
+    script.SetAttribute("mergepresets", 0);
+    AddFile(script, "A.presets", "1");
+    ZXmlItem& kept = AddFolder(script, "kept");
+    kept.SetAttribute("rewritable", 0);
+    AddFile(kept, "A.presets", "1");
+    Pack(script);
+    Save("Corvinta/A.presets", "user");
+    Save("Corvinta/kept/A.presets", "user");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "A.presets=1;kept/;kept/A.presets=user");
+}
+
+TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
+{
+    const std::string before = "a.so=old;b.so=old";
+    Save("vst/a.so", "old");
+    Save("vst/b.so", "old");
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "N.vst3"), "N.so", std::string(300'000, 'n'));
+    AddFile(script, "a.so", std::string(300'000, 'a'));
+    Pack(script);
+
+    // Neither a full disk nor a damaged package leaves parts of the new bundle or of the file.
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install(), "");
+    }
+    EXPECT_TRUE(Read("vst") == before);
+    script.begin()->Remove();
+    Pack(script);
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install(), "");
+    }
+    std::string bytes = Load(m_job.packagePath);
+    bytes.replace(20, 40, 40, 'x');
+    Save("test.pkgm", bytes);
+    EXPECT_NE(Install(), "");
+    EXPECT_TRUE(Read("vst") == before);
+
+    // Nobody may write there: the reason is told, and nothing else happens.
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0555);
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    Pack(script);
+    EXPECT_TRUE(platform::testing::RunAsUser(
+        [&] { return Install().find("Permission denied") != std::string::npos && dialogs.said.size() == 1; }));
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0755);
+    EXPECT_TRUE(Read("vst") == before);
+}
+
+TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& bundle = AddFolder(script, "A.vst3");
+    AddFile(bundle, "A.so", "a");
+    AddFile(bundle, "A.presets", "p");
+    Pack(script);
+    const auto installAndDie = [&] {
+        merger.onMerge = [] { kill(getpid(), SIGKILL); };
+        Install();
+    };
+    platform::testing::RunAndKill(installAndDie);
+    EXPECT_FALSE(ZFile::Exists(Path("vst/A.vst3")));
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.presets=p;A.vst3/A.so=a");
+
+    ZFile::DeleteFolder(Path("vst/A.vst3"));
+    platform::testing::RunAndKill(installAndDie);
+    EXPECT_NE(Read("vst"), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")));
+}
+
+TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& bundle = AddFolder(script, "A.vst3");
+    AddFile(bundle, "A.so", "new");
+    AddFile(bundle, "added", "new");
+    AddFile(bundle, "dropped", "").SetAttribute("op", "delete");
+    AddFile(script, "A.presets", "p");
+    Pack(script);
+    for (const char* name : {"A.so", "dropped", "users"})
+        Save(ZString("vst/A.vst3/") + name, "old");
+    MakeLink("users", "vst/A.vst3/link");
+
+    platform::testing::RunAndKill([&] {
+        merger.onMerge = [] { kill(getpid(), SIGKILL); };
+        Install();
+    });
+    EXPECT_EQ(Read("vst/A.vst3"), "A.so=old;dropped=old;link=old;users=old");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst/A.vst3"), "A.so=new;added=new;link=old;users=old");
+    EXPECT_EQ(ZFile::GetEntries(Path("vst")).size(), 2u);
+
+    // The user has moved it to another disk.
+    ZFile::Rename(Path("vst/A.vst3"), Path("moved"));
+    MakeLink("../moved", "vst/A.vst3");
+    Save("moved/A.so", "older");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("moved"), "A.so=new;added=new;link=old;users=old");
+    EXPECT_TRUE(ZFile::IsSame(Path("vst/A.vst3"), Path("moved")));
+}
+
+TEST_F(PackageInstallerTest, TheBundlesOfOtherPluginsStayAsTheyAre)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha.vst3", "Beta.vst3"})
+        AddFolder(AddFolder(script, name), "Resources");
+    Pack(script);
+    m_job.plugins = {"Alpha", "Beta"};
+    EXPECT_EQ(Install(), "");
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "Beta.vst3/;Beta.vst3/Resources/");
+}
+
+TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "a", "a");
+    AddFile(AddFolder(script, "locked"), "b", "b");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(Path("Corvinta").ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0555);
+    EXPECT_TRUE(platform::testing::RunAsUser(
+        [&] { return Uninstall().find("locked/b\". Permission denied") != std::string::npos; }));
+    platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0755);
+    EXPECT_EQ(Read("Corvinta"), "locked/;locked/b=b");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("Corvinta")));
+    ZFile::Delete(m_job.statePath);
+    EXPECT_NE(Uninstall(), "");
+}
+
+TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "a<b", "a");
+    AddFile(script, "c", "c");
+    Pack(script);
+    // A folder stands where the file should go.
+    ZFile::CreatePath(Path("Corvinta/a<b"));
+    dialogs.retries = [] { return ZDialogs::Retry::Ignore; };
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "a<b/;c=c");
+    EXPECT_GT(dialogs.said[0].Find(u"a&lt;b"), 0);
+    dialogs.retries = [&] {
+        ZFile::RemoveFolder(Path("Corvinta/a<b"));
+        return ZDialogs::Retry::TryAgain;
+    };
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "a<b=a;c=c");
+}
+
+TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "setup", "#!/bin/sh\necho \"$1+$2\" > result\nexit 3\n");
+    ZXmlItem& execute = script.AddSubItem("execute");
+    execute.SetValue("setup");
+    execute.SetAttribute("params", "/a /b;c");
+    Pack(script);
+    // Same time and size, but not the same program.
+    const ZString path = Save("Corvinta/setup", "#!/bin/sh\necho \"wrong!\" > result\nexit 3\n");
+    const ZDateTime time = ZDateTime::Parse(Time);
+    ZFile::SetTimes(path, &time);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
+
+    // It could not be written, and the user goes on: whatever is there isn't the package's.
+    ZFile::Delete(path);
+    ZFile::CreatePath(path);
+    dialogs.retries = [&] {
+        ZFile::RemoveFolder(path);
+        Save("Corvinta/setup", "#!/bin/sh\necho wrong > result\n");
+        return ZDialogs::Retry::Ignore;
+    };
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
+
+    Save("Corvinta/other", "#!/bin/sh\n");
+    ZFile::Delete(path);
+    for (const char* program : {"other", "../Corvinta/setup", "/bin/true"}) {
+        script.FindSubItem("execute")->SetValue(program);
+        Pack(script);
+        EXPECT_NE(Install(), "") << program;
+        EXPECT_FALSE(ZFile::Exists(path)) << program;
+    }
+}
+
+TEST_F(PackageInstallerTest, AOnceOnlyComponentIsInstalledOnceItSucceeded)
+{
+    ZXmlItem script = MakeScript("Some Redist 2013!");
+    script.SetAttribute("onlyonce", 1);
+    AddFile(script, "a", "a");
+    Pack(script);
+    ZFile::CreatePath(Path("Corvinta/a"));
+    EXPECT_NE(Install(), "");
+    ZFile::RemoveFolder(Path("Corvinta/a"));
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "a=a");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("Corvinta"), "a=a");
+    ZFile::Delete(Path("Corvinta/a"));
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("Corvinta"), "");
+}
+
+TEST_F(PackageInstallerTest, FormerPresetsMoveInWithoutReplacingNewerOnes)
+{
+    const ZString folder = GetSystemPath(ZFolder::UserData);
+    m_target.variables.Add("userdata", folder);
+    ZXmlItem script = MakeScript();
+    script.SetAttribute("destination", "{userdata}");
+    AddFile(script, "a", "a");
+    Pack(script);
+    auto write = [](const ZString& path) {
+        ZFileStream file(path, ZFileMode::Create);
+        file.WriteText(GetFileName(GetDirectory(path)));
+        file.Close();
+    };
+    const ZString parent = GetDirectory(folder);
+    for (const char* name : {"ZApresets.xml", "ZBpresets.xml", "presets.xml"})
+        write(parent + u'/' + name);
+    write(folder + "/ZBpresets.xml");
+    EXPECT_EQ(Install(), "");
+    EXPECT_TRUE(ZFile::Exists(folder + "/ZApresets.xml"));
+    EXPECT_EQ(Load(folder + "/ZBpresets.xml"), "Corvinta");
+    EXPECT_TRUE(ZFile::Exists(parent + "/ZBpresets.xml"));
+    EXPECT_TRUE(ZFile::Exists(parent + "/presets.xml"));
+}

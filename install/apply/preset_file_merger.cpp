@@ -1,0 +1,129 @@
+#include "install/apply/preset_file_merger.h"
+#include "data/file/atomic_file.h"
+#include "data/file/file.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/format.h"
+#include "presets/preset_tree.h"
+#include "runtime/log.h"
+
+using Mode = ZPresetMergeOptions::Mode;
+
+static void Log(const ZString& text)
+{
+    WriteToLog("    " + text);
+}
+
+static bool IsUnchanged(const ZString& path, ZStream& content, const ZDateTime& time)
+{
+    if (!ZFile::Exists(path))
+        return false;
+    if (ZFile::GetTimes(path).lastWrite.ToSeconds() == time.ToSeconds())
+        return true;
+    ZFileStream file(path);
+    return file.GetSize() == content.GetSize() && content.Compare(file) == 0;
+}
+
+// An empty file has nothing that could be lost.
+static void Load(const ZString& path, ZXmlItem& presets)
+{
+    ZFileStream file(path);
+    if (file.GetSize())
+        presets.LoadChecked(file);
+}
+
+static void KeepBackup(const ZString& path)
+{
+    if (!ZFile::Exists(path))
+        return;
+    Log("Saving backup");
+    ZFile::Copy(path, path + "backup");
+}
+
+static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const ZDateTime& time)
+{
+    KeepBackup(path);
+    Log("Saving new file " + path);
+    if (presets.GetName().IsEmpty())
+        presets.SetName("XML");
+    ZAtomicFileStream file(path);
+    presets.SaveZbx(file, compressed);
+    file.SetLastWrite(time);
+    file.Commit();
+}
+
+static void SaveUnchanged(ZStream& content, const ZString& path)
+{
+    KeepBackup(path);
+    ZAtomicFileStream file(path);
+    content.CopyTo(file);
+    file.Commit();
+}
+
+static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, ZDialogs& dialogs)
+{
+    return dialogs.AskRewrite(
+        ZFormat("<b>Preset file seems to be corrupt<b><p><p>{0}<p><p>Do you want to rewrite it? That will destroy any "
+                "presets that "
+                "you have created. <p>If you select <cred>No</cred>, the installation will abort. <p>If you select "
+                "<cred>Ignore</cred>, the installation will continue without creating the file.</b><p><p>Error: {1}",
+            EscapeXmlText(path), EscapeXmlText(error)));
+}
+
+void ZPresetFileMerger::MergePresetFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs)
+{
+    if (IsUnchanged(path, content, time))
+        return Log("Omitting because unchanged.");
+
+    // A product's first database begins with the presets of its older file.
+    const ZString olderFile = ZFile::GetSiblingPath(path, GetFileTitle(path) + "presets.xml");
+    const ZString& basePath = ZFile::Exists(path) ? path : olderFile;
+    if (!ZFile::Exists(basePath))
+        return SaveUnchanged(content, path);
+    ZXmlItem base;
+    try {
+        Load(basePath, base);
+    } catch (const ZException& exception) {
+        switch (AskRewrite(basePath, exception.GetMessage(), dialogs)) {
+        case ZDialogs::Rewrite::Yes:
+            Log("Couldn't load existing presets. Rewriting.");
+            return SaveUnchanged(content, path);
+        case ZDialogs::Rewrite::Ignore: return Log("Couldn't load existing presets. Ignoring.");
+        case ZDialogs::Rewrite::No:
+            throw ZException("Couldn't load existing presets. Terminating. " + exception.GetMessage());
+        }
+    }
+    ZXmlItem arrived;
+    arrived.LoadChecked(content);
+
+    Log("Merging.");
+    NormalizePresetNames(base);
+    NormalizePresetNames(arrived);
+    // Of style settings the new ones come first, and all that the user has follow.
+    const bool isInverted = GetFileName(path).ContainsNoCase(u"StyleSettings_");
+    if (isInverted) {
+        Log("Style settings -> inverted merging");
+        std::swap(base, arrived);
+    }
+    int32_t count = 0;
+    try {
+        count = MergeFolder(base, arrived, {.mode = isInverted ? Mode::Add : Mode::Replace, .exchangeIndex = 0});
+    } catch (const ZException& exception) {
+        throw ZException("Cannot merge: " + exception.GetMessage());
+    }
+    Log(ZFormat("Returned count: {0}", count));
+    if (count <= 0)
+        return;
+    Save(base, path, false, time);
+    Log(ZFormat("Added presets : {0}", count));
+}
+
+void ZPresetFileMerger::AddPresets(const ZString& path, ZXmlItem& presets)
+{
+    ZXmlItem base(GetFileTitle(path) + "presets");
+    if (ZFile::Exists(path))
+        Load(path, base);
+    NormalizePresetNames(base);
+    NormalizePresetNames(presets);
+    if (MergeFolder(base, presets, {.mode = Mode::Keep, .exchangeIndex = 0}) > 0)
+        Save(base, path, true, ZDateTime::NowUtc());
+}

@@ -1,0 +1,105 @@
+#include "install/apply/preset_file_merger.h"
+#include "data/stream/memory_stream.h"
+#include "data/file/test_folder.h"
+#include "install/testing/test_dialogs.h"
+
+namespace {
+
+const ZDateTime Time = ZDateTime::Parse("2024-01-02 03:04:06");
+
+class PresetFileMergerTest : public FolderTest {
+protected:
+    void Merge(const ZString& name, const std::string& content)
+    {
+        ZMemoryStream stream(content.data(), int64_t(content.size()));
+        merger.MergePresetFile(Path(name), stream, Time, dialogs);
+    }
+
+    // "a=1 b=2"
+    std::string Read(const ZString& name) const
+    {
+        ZXmlItem root;
+        root.LoadFromFile(Path(name));
+        std::string text;
+        for (const ZXmlItem& preset : root.SubItems("preset"))
+            text += (text.empty() ? "" : " ") + preset.GetAttributeText("name").ToUtf8() + '='
+                + preset.GetAttributeText("v").ToUtf8();
+        return text;
+    }
+
+    static std::string Presets(const std::string& names, const char* value)
+    {
+        std::string text = "<presets>";
+        for (char name : names)
+            text += std::string("<preset name=\"") + name + "\" v=\"" + value + "\"/>";
+        return text + "</presets>";
+    }
+
+    TestDialogs dialogs;
+    ZPresetFileMerger merger;
+};
+
+}
+
+TEST_F(PresetFileMergerTest, KeepsWhatTheUserHas)
+{
+    Merge("P.presets", Presets("ab", "1"));
+    EXPECT_EQ(Load(Path("P.presets")), Presets("ab", "1"));
+    Merge("P.presets", Presets("ab", "1"));
+    EXPECT_FALSE(ZFile::Exists(Path("P.presetsbackup")));
+
+    Save("P.presets", Presets("au", "user"));
+    Merge("P.presets", Presets("ab", "2"));
+    EXPECT_EQ(Read("P.presets"), "a=2 u=user b=2");
+    EXPECT_EQ(Read("P.presetsbackup"), "a=user u=user");
+    EXPECT_EQ(ZFile::GetTimes(Path("P.presets")).lastWrite, Time);
+    // The same package again.
+    Merge("P.presets", Presets("c", "3"));
+    EXPECT_EQ(Read("P.presets"), "a=2 u=user b=2");
+
+    // The first database takes over the presets of the older file.
+    Save("Qpresets.xml", Presets("u", "user"));
+    Merge("Q.presets", Presets("a", "1"));
+    EXPECT_EQ(Read("Q.presets"), "u=user a=1");
+    EXPECT_EQ(Read("Qpresets.xml"), "u=user");
+
+    Save("StyleSettings_A.presets", Presets("au", "user"));
+    Merge("StyleSettings_A.presets", Presets("ab", "1"));
+    EXPECT_EQ(Read("StyleSettings_A.presets"), "a=1 b=1 a=user u=user");
+}
+
+TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
+{
+    const std::string damaged = Presets("au", "user").substr(0, 60);
+    Save("P.presets", damaged);
+    Merge("P.presets", Presets("b", "1"));
+    EXPECT_EQ(Load(Path("P.presets")), damaged);
+    dialogs.rewrites = ZDialogs::Rewrite::No;
+    EXPECT_THROW(Merge("P.presets", Presets("b", "1")), ZException);
+    EXPECT_EQ(Load(Path("P.presets")), damaged);
+    dialogs.rewrites = ZDialogs::Rewrite::Yes;
+    Merge("P.presets", Presets("b", "1"));
+    EXPECT_EQ(Read("P.presets"), "b=1");
+    EXPECT_EQ(Load(Path("P.presetsbackup")), damaged);
+
+    // Neither does a damaged package change anything.
+    for (const std::string& content : {damaged, std::string("<p><preset name=\"c\"/><Directory/></p>")})
+        EXPECT_THROW(Merge("P.presets", content), ZException);
+    EXPECT_EQ(Read("P.presets"), "b=1");
+}
+
+TEST_F(PresetFileMergerTest, ContentAddsOnlyWhatIsMissing)
+{
+    ZXmlItem presets;
+    const std::string text = Presets("ab", "1");
+    ZMemoryStream stream(text.data(), int64_t(text.size()));
+    presets.LoadXmlText(stream);
+    merger.AddPresets(Path("P.presets"), presets);
+    EXPECT_EQ(Read("P.presets"), "a=1 b=1");
+    Save("P.presets", Presets("bu", "user"));
+    merger.AddPresets(Path("P.presets"), presets);
+    EXPECT_EQ(Read("P.presets"), "b=user u=user a=1");
+
+    Save("P.presets", "<presets><preset");
+    EXPECT_THROW(merger.AddPresets(Path("P.presets"), presets), ZException);
+}

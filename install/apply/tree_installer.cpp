@@ -1,0 +1,264 @@
+#include "install/apply/tree_installer.h"
+#include "data/file/file.h"
+#include "data/stream/memory_stream.h"
+#include "data/package/package.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "foundation/text/format.h"
+#include "runtime/log.h"
+#include <algorithm>
+#include <set>
+
+using Kind = ZInstallStep::Kind;
+
+static bool HasInName(const ZString& path, std::u16string_view part)
+{
+    return GetFileName(path).ContainsNoCase(part);
+}
+
+// What the plug-ins write themselves: the package's file is always taken.
+static bool IsStateFile(const ZString& path)
+{
+    return HasExtension(path, u"zActivePreset") || HasExtension(path, u"zDevice") || HasExtension(path, u"zTonewright")
+        || HasExtension(path, u"zXXX");
+}
+
+// In bytes. Folders take no time worth showing, and an empty file takes some.
+static double GetWork(const ZInstallStep& step)
+{
+    constexpr double workOfAFile = 4096;
+    if (step.kind == Kind::WriteFile)
+        return workOfAFile + double(step.item->GetAttributeInt64("filesize"));
+    return step.kind == Kind::DeleteFile ? workOfAFile : 0;
+}
+
+ZTreeInstaller::ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZPresetMerger* presets,
+    ZDialogs& dialogs, DownloadProgress& progress)
+    : m_package(package)
+    , m_job(job)
+    , m_presets(presets)
+    , m_dialogs(dialogs)
+    , m_progress(progress)
+    , m_copyBuffer(1 << 20)
+{
+}
+
+void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
+{
+    std::set<ZString> bundles;
+    for (const ZInstallStep& step : plan) {
+        m_totalWork += GetWork(step);
+        if (!step.bundle.IsEmpty() && bundles.insert(step.bundle).second)
+            ZBundleDraft::DeleteRemains(step.bundle);
+    }
+    for (const ZInstallStep& step : plan) {
+        Do(step);
+        m_doneWork += GetWork(step);
+    }
+    PublishAll();
+    if (!m_failures.empty())
+        throw ZException(Join(m_failures, u"\n"));
+}
+
+void ZTreeInstaller::Do(const ZInstallStep& step)
+{
+    if (step.item) {
+        const bool isFile = step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile;
+        WriteToLog(ZFormat(
+            "{0} \"{1}\" operation {2}", isFile ? "FILE" : "DIRECTORY", step.path, step.item->GetAttributeText("op")));
+    }
+    switch (step.kind) {
+    case Kind::CreateFolder:
+        if (ZFile::IsFolder(Locate(step)))
+            break;
+        WriteToLog("    Creating directory " + step.path);
+        TryUntilDone(step.path, [&] { ZFile::CreatePath(LocateForChange(step)); });
+        break;
+    case Kind::WriteFile: InstallFileItem(step); break;
+    case Kind::DeleteFile: DeleteFile(step); break;
+    case Kind::RemoveFolder: RemoveFolder(step); break;
+    }
+}
+
+// --- Writing ---
+
+void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
+{
+    ShowProgress("Installing ", step.path);
+    ZDateTime time;
+    if (const ZVariant* text = step.item->FindAttribute("time"))
+        time = ZDateTime::Parse(text->ToText());
+    else
+        WriteToLog("    File " + step.path + " does NOT include time!");
+
+    const bool exists = ZFile::Exists(Locate(step));
+    const bool isDatabase = HasExtension(step.path, u"presets");
+    if (exists && !isDatabase && IsUnchanged(step, time))
+        return;
+    const bool replaces = exists && !IsStateFile(step.path);
+    const bool merges = step.mergesPresets && (isDatabase || (replaces && HasInName(step.path, u"presets.xml")));
+    WriteToLog(ZFormat(
+        "    File exists={0} rewritable={1} mergepresets={2}", int(replaces), int(step.rewritable), int(merges)));
+    if (merges && m_presets)
+        MergePresets(step, time);
+    else if (!replaces || (step.rewritable && !merges))
+        WriteFile(step, time);
+}
+
+bool ZTreeInstaller::IsUnchanged(const ZInstallStep& step, const ZDateTime& time) const
+{
+    const ZString path = Locate(step);
+    const int64_t installedSize = ZFile::GetSize(path);
+    if (installedSize < 0 || m_enforced.contains(step.path)
+        || ZFile::GetTimes(path).lastWrite.ToSeconds() != time.ToSeconds())
+        return false;
+    WriteToLog(ZFormat("    File {0} has identical timestamp ({1}). Ignoring.", step.path, time.ToText()));
+    const int64_t size = step.item->GetAttributeInt64("filesize");
+    if (installedSize != size)
+        WriteToLog(ZFormat(
+            "        Note: file size is not matching, installed {0}, current {1}. Proceeding with installation.",
+            installedSize, size));
+    return installedSize == size;
+}
+
+void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& time)
+{
+    ZMemoryStream content;
+    m_package->OpenItem(*step.item)->CopyTo(content);
+    TryUntilDone(step.path, [&] {
+        const ZString path = LocateForChange(step);
+        ZFile::CreatePath(GetDirectory(path));
+        content.Seek(0);
+        m_presets->MergePresetFile(path, content, time, m_dialogs);
+    });
+}
+
+void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time)
+{
+    const std::unique_ptr<ZStream> content = m_package->OpenItem(*step.item);
+    WriteToLog("    Rewriting file " + step.path);
+    std::unique_ptr<ZAtomicFileStream> file;
+    const bool isOpen = TryUntilDone(step.path, [&] {
+        const ZString path = LocateForChange(step);
+        ZFile::CreatePath(GetDirectory(path));
+        file = std::make_unique<ZAtomicFileStream>(path);
+    });
+    if (!isOpen)
+        return WriteToLog("ERROR: File not open!");
+
+    int64_t written = 0;
+    while (const int64_t count = content->Read(m_copyBuffer.data(), int64_t(m_copyBuffer.size()))) {
+        file->Write(m_copyBuffer.data(), count);
+        written += count;
+        ShowProgress("Installing ", step.path, written);
+    }
+    file->SetLastWrite(time);
+    WriteToLog("    Success, closing the file");
+    if (const auto enforced = m_enforced.find(step.path); enforced != m_enforced.end())
+        enforced->second = true;
+
+    // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
+    const bool isPlugin = !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
+    if (!isPlugin && !ZFile::Exists(step.path))
+        return file->Commit(ZDurability::System);
+    m_waitingFiles.Add(std::move(file));
+}
+
+// False when the user goes on without it.
+bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void()>& action)
+{
+    for (;;) {
+        ZString error;
+        try {
+            action();
+            return true;
+        } catch (const ZException& exception) {
+            error = exception.GetMessage();
+        }
+        WriteToLog("ERROR: " + error);
+        const ZDialogs::Retry answer = m_dialogs.AskRetry(ZFormat(
+            "<b>Could not rewrite file</b><p><p singleline=1>{0}<p><p>Make sure all applications have been closed. Try "
+            "switching off your DAW or restarting your computer and trying again.<p><p>Click <cred>Try again</cred> to "
+            "retry installing the file.<p>Click <cred>Ignore</cred> to continue without installing the file.<p>Click "
+            "<cred>Cancel</cred> to abort the installation.<p><p>Consider cancelling the installation and running the "
+            "installer and installation again. You can also try to use the repair installaton function. If it won't "
+            "help, please contact our support.<p><p><i>Error: {1}",
+            EscapeXmlText(path), EscapeXmlText(error)));
+        if (answer == ZDialogs::Retry::Cancel) {
+            WriteToLog("    File could NOT been created. Terminating.");
+            throw ZException("Installation has been cancelled. " + error);
+        }
+        if (answer == ZDialogs::Retry::Ignore) {
+            WriteToLog("    File could NOT been created. Ignoring.");
+            return false;
+        }
+    }
+}
+
+// --- Deleting ---
+
+void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
+{
+    ShowProgress("Uninstalling ", step.path);
+    WriteToLog("    Trying to delete " + step.path);
+    m_waitingFiles.Commit();
+    if (!ZFile::Exists(Locate(step)))
+        return;
+    const bool isBundle = step.path == step.bundle;
+    if (!isBundle && HasInName(step.path, u"presets"))
+        return WriteToLog("    Not deleting the file, since it is a presets file");
+    WriteToLog("    Deleting file " + step.path);
+    try {
+        if (isBundle)
+            ZFile::DeleteFolder(LocateForChange(step));
+        else
+            ZFile::Delete(LocateForChange(step));
+    } catch (const ZException& exception) {
+        WriteToLog("ERROR: " + exception.GetMessage());
+        m_failures.push_back(exception.GetMessage());
+    }
+}
+
+void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
+{
+    WriteToLog("    Deleting directory " + step.path);
+    if (step.bundle.IsEmpty())
+        PublishAll();
+    else
+        m_waitingFiles.Commit();
+    // It may hold what others have put there.
+    Guard("Remove folder", [&] {
+        if (ZFile::GetEntries(Locate(step)).empty())
+            ZFile::RemoveFolder(LocateForChange(step));
+    });
+}
+
+// --- What is not yet to be seen ---
+
+ZString ZTreeInstaller::Locate(const ZInstallStep& step) const
+{
+    const auto draft = m_drafts.find(step.bundle);
+    return draft == m_drafts.end() ? step.path : draft->second.Locate(step.path);
+}
+
+ZString ZTreeInstaller::LocateForChange(const ZInstallStep& step)
+{
+    if (!step.bundle.IsEmpty())
+        m_drafts.try_emplace(step.bundle, step.bundle);
+    return Locate(step);
+}
+
+void ZTreeInstaller::PublishAll()
+{
+    m_waitingFiles.Commit();
+    for (auto& [bundle, draft] : m_drafts)
+        draft.Publish();
+    m_drafts.clear();
+}
+
+void ZTreeInstaller::ShowProgress(const char* what, const ZString& path, int64_t bytes)
+{
+    const double done = m_totalWork > 0 ? std::clamp((m_doneWork + double(bytes)) / m_totalWork, 0.0, 1.0) : 0;
+    m_progress.Show(what + path, m_job.progressStart + (m_job.progressEnd - m_job.progressStart) * done);
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include "data/file/atomic_file.h"
+#include "install/apply/bundle_draft.h"
+#include "install/apply/install_plan.h"
+#include <functional>
+#include <map>
+
+class ZPackage;
+
+// Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
+// on the disk, and a bundle changes in one step. What has not come so far when something fails is dropped.
+class ZTreeInstaller {
+public:
+    // A removal needs neither the package nor the presets' merger.
+    ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZPresetMerger* presets, ZDialogs& dialogs,
+        DownloadProgress& progress);
+
+    // The file is written even when it seems to be there already. HasWritten tells afterwards whether it was.
+    void Enforce(const ZString& path) { m_enforced[path] = false; }
+    bool HasWritten(const ZString& path) const { return m_enforced.at(path); }
+
+    // Throws when something can't be written; a file that can't be deleted only when all else is done.
+    void InstallTree(const ZInstallPlan& plan);
+
+private:
+    void Do(const ZInstallStep& step);
+    void InstallFileItem(const ZInstallStep& step);
+    bool IsUnchanged(const ZInstallStep& step, const ZDateTime& time) const;
+    void MergePresets(const ZInstallStep& step, const ZDateTime& time);
+    void WriteFile(const ZInstallStep& step, const ZDateTime& time);
+    void DeleteFile(const ZInstallStep& step);
+    void RemoveFolder(const ZInstallStep& step);
+    bool TryUntilDone(const ZString& path, const std::function<void()>& action);
+    void ShowProgress(const char* what, const ZString& path, int64_t bytes = 0);
+
+    // Where the step's file or folder is now. For a change, its bundle gets a draft first.
+    ZString Locate(const ZInstallStep& step) const;
+    ZString LocateForChange(const ZInstallStep& step);
+    void PublishAll();
+
+    const ZPackage* const m_package;
+    const ZPackageJob& m_job;
+    ZPresetMerger* const m_presets;
+    ZDialogs& m_dialogs;
+    DownloadProgress& m_progress;
+
+    double m_totalWork = 0;
+    double m_doneWork = 0;
+    std::map<ZString, bool> m_enforced;
+    ZStringArray m_failures;
+    std::vector<uint8_t> m_copyBuffer;
+    // By the bundle's path.
+    std::map<ZString, ZBundleDraft> m_drafts;
+    ZFileReplacements m_waitingFiles;
+};

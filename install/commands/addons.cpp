@@ -1,0 +1,315 @@
+#include "install/commands/addons.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "foundation/text/format.h"
+#include "install/download/file_download.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using platform::main_thread::Clock;
+
+static constexpr const char* RemovalInProgress
+    = "Addon(s) uninstallation already in progress, please wait until it's finished and try again.";
+
+static bool Contains(const ZStringArray& names, const ZString& name)
+{
+    return std::any_of(names.begin(), names.end(), [&](const ZString& n) { return EqualNoCaseFolded(n, name); });
+}
+
+ZAddons::ZAddons(ZInstallModel& model, const ZInstallServices& services, bool offline)
+    : m_model(model)
+    , m_services(services)
+    , m_offline(offline)
+{
+    m_services.worker.AddSource([this] { return NextChange(); });
+}
+
+void ZAddons::Changed()
+{
+    m_model.settings.Save();
+    m_services.worker.Wake();
+}
+
+// --- What the user wants ---
+
+bool ZAddons::Request(ZAddon& addon)
+{
+    if (!addon.IsForVersion(m_model.GetKernelVersion()))
+        return false;
+    addon.queued = true;
+    addon.retry = {};
+    addon.SaveState();
+    return true;
+}
+
+void ZAddons::Switch(ZAddon& addon)
+{
+    if (addon.queued) {
+        addon.queued = false;
+        addon.SaveState();
+        if (addon.downloading)
+            m_services.progress.SetAbortRequested(true);
+    } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
+        m_services.dialogs.Inform(
+            ZFormat("To download and install this addon, you need to install at least version {0} of Corvinta plugins.",
+                EscapeXmlText(addon.GetMinVersionText())));
+    } else if (CheckSamplePaths(m_services.dialogs)) {
+        Request(addon);
+    }
+    Changed();
+}
+
+void ZAddons::InstallAll()
+{
+    if (!m_services.dialogs.AskYesNo("Do you really want to download and install all available addons?"))
+        return;
+    for (ZAddon& addon : m_model.addons)
+        if (!addon.installed && m_model.PassesAddonFilter(addon))
+            Request(addon);
+    Changed();
+}
+
+void ZAddons::MarkNotInstalled(ZAddon& addon)
+{
+    if (!CheckSamplePaths(m_services.dialogs) || !addon.installed
+        || !m_services.dialogs.AskYesNo(
+            "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?"))
+        return;
+    addon.MarkNotInstalled();
+    Changed();
+}
+
+bool ZAddons::LoadAddonsInstallList()
+{
+    const ZString path = ZFile::CombinePath(m_model.dataFolder, "AddonsInstall.xml");
+    if (!ZFile::Exists(path))
+        return false;
+    WriteToLog("\nAddonsInstall.xml exists.");
+    ZXmlItem list;
+    auto tryTo = [&](const char* what, auto&& body) {
+        try {
+            body();
+        } catch (const ZException& exception) {
+            WriteToLog(what + exception.GetMessage());
+            m_services.dialogs.Error(EscapeXmlText(what + exception.GetMessage()));
+        }
+    };
+    tryTo("Cannot load file AddonsInstall.xml ", [&] { list.LoadFromFile(path); });
+    tryTo("Cannot delete file AddonsInstall.xml ", [&] { ZFile::Delete(path); });
+
+    const ZString requirements = list.GetAttributeText("Requirements");
+    WriteToLog("List of addons to install: " + requirements);
+    ZStringArray names;
+    Split(requirements, u';', names);
+    for (ZAddon& addon : m_model.addons) {
+        if (Contains(names, addon.GetName()) && Request(addon)) {
+            addon.MarkNotInstalled();
+            WriteToLog("Requesting install for: " + addon.GetName());
+        }
+    }
+    Changed();
+    return true;
+}
+
+void ZAddons::InstallFiles(const ZStringArray& paths)
+{
+    if (!CheckSamplePaths(m_services.dialogs))
+        return;
+    for (const ZString& path : paths)
+        if (IsAddonFile(path))
+            m_files.push_back({path, nullptr});
+    m_services.worker.Wake();
+}
+
+// --- Downloads ---
+
+std::optional<ZWorker::Job> ZAddons::NextDownload()
+{
+    for (ZAddon& addon : m_model.addons) {
+        if (!addon.NeedsDownload())
+            continue;
+        if (addon.retry.GetNextTry() > Clock::now()) {
+            m_services.worker.WakeAt(addon.retry.GetNextTry());
+            continue;
+        }
+        try {
+            return DownloadJob(addon);
+        } catch (const ZException& exception) {
+            GiveUp(addon, exception.GetMessage());
+        }
+    }
+    return {};
+}
+
+ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
+{
+    const ZDownload download = addon.StartDownload(m_model.options.addonDownloadPath);
+    m_services.progress.SetAbortRequested(false);
+    return {
+        [download, offline = m_offline, services = m_services] {
+            if (offline && !ZFile::Exists(download.localPath + ".md5"))
+                throw ZException("Addon is not present in offline installation data.");
+            DownloadFile(services.server, download, services.progress);
+        },
+        [this, &addon, path = download.localPath](const ZString& error) { OnDownloaded(addon, path, error); },
+    };
+}
+
+void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error)
+{
+    addon.downloading = false;
+    if (!addon.NeedsDownload())
+        m_services.progress.Report("Download has been stopped.", 0);
+    else if (error.IsEmpty())
+        m_files.push_front({path, &addon});
+    else if (m_offline)
+        GiveUp(addon,
+            ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
+                    "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
+                addon.GetName(), error));
+    // Something else goes first.
+    else if (!m_services.progress.IsAbortRequested()) {
+        addon.retry.OnFailed(ZFile::GetSize(path));
+        m_services.progress.Report(error, 0);
+    }
+}
+
+// Trying again would give the same, until the user has done something about it.
+void ZAddons::GiveUp(ZAddon& addon, const ZString& error)
+{
+    addon.queued = false;
+    addon.retry.GiveUp();
+    addon.SaveState();
+    m_services.progress.Report(error, 0);
+}
+
+// --- Installations and removals ---
+
+std::optional<ZWorker::Job> ZAddons::NextChange()
+{
+    if (!m_files.empty())
+        return InstallJob(m_files.front());
+    if (!m_removals.empty())
+        return UninstallJob(m_removals.front());
+    return {};
+}
+
+ZAddonTarget ZAddons::GetTarget() const
+{
+    return {*m_services.presets, GetSampleRoot(), SetSampleRoot};
+}
+
+// The catalogue may know a file of the user's; the addon then has chosen it.
+ZAddon* ZAddons::FindAddonOf(const ZString& path)
+{
+    for (ZAddon& addon : m_model.addons)
+        if (addon.ChooseFile(GetFileName(path)))
+            return &addon;
+    return nullptr;
+}
+
+ZWorker::Job ZAddons::InstallJob(const File& file)
+{
+    ZAddon* addon = file.addon ? file.addon : FindAddonOf(file.path);
+    if (addon)
+        addon->installing = true;
+    const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
+    return {
+        [path = file.path, name, target = GetTarget(), services = m_services] {
+            InstallAddon(path, name, target, services.dialogs, services.progress);
+        },
+        [this, addon](const ZString& error) {
+            m_files.pop_front();
+            if (addon) {
+                addon->installing = false;
+                if (error.IsEmpty())
+                    addon->MarkInstalled();
+                else
+                    GiveUp(*addon, error);
+                m_model.settings.Save();
+            }
+            if (!error.IsEmpty())
+                m_services.dialogs.Error(EscapeXmlText(error));
+        },
+    };
+}
+
+std::vector<ZAddons::Record> ZAddons::ReadRecords()
+{
+    std::vector<Record> records;
+    const ZString folder = GetInstallLogPath();
+    for (const ZString& path : ZFile::GetFileList(folder, {}, {})) {
+        try {
+            ZXmlItem record;
+            ZFileStream file(path);
+            record.LoadChecked(file);
+            const ZString name = record.GetAttributeText("name");
+            records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name});
+        } catch (const ZException& exception) {
+            WriteToLog("Cannot read " + path + ": " + exception.GetMessage());
+        }
+    }
+    return records;
+}
+
+ZStringArray ZAddons::FindInstalled()
+{
+    ZStringArray names;
+    if (!m_removals.empty()) {
+        m_services.dialogs.Inform(RemovalInProgress);
+        return names;
+    }
+    for (const Record& record : ReadRecords())
+        if (!Contains(names, record.name))
+            names.push_back(record.name);
+    if (names.empty())
+        m_services.dialogs.Inform("<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon "
+                                  "installed prior to version 14.09 could not be uninstalled. Please remove these "
+                                  "manually or install them again to enable this option.");
+    return names;
+}
+
+void ZAddons::Uninstall(const ZStringArray& names)
+{
+    // A second removal of the same record would fail.
+    if (!m_removals.empty())
+        return m_services.dialogs.Inform(RemovalInProgress);
+    m_removedCount = 0;
+    for (const Record& record : ReadRecords())
+        if (Contains(names, record.name))
+            m_removals.push_back(record);
+    m_services.worker.Wake();
+}
+
+ZWorker::Job ZAddons::UninstallJob(const Record& record)
+{
+    return {
+        [path = record.path, target = GetTarget(), services = m_services] {
+            UninstallAddon(path, target, services.progress);
+        },
+        [this, name = record.name](const ZString& error) { OnUninstalled(name, error); },
+    };
+}
+
+void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
+{
+    m_removals.pop_front();
+    if (!error.IsEmpty()) {
+        m_removedCount = -1;
+        m_services.progress.Report(ZFormat("Uninstallation of {0} completed.", name), 0);
+        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
+        return;
+    }
+    for (ZAddon& addon : m_model.addons) {
+        if (EqualNoCaseFolded(addon.GetName(), name)) {
+            addon.queued = false;
+            addon.MarkNotInstalled();
+        }
+    }
+    m_model.settings.Save();
+    if (m_removedCount >= 0 && ++m_removedCount > 1 && m_removals.empty())
+        m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
+}

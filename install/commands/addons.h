@@ -1,0 +1,70 @@
+#pragma once
+#include "install/apply/addon_installer.h"
+#include "install/commands/run.h"
+
+// The manager's commands for addons, and the work behind them. Addons are fetched one after the other and installed at
+// once; those that are installed follow their updates. What is queued goes on after a restart.
+//
+// Belongs to the main thread, like the model.
+class ZAddons {
+public:
+    // Offline, addons come from the files in the download folder alone.
+    ZAddons(ZInstallModel& model, const ZInstallServices& services, bool offline);
+
+    // Fetches and installs an addon, or stops that: what was fetched stays for the next time. The user is told when the
+    // addon can't be installed here.
+    void Switch(ZAddon& addon);
+    void InstallAll();
+    // Asks, and then the addon can be installed once more.
+    void MarkNotInstalled(ZAddon& addon);
+    // Installs those that another program has asked for in the file "AddonsInstall.xml", which goes. False without one.
+    bool LoadAddonsInstallList();
+
+    // Files that the user has; other kinds of files are left out.
+    void InstallFiles(const ZStringArray& paths);
+
+    // The names of all that can be removed, also of what is not in the catalogue. When there is none, or others are
+    // still being removed, the user is told so.
+    ZStringArray FindInstalled();
+    void Uninstall(const ZStringArray& names);
+
+    // Something is being installed or removed, or will be next.
+    bool IsBusy() const { return !m_files.empty() || !m_removals.empty(); }
+
+    // Files and removals are done before anything that the worker is given later. Downloads take long: whoever made
+    // this tells when they may go on, by making this a source of the worker.
+    std::optional<ZWorker::Job> NextDownload();
+
+private:
+    struct File {
+        ZString path;
+        // Whose download it was; null for a file of the user's.
+        ZAddon* addon;
+    };
+    struct Record {
+        ZString path;
+        ZString name;
+    };
+
+    bool Request(ZAddon& addon);
+    void GiveUp(ZAddon& addon, const ZString& error);
+    void Changed();
+    std::optional<ZWorker::Job> NextChange();
+    ZWorker::Job DownloadJob(ZAddon& addon);
+    void OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error);
+    ZAddon* FindAddonOf(const ZString& path);
+    ZWorker::Job InstallJob(const File& file);
+    ZWorker::Job UninstallJob(const Record& record);
+    void OnUninstalled(const ZString& name, const ZString& error);
+    ZAddonTarget GetTarget() const;
+    static std::vector<Record> ReadRecords();
+
+    ZInstallModel& m_model;
+    const ZInstallServices m_services;
+    const bool m_offline;
+    // The first one may be under way.
+    std::deque<File> m_files;
+    std::deque<Record> m_removals;
+    // Of the removals that were asked for together, so many have succeeded; -1 when one has failed.
+    int32_t m_removedCount = 0;
+};

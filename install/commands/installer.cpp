@@ -1,0 +1,565 @@
+#include "install/commands/installer.h"
+#include "data/file/file.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "foundation/text/format.h"
+#include "foundation/text/units.h"
+#include "install/apply/addon_installer.h"
+#include "install/apply/old_installations.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using Request = ZInstallerPackage::Request;
+using Kind = ZInstallRun::Kind;
+
+// Its packages are large: choosing everything doesn't include them.
+static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
+
+static void AddToPackage(ZStringArray& plugins, const ZPluginRow& row)
+{
+    plugins.insert(plugins.end(), row.GetPackageNames().begin(), row.GetPackageNames().end());
+}
+
+static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view group)
+{
+    return EqualNoCaseFolded(package.GetFlags(), group);
+}
+
+// It has something for each plug-in.
+static bool GoesByPlugin(const ZInstallerPackage& package)
+{
+    return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");
+}
+
+// Another version was chosen, but is not on the disk: its run has failed, or there was none.
+static bool IsBehindTarget(const ZInstallerPackage& package)
+{
+    return package.installed && !EqualNoCaseFolded(package.targetVersion, package.GetInstalledVersion());
+}
+
+static void KeepInstalledVersion(ZInstallerPackage& package)
+{
+    if (package.installed)
+        package.targetVersion = package.GetInstalledVersion();
+}
+
+ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode)
+    : m_model(model)
+    , m_dialogs(services.dialogs)
+    , m_mode(mode)
+    , m_appliedFormats(GetFormats())
+    , m_run(model, services, mode.silent)
+{
+    m_run.OnEnded.AddHandler(this, &ZInstaller::OnRunEnded);
+}
+
+void ZInstaller::OnRunEnded(ZEventArgs& args)
+{
+    if (Kind(args.value) != Kind::UninstallAll && m_run.GetFailures().empty())
+        m_appliedFormats = m_run.GetFormats();
+}
+
+// False while a run is going on.
+bool ZInstaller::BeginCommand()
+{
+    if (IsBusy())
+        return false;
+    m_run.ClearFailures();
+    for (ZInstallerPackage& package : m_model.packages)
+        package.plugins.clear();
+    return true;
+}
+
+bool ZInstaller::StartRun(Kind kind, const ZPluginFormats& formats)
+{
+    if (m_mode.offline && !HasOfflinePackages()) {
+        for (ZInstallerPackage& package : m_model.packages) {
+            KeepInstalledVersion(package);
+            package.SetRequest(Request::None);
+        }
+    }
+    m_model.UpdateAvailability();
+    return m_run.Start(kind, formats);
+}
+
+// A run would wait for ever for one that is missing.
+bool ZInstaller::HasOfflinePackages()
+{
+    bool hasAll = true;
+    for (const ZInstallerPackage& package : m_model.packages) {
+        ZString path;
+        if (package.request != Request::Install)
+            continue;
+        Guard("Package path", [&] { path = m_model.GetPackagePath(package); });
+        if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
+            continue;
+        m_run.AddFailure(ZFormat("Package {0} is not present in offline installation data.", package.GetFileName()));
+        hasAll = false;
+    }
+    return hasAll;
+}
+
+// --- Formats ---
+
+ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
+{
+    if (m_mode.silent)
+        return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
+    const ZInstallOptions& options = m_model.options;
+    return {options.checkVst && vstAllowed, options.checkVst3, options.checkAax};
+}
+
+bool ZInstaller::CheckVst64Folder()
+{
+    const ZString& folder = m_model.options.vst64PluginsPath;
+    if (!folder.IsEmpty()) {
+        ZFile::CreatePath(folder);
+        return true;
+    }
+    WriteToLog("VST64 bit path is empty!");
+    if (!m_mode.silent)
+        m_dialogs.Error("Folder for the 64bit VST plugins cannot be empty. Please specify correct folder for the 64bit "
+                        "VST plugins or disable VST plugins from installation settings. ");
+    return false;
+}
+
+// --- Installation ---
+
+// No names mean all plug-ins.
+ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetired)
+{
+    Rows found;
+    auto fits = [&](const ZPluginRow* row) { return row && (withRetired || !row->IsRetired()); };
+    if (names.empty())
+        for (ZPluginRow& row : m_model.rows)
+            if (fits(&row))
+                found.push_back(&row);
+    for (const ZString& name : names) {
+        if (ZPluginRow* row = m_model.FindRow(name); fits(row))
+            found.push_back(row);
+        else
+            WriteToLog("The catalogue has no plugin \"" + name + "\".");
+    }
+    return found;
+}
+
+static ZString DescribeUnknownPlugins(const ZStringArray& names)
+{
+    return names.empty() ? "The catalogue has no plugins."
+                         : "The catalogue has none of the plugins \"" + Join(names, u"\", \"") + "\".";
+}
+
+bool ZInstaller::InstallNamed(const ZStringArray& names)
+{
+    if (!BeginCommand())
+        return false;
+    const Rows rows = FindRows(names, false);
+    if (rows.empty()) {
+        m_run.AddFailure(DescribeUnknownPlugins(names));
+        return false;
+    }
+    const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
+    BuildInstallRequests(rows, old == ZOldInstallations::Removed, false);
+    return StartRun(Kind::InstallChange, GetFormats());
+}
+
+// The plug-ins make them anew.
+static void DeleteFontCaches()
+{
+    for (const char* name : {"SystemFonts11.cache", "SystemFonts11all.cache"})
+        Guard("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
+}
+
+bool ZInstaller::InstallChange(bool repair, bool redownload)
+{
+    if (!BeginCommand())
+        return false;
+    if (repair)
+        DeleteFontCaches();
+    const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false);
+    if (old == ZOldInstallations::KeptByUser)
+        return false;
+    repair |= old == ZOldInstallations::Removed;
+
+    if (!m_model.GetSelectedCount()) {
+        if (m_model.IsAnyRowInstalled())
+            return RequestUninstallAll();
+        m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking "
+                        "its image or using some bundle.");
+        return false;
+    }
+    Rows wanted;
+    Rows unwanted;
+    for (ZPluginRow& row : m_model.rows) {
+        if (!row.selected && row.installed)
+            unwanted.push_back(&row);
+        else if (row.selected && !row.IsRetired() && (!row.installed || repair))
+            wanted.push_back(&row);
+    }
+    for (const ZPluginRow* row : wanted)
+        CheckRequiredPacks(row->name);
+    if (m_model.options.checkVst) {
+        if (!CheckVst64Folder())
+            return false;
+        WriteToLog("Install/change: VST64 folder OK");
+    }
+
+    if (!wanted.empty())
+        BuildInstallRequests(wanted, repair, redownload);
+    // A format that was switched on is missing for the plug-ins that are there.
+    const ZPluginFormats formats = GetFormats();
+    if (ZInstallerPackage* binaries = m_model.GetBinaryPackage(); binaries && formats != m_appliedFormats)
+        RequestAgain(*binaries);
+    if (!unwanted.empty())
+        RequestRemoval(unwanted);
+    if (StartRun(Kind::InstallChange, formats))
+        return true;
+    if (m_run.GetFailures().empty()) {
+        WriteToLog("Install/change: Nothing new to install / change.");
+        m_dialogs.Inform("Nothing to install or uninstall.\nAll selected plugins are installed correctly.");
+    }
+    return false;
+}
+
+// The instruments are silent without their sounds.
+void ZInstaller::CheckRequiredPacks(const ZString& plugin)
+{
+    if (!EqualNoCaseFolded(plugin, u"ZTonewright") && !EqualNoCaseFolded(plugin, u"Thrumwell"))
+        return;
+    for (ZAddon& addon : m_model.addons) {
+        if (!addon.IsEssential() || addon.installed || addon.downloading || addon.queued)
+            continue;
+        if (!m_dialogs.AskYesNo(
+                ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install it now?",
+                    plugin, EscapeXmlText(addon.GetName()))))
+            continue;
+        if (!CheckSamplePaths(m_dialogs))
+            return;
+        addon.queued = true;
+        addon.retry = {};
+        addon.SaveState();
+    }
+}
+
+// Whether installing these plug-ins takes the package, too.
+bool ZInstaller::ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const
+{
+    const ZString& name = package.GetName();
+    if (IsInGroup(package, u"global") || IsInGroup(package, u"uglobal")) {
+        if (package.IsBinaryPackage())
+            return true;
+        if (!package.installed)
+            return !(m_mode.cloud && name.ContainsNoCase(u"REDIST"));
+        return !package.GetLogicalName().ContainsNoCase(u"Global data")
+            && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
+            && !name.ContainsNoCase(u"USER_PRESETS");
+    }
+    if (GoesByPlugin(package))
+        return true;
+    const bool isOptionalContent = IsInGroup(package, u"msfoptional") && m_model.options.checkZtwInstr;
+    return std::any_of(rows.begin(), rows.end(), [&](const ZPluginRow* row) {
+        if (isOptionalContent)
+            return !package.installed && (!m_mode.cloud || row->name.ContainsNoCase(u"ZTonewright"));
+        if (IsInGroup(package, row->flags))
+            return !package.installed;
+        if (!allSelected)
+            return name.ContainsNoCase(row->name);
+        return !package.installed && (!name.ContainsNoCase(SeparateProduct) || name.ContainsNoCase(row->name));
+    });
+}
+
+void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redownload)
+{
+    for (ZPluginRow* row : rows) {
+        row->installRequested = true;
+        row->Refresh();
+    }
+    const bool allSelected = std::any_of(
+        m_model.rows.begin(), m_model.rows.end(), [&](const ZPluginRow& row) { return row.all && row.selected; });
+    bool hasBinaries = false;
+    for (ZInstallerPackage& package : m_model.packages) {
+        if (!package.IsArchitectureEnabled())
+            continue;
+        // All plug-ins are of one version, and so is what they share.
+        if (IsBehindTarget(package))
+            RequestAgain(package);
+        if (!(repair && package.installed) && !ShouldRequestPackage(package, rows, allSelected))
+            continue;
+        hasBinaries |= package.IsBinaryPackage();
+        if (!package.HasVersion()) {
+            m_run.AddFailure("The catalogue has no version of package " + package.GetName() + '.');
+            continue;
+        }
+        // Without names, a package that goes by plug-in installs all that it has.
+        if (package.IsBinaryPackage() || (GoesByPlugin(package) && !allSelected))
+            for (const ZPluginRow* row : rows)
+                AddToPackage(package.plugins, *row);
+        package.recheck = repair && !m_mode.offline;
+        package.redownload = redownload && !m_mode.offline;
+        package.SetRequest(Request::Install);
+    }
+    if (!hasBinaries)
+        m_run.AddFailure("The catalogue has no package with the plugins.");
+}
+
+// What is installed of the package, once more.
+void ZInstaller::RequestAgain(ZInstallerPackage& package)
+{
+    if (!package.installed || !package.HasVersion())
+        return;
+    if (package.IsBinaryPackage())
+        for (const ZPluginRow& row : m_model.rows)
+            if (row.installed)
+                AddToPackage(package.plugins, row);
+    package.SetRequest(Request::Install);
+}
+
+// --- Removal ---
+
+void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package)
+{
+    ZStringArray plugins;
+    for (ZPluginRow* row : rows) {
+        row->uninstallRequested = true;
+        row->Refresh();
+        AddToPackage(plugins, *row);
+    }
+    // The plug-ins that stay are of the version that they had.
+    if (package.request != Request::Install)
+        KeepInstalledVersion(package);
+    m_run.Remove(package, plugins);
+}
+
+// Of their binaries alone.
+void ZInstaller::RequestRemoval(const Rows& rows)
+{
+    ZInstallerPackage* binaries = m_model.GetBinaryPackage();
+    const bool isKnown = binaries && m_model.IsAnythingInstalled(*binaries);
+    for (const ZPluginRow* row : rows) {
+        WriteToLog("Install/change, Request uninstall for " + row->name);
+        if (!isKnown)
+            m_run.AddFailure("Install / change, Request uninstall for " + row->name + " failed.Database corrupt.");
+    }
+    if (isKnown)
+        RequestRemoval(rows, *binaries);
+}
+
+bool ZInstaller::UninstallNamed(const ZStringArray& names)
+{
+    if (!BeginCommand())
+        return false;
+    const Rows rows = FindRows(names, true);
+    // Without a catalogue nobody knows whether a name is wrong.
+    if (rows.empty() && !names.empty() && m_model.GetCatalogue().HasDatabase()) {
+        m_run.AddFailure(DescribeUnknownPlugins(names));
+        return false;
+    }
+    ZInstallerPackage* binaries = m_model.GetBinaryPackage();
+    if (binaries && m_model.IsAnythingInstalled(*binaries)) {
+        RequestRemoval(rows, *binaries);
+        return StartRun(Kind::UninstallAll, {});
+    }
+    ForgetPlugins();
+    if (m_run.GetFailures().empty())
+        WriteToLog("Maybe the plugins have been completely uninstalled by Harborkeep with GUI and later is someone "
+                   "attempting to uninstall plugin(s) silently, i.e. via FLCloud app. Exitting the app.");
+    return false;
+}
+
+bool ZInstaller::UninstallAll()
+{
+    if (!BeginCommand()
+        || RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false)
+            == ZOldInstallations::KeptByUser)
+        return false;
+    if (m_model.IsAnyPackageInstalled())
+        return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
+    if (!ForgetPlugins()) {
+        const ZString message = m_run.GetFailures().empty()
+            ? "Nothing to uninstall, you have to install some plugin first!"
+            : m_run.GetFailures().front();
+        WriteToLog(message);
+        m_dialogs.Error(EscapeXmlText(message));
+    }
+    return false;
+}
+
+bool ZInstaller::RequestUninstallAll()
+{
+    const Rows rows = FindRows({}, true);
+    for (ZInstallerPackage& package : m_model.packages)
+        if (m_model.IsAnythingInstalled(package))
+            RequestRemoval(rows, package);
+    return StartRun(Kind::UninstallAll, {});
+}
+
+// No package is installed, so no plug-in can be, whatever its mark says. Gives whether a mark was cleared. They stay
+// when it is the catalogue that is missing.
+bool ZInstaller::ForgetPlugins()
+{
+    for (const ZXmlItem& item : m_model.settings.packages.SubItems("item")) {
+        const ZString name = item.GetAttributeText("name");
+        if (item.GetAttributeBool("Installed") && !m_model.FindPackage(name)) {
+            m_run.AddFailure("The catalogue needed to uninstall package " + name + " is missing.");
+            return false;
+        }
+    }
+    WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
+    const bool hasMarks = m_model.IsAnyRowInstalled();
+    for (ZPluginRow& row : m_model.rows)
+        row.SetInstalled(false);
+    m_model.Save();
+    return hasMarks;
+}
+
+// --- Versions ---
+
+bool ZInstaller::CheckForUpdates()
+{
+    if (!BeginCommand())
+        return false;
+    const bool withBeta = m_model.IsBetaSelected() && !m_mode.cloud;
+    WriteToLog("\nCheck for updates");
+    WriteToLog(ZFormat("Check for updates, beta: {0}", int(withBeta)));
+    bool hasUpdate = false;
+    for (ZInstallerPackage& package : m_model.packages) {
+        package.ChooseUpdateVersion(withBeta);
+        if (package.installed && package.HasUpdate(withBeta)) {
+            WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
+            hasUpdate = true;
+        }
+    }
+    const ZString fixedVersion = m_model.GetFixedVersion();
+    WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
+    WriteToLog("Plugin version is set to: " + fixedVersion);
+
+    if (hasUpdate && WantsUpdate(!fixedVersion.IsEmpty())) {
+        if (!m_mode.silent)
+            WriteToLog("Performing package update");
+        return StartUpdate([](ZInstallerPackage& package) { package.TakeUpdateVersion(); });
+    }
+    for (ZInstallerPackage& package : m_model.packages) {
+        // Silent runs update despite a fixed version: they would go back and forth by turns.
+        if (package.installed && (fixedVersion.IsEmpty() || m_mode.silent))
+            KeepInstalledVersion(package);
+        else if (fixedVersion.IsEmpty())
+            package.TakeUpdateVersion();
+        else
+            package.SelectVersionUpTo(fixedVersion);
+        package.SaveState();
+    }
+    m_model.UpdateAvailability();
+    return false;
+}
+
+bool ZInstaller::WantsUpdate(bool hasFixedVersion)
+{
+    if (m_mode.silent)
+        return !(hasFixedVersion && m_mode.offline);
+    if (hasFixedVersion)
+        return false;
+    if (m_mode.offline || m_model.options.checkAutoPkgUpdate) {
+        m_dialogs.Inform("A new version of the installed plugins is available. Updating now!");
+        return true;
+    }
+    return m_dialogs.AskYesNo(
+        "A new version of the installed plugins is available.\n\nWould you like to update them now?");
+}
+
+// Gives each package its new version, which requests those that are installed, and installs them.
+bool ZInstaller::StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion)
+{
+    bool vstAllowed = true;
+    if (m_model.options.checkVst) {
+        vstAllowed = CheckVst64Folder();
+        WriteToLog(vstAllowed ? "Update: VST64 folder OK" : "Update: VST64 folder not set, disabling VST.");
+    }
+    for (ZInstallerPackage& package : m_model.packages) {
+        // It is the disk that the new version must differ from, not what a failed run has wanted.
+        KeepInstalledVersion(package);
+        takeVersion(package);
+        if (package.request == Request::Install)
+            RequestAgain(package);
+    }
+    return StartRun(Kind::Update, GetFormats(vstAllowed));
+}
+
+bool ZInstaller::ChangePluginVersion(int32_t version)
+{
+    if (IsBusy() || version == m_model.selectedVersion)
+        return false;
+    const int32_t betaVersion = int32_t(m_model.versions.size()) - 1;
+    const char* mode = "This is a manual version. It will remain fixed until you change it again.";
+    if (version == betaVersion)
+        mode = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if "
+               "newer beta packages are available, they will also be used.";
+    else if (version == betaVersion - 1)
+        mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
+               "not be used.";
+    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(m_model.versions[version])
+            + ".\n\n" + mode
+            + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
+              "want to proceed?"))
+        return false;
+    return SetVersion(version);
+}
+
+bool ZInstaller::UseOfflineVersion()
+{
+    const ZString version = m_model.GetCatalogue().installerDatabase.GetAttributeText("TargetVersion");
+    const ZStringArray& versions = m_model.versions;
+    for (size_t i = 0; i < versions.size(); ++i)
+        if (EqualNoCaseFolded(versions[i], version))
+            return SetVersion(int32_t(i));
+    // The newest one that isn't newer, but never one that follows the server.
+    int32_t chosen = m_model.selectedVersion;
+    for (size_t i = 0; i + 2 < versions.size(); ++i)
+        if (version.IsEmpty() || !CompareVersion(versions[i], version))
+            chosen = int32_t(i);
+    return SetVersion(chosen);
+}
+
+bool ZInstaller::SetVersion(int32_t version)
+{
+    if (!BeginCommand())
+        return false;
+    m_model.selectedVersion = version;
+    const bool withBeta = m_model.IsBetaSelected();
+    const ZString fixedVersion = m_model.GetFixedVersion();
+    if (m_model.IsAnyPackageInstalled())
+        for (ZPluginRow& row : m_model.rows)
+            row.selected &= row.installed;
+    return StartUpdate([&](ZInstallerPackage& package) {
+        package.ChooseUpdateVersion(withBeta);
+        if (fixedVersion.IsEmpty())
+            package.TakeLatestVersion(withBeta);
+        else
+            package.TakeVersionUpTo(fixedVersion);
+    });
+}
+
+void ZInstaller::ClearOldPackageFiles()
+{
+    if (m_mode.offline || IsBusy())
+        return;
+    for (const ZInstallerPackage& package : m_model.packages) {
+        try {
+            const ZString folder = JoinUntrustedPath(m_model.dataFolder, package.GetLocalPath());
+            if (!package.HasVersion() || !ZFile::IsFolder(folder))
+                continue;
+            const ZString prefix = package.GetName() + u'_';
+            const ZString current = package.GetFileName();
+            for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
+                const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
+                    && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));
+                if (isPackageFile && !entry.name.StartsWith(current))
+                    ZFile::Delete(ZFile::CombinePath(folder, entry.name));
+            }
+        } catch (const ZException& exception) {
+            WriteToLog(exception.GetMessage());
+        }
+    }
+}

@@ -1,0 +1,73 @@
+#pragma once
+#include "install/commands/run.h"
+
+// The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that
+// does the work; it does nothing while another run is going on.
+class ZInstaller : public ZEventTarget {
+public:
+    struct Mode {
+        // Nobody is looking: everything is done without asking, and in the end a run gives up.
+        bool silent = false;
+        // For an outside application: VST3 only, and never a beta version.
+        bool cloud = false;
+        // Nothing can be fetched now, so nothing is deleted that may be needed again.
+        bool offline = false;
+    };
+
+    ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode);
+
+    // These give whether a run was started; its failures and its end are the run's to tell.
+
+    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file
+    // that was fetched before.
+    bool InstallChange(bool repair = false, bool redownload = false);
+    // Installs the named plug-ins, also those that are there, and leaves all others alone. No names mean all plug-ins.
+    bool InstallNamed(const ZStringArray& names);
+    bool UninstallAll();
+    // Removes the named plug-ins, or all of them. What they share with others stays.
+    bool UninstallNamed(const ZStringArray& names);
+    // Chooses the version of every package, and updates what is installed if the user wants that.
+    bool CheckForUpdates();
+    // Asks first. The index is that of the model's version list.
+    bool ChangePluginVersion(int32_t version);
+    // Takes the version that was chosen when the offline data was made.
+    bool UseOfflineVersion();
+
+    // Deletes the files of former versions.
+    void ClearOldPackageFiles();
+
+    ZInstallRun& GetRun() { return m_run; }
+    bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
+
+private:
+    using Rows = std::vector<ZPluginRow*>;
+
+    void OnRunEnded(ZEventArgs& args);
+    bool BeginCommand();
+    bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
+    bool HasOfflinePackages();
+    ZPluginFormats GetFormats(bool vstAllowed = true) const;
+    bool CheckVst64Folder();
+
+    Rows FindRows(const ZStringArray& names, bool withRetired);
+    void CheckRequiredPacks(const ZString& plugin);
+    bool ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const;
+    void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
+    void RequestAgain(ZInstallerPackage& package);
+
+    void RequestRemoval(const Rows& rows, ZInstallerPackage& package);
+    void RequestRemoval(const Rows& rows);
+    bool RequestUninstallAll();
+    bool ForgetPlugins();
+
+    bool WantsUpdate(bool hasFixedVersion);
+    bool SetVersion(int32_t version);
+    bool StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion);
+
+    ZInstallModel& m_model;
+    ZDialogs& m_dialogs;
+    const Mode m_mode;
+    // Those that the installed plug-ins have, as far as this session knows.
+    ZPluginFormats m_appliedFormats;
+    ZInstallRun m_run;
+};

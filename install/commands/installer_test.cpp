@@ -1,0 +1,455 @@
+#include "install/commands/installer.h"
+#include "install/testing/served_test.h"
+#include "install/testing/test_dialogs.h"
+
+namespace {
+
+class InstallerTest : public ServedTest {
+protected:
+    // The manager from its start to its end, on what is on the disk now.
+    struct Session {
+        explicit Session(const InstallerTest& test, ZInstaller::Mode mode = {.silent = true})
+            : model(test.Path("manager"))
+            , source(ZString::FromUtf8(test.http->GetAddress()))
+            , installer(model, {source, worker, dialogs, progress}, mode)
+        {
+            ZFile::CreatePath(model.dataFolder);
+            model.options.vst64PluginsPath = test.Path("vst");
+            model.options.vst3CustomPath = test.Path("vst3");
+            model.SetCatalogue({test.server->definition, test.server->addons, test.server->database});
+        }
+
+        ZString Finish()
+        {
+            ZInstallRun& run = installer.GetRun();
+            platform::main_thread::serveUntil([&] { return run.GetKind() == ZInstallRun::Kind::None; });
+            return Join(run.GetFailures(), u"\n");
+        }
+        ZString Install(const ZStringArray& names)
+        {
+            installer.CheckForUpdates();
+            if (ZString error = Finish(); !error.IsEmpty())
+                return error;
+            installer.InstallNamed(names);
+            return Finish();
+        }
+
+        ZString ChangeVersion(const ZString& version)
+        {
+            const auto index
+                = std::find(model.versions.begin(), model.versions.end(), version) - model.versions.begin();
+            installer.ChangePluginVersion(int32_t(index));
+            return Finish();
+        }
+
+        ZInstallModel model;
+        ZServer source;
+        TestDialogs dialogs;
+        DownloadProgress progress;
+        ZWorker worker;
+        ZInstaller installer;
+    };
+
+    std::string ReadShared() const { return Read(GetSystemPath(ZFolder::UserData) + "/Shared"); }
+    void Release(const char* version)
+    {
+        server->AddData("Common", version);
+        server->AddPlugins({"Alpha", "Beta"}, version);
+    }
+};
+
+}
+
+TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->isBeta = true;
+    server->AddPlugins({"Alpha", "Gamma"}, "17.02");
+    Session session(*this);
+    session.ChangeVersion("Latest");
+    EXPECT_EQ(session.Install({"Gamma"}), "Version 17.01 has no plugin \"Gamma\".");
+    EXPECT_EQ(session.Install({}), "");
+    EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
+    EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
+    EXPECT_FALSE(session.model.FindRow("Gamma")->installed);
+}
+
+TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
+{
+    server->AddData("Common", "17.01");
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
+    {
+        Session session(*this);
+        EXPECT_EQ(session.Install({"beta", "Unknown"}), "");
+    }
+    EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01");
+    EXPECT_EQ(Read("vst3"), "Beta.so=Beta 17.01");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.01");
+    {
+        Session session(*this);
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_TRUE(session.model.FindRow("Beta")->installed);
+    }
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+
+    Session session(*this);
+    EXPECT_NE(session.Install({"Unknown"}), "");
+}
+
+TEST_F(InstallerTest, UpdatesWhatIsInstalled)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
+
+    Session session(*this);
+    EXPECT_TRUE(session.installer.CheckForUpdates());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+}
+
+TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha", "Beta"}), "");
+    ZFile::Copy(Path("vst/Alpha.so"), Path("vst/Foreign.so"));
+
+    Session session(*this);
+    session.installer.UninstallNamed({"Alpha"});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01;Foreign.so=Alpha 17.01");
+    EXPECT_TRUE(session.model.GetBinaryPackage()->installed);
+
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Foreign.so=Alpha 17.01");
+    EXPECT_EQ(Read("vst3"), "");
+    EXPECT_FALSE(session.model.IsAnyPackageInstalled());
+    EXPECT_EQ(session.model.options.installedVersion, "17");
+}
+
+TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    Session session(*this, {});
+    session.installer.CheckForUpdates();
+    EXPECT_FALSE(session.installer.InstallChange());
+    session.model.options.checkVst3 = false;
+
+    session.model.FindRow("Alpha")->selected = true;
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+    EXPECT_EQ(Read("vst3"), "");
+    EXPECT_FALSE(session.installer.InstallChange());
+
+    // A format that is switched on arrives for what is there.
+    session.model.options.checkVst3 = true;
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
+
+    session.model.FindRow("Alpha")->selected = false;
+    session.model.FindRow("Beta")->selected = true;
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01");
+
+    // A repair brings back what is missing.
+    ZFile::Delete(Path("vst/Beta.so"));
+    const ZString fontCache = GetDataPath_File_User("SystemFonts11.cache");
+    ZFileStream(fontCache, ZFileMode::Create).Close();
+    EXPECT_TRUE(session.installer.InstallChange(true, true));
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01");
+    EXPECT_FALSE(ZFile::Exists(fontCache));
+
+    // Nothing selected: everything goes.
+    session.model.FindRow("Beta")->selected = false;
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3"), "");
+}
+
+TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
+{
+    server->AddData("Common", "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    server->AddData("Common", "17.02");
+    server->AddPlugins({"Alpha"}, "17.02");
+    // A folder is in the way of the shared file.
+    const ZString shared = GetSystemPath(ZFolder::UserData) + "/Shared/Common.txt";
+    ZFile::Delete(shared);
+    ZFile::CreatePath(shared + "/x");
+    {
+        Session session(*this);
+        EXPECT_NE(session.Install({"Alpha"}), "");
+        EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
+    }
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+
+    // The next run finds the update again.
+    ZFile::DeleteFolder(shared);
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
+    EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
+}
+
+TEST_F(InstallerTest, TheUserSeesWhyADownloadFailsAndCanEndIt)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    http->AddFault({.path = ".pkgm", .status = 404});
+    Session session(*this, {});
+    session.installer.CheckForUpdates();
+    ASSERT_TRUE(session.installer.InstallNamed({"Alpha"}));
+    platform::main_thread::serveUntil(
+        [&] { return session.progress.GetStatus().text == "HTTP response code said error"; });
+    session.installer.GetRun().Cancel();
+    EXPECT_EQ(session.Finish(), "Install/change of selected plugins has been cancelled.");
+
+    http->ClearFaults();
+    EXPECT_EQ(session.Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+}
+
+TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    // A folder is in the way of the second file.
+    ZFile::CreatePath(Path("vst3/Alpha.so/x"));
+    Session session(*this);
+    EXPECT_NE(session.Install({"Alpha"}), "");
+    EXPECT_FALSE(session.model.FindRow("Alpha")->installed);
+    ZFile::DeleteFolder(Path("vst3/Alpha.so"));
+    // As if it had been killed between the two.
+    Save("vst/Alpha.so", "Alpha 17.01");
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "");
+}
+
+TEST_F(InstallerTest, APluginWithoutItsPackageIsAFailure)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddData("Common", "17.01");
+    struct {
+        const char* what;
+        const char* folder;
+    } cases[] = {
+        {"no package in the definition", "BINEffects/binx64"},
+        {"no version of a package that the plug-in needs", "Data/Common"},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.what);
+        ZXmlItem& files = *server->definition.FindSubItemWhere("files", "path", c.folder);
+        files.SetAttribute("path", "Misspelled");
+        Session session(*this);
+        EXPECT_NE(session.Install({"Alpha"}), "");
+        files.SetAttribute("path", c.folder);
+    }
+}
+
+TEST_F(InstallerTest, ACatalogueCantLeadOutOfTheDataFolder)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    const struct {
+        ZString path;
+        const char* version;
+    } cases[] = {
+        {"../outside", "1"},
+        {"a\\..\\..\\outside", "1"},
+        {Path("outside"), "1"},
+        {"", "1"},
+        {"a", "/../../../outside/1"},
+    };
+    ZXmlItem& files = server->definition.AddSubItem("files");
+    files.SetAttribute("flags", "global");
+    ZXmlItem& versions = server->database.AddSubItem("packages");
+    ZXmlItem& version = versions.AddSubItem(*server->database.GetSubItem("packages").begin());
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.path.ToUtf8());
+        files.SetAttribute("path", c.path);
+        versions.SetAttribute("name", GetPackageName(files));
+        version.SetAttribute("version", c.version);
+        // It looks like the file of a former version.
+        const ZString victim = Save("outside/" + GetPackageName(files) + "_0.pkgm", "mine");
+        Session session(*this);
+        EXPECT_GE(session.Install({"Alpha"}).Find(u"is not allowed"), 0);
+        session.installer.ClearOldPackageFiles();
+        EXPECT_TRUE(ZFile::Exists(victim));
+    }
+    EXPECT_TRUE(http->TakeRequests().empty());
+}
+
+TEST_F(InstallerTest, ChoosesThePackagesOfAPlugin)
+{
+    const struct {
+        const char* name;
+        const char* flags;
+        // The attribute that Alpha has, with the value "1".
+        const char* attribute;
+        bool isCloud;
+        bool isInstalled;
+    } cases[] = {
+        {"Common", "uglobal", "x", false, true},
+        {"REDIST", "global", "x", true, false},
+        {"Presets", "gbypluginname", "x", false, true},
+        {"Instruments", "msfoptional", "x", false, true},
+        {"Instruments", "msfoptional", "x", true, false},
+        {"Impulses", "1", "flags", false, true},
+        {"Impulses", "1", "x", false, false},
+        {"SoundsOfALPHA", "1", "x", false, true},
+        {"Impulses", "1", "all", false, true},
+        {"ThrumwellKits", "1", "all", false, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        server = std::make_unique<ServerTree>(Path("server"));
+        server->AddPlugins({"Alpha"}, "17.01");
+        server->AddData(c.name, "17.01");
+        server->definition.FindSubItemWhere("files", "name", c.name)->SetAttribute("flags", c.flags);
+        server->definition.GetSubItem("category").begin()->SetAttribute(c.attribute, "1");
+        Session session(*this, {.silent = true, .cloud = c.isCloud});
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_EQ(session.model.packages[1].installed, c.isInstalled);
+        ZFile::DeleteFolder(Path("manager"));
+    }
+}
+
+TEST_F(InstallerTest, GoesToTheVersionThatTheUserChooses)
+{
+    Release("17.01");
+    Release("17.02");
+    server->isBeta = true;
+    Release("17.03");
+    Session session(*this, {});
+    // With nothing installed it is only a choice.
+    EXPECT_EQ(session.ChangeVersion("17.01"), "");
+    EXPECT_EQ(session.Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+    session.dialogs.agrees = false;
+    EXPECT_EQ(session.ChangeVersion("Latest"), "");
+    EXPECT_EQ(session.model.GetFixedVersion(), "17.01");
+
+    session.dialogs.agrees = true;
+    for (const auto& [choice, version] :
+        {std::pair{"Latest + beta", "17.03"}, {"Latest", "17.02"}, {"17.01", "17.01"}}) {
+        EXPECT_EQ(session.ChangeVersion(choice), "");
+        EXPECT_EQ(Read("vst") + ';' + ReadShared(),
+            std::string("Alpha.so=Alpha ") + version + ";Common.txt=Common " + version);
+    }
+}
+
+TEST_F(InstallerTest, SilentRunsDontGoBackToAFixedVersion)
+{
+    Release("17.01");
+    Release("17.02");
+    Save("manager/SettingsPackage.xml", R"(<s ZSwitcherPluginVersion="17.01"/>)");
+    for (const char* expected : {"Alpha.so=Alpha 17.01", "Alpha.so=Alpha 17.02", "Alpha.so=Alpha 17.02"}) {
+        EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+        EXPECT_EQ(Read("vst"), expected);
+    }
+}
+
+TEST_F(InstallerTest, AnUnfinishedUpdateLeavesNoMixtureOfVersions)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    auto cancelUpdate = [](Session& session) {
+        EXPECT_TRUE(session.installer.CheckForUpdates());
+        session.installer.GetRun().Cancel();
+        EXPECT_NE(session.Finish(), "");
+    };
+    // Another plug-in brings the first one along.
+    Release("17.02");
+    {
+        Session session(*this, {});
+        cancelUpdate(session);
+        session.model.FindRow("Beta")->selected = true;
+        EXPECT_TRUE(session.installer.InstallChange());
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
+    }
+    // A removal doesn't count as the update, and the second try has all packages again.
+    Release("17.03");
+    Session session(*this, {});
+    cancelUpdate(session);
+    session.model.FindRow("Beta")->selected = false;
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_TRUE(session.installer.CheckForUpdates());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.03;Common.txt=Common 17.03");
+}
+
+TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    Release("17.02");
+    Session session(*this, {.offline = true});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    EXPECT_TRUE(session.dialogs.HasSaid("17.02.pkgm is not present in offline installation data"));
+    // The version that is there still serves.
+    session.model.FindRow("Beta")->selected = true;
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+}
+
+TEST_F(InstallerTest, UninstallsAllAfterAsking)
+{
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_FALSE(session.installer.UninstallAll());
+    EXPECT_TRUE(session.dialogs.HasSaid("Nothing to uninstall"));
+    EXPECT_EQ(session.Install({}), "");
+    Save(ZFile::RelativePath(GetSystemPath(ZFolder::UserData), m_folder) + "/Shared/mine.txt", "mine");
+    session.dialogs.agrees = false;
+    EXPECT_FALSE(session.installer.UninstallAll());
+    session.dialogs.agrees = true;
+    EXPECT_TRUE(session.installer.UninstallAll());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "mine.txt=mine");
+    EXPECT_FALSE(session.model.IsAnyPackageInstalled() || session.model.GetSelectedCount());
+}
+
+TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    server->definition.GetSubItem("category").begin()->Remove();
+    Session session(*this);
+    EXPECT_NE(session.Install({"Alpha"}), "");
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "");
+}
+
+TEST_F(InstallerTest, WithoutItsCatalogueNothingIsForgotten)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    server->definition.ClearSubItems();
+    Session session(*this);
+    EXPECT_FALSE(session.installer.UninstallNamed({}));
+    EXPECT_NE(session.Finish(), "");
+    EXPECT_TRUE(
+        session.model.settings.plugins.FindSubItemWhere("item", "name", "Alpha")->GetAttributeBool("Installed"));
+}
+
+TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
+{
+    server->AddPlugins({"Alpha"}, "17.02");
+    Session session(*this);
+    EXPECT_EQ(session.Install({"Alpha"}), "");
+    const ZString folder = Path("manager/PKG/BINEffects/binx64/");
+    const ZString current = folder + "BINEffects_binx64_17.02.pkgm";
+    for (const char* name : {"BINEffects_binx64_17.01.pkgm", "BINEffects_binx64_17.01.pkgm.md5", "notes.txt"})
+        ZFile::Copy(current, folder + name);
+    session.installer.ClearOldPackageFiles();
+    EXPECT_EQ(Join(ZFile::GetFileList(folder, folder, {}), u";"),
+        "BINEffects_binx64_17.02.pkgm;BINEffects_binx64_17.02.pkgm.md5;notes.txt");
+}

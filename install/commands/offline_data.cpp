@@ -1,0 +1,115 @@
+#include "install/commands/offline_data.h"
+#include "data/file/atomic_file.h"
+#include "data/file/file.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "foundation/text/units.h"
+#include "install/apply/addon_installer.h"
+#include "install/download/chunk_verifier.h"
+#include "net/http.h"
+#include "install/commands/self_update.h"
+#include "runtime/log.h"
+
+void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress)
+{
+    if (ZFile::IsSame(source, target))
+        return;
+    WriteToLog("Copying file: " + source + " to " + target);
+    try {
+        ZFileStream listFile(source + ".md5");
+        const ZMd5List list = ZMd5List::Read(listFile);
+        ZFile::CreatePath(GetDirectory(target));
+        ZFileStream content(source);
+        ZAtomicFileStream copy(target);
+        ZChunkVerifier verifier(list, 0, [&](const char* bytes, int64_t count) {
+            if (progress.IsAbortRequested())
+                throw ZException(AbortedMessage);
+            copy.Write(bytes, count);
+        });
+        content.CopyTo(verifier);
+        verifier.Flush();
+        if (copy.GetPosition() != list.size)
+            throw ZException("The file is incomplete.");
+        copy.Commit(ZDurability::System);
+        ZFile::Copy(source + ".md5", target + ".md5");
+    } catch (const ZException& exception) {
+        throw ZException(
+            "Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage());
+    }
+}
+
+// Some folders have the database alone.
+static void LoadIfPresent(ZXmlItem& tree, const ZString& folder, const char* name)
+{
+    try {
+        if (ZFile::Exists(ZFile::CombinePath(folder, name)))
+            tree = LoadCatalogueFile(folder, name);
+    } catch (const ZException& exception) {
+        throw ZException(ZFormat(
+            "Cannot load file {0}, please contact our support, or try creating the offline installation data again.{1}",
+            name, exception.GetMessage()));
+    }
+}
+
+void CopyOfflinePackages(
+    const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress)
+{
+    if (!ZFile::Exists(ZFile::CombinePath(folder, ZCatalogue::DatabaseFile)))
+        throw ZException(ZFormat("The folder with offline installation data is incomplete; the file {0} is "
+                                 "missing.\nPlease double-check that you have selected the correct folder with the "
+                                 "offline installation data for loading.\nIf you are sure the folder path is correct, "
+                                 "it is incomplete and you need to download the offline installation data again.",
+            ZCatalogue::DatabaseFile));
+    LoadIfPresent(catalogue.installerDefinition, folder, ZCatalogue::DefinitionFile);
+    LoadIfPresent(catalogue.addonList, folder, ZCatalogue::AddonListFile);
+    LoadIfPresent(catalogue.installerDatabase, folder, ZCatalogue::DatabaseFile);
+
+    // A package belongs to the place that the definition gives it.
+    ZStringArray packages;
+    for (const ZXmlItem& files : catalogue.installerDefinition.SubItems("files"))
+        for (const ZString& name : ZFile::GetFileList(JoinUntrustedPath(folder, GetPackageFolder(files)), folder, {}))
+            if (name.EndsWith(u".pkgm"))
+                packages.push_back(name);
+    if (packages.empty() || !ZFile::IsFolder(ZFile::CombinePath(folder, "PKG")))
+        throw ZException("Folder with offline installation data is incomplete: missing folder with packages. \nPlease "
+                         "download the offline installation data again.");
+    for (const ZString& name : packages) {
+        progress.Show(
+            "Loading offline installation data...", double(&name - packages.data()) / double(packages.size()));
+        CopyVerified(ZFile::CombinePath(folder, name), JoinUntrustedPath(dataFolder, name), progress);
+    }
+}
+
+void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
+{
+    for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
+        const ZString source = ZFile::CombinePath(folder, name);
+        const ZString target = ZFile::CombinePath(addonFolder, name);
+        // The user's own files have none.
+        const bool hasList = ZFile::Exists(source + ".md5");
+        const bool isThere
+            = ZFile::GetSize(source) == ZFile::GetSize(target) && (!hasList || ZFile::Exists(target + ".md5"));
+        if (!IsAddonFile(source) || isThere)
+            continue;
+        ZFile::CreatePath(addonFolder);
+        if (hasList)
+            CopyVerified(source, target, progress);
+        else
+            ZFile::Copy(source, target);
+    }
+}
+
+ZOfflineSetup FindOfflineSetup(const ZString& folder)
+{
+    constexpr std::u16string_view prefix = u"ZHarborkeep_";
+    for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
+        if (!name.StartsWith(prefix) || !name.EndsWith(ZString(SetupEnding)))
+            continue;
+        ZString version = name.Mid(int32_t(prefix.size()), 5);
+        version.ReplaceChar(u'_', u'.');
+        if (CompareVersion(version, ManagerVersion))
+            return {version, name};
+    }
+    return {};
+}

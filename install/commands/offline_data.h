@@ -1,0 +1,25 @@
+#pragma once
+#include "install/model/catalogue.h"
+#include "install/download/progress.h"
+
+// Offline installation data: a folder with everything that a manager without a connection needs. One that has a
+// connection fills it (ZOfflinePreparation), the other one loads it. It holds the catalogue and the packages as the
+// manager keeps them, and beside them files of addons and setups of the manager. Each large file has its MD5 list with
+// it. Any thread may use these functions.
+
+// Replaces each part of the catalogue that the folder has, and copies its packages to the manager's data folder. Throws
+// when something is missing or damaged.
+void CopyOfflinePackages(
+    const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress);
+// Throws at the first one that can't be copied.
+void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress);
+
+struct ZOfflineSetup {
+    ZString version;
+    ZString name;
+};
+// A setup in the folder for a newer version of this program, or an empty name.
+ZOfflineSetup FindOfflineSetup(const ZString& folder);
+
+// Copies a file that has its MD5 list beside it, and the list: whole and verified, or not at all.
+void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress);

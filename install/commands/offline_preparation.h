@@ -1,0 +1,51 @@
+#pragma once
+#include "install/download/file_download.h"
+#include "install/commands/run.h"
+
+// Fills a folder with offline installation data (see offline_data.h): fetches what is missing here, file by file, and
+// copies everything at the end. Other commands may come in between. Nothing of it is remembered, so that it can be left
+// at any time.
+//
+// Belongs to the main thread, like the model.
+class ZOfflinePreparation {
+public:
+    ZOfflinePreparation(ZInstallModel& model, const ZInstallServices& services);
+
+    // Remembers the folder for the data.
+    void SetFolder(const ZString& folder);
+    // Asks, and begins to fill the folder of the options with all packages of the chosen version, and with the named
+    // addons.
+    bool Start(const ZStringArray& addons);
+    // Asks, too.
+    void Cancel();
+    bool IsRunning() const { return m_isRunning; }
+
+private:
+    struct File {
+        ZDownload download;
+        // Where it goes in the end.
+        ZString target;
+        ZAddon* addon = nullptr;
+    };
+
+    bool PrepareOfflineTargetFolder();
+    void CollectAddons(const ZStringArray& names);
+    void CollectPackages();
+    std::optional<ZWorker::Job> NextJob();
+    ZWorker::Job DownloadJob(const File& file);
+    ZWorker::Job CreateOfflineInstallData();
+    void End(const ZString& error);
+
+    ZInstallModel& m_model;
+    const ZInstallServices m_services;
+    // Where the files go, whatever the options say meanwhile.
+    ZString m_folder;
+    // With the version that the files are of.
+    ZCatalogue m_catalogue;
+    std::vector<File> m_files;
+    size_t m_fetched = 0;
+    ZRetry m_retry;
+    bool m_isRunning = false;
+    bool m_isWorking = false;
+    bool m_cancelled = false;
+};

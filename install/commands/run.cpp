@@ -1,0 +1,303 @@
+#include "install/commands/run.h"
+#include "data/file/file.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "install/download/file_download.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using platform::main_thread::Clock;
+using Request = ZInstallerPackage::Request;
+
+// What the downloads take of the progress bar; the installations take the rest.
+static constexpr double DownloadShare = 0.7;
+
+ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent)
+    : m_model(model)
+    , m_services(services)
+    , m_silent(silent)
+{
+    m_services.worker.AddSource([this] { return NextJob(); });
+}
+
+void ZInstallRun::AddFailure(const ZString& message)
+{
+    if (std::find(m_failures.begin(), m_failures.end(), message) != m_failures.end())
+        return;
+    WriteToLog("Error: " + message);
+    m_failures.push_back(message);
+}
+
+void ZInstallRun::Remove(ZInstallerPackage& package, const ZStringArray& plugins)
+{
+    m_removals.push_back({.package = &package, .plugins = plugins, .remove = true, .state = Member::State::OnDisk});
+}
+
+bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
+{
+    m_members.clear();
+    CollectInstallations();
+    std::move(m_removals.begin(), m_removals.end(), std::back_inserter(m_members));
+    m_removals.clear();
+    if (m_members.empty()) {
+        m_model.ClearRequests();
+        ShowFailures();
+        // For the addons that were requested with the plug-ins.
+        m_services.worker.Wake();
+        return false;
+    }
+    m_kind = kind;
+    m_formats = formats;
+    m_cancelled = false;
+    if (!m_members.front().remove)
+        m_services.progress.Report("Beginning installation...", 0);
+    m_model.Save();
+    // Whatever else is being fetched can wait.
+    m_services.progress.SetAbortRequested(true);
+    m_services.worker.Wake();
+    return true;
+}
+
+void ZInstallRun::CollectInstallations()
+{
+    double totalSize = 0;
+    for (ZInstallerPackage& package : m_model.packages) {
+        if (package.request != Request::Install)
+            continue;
+        m_members.push_back({.package = &package, .plugins = package.plugins});
+        totalSize += double(package.size);
+        if (m_silent)
+            WriteToLog("Request install for package " + package.GetName());
+    }
+    // The plug-ins come last, so that a host never sees one without what it needs.
+    std::stable_partition(
+        m_members.begin(), m_members.end(), [](const Member& member) { return !member.package->IsBinaryPackage(); });
+
+    // Each download has the part of the progress bar that its size is of all sizes.
+    double position = 0;
+    bool isSound = true;
+    for (Member& member : m_members) {
+        const ZInstallerPackage& package = *member.package;
+        position += totalSize > 0 ? double(package.size) / totalSize : 1.0 / double(m_members.size());
+        member.progressEnd = position * DownloadShare;
+        try {
+            member.packagePath = m_model.GetPackagePath(package);
+            if (package.redownload && ZFile::Exists(member.packagePath))
+                ZFile::Delete(member.packagePath);
+        } catch (const ZException& exception) {
+            AddFailure(exception.GetMessage());
+            isSound = false;
+        }
+    }
+    if (!isSound)
+        GiveUpInstallations();
+}
+
+void ZInstallRun::Cancel()
+{
+    if (m_kind == Kind::None)
+        return;
+    m_cancelled = true;
+    if (m_isWorking) {
+        m_services.progress.SetAbortRequested(true);
+    } else {
+        End();
+        m_services.worker.Wake();
+    }
+}
+
+std::optional<ZWorker::Job> ZInstallRun::NextJob()
+{
+    if (m_kind == Kind::None)
+        return {};
+    Clock::time_point nextTry = platform::main_thread::Forever;
+    for (Member& member : m_members) {
+        if (member.state != Member::State::Waiting)
+            continue;
+        if (member.retry.GetNextTry() <= Clock::now())
+            return DownloadJob(member);
+        nextTry = std::min(nextTry, member.retry.GetNextTry());
+    }
+    if (nextTry != platform::main_thread::Forever) {
+        m_services.worker.WakeAt(nextTry);
+        return {};
+    }
+    for (Member& member : m_members)
+        if (member.state == Member::State::OnDisk)
+            return PackageJob(member);
+    End();
+    return {};
+}
+
+// --- One package ---
+
+ZWorker::Job ZInstallRun::MakeJob(
+    std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&))
+{
+    m_isWorking = true;
+    m_services.progress.SetAbortRequested(false);
+    return {
+        std::move(work),
+        [this, &member, done](const ZString& error) {
+            m_isWorking = false;
+            (this->*done)(member, error);
+            if (m_cancelled)
+                End();
+        },
+    };
+}
+
+ZWorker::Job ZInstallRun::DownloadJob(Member& member)
+{
+    const ZInstallerPackage& package = *member.package;
+    ZDownload download = {
+        .name = package.GetName(),
+        .path = package.GetDownloadPath(),
+        .md5Path = package.GetMd5Path(),
+        .localPath = member.packagePath,
+        .redownload = package.recheck || package.redownload,
+        .progressStart = &member == &m_members.front() ? 0 : (&member - 1)->progressEnd,
+        .progressEnd = member.progressEnd,
+    };
+    return MakeJob([download, services = m_services] { DownloadFile(services.server, download, services.progress); },
+        member, &ZInstallRun::OnDownloaded);
+}
+
+void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
+{
+    ZInstallerPackage& package = *member.package;
+    package.downloaded = error.IsEmpty();
+    if (package.downloaded) {
+        package.recheck = false;
+        package.redownload = false;
+        member.state = Member::State::OnDisk;
+        return;
+    }
+    // The user sees why nothing goes on.
+    m_services.progress.Report(error, 0);
+    member.retry.OnFailed(ZFile::GetSize(member.packagePath));
+    if (m_silent && member.retry.IsHopeless()) {
+        AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
+        GiveUpInstallations();
+    }
+}
+
+ZWorker::Job ZInstallRun::PackageJob(Member& member)
+{
+    const double start = m_members.front().remove ? 0 : DownloadShare;
+    const double share = (1 - start) / double(m_members.size());
+    const double position = start + share * double(&member - m_members.data());
+    ZPackageJob job = {
+        .packagePath = member.packagePath,
+        .statePath = m_model.GetStatePath(*member.package),
+        .plugins = member.plugins,
+        .progressStart = position,
+        .progressEnd = position + share,
+    };
+    ZInstallTarget target = {
+        .variables = m_model.pathVariables,
+        .formats = m_formats,
+        .vstFolder = m_model.options.vst64PluginsPath,
+        .vst3Folder = m_model.options.vst3CustomPath,
+        .presets = m_services.presets,
+    };
+    auto work = [job, target, services = m_services, remove = member.remove, &lacking = member.lacking] {
+        if (remove)
+            UninstallPackage(job, target, services.dialogs, services.progress);
+        else
+            lacking = InstallPackage(job, target, services.dialogs, services.progress);
+    };
+    return MakeJob(work, member, &ZInstallRun::OnPackageDone);
+}
+
+void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
+{
+    ZInstallerPackage& package = *member.package;
+    if (!error.IsEmpty()) {
+        member.state = Member::State::Failed;
+        AddFailure(ZFormat("Package {0} could not be {1}: {2}", package.GetName(),
+            member.remove ? "uninstalled" : "installed", error));
+        if (!member.remove)
+            GiveUpInstallations();
+        return;
+    }
+    member.state = Member::State::Done;
+    if (!member.remove)
+        m_services.progress.Report(ZFormat("Package {0} installed.", member.packagePath));
+    if (package.IsBinaryPackage())
+        MarkPlugins(member);
+    // The binary package stays as long as one of its plug-ins does.
+    package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowInstalled()));
+    if (package.IsKernel() && package.installed)
+        m_model.options.installedVersion = package.targetVersion.Left(5);
+    m_model.Save();
+}
+
+// The catalogue may list a plug-in that only a later version has. Like an unknown one it is left out, and fails the run
+// only when nothing else was wanted.
+void ZInstallRun::MarkPlugins(const Member& binaries)
+{
+    const auto isLacking = [&](const ZString& name) { return std::ranges::count(binaries.lacking, name) > 0; };
+    ZStringArray complaints;
+    bool hasMarked = false;
+    for (ZPluginRow& row : m_model.rows) {
+        if (!(binaries.remove ? row.uninstallRequested : row.installRequested))
+            continue;
+        if (std::ranges::all_of(row.GetPackageNames(), isLacking)) {
+            complaints.push_back(
+                ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->targetVersion, row.name));
+            continue;
+        }
+        row.SetInstalled(!binaries.remove);
+        hasMarked = true;
+    }
+    for (const ZString& complaint : complaints) {
+        if (hasMarked)
+            WriteToLog(complaint);
+        else
+            AddFailure(complaint);
+    }
+}
+
+// What is installed works with what was fetched for it, or stays as it was.
+void ZInstallRun::GiveUpInstallations()
+{
+    for (Member& member : m_members)
+        if (!member.remove && member.state != Member::State::Done)
+            member.state = Member::State::Failed;
+}
+
+// --- The end ---
+
+void ZInstallRun::End()
+{
+    const Kind kind = m_kind;
+    m_kind = Kind::None;
+    m_model.ClearRequests();
+    if (!m_model.IsAnyRowInstalled())
+        m_model.options.installedVersion = "17";
+    m_model.Save();
+
+    const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"
+        : kind == Kind::Update                     ? "Update of selected plugins"
+                                                   : "Uninstallation of all plugins";
+    // A cancellation that came too late is none.
+    m_cancelled &= std::any_of(
+        m_members.begin(), m_members.end(), [](const Member& member) { return member.state != Member::State::Done; });
+    if (m_cancelled)
+        AddFailure(ZFormat("{0} has been cancelled.", what));
+    const bool succeeded = m_failures.empty();
+    m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
+    OnEnded.ExecuteImmediately({this, int64_t(kind)});
+    if (!m_cancelled)
+        ShowFailures();
+    if (!m_silent && succeeded && kind == Kind::InstallChange)
+        m_services.dialogs.Inform("Install/change of selected plugins finished successfully.");
+}
+
+void ZInstallRun::ShowFailures()
+{
+    if (!m_silent && !m_failures.empty())
+        m_services.dialogs.Error(EscapeXmlText(Join(m_failures, u"\n")));
+}

@@ -1,0 +1,163 @@
+#include "install/commands/self_update.h"
+#include "data/file/file.h"
+#include "data/stream/memory_stream.h"
+#include "data/file/safe_path.h"
+#include "data/file/system_path.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "foundation/text/units.h"
+#include "install/download/file_download.h"
+#include "platform/error.h"
+#include "platform/process.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+
+// The setting with the version whose setup was started last.
+static constexpr const char* StartedVersion = "StartedSelfUpdate";
+
+namespace {
+
+struct Setup {
+    ZString version;
+    ZString name;
+};
+
+}
+
+// The newest one that the server offers. Throws when it has no sound list.
+static Setup FindManagerSetup(ZServer& server)
+{
+    ZMemoryStream content;
+    server.DownloadToStream("/download/ZHARBORKEEPDATABASE.xml", content);
+    ZXmlItem list;
+    list.LoadXmlText(content);
+    for (const ZXmlItem& platform : list.SubItems("zharborkeep_installers")) {
+        if (!EqualNoCaseFolded(platform.GetAttribute("name").ToText(), u"AVAILABLE_VERSIONS_PC"))
+            continue;
+        // Only the last one counts.
+        for (const ZXmlItem& setup : platform.SubItems("zharborkeep"))
+            if (!setup.GetNext())
+                return {setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText()};
+    }
+    throw ZException("No corresponding Harborkeep version found in HARBORKEEPDATABASE! XML is corrupted.");
+}
+
+ZString GetManagerSetupName(ZString version, const char* ending)
+{
+    if (const int32_t dot = version.Find(u'.'); dot >= 0)
+        version.Replace(dot, 1, u"_");
+    return "ZHarborkeep_" + version + ending;
+}
+
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress)
+{
+    const ZString path = "/download/zharborkeep/" + name;
+    const ZDownload download = {
+        .name = name,
+        .path = path,
+        .md5Path = path + ".md5",
+        .localPath = JoinUntrustedPath(folder, name),
+        .redownload = true,
+    };
+    DownloadFile(server, download, progress);
+    return download.localPath;
+}
+
+void LaunchSelfUpdateSetup(const ZString& path)
+{
+    WriteToLog("Launching new Harborkeep setup for update.");
+    if (const int error = platform::StartProgram(ToSystemPath(path), {"/silent", "/run"}, nullptr))
+        throw ZException(ZFormat("Could not execute file \"{0}\": {1}", path, platform::ErrorText(error)));
+    WriteToLog("Launched new Harborkeep setup for update.");
+}
+
+// The server chooses the name, so no file of the user's is replaced: what is started lies in a folder of ours. His
+// downloads only lend what they have of it, and get a copy when they have none.
+static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadProgress& progress)
+{
+    const ZString folder = GetSystemPath(ZFolder::OwnTemporary);
+    const ZString path = JoinUntrustedPath(folder, name);
+    const ZString usersFile = ZFile::CombinePath(GetSystemPath(ZFolder::Downloads), GetFileName(path));
+    const bool isSetup = usersFile.EndsWith(ZString(SetupEnding));
+    if (isSetup && ZFile::IsFile(usersFile)) {
+        WriteToLog(ZFormat("\nSetup: {0} for self update already exists! User probably downloaded the latest setup "
+                           "manually before and did not run it yet.",
+            name));
+        Guard("Take setup", [&] { ZFile::Copy(usersFile, path); });
+    }
+    DownloadManagerSetup(name, folder, server, progress);
+    if (isSetup && !ZFile::Exists(usersFile)) {
+        Guard("Keep setup", [&] {
+            ZFile::CreatePath(GetDirectory(usersFile));
+            ZFile::Copy(path, usersFile);
+            WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);
+        });
+    }
+    return path;
+}
+
+static void ShowError(const ZString& text, ZDialogs& dialogs)
+{
+    WriteToLog(text);
+    dialogs.Error(EscapeXmlText(text));
+}
+
+// Empty when the server has none that is newer than this program, or can't tell.
+static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallServices& services)
+{
+    Setup newest;
+    try {
+        newest = FindManagerSetup(services.server);
+    } catch (const ZException& exception) {
+        const char* problem = exception.GetCode() == ZErrorCode::Transfer
+            ? "Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet "
+              "connection.\n\n"
+            : "Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is "
+              "recommended to reinstall this app and send this message to our support. Error: ";
+        ShowError(problem + exception.GetMessage(), services.dialogs);
+        return {};
+    }
+    if (!newest.name.IsEmpty())
+        model.newestManagerVersion = newest.version;
+    const bool isNewer = CompareVersion(newest.version, ManagerVersion);
+    WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
+    WriteToLog(
+        ZFormat("\nHarborkeep installed version: {0}, Harborkeep newest version: {1}", ManagerVersion, newest.version));
+    return isNewer ? std::optional(newest) : std::nullopt;
+}
+
+bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
+{
+    const std::optional<Setup> setup = FindNewerSetup(model, services);
+    if (!setup)
+        return false;
+    ZXmlItem& settings = model.settings.packages;
+    const bool automatic
+        = model.options.checkAutoSelfUpdate && setup->version != settings.GetAttributeText(StartedVersion);
+    const ZString news = ZFormat("A new version {0} of ZHarborkeep is available. ", setup->version);
+    if (!automatic && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? "))
+        return false;
+
+    WriteToLog("Performing Harborkeep self update...");
+    services.progress.Report(news + "Updating now...", 0);
+    ZString path;
+    ZString problem;
+    services.worker.Run({
+        [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); },
+        [&](const ZString& error) { problem = error; },
+    });
+    try {
+        if (!problem.IsEmpty())
+            throw ZException(problem);
+        LaunchSelfUpdateSetup(path);
+    } catch (const ZException& exception) {
+        ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
+                + "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads",
+            services.dialogs);
+        return false;
+    }
+    settings.SetAttribute(StartedVersion, setup->version);
+    model.settings.Save();
+    return true;
+}

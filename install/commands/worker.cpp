@@ -1,0 +1,82 @@
+#include "install/commands/worker.h"
+#include "foundation/text/exception.h"
+#include <utility>
+
+using platform::main_thread::Clock;
+
+ZWorker::ZWorker()
+    : m_timer([this] {
+        m_timer.stop();
+        m_wakeTime = platform::main_thread::Forever;
+        Wake();
+    })
+    , m_thread([this] { return Work(); })
+{
+}
+
+ZWorker::~ZWorker()
+{
+    Stop();
+}
+
+void ZWorker::Stop()
+{
+    m_stopped = true;
+    platform::main_thread::serveUntil([this] { return !m_job; });
+}
+
+void ZWorker::WakeAt(Clock::time_point time)
+{
+    if (time >= m_wakeTime)
+        return;
+    m_wakeTime = time;
+    m_timer.start(
+        std::max(std::chrono::ceil<std::chrono::milliseconds>(time - Clock::now()), std::chrono::milliseconds(1)));
+}
+
+void ZWorker::Run(Job job)
+{
+    bool isDone = false;
+    m_next = {std::move(job.work), [&isDone, done = std::move(job.done)](const ZString& error) {
+                  done(error);
+                  isDone = true;
+              }};
+    Wake();
+    platform::main_thread::serveUntil([&] { return isDone || (m_stopped && !m_job); });
+    m_next.reset();
+}
+
+void ZWorker::Wake()
+{
+    for (size_t i = 0; !m_job && !m_stopped && i <= m_sources.size(); ++i) {
+        std::optional<Job> job = i ? m_sources[i - 1]() : std::exchange(m_next, std::nullopt);
+        // What a source does may have woken the worker already.
+        if (job && !m_job) {
+            m_job = std::move(job);
+            m_thread.Start();
+        }
+    }
+}
+
+int32_t ZWorker::Work()
+{
+    try {
+        m_job->work();
+    } catch (const ZException& exception) {
+        m_error = exception.GetMessage().IsEmpty() ? ZString("Unknown error.") : exception.GetMessage();
+    } catch (const std::exception& exception) {
+        m_error = ZString::FromUtf8(exception.what());
+    }
+    platform::main_thread::post([this] { Finish(); });
+    return 0;
+}
+
+void ZWorker::Finish()
+{
+    m_thread.Wait();
+    Job job = std::move(*m_job);
+    m_job.reset();
+    // It may start the next job, which has an error of its own.
+    job.done(std::exchange(m_error, {}));
+    Wake();
+}

@@ -1,0 +1,47 @@
+#pragma once
+#include "foundation/text/string.h"
+#include "foundation/threads/thread.h"
+#include "platform/main_thread.h"
+#include <optional>
+
+// Does what takes long on a thread of its own, one job after the other. The main thread gives out the jobs and takes
+// the results, so that everything else needs no locks.
+class ZWorker {
+public:
+    struct Job {
+        // Runs on the worker's thread, with copies of all that it needs. Throws a ZException when it fails.
+        std::function<void()> work;
+        // Then runs on the main thread, with the failure's message or an empty text.
+        std::function<void(const ZString& error)> done;
+    };
+    // Gives the next job, or nothing.
+    using Source = std::function<std::optional<Job>()>;
+
+    ZWorker();
+    ~ZWorker();
+
+    // Whenever the worker is free, the sources are asked in the order in which they were added.
+    void AddSource(Source source) { m_sources.push_back(std::move(source)); }
+    // A source may have something to do, now or at that time.
+    void Wake();
+    void WakeAt(platform::main_thread::Clock::time_point time);
+    // Does this job next, whatever the sources have, and returns when it is done; the main thread goes on serving
+    // meanwhile. When the worker is being stopped, the job may not be done at all.
+    void Run(Job job);
+    // No other job begins. Returns when the one under way has ended and its result is taken; the main thread goes on
+    // serving meanwhile.
+    void Stop();
+
+private:
+    int32_t Work();
+    void Finish();
+
+    std::vector<Source> m_sources;
+    std::optional<Job> m_next;
+    platform::main_thread::Timer m_timer;
+    platform::main_thread::Clock::time_point m_wakeTime = platform::main_thread::Forever;
+    std::optional<Job> m_job;
+    bool m_stopped = false;
+    ZString m_error;
+    ZThread m_thread;
+};

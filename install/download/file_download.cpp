@@ -1,0 +1,198 @@
+#include "install/download/file_download.h"
+#include "data/file/atomic_file.h"
+#include "data/file/file.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/format.h"
+#include "foundation/text/units.h"
+#include "install/download/chunk_verifier.h"
+#include "net/http.h"
+#include "runtime/log.h"
+#include <chrono>
+
+namespace {
+
+class Download {
+public:
+    Download(ZServer& server, const ZDownload& download, DownloadProgress& progress)
+        : m_server(server)
+        , m_download(download)
+        , m_progress(progress)
+        , m_listPath(download.localPath + ".md5")
+    {
+    }
+
+    void Run()
+    {
+        WriteToLog("\nSTARTING DOWNLOAD FOR ITEM " + m_download.name);
+        WriteToLog("  url " + m_download.path);
+        WriteToLog("  md5 path " + m_listPath);
+        ZFile::CreatePath(GetDirectory(m_download.localPath));
+        if (m_download.redownload || !ReadLocalList())
+            FetchList();
+        OpenFile();
+        KeepVerifiedBytes();
+        const bool wasComplete = m_verified == m_list.size;
+        if (!wasComplete)
+            TransferOrForgetList();
+        m_file.Close();
+        const char* text = wasComplete ? "Download of {0} finished succesfully"
+            : m_download.isAddon       ? "Product {0} has been downloaded."
+                                       : "Package {0} has been downloaded.";
+        m_progress.Report(ZFormat(text, m_download.name), m_download.progressEnd);
+    }
+
+private:
+    bool ReadLocalList()
+    {
+        if (!ZFile::Exists(m_listPath))
+            return false;
+        try {
+            ZFileStream file(m_listPath);
+            m_list = ZMd5List::Read(file);
+            return true;
+        } catch (const ZException&) {
+            m_progress.Report(ZFormat("Corrupt security info for {0}, trying to re-download!", m_download.name));
+            return false;
+        }
+    }
+
+    void FetchList()
+    {
+        m_progress.Report(ZFormat("Downloading security info for {0}...", m_download.name), m_download.progressStart);
+        ZMemoryStream content;
+        try {
+            m_server.DownloadToStream(m_download.md5Path, content, [this] { return m_progress.IsAbortRequested(); });
+            if (!content.GetSize())
+                throw ZException("Security info is empty.");
+        } catch (const ZException& exception) {
+            throw ZException(
+                ZFormat("Cannot download security info for {0} ({1})", m_download.name, exception.GetMessage()),
+                ZErrorCode::Transfer);
+        }
+        try {
+            m_list = ZMd5List::Read(content);
+        } catch (const ZException&) {
+            throw ZException(ZFormat("Corrupt security info for {0}.", m_download.name), ZErrorCode::Transfer);
+        }
+        ZAtomicFileStream file(m_listPath);
+        file.Write(content.GetData(), content.GetSize());
+        file.Commit(ZDurability::System);
+    }
+
+    void OpenFile()
+    {
+        const bool exists = ZFile::Exists(m_download.localPath);
+        try {
+            m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create);
+        } catch (const ZException& exception) {
+            WriteToLog("  " + exception.GetMessage());
+            throw ZException(
+                ZFormat("Failed to open file {0} for writing.", m_download.localPath), ZErrorCode::Transfer);
+        }
+    }
+
+    // Cuts the file behind the last byte that the list confirms.
+    void KeepVerifiedBytes()
+    {
+        const int64_t before = m_file.GetSize();
+        if (!before)
+            return;
+        WriteToLog(ZFormat("  already exists, {0} bytes", before));
+        try {
+            ZChunkVerifier verifier(m_list, 0, [this](const char*, int64_t count) {
+                m_verified += count;
+                ThrowIfAborted();
+                m_progress.Show(ZFormat("Checking what is there of {0}...", m_download.name), GetProgressValue());
+            });
+            m_file.CopyTo(verifier, m_list.size);
+            verifier.Flush();
+        } catch (const ZException&) {
+            // A wrong chunk, or one that can't be read, comes from the server again.
+            ThrowIfAborted();
+        }
+        m_file.Seek(m_verified);
+        if (before == m_verified)
+            return;
+        WriteToLog(ZFormat("  too big or incorrect size, {0} bytes", before));
+        WriteToLog(ZFormat("  fixing to {0} bytes", m_verified));
+        m_file.Truncate();
+    }
+
+    // After a failure the server may have another edition: what is on the disk is then checked against the next list.
+    void TransferOrForgetList()
+    {
+        try {
+            Transfer();
+        } catch (const ZException&) {
+            if (!m_progress.IsAbortRequested())
+                Guard("Delete list", [this] { ZFile::Delete(m_listPath); });
+            throw;
+        }
+    }
+
+    void Transfer()
+    {
+        const int64_t offset = m_verified;
+        const auto start = std::chrono::steady_clock::now();
+        ZChunkVerifier verifier(m_list, offset, [&](const char* bytes, int64_t count) {
+            m_file.Write(bytes, count);
+            m_verified += count;
+            const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - start;
+            ShowProgress(double(m_verified - offset) / elapsed.count());
+        });
+        try {
+            m_server.Download(m_download.path, offset, verifier, [this] { return m_progress.IsAbortRequested(); });
+        } catch (...) {
+            // Whatever has arrived whole stays.
+            verifier.Flush();
+            throw;
+        }
+        verifier.Flush();
+        if (m_verified < m_list.size)
+            throw ZException(
+                ZFormat("The server ended the download of {0} too early.", m_download.name), ZErrorCode::Transfer);
+    }
+
+    void ShowProgress(double bytesPerSecond)
+    {
+        constexpr double MiB = 1 << 20;
+        const ZString remaining = FormatTimeSpan(int64_t(double(m_list.size - m_verified) / bytesPerSecond + 0.5));
+        m_progress.Show(ZFormat("Downloading {0} {1} ... {2.2} MB/s, downloaded {3.1} MB, remaining {4}",
+                            m_download.isAddon ? "addon" : "package", m_download.name, bytesPerSecond / MiB,
+                            m_verified >> 20, remaining),
+            GetProgressValue());
+    }
+
+    double GetProgressValue() const
+    {
+        const double done = double(m_verified) / double(m_list.size);
+        return m_download.progressStart + (m_download.progressEnd - m_download.progressStart) * done;
+    }
+
+    void ThrowIfAborted() const
+    {
+        if (m_progress.IsAbortRequested())
+            throw ZException(AbortedMessage, ZErrorCode::Transfer);
+    }
+
+    ZServer& m_server;
+    const ZDownload& m_download;
+    DownloadProgress& m_progress;
+    const ZString m_listPath;
+    ZMd5List m_list;
+    ZFileStream m_file;
+    // The file's length, once its old bytes are checked.
+    int64_t m_verified = 0;
+};
+
+}
+
+void DownloadFile(ZServer& server, const ZDownload& download, DownloadProgress& progress)
+{
+    try {
+        Download(server, download, progress).Run();
+    } catch (const ZException& exception) {
+        WriteToLog(ZFormat("  Exception {0} ", exception.GetMessage()));
+        throw;
+    }
+}

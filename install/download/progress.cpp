@@ -1,0 +1,27 @@
+#include "install/download/progress.h"
+#include "runtime/log.h"
+
+void DownloadProgress::Report(const ZString& text)
+{
+    WriteToLog("  info : " + text);
+    std::lock_guard lock(m_mutex);
+    m_status.text = text;
+}
+
+void DownloadProgress::Report(const ZString& text, double value)
+{
+    WriteToLog("  info : " + text);
+    Show(text, value);
+}
+
+void DownloadProgress::Show(const ZString& text, double value)
+{
+    std::lock_guard lock(m_mutex);
+    m_status = {text, value};
+}
+
+DownloadProgress::Status DownloadProgress::GetStatus() const
+{
+    std::lock_guard lock(m_mutex);
+    return m_status;
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include "foundation/text/string.h"
+#include <atomic>
+#include <mutex>
+
+// What is going on, as the status line and the progress bar tell it, and the request to stop it. Any thread.
+class DownloadProgress {
+public:
+    // To the log and the status line. Without a value (0 to 1) the bar stays where it is.
+    void Report(const ZString& text);
+    void Report(const ZString& text, double value);
+    // The same without the log, for what changes many times a second.
+    void Show(const ZString& text, double value);
+
+    struct Status {
+        ZString text;
+        double value = 0;
+    };
+    Status GetStatus() const;
+
+    // Whoever gives out the work clears the request before, and sets it to end the work soon.
+    void SetAbortRequested(bool abort) { m_abortRequested = abort; }
+    bool IsAbortRequested() const { return m_abortRequested; }
+
+private:
+    mutable std::mutex m_mutex;
+    Status m_status;
+    std::atomic<bool> m_abortRequested = false;
+};

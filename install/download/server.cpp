@@ -1,0 +1,105 @@
+#include "install/download/server.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/stream/memory_stream.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "net/http.h"
+#include "runtime/log.h"
+
+using namespace std::chrono_literals;
+
+static constexpr const char* ConnectionTest = "/download/ConnectionTest.pkgm";
+
+static bool IsEncrypted(const ZString& address)
+{
+    return address.FindNoCase(u"https:") == 0;
+}
+
+static ZString CheckAddress(ZString address)
+{
+    while (address.EndsWith(u"/"))
+        address.Resize(address.Length() - 1);
+    if (!IsSafeUrl(address))
+        throw ZException("The address \"" + address + "\" of the download server must begin with \"https://\".");
+    return address;
+}
+
+ZServer::ZServer(const ZString& address, const ZString& overrideFolder)
+    : m_address(CheckAddress(address))
+    , m_overrideFolder(overrideFolder)
+{
+}
+
+void ZServer::SetAddress(const ZString& address)
+{
+    const ZString checked = CheckAddress(address);
+    if (IsEncrypted(m_address) && !IsEncrypted(checked))
+        throw ZException("The download server may not be replaced by \"" + address + "\", which is less secure.");
+    m_address = checked;
+}
+
+bool ZServer::TestConnection()
+{
+    try {
+        ZMemoryStream stream;
+        Fetch(ConnectionTest, stream, {}, 5s);
+        return stream.GetSize() > 0;
+    } catch (const ZException&) {
+        return false;
+    }
+}
+
+void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
+{
+    Fetch(path, stream, isAborted, 600s);
+}
+
+void ZServer::Fetch(
+    const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, std::chrono::seconds timeLimit)
+{
+    if (const ZString file = FindLocalFile(path); !file.IsEmpty()) {
+        stream.FreeBuffer();
+        ZFileStream(file).CopyTo(stream);
+        stream.Seek(0);
+        return;
+    }
+    WriteToLog("\nDownloading file " + path);
+    // It is about the encryption of another system.
+    if (path == ConnectionTest)
+        WriteToLog("TLS available: 0");
+    try {
+        ZHttpRequest request(m_address + path, isAborted);
+        request.SetTimeLimit(timeLimit);
+        request.Perform(stream);
+    } catch (const ZException& exception) {
+        WriteToLog("  Exception " + exception.GetMessage());
+        throw;
+    }
+    WriteToLog("  success");
+}
+
+void ZServer::Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted)
+{
+    const ZString local = FindLocalFile(path);
+    if (local.IsEmpty()) {
+        WriteToLog(ZFormat("\nDownloading file {0} from byte {1}", m_address + path, offset));
+        ZHttpRequest(m_address + path, isAborted).Perform(target, offset);
+        return;
+    }
+    ZFileStream file(local);
+    file.Seek(offset);
+    while (file.CopyTo(target, 1 << 20))
+        if (isAborted())
+            throw ZException(AbortedMessage, ZErrorCode::Transfer);
+}
+
+ZString ZServer::FindLocalFile(const ZString& path) const
+{
+    constexpr std::u16string_view prefix = u"/download/";
+    if (m_overrideFolder.IsEmpty() || !EqualNoCase(path.Left(int32_t(prefix.size())), prefix))
+        return {};
+    const ZString file = JoinUntrustedPath(m_overrideFolder, path.Mid(int32_t(prefix.size())));
+    return ZFile::IsFile(file) ? file : ZString();
+}

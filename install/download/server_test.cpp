@@ -1,0 +1,188 @@
+#include "install/download/server.h"
+#include "data/stream/memory_stream.h"
+#include "data/file/test_folder.h"
+#include "net/http.h"
+#include "install/download/picture_cache.h"
+#include "tools/testserver/test_server.h"
+#include <cstdlib>
+
+namespace {
+
+class ServerTest : public FolderTest {
+protected:
+    void SetUp() override
+    {
+        FolderTest::SetUp();
+        Save("download/ConnectionTest.pkgm", "x");
+        Save("download/list.xml", "content");
+    }
+
+    static ZString Fetch(ZServer& server, const ZString& path = "/download/list.xml")
+    {
+        ZMemoryStream stream;
+        stream.WriteText("old");
+        try {
+            server.DownloadToStream(path, stream);
+            return ZString(stream.GetBytes());
+        } catch (const ZException& exception) {
+            return "failed: " + exception.GetMessage();
+        }
+    }
+};
+
+}
+
+TEST(Server, TakesSecureAddressesOnly)
+{
+    struct {
+        const char* address;
+        bool isAllowed;
+    } cases[] = {
+        {"https://download.example", true},
+        {"http://127.0.0.1:8080", true},
+        {"http://127.0.0.1:8080/", true},
+        {"http://localhost", true},
+        {"http://download.example", false},
+        {"http://127.0.0.1@download.example", false},
+        {"http://localhost.example", false},
+        {"ftp://127.0.0.1", false},
+        {"file:///etc", false},
+        {"download.example", false},
+        {"", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.address);
+        ZServer server("http://localhost");
+        ZServer secure("https://download.example");
+        if (c.isAllowed) {
+            EXPECT_NO_THROW(server.SetAddress(c.address));
+        } else {
+            EXPECT_THROW(server.SetAddress(c.address), ZException);
+            EXPECT_THROW(ZServer other(c.address), ZException);
+        }
+        if (std::string_view(c.address).starts_with("https"))
+            EXPECT_NO_THROW(secure.SetAddress(c.address));
+        else
+            EXPECT_THROW(secure.SetAddress(c.address), ZException);
+    }
+}
+
+TEST_F(ServerTest, FetchesSmallFiles)
+{
+    TestServer source(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source.GetAddress()));
+    EXPECT_EQ(Fetch(server), "content");
+    EXPECT_EQ(Fetch(server, "/download/none"), "failed: HTTP response code said error");
+    source.AddFault({.path = "list.xml", .count = 1, .redirect = "/download/ConnectionTest.pkgm"});
+    EXPECT_EQ(Fetch(server), "x");
+    source.AddFault({.path = "list.xml", .count = 1, .dropAt = 3});
+    EXPECT_EQ(Fetch(server), "failed: Transferred a partial file");
+    source.AddFault({.path = "list.xml", .count = 1, .isEndless = true});
+    EXPECT_EQ(Fetch(server), "failed: The server sends more than such a file can hold.");
+    EXPECT_EQ(Fetch(server), "content");
+}
+
+TEST_F(ServerTest, AsksForFilesByTheirNamesOnTheDisk)
+{
+    Save(u"download/100% C# Flöte", "content");
+    TestServer source(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source.GetAddress()));
+    for (const char16_t* path : {u"/download/100% C# Flöte", u"/download/100%25%20C%23 Fl%C3%B6te"}) {
+        EXPECT_EQ(Fetch(server, path), "content");
+        const std::string head = source.TakeRequests().at(0).head;
+        for (const char* line : {"GET /download/100%25%20C%23%20Fl%C3%B6te HTTP/1.1\r\n",
+                 "User-Agent: Corvinta plugin manager.\r\n", "Accept-Language: en-US,en;q=0.9\r\n"})
+            EXPECT_NE(head.find(line), std::string::npos) << head;
+        EXPECT_EQ(head.find("Upgrade"), std::string::npos) << head;
+    }
+}
+
+TEST_F(ServerTest, AStalledServerIsGivenUp)
+{
+    TestServer source(m_folder.ToUtf8());
+    source.AddFault({.stallAt = 3});
+    ZHttpRequest request(ZString::FromUtf8(source.GetAddress()) + "/download/list.xml");
+    request.SetSilenceLimit(std::chrono::milliseconds(200));
+    ZMemoryStream body;
+    try {
+        request.Perform(body, 0);
+        ADD_FAILURE();
+    } catch (const ZException& exception) {
+        EXPECT_EQ(exception.GetMessage(), "Timeout was reached");
+    }
+}
+
+TEST_F(ServerTest, KnowsWhetherItIsThere)
+{
+    auto source = std::make_unique<TestServer>(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source->GetAddress()));
+    EXPECT_TRUE(server.TestConnection());
+    source->AddFault({.count = 1, .isEmpty = true});
+    EXPECT_FALSE(server.TestConnection());
+    source->AddFault({.count = 1, .status = 503});
+    EXPECT_FALSE(server.TestConnection());
+    EXPECT_TRUE(server.TestConnection());
+    source.reset();
+    EXPECT_FALSE(server.TestConnection());
+}
+
+// Both the certificate and the way back to http matter.
+TEST_F(ServerTest, StaysEncrypted)
+{
+    const std::string certificate = Path("certificate.pem").ToUtf8();
+    TestServer secure(m_folder.ToUtf8(), {.certificatePath = certificate});
+    TestServer open(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(secure.GetAddress()));
+    EXPECT_TRUE(Fetch(server).StartsWith(u"failed: SSL"));
+
+    setenv("ZHARBORKEEP_CERTIFICATES", certificate.c_str(), 1);
+    EXPECT_EQ(Fetch(server), "content");
+    // The certificate is trusted, but made for other names.
+    secure.AddFault(
+        {.count = 1, .redirect = "https://other.localhost" + secure.GetAddress().substr(17) + "/download/list.xml"});
+    EXPECT_TRUE(Fetch(server).StartsWith(u"failed: SSL"));
+    secure.AddFault({.count = 1, .redirect = open.GetAddress() + "/download/list.xml"});
+    EXPECT_EQ(Fetch(server), "failed: The server leads to an address that is not a secure one.");
+    EXPECT_TRUE(open.TakeRequests().empty());
+
+    // By a detour, too.
+    ZServer openServer(ZString::FromUtf8(open.GetAddress()));
+    open.AddFault({.count = 1, .redirect = secure.GetAddress() + "/download/list.xml"});
+    EXPECT_EQ(Fetch(openServer), "content");
+    open.AddFault({.count = 1, .redirect = secure.GetAddress() + "/download/list.xml"});
+    secure.AddFault({.count = 1, .redirect = open.GetAddress() + "/download/list.xml"});
+    EXPECT_TRUE(Fetch(openServer).StartsWith(u"failed: The server leads"));
+    unsetenv("ZHARBORKEEP_CERTIFICATES");
+}
+
+TEST_F(ServerTest, PostsForms)
+{
+    Save("answer", "OK\r\nsecond");
+    TestServer source(m_folder.ToUtf8());
+    ZHttpRequest request(ZString::FromUtf8(source.GetAddress()) + "/answer");
+    request.SetPostForm({{"Name", u"a b-c.\u00E4"}, {"Other", u"\u20AC1"}});
+    ZMemoryStream body;
+    request.Perform(body);
+    EXPECT_EQ(body.GetBytes(), "OK\r\nsecond");
+    const auto requests = source.TakeRequests();
+    ASSERT_EQ(requests.size(), 1u);
+    EXPECT_EQ(requests[0].method, "POST");
+    EXPECT_EQ(requests[0].body, "Name=a%20b%2Dc%2E%E4&Other=%E2%82%AC1");
+}
+
+TEST_F(ServerTest, KeepsPicturesAndNothingElse)
+{
+    Save("download/Packs/a.jpg", "picture");
+    Save("cache/list.xml", "settings");
+    TestServer source(m_folder.ToUtf8());
+    ZServer server(ZString::FromUtf8(source.GetAddress()));
+    const ZString picture = FetchPicture(server, "/download/Packs/a.jpg", Path("cache"));
+    EXPECT_EQ(Load(picture), "picture");
+    source.TakeRequests();
+    EXPECT_EQ(FetchPicture(server, "/download/Packs/a.jpg", Path("cache")), picture);
+    EXPECT_TRUE(source.TakeRequests().empty());
+    for (const char* path : {"/download/list.xml", "/download/none.jpg", "/download/..", ""})
+        EXPECT_EQ(FetchPicture(server, path, Path("cache")), "") << path;
+    EXPECT_EQ(Join(ZFile::GetFileList(Path("cache"), Path("cache"), {}), u";"), "a.jpg;list.xml");
+    EXPECT_EQ(Load(Path("cache/list.xml")), "settings");
+}

@@ -1,0 +1,46 @@
+#include "install/model/catalogue.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "install/model/settings.h"
+
+bool ZCatalogue::HasDatabase() const
+{
+    return installerDatabase.GetSubItemCount() || !installerDatabase.GetAttributes().empty();
+}
+
+void ZCatalogue::Save(const ZString& folder) const
+{
+    SaveIfChanged(
+        ZFile::CombinePath(folder, DefinitionFile), [&](ZStream& file) { installerDefinition.SaveZbx(file, true); });
+    SaveIfChanged(ZFile::CombinePath(folder, AddonListFile), [&](ZStream& file) { addonList.SaveXmlText(file); });
+    SaveIfChanged(
+        ZFile::CombinePath(folder, DatabaseFile), [&](ZStream& file) { installerDatabase.SaveZbx(file, true); });
+}
+
+ZXmlItem LoadCatalogueFile(const ZString& folder, const char* name)
+{
+    ZFileStream file(ZFile::CombinePath(folder, name));
+    ZXmlItem tree;
+    tree.LoadChecked(file);
+    return tree;
+}
+
+ZString GetPackageFolder(const ZXmlItem& files)
+{
+    const ZString path = files.GetAttribute("path").ToText();
+    return path.ContainsNoCase(u"BINEffects") ? "PKG/" + path : path;
+}
+
+ZString GetPackageName(const ZXmlItem& files)
+{
+    const ZString folder = GetPackageFolder(files);
+    ZString name;
+    int32_t start = 0;
+    for (int32_t at; (at = folder.FindNoCase(u"PKG/", start)) >= 0; start = at + 4)
+        name += folder.Mid(start, at - start);
+    name += folder.Mid(start);
+    // Files are named after it.
+    name.ReplaceChar(u'/', u'_');
+    name.ReplaceChar(u'\\', u'_');
+    return name;
+}

@@ -1,0 +1,442 @@
+#include "install/model/model.h"
+#include "data/file/file.h"
+#include "data/file/safe_path.h"
+#include "foundation/text/datetime.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "foundation/text/units.h"
+#include "runtime/folders.h"
+#include "runtime/log.h"
+#include <algorithm>
+#include <utility>
+
+static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
+
+namespace {
+
+// The items of one element name by their attribute "name"; catalogues have thousands.
+class ItemsByName {
+public:
+    ItemsByName(ZXmlItem& parent, const ZString& element)
+        : m_parent(parent)
+        , m_element(element)
+    {
+        for (ZXmlItem& item : parent.SubItems(element))
+            m_items.emplace(item.GetAttributeText("name"), &item);
+    }
+
+    ZXmlItem* Find(const ZString& name) const
+    {
+        auto found = m_items.find(name);
+        return found == m_items.end() ? nullptr : found->second;
+    }
+    ZXmlItem& FindOrAdd(const ZString& name)
+    {
+        ZXmlItem*& item = m_items[name];
+        if (!item) {
+            item = &m_parent.AddSubItem(m_element);
+            item->SetAttribute("name", name);
+        }
+        return *item;
+    }
+
+private:
+    ZXmlItem& m_parent;
+    ZString m_element;
+    ZNameMap<ZXmlItem*> m_items;
+};
+
+}
+
+ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
+    : dataFolder(folder)
+    , settings(folder)
+{
+    options.Load(settings.packages, readVstFolder);
+    // An older setting, which had no fixed versions.
+    if (const ZVariant* beta = settings.packages.FindAttribute("CheckBeta")) {
+        if (!settings.packages.HasAttribute(VersionChoice))
+            settings.packages.SetAttribute(VersionChoice, beta->ToBool() ? "Latest + beta" : "Latest");
+        settings.packages.RemoveAttribute("CheckBeta");
+    }
+}
+
+void ZInstallModel::SetCatalogue(ZCatalogue catalogue, int32_t instructionSetLevel)
+{
+    ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
+    try {
+        Build(instructionSetLevel);
+    } catch (const ZException&) {
+        m_catalogue = std::move(former);
+        Build(instructionSetLevel);
+        throw;
+    }
+}
+
+void ZInstallModel::Build(int32_t instructionSetLevel)
+{
+    DetectDestinations();
+    BuildRows();
+    packages.clear();
+    if (m_catalogue.HasDatabase()) {
+        DetectArchitecture(instructionSetLevel);
+        BuildPackages();
+    }
+    FillVersionList();
+    BuildAddons();
+}
+
+// --- Folders ---
+
+ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
+{
+    return ZFile::CombinePath(dataFolder, "Uninstall/" + package.GetName() + ".state");
+}
+
+ZString ZInstallModel::GetPackagePath(const ZInstallerPackage& package) const
+{
+    return JoinUntrustedPath(dataFolder, package.GetLocalPath() + u'/' + package.GetFileName());
+}
+
+bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
+{
+    return package.installed || ZFile::Exists(GetStatePath(package));
+}
+
+void ZInstallModel::DetectDestinations()
+{
+    // By the numbers of ZFolder.
+    constexpr const char* names[] = {
+        "data",
+        "userdata",
+        "user",
+        "documents",
+        "userdocuments",
+        "programfiles",
+        "components",
+        "startmenu",
+        "userstartmenu",
+        "startmenuprograms",
+        "userstartmenuprograms",
+        "desktop",
+        "userdesktop",
+        "system",
+        "lib",
+        "fonts",
+        "download",
+        "mymusic",
+        "myvideo",
+        "mypictures",
+        "temp",
+    };
+    pathVariables = {};
+    for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
+        for (const char* suffix : {"32", "", "64"})
+            pathVariables.Add(ZString(names[i]) + suffix, GetSystemPath(ZFolder(i)));
+    pathVariables.Add(".exe", "");
+
+    for (const ZXmlItem& directory : m_catalogue.installerDefinition.SubItems("directory")) {
+        if (!directory.GetAttributeBool("windows", true))
+            continue;
+        ZString path = directory.GetAttribute("default").ToText();
+        const ZString prefix = directory.GetAttribute("defaultprefix").ToText();
+        ZString folder = prefix;
+        pathVariables.SubstituteVariables(folder);
+        const int32_t at = prefix.IsEmpty() ? -1 : path.FindNoCase(prefix);
+        if (at >= 0)
+            path.Replace(at, prefix.Length(), folder);
+        const ZString id = directory.GetAttribute("id").ToText();
+        if (EqualNoCaseFolded(id, u"destination"))
+            path = ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta");
+        pathVariables.Add(id, path);
+    }
+}
+
+// --- Plug-ins ---
+
+void ZInstallModel::BuildRows()
+{
+    rows.clear();
+    m_rowsByName.clear();
+    categories.clear();
+    auto add = [&](const ZXmlItem& definition, ZXmlItem& state, int32_t categoryIndex) {
+        ZPluginRow& row = rows.emplace_back(definition, state, categoryIndex);
+        m_rowsByName.emplace(row.name, &row);
+    };
+    ItemsByName states(settings.plugins, "item");
+    for (const ZXmlItem& category : m_catalogue.installerDefinition.SubItems("category")) {
+        for (const ZXmlItem& item : category.SubItems("item"))
+            add(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(categories.size()));
+        const bool hidden = category.HasAttribute("hidden");
+        categories.push_back(
+            {category.GetAttribute("name").ToText(), category.GetAttribute("columns").ToInt(), hidden, !hidden});
+    }
+    for (ZXmlItem& state : settings.plugins.SubItems("item")) {
+        const ZString name = state.GetAttributeText("name");
+        if (state.GetAttributeBool("Installed") && !name.IsEmpty() && !FindRow(name))
+            add(state, state, ZPluginRow::Retired);
+    }
+    UpdateShown();
+}
+
+ZPluginRow* ZInstallModel::FindRow(const ZString& name)
+{
+    auto row = m_rowsByName.find(name);
+    return row == m_rowsByName.end() ? nullptr : row->second;
+}
+
+bool ZInstallModel::IsAnyRowInstalled() const
+{
+    return std::any_of(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.installed; });
+}
+
+// --- Selection ---
+
+void ZInstallModel::SwitchCategory(const ZString& name, bool isOn)
+{
+    for (Category& category : categories)
+        if (!category.hidden && EqualNoCaseFolded(category.name, name))
+            category.isOn = isOn;
+    UpdateShown();
+}
+
+void ZInstallModel::ShowHiddenCategories()
+{
+    for (Category& category : categories)
+        category.isOn |= category.hidden;
+    UpdateShown();
+}
+
+void ZInstallModel::Search(const ZString& text)
+{
+    m_searchText = text;
+    UpdateShown();
+}
+
+void ZInstallModel::UpdateShown()
+{
+    for (ZPluginRow& row : rows)
+        row.shown = !row.IsRetired() && categories[row.categoryIndex].isOn
+            && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText));
+}
+
+bool ZInstallModel::IsCategoryShown(int32_t index) const
+{
+    return categories[index].isOn && (m_searchText.IsEmpty() || std::any_of(rows.begin(), rows.end(), [&](auto& row) {
+        return row.categoryIndex == index && row.shown;
+    }));
+}
+
+template <class Matches> void ZInstallModel::SelectShown(Matches&& matches)
+{
+    UpdateAvailability();
+    for (ZPluginRow& row : rows)
+        if (row.shown && row.selectable && matches(row))
+            row.selected = true;
+}
+
+void ZInstallModel::SelectAll()
+{
+    SelectShown([](const ZPluginRow&) { return true; });
+}
+
+void ZInstallModel::SelectBundle(int32_t id)
+{
+    const ZString text = ZString::FromInt(id);
+    SelectShown([&](const ZPluginRow& row) { return row.definition.GetAttributeText("bundles").Find(text) >= 0; });
+}
+
+void ZInstallModel::SelectNone()
+{
+    UpdateAvailability();
+    for (ZPluginRow& row : rows)
+        if (row.selectable)
+            row.selected = false;
+}
+
+int32_t ZInstallModel::GetSelectedCount() const
+{
+    return int32_t(std::count_if(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.selected; }));
+}
+
+// --- Packages ---
+
+static bool IsVariant(const ZXmlItem& files)
+{
+    return !files.GetAttributeBool("mac") && (files.HasAttribute("archmin") || files.HasAttribute("archmax"));
+}
+
+static ZString GetPlainInstructionSetReport()
+{
+    return ZString::HtmlToText(GetInstructionSetReport());
+}
+
+// A variant of a package is for a range of processors. Marks and gives whether this machine's is among them.
+static bool SelectKernelByArchitecture(ZXmlItem& files, int32_t level)
+{
+    const ZString max = files.GetAttributeText("archmax");
+    const bool fits = ParseInstructionSetName(files.GetAttributeText("archmin")) <= level
+        && (max.IsEmpty() || level < ParseInstructionSetName(max));
+    files.SetAttribute("archenabled", fits);
+    WriteToLog(ZFormat(
+        "\n{0} kernel type: {1}", fits ? "Using" : "Disabling", max.IsEmpty() ? "archmin=avx2" : "archmax=avx2"));
+    return fits;
+}
+
+// No variant fits, or several do: the one for older processors runs everywhere.
+static void SelectExecutableForArchitecture(ZXmlItem& definition, int32_t fitting)
+{
+    WriteToLog(ZFormat("{0} Trying to use most suitable executables for this machine. Please contact our support via "
+                       "{1} and send us information about this computer with this screenshot.\nSystem information:{2}",
+        fitting ? "Internal installer error - more than one executable matches architecture of this machine."
+                : "The installer couldn't find executables for the architecture of this machine.",
+        CORVINTA_SUPPORT, GetPlainInstructionSetReport()));
+    for (ZXmlItem& files : definition.SubItems("files")) {
+        if (!IsVariant(files) || !EqualNoCaseFolded(files.GetAttributeText("name"), u"Kernel"))
+            continue;
+        if (EqualNoCaseFolded(files.GetAttributeText("archmax"), u"avx2"))
+            files.SetAttribute("archenabled", true);
+        else if (EqualNoCaseFolded(files.GetAttributeText("archmin"), u"avx2"))
+            files.SetAttribute("archenabled", false);
+    }
+}
+
+void ZInstallModel::DetectArchitecture(int32_t instructionSetLevel)
+{
+    WriteToLog(ZFormat("\nDetected architecture index: {0}", instructionSetLevel));
+    WriteToLog(GetPlainInstructionSetReport());
+    bool hasVariants = false;
+    int32_t fitting = 0;
+    for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {
+        if (IsVariant(files)) {
+            hasVariants = true;
+            fitting += SelectKernelByArchitecture(files, instructionSetLevel);
+        }
+    }
+    if (hasVariants && fitting != 1)
+        SelectExecutableForArchitecture(m_catalogue.installerDefinition, fitting);
+}
+
+void ZInstallModel::BuildPackages()
+{
+    ItemsByName states(settings.packages, "item");
+    const ItemsByName versionLists(m_catalogue.installerDatabase, "packages");
+    for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {
+        const ZString name = GetPackageName(files);
+        const ZXmlItem* versionList = versionLists.Find(name);
+        // A bad time throws now, while the former catalogue can still come back.
+        if (versionList)
+            for (const ZXmlItem& version : *versionList)
+                ZDateTime::Parse(version.GetAttribute("time").ToText());
+        ZInstallerPackage& package
+            = packages.emplace_back(files, states.FindOrAdd(name), versionList, name, GetPackageFolder(files));
+        if (!package.IsArchitectureEnabled() && package.installed)
+            package.SetInstalled(false);
+    }
+}
+
+template <class Matches>
+static ZInstallerPackage* FindPackageIf(std::deque<ZInstallerPackage>& packages, Matches&& matches)
+{
+    auto package = std::find_if(packages.begin(), packages.end(), matches);
+    return package == packages.end() ? nullptr : &*package;
+}
+
+ZInstallerPackage* ZInstallModel::FindPackage(const ZString& name)
+{
+    return FindPackageIf(packages, [&](auto& package) { return EqualNoCaseFolded(package.GetName(), name); });
+}
+
+ZInstallerPackage* ZInstallModel::GetBinaryPackage()
+{
+    return FindPackageIf(packages, [](auto& package) { return package.IsBinaryPackage(); });
+}
+
+bool ZInstallModel::IsAnyPackageInstalled() const
+{
+    return std::any_of(
+        packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
+}
+
+// --- Addons ---
+
+void ZInstallModel::BuildAddons()
+{
+    addons.clear();
+    ItemsByName states(settings.addons, "item");
+    addonTypeMap.clear();
+    for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
+        const ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
+        addonTypeMap.emplace(addon.GetType(), true);
+    }
+}
+
+bool ZInstallModel::PassesAddonFilter(const ZAddon& addon) const
+{
+    return addonTypeMap.at(addon.GetType())
+        || std::any_of(addonTypeMap.begin(), addonTypeMap.end(),
+            [&](const auto& type) { return type.second && addon.GetDefinition().GetAttributeBool(type.first); });
+}
+
+// --- Versions ---
+
+void ZInstallModel::FillVersionList()
+{
+    versions.clear();
+    if (const ZXmlItem* list = m_catalogue.installerDatabase.FindSubItem("versions"))
+        for (const ZXmlItem& version : *list)
+            if (!version.GetAttributeBool("beta"))
+                versions.push_back(version.GetAttribute("name").ToText());
+    if (m_catalogue.HasDatabase())
+        versions.push_back("Latest");
+    versions.push_back("Latest + beta");
+
+    const ZString choice = settings.packages.GetAttributeText(VersionChoice, versions.back());
+    selectedVersion = int32_t(versions.size()) - 1;
+    for (size_t i = 0; i < versions.size(); ++i)
+        if (EqualNoCaseFolded(versions[i], choice))
+            selectedVersion = int32_t(i);
+}
+
+ZString ZInstallModel::GetFixedVersion() const
+{
+    return selectedVersion < int32_t(versions.size()) - 2 ? versions[selectedVersion] : ZString();
+}
+
+ZString ZInstallModel::GetKernelVersion() const
+{
+    ZString version = "17.00.00";
+    for (const ZInstallerPackage& package : packages)
+        if (package.IsKernel() && package.HasVersion())
+            version = package.targetVersion;
+    return version;
+}
+
+void ZInstallModel::UpdateAvailability()
+{
+    const ZString kernelVersion = GetKernelVersion();
+    for (ZPluginRow& row : rows)
+        row.selectable = !CompareVersion(row.GetMinKernelVersion(), kernelVersion) && (!row.beta || IsBetaSelected());
+}
+
+// --- Saving ---
+
+void ZInstallModel::ClearRequests()
+{
+    for (ZInstallerPackage& package : packages)
+        package.SetRequest(ZInstallerPackage::Request::None);
+    for (ZPluginRow& row : rows) {
+        row.installRequested = false;
+        row.uninstallRequested = false;
+        row.Refresh();
+    }
+}
+
+void ZInstallModel::Save()
+{
+    options.Store(settings.packages);
+    // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
+    if (!versions.empty() && (m_catalogue.HasDatabase() || !settings.packages.HasAttribute(VersionChoice)))
+        settings.packages.SetAttribute(VersionChoice, versions[selectedVersion]);
+    settings.Save();
+}

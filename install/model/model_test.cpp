@@ -1,0 +1,309 @@
+#include "install/model/model.h"
+#include "data/stream/memory_stream.h"
+#include "data/file/test_folder.h"
+#include "foundation/text/exception.h"
+#include "install/model/version.h"
+#include "runtime/folders.h"
+
+namespace {
+
+using ModelTest = FolderTest;
+
+ZXmlItem Parse(const std::string& content)
+{
+    const std::string text = "<root>" + content + "</root>";
+    ZMemoryStream stream(text.data(), int64_t(text.size()));
+    ZXmlItem tree;
+    tree.LoadXmlText(stream);
+    return tree;
+}
+
+// From what the root of each tree holds.
+ZCatalogue MakeCatalogue(const std::string& definition, const std::string& database = "<versions/>")
+{
+    return {.installerDefinition = Parse(definition), .installerDatabase = Parse(database)};
+}
+
+}
+
+TEST(PackageVersion, ComparesTwoDigitsAndALetter)
+{
+    struct {
+        const char* a;
+        const char* b;
+        int expected;
+    } cases[] = {
+        {"17", "17", 0},
+        {"9", "10", -1},
+        {"1", "01", 0},
+        {"17", "17b", -1},
+        {"17c", "17b", 1},
+        {"105", "100", 1},
+        {"", "0", 0},
+        {"-1", "0", -1},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.a << " " << c.b);
+        EXPECT_EQ(CompareVersionPart(c.a, c.b), c.expected);
+        EXPECT_EQ(CompareVersionPart(c.b, c.a), -c.expected);
+    }
+    EXPECT_TRUE(IsNewerPackageVersion("17.2", "17.01.09"));
+    EXPECT_FALSE(IsNewerPackageVersion("17.01", "17.1"));
+    EXPECT_FALSE(IsNewerPackageVersion("17.01.05", "17.01"));
+}
+
+TEST_F(ModelTest, RunsTheKernelForItsProcessor)
+{
+    const std::string low = R"(<files path="low" name="Kernel" archmax="avx2"/>)";
+    const std::string high = R"(<files path="high" name="Kernel" archmin="AVX2"/>)";
+    const struct {
+        std::string files;
+        int level;
+        const char* enabled;
+    } cases[] = {
+        {low + high, 6, "low"},
+        {low + high, 8, "high"},
+        // None fits, then two do: the one that runs everywhere.
+        {low + R"(<files path="high" name="Kernel" archmin="avx512"/>)", 7, "low"},
+        {low + high + R"(<files path="y" name="Other" archmin="sse2"/>)", 7, "low"},
+        {R"(<files path="mac" archmin="sse2" mac="1"/><files path="all"/>)", 7, "all"},
+    };
+    for (auto& c : cases) {
+        SCOPED_TRACE(c.files);
+        ZInstallModel model(m_folder);
+        model.SetCatalogue(MakeCatalogue(c.files), c.level);
+        ZString enabled;
+        for (const ZInstallerPackage& package : model.packages)
+            if (package.IsArchitectureEnabled() && package.GetLogicalName() != "Other")
+                enabled += package.GetName();
+        EXPECT_EQ(enabled, c.enabled);
+    }
+}
+
+TEST_F(ModelTest, NamesPackagesAfterTheirPath)
+{
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(MakeCatalogue(R"(<files path="BINEffects/binx64"/><files path="PKG/Kernel/low"/>)",
+        R"(<packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages>)"));
+    ASSERT_EQ(model.packages.size(), 2u);
+    ZInstallerPackage& binaries = model.packages[0];
+    binaries.ChooseUpdateVersion(false);
+    binaries.TakeUpdateVersion();
+    EXPECT_TRUE(binaries.IsBinaryPackage());
+    EXPECT_EQ(binaries.GetDownloadPath(), "/download/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm");
+    EXPECT_EQ(model.packages[1].GetName(), "Kernel_low");
+    EXPECT_FALSE(model.packages[1].HasVersion());
+}
+
+TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
+{
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(MakeCatalogue(R"(<files path="A"/>)", R"(<packages name="A">
+        <v version="17.01.00" time="2024-01-01 00:00:00"/>
+        <v version="17.00.00" time="2024-02-01 00:00:00"/>
+        <v version="17.03.00" time="2024-03-01 00:00:00" beta="1"/></packages>)"));
+    ZInstallerPackage& package = model.packages[0];
+    package.ChooseUpdateVersion(false);
+    EXPECT_EQ(package.updateVersion, "17.00.00");
+    package.ChooseUpdateVersion(true);
+    EXPECT_EQ(package.updateVersion, "17.03.00");
+
+    // An update that fails is offered again.
+    package.SelectVersionUpTo("17.01.00");
+    package.SetInstalled(true);
+    package.TakeUpdateVersion();
+    EXPECT_EQ(package.request, ZInstallerPackage::Request::Install);
+    package.SetRequest(ZInstallerPackage::Request::None);
+    EXPECT_TRUE(package.HasUpdate(true));
+    EXPECT_FALSE(package.HasUpdate(false));
+}
+
+TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
+{
+    ZInstallModel model(m_folder);
+    model.settings.packages.SetAttribute("ZSwitcherPluginVersion", "Latest");
+    model.SetCatalogue(MakeCatalogue(R"(
+        <category name="Dynamics" columns="4"><item name="Alpha" bundles="1"/><item name="xALPhaY" bundles="12"/>
+            <item name="New" minkernel="17.02.00"/><item name="Trial" beta="1"/></category>
+        <category name="Reverbs" columns="4"><item name="Hall" bundles="2"/></category>
+        <category name="Secret" columns="4" hidden="0"><item name="Gamma"/></category>)"));
+    auto selected = [&] {
+        ZStringArray names;
+        for (const ZPluginRow& row : model.rows)
+            if (row.selected)
+                names.push_back(row.name);
+        return Join(names, u" ");
+    };
+    model.SelectAll();
+    EXPECT_EQ(selected(), "Alpha xALPhaY Hall");
+    model.Search("alpha");
+    EXPECT_TRUE(model.IsCategoryShown(0));
+    EXPECT_FALSE(model.IsCategoryShown(1));
+    model.SelectNone();
+    EXPECT_EQ(selected(), "");
+    model.SelectAll();
+    EXPECT_EQ(selected(), "Alpha xALPhaY");
+
+    model.Search("");
+    model.SelectNone();
+    model.SwitchCategory("dynamics", false);
+    model.SelectBundle(2);
+    EXPECT_EQ(selected(), "Hall");
+    model.SwitchCategory("dynamics", true);
+    model.SelectBundle(1);
+    EXPECT_EQ(selected(), "Alpha xALPhaY Hall");
+
+    EXPECT_FALSE(model.IsCategoryShown(2));
+    model.ShowHiddenCategories();
+    EXPECT_TRUE(model.FindRow("Gamma")->shown);
+}
+
+TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
+{
+    ZInstallModel model(m_folder);
+    model.SetCatalogue({.addonList = Parse(R"(<item name="Strings" url="/download/Strings.zproduct">
+        <update version="3" url="/download/Strings_3.zproduct"/>
+        <update version="2" url="/download/Strings_2.zproduct"/></item>)")});
+    ZAddon& addon = model.addons[0];
+    EXPECT_FALSE(addon.NeedsDownload());
+    EXPECT_EQ(addon.GetStatusText(), "");
+    EXPECT_EQ(addon.GetImagePath(), "/download/Strings.jpg");
+    addon.queued = true;
+
+    ZString fetched;
+    while (addon.NeedsDownload()) {
+        fetched += addon.StartDownload("/f").localPath + u' ';
+        addon.downloading = false;
+        addon.MarkInstalled();
+    }
+    EXPECT_EQ(fetched, "/f/Strings.zproduct /f/Strings_3.zproduct ");
+    EXPECT_EQ(addon.GetStatusText(), "Installed version 3");
+
+    // The user has an older file.
+    EXPECT_FALSE(addon.ChooseFile("Drums.zproduct"));
+    EXPECT_TRUE(addon.ChooseFile("strings_2.zproduct"));
+    addon.MarkInstalled();
+    EXPECT_EQ(addon.installedVersion, 2);
+}
+
+TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
+{
+    ZInstallModel model(m_folder);
+    ZXmlItem state;
+    struct {
+        const char* minVersion;
+        const char* kernelVersion;
+        bool fits;
+    } cases[] = {
+        {"17.05", "17.05.00", true},
+        {"17.05", "17.00.00", false},
+        {"15.00", "17", false},
+        {"15.00.01", "17.00.00", false},
+    };
+    for (auto& c : cases) {
+        ZXmlItem item("item");
+        item.SetAttribute("minversion", c.minVersion);
+        EXPECT_EQ(ZAddon(item, state).IsForVersion(c.kernelVersion), c.fits) << c.minVersion;
+    }
+}
+
+TEST_F(ModelTest, AddonsFollowTheirProducts)
+{
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(
+        {.addonList = Parse(R"(<item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/>)")});
+    ASSERT_EQ(model.addonTypeMap.size(), 2u);
+    model.addonTypeMap["A"] = false;
+    EXPECT_FALSE(model.PassesAddonFilter(model.addons[0]));
+    EXPECT_TRUE(model.PassesAddonFilter(model.addons[1]));
+    model.addonTypeMap["B"] = false;
+    EXPECT_FALSE(model.PassesAddonFilter(model.addons[1]));
+}
+
+TEST_F(ModelTest, ABadCatalogueLeavesTheFormerOne)
+{
+    ZInstallModel model(m_folder);
+    const std::string sound = R"(<category name="C" columns="4"><item name="Alpha"/></category><files path="A"/>)";
+    model.SetCatalogue(MakeCatalogue(sound));
+    const ZCatalogue cases[] = {
+        MakeCatalogue(R"(<category name="C"/>)"),
+        MakeCatalogue(R"(<category name="C" columns="4"><item/></category>)"),
+        MakeCatalogue(R"(<directory id="d"/>)"),
+        MakeCatalogue("<files/>"),
+        MakeCatalogue(sound, R"(<packages name="A"><v version="1" time="soon"/></packages>)"),
+        MakeCatalogue(sound, "<versions><v/></versions>"),
+        {.addonList = Parse("<item/>")},
+    };
+    for (const ZCatalogue& catalogue : cases) {
+        SCOPED_TRACE(&catalogue - cases);
+        EXPECT_THROW(model.SetCatalogue(catalogue), ZException);
+        EXPECT_TRUE(model.FindRow("alpha") && model.FindPackage("A"));
+    }
+}
+
+TEST_F(ModelTest, ResolvesFolderVariables)
+{
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(
+        MakeCatalogue(R"(<directory id="mine" default="{UserDocuments}/Mine" defaultprefix="{userdocuments}"/>
+        <directory id="other" default="/o" defaultprefix="" windows="0"/>)"));
+    ZString documents = "{userdocuments64}/Mine";
+    model.pathVariables.SubstituteVariables(documents);
+    ZString path = "{MINE}{.exe}{other}{unknown}";
+    EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 2);
+    EXPECT_EQ(path, documents + "{other}{unknown}");
+
+    ZPathVariables endless;
+    endless.Add("a", "{a}");
+    ZString text = "{a}";
+    endless.SubstituteVariables(text);
+    EXPECT_EQ(text, "{a}");
+}
+
+TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
+{
+    const std::string damaged = R"(<x Scale="1.5" VST3CustomPath="/v"><item name="A")";
+    const ZString path = Save("SettingsPackage.xml", damaged);
+    ZInstallModel(m_folder).Save();
+    EXPECT_EQ(Load(path + ".damaged"), damaged);
+    ZXmlItem saved;
+    saved.LoadFromFile(path);
+    EXPECT_EQ(saved.GetName(), "HarborkeepPackagesSettings");
+    EXPECT_EQ(saved.GetAttributeText("VST3CustomPath"), "/v");
+    EXPECT_EQ(saved.GetAttributeText("InstalledVersion"), "17");
+    EXPECT_EQ(saved.GetAttributeInt("CheckVST"), 1);
+}
+
+TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
+{
+    Save("SettingsPackage.xml",
+        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/"/>)");
+    const ZInstallOptions options = ZInstallModel(m_folder).options;
+    EXPECT_EQ(options.vst64PluginsPath, GetSystemPath(ZFolder::Home) + "/vst");
+    EXPECT_EQ(options.vst3CustomPath, GetSystemPath(ZFolder::Home) + "/plug/ins");
+    EXPECT_EQ(options.addonDownloadPath, "/d/Corvinta");
+    EXPECT_EQ(options.offlineFolderPath, "/d/Corvinta");
+}
+
+TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)
+{
+    const struct {
+        const char* settings;
+        const char* chosen;
+    } cases[] = {
+        {R"(<s ZSwitcherPluginVersion="17.01"/>)", "17.01"},
+        {R"(<s CheckBeta="0"/>)", "Latest"},
+        {"<s/>", "Latest + beta"},
+    };
+    for (const auto& c : cases) {
+        Save("SettingsPackage.xml", c.settings);
+        {
+            ZInstallModel model(m_folder);
+            model.SetCatalogue({});
+            model.Save();
+        }
+        ZInstallModel model(m_folder);
+        model.SetCatalogue(MakeCatalogue("", R"(<versions><v name="17.01"/><v name="17.02"/></versions>)"));
+        EXPECT_EQ(model.versions[model.selectedVersion], c.chosen);
+    }
+}

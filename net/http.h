@@ -1,0 +1,69 @@
+#pragma once
+#include "foundation/text/string.h"
+#include <chrono>
+#include <exception>
+#include <functional>
+#include <utility>
+
+class ZMemoryStream;
+class ZStream;
+
+// Of a transfer that was told to end.
+inline constexpr const char* AbortedMessage = "Current donwload has been aborted.";
+
+// "https://...", or "http://..." to this machine.
+bool IsSafeUrl(const ZString& url);
+
+// One transfer over HTTP, for everything that goes over the network. Only https, and http to this machine; redirects
+// never lead from the one to the other. Open connections are kept for the next request.
+//
+// Failures are ZExceptions with ZErrorCode::Transfer, and whatever the stream throws that takes the body.
+class ZHttpRequest {
+public:
+    // Many times a second the request asks whether it is to end.
+    explicit ZHttpRequest(const ZString& url, std::function<bool()> isAborted = {});
+    ~ZHttpRequest();
+    ZHttpRequest(const ZHttpRequest&) = delete;
+    ZHttpRequest& operator=(const ZHttpRequest&) = delete;
+
+    // The request posts a form with these names and values. Names are sent as they are.
+    void SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields);
+    // For all of the transfer; ten minutes unless told otherwise.
+    void SetTimeLimit(std::chrono::seconds limit);
+    // A server that sends nothing for so long is given up, also while it is being connected.
+    void SetSilenceLimit(std::chrono::milliseconds limit) { m_silenceLimit = limit; }
+
+    // The whole body takes the place of what the stream held. A server that can't be reached gets a second chance.
+    // Throws for a body of more than MaxBodySize.
+    void Perform(ZMemoryStream& body);
+    static constexpr int64_t MaxBodySize = 128 << 20;
+    // Passes on the body from the offset on, as it arrives.
+    void Perform(ZStream& target, int64_t offset);
+
+private:
+    static size_t OnData(const char* bytes, size_t size, size_t count, void* request);
+    static int OnConnected(void* request, char* address, char* localAddress, int port, int localPort);
+
+    bool IsAborted() const { return m_isAborted && m_isAborted(); }
+    // Gives libcurl's code.
+    int Run();
+    void ThrowFailure(int code);
+
+    std::function<bool()> m_isAborted;
+    void* m_transfer;
+    void* m_connections;
+    std::string m_form;
+    std::chrono::milliseconds m_silenceLimit = std::chrono::seconds(10);
+    ZStream* m_target = nullptr;
+    // How many more bytes the target may take.
+    int64_t m_room = 0;
+    // What a server sends of the bytes before the offset, when it knows no ranges.
+    int64_t m_offset = 0;
+    bool m_wasEncrypted = false;
+    std::exception_ptr m_failure;
+    std::string m_details;
+};
+
+// Letters and digits stay, every other character becomes "%" and two hexadecimal digits for each byte: of Latin-1, or
+// of UTF-8 when that has not all of the text's characters.
+std::string UrlEncode(const ZString& text);
