@@ -89,8 +89,8 @@ static void CompareFontScan()
 int main()
 {
     ZFont font, large;
-    LoadDefaultFont(font, ZDrawerStyle::Normal);
-    LoadDefaultFont(large, ZDrawerStyle::Large4, 2);
+    LoadDefaultFont(font, ZStdFont::Normal);
+    LoadDefaultFont(large, ZStdFont::Large4, 2);
 
     const ZString sentence = u"Attack and release follow the programme. Ταχύτητα και ένταση. Громкость и частота. ";
     ZString page;

@@ -1,4 +1,5 @@
 #pragma once
+#include "gui/draw/style_names.h"
 #include "gui/draw/text/text_layout.h"
 
 // Colours of a graph's area: one, or two that it blends between.
@@ -23,27 +24,20 @@ enum ZDrawFlags : uint8_t {
 // What a style gives to whoever paints: its fonts, colours, pictures and measures.
 class ZDrawerStyle {
 public:
-    enum Font { Normal, Bold, Italic, Small, Large1, Large2, Large3, Large4 };
-
     virtual ~ZDrawerStyle() = default;
 
-    virtual const ZAlphaMask& GetStdIcon(int32_t number) = 0;
-    virtual const ZBitmap& GetStdBitmap(int32_t number) = 0;
-    // -1 is the control's own font.
-    virtual ZFont& GetStdFont(int32_t number) = 0;
+    virtual const ZAlphaMask& GetStdIcon(ZStdIcon icon) = 0;
+    virtual const ZBitmap& GetStdBitmap(ZStdBitmap bitmap) = 0;
+    virtual ZFont& GetStdFont(ZStdFont font) = 0;
     // Both adjusted for the control and its state.
-    virtual ZColor GetStdColor(int32_t number) = 0;
+    virtual ZColor GetStdColor(ZStdColor color) = 0;
     virtual ZColor AdjustColor(ZColor color) = 0;
-    // By the position in ZStyleMetricNames.
-    virtual int32_t GetStdMetric(int32_t number) = 0;
+    virtual int32_t GetStdMetric(ZStdMetric metric) = 0;
     virtual int32_t ScaleX(int32_t length) = 0;
     virtual int32_t ScaleY(int32_t length) = 0;
     virtual uint8_t GetDrawFlags() = 0;
     virtual void SetDrawFlags(uint8_t flags) = 0;
 };
-extern const ZKeywordTable ZStyleMetricNames;
-// What a metric is as long as the style says nothing, at a scale of 1. 0 for a number that is none.
-int32_t GetDefaultMetric(int32_t number);
 
 // A rectangle with a frame, filled or not; either colour may be transparent.
 struct ZBoxStyle {

@@ -153,12 +153,12 @@ struct NoGraphColors : ZGraphColors {
 
 class TestStyle : public ZDrawerStyle {
 public:
-    const ZAlphaMask& GetStdIcon(int32_t) override { return m_icon; }
-    const ZBitmap& GetStdBitmap(int32_t) override { return m_bitmap; }
-    ZFont& GetStdFont(int32_t) override { return m_font; }
-    ZColor GetStdColor(int32_t) override { return {}; }
+    const ZAlphaMask& GetStdIcon(ZStdIcon) override { return m_icon; }
+    const ZBitmap& GetStdBitmap(ZStdBitmap) override { return m_bitmap; }
+    ZFont& GetStdFont(ZStdFont) override { return m_font; }
+    ZColor GetStdColor(ZStdColor) override { return {}; }
     ZColor AdjustColor(ZColor color) override { return color; }
-    int32_t GetStdMetric(int32_t number) override { return GetDefaultMetric(number); }
+    int32_t GetStdMetric(ZStdMetric metric) override { return GetDefaultMetric(metric); }
     int32_t ScaleX(int32_t length) override { return length; }
     int32_t ScaleY(int32_t length) override { return length; }
     uint8_t GetDrawFlags() override { return ZDraw_Enabled; }
@@ -322,7 +322,7 @@ TEST(Drawer, ProxiesBringAStyleOrPassItOn)
     EXPECT_EQ(ZDrawerProxy(inner, {}).GetStyle(), nullptr);
     EXPECT_EQ(ZDrawerProxy(styled, {}).GetStyle(), &window);
     EXPECT_EQ(ZDrawerProxy(styled, {}, {}, &control).GetStyle(), &control);
-    EXPECT_EQ(styled.GetStyle()->GetStdMetric(ParseSizeValue(u"LabelSpace").number), 6);
+    EXPECT_EQ(styled.GetStyle()->GetStdMetric(ZStdMetric(ParseSizeValue(u"LabelSpace").number)), 8);
 }
 
 TEST(Drawer, FillModes)

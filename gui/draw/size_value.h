@@ -8,7 +8,7 @@ struct ZSizeValue {
     bool operator==(const ZSizeValue&) const = default;
 
     Kind kind = Kind::Pixels;
-    // Pixels, percent, or the position in ZStyleMetricNames.
+    // Pixels, percent, or a ZStdMetric.
     int32_t number = 0;
 };
 

@@ -11,18 +11,14 @@
 static constexpr ZColor Ink = ZColor::Rgb(30, 30, 40);
 static constexpr ZColor Paper = ZColor::Rgb(250, 250, 245);
 
-// In the order of ZDrawerStyle::Font.
-static constexpr const char* fontNames[]
-    = {"Normal", "Bold", "Italic", "Small", "Large 1", "Large 2", "Large 3", "Large 4"};
-
 struct Fonts {
     Fonts()
     {
         for (size_t i = 0; i < std::size(fonts); ++i)
-            LoadDefaultFont(fonts[i], ZDrawerStyle::Font(i));
+            LoadDefaultFont(fonts[i], ZStdFont(i));
     }
 
-    ZFont fonts[std::size(fontNames)];
+    ZFont fonts[size_t(ZStdFont::Large4) + 1];
 };
 
 struct Colors : ZGraphColors {
@@ -69,7 +65,7 @@ static ZBitmap DrawShapes(const Fonts& fonts)
     constexpr int32_t Left = 150;
     constexpr int32_t Top = 170;
     const ZBitmap picture = MakePicture(20);
-    const ZAlphaMask& mask = fonts.fonts[ZDrawerStyle::Large4].GetGlyph('g').mask;
+    const ZAlphaMask& mask = fonts.fonts[size_t(ZStdFont::Large4)].GetGlyph('g').mask;
     const ZColor color = ZColor::Rgb(235, 90, 40, 200);
     const ZRect all = ZRect::OfSize(20, 20);
 
@@ -218,7 +214,7 @@ private:
     void DrawColors();
     void DrawAlignments(uint8_t singleLine);
 
-    const ZFont& Font(int kind = ZDrawerStyle::Normal) const { return m_fonts.fonts[kind]; }
+    const ZFont& Font(ZStdFont kind = ZStdFont::Normal) const { return m_fonts.fonts[size_t(kind)]; }
     void Write(const ZFont& font, const ZRect& rect, const ZString& text, uint8_t flags, ZColor color = Ink)
     {
         m_drawer.AlignedTextOut(font, rect, text, flags, color, ZBlendMode::AlphaBlend);
@@ -249,7 +245,7 @@ TextSheet::TextSheet(const Fonts& fonts)
 
 void TextSheet::Heading(const ZString& text)
 {
-    Write(Font(ZDrawerStyle::Bold), {Margin, m_top, Width, m_top + 27}, text, ZText_Bottom, ZColor::Rgb(170, 70, 30));
+    Write(Font(ZStdFont::Bold), {Margin, m_top, Width, m_top + 27}, text, ZText_Bottom, ZColor::Rgb(170, 70, 30));
     m_top += 34;
 }
 
@@ -272,8 +268,8 @@ ZRect TextSheet::Box(int32_t column, int32_t height, ZColor color)
 void TextSheet::DrawKinds()
 {
     Heading("A style's fonts");
-    for (int kind = 0; kind < std::ssize(fontNames); ++kind)
-        SampleLine(fontNames[kind], Font(kind));
+    for (int kind = 0; kind < ZStdFontNames.GetCount(); ++kind)
+        SampleLine(ZStdFontNames[kind], Font(ZStdFont(kind)));
 }
 
 void TextSheet::DrawSizes()
@@ -281,7 +277,7 @@ void TextSheet::DrawSizes()
     Heading("The normal font at other scales of the display");
     for (const int32_t percent : {75, 125, 150, 200, 250}) {
         ZFont font;
-        LoadDefaultFont(font, ZDrawerStyle::Normal, percent / 100.0);
+        LoadDefaultFont(font, ZStdFont::Normal, percent / 100.0);
         SampleLine(ZFormat("{0} %", percent), font);
     }
 }
@@ -291,7 +287,7 @@ void TextSheet::DrawSettings()
     constexpr int32_t Height = 76;
     Heading("Settings of a font, long words, turned text");
     ZFont font;
-    LoadDefaultFont(font, ZDrawerStyle::Normal);
+    LoadDefaultFont(font, ZStdFont::Normal);
     font.upperCase = true;
     font.spacing = 64;
     Write(font, Box(0, Height), "Upper case, with one pixel more between the letters", 0);
@@ -333,8 +329,7 @@ void TextSheet::DrawColors()
     int32_t column = 0;
     for (const auto& c : cases) {
         m_drawer.textShadowStrength = c.shadow;
-        Write(
-            Font(ZDrawerStyle::Large1), Box(column++, Height, c.ground), c.text, ZText_HCenter | ZText_VCenter, c.ink);
+        Write(Font(ZStdFont::Large1), Box(column++, Height, c.ground), c.text, ZText_HCenter | ZText_VCenter, c.ink);
     }
     m_drawer.textShadowStrength = 0;
     m_top += Height;

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <iterator>
 
-void LoadDefaultFont(ZFont& font, ZDrawerStyle::Font kind, double scale)
+void LoadDefaultFont(ZFont& font, ZStdFont kind, double scale)
 {
     static const ZResourceLibrary& files = *[] {
         auto* library = new ZResourceLibrary;
@@ -13,10 +13,11 @@ void LoadDefaultFont(ZFont& font, ZDrawerStyle::Font kind, double scale)
     }();
     // In the order of the kinds; sizes in pixels at a scale of 1. At exactly 13 some hinted letters reach into
     // the space behind them, and words run together.
-    constexpr double sizes[] = {13.1, 13.1, 13.1, 11, 15, 18, 22, 28};
-    const bool isBold = kind == ZDrawerStyle::Bold;
-    const bool isItalic = kind == ZDrawerStyle::Italic;
-    const auto file = files.Open(isBold ? "bold" : isItalic ? "italic" : "regular");
-    font.LoadFromStream(
-        *file, isBold, isItalic, sizes[std::clamp<size_t>(size_t(kind), 0, std::size(sizes) - 1)] * scale);
+    constexpr struct {
+        const char* file;
+        double size;
+    } faces[] = {{"regular", 13.1}, {"bold", 13.1}, {"italic", 13.1}, {"regular", 11}, {"medium", 15}, {"medium", 18},
+        {"medium", 20}, {"medium", 28}};
+    const auto& face = faces[size_t(std::clamp(kind, ZStdFont::Normal, ZStdFont::Large4))];
+    font.LoadFromStream(*files.Open(face.file), kind == ZStdFont::Bold, kind == ZStdFont::Italic, face.size * scale);
 }

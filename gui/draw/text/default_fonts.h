@@ -1,6 +1,7 @@
 #pragma once
-#include "gui/draw/drawer.h"
+#include "gui/draw/style_names.h"
+#include "gui/draw/text/font.h"
 
-// A style's eight fonts as long as it names no others, from files that are linked into the program: text has the same
+// A style's eight fonts, from files that are linked into the program: text has the same
 // size and look on every machine. The scale is the display's.
-void LoadDefaultFont(ZFont& font, ZDrawerStyle::Font kind, double scale = 1);
+void LoadDefaultFont(ZFont& font, ZStdFont kind, double scale = 1);

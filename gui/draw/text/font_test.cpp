@@ -215,17 +215,17 @@ TEST(Font, TurnedTextIsTheSameText)
 
 TEST(Font, DefaultFontsNeedNoInstalledOnes)
 {
-    const auto measure = [](ZDrawerStyle::Font kind, double scale = 1) {
+    const auto measure = [](ZStdFont kind, double scale = 1) {
         ZFont font;
         LoadDefaultFont(font, kind, scale);
         return font.GetTextWidth(u"Настройки and Ρυθμίσεις");
     };
-    using Style = ZDrawerStyle;
+    using Style = ZStdFont;
     EXPECT_GT(measure(Style::Bold), measure(Style::Normal));
     EXPECT_LT(measure(Style::Italic), measure(Style::Normal));
     EXPECT_GT(measure(Style::Normal, 2), measure(Style::Normal) * 9 / 5);
-    for (int kind = Style::Large4; kind > Style::Large1; --kind)
-        EXPECT_GT(measure(Style::Font(kind)), measure(Style::Font(kind - 1)));
+    for (int kind = int(Style::Large4); kind > int(Style::Large1); --kind)
+        EXPECT_GT(measure(Style(kind)), measure(Style(kind - 1)));
     EXPECT_GT(measure(Style::Large1), measure(Style::Normal));
     EXPECT_GT(measure(Style::Normal), measure(Style::Small));
 }
