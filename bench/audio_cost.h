@@ -6,36 +6,32 @@
 inline constexpr int blockLength = 512;
 
 /** Milliseconds for a second of audio: the best of many short runs, since other programs only ever add to it. */
-template <typename Sample, typename Process>
-double measure (int numChannels, double sampleRate, Process&& process)
+template <typename Sample, typename Process> double measure(int numChannels, double sampleRate, Process&& process)
 {
     const juce::ScopedNoDenormals noDenormals;
-    juce::Random random (1);
-    juce::AudioBuffer<Sample> noise (numChannels, blockLength), buffer (numChannels, blockLength);
+    juce::Random random(1);
+    juce::AudioBuffer<Sample> noise(numChannels, blockLength), buffer(numChannels, blockLength);
     for (int channel = 0; channel < numChannels; ++channel)
         for (int i = 0; i < blockLength; ++i)
-            noise.setSample (channel, i, static_cast<Sample> (random.nextFloat() - 0.5f));
+            noise.setSample(channel, i, static_cast<Sample>(random.nextFloat() - 0.5f));
 
     auto best = std::chrono::duration<double, std::milli>::max();
-    for (int run = 0; run < 200; ++run)
-    {
+    for (int run = 0; run < 200; ++run) {
         const auto start = std::chrono::steady_clock::now();
-        for (int block = 0; block < 8; ++block)
-        {
-            buffer.makeCopyOf (noise, true);
-            process (buffer);
+        for (int block = 0; block < 8; ++block) {
+            buffer.makeCopyOf(noise, true);
+            process(buffer);
         }
-        best = std::min<decltype (best)> (best, std::chrono::steady_clock::now() - start);
+        best = std::min<decltype(best)>(best, std::chrono::steady_clock::now() - start);
     }
     return best.count() * sampleRate / (8 * blockLength);
 }
 
-template <typename Sample>
-double measureProcessor (juce::AudioProcessor& processor, int numChannels, double sampleRate)
+template <typename Sample> double measureProcessor(juce::AudioProcessor& processor, int numChannels, double sampleRate)
 {
-    const auto channels = juce::AudioChannelSet::canonicalChannelSet (numChannels);
-    processor.setBusesLayout ({ { channels }, { channels } });
-    processor.prepareToPlay (sampleRate, blockLength);
+    const auto channels = juce::AudioChannelSet::canonicalChannelSet(numChannels);
+    processor.setBusesLayout({{channels}, {channels}});
+    processor.prepareToPlay(sampleRate, blockLength);
     juce::MidiBuffer midi;
-    return measure<Sample> (numChannels, sampleRate, [&] (auto& buffer) { processor.processBlock (buffer, midi); });
+    return measure<Sample>(numChannels, sampleRate, [&](auto& buffer) { processor.processBlock(buffer, midi); });
 }

@@ -7,6 +7,7 @@ set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${PROJECT_BINARY_DIR}/bin)
 if(NOT CMAKE_BUILD_TYPE)
     set(CMAKE_BUILD_TYPE Release CACHE STRING "" FORCE)
@@ -25,6 +26,9 @@ endif()
 # Our own code only: what a dependency's headers say is its own matter.
 # -Wrestrict: g++ 12 sees overlaps in its own std::string that aren't there.
 set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict)
+if(NOT "$ENV{CI}" STREQUAL "")
+    list(APPEND CORVINTA_WARNINGS -Werror)
+endif()
 if(CORVINTA_SANITIZE)
     # Between a sanitizer's checks the compiler loses sight of what is initialized.
     list(APPEND CORVINTA_WARNINGS -Wno-maybe-uninitialized)
@@ -33,10 +37,10 @@ endif()
 # z_tests(TARGET SOURCES... [DEPENDS targets...]): a GoogleTest program, each of its tests known to ctest.
 function(z_tests target)
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;DEPENDS")
-    add_executable(${target} ${ARG_SOURCES} ${PROJECT_SOURCE_DIR}/cmake/test_main.cpp)
+    add_executable(${target} ${ARG_SOURCES})
     target_compile_options(${target} PRIVATE ${CORVINTA_WARNINGS})
     target_include_directories(${target} PRIVATE ${PROJECT_SOURCE_DIR})
-    target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} GTest::gtest Threads::Threads)
+    target_link_libraries(${target} PRIVATE ${ARG_DEPENDS} test_main)
     gtest_discover_tests(${target} DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 300)
 endfunction()
 
@@ -75,6 +79,22 @@ function(z_library)
     if(tests)
         z_tests(${name}_test SOURCES ${tests} DEPENDS ${name})
     endif()
+endfunction()
+
+# z_variants(TARGET SOURCE SETS avx2 avx512... [OPTIONS flags...]): a source of the target is vectorised whatever the
+# build type, and compiled once more for each instruction set. The source tells its variants apart by __AVX2__ and
+# __AVX512F__, and the program chooses among them by GetInstructionSetLevel.
+function(z_variants target source)
+    cmake_parse_arguments(PARSE_ARGV 2 ARG "" "" "SETS;OPTIONS")
+    set(avx2 -mavx2 -mfma)
+    set(avx512 ${avx2} -mavx512f -mavx512bw -mprefer-vector-width=512 -mtune=skylake-avx512)
+    set_property(SOURCE ${source} APPEND PROPERTY COMPILE_OPTIONS -O3 ${ARG_OPTIONS})
+    foreach(set IN LISTS ARG_SETS)
+        add_library(${target}_${set} OBJECT ${source})
+        target_compile_options(${target}_${set} PRIVATE ${CORVINTA_WARNINGS} ${${set}})
+        target_include_directories(${target}_${set} PRIVATE ${PROJECT_SOURCE_DIR})
+        target_sources(${target} PRIVATE $<TARGET_OBJECTS:${target}_${set}>)
+    endforeach()
 endfunction()
 
 # z_program(NAME SOURCES... DEPENDS targets...): a program in build/bin.

@@ -22,9 +22,9 @@ grep -rnE '^#include "' --include='*.h' --include='*.cpp' --include='*.inl' --ex
         from = rank(place[1])
         to = rank($2)
         isTest = place[1] ~ /(_test\.(cpp|h)|Test\.cpp)$|\/testing\//
-        if (!from && place[1] !~ /^cmake\//)
+        if (!from)
             fail("this folder is not among the folders in CMakeLists.txt")
-        else if (!from || !to || from == to || (isTest && folders[to] == "tools"))
+        else if (!to || from == to || (isTest && folders[to] == "tools"))
             next
         else if (to > from || folders[from] == "plugins")
             fail(folders[from] " may not include from " folders[to])

@@ -31,13 +31,12 @@ static ZCpuFeatures ReadFeatures()
     return features;
 }
 
-int32_t InstructionSetLevelOf(const ZCpuFeatures& features)
+ZInstructionSet InstructionSetLevelOf(const ZCpuFeatures& features)
 {
     auto has = [](uint64_t value, uint64_t bits) { return (value & bits) == bits; };
     constexpr uint32_t fpuToSse = 0x3808001, avxStates = 0x6, avx512States = 0xE0;
     const bool levels[] = {
-        features.highestLeaf >= 1 && has(features.leaf1Edx, fpuToSse),
-        has(features.leaf1Edx, bit_SSE2),
+        features.highestLeaf >= 1 && has(features.leaf1Edx, fpuToSse | bit_SSE2),
         has(features.leaf1Ecx, bit_SSE3),
         has(features.leaf1Ecx, bit_SSSE3),
         has(features.leaf1Ecx, bit_SSE4_1),
@@ -50,28 +49,23 @@ int32_t InstructionSetLevelOf(const ZCpuFeatures& features)
     int32_t level = 0;
     while (level < int32_t(std::size(levels)) && levels[level])
         ++level;
+    return ZInstructionSet(level);
+}
+
+ZInstructionSet GetInstructionSetLevel()
+{
+    static const ZInstructionSet level = InstructionSetLevelOf(ReadFeatures());
     return level;
 }
 
-int32_t GetInstructionSetLevelRaw()
-{
-    static const int32_t level = InstructionSetLevelOf(ReadFeatures());
-    return level;
-}
-
-int32_t GetInstructionSetLevel()
-{
-    return std::max(GetInstructionSetLevelRaw() - 1, 0);
-}
-
-int32_t ParseInstructionSetName(const ZString& name)
+ZInstructionSet ParseInstructionSetName(const ZString& name)
 {
     static constexpr const char16_t* names[]
         = {u"SSE2", u"SSE3", u"SSSE3", u"SSE41", u"SSE42", u"AVX", u"AVX2", u"AVX512"};
     for (int32_t i = 0; i < int32_t(std::size(names)); ++i)
         if (EqualNoCase(name, names[i]))
-            return i + 1;
-    return 0;
+            return ZInstructionSet(i + 1);
+    return ZInstructionSet::None;
 }
 
 ZString GetInstructionSetReport()
@@ -81,8 +75,8 @@ ZString GetInstructionSetReport()
     ZString report = "Instruction set support:\n<p>";
     for (int32_t i = 0; i < int32_t(std::size(names)); ++i) {
         report += names[i];
-        report += GetInstructionSetLevelRaw() >= i + 2 ? ": <cgreen>yes (not fully used)</cgreen>\n<p>"
-                                                       : ": <cred>no</cred>\n<p>";
+        report += GetInstructionSetLevel() >= ZInstructionSet(i + 1) ? ": <cgreen>yes (not fully used)</cgreen>\n<p>"
+                                                                     : ": <cred>no</cred>\n<p>";
     }
     return report;
 }

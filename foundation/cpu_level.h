@@ -1,14 +1,13 @@
 #pragma once
 #include "foundation/text/string.h"
 
-// What the processor can do and the system lets it do, as a number: 2 SSE2, 3 SSE3, 4 SSSE3, 5 SSE4.1, 6 SSE4.2, 7 AVX,
-// 8 AVX2 with FMA, 9 AVX-512 (F, DQ, BW, VL). Each level includes those below. Kernels choose by it.
-int32_t GetInstructionSetLevelRaw();
+// Each set includes those before it. Avx2 includes FMA; Avx512 means F, DQ, BW and VL.
+enum class ZInstructionSet : int32_t { None, Sse2, Sse3, Ssse3, Sse41, Sse42, Avx, Avx2, Avx512 };
 
-// The same for the installer's choice of files: 0 none, 1 SSE2, up to 8 AVX-512.
-int32_t GetInstructionSetLevel();
-// "SSE2", "SSE3", "SSSE3", "SSE41", "SSE42", "AVX", "AVX2", "AVX512", in any case, are 1 to 8; any other text is 0.
-int32_t ParseInstructionSetName(const ZString& name);
+// The highest set that the processor has and the system lets it use. Kernels and the installer choose by it.
+ZInstructionSet GetInstructionSetLevel();
+// "SSE2", "SSE3", "SSSE3", "SSE41", "SSE42", "AVX", "AVX2" or "AVX512", in any case; any other text gives None.
+ZInstructionSet ParseInstructionSetName(const ZString& name);
 // For the user, in the mark-up of styled texts.
 ZString GetInstructionSetReport();
 
@@ -22,4 +21,4 @@ struct ZCpuFeatures {
     // The register states that the system saves (XCR0).
     uint64_t enabledStates = 0;
 };
-int32_t InstructionSetLevelOf(const ZCpuFeatures& features);
+ZInstructionSet InstructionSetLevelOf(const ZCpuFeatures& features);

@@ -3,6 +3,8 @@
 #include "foundation/virtual_memory.h"
 #include <gtest/gtest.h>
 
+using enum ZInstructionSet;
+
 TEST(CpuLevel, NeedsProcessorAndSystem)
 {
     ZCpuFeatures full;
@@ -14,26 +16,25 @@ TEST(CpuLevel, NeedsProcessorAndSystem)
         change(features);
         return InstructionSetLevelOf(features);
     };
-    EXPECT_EQ(InstructionSetLevelOf(full), 9);
-    EXPECT_EQ(InstructionSetLevelOf({}), 0);
-    EXPECT_EQ(with([](auto& f) { f.enabledStates = 0x7; }), 8) << "AVX-512 switched off by the system";
-    EXPECT_EQ(with([](auto& f) { f.leaf7Ebx &= ~(1u << 30); }), 8) << "AVX-512 without BW";
-    EXPECT_EQ(with([](auto& f) { f.highestLeaf = 7; }), 8);
-    EXPECT_EQ(with([](auto& f) { f.leaf1Ecx &= ~(1u << 12); }), 7) << "AVX2 without FMA";
-    EXPECT_EQ(with([](auto& f) { f.enabledStates = 0x1; }), 6) << "AVX switched off by the system";
-    EXPECT_EQ(with([](auto& f) { f.leaf1Ecx &= ~1u; }), 2) << "a gap ends the row";
+    EXPECT_EQ(InstructionSetLevelOf(full), Avx512);
+    EXPECT_EQ(InstructionSetLevelOf({}), None);
+    EXPECT_EQ(with([](auto& f) { f.enabledStates = 0x7; }), Avx2) << "AVX-512 switched off by the system";
+    EXPECT_EQ(with([](auto& f) { f.leaf7Ebx &= ~(1u << 30); }), Avx2) << "AVX-512 without BW";
+    EXPECT_EQ(with([](auto& f) { f.highestLeaf = 7; }), Avx2);
+    EXPECT_EQ(with([](auto& f) { f.leaf1Ecx &= ~(1u << 12); }), Avx) << "AVX2 without FMA";
+    EXPECT_EQ(with([](auto& f) { f.enabledStates = 0x1; }), Sse42) << "AVX switched off by the system";
+    EXPECT_EQ(with([](auto& f) { f.leaf1Ecx &= ~1u; }), Sse2) << "a gap ends the row";
 }
 
 TEST(CpuLevel, NamesAndReport)
 {
-    EXPECT_EQ(ParseInstructionSetName("avx2"), 7);
-    EXPECT_EQ(ParseInstructionSetName("SSE4"), 0);
-    const int32_t level = GetInstructionSetLevelRaw();
-    EXPECT_GE(level, 2);
-    EXPECT_EQ(GetInstructionSetLevel(), level - 1);
+    EXPECT_EQ(ParseInstructionSetName("avx2"), Avx2);
+    EXPECT_EQ(ParseInstructionSetName("SSE4"), None);
+    const ZInstructionSet level = GetInstructionSetLevel();
+    EXPECT_GE(level, Sse2);
     ZString report = GetInstructionSetReport();
     EXPECT_TRUE(report.StartsWith(u"Instruction set support:\n<p>SSE2: <cgreen>yes (not fully used)</cgreen>\n<p>"));
-    EXPECT_EQ(report.ReplaceAll(u"yes", u""), level - 1);
+    EXPECT_EQ(report.ReplaceAll(u"yes", u""), int32_t(level));
     EXPECT_EQ(report.ReplaceAll(u"<p>", u""), 9);
 }
 

@@ -62,14 +62,14 @@ ZString GetDataPath_User(const ZString& subfolder, ZIfMissing ifMissing)
         return path;
     if (ifMissing == ZIfMissing::UseGlobal)
         return GetDataPath_Global(subfolder);
-    Guard("GetDataPath_User", [&] { ZFile::CreatePath(path); });
+    Attempt("GetDataPath_User", [&] { ZFile::CreatePath(path); });
     return path;
 }
 
 ZString GetDataPath_Global(const ZString& subfolder)
 {
     ZString path = ZFile::NormalizePath(ZFile::CombinePath(GetSystemPath(ZFolder::Data), subfolder));
-    Guard("GetDataPath_Global", [&] { ZFile::CreatePath(path); });
+    Attempt("GetDataPath_Global", [&] { ZFile::CreatePath(path); });
     return path;
 }
 
@@ -77,7 +77,7 @@ ZString GetDataPath_File_User(const ZString& file, bool copyFromGlobal, const ZS
 {
     ZString path = ZFile::CombinePath(GetDataPath_User(subfolder), file);
     if (copyFromGlobal && !ZFile::Exists(path)) {
-        Guard("GetDataPath_File_User", [&] {
+        Attempt("GetDataPath_File_User", [&] {
             ZString source = ZFile::CombinePath(GetDataPath_Global(subfolder), file);
             if (ZFile::Exists(source))
                 ZFile::CopyFolder(source, path);

@@ -12,7 +12,7 @@ static bool HasSetupState(const ZString& folder)
 ZString GetSoftwareInstallationPath(const ZString& product)
 {
     ZString folder;
-    Guard("ZFile::GetSoftwareInstallationPath", [&] {
+    Attempt("ZFile::GetSoftwareInstallationPath", [&] {
         ZRegistryKey key;
         key.Open({}, "software\\microsoft\\windows\\currentversion\\uninstall");
         key.Open(key.GetHandle(), product);

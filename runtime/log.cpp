@@ -30,7 +30,7 @@ void CloseLog()
 {
     Log& log = TheLog();
     std::lock_guard lock(log.mutex);
-    Guard("CloseLog", [&] { log.file.Close(); });
+    Attempt("CloseLog", [&] { log.file.Close(); });
 }
 
 void WriteToLog(const ZString& text)
@@ -47,6 +47,6 @@ void WriteToLog(const ZString& text)
         write(ZDateTime::Now().ToText() + u' ' + text);
     } catch (const ZException& exception) {
         // A full disk must not stop what is being logged.
-        Guard("WriteToLog", [&] { write("Exception in WriteToLog! " + exception.GetMessage()); });
+        Attempt("WriteToLog", [&] { write("Exception in WriteToLog! " + exception.GetMessage()); });
     }
 }

@@ -65,7 +65,7 @@ ZModule& ZModule::GetModule(const ZString& name)
 
 void ZModule::Initialize()
 {
-    Guard("ZModule::Initialize", [this] {
+    Attempt("ZModule::Initialize", [this] {
         m_path = ZString::FromFileName(platform::ProgramPath());
         if (m_moduleName.IsEmpty())
             m_moduleName = GetFileTitle(m_path);

@@ -96,7 +96,7 @@ ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZSt
 ZCatalogue LoadKeptCatalogue(const ZString& dataFolder)
 {
     ZCatalogue catalogue;
-    if (Guard("Load definition",
+    if (Attempt("Load definition",
             [&] { catalogue.installerDefinition = LoadCatalogueFile(dataFolder, ZCatalogue::DefinitionFile); }))
         WriteToLog("\nFile InstallerDefinition.zbx loaded successfully.\n");
     if (ZFile::Exists(ZFile::CombinePath(dataFolder, ZCatalogue::AddonListFile))) {

@@ -25,7 +25,7 @@ private:
 int32_t ReadGpuSwitch(const ZString& dataFolder)
 {
     ZXmlItem settings;
-    Guard("GPU switch", [&] {
+    Attempt("GPU switch", [&] {
         ZFileStream file(ZFile::CombinePath(dataFolder, "SettingsPackage.xml"));
         settings.LoadXmlText(file);
     });

@@ -18,7 +18,7 @@ void AddEntries(const ZString& folder, const ZString& prefix, const ZFileListOpt
         if (IsSameFile(parent, status))
             return;
     std::vector<ZFileEntry> entries;
-    Guard("ZFile::GetFileList", [&] { entries = ZFile::GetEntries(folder); });
+    Attempt("ZFile::GetFileList", [&] { entries = ZFile::GetEntries(folder); });
     parents.push_back(status);
     for (const ZFileEntry& entry : entries) {
         const ZString name = EntryPath(prefix, entry.name);

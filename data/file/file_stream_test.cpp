@@ -158,7 +158,7 @@ TEST_F(AtomicFile, KeepsTheOldContentWhateverHappens)
     EXPECT_EQ(ZFile::GetEntries(m_folder).size(), 1u);
 
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0555);
-    EXPECT_TRUE(platform::testing::RunAsUser([&] { return !Guard("test", save); }));
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return !Attempt("test", save); }));
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0755);
     EXPECT_EQ(Load(path), "old");
 

@@ -128,7 +128,7 @@ public:
     // What is complete stays, also when a later file fails.
     ~Extraction()
     {
-        Guard("ExtractPackage", [this] { m_replacements.Commit(); });
+        Attempt("ExtractPackage", [this] { m_replacements.Commit(); });
     }
 
     void Add(const ZXmlItem& item, const ZString& path)

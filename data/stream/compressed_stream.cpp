@@ -158,7 +158,7 @@ ZCompressedStream::ZCompressedStream(
 {
     // Not every source knows its position, and few readers go back.
     if (canRewind)
-        Guard("ZCompressedStream", [&] { m_otherStart = other.GetPosition(); });
+        Attempt("ZCompressedStream", [&] { m_otherStart = other.GetPosition(); });
 }
 
 ZCompressedStream::~ZCompressedStream() = default;

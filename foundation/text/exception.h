@@ -36,16 +36,35 @@ private:
 void TraceSystemException(const ZString& text);
 void SetSystemExceptionTrace(void (*trace)(const ZString& text));
 
-// A boundary, where the framework calls outward into handlers, threads and painting: a ZException is dropped, anything
-// else is traced under the label. Gives whether the body ended normally.
+// Receives each ZException that Guard drops. Does nothing until a function is set; tests set one.
+void TraceDroppedException(const char* label, const ZException& exception);
+void SetDroppedExceptionTrace(void (*trace)(const char* label, const ZException& exception));
+
+// A boundary, where the framework calls outward into handlers, threads and painting: nothing that is thrown gets past
+// it, and users see nothing of it. Tests fail on it. Gives whether the body ended normally.
 template <class Body> bool Guard(const char* label, Body&& body)
 {
     try {
         body();
         return true;
-    } catch (const ZException&) {
+    } catch (const ZException& exception) {
+        TraceDroppedException(label, exception);
     } catch (...) {
         TraceSystemException(ZString("SYSTEM EXCEPTION! ") + label);
     }
     return false;
+}
+
+// For work that is allowed to fail, such as reading a cache: as Guard, but a ZException is no news to anyone.
+template <class Body> bool Attempt(const char* label, Body&& body)
+{
+    bool succeeded = false;
+    Guard(label, [&] {
+        try {
+            body();
+            succeeded = true;
+        } catch (const ZException&) {
+        }
+    });
+    return succeeded;
 }

@@ -1,5 +1,6 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "tools/testing/expected_drops.h"
 #include <gtest/gtest.h>
 
 TEST(Format, PlacesItsArguments)
@@ -65,8 +66,12 @@ TEST(Exception, GuardStopsEverythingAndTracesTheForeign)
 {
     static ZString traced;
     SetSystemExceptionTrace([](const ZString& text) { traced += text; });
+    ExpectedDrops drops;
     EXPECT_TRUE(Guard("a", [] {}));
+    EXPECT_FALSE(Attempt("b", [] { throw ZException("known"); }));
+    EXPECT_EQ(drops.GetCount(), 0);
     EXPECT_FALSE(Guard("b", [] { throw ZException("known"); }));
+    EXPECT_EQ(drops.GetCount(), 1);
     EXPECT_EQ(traced, "");
     EXPECT_FALSE(Guard("c", [] { throw 1; }));
     EXPECT_EQ(traced, "SYSTEM EXCEPTION! c");

@@ -102,9 +102,10 @@ bool ZEventBase::Execute(void* args, ZGlobalLock& lock, const char* label)
     Pass pass{0, m_handlers.size(), false};
     m_passes.push_back(&pass);
     while (!pass.eventGone && pass.next < pass.end) {
-        const Handler handler = m_handlers[pass.next++];
+        Handler handler = m_handlers[pass.next++];
         lock.Unlock();
         handled |= Guard(label, [&] { handler.call(handler, args); });
+        handler.lambda.reset();
         lock.Lock();
     }
     if (!pass.eventGone)

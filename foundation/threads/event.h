@@ -7,10 +7,11 @@
 #include <vector>
 
 // Events are the framework's notifications. An event lives in the object that fires it; others connect member
-// functions:
+// functions or lambdas:
 //
 //     ZEvent OnClick;                                            // in the button
 //     button.OnClick.AddHandler(this, &ZDialog::OnOkClick);      // in the dialog, a ZEventTarget
+//     button.OnClick.AddHandler(this, [this] { Close(); });      // the lambda lives as long as its target
 //     OnClick.ExecuteImmediately({this});                        // when it happens
 //
 // A handler takes the event's record by reference or nothing. Whichever side is destroyed first, the other forgets it,
@@ -73,6 +74,8 @@ protected:
         void (*call)(const Handler& handler, void* args) = nullptr;
         // The member function pointer, whose type only call knows.
         alignas(void*) unsigned char method[2 * sizeof(void*)] = {};
+        // Owns a lambda, which is then the object. Shared, so that a running lambda outlives its own removal.
+        std::shared_ptr<void> lambda;
     };
 
     void Connect(const Handler& handler, bool once);
@@ -102,11 +105,12 @@ public:
     // At the end of the list, also when the same handler is there already: it then runs twice.
     template <class Target, class Method> void AddHandler(Target* target, Method method)
     {
-        Connect(MakeHandler(target, method), false);
+        Connect(MakeHandler(target, std::move(method)), false);
     }
     // Does nothing when the target's method is connected already.
     template <class Target, class Method> void AddHandlerOnce(Target* target, Method method)
     {
+        static_assert(std::is_member_function_pointer_v<Method>, "Two lambdas are never the same.");
         Connect(MakeHandler(target, method), true);
     }
 
@@ -136,9 +140,11 @@ public:
     }
 
 private:
-    template <class Target, class Method> static Handler MakeHandler(Target* target, Method method)
+    template <class Target, class Method>
+    requires std::is_member_function_pointer_v<Method>
+    static Handler MakeHandler(Target* target, Method method)
     {
-        static_assert(sizeof(method) <= sizeof(Handler::method) && std::is_trivially_copyable_v<Method>);
+        static_assert(sizeof(method) <= sizeof(Handler::method));
         Handler handler;
         handler.target = target;
         handler.object = target;
@@ -151,6 +157,24 @@ private:
                 (object->*function)(*static_cast<Args*>(args));
             else
                 (object->*function)();
+        };
+        return handler;
+    }
+
+    template <class Lambda>
+    requires std::is_class_v<Lambda>
+    static Handler MakeHandler(ZEventTarget* target, Lambda lambda)
+    {
+        Handler handler;
+        handler.target = target;
+        handler.lambda = std::make_shared<Lambda>(std::move(lambda));
+        handler.object = handler.lambda.get();
+        handler.call = [](const Handler& called, void* args) {
+            Lambda& function = *static_cast<Lambda*>(called.object);
+            if constexpr (std::is_invocable_v<Lambda&, Args&>)
+                function(*static_cast<Args*>(args));
+            else
+                function();
         };
         return handler;
     }

@@ -1,5 +1,6 @@
 #include "foundation/threads/event.h"
 #include "foundation/text/exception.h"
+#include "tools/testing/expected_drops.h"
 #include <gtest/gtest.h>
 #include <optional>
 #include <stdexcept>
@@ -34,6 +35,7 @@ struct Listener : ZEventTarget {
 
 TEST(Event, HandlersRunInOrderWhateverTheyThrow)
 {
+    ExpectedDrops drops;
     std::string notes;
     ZEvent event;
     EXPECT_FALSE(event.ExecuteImmediately({}));
@@ -160,4 +162,20 @@ TEST(Event, ThreadsPostWhileTargetsComeAndGo)
         thread.join();
     ZEventQueue::Run();
     EXPECT_EQ(notes.size(), 2000u);
+}
+
+TEST(Event, ALambdaLivesAsLongAsItsTarget)
+{
+    ZEvent event;
+    auto target = std::make_unique<ZEventTarget>();
+    auto sum = std::make_shared<int64_t>(0);
+    event.AddHandler(target.get(), [sum](ZEventArgs& args) { *sum += args.value; });
+    event.AddHandler(target.get(), [sum, &target] {
+        target.reset();
+        *sum += 100;
+    });
+    EXPECT_TRUE(event.ExecuteImmediately({.value = 5}));
+    EXPECT_FALSE(event.ExecuteImmediately({.value = 5}));
+    EXPECT_EQ(*sum, 105);
+    EXPECT_EQ(sum.use_count(), 1);
 }

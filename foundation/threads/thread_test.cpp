@@ -1,5 +1,6 @@
 #include "foundation/text/exception.h"
 #include "foundation/threads/thread_pool.h"
+#include "tools/testing/expected_drops.h"
 #include <gtest/gtest.h>
 #include <stdexcept>
 #include <string>
@@ -69,6 +70,7 @@ TEST(Lock, ReadersAndWriters)
 
 TEST(Thread, GivesItsResultAndRunsAgain)
 {
+    ExpectedDrops drops;
     struct {
         const char* name;
         std::function<int32_t()> function;

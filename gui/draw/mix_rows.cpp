@@ -111,7 +111,7 @@ extern const ZMixRows ZMixRowsAvx2;
 const ZMixRows& ZMixRows::Get()
 {
     static constexpr ZMixRows sse2 = {MixNeighbours, MixTwoRows, MixTurned};
-    static const ZMixRows& best = GetInstructionSetLevelRaw() >= 8 ? ZMixRowsAvx2 : sse2;
+    static const ZMixRows& best = GetInstructionSetLevel() >= ZInstructionSet::Avx2 ? ZMixRowsAvx2 : sse2;
     return best;
 }
 #endif

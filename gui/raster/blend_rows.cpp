@@ -285,7 +285,8 @@ template <ZBlendMode mode> static void Draw(ZColor* pixels, const ZColor* source
 
 const ZBlendRows* ZBlendRows::Find(ZBlendMode mode)
 {
-    static const ZBlendTable& best = GetInstructionSetLevelRaw() >= 8 ? ZBlendRowsAvx2 : ZBlendRowsSse2;
+    static const ZBlendTable& best
+        = GetInstructionSetLevel() >= ZInstructionSet::Avx2 ? ZBlendRowsAvx2 : ZBlendRowsSse2;
     return mode >= ZBlendMode::AlphaBlend && mode <= ZBlendMode::DarkenByContrast ? &best[size_t(mode) - 1] : nullptr;
 }
 #endif

@@ -110,7 +110,7 @@ TEST(BlendRows, LongRowsAndAllProcessorsGiveTheSamePixels)
         source[size_t(i)].alpha = 0;
 
     std::vector<const ZBlendRows*> variants{ZBlendRowsSse2.data()};
-    if (GetInstructionSetLevelRaw() >= 8)
+    if (GetInstructionSetLevel() >= ZInstructionSet::Avx2)
         variants.push_back(ZBlendRowsAvx2.data());
     for (int32_t mode = 0; mode < ZBlendModeCount; ++mode)
         for (const uint8_t strength : {0, 1, 100, 254, 255}) {

@@ -60,7 +60,7 @@ private:
     ZXmlItem Load() const
     {
         ZXmlItem settings;
-        Guard(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
+        Attempt(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
         return settings;
     }
 };
@@ -81,7 +81,7 @@ void SetThrumwellFactoryPath(const ZString& path)
 void EnsureThrumwellConfig()
 {
     if (!ZFile::Exists(GetDataPath_File_User(ThrumwellFactory.file)))
-        Guard("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
+        Attempt("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
 }
 ZString GetSampleRoot()
 {
@@ -200,7 +200,7 @@ public:
     void SavePartialRecord()
     {
         if (m_record.GetSubItemCount() && !ZFile::Exists(GetRecordPath()))
-            Guard("Save installation log", [&] { SaveRecord(); });
+            Attempt("Save installation log", [&] { SaveRecord(); });
     }
 
 private:
@@ -320,7 +320,7 @@ public:
         // The inner ones first, and upwards as long as nothing else is there.
         for (auto path = folders.rbegin(); path != folders.rend(); ++path)
             for (ZString empty = *path; empty.Length() > folder.Length(); empty = GetDirectory(empty))
-                if (!Guard("Remove folder", [&] { ZFile::RemoveFolder(empty); }))
+                if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(empty); }))
                     break;
     }
 

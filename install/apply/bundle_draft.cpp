@@ -33,7 +33,7 @@ ZBundleDraft::ZBundleDraft(const ZString& bundle)
 
 ZBundleDraft::~ZBundleDraft()
 {
-    Guard("Delete draft", [this] { DeleteRemains(m_bundle); });
+    Attempt("Delete draft", [this] { DeleteRemains(m_bundle); });
 }
 
 void ZBundleDraft::Publish()

@@ -31,7 +31,7 @@ ZOldInstallations RemoveOldInstallations(const ZXmlItem& definition, ZDialogs& d
     for (const ZXmlItem& item : definition.SubItems("uninstall")) {
         const ZString name = item.GetValue().ToText();
         // Without such a product this throws, and for a name that leads out of our folder for programs.
-        Guard("RemoveOldInstallations", [&] {
+        Attempt("RemoveOldInstallations", [&] {
             JoinUntrustedPath("/", name);
             const ZString programs = ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta") + u'/';
             const ZString folder = GetSoftwareInstallationPath(name);

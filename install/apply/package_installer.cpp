@@ -30,7 +30,7 @@ ZString GetOnceKey(const ZXmlItem& script)
 ZXmlItem LoadOnceRecord()
 {
     ZXmlItem record;
-    Guard("Load components", [&] { record.LoadFromFile(GetDataPath_File_User("InstallerComponents.xml")); });
+    Attempt("Load components", [&] { record.LoadFromFile(GetDataPath_File_User("InstallerComponents.xml")); });
     record.SetName("InstalledComponents");
     return record;
 }
@@ -48,7 +48,7 @@ void RememberComponent(const ZXmlItem& script)
         return;
     ZXmlItem record = LoadOnceRecord();
     record.SetAttribute(key, 1);
-    Guard("Save components", [&] { SaveXmlToFile(record, GetDataPath_File_User("InstallerComponents.xml")); });
+    Attempt("Save components", [&] { SaveXmlToFile(record, GetDataPath_File_User("InstallerComponents.xml")); });
 }
 
 // --- Programs of a package ---
@@ -117,7 +117,7 @@ void MoveFormerFiles(const ZInstallPlan& plan)
         return;
     const ZString parent = GetDirectory(folder);
     auto move = [&](const ZString& name, const ZString& newName) {
-        Guard("Move preset files", [&] { ZFile::Rename(parent + u'/' + name, folder + u'/' + newName); });
+        Attempt("Move preset files", [&] { ZFile::Rename(parent + u'/' + name, folder + u'/' + newName); });
     };
     for (const ZString& name : ZFile::GetFileList(parent, parent, {})) {
         const bool hasPrefix = name.StartsWith(u"z") || name.StartsWith(u"Z");

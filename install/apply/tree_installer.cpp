@@ -228,7 +228,7 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
     else
         m_waitingFiles.Commit();
     // It may hold what others have put there.
-    Guard("Remove folder", [&] {
+    Attempt("Remove folder", [&] {
         if (ZFile::GetEntries(Locate(step)).empty())
             ZFile::RemoveFolder(LocateForChange(step));
     });

@@ -93,7 +93,7 @@ bool ZInstaller::HasOfflinePackages()
         ZString path;
         if (package.request != Request::Install)
             continue;
-        Guard("Package path", [&] { path = m_model.GetPackagePath(package); });
+        Attempt("Package path", [&] { path = m_model.GetPackagePath(package); });
         if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
             continue;
         m_run.AddFailure(ZFormat("Package {0} is not present in offline installation data.", package.GetFileName()));
@@ -170,7 +170,7 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
 static void DeleteFontCaches()
 {
     for (const char* name : {"SystemFonts11.cache", "SystemFonts11all.cache"})
-        Guard("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
+        Attempt("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
 }
 
 bool ZInstaller::InstallChange(bool repair, bool redownload)

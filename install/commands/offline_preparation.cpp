@@ -197,7 +197,7 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
         const bool isSetup = name.Find(u"ZHarborkeep_") >= 0
             && (name.Find(u"_setup.exe") > 0 || name.Find(u"_setupmac.zip") > 0 || name.Find(u"_setupmac.pkg") > 0);
         if (isSetup && name.Find(current) < 0)
-            Guard("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
+            Attempt("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
     }
     for (const char* ending : endings) {
         const ZString name = GetManagerSetupName(version, ending);

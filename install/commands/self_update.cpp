@@ -84,11 +84,11 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
         WriteToLog(ZFormat("\nSetup: {0} for self update already exists! User probably downloaded the latest setup "
                            "manually before and did not run it yet.",
             name));
-        Guard("Take setup", [&] { ZFile::Copy(usersFile, path); });
+        Attempt("Take setup", [&] { ZFile::Copy(usersFile, path); });
     }
     DownloadManagerSetup(name, folder, server, progress);
     if (isSetup && !ZFile::Exists(usersFile)) {
-        Guard("Keep setup", [&] {
+        Attempt("Keep setup", [&] {
             ZFile::CreatePath(GetDirectory(usersFile));
             ZFile::Copy(path, usersFile);
             WriteToLog("Harborkeep  installer sucesfully copied to: " + usersFile);

@@ -125,7 +125,7 @@ private:
             Transfer();
         } catch (const ZException&) {
             if (!m_progress.IsAbortRequested())
-                Guard("Delete list", [this] { ZFile::Delete(m_listPath); });
+                Attempt("Delete list", [this] { ZFile::Delete(m_listPath); });
             throw;
         }
     }

@@ -61,7 +61,7 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
     }
 }
 
-void ZInstallModel::SetCatalogue(ZCatalogue catalogue, int32_t instructionSetLevel)
+void ZInstallModel::SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel)
 {
     ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
     try {
@@ -73,7 +73,7 @@ void ZInstallModel::SetCatalogue(ZCatalogue catalogue, int32_t instructionSetLev
     }
 }
 
-void ZInstallModel::Build(int32_t instructionSetLevel)
+void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
 {
     DetectDestinations();
     BuildRows();
@@ -272,7 +272,7 @@ static ZString GetPlainInstructionSetReport()
 }
 
 // A variant of a package is for a range of processors. Marks and gives whether this machine's is among them.
-static bool SelectKernelByArchitecture(ZXmlItem& files, int32_t level)
+static bool SelectKernelByArchitecture(ZXmlItem& files, ZInstructionSet level)
 {
     const ZString max = files.GetAttributeText("archmax");
     const bool fits = ParseInstructionSetName(files.GetAttributeText("archmin")) <= level
@@ -301,9 +301,9 @@ static void SelectExecutableForArchitecture(ZXmlItem& definition, int32_t fittin
     }
 }
 
-void ZInstallModel::DetectArchitecture(int32_t instructionSetLevel)
+void ZInstallModel::DetectArchitecture(ZInstructionSet instructionSetLevel)
 {
-    WriteToLog(ZFormat("\nDetected architecture index: {0}", instructionSetLevel));
+    WriteToLog(ZFormat("\nDetected architecture index: {0}", int32_t(instructionSetLevel)));
     WriteToLog(GetPlainInstructionSetReport());
     bool hasVariants = false;
     int32_t fitting = 0;

@@ -31,7 +31,7 @@ public:
 
     // Makes everything below anew, so that no row, package or addon keeps its address. Throws when the catalogue lacks
     // something that is required; the former one then holds again.
-    void SetCatalogue(ZCatalogue catalogue, int32_t instructionSetLevel = GetInstructionSetLevel());
+    void SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel = GetInstructionSetLevel());
     const ZCatalogue& GetCatalogue() const { return m_catalogue; }
 
     ZPathVariables pathVariables;
@@ -97,10 +97,10 @@ public:
     void Save();
 
 private:
-    void Build(int32_t instructionSetLevel);
+    void Build(ZInstructionSet instructionSetLevel);
     void DetectDestinations();
     void BuildRows();
-    void DetectArchitecture(int32_t instructionSetLevel);
+    void DetectArchitecture(ZInstructionSet instructionSetLevel);
     void BuildPackages();
     void FillVersionList();
     void BuildAddons();

@@ -58,15 +58,15 @@ TEST_F(ModelTest, RunsTheKernelForItsProcessor)
     const std::string high = R"(<files path="high" name="Kernel" archmin="AVX2"/>)";
     const struct {
         std::string files;
-        int level;
+        ZInstructionSet level;
         const char* enabled;
     } cases[] = {
-        {low + high, 6, "low"},
-        {low + high, 8, "high"},
+        {low + high, ZInstructionSet::Avx, "low"},
+        {low + high, ZInstructionSet::Avx512, "high"},
         // None fits, then two do: the one that runs everywhere.
-        {low + R"(<files path="high" name="Kernel" archmin="avx512"/>)", 7, "low"},
-        {low + high + R"(<files path="y" name="Other" archmin="sse2"/>)", 7, "low"},
-        {R"(<files path="mac" archmin="sse2" mac="1"/><files path="all"/>)", 7, "all"},
+        {low + R"(<files path="high" name="Kernel" archmin="avx512"/>)", ZInstructionSet::Avx2, "low"},
+        {low + high + R"(<files path="y" name="Other" archmin="sse2"/>)", ZInstructionSet::Avx2, "low"},
+        {R"(<files path="mac" archmin="sse2" mac="1"/><files path="all"/>)", ZInstructionSet::Avx2, "all"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.files);

@@ -100,7 +100,7 @@ void SaveIfChanged(const ZString& path, const std::function<void(ZStream& file)>
     ZMemoryStream content;
     write(content);
     ZMemoryStream former;
-    if (ZFile::GetSize(path) == content.GetSize() && Guard("SaveIfChanged", [&] { ZFileStream(path).CopyTo(former); })
+    if (ZFile::GetSize(path) == content.GetSize() && Attempt("SaveIfChanged", [&] { ZFileStream(path).CopyTo(former); })
         && former.GetBytes() == content.GetBytes())
         return;
     ZAtomicFileStream file(path);

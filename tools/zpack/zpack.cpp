@@ -114,7 +114,7 @@ void Convert(const ZString& input, const ZString& output)
     file.Flush();
     file.Seek(0);
     ZXmlItem written;
-    if (!Guard("Convert", [&] { written.LoadChecked(file); }))
+    if (!Attempt("Convert", [&] { written.LoadChecked(file); }))
         throw ZException(ZFormat("\"{0}\" has names that text XML can't hold.", input));
     if (ContentOf(written) != ContentOf(tree))
         std::fputs("zpack: Warning: this form can't hold all names or all white space of the tree.\n", stderr);

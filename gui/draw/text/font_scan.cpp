@@ -11,7 +11,7 @@
 static ZXmlItem LoadCache(const ZString& path, const char* rootName)
 {
     ZXmlItem tree;
-    Guard("Load font cache", [&] { tree.LoadFromFile(path); });
+    Attempt("Load font cache", [&] { tree.LoadFromFile(path); });
     return tree.GetName() == rootName ? std::move(tree) : ZXmlItem(rootName);
 }
 
@@ -31,7 +31,7 @@ ZSystemFonts& ZSystemFonts::Get()
 
 const std::vector<ZFontDescriptor>& ZSystemFonts::EnsureSystemFonts()
 {
-    std::call_once(m_scanned, [this] { Guard("ZSystemFonts::ReScanSystemFonts", [this] { ReScanSystemFonts(); }); });
+    std::call_once(m_scanned, [this] { Attempt("ZSystemFonts::ReScanSystemFonts", [this] { ReScanSystemFonts(); }); });
     return m_fonts;
 }
 
@@ -57,7 +57,7 @@ void ZSystemFonts::ReScanSystemFonts()
 
     bool isChanged = false;
     for (const ZString& path : newFiles)
-        Guard("ZSystemFonts::ReScanSystemFonts", [&] {
+        Attempt("ZSystemFonts::ReScanSystemFonts", [&] {
             const ZFontDescriptor font = ReadFontDescriptor(path);
             ZXmlItem& item = cache.AddSubItem("Font");
             item.SetAttribute("Path", font.path);
@@ -70,7 +70,7 @@ void ZSystemFonts::ReScanSystemFonts()
             isChanged = true;
         });
     if (isChanged)
-        Guard("Save font cache", [&] { cache.SaveToFile(cachePath); });
+        Attempt("Save font cache", [&] { cache.SaveToFile(cachePath); });
 
     std::stable_sort(m_fonts.begin(), m_fonts.end(), [](const ZFontDescriptor& a, const ZFontDescriptor& b) {
         const int32_t order = CompareNoCaseFolded(a.family, b.family);
@@ -114,7 +114,7 @@ ZFontDescriptor ZSystemFonts::GetSystemFontDescriptor(const ZString& family, boo
             family));
     if (hasKey) {
         cache.SetAttribute(key, found->path);
-        Guard("Save font look-up cache", [&] { cache.SaveToFile(cachePath); });
+        Attempt("Save font look-up cache", [&] { cache.SaveToFile(cachePath); });
     }
     return *found;
 }
