@@ -1,8 +1,8 @@
 #include "bramblet/Editor.h"
 #include "sorrelton/common/SettingsFolder.h"
-#include "sorrelton/widgets/WidgetTesting.h"
+#include "testing/WidgetTesting.h"
 
-using namespace sorrelton::test;
+using namespace widgetTesting;
 using bramblet::Editor, bramblet::SettingsComponent;
 
 namespace

@@ -1,4 +1,5 @@
 #include "corvel/Processor.h"
+#include "common/SafeXml.h"
 #include "corvel/Editor.h"
 
 namespace corvel
@@ -220,7 +221,7 @@ void Processor::getStateInformation (juce::MemoryBlock& destData)
 
 void Processor::setStateInformation (const void* data, int size)
 {
-    const auto xml = getXmlFromBinary (data, size);
+    const auto xml = common::readXmlState (data, size);
 
     if (xml == nullptr)
         return;

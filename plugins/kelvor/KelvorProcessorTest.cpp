@@ -291,7 +291,7 @@ TEST (Kelvor, AudioThreadGoesOnWhateverOthersDo)
         processor.setParameterValue (quality, float (round % 3) * 0.5f);
         processor.setParameterValue (compressorMode, float (round % 11) * 0.1f);
         EXPECT_TRUE (state.saveAsUserPreset ("Preset " + juce::String (round)));
-        EXPECT_TRUE (state.deleteCurrentUserPreset());
+        EXPECT_TRUE (state.deleteUserPreset (state.getParameters().getCurrentProgram(), state.getCurrentProgramName()));
         state.copyAToB();
         state.undo();
         processor.setCurrentProgram (round % 14);

@@ -1,7 +1,7 @@
 #include "quoin/Editor.h"
-#include "sorrelton/widgets/WidgetTesting.h"
+#include "testing/WidgetTesting.h"
 
-using namespace sorrelton::test;
+using namespace widgetTesting;
 
 namespace
 {

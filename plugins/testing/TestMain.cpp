@@ -3,6 +3,19 @@
 
 #include <cstdlib>
 
+#include <X11/Xlib.h>
+
+/** Without a window manager these atoms don't exist, and JUCE's first window ends the process with BadAtom. The
+    connection stays open, since an X server forgets its atoms when its last client leaves. */
+static void defineWindowManagerAtoms()
+{
+    XInitThreads();
+
+    if (static auto* const display = XOpenDisplay (nullptr); display != nullptr)
+        for (const auto* name : { "WM_PROTOCOLS", "WM_STATE" })
+            XInternAtom (display, name, False);
+}
+
 int main (int argc, char** argv)
 {
     testing::InitGoogleTest (&argc, argv);
@@ -15,6 +28,8 @@ int main (int argc, char** argv)
         std::perror ("no temporary home folder");
         return 1;
     }
+
+    defineWindowManagerAtoms();
 
     // JUCE tells its log about each plug-in it loads.
     struct : juce::Logger { void logMessage (const juce::String&) override { } } silentLogger;

@@ -1,4 +1,6 @@
 #include "HostedPlugin.h"
+#include "common/SafeFile.h"
+#include "common/SafeXml.h"
 
 #include <charconv>
 #include <stdexcept>
@@ -146,8 +148,8 @@ void HostedPlugin::saveState (const juce::File& file)
     juce::MemoryBlock state;
     instance->getStateInformation (state);
 
-    if (! file.replaceWithData (state.getData(), state.getSize()))
-        fail ("\"" + file.getFullPathName() + "\" could not be written.");
+    if (const auto result = common::replaceFile (file, state.getData(), state.getSize()); result.failed())
+        fail (result.getErrorMessage());
 }
 
 void HostedPlugin::loadState (const juce::File& file)
@@ -159,7 +161,7 @@ void HostedPlugin::loadState (const juce::File& file)
 
     // JUCE would pass over anything else without a word.
     const auto format = instance->getPluginDescription().pluginFormatName;
-    const auto xml = juce::AudioProcessor::getXmlFromBinary (state.getData(), (int) state.getSize());
+    const auto xml = common::readXmlState (state.getData(), (int) state.getSize());
     const bool fits = format == "VST3" ? xml != nullptr && xml->hasTagName ("VST3PluginState")
                                        : state.getSize() > 4 && std::memcmp (state.getData(), "CcnK", 4) == 0;
 

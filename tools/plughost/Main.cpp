@@ -1,4 +1,5 @@
 #include "EditorWindow.h"
+#include "common/SafeFile.h"
 
 #include <iostream>
 #include <stdexcept>
@@ -78,32 +79,34 @@ static Sound readSound (const juce::File& file)
     return sound;
 }
 
-/** Writes the file whole or not at all. The function gets the stream and says whether it succeeded. */
-template <typename Write>
-static void writeFile (const juce::File& file, Write&& write)
+static void writeFile (const juce::File& file, const juce::MemoryBlock& bytes)
 {
-    const juce::TemporaryFile temporary (file);
-    auto stream = temporary.getFile().createOutputStream();
-
-    if (stream == nullptr || ! write (std::move (stream)) || ! temporary.overwriteTargetFileWithTemporary())
-        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
+    if (const auto result = common::replaceFile (file, bytes.getData(), bytes.getSize()); result.failed())
+        throw std::runtime_error (result.getErrorMessage().toStdString());
 }
 
-/** 32-bit floating point, so that nothing is lost. */
+/** Writes a WAV file in 32-bit floating point, so that nothing is lost. */
 static void writeSound (const juce::File& file, const Sound& sound)
 {
-    writeFile (file, [&] (std::unique_ptr<juce::FileOutputStream> stream)
-    {
-        const std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
-            stream.get(), sound.sampleRate, (unsigned) sound.samples.getNumChannels(), 32, {}, 0));
+    juce::MemoryBlock bytes;
+    auto stream = std::make_unique<juce::MemoryOutputStream> (bytes, false);
+    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
+        stream.get(), sound.sampleRate, (unsigned) sound.samples.getNumChannels(), 32, {}, 0));
 
-        if (writer == nullptr)
-            return false;
+    if (writer == nullptr)
+        throw std::runtime_error ("A WAV file can't hold this sound.");
 
-        const auto& written = *stream.release();    // the writer owns it now
-        return writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples())
-            && writer->flush() && written.getStatus().wasOk();
-    });
+    stream.release();    // the writer owns the stream now
+    writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples());
+    writer.reset();
+    writeFile (file, bytes);
+}
+
+static void writePicture (const juce::File& file, const juce::Image& picture)
+{
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (picture, png);
+    writeFile (file, png.getMemoryBlock());
 }
 
 static void list (HostedPlugin& plugin)
@@ -182,12 +185,7 @@ static void takePicture (HostedPlugin& plugin, const juce::File& file, const std
         }
     }
 
-    writeFile (file, [&] (std::unique_ptr<juce::FileOutputStream> stream)
-    {
-        const bool written = juce::PNGImageFormat().writeImageToStream (window.takePicture(), *stream);
-        stream->flush();
-        return written && stream->getStatus().wasOk();
-    });
+    writePicture (file, window.takePicture());
 }
 
 static void setParameter (HostedPlugin& plugin, const juce::String& assignment)

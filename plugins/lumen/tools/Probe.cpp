@@ -1,5 +1,6 @@
 // Shows the spectrum of a sound file as QELT Lumen sees it, in text and as a picture.
 #include "lumen/LumenProcessor.h"
+#include "common/SafeFile.h"
 #include "lumen/engine/WeightingCurve.h"
 #include <iostream>
 #include <juce_audio_formats/juce_audio_formats.h>
@@ -255,12 +256,8 @@ static void writePicture (const juce::Image& image, const juce::File& file)
     juce::MemoryOutputStream png;
     juce::PNGImageFormat().writeImageToStream (image, png);
 
-    // File::replaceWithData would take a full disk for a success.
-    const juce::TemporaryFile temporary (file);
-    temporary.getFile().appendData (png.getData(), png.getDataSize());
-
-    if (temporary.getFile().getSize() != juce::int64 (png.getDataSize()) || ! temporary.overwriteTargetFileWithTemporary())
-        fail (file.getFullPathName().quoted() + " could not be written.");
+    if (const auto result = common::replaceFile (file, png.getData(), png.getDataSize()); result.failed())
+        fail (result.getErrorMessage());
 }
 
 //==============================================================================

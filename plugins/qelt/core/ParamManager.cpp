@@ -255,6 +255,7 @@ void ParamManager::slotWasStored (int index)
     auto& slot = getSlot (index);
     slot.savedValues = slot.values;
     slot.stored = true;
+    slot.dirty = false;
     storedSlots[size_t (index)] = slot;
     programsChanged = true;
 
@@ -262,11 +263,13 @@ void ParamManager::slotWasStored (int index)
         updateDefaults (slot);
 }
 
-void ParamManager::revertCurrentSlot()
+void ParamManager::revertSlot (int slot)
 {
-    getCurrentSlot() = storedSlots[size_t (currentProgram)] = factorySlots[size_t (currentProgram)];
-    loadSlot (getCurrentSlot(), false, true);
+    getSlot (slot) = storedSlots[size_t (slot)] = factorySlots[size_t (slot)];
     programsChanged = true;
+
+    if (slot == currentProgram)
+        loadSlot (getSlot (slot), false, true);
 }
 
 void ParamManager::resetSlots()

@@ -112,8 +112,8 @@ public:
     /** What a slot holds now is in the preset file. */
     void slotWasStored (int slot);
 
-    /** Back to the factory's slot. */
-    void revertCurrentSlot();
+    /** Puts the factory's content back into the slot, and into the parameters if the slot is the current program. */
+    void revertSlot (int slot);
 
     /** All slots as they were loaded or stored, and the first one selected. */
     void resetSlots();

@@ -50,33 +50,47 @@ static int findFreeSlot (const ParamManager& params, const juce::XmlElement& roo
     return -1;
 }
 
-juce::Result PresetStateManager::storeInFile (int slot, const PresetSlot& content)
+/** Returns false if the file has no such preset. */
+static bool markDeleted (juce::XmlElement& root, int programNumber)
 {
-    return settings->change ([&] (juce::XmlElement& root)
-    {
-        writePreset (*params, root, slot, content);
-        return true;
-    });
+    auto* preset = findPreset (root, programNumber);
+
+    if (preset != nullptr)
+        preset->setAttribute ("_Deleted_", 1);
+
+    return preset != nullptr;
 }
 
-juce::Result PresetStateManager::markDeletedInFile (int slot)
+/** Runs the editor on the locked preset file, unless the slot or its entry there is no longer the preset shown. */
+juce::Result PresetStateManager::changeUserPreset (int slot, const juce::String& shownName,
+                                                   const std::function<bool (juce::XmlElement&)>& editor)
 {
-    return settings->change ([&] (juce::XmlElement& root)
+    if (! params->isUserSlot (slot))
+        return juce::Result::fail (shownName.quoted() + " is no user preset.");
+
+    auto presentName = params->getSlot (slot).name;
+
+    const auto result = presentName != shownName ? juce::Result::ok() : settings->change ([&] (juce::XmlElement& root)
     {
-        auto* preset = findPreset (root, params->slotToProgramNumber (slot));
+        const auto* preset = findPreset (root, params->slotToProgramNumber (slot));
 
-        if (preset == nullptr)
-            return false;
+        if (preset != nullptr && ! preset->getBoolAttribute ("_Deleted_"))
+            presentName = preset->getStringAttribute ("_Name_");
 
-        preset->setAttribute ("_Deleted_", 1);
-        return true;
+        return presentName == shownName && editor (root);
     });
+
+    if (presentName != shownName)
+        return juce::Result::fail ("The place of " + shownName.quoted() + " now holds the preset "
+                                   + presentName.quoted() + ". Nothing was changed.");
+
+    return result;
 }
 
 /** Back to what the file holds for the current program, or else to the factory's slot. */
 void PresetStateManager::reloadCurrentSlot()
 {
-    params->revertCurrentSlot();
+    params->revertSlot (params->getCurrentProgram());
 
     settings->read ([this] (const juce::XmlElement& root)
     {
@@ -88,7 +102,6 @@ void PresetStateManager::reloadCurrentSlot()
         auto& slot = params->getCurrentSlot();
         slot.name = preset->getStringAttribute ("_Name_");
         params->readPresetElement (slot, *preset);
-        slot.dirty = false;
         params->slotWasStored (params->getCurrentProgram());
         params->loadSlot (slot, false, true);
     });
@@ -149,7 +162,13 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
     auto preset = params->getSlot (0);
     params->captureLive (preset);
 
-    if (const auto result = storeInFile (0, preset); result.failed())
+    const auto result = settings->change ([&] (juce::XmlElement& root)
+    {
+        writePreset (*params, root, 0, preset);
+        return true;
+    });
+
+    if (result.failed())
         return result;
 
     selectStored (0, preset);
@@ -165,34 +184,46 @@ void PresetStateManager::selectStored (int slot, const PresetSlot& preset)
     refreshFlags();
 }
 
-juce::Result PresetStateManager::storeCurrentPreset()
+juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::String& shownName,
+                                                      const juce::String& newName)
 {
     const juce::ScopedLock scopedLock (lock);
     params->saveLiveToStores();
-    const auto result = storeInFile (params->getCurrentProgram(), params->getCurrentSlot());
 
-    if (result.wasOk())
+    const auto result = changeUserPreset (slot, shownName, [&] (juce::XmlElement& root)
     {
-        params->slotWasStored (params->getCurrentProgram());
-        refreshFlags();
-    }
+        auto preset = params->getSlot (slot);
+        preset.name = newName;
+        writePreset (*params, root, slot, preset);
+        return true;
+    });
 
-    return result;
-}
-
-juce::Result PresetStateManager::deleteCurrentUserPreset()
-{
-    const juce::ScopedLock scopedLock (lock);
-    const int program = params->getCurrentProgram();
-
-    if (! params->isUserSlot (program))
-        return juce::Result::ok();
-
-    if (const auto result = markDeletedInFile (program); result.failed())
+    if (result.failed())
         return result;
 
-    params->revertCurrentSlot();
-    params->selectProgram (history.removeEntriesOfProgram (program), true);
+    renameProgram (slot, newName);
+    params->slotWasStored (slot);
+    refreshFlags();
+    return juce::Result::ok();
+}
+
+juce::Result PresetStateManager::deleteUserPreset (int slot, const juce::String& shownName)
+{
+    const juce::ScopedLock scopedLock (lock);
+    const auto result = changeUserPreset (slot, shownName, [&] (juce::XmlElement& root)
+    {
+        return markDeleted (root, params->slotToProgramNumber (slot));
+    });
+
+    if (result.failed())
+        return result;
+
+    params->revertSlot (slot);
+    const int earlierProgram = history.removeEntriesOfProgram (slot, params->getCurrentProgram());
+
+    if (slot == params->getCurrentProgram())
+        params->selectProgram (earlierProgram, true);
+
     historyChanged = true;
     refreshFlags();
     return juce::Result::ok();
@@ -201,13 +232,14 @@ juce::Result PresetStateManager::deleteCurrentUserPreset()
 juce::Result PresetStateManager::revertDefaultPreset()
 {
     const juce::ScopedLock scopedLock (lock);
+    const int number = params->slotToProgramNumber (0);
 
-    if (const auto result = markDeletedInFile (0); result.failed())
+    if (const auto result = settings->change ([=] (auto& root) { return markDeleted (root, number); }); result.failed())
         return result;
 
     record (captureLiveState());
     params->selectProgram (0, false);
-    params->revertCurrentSlot();
+    params->revertSlot (0);
     refreshFlags();
     return juce::Result::ok();
 }

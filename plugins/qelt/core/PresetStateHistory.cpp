@@ -54,12 +54,12 @@ void PresetStateHistory::mergeIntoOpen (int parameterIndex, float oldValue)
     last.parameterValues.emplace (parameterIndex, oldValue);
 }
 
-int PresetStateHistory::removeEntriesOfProgram (int program)
+int PresetStateHistory::removeEntriesOfProgram (int program, int currentProgram)
 {
     constexpr int none = -1;
     entries.resize (size_t (current));
     std::vector<PresetState> kept;              // the newest first
-    int entryProgram = program, fallback = none;
+    int entryProgram = currentProgram, fallback = none;
 
     for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry)
     {

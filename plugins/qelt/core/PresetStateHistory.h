@@ -75,7 +75,7 @@ public:
     void mergeIntoOpen (int parameterIndex, float oldValue);
 
     /** After a user preset has been deleted: drops its steps and says which program was current before it. */
-    int removeEntriesOfProgram (int program);
+    int removeEntriesOfProgram (int program, int currentProgram);
 
     /** The child "undo". Reading it replaces the history. */
     void writeXml (juce::XmlElement& parent) const;

@@ -65,11 +65,15 @@ public:
     /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. */
     juce::Result saveAsUserPreset (const juce::String& name);
 
-    /** "Overwrite/Rename Selected User Preset...". */
-    juce::Result storeCurrentPreset();
+    /** "Overwrite/Rename Selected User Preset...": stores the slot with its edits under the new name.
 
-    /** "Delete Selected User Preset". Goes back to the program that was current before it. */
-    juce::Result deleteCurrentUserPreset();
+        The slot and its name are those that the user was shown. If the slot, or its entry in the preset file, has
+        another name by now, this is another preset: nothing is changed and the result says so. */
+    juce::Result overwriteUserPreset (int slot, const juce::String& shownName, const juce::String& newName);
+
+    /** "Delete Selected User Preset". Checks the name like overwriteUserPreset. If the slot is the current program, the
+        program that was current before it is selected. */
+    juce::Result deleteUserPreset (int slot, const juce::String& shownName);
 
     /** "Save As Default State". */
     juce::Result saveAsDefaultPreset();
@@ -141,8 +145,8 @@ private:
     juce::String describe (const PresetState&) const;
 
     void reloadCurrentSlot();
-    juce::Result storeInFile (int slot, const PresetSlot& content);
-    juce::Result markDeletedInFile (int slot);
+    juce::Result changeUserPreset (int slot, const juce::String& shownName,
+                                   const std::function<bool (juce::XmlElement&)>& editor);
     void selectStored (int slot, const PresetSlot&);
 
     const std::unique_ptr<ParamManager> params;

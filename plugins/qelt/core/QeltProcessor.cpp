@@ -1,4 +1,5 @@
 #include "qelt/core/QeltProcessor.h"
+#include "common/SafeXml.h"
 #include "qelt/core/Instances.h"
 #include "qelt/core/NumberText.h"
 
@@ -367,7 +368,7 @@ void QeltProcessor::getStateInformation (juce::MemoryBlock& destination)
 void QeltProcessor::setStateInformation (const void* data, int size)
 {
     refreshInstanceNameFromHost();
-    const auto root = getXmlFromBinary (data, size);
+    const auto root = common::readXmlState (data, size);
 
     if (root != nullptr && root->hasTagName (getRootName()))
     {

@@ -1,11 +1,8 @@
 #include "qelt/core/SettingsFile.h"
-#include <cstdio>
-#include <fcntl.h>
+#include "common/SafeFile.h"
+#include "common/SafeXml.h"
 #include <map>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <system_error>
-#include <unistd.h>
 
 namespace qelt
 {
@@ -16,78 +13,6 @@ juce::File getUserDataFile (const juce::String& name)
 {
     return juce::File::getSpecialLocation (juce::File::userApplicationDataDirectory)
                .getChildFile ("Veldenhaus").getChildFile (name);
-}
-
-static juce::String getHiddenPath (const juce::File& file, const char* ending)
-{
-    return file.getSiblingFile ("." + file.getFileName() + ending).getFullPathName();
-}
-
-/** Keeps other processes, and other plug-ins in this one, from changing a file. */
-class FileLock
-{
-public:
-    explicit FileLock (const juce::File& file)
-        : handle (::open (getHiddenPath (file, ".lock").toRawUTF8(), O_RDWR | O_CREAT | O_CLOEXEC, 0600))
-    {
-        if (handle < 0)
-            return;
-
-        // Nobody holds it for longer than a save takes. Waiting for ever would hang the host.
-        for (int attempt = 0; attempt < 500; ++attempt)
-        {
-            locked = ::flock (handle, LOCK_EX | LOCK_NB) == 0;
-
-            if (locked || errno != EWOULDBLOCK)
-                return;
-
-            juce::Thread::sleep (10);
-        }
-    }
-
-    ~FileLock()
-    {
-        if (handle >= 0)
-            ::close (handle);
-    }
-
-    FileLock (const FileLock&) = delete;
-    FileLock& operator= (const FileLock&) = delete;
-
-    bool isLocked() const       { return locked; }
-
-private:
-    const int handle;
-    bool locked = false;
-};
-
-/** Whole or not at all, for whoever holds the file's lock. JUCE's own way takes what fits on a full disk for the whole. */
-static juce::Result replaceFile (const juce::File& file, const juce::String& text)
-{
-    // Always the same name, so that crashes leave no heap of them.
-    const auto newPath = getHiddenPath (file, ".new"), path = file.getFullPathName();
-    ::unlink (newPath.toRawUTF8());
-
-    const auto fail = [&]
-    {
-        const auto reason = std::generic_category().message (errno);
-        ::unlink (newPath.toRawUTF8());
-        return juce::Result::fail ("\"" + path + "\" could not be written: " + juce::String (reason));
-    };
-
-    const std::unique_ptr<FILE, int (*) (FILE*)> stream (std::fopen (newPath.toRawUTF8(), "wxe"), std::fclose);
-
-    if (stream == nullptr)
-        return fail();
-
-    if (struct stat old {}; ::stat (path.toRawUTF8(), &old) == 0)
-        ::fchmod (fileno (stream.get()), old.st_mode & 0777);
-
-    if (std::fputs (text.toRawUTF8(), stream.get()) < 0 || std::fflush (stream.get()) != 0
-        || ::fsync (fileno (stream.get())) != 0 || std::rename (newPath.toRawUTF8(), path.toRawUTF8()) != 0)
-        return fail();
-
-    return juce::Result::ok();
 }
 
 //==============================================================================
@@ -136,7 +61,10 @@ void SettingsFile::reloadIfChanged()
 
     loadedStamp = stamp;
     hasUnsavedSettings = false;
-    root = juce::parseXMLIfTagMatches (file.loadFileAsString(), rootName);
+    root = common::readXmlFile (file);
+
+    if (root != nullptr && ! root->hasTagName (rootName))
+        root = nullptr;
 
     // In an empty file there is nothing to lose.
     if (root == nullptr && (stamp.size <= 0 || whenDamaged == WhenDamaged::replaceIt))
@@ -162,10 +90,10 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
     if (const auto made = file.getParentDirectory().createDirectory(); made.failed())
         return made;
 
-    const FileLock fileLock (file);
+    common::LockedFile lockedFile (file);
 
-    if (! fileLock.isLocked())
-        return juce::Result::fail ("\"" + file.getFullPathName() + "\" could not be locked.");
+    if (lockedFile.getStatus().failed())
+        return lockedFile.getStatus();
 
     reloadIfChanged();
 
@@ -180,7 +108,7 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
     juce::XmlElement::TextFormat format;
     format.lineWrapLength = 255;
 
-    if (const auto written = replaceFile (file, changed->toString (format)); written.failed())
+    if (const auto written = lockedFile.replace (changed->toString (format)); written.failed())
         return written;
 
     root = std::move (changed);

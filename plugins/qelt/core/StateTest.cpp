@@ -89,7 +89,7 @@ TEST_F (State, PresetsOutliveTheInstance)
         EXPECT_EQ (get (*state, level), 7.5);
         EXPECT_FALSE (state->isPresetModified());
 
-        ASSERT_TRUE (state->deleteCurrentUserPreset());
+        ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Mine"));
         EXPECT_EQ (state->getParameters().getCurrentProgram(), 0);
     }
 
@@ -155,7 +155,7 @@ TEST_F (State, EditorHearsOnceOfWhatItsPresetBoxShows)
         { "save",    [] (auto& s) { s.saveAsUserPreset ("Mine"); },         true,  true },
         { "project", [&] (auto& s) { s.readState (project); },              true,  true },
         { "back",    [] (auto& s) { s.setCurrentProgram (firstUserSlot); }, false, true },
-        { "delete",  [] (auto& s) { s.deleteCurrentUserPreset(); },         true,  true },
+        { "delete",  [] (auto& s) { s.deleteUserPreset (firstUserSlot, "Mine"); }, true,  true },
     };
 
     const auto state = make();
@@ -187,6 +187,53 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
     EXPECT_TRUE (first->saveAsUserPreset ("One too many").failed());
 }
 
+TEST_F (State, OverwritingAndDeletingNeverHitAnotherPreset)
+{
+    const auto first = make();
+    ASSERT_TRUE (first->saveAsUserPreset ("Old"));
+    EXPECT_FALSE (first->getParameters().getSlot (firstUserSlot).dirty);
+    set (*first, level, 1.0);
+    const auto oldProject = save (*first);
+
+    const auto second = make();
+    ASSERT_TRUE (second->deleteUserPreset (firstUserSlot, "Old"));
+    ASSERT_TRUE (second->saveAsUserPreset ("New"));
+    const auto before = getFile().loadFileAsString();
+
+    const auto reopened = make();
+    reopened->readState (oldProject);
+
+    for (auto* state : { first.get(), second.get(), reopened.get() })
+    {
+        EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Old", "Old").getErrorMessage().contains ("\"New\""));
+        EXPECT_TRUE (state->deleteUserPreset (firstUserSlot, "Old").failed());
+        EXPECT_TRUE (state->deleteUserPreset (0, "Default").failed());
+        EXPECT_EQ (getFile().loadFileAsString(), before);
+    }
+}
+
+TEST_F (State, ConfirmedActionFindsItsPresetAfterTheHostHasChangedTheProgram)
+{
+    const auto state = make();
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    set (*state, level, 1.0);
+    state->setCurrentProgram (1);
+    set (*state, level, 7.5);
+
+    ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "Mine", "Renamed"));
+    const auto later = make();
+    later->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (later->getCurrentProgramName(), "Renamed");
+    EXPECT_EQ (get (*later, level), 1.0);
+
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Renamed"));
+    EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
+    EXPECT_EQ (state->getParameters().getCurrentProgram(), 1);
+    EXPECT_EQ (get (*state, level), 7.5);
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (get (*state, level), 4.5);
+}
+
 // Files that were put together by hand have such things.
 TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
 {
@@ -206,7 +253,7 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     auto state = make();
     set (*state, level, 7.5);
     EXPECT_TRUE (state->saveAsUserPreset ("Mine").failed());
-    EXPECT_TRUE (state->storeCurrentPreset().failed());
+    EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "USER001", "Mine").failed());
     EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
     EXPECT_EQ (get (*state, level), 7.5);
     EXPECT_EQ (getFile().loadFileAsString(), damaged);
@@ -489,9 +536,9 @@ TEST_F (State, DeletedPresetLeavesTheHistory)
     set (*state, level, 7.5);
     state->setCurrentProgram (firstUserSlot);
     set (*state, level, 1.0);
-    state->renameCurrentProgram ("Other");
+    ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "Mine", "Other"));
 
-    ASSERT_TRUE (state->deleteCurrentUserPreset());
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Other"));
     EXPECT_EQ (state->getParameters().getCurrentProgram(), 2);
     EXPECT_EQ (get (*state, level), 7.5);
     ASSERT_TRUE (state->undo());

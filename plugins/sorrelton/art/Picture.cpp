@@ -1,4 +1,5 @@
 #include "Picture.h"
+#include "common/SafeFile.h"
 
 #include <iostream>
 
@@ -123,16 +124,11 @@ void Picture::save (const juce::File& file, bool dither) const
                                                 toByte (p.b / p.a, offset), alpha));
         }
 
-    juce::TemporaryFile temporary (file);
-    auto stream = temporary.getFile().createOutputStream();
+    juce::MemoryOutputStream png;
+    juce::PNGImageFormat().writeImageToStream (image, png);
 
-    if (stream == nullptr || ! juce::PNGImageFormat().writeImageToStream (image, *stream))
-        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be written.").toStdString());
-
-    stream.reset();
-
-    if (! temporary.overwriteTargetFileWithTemporary())
-        throw std::runtime_error (("\"" + file.getFullPathName() + "\" could not be replaced.").toStdString());
+    if (const auto result = common::replaceFile (file, png.getData(), png.getDataSize()); result.failed())
+        throw std::runtime_error (result.getErrorMessage().toStdString());
 }
 
 } // namespace art

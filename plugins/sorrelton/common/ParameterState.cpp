@@ -1,4 +1,5 @@
 #include "ParameterState.h"
+#include "common/SafeXml.h"
 
 #include <cmath>
 
@@ -23,7 +24,7 @@ void saveParameterState (const juce::String& rootName, ParameterList parameters,
 
 void loadParameterState (const void* data, int size, ParameterList parameters, const juce::String& requiredRootName)
 {
-    const auto root = juce::AudioProcessor::getXmlFromBinary (data, size);
+    const auto root = common::readXmlState (data, size);
 
     if (root == nullptr || (requiredRootName.isNotEmpty() && ! root->getTagName().equalsIgnoreCase (requiredRootName)))
         return;

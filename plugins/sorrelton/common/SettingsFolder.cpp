@@ -1,4 +1,6 @@
 #include "SettingsFolder.h"
+#include "common/SafeFile.h"
+#include "common/SafeXml.h"
 
 namespace sorrelton
 {
@@ -17,21 +19,15 @@ juce::String getSettingsFolder (const juce::String& product)
 
 std::unique_ptr<juce::XmlElement> readSettings (const juce::String& product)
 {
-    const auto file = getSettingsFile (product);
-    return file.existsAsFile() ? juce::parseXML (file) : nullptr;
+    return common::readXmlFile (getSettingsFile (product));
 }
 
 bool writeSettings (const juce::String& product, const juce::XmlElement& settings)
 {
     const auto file = getSettingsFile (product);
 
-    if (file == juce::File() || file.create().failed())
-        return false;
-
-    if (! file.hasWriteAccess())
-        file.setReadOnly (false);
-
-    return settings.writeTo (file);
+    return file != juce::File() && file.getParentDirectory().createDirectory().wasOk()
+        && common::replaceFile (file, settings.toString()).wasOk();
 }
 
 } // namespace sorrelton

@@ -1,8 +1,8 @@
 #include "sorrelton/widgets/ParamWidgets.h"
-#include "sorrelton/widgets/WidgetTesting.h"
+#include "testing/WidgetTesting.h"
 
 using namespace sorrelton;
-using namespace sorrelton::test;
+using namespace widgetTesting;
 
 namespace
 {

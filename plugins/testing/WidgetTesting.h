@@ -6,7 +6,7 @@
 #include <juce_audio_processors/juce_audio_processors.h>
 
 /** A user and a host for the tests of editors. No window opens: events go straight to the components. */
-namespace sorrelton::test
+namespace widgetTesting
 {
 
 /** The first component of this type below the parent, or the first one with this name. */
@@ -124,4 +124,4 @@ inline void automate (juce::RangedAudioParameter& parameter, float value)
     static_cast<juce::AudioProcessorParameter&> (parameter).setValue (parameter.convertTo0to1 (value));
 }
 
-} // namespace sorrelton::test
+} // namespace widgetTesting
