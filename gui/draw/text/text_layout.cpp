@@ -55,6 +55,7 @@ ZTextLayout::Line ZTextLayout::MeasureLine(int64_t maxWidth)
             if (!fits(size.width) && line.width > 0)
                 return finish(atBreak.itemsConsumed ? atBreak : line);
             line.height = std::max(line.height, size.height);
+            line.advance = std::max<int64_t>(line.advance, size.height);
             line.width = fits(size.width) ? line.width + size.width : maxWidth;
             line.itemsToDraw = line.itemsConsumed + 1;
             continue;
