@@ -81,6 +81,21 @@ TEST_P (CommandLine, RendersWithTextsNumbersAndStates)
     EXPECT_TRUE (readSound ("state.wav") == hall);
 }
 
+TEST_P (CommandLine, TakesTheStepsOfAPictureInTheirOrder)
+{
+    ASSERT_EQ (run (R"(picture "$P" last.png --set mix=30 --print mix --play in.wav --picture first.png )"
+                    R"(--wheel 286,356,-3 --print mix --stop --set mix=70 --print mix)"), 0) << printed;
+
+    const auto lines = juce::StringArray::fromLines (printed.trim());
+    ASSERT_EQ (lines.size(), 3) << printed;
+    const auto getMix = [&] (int line) { return lines[line].fromFirstOccurrenceOf ("= ", false, false).getIntValue(); };
+    EXPECT_EQ (getMix (0), 30);
+    EXPECT_LT (getMix (1), 30);
+    EXPECT_EQ (getMix (2), 70);
+    EXPECT_TRUE (getFile ("first.png").existsAsFile());
+    EXPECT_FALSE (getFile ("first.png").hasIdenticalContentTo (getFile ("last.png")));
+}
+
 TEST_P (CommandLine, SaysWhatIsWrongAndWritesNothing)
 {
     juce::AudioBuffer<float> surround (6, 100);
@@ -94,6 +109,7 @@ TEST_P (CommandLine, SaysWhatIsWrongAndWritesNothing)
         { R"(render "$P" in.wav out --set mix)", 2, "NAME=VALUE" },
         { R"(render "$P" in.wav out --block "")", 2, "above 0" },
         { R"(render "$P" in.wav out --block 64,-1)", 2, "no list of numbers" },
+        { R"(picture "$P" last --picture out --key ctrl+nothing)", 2, "names no keys" },
         { R"(render in.wav in.wav out)", 1, "is no plug-in" },
         { R"(render "$P" printed out)", 1, "is no sound file" },
         { R"(render "$P" six.wav out)", 1, "doesn't take 6 channels" },

@@ -65,38 +65,67 @@ static bool setByTextInVst2 (juce::AudioPluginInstance& instance, int index, con
     return effect != nullptr && effect->dispatcher (effect, Vst2::effString2Parameter, index, 0, characters, 0) != 0;
 }
 
-void HostedPlugin::setParameter (const juce::String& name, const juce::String& value)
+/** Returns false if the plug-in doesn't understand the text. */
+static bool setByText (juce::AudioPluginInstance& instance, juce::AudioProcessorParameter& parameter,
+                       const juce::String& text)
+{
+    const float before = parameter.getValue();
+
+    if (! setByTextInVst2 (instance, parameter.getParameterIndex(), text))
+    {
+        const float value = parameter.getValueForText (text);
+        const bool understood = value >= 0 && value <= 1;
+
+        if (understood)
+            parameter.setValueNotifyingHost (value);
+
+        return understood;
+    }
+
+    if (parameter.getValue() != before)
+        return true;
+
+    // VST2 has no answer for a refused text. One that names the present value brings the parameter back to it.
+    parameter.setValue (before < 0.5f ? 1.0f : 0.0f);
+    const float away = parameter.getValue();
+    setByTextInVst2 (instance, parameter.getParameterIndex(), text);
+    const bool understood = parameter.getValue() != away;
+    parameter.setValue (before);
+    return understood;
+}
+
+juce::AudioProcessorParameter& HostedPlugin::getParameter (const juce::String& name)
 {
     for (auto* parameter : instance->getParameters())
+        if (parameter->getName (1000).equalsIgnoreCase (name))
+            return *parameter;
+
+    fail (instance->getName() + " has no parameter \"" + name + "\".");
+}
+
+void HostedPlugin::setParameter (const juce::String& name, const juce::String& value)
+{
+    auto& parameter = getParameter (name);
+
+    if (value.startsWithChar ('@'))
     {
-        if (! parameter->getName (1000).equalsIgnoreCase (name))
-            continue;
+        const auto number = value.substring (1).toStdString();
+        float normalised = 0.0f;
+        const auto [end, error] = std::from_chars (number.data(), number.data() + number.size(), normalised);
 
-        if (value.startsWithChar ('@'))
-        {
-            const auto number = value.substring (1).toStdString();
-            float normalised = 0.0f;
-            const auto [end, error] = std::from_chars (number.data(), number.data() + number.size(), normalised);
+        if (error != std::errc() || end != number.data() + number.size() || ! (normalised >= 0 && normalised <= 1))
+            fail ("\"" + value + "\" is no normalised value: those go from @0 to @1.");
 
-            if (error != std::errc() || end != number.data() + number.size() || ! (normalised >= 0 && normalised <= 1))
-                fail ("\"" + value + "\" is no normalised value: those go from @0 to @1.");
-
-            parameter->setValueNotifyingHost (normalised);
-            return;
-        }
-
-        if (! setByTextInVst2 (*instance, parameter->getParameterIndex(), value))
-            parameter->setValueNotifyingHost (parameter->getValueForText (value));
-
-        const auto shown = parameter->getCurrentValueAsText();
-
-        if (! value.containsAnyOf ("0123456789") && ! shown.equalsIgnoreCase (value))
-            fail ("\"" + name + "\" has no value \"" + value + "\": it now shows \"" + shown + "\".");
-
+        parameter.setValueNotifyingHost (normalised);
         return;
     }
 
-    fail (instance->getName() + " has no parameter \"" + name + "\".");
+    const bool understood = setByText (*instance, parameter, value);
+    const auto shown = parameter.getCurrentValueAsText();
+
+    // Many plug-ins take any word for 0.
+    if (! understood || (! value.containsAnyOf ("0123456789") && ! shown.equalsIgnoreCase (value)))
+        fail ("\"" + name + "\" has no value \"" + value + "\": it now shows \"" + shown + "\".");
 }
 
 juce::StringArray HostedPlugin::getTexts (juce::AudioProcessorParameter& parameter)
@@ -187,21 +216,27 @@ static void askVst3ForLatency (juce::AudioPluginInstance& instance)
         instance.setLatencySamples ((int) processor->getLatencySamples());
 }
 
-void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock)
+void HostedPlugin::prepare (int numChannels, double sampleRate, int largestBlock, Timing timing)
 {
     if (prepared)
         instance->releaseResources();
 
-    auto layout = instance->getBusesLayout();
+    const auto channels = juce::AudioChannelSet::canonicalChannelSet (numChannels);
 
-    if (layout.inputBuses.size() > 0)
-        layout.inputBuses.getReference (0) = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+    for (const bool withSideChains : { true, false })
+    {
+        auto layout = instance->getBusesLayout();
 
-    if (layout.outputBuses.size() > 0)
-        layout.outputBuses.getReference (0) = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+        for (auto* buses : { &layout.inputBuses, &layout.outputBuses })
+            for (int i = 0; i < buses->size(); ++i)
+                if (i == 0 || (withSideChains && ! (*buses)[i].isDisabled()))
+                    buses->set (i, channels);
 
-    instance->setBusesLayout (layout);
-    instance->setNonRealtime (true);
+        if (instance->setBusesLayout (layout))
+            break;
+    }
+
+    instance->setNonRealtime (timing == Timing::offline);
     instance->prepareToPlay (sampleRate, largestBlock);
     prepared = true;
 

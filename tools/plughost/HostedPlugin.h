@@ -14,8 +14,11 @@ public:
 
     juce::AudioPluginInstance& getInstance()    { return *instance; }
 
-    /** Sets a parameter to a value as the plug-in shows it ("12 dB"), or to a normalised one ("@0.5"). The case of the
-        parameter's name doesn't matter. */
+    /** The case of the name doesn't matter. */
+    juce::AudioProcessorParameter& getParameter (const juce::String& name);
+
+    /** Sets a parameter to a value as the plug-in shows it ("12 dB"), or to a normalised one ("@0.5"). Fails on a text
+        that the plug-in doesn't understand. */
     void setParameter (const juce::String& name, const juce::String& value);
 
     /** The texts that a parameter shows on its way from 0 to 1, each once. It is moved for that, and moved back. */
@@ -25,8 +28,11 @@ public:
     void saveState (const juce::File&);
     void loadState (const juce::File&);
 
-    /** Gets the plug-in ready for this many channels, as far as it can have them: else it keeps its own number. */
-    void prepare (int numChannels, double sampleRate, int largestBlock);
+    enum class Timing { offline, realTime };
+
+    /** Prepares the plug-in with this many channels on all its buses, or else on its main buses. A plug-in that takes
+        neither keeps its own layout. */
+    void prepare (int numChannels, double sampleRate, int largestBlock, Timing = Timing::offline);
 
     /** Processes the input in blocks of the given sizes, again and again. The result is moved back by the plug-in's
         latency, and goes on after the input's end until the sound has died away, at most 30 seconds. */

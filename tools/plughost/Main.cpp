@@ -1,5 +1,6 @@
+#include "EditorSteps.h"
 #include "EditorWindow.h"
-#include "common/SafeFile.h"
+#include "Files.h"
 
 #include <iostream>
 #include <stdexcept>
@@ -12,102 +13,26 @@ static const char* const usage =
     "    Processes a sound file, in blocks of these sizes.\n"
     "plughost save PLUGIN FILE [--set NAME=VALUE]... [--state FILE]\n"
     "    Writes the plug-in's state, as --state reads it.\n"
-    "plughost picture PLUGIN OUT.png [--set NAME=VALUE]... [--state FILE] [--play IN.wav]\n"
-    "                 [--click X,Y]... [--drag X,Y,X,Y]...\n"
-    "    Opens the editor, plays, clicks and drags in the order of the options, and takes its picture.\n"
+    "plughost picture PLUGIN OUT.png [STEP]...\n"
+    "    Opens the editor on a screen of its own, takes the steps in their order, and takes a picture of the editor\n"
+    "    with its menus, dialogs and tips. X and Y are pixels of that picture. The steps:\n"
+    "    --set NAME=VALUE, --state FILE  before the editor opens, if no other step stands before them\n"
+    "    --print NAME                    prints the value of a parameter\n"
+    "    --play IN.wav                   plays the sound in real time, in a loop; the next step follows after a second\n"
+    "    --stop                          ends the sound: the plug-in gets silence\n"
+    "    --click X,Y, --double-click X,Y, --right-click X,Y\n"
+    "    --drag X,Y,X,Y\n"
+    "    --hover X,Y                     moves the pointer there, and rests long enough for a tip\n"
+    "    --press X,Y, --release          the left button, for pictures while it is down\n"
+    "    --wheel X,Y,NOTCHES             upwards, or downwards if negative\n"
+    "    --key ctrl+c                    keys by their X11 names (Return, Escape, Up, F1), and ctrl, shift and alt\n"
+    "    --hold ctrl+alt                 keeps these keys down until the next --hold; \"--hold none\" lets go\n"
+    "    --type TEXT\n"
+    "    --wait MILLISECONDS\n"
+    "    --picture FILE.png              a further picture\n"
     "\n"
     "PLUGIN is a VST2 or VST3 plug-in. A VALUE is a text as the plug-in shows it, or @0.5 for a normalised one.\n"
     "The exit code is 0 when it is done, 1 when it failed, and 2 for a command line that makes no sense.\n";
-
-struct UsageError : std::runtime_error
-{
-    explicit UsageError (const juce::String& message) : std::runtime_error (message.toStdString()) {}
-};
-
-static juce::File toFile (const juce::String& path)
-{
-    return juce::File::getCurrentWorkingDirectory().getChildFile (path);
-}
-
-struct Option
-{
-    juce::String name, value;
-};
-
-/** Whole numbers between commas, none below `lowest`. */
-static std::vector<int> parseNumbers (const juce::String& text, int lowest, size_t expectedCount = 0)
-{
-    std::vector<int> numbers;
-
-    for (const auto& part : juce::StringArray::fromTokens (text, ",", {}))
-    {
-        const int number = part.getIntValue();
-
-        if (juce::String (number) != part || number < lowest || number > 10000000)
-            throw UsageError ("\"" + text + "\" is no list of numbers that will do.");
-
-        numbers.push_back (number);
-    }
-
-    if (expectedCount != 0 && numbers.size() != expectedCount)
-        throw UsageError ("\"" + text + "\" should be " + juce::String (expectedCount) + " numbers.");
-
-    return numbers;
-}
-
-struct Sound
-{
-    juce::AudioBuffer<float> samples;
-    double sampleRate = 0;
-};
-
-static Sound readSound (const juce::File& file)
-{
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
-    const auto name = "\"" + file.getFullPathName().toStdString() + "\"";
-
-    if (reader == nullptr || reader->numChannels == 0 || reader->sampleRate < 1000 || reader->sampleRate > 2.0e6)
-        throw std::runtime_error (name + " is no sound file that can be read.");
-
-    if (reader->lengthInSamples > 1 << 30)
-        throw std::runtime_error (name + " is too long.");
-
-    Sound sound { { (int) reader->numChannels, (int) reader->lengthInSamples }, reader->sampleRate };
-    reader->read (&sound.samples, 0, sound.samples.getNumSamples(), 0, true, true);
-    return sound;
-}
-
-static void writeFile (const juce::File& file, const juce::MemoryBlock& bytes)
-{
-    if (const auto result = common::replaceFile (file, bytes.getData(), bytes.getSize()); result.failed())
-        throw std::runtime_error (result.getErrorMessage().toStdString());
-}
-
-/** Writes a WAV file in 32-bit floating point, so that nothing is lost. */
-static void writeSound (const juce::File& file, const Sound& sound)
-{
-    juce::MemoryBlock bytes;
-    auto stream = std::make_unique<juce::MemoryOutputStream> (bytes, false);
-    std::unique_ptr<juce::AudioFormatWriter> writer (juce::WavAudioFormat().createWriterFor (
-        stream.get(), sound.sampleRate, (unsigned) sound.samples.getNumChannels(), 32, {}, 0));
-
-    if (writer == nullptr)
-        throw std::runtime_error ("A WAV file can't hold this sound.");
-
-    stream.release();    // the writer owns the stream now
-    writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples());
-    writer.reset();
-    writeFile (file, bytes);
-}
-
-static void writePicture (const juce::File& file, const juce::Image& picture)
-{
-    juce::MemoryOutputStream png;
-    juce::PNGImageFormat().writeImageToStream (picture, png);
-    writeFile (file, png.getMemoryBlock());
-}
 
 static void list (HostedPlugin& plugin)
 {
@@ -146,65 +71,13 @@ static void list (HostedPlugin& plugin)
     }
 }
 
-/** Plays the sound in real time while the editor is open. */
-static void play (HostedPlugin& plugin, const Sound& sound)
-{
-    constexpr int blockSize = 512;
-    plugin.prepare (sound.samples.getNumChannels(), sound.sampleRate, blockSize);
-    juce::AudioBuffer<float> block (plugin.getNumBlockChannels(), blockSize);
-    const auto start = juce::Time::getMillisecondCounterHiRes();
-
-    for (int position = 0; position + blockSize <= sound.samples.getNumSamples(); position += blockSize)
-    {
-        plugin.processBlock (block, sound.samples, position);
-        const auto due = start + (position + blockSize) * 1000.0 / sound.sampleRate;
-        runMessages (juce::jmax (1, juce::roundToInt (due - juce::Time::getMillisecondCounterHiRes())));
-    }
-}
-
-static void takePicture (HostedPlugin& plugin, const juce::File& file, const std::vector<Option>& options)
-{
-    EditorWindow window (plugin);
-    window.waitUntilPainted();
-
-    for (const auto& option : options)
-    {
-        if (option.name == "--click")
-        {
-            const auto n = parseNumbers (option.value, 0, 2);
-            window.click ({ n[0], n[1] });
-        }
-        else if (option.name == "--drag")
-        {
-            const auto n = parseNumbers (option.value, -10000, 4);      // a drag may end outside the window
-            window.drag ({ n[0], n[1] }, { n[2], n[3] });
-        }
-        else if (option.name == "--play")
-        {
-            play (plugin, readSound (toFile (option.value)));
-        }
-    }
-
-    writePicture (file, window.takePicture());
-}
-
-static void setParameter (HostedPlugin& plugin, const juce::String& assignment)
-{
-    const int equals = assignment.indexOfChar ('=');
-
-    if (equals < 0)
-        throw UsageError ("\"" + assignment + "\" should be NAME=VALUE.");
-
-    plugin.setParameter (assignment.substring (0, equals), assignment.substring (equals + 1));
-}
-
 static void run (const juce::StringArray& arguments)
 {
     const std::map<juce::String, std::pair<int, juce::StringArray>> commands {
         { "list",    { 1, {} } },
         { "render",  { 3, { "--set", "--state", "--block" } } },
         { "save",    { 2, { "--set", "--state" } } },
-        { "picture", { 2, { "--set", "--state", "--play", "--click", "--drag" } } },
+        { "picture", { 2, EditorSteps::getOptionNames() } },
     };
 
     const auto command = commands.find (arguments[0]);
@@ -220,7 +93,9 @@ static void run (const juce::StringArray& arguments)
     {
         if (! arguments[i].startsWith ("--"))
             files.push_back (toFile (arguments[i]));
-        else if (const auto name = arguments[i++]; knownOptions.contains (name) && i < arguments.size())
+        else if (const auto name = arguments[i]; knownOptions.contains (name) && ! EditorSteps::takesValue (name))
+            options.push_back ({ name, {} });
+        else if (knownOptions.contains (name) && ++i < arguments.size())
             options.push_back ({ name, arguments[i] });
         else
             throw UsageError ("\"" + name + "\" is no option of \"" + arguments[0] + "\", or lacks its value.");
@@ -230,17 +105,30 @@ static void run (const juce::StringArray& arguments)
         throw UsageError ("\"" + arguments[0] + "\" takes " + juce::String (fileCount)
                           + (fileCount == 1 ? " file name." : " file names."));
 
+    if (command->first == "picture")
+    {
+        options.push_back ({ "--picture", files[1].getFullPathName() });
+        return EditorSteps (options).run (files[0]);
+    }
+
     HostedPlugin plugin (files[0]);
     std::vector<int> blockSizes { 512 };
 
     for (const auto& option : options)
     {
         if (option.name == "--set")
-            setParameter (plugin, option.value);
+        {
+            const auto [name, value] = parseAssignment (option.value);
+            plugin.setParameter (name, value);
+        }
         else if (option.name == "--state")
+        {
             plugin.loadState (toFile (option.value));
-        else if (option.name == "--block")
+        }
+        else
+        {
             blockSizes = parseNumbers (option.value, 0);
+        }
     }
 
     if (std::ranges::none_of (blockSizes, [] (int size) { return size > 0; }))
@@ -253,10 +141,6 @@ static void run (const juce::StringArray& arguments)
     else if (command->first == "save")
     {
         plugin.saveState (files[1]);
-    }
-    else if (command->first == "picture")
-    {
-        takePicture (plugin, files[1], options);
     }
     else
     {
