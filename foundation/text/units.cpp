@@ -106,6 +106,19 @@ ZString FormatPhase(double fraction)
     return ZFormat(u"{0}\u00B0 ({1.1}%)", RoundToInt(fraction * 360), fraction * 100);
 }
 
+ZString FormatSignalShape(double shape)
+{
+    static constexpr const char* names[] = {"Exponential", "Triangle", "Sine power 8", "Sine power 4", "Sine square",
+        "Sine", "Harmonics", "More harmonics", "Disharmonics", "Sine square root", "Sine 4-root", "Rectangle",
+        "Rect-saw", "Saw", "Noise", "Mess"};
+    shape = shape > 0 ? std::min(shape, double(std::size(names) - 1)) : 0;
+    const auto first = size_t(shape);
+    const int32_t percent = RoundToInt((shape - double(first)) * 100);
+    if (percent == 0 || percent == 100)
+        return names[first + (percent == 100)];
+    return ZFormat("{0}% {1}, {2}% {3}", 100 - percent, names[first], percent, names[first + 1]);
+}
+
 bool CompareVersion(const ZString& version, const ZString& other)
 {
     ZStringArray parts;

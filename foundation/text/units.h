@@ -24,6 +24,8 @@ ZString FormatNote(double hertz);
 ZString FormatPan(double position);
 // "90° (25.0%)"; 1 is a whole cycle.
 ZString FormatPhase(double fraction);
+// The signal generator's shapes, from 0 to 15: "Sine" for 5, "75% Sine, 25% Harmonics" for 5.25.
+ZString FormatSignalShape(double shape);
 
 // Whether the version is greater than the other, number by number as far as both go: "1.10" is greater than "1.9", but
 // "1.2.1" not than "1.2".
