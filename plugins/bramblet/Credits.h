@@ -4,7 +4,6 @@
 namespace bramblet::credits
 {
 
-constexpr auto model = "Bramblet", version = "1.5.0", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton",
-               linkText = "sorrelton.example", linkURL = "https://sorrelton.example";
+constexpr auto model = "Bramblet", version = "1.5.0", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton";
 
 } // namespace bramblet::credits

@@ -2,13 +2,14 @@
 #include "bramblet/Credits.h"
 #include "sorrelton/common/ScaledPicture.h"
 #include "sorrelton/common/SettingsFolder.h"
+#include "sorrelton/common/Website.h"
 
 namespace bramblet
 {
 
 static const juce::Colour light (0xffcfcfcf), dark (0xff2e2e2e);
 
-SettingsComponent::SettingsComponent()   : link (credits::linkText, juce::URL (credits::linkURL))
+SettingsComponent::SettingsComponent()   : link (sorrelton::getWebsite().getDomain(), sorrelton::getWebsite())
 {
     setLookAndFeel (&lookAndFeel);
     loadSettings();

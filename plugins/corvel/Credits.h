@@ -4,7 +4,6 @@
 namespace corvel::credits
 {
 
-constexpr auto model = "Corvel", version = "1.0.7", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton",
-               linkText = "www.sorrelton.example", linkURL = "https://www.sorrelton.example";
+constexpr auto model = "Corvel", version = "1.0.7", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton";
 
 } // namespace corvel::credits

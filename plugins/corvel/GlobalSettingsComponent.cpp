@@ -1,6 +1,7 @@
 #include "corvel/GlobalSettingsComponent.h"
 #include "corvel/Credits.h"
 #include "sorrelton/common/ScaledPicture.h"
+#include "sorrelton/common/Website.h"
 
 namespace corvel
 {
@@ -27,7 +28,7 @@ GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
     : processor (p),
       background (p.art->getPicture ("GlobalSettingsBG_png")),
       logo (p.art->getPicture ("SorreltonLogo_png")),
-      link (credits::linkText, juce::URL (credits::linkURL))
+      link (sorrelton::getWebsite().getDomain(), sorrelton::getWebsite())
 {
     lookAndFeel.fontHeight = 32.0f;
     setLookAndFeel (&lookAndFeel);

@@ -1,6 +1,7 @@
 #include "corvel/Processor.h"
 #include "common/SafeXml.h"
 #include "corvel/Editor.h"
+#include "sorrelton/common/ParameterState.h"
 
 namespace corvel
 {
@@ -12,12 +13,7 @@ namespace
     constexpr float decayBreakpoints[] = { 0.5f, 1.0f, 2.0f, 5.0f, 10.0f, 15.0f, 20.0f };
     constexpr int decaySegments = 6;
 
-    /** 0 for a text without one. JUCE alone would take "nan" for a number. */
-    float readNumber (const juce::String& text)
-    {
-        const float number = text.getFloatValue();
-        return std::isnan (number) ? 0.0f : number;
-    }
+    using sorrelton::readNumber;
 
     /** One decimal place, or a word where the value has one. */
     auto textWithWords (const char* atZero, const char* atHundred)

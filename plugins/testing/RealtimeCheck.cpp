@@ -38,6 +38,20 @@ static inline void count (int RealtimeUse::* counter)
         realtimeUseFound (watched->*counter);
 }
 
+#if defined (__SANITIZE_ADDRESS__) || defined (__SANITIZE_THREAD__)
+
+// A sanitizer must keep its own versions of these functions. It reports allocations; nothing else is counted.
+int __sanitizer_install_malloc_and_free_hooks (void (*) (const volatile void*, size_t),
+                                               void (*) (const volatile void*));
+
+[[gnu::constructor]] static void installHooks()
+{
+    __sanitizer_install_malloc_and_free_hooks ([] (const volatile void*, size_t) { count (&RealtimeUse::allocations); },
+                                               [] (const volatile void*)         { count (&RealtimeUse::allocations); });
+}
+
+#else
+
 #pragma GCC visibility push(default)
 
 void* __libc_malloc (size_t);
@@ -138,5 +152,7 @@ COUNTED_VARIADIC (printf, (const char* format, ...), format, vfprintf (stdout, f
 COUNTED_VARIADIC (fprintf, (FILE* file, const char* format, ...), format, vfprintf (file, format, rest))
 
 #pragma GCC visibility pop
+
+#endif
 
 } // extern "C"

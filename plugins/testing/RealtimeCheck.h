@@ -26,6 +26,7 @@ public:
 
         EXPECT_EQ (watchRealtime ([&] { processor.processBlock (buffer, midi); }), RealtimeUse());
 
+    Under a sanitizer only allocations are counted.
     To find the place, run the test in a debugger with a breakpoint on realtimeUseFound. */
 template <typename Work>
 RealtimeUse watchRealtime (Work&& work)

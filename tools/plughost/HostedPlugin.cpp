@@ -69,27 +69,24 @@ static bool setByTextInVst2 (juce::AudioPluginInstance& instance, int index, con
 static bool setByText (juce::AudioPluginInstance& instance, juce::AudioProcessorParameter& parameter,
                        const juce::String& text)
 {
+    const auto changesValue = [&]
+    {
+        const float value = parameter.getValue();
+
+        if (! setByTextInVst2 (instance, parameter.getParameterIndex(), text))
+            parameter.setValueNotifyingHost (parameter.getValueForText (text));
+
+        return parameter.getValue() != value;
+    };
+
     const float before = parameter.getValue();
 
-    if (! setByTextInVst2 (instance, parameter.getParameterIndex(), text))
-    {
-        const float value = parameter.getValueForText (text);
-        const bool understood = value >= 0 && value <= 1;
-
-        if (understood)
-            parameter.setValueNotifyingHost (value);
-
-        return understood;
-    }
-
-    if (parameter.getValue() != before)
+    if (changesValue())
         return true;
 
-    // VST2 has no answer for a refused text. One that names the present value brings the parameter back to it.
+    // A refused text leaves the value as it is. A text that names the present value brings the parameter back to it.
     parameter.setValue (before < 0.5f ? 1.0f : 0.0f);
-    const float away = parameter.getValue();
-    setByTextInVst2 (instance, parameter.getParameterIndex(), text);
-    const bool understood = parameter.getValue() != away;
+    const bool understood = changesValue();
     parameter.setValue (before);
     return understood;
 }

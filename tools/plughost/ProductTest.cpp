@@ -185,6 +185,57 @@ TEST (Product, BadSamplesLeaveNoTrace)
     }
 }
 
+template <typename Sample>
+static int countSubnormalsOfADecay (juce::AudioProcessor& processor)
+{
+    juce::AudioBuffer<Sample> sound;
+    sound.makeCopyOf (makeSound (processor.getTotalNumInputChannels()));
+    juce::MidiBuffer midi;
+    int count = 0;
+
+    for (int second = 0; second < 6; ++second, sound.clear())
+    {
+        processor.processBlock (sound, midi);
+
+        for (int channel = 0; channel < processor.getTotalNumOutputChannels(); ++channel)
+            for (int i = 0; i < sound.getNumSamples(); ++i)
+                count += std::fpclassify (sound.getSample (channel, i)) == FP_SUBNORMAL;
+    }
+
+    return count;
+}
+
+// They would slow down whatever plug-in comes next.
+TEST (Product, DecayIntoSilenceHasNoSubnormalSamples)
+{
+    const auto processor = makeProcessor (2, 512);
+    EXPECT_EQ (countSubnormalsOfADecay<float> (*processor), 0);
+
+    if (processor->supportsDoublePrecisionProcessing())
+    {
+        processor->setProcessingPrecision (juce::AudioProcessor::doublePrecision);
+        processor->prepareToPlay (sampleRate, 512);
+        EXPECT_EQ (countSubnormalsOfADecay<double> (*processor), 0);
+    }
+}
+
+TEST (Product, TextThatMeansNothingLeavesAParameterInItsRange)
+{
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+
+    for (auto* parameter : processor->getParameters())
+    {
+        for (const auto* text : { "", "x5", "nan" })
+        {
+            parameter->setValue (1.0f);
+            const float before = parameter->getValue(), answer = parameter->getValueForText (text);
+            parameter->setValue (answer);
+            const float after = parameter->getValue();
+            EXPECT_TRUE (answer < 0 ? after == before : after >= 0 && after <= 1) << parameter->getName (100) << text;
+        }
+    }
+}
+
 TEST (Product, PlaysBeforeItIsPrepared)
 {
     const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
@@ -224,6 +275,19 @@ TEST (Product, StateComesBackAndForeignStateIsRefused)
         const auto after = getTexts (*loaded);
         EXPECT_TRUE (after == getTexts (*saved) || after == initial) << join (after);
     }
+}
+
+TEST (Product, DeeplyNestedStateIsRefused)
+{
+    juce::MemoryOutputStream state;
+    state << "VC2!";
+    state.writeInt (600000);
+    state << juce::String::repeatedString ("<a>", 200000);
+
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+    const auto initial = getTexts (*processor);
+    processor->setStateInformation (state.getData(), (int) state.getDataSize());
+    EXPECT_EQ (join (getTexts (*processor)), join (initial));
 }
 
 //==============================================================================
@@ -280,6 +344,67 @@ TEST_P (Hosted, StateGoesThroughAFile)
     for (int i = 0; i < instance.getParameters().size(); ++i)
         EXPECT_EQ (other.getInstance().getParameters()[i]->getCurrentValueAsText(),
                    instance.getParameters()[i]->getCurrentValueAsText()) << instance.getParameters()[i]->getName (100);
+}
+
+TEST_P (Hosted, TextThatTheProcessorRefusesFailsAndChangesNothing)
+{
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+
+    for (auto* own : processor->getParameters())
+    {
+        if (own->getValueForText ("x5") >= 0)
+            continue;
+
+        const auto name = plugin.getInstance().getParameters()[own->getParameterIndex()]->getName (1000);
+        plugin.setParameter (name, "@1");
+        const auto shown = plugin.getParameter (name).getCurrentValueAsText();
+        EXPECT_THROW (plugin.setParameter (name, "x5"), std::runtime_error) << name;
+        EXPECT_EQ (plugin.getParameter (name).getCurrentValueAsText(), shown) << name;
+        EXPECT_NO_THROW (plugin.setParameter (name, own->getText (1.0f, 100))) << name;
+    }
+}
+
+// JUCE's wrapper puts data of its own at the end of a state: the bypass switch, that data's size, and a mark.
+TEST (HostedVst3, OutlivesAnyFlippedBitAtTheEndOfItsState)
+{
+    HostedPlugin plugin { juce::File (PLUGIN_VST3) };
+    auto& instance = plugin.getInstance();
+    plugin.prepare (2, sampleRate, 512);
+
+    const auto loadState = [&] (const juce::MemoryBlock& bytes)
+    {
+        juce::XmlElement xml ("VST3PluginState");
+        xml.createNewChildElement ("IComponent")->addTextElement (bytes.toBase64Encoding());
+        juce::MemoryBlock state;
+        juce::AudioProcessor::copyXmlToBinary (xml, state);
+        instance.setStateInformation (state.getData(), (int) state.getSize());
+    };
+
+    const auto saveState = [&]
+    {
+        juce::MemoryBlock state, bytes;
+        instance.getStateInformation (state);
+        const auto xml = juce::AudioProcessor::getXmlFromBinary (state.getData(), (int) state.getSize());
+        bytes.fromBase64Encoding (xml->getChildElementAllSubText ("IComponent", {}));
+        return bytes;
+    };
+
+    const auto playing = saveState();
+    instance.getBypassParameter()->setValue (1.0f);
+    process (instance, makeSound (2), { 512 });
+    const auto bypassed = saveState();
+
+    for (size_t bit = 0; bit < 64 * 8; ++bit)
+    {
+        auto damaged = bypassed;
+        damaged[damaged.getSize() - 1 - bit / 8] ^= char (1 << bit % 8);
+        loadState (damaged);
+    }
+
+    loadState (playing);
+    EXPECT_EQ (instance.getBypassParameter()->getValue(), 0.0f);
+    loadState (bypassed);
+    EXPECT_EQ (instance.getBypassParameter()->getValue(), 1.0f);
 }
 
 // JUCE's wrappers and hosts take locks of their own around every block, so only the Product test can count those.

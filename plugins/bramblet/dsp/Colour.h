@@ -1,6 +1,6 @@
 #pragma once
-#include "sorrelton/common/OnePoleSection.h"
-#include "sorrelton/common/SoftClip.h"
+#include "sorrelton/dsp/OnePoleSection.h"
+#include "sorrelton/dsp/SoftClip.h"
 
 #include <algorithm>
 #include <cstdint>

@@ -1,6 +1,6 @@
 #pragma once
 #include "bramblet/dsp/Colour.h"
-#include "sorrelton/common/BiquadSection.h"
+#include "sorrelton/dsp/BiquadSection.h"
 
 #include <array>
 #include <bit>

@@ -1,5 +1,5 @@
 #include "bramblet/dsp/SignalPath.h"
-#include "sorrelton/common/AllFinite.h"
+#include "sorrelton/dsp/AllFinite.h"
 
 namespace bramblet
 {

@@ -1,6 +1,6 @@
 #pragma once
 #include "bramblet/dsp/BrambletEngine.h"
-#include "sorrelton/common/MeterFollower.h"
+#include "sorrelton/dsp/MeterFollower.h"
 
 #include <atomic>
 

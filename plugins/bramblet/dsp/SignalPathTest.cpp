@@ -1,6 +1,6 @@
 #include "bramblet/dsp/SignalPath.h"
 
-#include "sorrelton/common/ToneBurst.h"
+#include "sorrelton/dsp/ToneBurst.h"
 
 #include <gtest/gtest.h>
 

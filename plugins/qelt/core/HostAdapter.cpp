@@ -4,6 +4,9 @@
 namespace qelt
 {
 
+/** The answer to a text that names no value. Hosts hand it on to setValue unchecked. */
+static constexpr float notUnderstood = -1.0f;
+
 HostAdapter::HostAdapter (QeltProcessor& ownerToUse, int indexToUse)
     : owner (ownerToUse), index (indexToUse), parameter (owner.getParams().getParameter (index))
 {
@@ -28,7 +31,7 @@ int HostAdapter::getNumSteps() const
 
 float HostAdapter::getValueForText (const juce::String& text) const
 {
-    return parameter.parseTextNormalised (text).value_or (-1.0f);
+    return parameter.parseTextNormalised (text).value_or (notUnderstood);
 }
 
 juce::StringArray HostAdapter::getAllValueStrings() const
@@ -44,6 +47,9 @@ juce::StringArray HostAdapter::getAllValueStrings() const
 
 void HostAdapter::setValue (float newValue)
 {
+    if (newValue == notUnderstood)
+        return;
+
     owner.getPresetState().setParameterValueUntracked (index, newValue);
     owner.dispatchIfFree();
 }

@@ -95,6 +95,8 @@ void QeltProcessor::prepareToPlay (double newSampleRate, int)
 
 void QeltProcessor::processFloatBlock (juce::AudioBuffer<float>& buffer, bool bypassed)
 {
+    // Also for the way back: a tiny double would become a subnormal float.
+    const juce::ScopedNoDenormals noDenormals;
     const int numInputs = getTotalNumInputChannels(), numOutputs = getTotalNumOutputChannels();
     const int numGiven = buffer.getNumChannels(), numChannels = conversionBuffer.getNumChannels();
 

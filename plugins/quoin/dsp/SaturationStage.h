@@ -1,5 +1,5 @@
 #pragma once
-#include "sorrelton/common/OnePoleSection.h"
+#include "sorrelton/dsp/OnePoleSection.h"
 
 namespace quoin
 {

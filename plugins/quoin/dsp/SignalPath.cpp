@@ -1,5 +1,5 @@
 #include "quoin/dsp/SignalPath.h"
-#include "sorrelton/common/AllFinite.h"
+#include "sorrelton/dsp/AllFinite.h"
 #include "quoin/dsp/MeterLaw.h"
 
 namespace quoin
@@ -158,7 +158,7 @@ void SignalPath::processSlice (Sample* const* channels, int numSamples, const Co
         for (int i = 0; i < numSamples; ++i)
         {
             const auto wet = static_cast<Sample> (strips[c].wet[static_cast<size_t> (i)])
-                           * Sample (1.0f + noiseDepth * noiseRandom.nextFloat());
+                           * Sample (1.0f + noiseDepth * float (noiseRandom()) / float (noiseRandom.max()));
             const auto dry = channels[c][i];
             channels[c][i] = dry + (wet - dry) * mix;
         }

@@ -1,9 +1,9 @@
 #pragma once
 #include "quoin/dsp/CompressorCore.h"
 #include "quoin/dsp/SaturationStage.h"
-#include "sorrelton/common/MeterFollower.h"
+#include "sorrelton/dsp/MeterFollower.h"
 
-#include <juce_core/juce_core.h>
+#include <random>
 
 #include <atomic>
 #include <vector>
@@ -62,7 +62,7 @@ private:
 
     Strip strips[2];
     sorrelton::MeterFollower outFollower, grFollower;
-    juce::Random noiseRandom;
+    std::minstd_rand noiseRandom { std::random_device()() };
     float sampleRate = 44100.0f;
     Controls configured;
     bool isConfigured = false;

@@ -1,6 +1,6 @@
 #include "quoin/dsp/SignalPath.h"
 
-#include "sorrelton/common/ToneBurst.h"
+#include "sorrelton/dsp/ToneBurst.h"
 
 #include <gtest/gtest.h>
 

@@ -38,7 +38,8 @@ protected:
     juce::AudioParameterFloat* addDecibels (const juce::String& name, float lowest, float highest, float initial)
     {
         return add (new juce::AudioParameterFloat ({ name, 1 }, name, { lowest, highest, 0.1f }, initial,
-            juce::AudioParameterFloatAttributes().withStringFromValueFunction (formatDecibels)));
+            juce::AudioParameterFloatAttributes().withStringFromValueFunction (formatDecibels)
+                                                 .withValueFromStringFunction (readNumber)));
     }
 
     juce::AudioParameterChoice* addChoice (const juce::String& name, const juce::StringArray& choices, int initial)

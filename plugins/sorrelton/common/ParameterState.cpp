@@ -53,4 +53,10 @@ juce::String formatDecibels (float value, int maximumLength)
     return (maximumLength > 0 ? number.substring (0, maximumLength) : number) + " dB";
 }
 
+float readNumber (const juce::String& text)
+{
+    const float number = text.getFloatValue();
+    return std::isnan (number) ? 0.0f : number;
+}
+
 } // namespace sorrelton

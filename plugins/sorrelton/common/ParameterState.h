@@ -22,4 +22,7 @@ void loadParameterState (const void* data, int size, ParameterList parameters,
 /** "12.3 dB". A maximum length above 0 holds for the number alone. Fits the parameters' string-from-value function. */
 juce::String formatDecibels (float value, int maximumLength);
 
+/** The number that a text starts with, or 0. JUCE alone would take "nan" for a number. */
+float readNumber (const juce::String& text);
+
 } // namespace sorrelton

@@ -1,0 +1,98 @@
+# JUCE, compiled once for all plug-ins, and the mends that its VST3 wrapper needs.
+
+find_package(JUCE CONFIG REQUIRED)
+juce_set_vst2_sdk_path(vst2)
+# The free VST2 header is full of #warning lines.
+target_compile_options(juce_vst2_sdk INTERFACE -Wno-cpp)
+
+# juce_sanitizer_options(TARGETS...), for targets made of JUCE's sources. Under a sanitizer each compiler takes
+# gigabytes, so only two run at once; and undefined behaviour inside JUCE is not ours to mend.
+set_property(GLOBAL APPEND PROPERTY JOB_POOLS sanitized_juce=2)
+function(juce_sanitizer_options)
+    if(CORVINTA_SANITIZE)
+        set_target_properties(${ARGN} PROPERTIES JOB_POOL_COMPILE sanitized_juce)
+        foreach(target IN LISTS ARGN)
+            target_compile_options(${target} PRIVATE -g1 -fno-sanitize=undefined)
+        endforeach()
+    endif()
+endfunction()
+
+# The library passes on JUCE's definitions and include folders, but not its sources.
+add_library(juce_modules STATIC)
+target_link_libraries(juce_modules PRIVATE
+    juce::juce_audio_utils juce::juce_cryptography juce::juce_dsp juce::juce_opengl
+    juce_vst2_sdk png jpeg FLAC vorbisfile vorbisenc vorbis ogg)
+target_compile_definitions(juce_modules PRIVATE
+    JUCE_WEB_BROWSER=0
+    # For HTTPS. Loaded at the first request, so that a plug-in opens without it.
+    JUCE_USE_CURL=1
+    JUCE_LOAD_CURL_SYMBOLS_LAZILY=1
+    JUCE_USE_FLAC=1
+    JUCE_USE_OGGVORBIS=1
+    JUCE_DISPLAY_SPLASH_SCREEN=0
+    JUCE_VST3_CAN_REPLACE_VST2=0
+    JUCE_PLUGINHOST_VST=1
+    JUCE_PLUGINHOST_VST3=1
+    # MessageManager::runDispatchLoopUntil, for hosts and tests.
+    JUCE_MODAL_LOOPS_PERMITTED=1)
+# JUCE 7.0.5 calls curl by names that curl has since given up.
+target_compile_options(juce_modules PRIVATE -DCURL_DISABLE_DEPRECATION)
+target_compile_definitions(juce_modules INTERFACE $<TARGET_PROPERTY:juce_modules,COMPILE_DEFINITIONS>)
+target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_modules,INCLUDE_DIRECTORIES>)
+# JUCE's unused parts ask for libraries that nothing else needs.
+target_link_options(juce_modules INTERFACE -Wl,--gc-sections)
+juce_sanitizer_options(juce_modules)
+
+# mend_juce(FILE FAULTY MENDED [FAULTY MENDED]...): writes a copy of one of JUCE's files with these texts replaced.
+set(mended_juce ${CMAKE_CURRENT_BINARY_DIR}/mended_juce)
+function(mend_juce file)
+    file(READ ${JUCE_MODULES_DIR}/${file} text)
+    foreach(faulty RANGE 1 ${ARGC} 2)
+        math(EXPR mended "${faulty} + 1")
+        if(mended LESS ARGC)
+            string(FIND "${text}" "${ARGV${faulty}}" position)
+            if(position EQUAL -1)
+                message(FATAL_ERROR "This JUCE is not 7.0.5: ${file} lacks the text \"${ARGV${faulty}}\"")
+            endif()
+            string(REPLACE "${ARGV${faulty}}" "${ARGV${mended}}" text "${text}")
+        endif()
+    endforeach()
+    # Not file(CONFIGURE): it would take the @ of Objective-C for variables.
+    set(copy ${mended_juce}/${file})
+    file(WRITE ${copy}.new "${text}")
+    file(COPY_FILE ${copy}.new ${copy} ONLY_IF_DIFFERENT)
+endfunction()
+
+mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
+    # Copying this list in every block allocates on the audio thread.
+    "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];")
+
+set(vst3_wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
+mend_juce(${vst3_wrapper}
+    [["../utility/]] [["juce_audio_plugin_client/utility/]]
+
+    # A damaged state ends the host: the size of JUCE's private data at its end is believed, and so are the sizes
+    # inside that data. All it holds is the bypass switch, so the bytes of "Bypass = true" are looked for instead.
+    "size -= privateDataSize + jucePrivDataIdentifierSize + sizeof (uint64);"
+    [[size -= jucePrivDataIdentifierSize + sizeof (uint64);
+      privateDataSize = privateDataSize <= size ? privateDataSize : 0;
+      size -= privateDataSize;]]
+    "size -= sizeof (uint64);"
+    "size -= jmin (size, (uint64) sizeof (uint64));"
+    "ValueTree::readFromData (data, static_cast<size_t> (sizeInBytes));"
+    "std::string_view (static_cast<const char*> (data), static_cast<size_t> (sizeInBytes));"
+    [[static_cast<bool> (privateData.getProperty ("Bypass", var (false)))]]
+    [[privateData.ends_with (std::string_view ("Bypass\0\1\1\2\0", 11))]]
+
+    # A parameter answers -1 for a text that means nothing, which hosts would clamp to the minimum. Keep the value.
+    "outValueNormalized = param.getValueForText (getStringFromVstTChars (text));"
+    [[const auto value = param.getValueForText (getStringFromVstTChars (text));
+      outValueNormalized = value < 0 ? getNormalized() : value;]])
+
+# use_mended_juce(TARGET): builds a plug-in's VST3 from the mended copies.
+function(use_mended_juce target)
+    set_source_files_properties(${JUCE_MODULES_DIR}/juce_audio_plugin_client/juce_audio_plugin_client_VST3.cpp
+        PROPERTIES HEADER_FILE_ONLY ON)
+    target_sources(${target}_VST3 PRIVATE ${mended_juce}/${vst3_wrapper})
+    target_include_directories(${target}_VST3 SYSTEM BEFORE PRIVATE ${mended_juce})
+endfunction()

@@ -1,0 +1,6 @@
+#include "Website.h"
+
+juce::URL sorrelton::getWebsite()
+{
+    return juce::URL (SORRELTON_WEBSITE);
+}
