@@ -41,7 +41,7 @@ ZManager::ZManager(
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , offlineMode(!server.TestConnection())
     , showsAddons(arguments.launchedFromPlugin)
-    , services{server, worker, dialogs, progress, &presets}
+    , services{server, worker, dialogs, progress}
     , addons(model, services, offlineMode)
     , installer(model, services, {.silent = arguments.silentMode, .cloud = arguments.cloudMode, .offline = offlineMode})
     , offlinePreparation(model, services)

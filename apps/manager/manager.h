@@ -3,7 +3,6 @@
 #include "install/commands/addons.h"
 #include "install/commands/installer.h"
 #include "install/commands/offline_preparation.h"
-#include "install/apply/preset_file_merger.h"
 
 // Everything the program works with, made in the order in which the parts need each other: settings, connection,
 // catalogue, model, commands. The window shows it; a silent run uses it alone.
@@ -33,7 +32,6 @@ public:
     // Another program wants addons, or the user came for them.
     bool showsAddons;
     DownloadProgress progress;
-    ZPresetFileMerger presets;
     // Serves first whoever is made first of those below.
     ZWorker worker;
     const ZInstallServices services;

@@ -56,7 +56,7 @@ protected:
     }
     static bool InstallPlugin(ZManager& manager, const ZString& name)
     {
-        manager.model.FindRow(name)->selected = true;
+        manager.model.FindRow(name)->SetSelected(true);
         return manager.installer.InstallChange() && FinishRun(manager)
             && manager.installer.GetRun().GetFailures().empty();
     }
@@ -133,7 +133,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     auto manager = Start("a");
     ZAddon& addon = manager->model.addons[0];
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(addon.installedVersion, 3);
+    EXPECT_EQ(addon.GetInstalledVersion(), 3);
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 3");
     EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
 
@@ -142,15 +142,15 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_FALSE(ZFile::Exists(Path("samples/Strings.wav")));
-    EXPECT_FALSE(addon.installed);
+    EXPECT_FALSE(addon.IsInstalled());
     EXPECT_TRUE(manager->addons.FindInstalled().empty());
 
     // From the user's own files. The others are none.
     const ZString file = Path("a/Corvinta/Strings_2.zproduct");
     manager->addons.InstallFiles({Save("notes.txt", ""), file});
-    EXPECT_TRUE(WaitFor([&] { return addon.installed; }));
+    EXPECT_TRUE(WaitFor([&] { return addon.IsInstalled(); }));
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(addon.installedVersion, 3);
+    EXPECT_EQ(addon.GetInstalledVersion(), 3);
 }
 
 TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
@@ -196,7 +196,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_TRUE(WaitFor([&] { return !TakeRequests(".zproduct").empty(); }));
 
     manager->addons.Switch(large);
-    EXPECT_TRUE(WaitFor([&] { return !large.downloading; }));
+    EXPECT_TRUE(WaitFor([&] { return large.GetActivity() == ZAddon::Activity::None; }));
 
     EXPECT_EQ(large.GetStatusText(), "");
 
@@ -206,7 +206,7 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(TakeRequests(".zproduct"), "Large_1.zproduct Small_1.zproduct Large_1.zproduct ");
-    EXPECT_TRUE(large.installed);
+    EXPECT_TRUE(large.IsInstalled());
 }
 
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
@@ -224,14 +224,14 @@ TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
         EXPECT_TRUE(InstallPlugin(*manager, "ZTonewright"));
         EXPECT_TRUE(dialogs.HasSaid("requires pack (Essentials)"));
         EXPECT_TRUE(dialogs.HasSaid("are different"));
-        EXPECT_FALSE(manager->model.addons[0].queued);
+        EXPECT_FALSE(manager->model.addons[0].IsQueued());
     }
     SetSampleRoot(Path("samples"));
     auto manager = Start("b");
     EXPECT_TRUE(InstallPlugin(*manager, "ZTonewright"));
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_TRUE(manager->model.addons[0].installed);
-    EXPECT_FALSE(manager->model.addons[1].installed);
+    EXPECT_TRUE(manager->model.addons[0].IsInstalled());
+    EXPECT_FALSE(manager->model.addons[1].IsInstalled());
 }
 
 TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
@@ -246,8 +246,8 @@ TEST_F(ManagerTest, InstallsTheAddonsOfAnotherProgram)
     auto manager = Start("a");
     EXPECT_TRUE(manager->showsAddons);
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_TRUE(manager->model.addons[0].installed);
-    EXPECT_FALSE(manager->model.addons[1].installed);
+    EXPECT_TRUE(manager->model.addons[0].IsInstalled());
+    EXPECT_FALSE(manager->model.addons[1].IsInstalled());
     EXPECT_FALSE(ZFile::Exists(Path("a/AddonsInstall.xml")));
 }
 
@@ -322,7 +322,7 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
     // The other machine follows, whether up or down.
     auto offline = Start("offline", false);
     for (const auto& [index, content] : {std::pair{2, "Alpha 17.02"}, {0, "Alpha 17.01"}}) {
-        online->model.selectedVersion = index;
+        online->model.SetVersionIndex(index);
         online->offlinePreparation.SetFolder(Path("drive/"));
         EXPECT_TRUE(online->offlinePreparation.Start({}));
         EXPECT_TRUE(WaitFor([&] { return !online->offlinePreparation.IsRunning(); }));
@@ -489,13 +489,14 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
             EXPECT_EQ(Load(found), c.before.empty() ? setup : c.before);
         } else {
             // The manager starts all the same.
-            EXPECT_FALSE(manager->model.versions.empty());
+            EXPECT_FALSE(manager->model.GetCatalogue().addonList.GetAttributes().empty());
             EXPECT_EQ(dialogs.HasSaid("Cannot perform Harborkeep self update"), c.version == std::string("02.12"));
         }
     }
     // An update that changed nothing doesn't lock the user out.
     OfferSetup("02.12", "s_setup.exe");
     EXPECT_TRUE(Start("a")->isReplaced);
+    EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(started); }));
     EXPECT_TRUE(dialogs.said.empty());
     dialogs.agrees = false;
     EXPECT_FALSE(Start("a")->isReplaced);

@@ -13,6 +13,7 @@
 #include "runtime/log.h"
 #include <algorithm>
 #include <set>
+#include "install/apply/preset_file_merger.h"
 
 static constexpr const char* Sampler = "ZTonewright";
 
@@ -181,8 +182,7 @@ public:
         m_record.SetAttribute("PluginID", product);
         if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
             m_progress.Report("Installing presets", 0);
-            m_target.presets.AddPresets(
-                JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets);
+            AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets);
         }
         if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
             m_progress.Report("Installing devices", 0);
@@ -239,10 +239,8 @@ private:
                 .showStatus = [&](const ZString& text) { status = text; },
                 .showProgress
                 = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
-                .mergePresets =
-                    [&](const ZString& path, ZStream& content) {
-                        m_target.presets.MergePresetFile(path, content, ZDateTime::NowUtc(), m_dialogs);
-                    },
+                .mergePresets = [&](const ZString& path,
+                                    ZStream& content) { MergePresetFile(path, content, std::nullopt, m_dialogs); },
             });
     }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "install/apply/preset_merger.h"
+#include "install/apply/dialogs.h"
 #include "install/download/progress.h"
 #include <functional>
 
@@ -10,7 +10,6 @@
 bool IsAddonFile(const ZString& path);
 
 struct ZAddonTarget {
-    ZPresetMerger& presets;
     // The user's folder for samples. When it is empty he is asked for one, which saveSampleRoot then gets.
     ZString sampleRoot;
     std::function<void(const ZString& folder)> saveSampleRoot;

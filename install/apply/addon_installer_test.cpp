@@ -36,7 +36,7 @@ protected:
         return Join(ZFile::GetFileList(folder, folder, {.folders = true, .recursive = true}), u";").ToUtf8();
     }
 
-    ZAddonTarget target{.presets = merger};
+    ZAddonTarget target;
 };
 
 }
@@ -47,20 +47,24 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     index.SetAttribute("PluginID", "Strings");
     index.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
     AddFiles(index.AddSubItem("Devices"), {"a.dev", "user.presets", "d/b.dev"});
+    index.GetSubItem("Devices")
+        .FindSubItemWhere("file", "path", "user.presets")
+        ->SetAttribute("content", ZString::FromUtf8(Presets("d")));
     AddFiles(index.AddSubItem("Samples"), {"x/y/1.wav", "x/2.wav", "3.wav"});
     const ZString path = Pack("Strings.ZProduct", index);
     const ZString devices = GetSystemPath(ZFolder::UserData) + "/StringsDevices";
     ZFile::CreatePath(devices);
-    ZFile::Copy(Save("mine", "mine"), devices + "/user.presets");
+    ZFile::Copy(Save("mine", Presets("u")), devices + "/user.presets");
     Save("samples/x/other.wav", "o");
 
     EXPECT_EQ(Install(path), "");
-    EXPECT_EQ(merger.merged, "Strings.presets+1;user.presets;");
-    EXPECT_EQ(List(devices), "a.dev;d;d/b.dev;user.presets");
+    EXPECT_EQ(ReadPresets(GetSystemPath(ZFolder::UserData) + "/Strings.presets"), "a");
+    EXPECT_EQ(ReadPresets(devices + "/user.presets"), "ud");
+    EXPECT_EQ(List(devices), "a.dev;d;d/b.dev;user.presets;user.presetsbackup");
     EXPECT_EQ(Load(Path("samples/x/y/1.wav")), "x/y/1.wav");
 
     EXPECT_EQ(Uninstall("Strings.ZProduct"), "");
-    EXPECT_EQ(List(devices), "user.presets");
+    EXPECT_EQ(List(devices), "user.presets;user.presetsbackup");
     EXPECT_EQ(List(Path("samples")), "x;x/other.wav");
     EXPECT_FALSE(ZFile::Exists(GetRecord("Strings.ZProduct")));
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include "data/tree/xml_item.h"
 #include "install/apply/package_installer.h"
 
 // One thing that a package's script does to the disk.

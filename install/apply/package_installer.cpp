@@ -133,8 +133,8 @@ void MoveFormerFiles(const ZInstallPlan& plan)
 
 // --- One package ---
 
-void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackageJob& job, ZPresetMerger* presets,
-    ZDialogs& dialogs, DownloadProgress& progress)
+void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackageJob& job, ZDialogs& dialogs,
+    DownloadProgress& progress)
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
     // Before the first file, so that whatever happens can be taken back.
@@ -145,7 +145,7 @@ void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackage
         return WriteToLog("    It has been installed before, and once is enough.");
 
     MoveFormerFiles(plan);
-    ZTreeInstaller installer(&package, job, presets, dialogs, progress);
+    ZTreeInstaller installer(&package, job, dialogs, progress);
     // What merely looks like the package's program is never started.
     for (const Program& program : programs)
         installer.Enforce(program.path);
@@ -190,7 +190,7 @@ ZStringArray InstallPackage(
     }
     UpdateSelectedComponentsAndPaths(package, target, false);
     ZStringArray lacking;
-    RunScript(package, PlanPackage(package, job.plugins, false, &lacking), job, target.presets, dialogs, progress);
+    RunScript(package, PlanPackage(package, job.plugins, false, &lacking), job, dialogs, progress);
     progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));
@@ -212,7 +212,7 @@ void UninstallPackage(
     if (IsInstalledForGood(script))
         WriteToLog("    Other programs may need it, so it stays.");
     else
-        ZTreeInstaller(nullptr, job, nullptr, dialogs, progress).InstallTree(PlanPackage(script, job.plugins, true));
+        ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(PlanPackage(script, job.plugins, true));
     progress.Report(ZFormat("Package {0} uninstalled sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Unistallation of {0} package finished successfully.", name));

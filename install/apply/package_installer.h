@@ -1,7 +1,7 @@
 #pragma once
+#include "data/tree/xml_item.h"
 #include "install/apply/dialogs.h"
 #include "install/apply/path_variables.h"
-#include "install/apply/preset_merger.h"
 #include "install/download/progress.h"
 
 // The plug-in formats that a run installs or removes.
@@ -25,8 +25,6 @@ struct ZInstallTarget {
     ZString vst3Folder;
     // Whatever else a package names must lie in one of these.
     ZStringArray ownFolders = GetOwnFolders();
-    // Without it preset files that exist stay as they are.
-    ZPresetMerger* presets = nullptr;
 };
 
 struct ZPackageJob {

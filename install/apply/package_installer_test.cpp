@@ -14,7 +14,6 @@ protected:
         m_target.ownFolders.push_back(Path("Corvinta"));
         m_target.vstFolder = Path("vst");
         m_target.vst3Folder = Path("vst3");
-        m_target.presets = &merger;
         m_job.packagePath = Path("test.pkgm");
         m_job.statePath = Path("test.state");
     }
@@ -48,6 +47,13 @@ protected:
     std::string Install()
     {
         return GetFailure([&] { InstallPackage(m_job, m_target, dialogs, progress); });
+    }
+    // Kills this process when the installation comes to that preset file.
+    void InstallAndDieAt(const ZString& presetFile)
+    {
+        Save(presetFile, "damaged");
+        dialogs.onRewrite = [] { kill(getpid(), SIGKILL); };
+        Install();
     }
     std::string Uninstall()
     {
@@ -141,20 +147,23 @@ TEST_F(PackageInstallerTest, ReplacesOnlyWhatHasChanged)
 
 TEST_F(PackageInstallerTest, MergesPresetsAndNeverDeletesThem)
 {
+    const auto read
+        = [&] { return ReadPresets(Path("Corvinta/A.presets")) + ' ' + ReadPresets(Path("Corvinta/Bpresets.xml")); };
     ZXmlItem script = MakeScript();
-    AddFile(script, "A.presets", "1");
-    AddFile(script, "Apresets.xml", "1");
+    AddFile(script, "A.presets", Presets("a"));
+    AddFile(script, "Bpresets.xml", Presets("b"));
     Pack(script);
     EXPECT_EQ(Install(), "");
-    Save("Corvinta/Apresets.xml", "user");
+    EXPECT_EQ(read(), "a b");
+    for (const char* name : {"Corvinta/A.presets", "Corvinta/Bpresets.xml"})
+        Save(name, Presets("u"));
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("Corvinta"), "A.presets=11;Apresets.xml=user1");
+    EXPECT_EQ(read(), "ua ub");
     EXPECT_EQ(Uninstall(), "");
     script.begin()->SetAttribute("op", "delete");
     Pack(script);
-    m_target.presets = nullptr;
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("Corvinta"), "A.presets=11;Apresets.xml=user1");
+    EXPECT_EQ(read(), "ua ub");
 }
 
 TEST_F(PackageInstallerTest, APackageMayAskForItsPresetFilesAsTheyAre)
@@ -215,19 +224,18 @@ TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
     ZXmlItem script = MakeScript("Plugins");
     ZXmlItem& bundle = AddFolder(script, "A.vst3");
     AddFile(bundle, "A.so", "a");
-    AddFile(bundle, "A.presets", "p");
+    AddFile(bundle, "B.so", "b");
+    AddFile(script, "A.presets", "p");
     Pack(script);
-    const auto installAndDie = [&] {
-        merger.onMerge = [] { kill(getpid(), SIGKILL); };
-        Install();
-    };
+    const auto installAndDie = [&] { InstallAndDieAt("vst/A.presets"); };
     platform::testing::RunAndKill(installAndDie);
     EXPECT_FALSE(ZFile::Exists(Path("vst/A.vst3")));
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.presets=p;A.vst3/A.so=a");
+    EXPECT_EQ(Read("vst"), "A.presets=damaged;A.vst3/;A.vst3/A.so=a;A.vst3/B.so=b");
 
     ZFile::DeleteFolder(Path("vst/A.vst3"));
     platform::testing::RunAndKill(installAndDie);
+    ZFile::Delete(Path("vst/A.presets"));
     EXPECT_NE(Read("vst"), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_FALSE(ZFile::Exists(Path("vst")));
@@ -246,10 +254,7 @@ TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
         Save(ZString("vst/A.vst3/") + name, "old");
     MakeLink("users", "vst/A.vst3/link");
 
-    platform::testing::RunAndKill([&] {
-        merger.onMerge = [] { kill(getpid(), SIGKILL); };
-        Install();
-    });
+    platform::testing::RunAndKill([&] { InstallAndDieAt("vst/A.presets"); });
     EXPECT_EQ(Read("vst/A.vst3"), "A.so=old;dropped=old;link=old;users=old");
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("vst/A.vst3"), "A.so=new;added=new;link=old;users=old");

@@ -13,11 +13,11 @@ static void Log(const ZString& text)
     WriteToLog("    " + text);
 }
 
-static bool IsUnchanged(const ZString& path, ZStream& content, const ZDateTime& time)
+static bool IsUnchanged(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time)
 {
     if (!ZFile::Exists(path))
         return false;
-    if (ZFile::GetTimes(path).lastWrite.ToSeconds() == time.ToSeconds())
+    if (time && ZFile::GetTimes(path).lastWrite.ToSeconds() == time->ToSeconds())
         return true;
     ZFileStream file(path);
     return file.GetSize() == content.GetSize() && content.Compare(file) == 0;
@@ -39,7 +39,7 @@ static void KeepBackup(const ZString& path)
     ZFile::Copy(path, path + "backup");
 }
 
-static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const ZDateTime& time)
+static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const std::optional<ZDateTime>& time)
 {
     KeepBackup(path);
     Log("Saving new file " + path);
@@ -47,7 +47,8 @@ static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const 
         presets.SetName("XML");
     ZAtomicFileStream file(path);
     presets.SaveZbx(file, compressed);
-    file.SetLastWrite(time);
+    if (time)
+        file.SetLastWrite(*time);
     file.Commit();
 }
 
@@ -69,7 +70,7 @@ static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, Z
             EscapeXmlText(path), EscapeXmlText(error)));
 }
 
-void ZPresetFileMerger::MergePresetFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs)
+void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
 {
     if (IsUnchanged(path, content, time))
         return Log("Omitting because unchanged.");
@@ -117,7 +118,7 @@ void ZPresetFileMerger::MergePresetFile(const ZString& path, ZStream& content, c
     Log(ZFormat("Added presets : {0}", count));
 }
 
-void ZPresetFileMerger::AddPresets(const ZString& path, ZXmlItem& presets)
+void AddPresets(const ZString& path, ZXmlItem& presets)
 {
     ZXmlItem base(GetFileTitle(path) + "presets");
     if (ZFile::Exists(path))
@@ -125,5 +126,5 @@ void ZPresetFileMerger::AddPresets(const ZString& path, ZXmlItem& presets)
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
     if (MergeFolder(base, presets, {.mode = Mode::Keep, .exchangeIndex = 0}) > 0)
-        Save(base, path, true, ZDateTime::NowUtc());
+        Save(base, path, true, std::nullopt);
 }

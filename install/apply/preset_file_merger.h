@@ -1,10 +1,14 @@
 #pragma once
-#include "install/apply/preset_merger.h"
+#include "data/tree/xml_item.h"
+#include "foundation/text/datetime.h"
+#include "install/apply/dialogs.h"
+#include <optional>
 
-// Brings the presets that come with a package into the user's preset files. Each change leaves the file as it was
-// before under the same name followed by "backup".
-class ZPresetFileMerger : public ZPresetMerger {
-public:
-    void MergePresetFile(const ZString& path, ZStream& content, const ZDateTime& time, ZDialogs& dialogs) override;
-    void AddPresets(const ZString& path, ZXmlItem& presets) override;
-};
+// Brings the presets that come with a package into the user's preset files. Each change keeps the former file under the
+// same name followed by "backup". Any thread. Both functions throw when the new presets could not be saved.
+
+// Merges the content, a preset file, into the file at the path, unless that has the content's time: then it was merged
+// before. Asks when the user's file can't be read.
+void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs);
+// Adds those presets of the tree that the file lacks.
+void AddPresets(const ZString& path, ZXmlItem& presets);

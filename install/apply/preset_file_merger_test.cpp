@@ -12,7 +12,7 @@ protected:
     void Merge(const ZString& name, const std::string& content)
     {
         ZMemoryStream stream(content.data(), int64_t(content.size()));
-        merger.MergePresetFile(Path(name), stream, Time, dialogs);
+        MergePresetFile(Path(name), stream, Time, dialogs);
     }
 
     // "a=1 b=2"
@@ -36,7 +36,6 @@ protected:
     }
 
     TestDialogs dialogs;
-    ZPresetFileMerger merger;
 };
 
 }
@@ -94,12 +93,12 @@ TEST_F(PresetFileMergerTest, ContentAddsOnlyWhatIsMissing)
     const std::string text = Presets("ab", "1");
     ZMemoryStream stream(text.data(), int64_t(text.size()));
     presets.LoadXmlText(stream);
-    merger.AddPresets(Path("P.presets"), presets);
+    AddPresets(Path("P.presets"), presets);
     EXPECT_EQ(Read("P.presets"), "a=1 b=1");
     Save("P.presets", Presets("bu", "user"));
-    merger.AddPresets(Path("P.presets"), presets);
+    AddPresets(Path("P.presets"), presets);
     EXPECT_EQ(Read("P.presets"), "b=user u=user a=1");
 
     Save("P.presets", "<presets><preset");
-    EXPECT_THROW(merger.AddPresets(Path("P.presets"), presets), ZException);
+    EXPECT_THROW(AddPresets(Path("P.presets"), presets), ZException);
 }

@@ -9,6 +9,7 @@
 #include "runtime/log.h"
 #include <algorithm>
 #include <set>
+#include "install/apply/preset_file_merger.h"
 
 using Kind = ZInstallStep::Kind;
 
@@ -33,11 +34,10 @@ static double GetWork(const ZInstallStep& step)
     return step.kind == Kind::DeleteFile ? workOfAFile : 0;
 }
 
-ZTreeInstaller::ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZPresetMerger* presets,
-    ZDialogs& dialogs, DownloadProgress& progress)
+ZTreeInstaller::ZTreeInstaller(
+    const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
     : m_package(package)
     , m_job(job)
-    , m_presets(presets)
     , m_dialogs(dialogs)
     , m_progress(progress)
     , m_copyBuffer(1 << 20)
@@ -100,9 +100,9 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     const bool merges = step.mergesPresets && (isDatabase || (replaces && HasInName(step.path, u"presets.xml")));
     WriteToLog(ZFormat(
         "    File exists={0} rewritable={1} mergepresets={2}", int(replaces), int(step.rewritable), int(merges)));
-    if (merges && m_presets)
+    if (merges)
         MergePresets(step, time);
-    else if (!replaces || (step.rewritable && !merges))
+    else if (!replaces || step.rewritable)
         WriteFile(step, time);
 }
 
@@ -130,7 +130,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
         const ZString path = LocateForChange(step);
         ZFile::CreatePath(GetDirectory(path));
         content.Seek(0);
-        m_presets->MergePresetFile(path, content, time, m_dialogs);
+        MergePresetFile(path, content, time, m_dialogs);
     });
 }
 

@@ -11,9 +11,8 @@ class ZPackage;
 // on the disk, and a bundle changes in one step. What has not come so far when something fails is dropped.
 class ZTreeInstaller {
 public:
-    // A removal needs neither the package nor the presets' merger.
-    ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZPresetMerger* presets, ZDialogs& dialogs,
-        DownloadProgress& progress);
+    // A removal needs no package.
+    ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress);
 
     // The file is written even when it seems to be there already. HasWritten tells afterwards whether it was.
     void Enforce(const ZString& path) { m_enforced[path] = false; }
@@ -40,7 +39,6 @@ private:
 
     const ZPackage* const m_package;
     const ZPackageJob& m_job;
-    ZPresetMerger* const m_presets;
     ZDialogs& m_dialogs;
     DownloadProgress& m_progress;
 

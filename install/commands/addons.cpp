@@ -10,6 +10,7 @@
 #include <algorithm>
 
 using platform::main_thread::Clock;
+using Activity = ZAddon::Activity;
 
 static constexpr const char* RemovalInProgress
     = "Addon(s) uninstallation already in progress, please wait until it's finished and try again.";
@@ -39,18 +40,15 @@ bool ZAddons::Request(ZAddon& addon)
 {
     if (!addon.IsForVersion(m_model.GetKernelVersion()))
         return false;
-    addon.queued = true;
-    addon.retry = {};
-    addon.SaveState();
+    addon.SetQueued(true);
     return true;
 }
 
 void ZAddons::Switch(ZAddon& addon)
 {
-    if (addon.queued) {
-        addon.queued = false;
-        addon.SaveState();
-        if (addon.downloading)
+    if (addon.IsQueued()) {
+        addon.SetQueued(false);
+        if (addon.GetActivity() == Activity::Downloading)
             m_services.progress.SetAbortRequested(true);
     } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
         m_services.dialogs.Inform(
@@ -67,14 +65,14 @@ void ZAddons::InstallAll()
     if (!m_services.dialogs.AskYesNo("Do you really want to download and install all available addons?"))
         return;
     for (ZAddon& addon : m_model.addons)
-        if (!addon.installed && m_model.PassesAddonFilter(addon))
+        if (!addon.IsInstalled() && m_model.PassesAddonFilter(addon))
             Request(addon);
     Changed();
 }
 
 void ZAddons::MarkNotInstalled(ZAddon& addon)
 {
-    if (!CheckSamplePaths(m_services.dialogs) || !addon.installed
+    if (!CheckSamplePaths(m_services.dialogs) || !addon.IsInstalled()
         || !m_services.dialogs.AskYesNo(
             "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?"))
         return;
@@ -131,8 +129,8 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
     for (ZAddon& addon : m_model.addons) {
         if (!addon.NeedsDownload())
             continue;
-        if (addon.retry.GetNextTry() > Clock::now()) {
-            m_services.worker.WakeAt(addon.retry.GetNextTry());
+        if (addon.GetNextTry() > Clock::now()) {
+            m_services.worker.WakeAt(addon.GetNextTry());
             continue;
         }
         try {
@@ -146,7 +144,8 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
 
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
-    const ZDownload download = addon.StartDownload(m_model.options.addonDownloadPath);
+    const ZDownload download = addon.ChooseNextDownload(m_model.options.addonDownloadPath);
+    addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     return {
         [download, offline = m_offline, services = m_services] {
@@ -160,7 +159,7 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 
 void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error)
 {
-    addon.downloading = false;
+    addon.SetActivity(Activity::None);
     if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
     else if (error.IsEmpty())
@@ -172,7 +171,7 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
                 addon.GetName(), error));
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
-        addon.retry.OnFailed(ZFile::GetSize(path));
+        addon.OnDownloadFailed(ZFile::GetSize(path));
         m_services.progress.Report(error, 0);
     }
 }
@@ -180,9 +179,7 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
 // Trying again would give the same, until the user has done something about it.
 void ZAddons::GiveUp(ZAddon& addon, const ZString& error)
 {
-    addon.queued = false;
-    addon.retry.GiveUp();
-    addon.SaveState();
+    addon.GiveUp();
     m_services.progress.Report(error, 0);
 }
 
@@ -199,7 +196,7 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
 
 ZAddonTarget ZAddons::GetTarget() const
 {
-    return {*m_services.presets, GetSampleRoot(), SetSampleRoot};
+    return {GetSampleRoot(), SetSampleRoot};
 }
 
 // The catalogue may know a file of the user's; the addon then has chosen it.
@@ -215,7 +212,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
 {
     ZAddon* addon = file.addon ? file.addon : FindAddonOf(file.path);
     if (addon)
-        addon->installing = true;
+        addon->SetActivity(Activity::Installing);
     const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
     return {
         [path = file.path, name, target = GetTarget(), services = m_services] {
@@ -224,7 +221,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         [this, addon](const ZString& error) {
             m_files.pop_front();
             if (addon) {
-                addon->installing = false;
+                addon->SetActivity(Activity::None);
                 if (error.IsEmpty())
                     addon->MarkInstalled();
                 else
@@ -305,7 +302,7 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
     }
     for (ZAddon& addon : m_model.addons) {
         if (EqualNoCaseFolded(addon.GetName(), name)) {
-            addon.queued = false;
+            addon.SetQueued(false);
             addon.MarkNotInstalled();
         }
     }

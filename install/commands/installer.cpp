@@ -12,7 +12,7 @@
 #include "runtime/log.h"
 #include <algorithm>
 
-using Request = ZInstallerPackage::Request;
+using KeptFile = ZInstallerPackage::KeptFile;
 using Kind = ZInstallRun::Kind;
 
 // Its packages are large: choosing everything doesn't include them.
@@ -32,18 +32,6 @@ static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view grou
 static bool GoesByPlugin(const ZInstallerPackage& package)
 {
     return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");
-}
-
-// Another version was chosen, but is not on the disk: its run has failed, or there was none.
-static bool IsBehindTarget(const ZInstallerPackage& package)
-{
-    return package.installed && !EqualNoCaseFolded(package.targetVersion, package.GetInstalledVersion());
-}
-
-static void KeepInstalledVersion(ZInstallerPackage& package)
-{
-    if (package.installed)
-        package.targetVersion = package.GetInstalledVersion();
 }
 
 ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode)
@@ -68,8 +56,6 @@ bool ZInstaller::BeginCommand()
     if (IsBusy())
         return false;
     m_run.ClearFailures();
-    for (ZInstallerPackage& package : m_model.packages)
-        package.plugins.clear();
     return true;
 }
 
@@ -77,11 +63,10 @@ bool ZInstaller::StartRun(Kind kind, const ZPluginFormats& formats)
 {
     if (m_mode.offline && !HasOfflinePackages()) {
         for (ZInstallerPackage& package : m_model.packages) {
-            KeepInstalledVersion(package);
-            package.SetRequest(Request::None);
+            package.KeepInstalledVersion();
+            package.ClearRequest();
         }
     }
-    m_model.UpdateAvailability();
     return m_run.Start(kind, formats);
 }
 
@@ -91,12 +76,13 @@ bool ZInstaller::HasOfflinePackages()
     bool hasAll = true;
     for (const ZInstallerPackage& package : m_model.packages) {
         ZString path;
-        if (package.request != Request::Install)
+        if (!package.IsRequested())
             continue;
-        Attempt("Package path", [&] { path = m_model.GetPackagePath(package); });
+        Attempt("Package path", [&] { path = m_model.GetDownload(package, package.GetTargetVersion()).localPath; });
         if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
             continue;
-        m_run.AddFailure(ZFormat("Package {0} is not present in offline installation data.", package.GetFileName()));
+        m_run.AddFailure(ZFormat("Package {0} is not present in offline installation data.",
+            package.GetFileName(package.GetTargetVersion())));
         hasAll = false;
     }
     return hasAll;
@@ -194,9 +180,9 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     Rows wanted;
     Rows unwanted;
     for (ZPluginRow& row : m_model.rows) {
-        if (!row.selected && row.installed)
+        if (!row.IsSelected() && row.IsInstalled())
             unwanted.push_back(&row);
-        else if (row.selected && !row.IsRetired() && (!row.installed || repair))
+        else if (row.IsSelected() && !row.IsRetired() && (!row.IsInstalled() || repair))
             wanted.push_back(&row);
     }
     for (const ZPluginRow* row : wanted)
@@ -230,7 +216,8 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
     if (!EqualNoCaseFolded(plugin, u"ZTonewright") && !EqualNoCaseFolded(plugin, u"Thrumwell"))
         return;
     for (ZAddon& addon : m_model.addons) {
-        if (!addon.IsEssential() || addon.installed || addon.downloading || addon.queued)
+        if (!addon.IsEssential() || addon.IsInstalled() || addon.GetActivity() != ZAddon::Activity::None
+            || addon.IsQueued())
             continue;
         if (!m_dialogs.AskYesNo(
                 ZFormat("{0} plugin requires pack ({1}) in order to work properly. Do you want to install it now?",
@@ -238,9 +225,7 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
             continue;
         if (!CheckSamplePaths(m_dialogs))
             return;
-        addon.queued = true;
-        addon.retry = {};
-        addon.SaveState();
+        addon.SetQueued(true);
     }
 }
 
@@ -251,7 +236,7 @@ bool ZInstaller::ShouldRequestPackage(const ZInstallerPackage& package, const Ro
     if (IsInGroup(package, u"global") || IsInGroup(package, u"uglobal")) {
         if (package.IsBinaryPackage())
             return true;
-        if (!package.installed)
+        if (!package.IsInstalled())
             return !(m_mode.cloud && name.ContainsNoCase(u"REDIST"));
         return !package.GetLogicalName().ContainsNoCase(u"Global data")
             && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
@@ -262,31 +247,36 @@ bool ZInstaller::ShouldRequestPackage(const ZInstallerPackage& package, const Ro
     const bool isOptionalContent = IsInGroup(package, u"msfoptional") && m_model.options.checkZtwInstr;
     return std::any_of(rows.begin(), rows.end(), [&](const ZPluginRow* row) {
         if (isOptionalContent)
-            return !package.installed && (!m_mode.cloud || row->name.ContainsNoCase(u"ZTonewright"));
+            return !package.IsInstalled() && (!m_mode.cloud || row->name.ContainsNoCase(u"ZTonewright"));
         if (IsInGroup(package, row->flags))
-            return !package.installed;
+            return !package.IsInstalled();
         if (!allSelected)
             return name.ContainsNoCase(row->name);
-        return !package.installed && (!name.ContainsNoCase(SeparateProduct) || name.ContainsNoCase(row->name));
+        return !package.IsInstalled() && (!name.ContainsNoCase(SeparateProduct) || name.ContainsNoCase(row->name));
     });
 }
 
 void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redownload)
 {
+    ZStringArray plugins;
     for (ZPluginRow* row : rows) {
-        row->installRequested = true;
-        row->Refresh();
+        row->SetRequest(ZPluginRow::Request::Install);
+        AddToPackage(plugins, *row);
     }
+    const KeptFile keptFile = m_mode.offline ? KeptFile::Use
+        : redownload                         ? KeptFile::Redownload
+        : repair                             ? KeptFile::Recheck
+                                             : KeptFile::Use;
     const bool allSelected = std::any_of(
-        m_model.rows.begin(), m_model.rows.end(), [&](const ZPluginRow& row) { return row.all && row.selected; });
+        m_model.rows.begin(), m_model.rows.end(), [&](const ZPluginRow& row) { return row.all && row.IsSelected(); });
     bool hasBinaries = false;
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsArchitectureEnabled())
             continue;
         // All plug-ins are of one version, and so is what they share.
-        if (IsBehindTarget(package))
+        if (package.IsBehindTarget())
             RequestAgain(package);
-        if (!(repair && package.installed) && !ShouldRequestPackage(package, rows, allSelected))
+        if (!(repair && package.IsInstalled()) && !ShouldRequestPackage(package, rows, allSelected))
             continue;
         hasBinaries |= package.IsBinaryPackage();
         if (!package.HasVersion()) {
@@ -294,12 +284,8 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
             continue;
         }
         // Without names, a package that goes by plug-in installs all that it has.
-        if (package.IsBinaryPackage() || (GoesByPlugin(package) && !allSelected))
-            for (const ZPluginRow* row : rows)
-                AddToPackage(package.plugins, *row);
-        package.recheck = repair && !m_mode.offline;
-        package.redownload = redownload && !m_mode.offline;
-        package.SetRequest(Request::Install);
+        const bool hasNames = package.IsBinaryPackage() || (GoesByPlugin(package) && !allSelected);
+        package.RequestInstall(hasNames ? plugins : ZStringArray(), keptFile);
     }
     if (!hasBinaries)
         m_run.AddFailure("The catalogue has no package with the plugins.");
@@ -308,13 +294,14 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
 // What is installed of the package, once more.
 void ZInstaller::RequestAgain(ZInstallerPackage& package)
 {
-    if (!package.installed || !package.HasVersion())
+    if (!package.IsInstalled() || !package.HasVersion())
         return;
+    ZStringArray plugins;
     if (package.IsBinaryPackage())
         for (const ZPluginRow& row : m_model.rows)
-            if (row.installed)
-                AddToPackage(package.plugins, row);
-    package.SetRequest(Request::Install);
+            if (row.IsInstalled())
+                AddToPackage(plugins, row);
+    package.RequestInstall(plugins);
 }
 
 // --- Removal ---
@@ -323,13 +310,12 @@ void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package)
 {
     ZStringArray plugins;
     for (ZPluginRow* row : rows) {
-        row->uninstallRequested = true;
-        row->Refresh();
+        row->SetRequest(ZPluginRow::Request::Uninstall);
         AddToPackage(plugins, *row);
     }
     // The plug-ins that stay are of the version that they had.
-    if (package.request != Request::Install)
-        KeepInstalledVersion(package);
+    if (!package.IsRequested())
+        package.KeepInstalledVersion();
     m_run.Remove(package, plugins);
 }
 
@@ -421,37 +407,33 @@ bool ZInstaller::CheckForUpdates()
 {
     if (!BeginCommand())
         return false;
-    const bool withBeta = m_model.IsBetaSelected() && !m_mode.cloud;
+    const ZVersionChoice& choice = m_model.GetVersionChoice();
+    const ZVersionChoice newest = choice.HasBeta() && !m_mode.cloud ? choice : ZVersionChoice::Latest();
     WriteToLog("\nCheck for updates");
-    WriteToLog(ZFormat("Check for updates, beta: {0}", int(withBeta)));
+    WriteToLog(ZFormat("Check for updates, beta: {0}", int(newest.HasBeta())));
     bool hasUpdate = false;
-    for (ZInstallerPackage& package : m_model.packages) {
-        package.ChooseUpdateVersion(withBeta);
-        if (package.installed && package.HasUpdate(withBeta)) {
+    for (const ZInstallerPackage& package : m_model.packages) {
+        WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
+        if (package.IsInstalled() && package.HasUpdate(newest.HasBeta())) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
         }
     }
-    const ZString fixedVersion = m_model.GetFixedVersion();
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
-    WriteToLog("Plugin version is set to: " + fixedVersion);
+    WriteToLog("Plugin version is set to: " + choice.name);
 
-    if (hasUpdate && WantsUpdate(!fixedVersion.IsEmpty())) {
+    if (hasUpdate && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
-        return StartUpdate([](ZInstallerPackage& package) { package.TakeUpdateVersion(); });
+        return StartUpdate(newest);
     }
     for (ZInstallerPackage& package : m_model.packages) {
         // Silent runs update despite a fixed version: they would go back and forth by turns.
-        if (package.installed && (fixedVersion.IsEmpty() || m_mode.silent))
-            KeepInstalledVersion(package);
-        else if (fixedVersion.IsEmpty())
-            package.TakeUpdateVersion();
+        if (package.IsInstalled() && (!choice.IsFixed() || m_mode.silent))
+            package.KeepInstalledVersion();
         else
-            package.SelectVersionUpTo(fixedVersion);
-        package.SaveState();
+            package.TakeVersion(choice.IsFixed() ? choice : newest);
     }
-    m_model.UpdateAvailability();
     return false;
 }
 
@@ -469,8 +451,8 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
         "A new version of the installed plugins is available.\n\nWould you like to update them now?");
 }
 
-// Gives each package its new version, which requests those that are installed, and installs them.
-bool ZInstaller::StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion)
+// Gives each package the version of the choice, and installs those again whose version changes, and the binaries.
+bool ZInstaller::StartUpdate(const ZVersionChoice& choice)
 {
     bool vstAllowed = true;
     if (m_model.options.checkVst) {
@@ -479,66 +461,57 @@ bool ZInstaller::StartUpdate(const std::function<void(ZInstallerPackage&)>& take
     }
     for (ZInstallerPackage& package : m_model.packages) {
         // It is the disk that the new version must differ from, not what a failed run has wanted.
-        KeepInstalledVersion(package);
-        takeVersion(package);
-        if (package.request == Request::Install)
+        package.KeepInstalledVersion();
+        package.TakeVersion(choice);
+        if (package.IsArchitectureEnabled() && (package.IsBehindTarget() || package.IsBinaryPackage()))
             RequestAgain(package);
     }
     return StartRun(Kind::Update, GetFormats(vstAllowed));
 }
 
-bool ZInstaller::ChangePluginVersion(int32_t version)
+bool ZInstaller::ChangePluginVersion(int32_t index)
 {
-    if (IsBusy() || version == m_model.selectedVersion)
+    if (IsBusy() || index == m_model.GetVersionIndex())
         return false;
-    const int32_t betaVersion = int32_t(m_model.versions.size()) - 1;
+    const ZVersionChoice choice = m_model.GetVersionChoices().at(index);
     const char* mode = "This is a manual version. It will remain fixed until you change it again.";
-    if (version == betaVersion)
+    if (choice.HasBeta())
         mode = "This is automatic mode with beta enabled. ZHarborkeep will use the latest stable packages, and if "
                "newer beta packages are available, they will also be used.";
-    else if (version == betaVersion - 1)
+    else if (!choice.IsFixed())
         mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
                "not be used.";
-    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(m_model.versions[version])
-            + ".\n\n" + mode
+    if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(choice.name) + ".\n\n"
+            + mode
             + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
               "want to proceed?"))
         return false;
-    return SetVersion(version);
+    return SetVersion(index);
 }
 
 bool ZInstaller::UseOfflineVersion()
 {
     const ZString version = m_model.GetCatalogue().installerDatabase.GetAttributeText("TargetVersion");
-    const ZStringArray& versions = m_model.versions;
-    for (size_t i = 0; i < versions.size(); ++i)
-        if (EqualNoCaseFolded(versions[i], version))
-            return SetVersion(int32_t(i));
-    // The newest one that isn't newer, but never one that follows the server.
-    int32_t chosen = m_model.selectedVersion;
-    for (size_t i = 0; i + 2 < versions.size(); ++i)
-        if (version.IsEmpty() || !CompareVersion(versions[i], version))
+    if (const int32_t index = m_model.FindVersionChoice(version); index >= 0)
+        return SetVersion(index);
+    // The newest fixed version that isn't newer.
+    const std::vector<ZVersionChoice>& choices = m_model.GetVersionChoices();
+    int32_t chosen = m_model.GetVersionIndex();
+    for (size_t i = 0; i < choices.size(); ++i)
+        if (choices[i].IsFixed() && (version.IsEmpty() || !CompareVersion(choices[i].name, version)))
             chosen = int32_t(i);
     return SetVersion(chosen);
 }
 
-bool ZInstaller::SetVersion(int32_t version)
+bool ZInstaller::SetVersion(int32_t index)
 {
     if (!BeginCommand())
         return false;
-    m_model.selectedVersion = version;
-    const bool withBeta = m_model.IsBetaSelected();
-    const ZString fixedVersion = m_model.GetFixedVersion();
+    m_model.SetVersionIndex(index);
     if (m_model.IsAnyPackageInstalled())
         for (ZPluginRow& row : m_model.rows)
-            row.selected &= row.installed;
-    return StartUpdate([&](ZInstallerPackage& package) {
-        package.ChooseUpdateVersion(withBeta);
-        if (fixedVersion.IsEmpty())
-            package.TakeLatestVersion(withBeta);
-        else
-            package.TakeVersionUpTo(fixedVersion);
-    });
+            row.SetSelected(row.IsSelected() && row.IsInstalled());
+    return StartUpdate(m_model.GetVersionChoice());
 }
 
 void ZInstaller::ClearOldPackageFiles()
@@ -547,11 +520,11 @@ void ZInstaller::ClearOldPackageFiles()
         return;
     for (const ZInstallerPackage& package : m_model.packages) {
         try {
-            const ZString folder = JoinUntrustedPath(m_model.dataFolder, package.GetLocalPath());
+            const ZString folder = JoinUntrustedPath(m_model.dataFolder, package.GetFolder());
             if (!package.HasVersion() || !ZFile::IsFolder(folder))
                 continue;
             const ZString prefix = package.GetName() + u'_';
-            const ZString current = package.GetFileName();
+            const ZString current = package.GetFileName(package.GetTargetVersion());
             for (const ZFileEntry& entry : ZFile::GetEntries(folder)) {
                 const bool isPackageFile = entry.name.StartsWith(prefix) && !entry.isFolder
                     && (entry.name.EndsWith(u".pkgm") || entry.name.EndsWith(u".pkgm.md5"));

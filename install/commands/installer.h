@@ -29,7 +29,7 @@ public:
     // Chooses the version of every package, and updates what is installed if the user wants that.
     bool CheckForUpdates();
     // Asks first. The index is that of the model's version list.
-    bool ChangePluginVersion(int32_t version);
+    bool ChangePluginVersion(int32_t index);
     // Takes the version that was chosen when the offline data was made.
     bool UseOfflineVersion();
 
@@ -61,8 +61,8 @@ private:
     bool ForgetPlugins();
 
     bool WantsUpdate(bool hasFixedVersion);
-    bool SetVersion(int32_t version);
-    bool StartUpdate(const std::function<void(ZInstallerPackage&)>& takeVersion);
+    bool SetVersion(int32_t index);
+    bool StartUpdate(const ZVersionChoice& choice);
 
     ZInstallModel& m_model;
     ZDialogs& m_dialogs;

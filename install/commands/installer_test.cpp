@@ -36,9 +36,7 @@ protected:
 
         ZString ChangeVersion(const ZString& version)
         {
-            const auto index
-                = std::find(model.versions.begin(), model.versions.end(), version) - model.versions.begin();
-            installer.ChangePluginVersion(int32_t(index));
+            installer.ChangePluginVersion(model.FindVersionChoice(version));
             return Finish();
         }
 
@@ -70,8 +68,8 @@ TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
     EXPECT_EQ(session.Install({"Gamma"}), "Version 17.01 has no plugin \"Gamma\".");
     EXPECT_EQ(session.Install({}), "");
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
-    EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
-    EXPECT_FALSE(session.model.FindRow("Gamma")->installed);
+    EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
+    EXPECT_FALSE(session.model.FindRow("Gamma")->IsInstalled());
 }
 
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
@@ -88,7 +86,7 @@ TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
     {
         Session session(*this);
         EXPECT_EQ(session.Install({"Alpha"}), "");
-        EXPECT_TRUE(session.model.FindRow("Beta")->installed);
+        EXPECT_TRUE(session.model.FindRow("Beta")->IsInstalled());
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
 
@@ -119,7 +117,7 @@ TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
     session.installer.UninstallNamed({"Alpha"});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01;Foreign.so=Alpha 17.01");
-    EXPECT_TRUE(session.model.GetBinaryPackage()->installed);
+    EXPECT_TRUE(session.model.GetBinaryPackage()->IsInstalled());
 
     session.installer.UninstallNamed({});
     EXPECT_EQ(session.Finish(), "");
@@ -137,7 +135,7 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_FALSE(session.installer.InstallChange());
     session.model.options.checkVst3 = false;
 
-    session.model.FindRow("Alpha")->selected = true;
+    session.model.FindRow("Alpha")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
@@ -150,8 +148,8 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
 
-    session.model.FindRow("Alpha")->selected = false;
-    session.model.FindRow("Beta")->selected = true;
+    session.model.FindRow("Alpha")->SetSelected(false);
+    session.model.FindRow("Beta")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01");
@@ -166,7 +164,7 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_FALSE(ZFile::Exists(fontCache));
 
     // Nothing selected: everything goes.
-    session.model.FindRow("Beta")->selected = false;
+    session.model.FindRow("Beta")->SetSelected(false);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst") + Read("vst3"), "");
@@ -186,7 +184,7 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     {
         Session session(*this);
         EXPECT_NE(session.Install({"Alpha"}), "");
-        EXPECT_TRUE(session.model.FindRow("Alpha")->installed);
+        EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
 
@@ -221,7 +219,7 @@ TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
     ZFile::CreatePath(Path("vst3/Alpha.so/x"));
     Session session(*this);
     EXPECT_NE(session.Install({"Alpha"}), "");
-    EXPECT_FALSE(session.model.FindRow("Alpha")->installed);
+    EXPECT_FALSE(session.model.FindRow("Alpha")->IsInstalled());
     ZFile::DeleteFolder(Path("vst3/Alpha.so"));
     // As if it had been killed between the two.
     Save("vst/Alpha.so", "Alpha 17.01");
@@ -313,7 +311,7 @@ TEST_F(InstallerTest, ChoosesThePackagesOfAPlugin)
         server->definition.GetSubItem("category").begin()->SetAttribute(c.attribute, "1");
         Session session(*this, {.silent = true, .cloud = c.isCloud});
         EXPECT_EQ(session.Install({"Alpha"}), "");
-        EXPECT_EQ(session.model.packages[1].installed, c.isInstalled);
+        EXPECT_EQ(session.model.packages[1].IsInstalled(), c.isInstalled);
         ZFile::DeleteFolder(Path("manager"));
     }
 }
@@ -331,7 +329,7 @@ TEST_F(InstallerTest, GoesToTheVersionThatTheUserChooses)
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
     session.dialogs.agrees = false;
     EXPECT_EQ(session.ChangeVersion("Latest"), "");
-    EXPECT_EQ(session.model.GetFixedVersion(), "17.01");
+    EXPECT_EQ(session.model.GetVersionChoice().name, "17.01");
 
     session.dialogs.agrees = true;
     for (const auto& [choice, version] :
@@ -367,7 +365,7 @@ TEST_F(InstallerTest, AnUnfinishedUpdateLeavesNoMixtureOfVersions)
     {
         Session session(*this, {});
         cancelUpdate(session);
-        session.model.FindRow("Beta")->selected = true;
+        session.model.FindRow("Beta")->SetSelected(true);
         EXPECT_TRUE(session.installer.InstallChange());
         EXPECT_EQ(session.Finish(), "");
         EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
@@ -376,7 +374,7 @@ TEST_F(InstallerTest, AnUnfinishedUpdateLeavesNoMixtureOfVersions)
     Release("17.03");
     Session session(*this, {});
     cancelUpdate(session);
-    session.model.FindRow("Beta")->selected = false;
+    session.model.FindRow("Beta")->SetSelected(false);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_TRUE(session.installer.CheckForUpdates());
@@ -393,7 +391,7 @@ TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
     EXPECT_FALSE(session.installer.CheckForUpdates());
     EXPECT_TRUE(session.dialogs.HasSaid("17.02.pkgm is not present in offline installation data"));
     // The version that is there still serves.
-    session.model.FindRow("Beta")->selected = true;
+    session.model.FindRow("Beta")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");

@@ -52,10 +52,10 @@ bool ZOfflinePreparation::Start(const ZStringArray& addons)
         file.download.progressStart = DownloadShare * double(i) / double(m_files.size());
         file.download.progressEnd = DownloadShare * double(i + 1) / double(m_files.size());
         if (file.addon)
-            file.addon->onlyDownload = true;
+            file.addon->SetOnlyDownload(true);
     }
     m_catalogue = m_model.GetCatalogue();
-    m_catalogue.installerDatabase.SetAttribute("TargetVersion", m_model.versions[m_model.selectedVersion]);
+    m_catalogue.installerDatabase.SetAttribute("TargetVersion", m_model.GetVersionChoice().name);
     m_fetched = 0;
     m_retry = {};
     m_cancelled = false;
@@ -109,24 +109,15 @@ void ZOfflinePreparation::CollectAddons(const ZStringArray& names)
 // Those that the other machine will choose for the selected version, whatever is installed on this one.
 void ZOfflinePreparation::CollectPackages()
 {
-    const ZString fixedVersion = m_model.GetFixedVersion();
-    for (ZInstallerPackage package : m_model.packages) {
-        package.ChooseUpdateVersion(m_model.IsBetaSelected());
-        package.targetVersion.Clear();
-        if (!fixedVersion.IsEmpty())
-            package.SelectVersionUpTo(fixedVersion);
-        else if (package.updateVersion != "n.a.")
-            package.targetVersion = package.updateVersion;
-        if (!package.HasVersion()) {
+    for (const ZInstallerPackage& package : m_model.packages) {
+        const ZString version = package.FindVersion(m_model.GetVersionChoice());
+        if (version.IsEmpty()) {
             WriteToLog("The catalogue has no version of package " + package.GetName() + '.');
             continue;
         }
-        const ZString path = m_model.GetPackagePath(package);
-        const ZDownload download = {.name = package.GetName(),
-            .path = package.GetDownloadPath(),
-            .md5Path = package.GetMd5Path(),
-            .localPath = path};
-        m_files.push_back({download, ZFile::CombinePath(m_folder, ZFile::RelativePath(path, m_model.dataFolder))});
+        const ZDownload download = m_model.GetDownload(package, version);
+        m_files.push_back(
+            {download, ZFile::CombinePath(m_folder, ZFile::RelativePath(download.localPath, m_model.dataFolder))});
     }
 }
 
@@ -161,7 +152,7 @@ std::optional<ZWorker::Job> ZOfflinePreparation::NextJob()
 ZWorker::Job ZOfflinePreparation::DownloadJob(const File& file)
 {
     if (file.addon)
-        file.addon->downloading = true;
+        file.addon->SetActivity(ZAddon::Activity::Downloading);
     return {
         [download = file.download, services = m_services] {
             DownloadFile(services.server, download, services.progress);
@@ -169,7 +160,7 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(const File& file)
         [this, &file](const ZString& error) {
             m_isWorking = false;
             if (file.addon)
-                file.addon->downloading = false;
+                file.addon->SetActivity(ZAddon::Activity::None);
             if (m_cancelled) {
                 End({});
             } else if (error.IsEmpty()) {
@@ -250,7 +241,7 @@ void ZOfflinePreparation::End(const ZString& error)
     m_isRunning = false;
     for (const File& file : m_files)
         if (file.addon)
-            file.addon->onlyDownload = false;
+            file.addon->SetOnlyDownload(false);
     if (m_cancelled) {
         m_services.progress.Report("Download of offline installation data was cancelled.", 0);
     } else if (!error.IsEmpty()) {

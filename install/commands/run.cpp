@@ -8,7 +8,7 @@
 #include <algorithm>
 
 using platform::main_thread::Clock;
-using Request = ZInstallerPackage::Request;
+using KeptFile = ZInstallerPackage::KeptFile;
 
 // What the downloads take of the progress bar; the installations take the rest.
 static constexpr double DownloadShare = 0.7;
@@ -63,10 +63,10 @@ void ZInstallRun::CollectInstallations()
 {
     double totalSize = 0;
     for (ZInstallerPackage& package : m_model.packages) {
-        if (package.request != Request::Install)
+        if (!package.IsRequested())
             continue;
-        m_members.push_back({.package = &package, .plugins = package.plugins});
-        totalSize += double(package.size);
+        m_members.push_back({.package = &package, .plugins = package.GetRequestedPlugins()});
+        totalSize += double(package.GetSize(package.GetTargetVersion()));
         if (m_silent)
             WriteToLog("Request install for package " + package.GetName());
     }
@@ -79,12 +79,16 @@ void ZInstallRun::CollectInstallations()
     bool isSound = true;
     for (Member& member : m_members) {
         const ZInstallerPackage& package = *member.package;
-        position += totalSize > 0 ? double(package.size) / totalSize : 1.0 / double(m_members.size());
-        member.progressEnd = position * DownloadShare;
+        const double start = position;
+        position += totalSize > 0 ? double(package.GetSize(package.GetTargetVersion())) / totalSize
+                                  : 1.0 / double(m_members.size());
         try {
-            member.packagePath = m_model.GetPackagePath(package);
-            if (package.redownload && ZFile::Exists(member.packagePath))
-                ZFile::Delete(member.packagePath);
+            member.download = m_model.GetDownload(package, package.GetTargetVersion());
+            member.download.redownload = package.GetKeptFileUse() != KeptFile::Use;
+            member.download.progressStart = start * DownloadShare;
+            member.download.progressEnd = position * DownloadShare;
+            if (package.GetKeptFileUse() == KeptFile::Redownload && ZFile::Exists(member.download.localPath))
+                ZFile::Delete(member.download.localPath);
         } catch (const ZException& exception) {
             AddFailure(exception.GetMessage());
             isSound = false;
@@ -150,33 +154,22 @@ ZWorker::Job ZInstallRun::MakeJob(
 
 ZWorker::Job ZInstallRun::DownloadJob(Member& member)
 {
-    const ZInstallerPackage& package = *member.package;
-    ZDownload download = {
-        .name = package.GetName(),
-        .path = package.GetDownloadPath(),
-        .md5Path = package.GetMd5Path(),
-        .localPath = member.packagePath,
-        .redownload = package.recheck || package.redownload,
-        .progressStart = &member == &m_members.front() ? 0 : (&member - 1)->progressEnd,
-        .progressEnd = member.progressEnd,
-    };
-    return MakeJob([download, services = m_services] { DownloadFile(services.server, download, services.progress); },
+    return MakeJob([download = member.download,
+                       services = m_services] { DownloadFile(services.server, download, services.progress); },
         member, &ZInstallRun::OnDownloaded);
 }
 
 void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
 {
     ZInstallerPackage& package = *member.package;
-    package.downloaded = error.IsEmpty();
-    if (package.downloaded) {
-        package.recheck = false;
-        package.redownload = false;
+    package.SetDownloaded(error.IsEmpty());
+    if (error.IsEmpty()) {
         member.state = Member::State::OnDisk;
         return;
     }
     // The user sees why nothing goes on.
     m_services.progress.Report(error, 0);
-    member.retry.OnFailed(ZFile::GetSize(member.packagePath));
+    member.retry.OnFailed(ZFile::GetSize(member.download.localPath));
     if (m_silent && member.retry.IsHopeless()) {
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
         GiveUpInstallations();
@@ -189,7 +182,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     const double share = (1 - start) / double(m_members.size());
     const double position = start + share * double(&member - m_members.data());
     ZPackageJob job = {
-        .packagePath = member.packagePath,
+        .packagePath = member.download.localPath,
         .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
         .progressStart = position,
@@ -200,7 +193,6 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .formats = m_formats,
         .vstFolder = m_model.options.vst64PluginsPath,
         .vst3Folder = m_model.options.vst3CustomPath,
-        .presets = m_services.presets,
     };
     auto work = [job, target, services = m_services, remove = member.remove, &lacking = member.lacking] {
         if (remove)
@@ -224,13 +216,13 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
     }
     member.state = Member::State::Done;
     if (!member.remove)
-        m_services.progress.Report(ZFormat("Package {0} installed.", member.packagePath));
+        m_services.progress.Report(ZFormat("Package {0} installed.", member.download.localPath));
     if (package.IsBinaryPackage())
         MarkPlugins(member);
     // The binary package stays as long as one of its plug-ins does.
     package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowInstalled()));
-    if (package.IsKernel() && package.installed)
-        m_model.options.installedVersion = package.targetVersion.Left(5);
+    if (package.IsKernel() && package.IsInstalled())
+        m_model.options.installedVersion = package.GetTargetVersion().Left(5);
     m_model.Save();
 }
 
@@ -242,11 +234,11 @@ void ZInstallRun::MarkPlugins(const Member& binaries)
     ZStringArray complaints;
     bool hasMarked = false;
     for (ZPluginRow& row : m_model.rows) {
-        if (!(binaries.remove ? row.uninstallRequested : row.installRequested))
+        if (row.GetRequest() != (binaries.remove ? ZPluginRow::Request::Uninstall : ZPluginRow::Request::Install))
             continue;
         if (std::ranges::all_of(row.GetPackageNames(), isLacking)) {
             complaints.push_back(
-                ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->targetVersion, row.name));
+                ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->GetTargetVersion(), row.name));
             continue;
         }
         row.SetInstalled(!binaries.remove);

@@ -11,8 +11,6 @@ struct ZInstallServices {
     ZWorker& worker;
     ZDialogs& dialogs;
     DownloadProgress& progress;
-    // What ZInstallTarget says of it.
-    ZPresetMerger* presets = nullptr;
 };
 
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
@@ -60,9 +58,8 @@ private:
         ZStringArray lacking;
         bool remove = false;
         State state = State::Waiting;
-        ZString packagePath;
-        // Where the progress bar stands when the file is there.
-        double progressEnd = 0;
+        // Not used by a removal.
+        ZDownload download;
         ZRetry retry;
     };
 

@@ -10,11 +10,11 @@ static int32_t VersionOf(const ZXmlItem& update)
 }
 
 ZAddon::ZAddon(const ZXmlItem& definition, ZXmlItem& settings)
-    : queued(settings.GetAttributeBool("Download"))
-    , installed(settings.GetAttributeBool("Installed"))
-    , installedVersion(settings.GetAttributeInt("Version", 1))
-    , m_definition(definition)
+    : m_definition(definition)
     , m_settings(settings)
+    , m_queued(settings.GetAttributeBool("Download"))
+    , m_installed(settings.GetAttributeBool("Installed"))
+    , m_installedVersion(settings.GetAttributeInt("Version", 1))
 {
 }
 
@@ -64,22 +64,33 @@ std::vector<ZDownload> ZAddon::GetAllDownloads(const ZString& folder) const
 const ZXmlItem* ZAddon::FindNextUpdate() const
 {
     for (const ZXmlItem& update : m_definition.SubItems("update"))
-        if (VersionOf(update) > installedVersion)
+        if (VersionOf(update) > m_installedVersion)
             return &update;
     return nullptr;
 }
 
-bool ZAddon::NeedsDownload() const
+void ZAddon::SetQueued(bool queued)
 {
-    return installed ? HasUpdate() : queued;
+    m_queued = queued;
+    m_retry = {};
+    SaveState();
 }
 
-ZDownload ZAddon::StartDownload(const ZString& folder)
+void ZAddon::GiveUp()
 {
-    m_update = installed ? FindNextUpdate() : nullptr;
-    const ZDownload download = MakeDownload(m_update ? *m_update : m_definition, folder);
-    downloading = true;
-    return download;
+    SetQueued(false);
+    m_retry.GiveUp();
+}
+
+bool ZAddon::NeedsDownload() const
+{
+    return m_installed ? HasUpdate() : m_queued;
+}
+
+ZDownload ZAddon::ChooseNextDownload(const ZString& folder)
+{
+    m_update = m_installed ? FindNextUpdate() : nullptr;
+    return MakeDownload(m_update ? *m_update : m_definition, folder);
 }
 
 bool ZAddon::ChooseFile(const ZString& fileName)
@@ -98,35 +109,35 @@ bool ZAddon::ChooseFile(const ZString& fileName)
 
 void ZAddon::MarkInstalled()
 {
-    installed = true;
-    installedVersion = m_update ? VersionOf(*m_update) : 1;
-    queued = false;
+    m_installed = true;
+    m_installedVersion = m_update ? VersionOf(*m_update) : 1;
+    m_queued = false;
     SaveState();
 }
 
 void ZAddon::MarkNotInstalled()
 {
-    installed = false;
-    installedVersion = 1;
+    m_installed = false;
+    m_installedVersion = 1;
     SaveState();
 }
 
 void ZAddon::SaveState()
 {
-    m_settings.SetAttribute("Download", queued);
-    m_settings.SetAttribute("Installed", installed);
-    m_settings.SetAttribute("Version", installedVersion);
+    m_settings.SetAttribute("Download", m_queued);
+    m_settings.SetAttribute("Installed", m_installed);
+    m_settings.SetAttribute("Version", m_installedVersion);
 }
 
 ZString ZAddon::GetStatusText() const
 {
-    if (onlyDownload)
-        return downloading ? "Downloading ..." : "Queued";
-    if (installing)
-        return installed ? "Installing update..." : "Installing...";
-    if (downloading)
-        return installed ? "Downloading update..." : "Downloading...";
-    if (installed && !(queued && HasUpdate()))
-        return ZFormat("Installed version {0}", installedVersion);
-    return !queued ? "" : installed ? "Update queued" : "Queued";
+    if (m_onlyDownload)
+        return m_activity == Activity::Downloading ? "Downloading ..." : "Queued";
+    if (m_activity == Activity::Installing)
+        return m_installed ? "Installing update..." : "Installing...";
+    if (m_activity == Activity::Downloading)
+        return m_installed ? "Downloading update..." : "Downloading...";
+    if (m_installed && !(m_queued && HasUpdate()))
+        return ZFormat("Installed version {0}", m_installedVersion);
+    return !m_queued ? "" : m_installed ? "Update queued" : "Queued";
 }

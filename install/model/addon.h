@@ -4,9 +4,12 @@
 #include "install/download/retry.h"
 
 // One addon of the catalogue: a pack of samples or presets, and the updates to it, which are fetched one after the
-// other.
+// other. Every change of a mark goes into the settings tree at once.
 class ZAddon {
 public:
+    // What the worker is doing with the addon.
+    enum class Activity { None, Downloading, Installing };
+
     // The addon's items in the addon list and in the settings.
     ZAddon(const ZXmlItem& definition, ZXmlItem& settings);
 
@@ -27,11 +30,27 @@ public:
     bool IsForVersion(const ZString& kernelVersion) const;
     const ZXmlItem& GetDefinition() const { return m_definition; }
 
-    // An installed addon needs its updates, whether it was asked for or not.
+    bool IsInstalled() const { return m_installed; }
+    int32_t GetInstalledVersion() const { return m_installedVersion; }
+
+    // The user wants the addon, and it is fetched as soon as the worker is free.
+    bool IsQueued() const { return m_queued; }
+    void SetQueued(bool queued);
+    // An installed addon needs its updates, whether it is queued or not.
     bool NeedsDownload() const;
+    ZRetry::Clock::time_point GetNextTry() const { return m_retry.GetNextTry(); }
+    void OnDownloadFailed(int64_t bytesOnDisk) { m_retry.OnFailed(bytesOnDisk); }
+    // No further try until the addon is queued again.
+    void GiveUp();
+
+    Activity GetActivity() const { return m_activity; }
+    void SetActivity(Activity activity) { m_activity = activity; }
+    // The addon is being fetched for another machine, and is not installed here.
+    void SetOnlyDownload(bool onlyDownload) { m_onlyDownload = onlyDownload; }
+
     // Chooses the next file, which is the addon's own or that of an update, and tells how to get it into the folder.
     // Throws when the catalogue has no sound path for it.
-    ZDownload StartDownload(const ZString& folder);
+    ZDownload ChooseNextDownload(const ZString& folder);
     // The addon's own file and those of all updates.
     std::vector<ZDownload> GetAllDownloads(const ZString& folder) const;
     // For a file that the user has: chooses what has that name on the server. False when nothing has.
@@ -39,23 +58,12 @@ public:
     // The file that was chosen last is installed.
     void MarkInstalled();
     void MarkNotInstalled();
-    // Writes the marks into the settings.
-    void SaveState();
 
     // "Queued", "Installing update..." and the like; empty for an addon that nothing is known about.
     ZString GetStatusText() const;
 
-    // The user wants it.
-    bool queued = false;
-    bool downloading = false;
-    bool installing = false;
-    bool installed = false;
-    // It is being fetched for another machine, and not installed here.
-    bool onlyDownload = false;
-    int32_t installedVersion = 1;
-    ZRetry retry;
-
 private:
+    void SaveState();
     bool HasUpdate() const { return FindNextUpdate(); }
     const ZXmlItem* FindNextUpdate() const;
     ZDownload MakeDownload(const ZXmlItem& entry, const ZString& folder) const;
@@ -63,4 +71,10 @@ private:
     const ZXmlItem& m_definition;
     ZXmlItem& m_settings;
     const ZXmlItem* m_update = nullptr;
+    bool m_queued;
+    bool m_installed;
+    int32_t m_installedVersion;
+    Activity m_activity = Activity::None;
+    bool m_onlyDownload = false;
+    ZRetry m_retry;
 };

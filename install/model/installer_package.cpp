@@ -1,25 +1,34 @@
 #include "install/model/installer_package.h"
 #include "foundation/text/datetime.h"
 #include "foundation/text/fold.h"
-#include "foundation/text/format.h"
 #include "foundation/text/units.h"
-#include "install/model/version.h"
 #include "runtime/log.h"
 
-ZInstallerPackage::ZInstallerPackage(
-    ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name, const ZString& folder)
-    : targetVersion(settings.GetAttributeText("Version"))
-    , installed(settings.GetAttributeBool("Installed"))
-    , downloaded(settings.GetAttributeBool("Downloaded"))
-    , m_definition(definition)
+ZInstallerPackage::ZInstallerPackage(const ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database,
+    const ZString& name, const ZString& folder)
+    : m_definition(definition)
     , m_settings(settings)
     , m_database(database)
     , m_name(name)
     , m_folder(folder)
     , m_flags(definition.GetAttributeText("flags"))
     , m_logicalName(definition.GetAttributeText("name"))
-    , m_installedVersion(targetVersion)
+    , m_targetVersion(settings.GetAttributeText("Version"))
+    , m_installedVersion(m_targetVersion)
+    , m_installed(settings.GetAttributeBool("Installed"))
+    , m_downloaded(settings.GetAttributeBool("Downloaded"))
 {
+    if (!database)
+        return;
+    int64_t stableTime = 0;
+    int64_t betaTime = 0;
+    // The last entry of each kind counts, not the highest version.
+    for (const ZXmlItem& entry : *database) {
+        const bool isBeta = entry.GetAttributeBool("beta");
+        (isBeta ? m_betaVersion : m_stableVersion) = entry.GetAttributeText("version");
+        (isBeta ? betaTime : stableTime) = ZDateTime::Parse(entry.GetAttribute("time").ToText()).ToMicroseconds();
+    }
+    m_betaIsNewer = !m_betaVersion.IsEmpty() && betaTime > stableTime;
 }
 
 bool ZInstallerPackage::IsBinaryPackage() const
@@ -37,30 +46,32 @@ bool ZInstallerPackage::IsArchitectureEnabled() const
     return !m_definition.GetAttributeBool("mac") && m_definition.GetAttributeBool("archenabled", true);
 }
 
-ZString ZInstallerPackage::GetDownloadPath() const
+// --- Versions ---
+
+ZString ZInstallerPackage::FindVersion(const ZVersionChoice& choice) const
 {
-    return "/download/" + m_folder + u'/' + GetFileName();
+    if (!choice.IsFixed() || !m_database)
+        return m_stableVersion.IsEmpty() || (choice.HasBeta() && m_betaIsNewer) ? m_betaVersion : m_stableVersion;
+    // The newest stable version that is not newer than the chosen one.
+    ZString found;
+    for (const ZXmlItem& entry : *m_database) {
+        if (entry.GetAttributeBool("beta"))
+            continue;
+        const ZString offered = entry.GetAttributeText("version");
+        if (CompareVersion(offered, choice.name))
+            break;
+        found = offered;
+    }
+    return found;
 }
 
-void ZInstallerPackage::ChooseUpdateVersion(bool withBeta)
+int64_t ZInstallerPackage::GetSize(const ZString& version) const
 {
-    updateVersion = "n.a.";
-    if (!m_database)
-        return;
-    m_stableVersion.Clear();
-    m_betaVersion.Clear();
-    int64_t stableTime = 0;
-    int64_t betaTime = 0;
-    // The last entry of each kind counts, not the highest version.
-    for (const ZXmlItem& entry : *m_database) {
-        const bool isBeta = entry.GetAttributeBool("beta");
-        (isBeta ? m_betaVersion : m_stableVersion) = entry.GetAttributeText("version");
-        (isBeta ? betaTime : stableTime) = ZDateTime::Parse(entry.GetAttribute("time").ToText()).ToMicroseconds();
-        size = entry.GetAttributeInt64("size");
-    }
-    m_betaIsNewer = !m_betaVersion.IsEmpty() && betaTime > stableTime;
-    updateVersion = m_stableVersion.IsEmpty() || (withBeta && m_betaIsNewer) ? m_betaVersion : m_stableVersion;
-    WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", m_name, updateVersion));
+    if (m_database)
+        for (const ZXmlItem& entry : *m_database)
+            if (entry.GetAttributeText("version") == version)
+                return entry.GetAttributeInt64("size");
+    return 0;
 }
 
 bool ZInstallerPackage::HasUpdate(bool withBeta) const
@@ -69,76 +80,62 @@ bool ZInstallerPackage::HasUpdate(bool withBeta) const
         || IsNewerPackageVersion(m_stableVersion, m_installedVersion);
 }
 
-void ZInstallerPackage::TakeUpdateVersion()
+bool ZInstallerPackage::IsBehindTarget() const
 {
-    if (!m_database || updateVersion.IsEmpty())
-        return;
-    const ZString former = targetVersion;
-    targetVersion = updateVersion;
-    RequestIfInstalled(former);
+    return m_installed && !EqualNoCaseFolded(m_targetVersion, m_installedVersion);
 }
 
-void ZInstallerPackage::TakeLatestVersion(bool withBeta)
+void ZInstallerPackage::TakeVersion(const ZVersionChoice& choice)
 {
-    const ZString former = targetVersion;
-    if (withBeta && m_betaIsNewer)
-        targetVersion = m_betaVersion;
-    else if (!m_stableVersion.IsEmpty())
-        targetVersion = m_stableVersion;
-    RequestIfInstalled(former);
-}
-
-void ZInstallerPackage::TakeVersionUpTo(const ZString& version)
-{
-    const ZString former = targetVersion;
-    SelectVersionUpTo(version);
-    RequestIfInstalled(former);
-}
-
-void ZInstallerPackage::SelectVersionUpTo(const ZString& version)
-{
-    if (!m_database)
-        return;
-    for (const ZXmlItem& entry : *m_database) {
-        if (entry.GetAttributeBool("beta"))
-            continue;
-        const ZString offered = entry.GetAttributeText("version");
-        if (CompareVersion(offered, version))
-            break;
-        targetVersion = offered;
-        size = entry.GetAttributeInt64("size");
-    }
-}
-
-void ZInstallerPackage::RequestIfInstalled(const ZString& formerVersion)
-{
-    WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + targetVersion);
-    const bool changed = !EqualNoCaseFolded(formerVersion, targetVersion);
-    if (installed && HasVersion() && IsArchitectureEnabled() && (changed || IsBinaryPackage()))
-        request = Request::Install;
+    if (const ZString version = FindVersion(choice); !version.IsEmpty())
+        m_targetVersion = version;
+    WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + m_targetVersion);
     SaveState();
 }
 
-void ZInstallerPackage::SetRequest(Request value)
+void ZInstallerPackage::KeepInstalledVersion()
 {
-    request = value;
+    if (m_installed)
+        m_targetVersion = m_installedVersion;
+}
+
+// --- The next run ---
+
+void ZInstallerPackage::RequestInstall(const ZStringArray& plugins, KeptFile keptFile)
+{
+    m_isRequested = true;
+    m_plugins.insert(m_plugins.end(), plugins.begin(), plugins.end());
+    m_keptFile = std::max(m_keptFile, keptFile);
     SaveState();
 }
 
-void ZInstallerPackage::SetInstalled(bool value)
+void ZInstallerPackage::ClearRequest()
 {
-    installed = value;
-    m_installedVersion = targetVersion;
-    request = Request::None;
+    m_isRequested = false;
+    m_plugins.clear();
+    m_keptFile = KeptFile::Use;
     SaveState();
+}
+
+void ZInstallerPackage::SetDownloaded(bool downloaded)
+{
+    m_downloaded = downloaded;
+    SaveState();
+}
+
+void ZInstallerPackage::SetInstalled(bool installed)
+{
+    m_installed = installed;
+    m_installedVersion = m_targetVersion;
+    ClearRequest();
 }
 
 void ZInstallerPackage::SaveState()
 {
-    m_settings.SetAttribute("Download", request == Request::Download || request == Request::Install);
-    m_settings.SetAttribute("Downloaded", downloaded);
-    m_settings.SetAttribute("Install", request == Request::Install);
-    m_settings.SetAttribute("Installed", installed);
-    m_settings.SetAttribute("Uninstall", request == Request::Uninstall);
-    m_settings.SetAttribute("Version", installed ? m_installedVersion : targetVersion);
+    m_settings.SetAttribute("Download", m_isRequested);
+    m_settings.SetAttribute("Downloaded", m_downloaded);
+    m_settings.SetAttribute("Install", m_isRequested);
+    m_settings.SetAttribute("Installed", m_installed);
+    m_settings.SetAttribute("Uninstall", false);
+    m_settings.SetAttribute("Version", m_installed ? m_installedVersion : m_targetVersion);
 }

@@ -1,85 +1,93 @@
 #pragma once
 #include "data/tree/xml_item.h"
+#include "install/model/version.h"
 
 // One package of the catalogue: a file on the server whose install script puts one part of the plug-ins in place. One
-// package, the binary package, holds the binaries of all plug-ins.
+// package, the binary package, holds the binaries of all plug-ins. Every change of a mark or of the version goes into
+// the settings tree at once.
 class ZInstallerPackage {
 public:
-    // What is to be done with it. Only an installation or a removal is remembered longer than a run, as `installed`.
-    enum class Request { None, Download, Install, Uninstall };
+    // How an installation treats a package file that was fetched before.
+    enum class KeptFile {
+        // It is checked against the MD5 list that came with it.
+        Use,
+        // It is checked against the server's present list.
+        Recheck,
+        Redownload,
+    };
 
     // The package's items in the installer definition, in the settings and, unless null, in the installer database.
-    ZInstallerPackage(
-        ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name, const ZString& folder);
+    // Throws when a version in the database has no sound time.
+    ZInstallerPackage(const ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name,
+        const ZString& folder);
 
     const ZString& GetName() const { return m_name; }
-    // "global", "gbypluginname" and the like: which plug-ins it belongs to.
+    // "global", "gbypluginname" and the like: which plug-ins the package belongs to.
     const ZString& GetFlags() const { return m_flags; }
     // The name in the definition, which the variants of one package share: "Kernel".
     const ZString& GetLogicalName() const { return m_logicalName; }
     bool IsBinaryPackage() const;
     bool IsKernel() const;
-    // It is made for this kind of machine and this processor.
+    // The package is made for this system and this processor.
     bool IsArchitectureEnabled() const;
 
-    // On the server.
-    ZString GetDownloadPath() const;
-    ZString GetMd5Path() const { return GetDownloadPath() + ".md5"; }
-    // Below the manager's data folder, where the file is kept.
-    const ZString& GetLocalPath() const { return m_folder; }
-    ZString GetFileName() const { return m_name + u'_' + targetVersion + ".pkgm"; }
+    // The folder of the package's files: below "/download/" on the server, and below the manager's data folder.
+    const ZString& GetFolder() const { return m_folder; }
+    ZString GetFileName(const ZString& version) const { return m_name + u'_' + version + ".pkgm"; }
 
-    // Fills what the installer database says: the newest stable and beta version, the version to update to, the size.
-    void ChooseUpdateVersion(bool withBeta);
+    // --- Versions ---
+
+    // The version that the database has for that choice, or an empty text.
+    ZString FindVersion(const ZVersionChoice& choice) const;
+    // The size of that version's file, or 0.
+    int64_t GetSize(const ZString& version) const;
     bool HasUpdate(bool withBeta) const;
-    // A version that the database offers.
-    bool HasVersion() const { return !targetVersion.IsEmpty(); }
-    // Of an installed package. It differs from the target until the run that installs that has succeeded.
-    const ZString& GetInstalledVersion() const { return m_installedVersion; }
 
-    // These choose the version that is installed next. Those that say so request the installation when the package is
-    // installed and the version changed; of the binary package also when it didn't.
-    void TakeUpdateVersion();
-    void TakeLatestVersion(bool withBeta);
-    void TakeVersionUpTo(const ZString& version);
-    // Requests nothing: the newest stable version that is not newer than the given one, if there is one.
-    void SelectVersionUpTo(const ZString& version);
+    // The version to install next. It differs from the installed one until the run that installs it has succeeded.
+    const ZString& GetTargetVersion() const { return m_targetVersion; }
+    bool HasVersion() const { return !m_targetVersion.IsEmpty(); }
+    // Another version was chosen, but is not on the disk: its run has failed, or there was none.
+    bool IsBehindTarget() const;
+    // Makes the choice's version the target, if there is one.
+    void TakeVersion(const ZVersionChoice& choice);
+    // Makes the installed version the target again.
+    void KeepInstalledVersion();
 
-    void SetRequest(Request value);
-    // The work is done: what was installed is of the target version.
-    void SetInstalled(bool value);
-    // Writes version and marks into the settings.
-    void SaveState();
+    // --- The next run ---
 
-    // The version to install next, or the installed one.
-    ZString targetVersion;
-    // "n.a." without an entry in the database.
-    ZString updateVersion;
-    int64_t size = 0;
+    // Requests add up until ClearRequest. Of a package that tells its files apart by plug-in, only the files of the
+    // named plug-ins are installed.
+    void RequestInstall(const ZStringArray& plugins = {}, KeptFile keptFile = KeptFile::Use);
+    void ClearRequest();
+    bool IsRequested() const { return m_isRequested; }
+    const ZStringArray& GetRequestedPlugins() const { return m_plugins; }
+    KeptFile GetKeptFileUse() const { return m_keptFile; }
 
-    Request request = Request::None;
-    bool installed = false;
-    // The file is complete on this disk.
-    bool downloaded = false;
-    // For a repair: what is on the disk is compared with the server's present list, or not used at all.
-    bool recheck = false;
-    bool redownload = false;
-    // The plug-ins that the next installation or removal is about. What else the package holds stays as it is.
-    ZStringArray plugins;
+    // The target version's file is complete on this disk.
+    void SetDownloaded(bool downloaded);
+    bool IsInstalled() const { return m_installed; }
+    // What is installed is of the target version. Also ends the request.
+    void SetInstalled(bool installed);
 
 private:
-    void RequestIfInstalled(const ZString& formerVersion);
+    void SaveState();
 
-    ZXmlItem& m_definition;
+    const ZXmlItem& m_definition;
     ZXmlItem& m_settings;
     const ZXmlItem* m_database;
     ZString m_name;
     ZString m_folder;
     ZString m_flags;
     ZString m_logicalName;
-    // What is on the disk now; an installation that fails leaves it.
-    ZString m_installedVersion;
     ZString m_stableVersion;
     ZString m_betaVersion;
     bool m_betaIsNewer = false;
+
+    ZString m_targetVersion;
+    ZString m_installedVersion;
+    bool m_installed;
+    bool m_downloaded;
+    bool m_isRequested = false;
+    KeptFile m_keptFile = KeptFile::Use;
+    ZStringArray m_plugins;
 };

@@ -1,7 +1,6 @@
 #include "install/model/model.h"
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
-#include "foundation/text/datetime.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
@@ -56,7 +55,8 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
     // An older setting, which had no fixed versions.
     if (const ZVariant* beta = settings.packages.FindAttribute("CheckBeta")) {
         if (!settings.packages.HasAttribute(VersionChoice))
-            settings.packages.SetAttribute(VersionChoice, beta->ToBool() ? "Latest + beta" : "Latest");
+            settings.packages.SetAttribute(
+                VersionChoice, beta->ToBool() ? ZVersionChoice::LatestWithBeta().name : ZVersionChoice::Latest().name);
         settings.packages.RemoveAttribute("CheckBeta");
     }
 }
@@ -78,6 +78,7 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
     DetectDestinations();
     BuildRows();
     packages.clear();
+    m_kernels.clear();
     if (m_catalogue.HasDatabase()) {
         DetectArchitecture(instructionSetLevel);
         BuildPackages();
@@ -93,14 +94,20 @@ ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
     return ZFile::CombinePath(dataFolder, "Uninstall/" + package.GetName() + ".state");
 }
 
-ZString ZInstallModel::GetPackagePath(const ZInstallerPackage& package) const
+ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZString& version) const
 {
-    return JoinUntrustedPath(dataFolder, package.GetLocalPath() + u'/' + package.GetFileName());
+    const ZString path = package.GetFolder() + u'/' + package.GetFileName(version);
+    return {
+        .name = package.GetName(),
+        .path = "/download/" + path,
+        .md5Path = "/download/" + path + ".md5",
+        .localPath = JoinUntrustedPath(dataFolder, path),
+    };
 }
 
 bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
 {
-    return package.installed || ZFile::Exists(GetStatePath(package));
+    return package.IsInstalled() || ZFile::Exists(GetStatePath(package));
 }
 
 void ZInstallModel::DetectDestinations()
@@ -158,7 +165,7 @@ void ZInstallModel::BuildRows()
 {
     rows.clear();
     m_rowsByName.clear();
-    categories.clear();
+    m_categories.clear();
     auto add = [&](const ZXmlItem& definition, ZXmlItem& state, int32_t categoryIndex) {
         ZPluginRow& row = rows.emplace_back(definition, state, categoryIndex);
         m_rowsByName.emplace(row.name, &row);
@@ -166,9 +173,9 @@ void ZInstallModel::BuildRows()
     ItemsByName states(settings.plugins, "item");
     for (const ZXmlItem& category : m_catalogue.installerDefinition.SubItems("category")) {
         for (const ZXmlItem& item : category.SubItems("item"))
-            add(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(categories.size()));
+            add(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(m_categories.size()));
         const bool hidden = category.HasAttribute("hidden");
-        categories.push_back(
+        m_categories.push_back(
             {category.GetAttribute("name").ToText(), category.GetAttribute("columns").ToInt(), hidden, !hidden});
     }
     for (ZXmlItem& state : settings.plugins.SubItems("item")) {
@@ -176,7 +183,6 @@ void ZInstallModel::BuildRows()
         if (state.GetAttributeBool("Installed") && !name.IsEmpty() && !FindRow(name))
             add(state, state, ZPluginRow::Retired);
     }
-    UpdateShown();
 }
 
 ZPluginRow* ZInstallModel::FindRow(const ZString& name)
@@ -187,52 +193,47 @@ ZPluginRow* ZInstallModel::FindRow(const ZString& name)
 
 bool ZInstallModel::IsAnyRowInstalled() const
 {
-    return std::any_of(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.installed; });
+    return std::any_of(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.IsInstalled(); });
 }
 
 // --- Selection ---
 
 void ZInstallModel::SwitchCategory(const ZString& name, bool isOn)
 {
-    for (Category& category : categories)
+    for (Category& category : m_categories)
         if (!category.hidden && EqualNoCaseFolded(category.name, name))
             category.isOn = isOn;
-    UpdateShown();
 }
 
 void ZInstallModel::ShowHiddenCategories()
 {
-    for (Category& category : categories)
+    for (Category& category : m_categories)
         category.isOn |= category.hidden;
-    UpdateShown();
 }
 
 void ZInstallModel::Search(const ZString& text)
 {
     m_searchText = text;
-    UpdateShown();
 }
 
-void ZInstallModel::UpdateShown()
+bool ZInstallModel::IsShown(const ZPluginRow& row) const
 {
-    for (ZPluginRow& row : rows)
-        row.shown = !row.IsRetired() && categories[row.categoryIndex].isOn
-            && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText));
+    return !row.IsRetired() && m_categories[row.categoryIndex].isOn
+        && (m_searchText.IsEmpty() || row.name.ContainsNoCase(m_searchText));
 }
 
 bool ZInstallModel::IsCategoryShown(int32_t index) const
 {
-    return categories[index].isOn && (m_searchText.IsEmpty() || std::any_of(rows.begin(), rows.end(), [&](auto& row) {
-        return row.categoryIndex == index && row.shown;
+    return m_categories[index].isOn && (m_searchText.IsEmpty() || std::any_of(rows.begin(), rows.end(), [&](auto& row) {
+        return row.categoryIndex == index && IsShown(row);
     }));
 }
 
 template <class Matches> void ZInstallModel::SelectShown(Matches&& matches)
 {
-    UpdateAvailability();
     for (ZPluginRow& row : rows)
-        if (row.shown && row.selectable && matches(row))
-            row.selected = true;
+        if (IsShown(row) && IsSelectable(row) && matches(row))
+            row.SetSelected(true);
 }
 
 void ZInstallModel::SelectAll()
@@ -248,15 +249,14 @@ void ZInstallModel::SelectBundle(int32_t id)
 
 void ZInstallModel::SelectNone()
 {
-    UpdateAvailability();
     for (ZPluginRow& row : rows)
-        if (row.selectable)
-            row.selected = false;
+        if (IsSelectable(row))
+            row.SetSelected(false);
 }
 
 int32_t ZInstallModel::GetSelectedCount() const
 {
-    return int32_t(std::count_if(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.selected; }));
+    return int32_t(std::count_if(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.IsSelected(); }));
 }
 
 // --- Packages ---
@@ -324,14 +324,12 @@ void ZInstallModel::BuildPackages()
     for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {
         const ZString name = GetPackageName(files);
         const ZXmlItem* versionList = versionLists.Find(name);
-        // A bad time throws now, while the former catalogue can still come back.
-        if (versionList)
-            for (const ZXmlItem& version : *versionList)
-                ZDateTime::Parse(version.GetAttribute("time").ToText());
         ZInstallerPackage& package
             = packages.emplace_back(files, states.FindOrAdd(name), versionList, name, GetPackageFolder(files));
-        if (!package.IsArchitectureEnabled() && package.installed)
+        if (!package.IsArchitectureEnabled() && package.IsInstalled())
             package.SetInstalled(false);
+        if (package.IsKernel())
+            m_kernels.push_back(&package);
     }
 }
 
@@ -355,7 +353,7 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
 bool ZInstallModel::IsAnyPackageInstalled() const
 {
     return std::any_of(
-        packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.installed; });
+        packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.IsInstalled(); });
 }
 
 // --- Addons ---
@@ -364,17 +362,23 @@ void ZInstallModel::BuildAddons()
 {
     addons.clear();
     ItemsByName states(settings.addons, "item");
-    addonTypeMap.clear();
+    m_addonTypes.clear();
     for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
         const ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
-        addonTypeMap.emplace(addon.GetType(), true);
+        m_addonTypes.emplace(addon.GetType(), true);
     }
+}
+
+void ZInstallModel::SwitchAddonType(const ZString& type, bool isOn)
+{
+    if (const auto found = m_addonTypes.find(type); found != m_addonTypes.end())
+        found->second = isOn;
 }
 
 bool ZInstallModel::PassesAddonFilter(const ZAddon& addon) const
 {
-    return addonTypeMap.at(addon.GetType())
-        || std::any_of(addonTypeMap.begin(), addonTypeMap.end(),
+    return m_addonTypes.at(addon.GetType())
+        || std::any_of(m_addonTypes.begin(), m_addonTypes.end(),
             [&](const auto& type) { return type.second && addon.GetDefinition().GetAttributeBool(type.first); });
 }
 
@@ -382,41 +386,41 @@ bool ZInstallModel::PassesAddonFilter(const ZAddon& addon) const
 
 void ZInstallModel::FillVersionList()
 {
-    versions.clear();
+    m_versionChoices.clear();
     if (const ZXmlItem* list = m_catalogue.installerDatabase.FindSubItem("versions"))
         for (const ZXmlItem& version : *list)
             if (!version.GetAttributeBool("beta"))
-                versions.push_back(version.GetAttribute("name").ToText());
+                m_versionChoices.push_back(ZVersionChoice::Fixed(version.GetAttribute("name").ToText()));
     if (m_catalogue.HasDatabase())
-        versions.push_back("Latest");
-    versions.push_back("Latest + beta");
+        m_versionChoices.push_back(ZVersionChoice::Latest());
+    m_versionChoices.push_back(ZVersionChoice::LatestWithBeta());
 
-    const ZString choice = settings.packages.GetAttributeText(VersionChoice, versions.back());
-    selectedVersion = int32_t(versions.size()) - 1;
-    for (size_t i = 0; i < versions.size(); ++i)
-        if (EqualNoCaseFolded(versions[i], choice))
-            selectedVersion = int32_t(i);
+    m_versionIndex = FindVersionChoice(settings.packages.GetAttributeText(VersionChoice));
+    if (m_versionIndex < 0)
+        m_versionIndex = int32_t(m_versionChoices.size()) - 1;
 }
 
-ZString ZInstallModel::GetFixedVersion() const
+int32_t ZInstallModel::FindVersionChoice(const ZString& name) const
 {
-    return selectedVersion < int32_t(versions.size()) - 2 ? versions[selectedVersion] : ZString();
+    for (size_t i = 0; i < m_versionChoices.size(); ++i)
+        if (EqualNoCaseFolded(m_versionChoices[i].name, name))
+            return int32_t(i);
+    return -1;
 }
 
 ZString ZInstallModel::GetKernelVersion() const
 {
     ZString version = "17.00.00";
-    for (const ZInstallerPackage& package : packages)
-        if (package.IsKernel() && package.HasVersion())
-            version = package.targetVersion;
+    for (const ZInstallerPackage* kernel : m_kernels)
+        if (kernel->HasVersion())
+            version = kernel->GetTargetVersion();
     return version;
 }
 
-void ZInstallModel::UpdateAvailability()
+bool ZInstallModel::IsSelectable(const ZPluginRow& row) const
 {
-    const ZString kernelVersion = GetKernelVersion();
-    for (ZPluginRow& row : rows)
-        row.selectable = !CompareVersion(row.GetMinKernelVersion(), kernelVersion) && (!row.beta || IsBetaSelected());
+    return !CompareVersion(row.GetMinKernelVersion(), GetKernelVersion())
+        && (!row.beta || GetVersionChoice().HasBeta());
 }
 
 // --- Saving ---
@@ -424,19 +428,16 @@ void ZInstallModel::UpdateAvailability()
 void ZInstallModel::ClearRequests()
 {
     for (ZInstallerPackage& package : packages)
-        package.SetRequest(ZInstallerPackage::Request::None);
-    for (ZPluginRow& row : rows) {
-        row.installRequested = false;
-        row.uninstallRequested = false;
-        row.Refresh();
-    }
+        package.ClearRequest();
+    for (ZPluginRow& row : rows)
+        row.SetRequest(ZPluginRow::Request::None);
 }
 
 void ZInstallModel::Save()
 {
     options.Store(settings.packages);
     // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
-    if (!versions.empty() && (m_catalogue.HasDatabase() || !settings.packages.HasAttribute(VersionChoice)))
-        settings.packages.SetAttribute(VersionChoice, versions[selectedVersion]);
+    if (m_catalogue.HasDatabase() || !settings.packages.HasAttribute(VersionChoice))
+        settings.packages.SetAttribute(VersionChoice, GetVersionChoice().name);
     settings.Save();
 }

@@ -20,8 +20,8 @@ public:
     const ZString dataFolder;
     // The record of a package's installation, which its removal needs.
     ZString GetStatePath(const ZInstallerPackage& package) const;
-    // Where the package's file is kept. Throws when the catalogue leads elsewhere.
-    ZString GetPackagePath(const ZInstallerPackage& package) const;
+    // How to fetch that version of the package into the data folder. Throws when the catalogue leads elsewhere.
+    ZDownload GetDownload(const ZInstallerPackage& package, const ZString& version) const;
     // An installation that failed may have left something, too.
     bool IsAnythingInstalled(const ZInstallerPackage& package) const;
     ZInstallerSettings settings;
@@ -58,13 +58,18 @@ public:
         bool hidden = false;
         bool isOn = true;
     };
-    std::vector<Category> categories;
+    const std::vector<Category>& GetCategories() const { return m_categories; }
     void SwitchCategory(const ZString& name, bool isOn);
     void ShowHiddenCategories();
     // Shows the plug-ins whose name holds the text; empty for all.
     void Search(const ZString& text);
     // Its title stands above its plug-ins.
     bool IsCategoryShown(int32_t index) const;
+
+    // Neither its category's switch nor the search hides the row.
+    bool IsShown(const ZPluginRow& row) const;
+    // The chosen version of the plug-ins includes the row's plug-in.
+    bool IsSelectable(const ZPluginRow& row) const;
 
     // These leave alone what the selected version doesn't include. The first two select only what is shown.
     void SelectAll();
@@ -74,21 +79,22 @@ public:
 
     // The products that addons are for. Those of a product that is off can't be installed, unless they are for another
     // one, too.
-    ZNameMap<bool> addonTypeMap;
+    const ZNameMap<bool>& GetAddonTypes() const { return m_addonTypes; }
+    void SwitchAddonType(const ZString& type, bool isOn);
     bool PassesAddonFilter(const ZAddon& addon) const;
 
     // --- The version of the plug-ins ---
 
     // Fixed versions, then "Latest" and "Latest + beta", which follow the server.
-    ZStringArray versions;
-    int32_t selectedVersion = 0;
-    bool IsBetaSelected() const { return selectedVersion == int32_t(versions.size()) - 1; }
-    // Empty when the selected one follows the server.
-    ZString GetFixedVersion() const;
+    const std::vector<ZVersionChoice>& GetVersionChoices() const { return m_versionChoices; }
+    int32_t GetVersionIndex() const { return m_versionIndex; }
+    const ZVersionChoice& GetVersionChoice() const { return m_versionChoices[m_versionIndex]; }
+    // -1 when there is no choice of that name.
+    int32_t FindVersionChoice(const ZString& name) const;
+    // Only remembers the choice; ZInstaller::ChangePluginVersion makes the packages follow it.
+    void SetVersionIndex(int32_t index) { m_versionIndex = index; }
     // Of the shared core that all plug-ins need.
     ZString GetKernelVersion() const;
-    // Marks in each row whether the selected version includes its plug-in.
-    void UpdateAvailability();
 
     // --- Saving ---
 
@@ -104,10 +110,14 @@ private:
     void BuildPackages();
     void FillVersionList();
     void BuildAddons();
-    void UpdateShown();
     template <class Matches> void SelectShown(Matches&& matches);
 
     ZCatalogue m_catalogue;
     ZNameMap<ZPluginRow*> m_rowsByName;
+    std::vector<const ZInstallerPackage*> m_kernels;
+    std::vector<Category> m_categories;
     ZString m_searchText;
+    ZNameMap<bool> m_addonTypes;
+    std::vector<ZVersionChoice> m_versionChoices = {ZVersionChoice::LatestWithBeta()};
+    int32_t m_versionIndex = 0;
 };

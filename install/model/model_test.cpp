@@ -87,10 +87,10 @@ TEST_F(ModelTest, NamesPackagesAfterTheirPath)
         R"(<packages name="BINEffects_binx64"><v version="17.01" time="2024-01-01 00:00:00"/></packages>)"));
     ASSERT_EQ(model.packages.size(), 2u);
     ZInstallerPackage& binaries = model.packages[0];
-    binaries.ChooseUpdateVersion(false);
-    binaries.TakeUpdateVersion();
+    binaries.TakeVersion(ZVersionChoice::Latest());
     EXPECT_TRUE(binaries.IsBinaryPackage());
-    EXPECT_EQ(binaries.GetDownloadPath(), "/download/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm");
+    EXPECT_EQ(model.GetDownload(binaries, binaries.GetTargetVersion()).path,
+        "/download/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm");
     EXPECT_EQ(model.packages[1].GetName(), "Kernel_low");
     EXPECT_FALSE(model.packages[1].HasVersion());
 }
@@ -103,17 +103,15 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
         <v version="17.00.00" time="2024-02-01 00:00:00"/>
         <v version="17.03.00" time="2024-03-01 00:00:00" beta="1"/></packages>)"));
     ZInstallerPackage& package = model.packages[0];
-    package.ChooseUpdateVersion(false);
-    EXPECT_EQ(package.updateVersion, "17.00.00");
-    package.ChooseUpdateVersion(true);
-    EXPECT_EQ(package.updateVersion, "17.03.00");
+    EXPECT_EQ(package.FindVersion(ZVersionChoice::Latest()), "17.00.00");
+    EXPECT_EQ(package.FindVersion(ZVersionChoice::LatestWithBeta()), "17.03.00");
 
     // An update that fails is offered again.
-    package.SelectVersionUpTo("17.01.00");
+    package.TakeVersion(ZVersionChoice::Fixed("17.01.00"));
     package.SetInstalled(true);
-    package.TakeUpdateVersion();
-    EXPECT_EQ(package.request, ZInstallerPackage::Request::Install);
-    package.SetRequest(ZInstallerPackage::Request::None);
+    package.TakeVersion(ZVersionChoice::LatestWithBeta());
+    EXPECT_TRUE(package.IsBehindTarget());
+    package.ClearRequest();
     EXPECT_TRUE(package.HasUpdate(true));
     EXPECT_FALSE(package.HasUpdate(false));
 }
@@ -130,7 +128,7 @@ TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
     auto selected = [&] {
         ZStringArray names;
         for (const ZPluginRow& row : model.rows)
-            if (row.selected)
+            if (row.IsSelected())
                 names.push_back(row.name);
         return Join(names, u" ");
     };
@@ -155,7 +153,7 @@ TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)
 
     EXPECT_FALSE(model.IsCategoryShown(2));
     model.ShowHiddenCategories();
-    EXPECT_TRUE(model.FindRow("Gamma")->shown);
+    EXPECT_TRUE(model.IsShown(*model.FindRow("Gamma")));
 }
 
 TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
@@ -168,12 +166,11 @@ TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
     EXPECT_FALSE(addon.NeedsDownload());
     EXPECT_EQ(addon.GetStatusText(), "");
     EXPECT_EQ(addon.GetImagePath(), "/download/Strings.jpg");
-    addon.queued = true;
+    addon.SetQueued(true);
 
     ZString fetched;
     while (addon.NeedsDownload()) {
-        fetched += addon.StartDownload("/f").localPath + u' ';
-        addon.downloading = false;
+        fetched += addon.ChooseNextDownload("/f").localPath + u' ';
         addon.MarkInstalled();
     }
     EXPECT_EQ(fetched, "/f/Strings.zproduct /f/Strings_3.zproduct ");
@@ -183,7 +180,7 @@ TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
     EXPECT_FALSE(addon.ChooseFile("Drums.zproduct"));
     EXPECT_TRUE(addon.ChooseFile("strings_2.zproduct"));
     addon.MarkInstalled();
-    EXPECT_EQ(addon.installedVersion, 2);
+    EXPECT_EQ(addon.GetInstalledVersion(), 2);
 }
 
 TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
@@ -212,11 +209,11 @@ TEST_F(ModelTest, AddonsFollowTheirProducts)
     ZInstallModel model(m_folder);
     model.SetCatalogue(
         {.addonList = Parse(R"(<item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/>)")});
-    ASSERT_EQ(model.addonTypeMap.size(), 2u);
-    model.addonTypeMap["A"] = false;
+    ASSERT_EQ(model.GetAddonTypes().size(), 2u);
+    model.SwitchAddonType("A", false);
     EXPECT_FALSE(model.PassesAddonFilter(model.addons[0]));
     EXPECT_TRUE(model.PassesAddonFilter(model.addons[1]));
-    model.addonTypeMap["B"] = false;
+    model.SwitchAddonType("B", false);
     EXPECT_FALSE(model.PassesAddonFilter(model.addons[1]));
 }
 
@@ -304,6 +301,6 @@ TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)
         }
         ZInstallModel model(m_folder);
         model.SetCatalogue(MakeCatalogue("", R"(<versions><v name="17.01"/><v name="17.02"/></versions>)"));
-        EXPECT_EQ(model.versions[model.selectedVersion], c.chosen);
+        EXPECT_EQ(model.GetVersionChoice().name, c.chosen);
     }
 }

@@ -7,32 +7,31 @@ ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32
     , categoryIndex(index)
     , beta(definition.GetAttributeBool("beta"))
     , all(definition.GetAttributeBool("all"))
-    , installed(settings.GetAttributeBool("Installed"))
     , m_settings(settings)
+    , m_installed(settings.GetAttributeBool("Installed"))
 {
     Split(definition.GetValue().ToText(), u';', m_packageNames);
     // An empty name would be found in every file's.
     std::erase(m_packageNames, ZString());
     if (m_packageNames.empty())
         m_packageNames.push_back(name);
-    Refresh();
+    SetRequest(Request::None);
 }
 
-void ZPluginRow::Refresh()
+void ZPluginRow::SetRequest(Request request)
 {
-    m_settings.SetAttribute("Install", installRequested);
-    m_settings.SetAttribute("Installed", installed);
-    m_settings.SetAttribute("Uninstall", uninstallRequested);
-    if (uninstallRequested)
-        selected = false;
-    else if (installRequested || installed)
-        selected = true;
+    m_request = request;
+    m_settings.SetAttribute("Install", request == Request::Install);
+    m_settings.SetAttribute("Installed", m_installed);
+    m_settings.SetAttribute("Uninstall", request == Request::Uninstall);
+    if (request == Request::Uninstall)
+        m_selected = false;
+    else if (request == Request::Install || m_installed)
+        m_selected = true;
 }
 
-void ZPluginRow::SetInstalled(bool value)
+void ZPluginRow::SetInstalled(bool installed)
 {
-    installed = value;
-    installRequested = false;
-    uninstallRequested = false;
-    Refresh();
+    m_installed = installed;
+    SetRequest(Request::None);
 }

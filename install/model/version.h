@@ -7,3 +7,19 @@ int32_t CompareVersionPart(const ZString& a, const ZString& b);
 
 // Part by part as far as both go. For whole numbers see CompareVersion in foundation/text/units.h.
 bool IsNewerPackageVersion(const ZString& offered, const ZString& current);
+
+// Which version of the plug-ins the user wants: one entry of the version switcher.
+struct ZVersionChoice {
+    enum class Mode { Fixed, Latest, LatestWithBeta };
+
+    static ZVersionChoice Fixed(const ZString& version) { return {Mode::Fixed, version}; }
+    static ZVersionChoice Latest() { return {Mode::Latest, "Latest"}; }
+    static ZVersionChoice LatestWithBeta() { return {Mode::LatestWithBeta, "Latest + beta"}; }
+
+    bool IsFixed() const { return mode == Mode::Fixed; }
+    bool HasBeta() const { return mode == Mode::LatestWithBeta; }
+
+    Mode mode;
+    // As the switcher shows it and the settings store it; of a fixed choice, the version.
+    ZString name;
+};

@@ -3,33 +3,9 @@
 #include "data/package/package.h"
 #include "data/file/test_folder.h"
 #include "foundation/threads/thread_pool.h"
-#include "install/apply/preset_merger.h"
 #include "install/download/progress.h"
 #include "install/testing/test_dialogs.h"
 #include "runtime/folders.h"
-
-// Appends, so that a test sees what was merged into what.
-class TestMerger : public ZPresetMerger {
-public:
-    void MergePresetFile(const ZString& path, ZStream& content, const ZDateTime&, ZDialogs&) override
-    {
-        if (onMerge)
-            onMerge();
-        merged += GetFileName(path) + ';';
-        ZFileStream file;
-        file.OpenForAppend(path);
-        content.CopyTo(file);
-        file.Close();
-    }
-    void AddPresets(const ZString& path, ZXmlItem& presets) override
-    {
-        merged += GetFileName(path) + '+' + ZString::FromInt(presets.GetSubItemCount()) + ';';
-    }
-
-    // The names of the files, with the number of presets where a tree was added: "a.presets;b.presets+2;"
-    ZString merged;
-    std::function<void()> onMerge;
-};
 
 // A test that makes a package and installs it. The user's data folder is empty at first.
 class InstallationTest : public FolderTest {
@@ -64,6 +40,25 @@ protected:
         return Path(name);
     }
 
+    // A preset file with one preset for each letter.
+    static std::string Presets(std::string_view names)
+    {
+        std::string text = "<presets>";
+        for (const char name : names)
+            text += std::string("<preset name=\"") + name + "\"/>";
+        return text + "</presets>";
+    }
+    // The names of the presets in a file, in one row.
+    static std::string ReadPresets(const ZString& path)
+    {
+        ZXmlItem root;
+        root.LoadFromFile(path);
+        std::string names;
+        for (const ZXmlItem& preset : root.SubItems("preset"))
+            names += preset.GetAttributeText("name").ToUtf8();
+        return names;
+    }
+
     // The message of what the action throws, or nothing.
     static std::string GetFailure(const std::function<void()>& action)
     {
@@ -75,7 +70,6 @@ protected:
         }
     }
 
-    TestMerger merger;
     TestDialogs dialogs;
     DownloadProgress progress;
 };

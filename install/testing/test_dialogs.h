@@ -21,6 +21,8 @@ public:
     Rewrite AskRewrite(const ZString& question) override
     {
         said.push_back(question);
+        if (onRewrite)
+            onRewrite();
         return rewrites;
     }
     ZString PickFolder(const ZString&, const ZString&) override { return folder; }
@@ -31,5 +33,6 @@ public:
     bool agrees = true;
     std::function<Retry()> retries;
     Rewrite rewrites = Rewrite::Ignore;
+    std::function<void()> onRewrite;
     ZString folder;
 };

@@ -2,7 +2,6 @@
 #include "install/apply/dialogs.h"
 #include "install/testing/served_test.h"
 #include "platform/process.h"
-#include "install/apply/preset_file_merger.h"
 
 namespace {
 
@@ -141,10 +140,9 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     Save("kit/Snare/a.wav", "snare");
     ASSERT_EQ(Publish(description, {}, "17.01"), 0);
 
-    ZPresetFileMerger presets;
     ZSilentDialogs dialogs;
     DownloadProgress progress;
-    const ZAddonTarget target = {presets, Path("samples"), {}};
+    const ZAddonTarget target = {Path("samples"), {}};
     SetThrumwellFactoryPath(Path("drums"));
     InstallAddon(Path("server/download/Addons/Strings.zproduct"), "Strings", target, dialogs, progress);
     InstallAddon(Path("server/download/Addons/Kit.thrumwellpack"), "Kit", target, dialogs, progress);
