@@ -55,26 +55,6 @@ void wakeMainThread()
         waker();
 }
 
-void serveCalls()
-{
-    Queue& queue = TheQueue();
-    std::unique_lock lock(queue.mutex);
-    for (size_t count = queue.calls.size(); count > 0 && !queue.calls.empty(); --count) {
-        Call& call = *queue.calls.front();
-        queue.calls.pop_front();
-        call.state = Call::State::Running;
-        lock.unlock();
-        try {
-            call.function();
-        } catch (...) {
-            call.error = std::current_exception();
-        }
-        lock.lock();
-        call.state = Call::State::Done;
-        queue.callEnded.notify_all();
-    }
-}
-
 void servePosts()
 {
     Queue& queue = TheQueue();
@@ -173,6 +153,26 @@ void refuseCalls(bool refuse)
     queue.callEnded.notify_all();
 }
 
+void serveCalls()
+{
+    Queue& queue = TheQueue();
+    std::unique_lock lock(queue.mutex);
+    for (size_t count = queue.calls.size(); count > 0 && !queue.calls.empty(); --count) {
+        Call& call = *queue.calls.front();
+        queue.calls.pop_front();
+        call.state = Call::State::Running;
+        lock.unlock();
+        try {
+            call.function();
+        } catch (...) {
+            call.error = std::current_exception();
+        }
+        lock.lock();
+        call.state = Call::State::Done;
+        queue.callEnded.notify_all();
+    }
+}
+
 void serve()
 {
     serveCalls();
@@ -197,6 +197,8 @@ void wake()
 {
     Queue& queue = TheQueue();
     ++queue.ticket;
+    if (auto waker = queue.waker.load())
+        waker();
     if (!queue.mainThreadWaits)
         return;
     // Not between the main thread's last look at the ticket and its sleep.

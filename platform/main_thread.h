@@ -29,6 +29,8 @@ void refuseCalls(bool refuse);
 
 // Main thread: runs the calls, the posts and the timers that are due, each at most once, and returns.
 void serve();
+// Only the calls.
+void serveCalls();
 
 // Main thread: serves until done gives true or the time is up; gives what done gave last. done is looked at again after
 // everything served and after every wake().
@@ -38,7 +40,7 @@ bool serveUntil(const std::function<bool()>& done, Clock::time_point until = For
 void wake();
 
 // Set by a window system whose loop waits for something else than this queue: the function must end that wait. It is
-// called from any thread.
+// called from any thread, for every post, call and wake().
 void setWaker(void (*waker)());
 
 // When the next timer is due; Forever without one.

@@ -83,7 +83,7 @@ struct Event {
 struct WindowOptions {
     std::string title;
     Rect area;
-    // A menu or a drop-down list: above all others and not in the task bar. While one is visible, a press anywhere
+    // A menu or a drop-down list: above all others and not in the task bar. While one is active, a press anywhere
     // else, also outside this program, deactivates it.
     bool isPopup = false;
     // When OpenGL can't be had, the window is a plain one: see hasOpenGl.

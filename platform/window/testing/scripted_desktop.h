@@ -51,7 +51,7 @@ public:
 
 private:
     class Screen;
-    Screen* m_screen;
+    Screen* m_screen; // owned by the library until closeDisplay
 };
 
 }

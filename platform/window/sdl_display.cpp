@@ -1,0 +1,10 @@
+#include "platform/window/backend.h"
+
+namespace platform::window {
+
+std::unique_ptr<Backend> connectToDisplay()
+{
+    return nullptr;
+}
+
+}
