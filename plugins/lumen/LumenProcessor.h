@@ -32,8 +32,6 @@ public:
         stopTone
     };
 
-    static constexpr double lowestSampleRate = 1000.0, highestSampleRate = 1536000.0;
-
     LumenProcessor();
     ~LumenProcessor() override;
 

@@ -72,15 +72,4 @@ void AnalysisFrame::transform (const S_Sample* samples)
     realFft (*fft.setup, input.data(), output.data(), scratch.data());
 }
 
-Spectrum::Bin AnalysisFrame::getBin (int index) const
-{
-    if (index == 0)
-        return { output[0], 0.0 };
-
-    if (index == getSize() / 2)
-        return { output[1], 0.0 };
-
-    return { output[size_t (2 * index)], output[size_t (2 * index + 1)] };
-}
-
 } // namespace qelt

@@ -22,7 +22,13 @@ public:
     void transform (const S_Sample* samples);
 
     /** Of the last transform, from 0 to half the size. */
-    Spectrum::Bin getBin (int index) const;
+    Spectrum::Bin getBin (int index) const
+    {
+        if (index == 0 || index == getSize() / 2)
+            return { output[index == 0 ? 0 : 1], 0.0 };
+
+        return { output[size_t (2 * index)], output[size_t (2 * index + 1)] };
+    }
 
 private:
     FftHandle fft;

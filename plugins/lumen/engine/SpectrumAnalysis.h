@@ -5,6 +5,9 @@
 namespace qelt
 {
 
+/** Arrays are sized by the sample rate, so a host's or a file's must lie between these. */
+inline constexpr double lowestSampleRate = 1000.0, highestSampleRate = 1536000.0;
+
 struct AnalysisSettings
 {
     double sampleRate = 44100.0;

@@ -35,6 +35,8 @@ void WeightingCurve::computeWeightingCurve()
         SlopeCalculator::evaluate (frequencies, curve, weighting.centreHz, weighting.decibelsPerOctave, script, lastScriptError);
     else
         std::ranges::transform (frequencies, curve.begin(), [this] (double f) { return weighting.getDecibels (f); });
+
+    std::ranges::replace_if (curve, [] (double decibels) { return ! std::isfinite (decibels); }, 0.0);
 }
 
 } // namespace qelt

@@ -20,7 +20,7 @@ public:
     /** False for "No Weighting", whose curve needn't be added. */
     bool isActive() const;
 
-    /** In decibels, one for each frequency. */
+    /** In decibels, one for each frequency. What a program gives that is no finite number counts as 0. */
     const std::vector<double>& getCurve() const         { return curve; }
 
     /** Why the slope program has failed, which leaves the curve flat; empty if it hasn't. */

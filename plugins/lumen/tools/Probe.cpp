@@ -292,7 +292,7 @@ static std::unique_ptr<juce::AudioFormatReader> openSound (const juce::File& fil
     std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
 
     if (reader == nullptr || reader->lengthInSamples == 0
-        || ! (reader->sampleRate >= LumenProcessor::lowestSampleRate && reader->sampleRate <= LumenProcessor::highestSampleRate))
+        || ! (reader->sampleRate >= lowestSampleRate && reader->sampleRate <= highestSampleRate))
         fail (file.getFullPathName().quoted() + " is no WAV or AIFF file with sound that can be read.");
 
     return reader;

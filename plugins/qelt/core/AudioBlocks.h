@@ -17,7 +17,8 @@ inline void loadBlock (Block<double>& block, const juce::AudioBuffer<double>& bu
 }
 
 /** The same with two channels; a single one serves as both. */
-inline void loadBlock (Block<S_Sample>& block, const juce::AudioBuffer<double>& buffer, int start)
+template <typename Sample>
+void loadBlock (Block<S_Sample>& block, const juce::AudioBuffer<Sample>& buffer, int start)
 {
     // Beyond this it is a fault of somebody's, not sound.
     static constexpr double loudestSample = 100000.0;
