@@ -1,0 +1,51 @@
+#pragma once
+#include "qelt/dsp/Hermite.h"
+#include <algorithm>
+#include <vector>
+
+namespace qelt
+{
+
+/** A curve of cubic pieces through knots. Segment k spans the knots k and k + 1. */
+struct HermiteCurve
+{
+    /** The cubic of one segment, which goes on outside of it. 0 with fewer than two knots. */
+    double evaluate (double x, std::size_t segment) const
+    {
+        if (xs.size() < 2)
+            return 0.0;
+
+        const auto k = std::min (segment, xs.size() - 2);
+        return interpolateHermite (xs[k], ys[k], slopes[k], xs[k + 1], ys[k + 1], slopes[k + 1], x);
+    }
+
+    /** The last knot at or before x, or the first one. The search begins at a guess, so that a sweep along the curve
+        takes linear time. */
+    std::size_t findSegment (double x, std::size_t guess) const
+    {
+        while (guess > 0 && x < xs[guess])
+            --guess;
+
+        while (guess + 1 < xs.size() && x >= xs[guess + 1])
+            ++guess;
+
+        return guess;
+    }
+
+    /** The highest of the knots inside a window and of the curve at the window's ends. */
+    double maxInRange (double centre, double halfWidth, std::size_t guess) const
+    {
+        const double low = centre - halfWidth, high = centre + halfWidth;
+        const auto first = findSegment (low, guess), last = findSegment (high, guess);
+        double result = std::max (evaluate (low, first), evaluate (high, last));
+
+        for (auto k = first + 1; k <= last; ++k)
+            result = std::max (result, ys[k]);
+
+        return result;
+    }
+
+    std::vector<double> xs, ys, slopes;     // of equal length; xs rises strictly
+};
+
+} // namespace qelt
