@@ -8,19 +8,19 @@ constexpr int width = (int) (1202 * uiScale), height = (int) (494 * uiScale);
 
 static int scaled (int length)    { return juce::roundToInt ((float) length * uiScale); }
 
+static void setLampImages (juce::ImageButton& button, const juce::Image& lit, const juce::Image& unlit)
+{
+    // Under the pointer a lit lamp lets the one that is painted on the panel show.
+    const juce::Colour noOverlay (0x00000000);
+    button.setImages (false, true, true, lit, 1.0f, noOverlay, {}, 0.0f, noOverlay, unlit, 1.0f, noOverlay);
+}
+
 Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
 {
     setLookAndFeel (&lookAndFeel);
 
     const auto picture = [this] (const char* name) { return processor.art->getPicture (name); };
-    const auto setLampImages = [] (juce::ImageButton& button, const juce::Image& lit, const juce::Image& unlit)
-    {
-        // Under the pointer a lit lamp lets the one that is painted on the panel show.
-        const juce::Colour noOverlay (0x00000000);
-        button.setImages (false, true, true, lit, 1.0f, noOverlay, {}, 0.0f, noOverlay, unlit, 1.0f, noOverlay);
-    };
-
-    setLampImages (vuFace, picture ("BGVU_0000_png"), picture ("BGVU_0001_png"));
+    showDial (processor.vuModeParam->getIndex());
     setLampImages (powerSwitch, picture ("Power_0145_png"), picture ("Power_0146_png"));
     background.setImage (picture ("BG_0000_png"));
 
@@ -127,7 +127,17 @@ void Editor::timerCallback()
     if (settingsPage.knobSensitivity != appliedSensitivity)
         setKnobSensitivity (settingsPage.knobSensitivity);
 
+    if (const int vuMode = processor.vuModeParam->getIndex(); vuMode != shownVuMode)
+        showDial (vuMode);
+
     needle.setPosition ((float) processor.getNeedlePosition());
+}
+
+void Editor::showDial (int vuMode)
+{
+    shownVuMode = vuMode;
+    setLampImages (vuFace, processor.art->getPicture (vuMode == 0 ? "BGGR_0000_png" : "BGVU_0000_png"),
+                   processor.art->getPicture (vuMode == 0 ? "BGGR_0001_png" : "BGVU_0001_png"));
 }
 
 void Editor::setTooltipsShown (bool shown)

@@ -21,6 +21,7 @@ public:
 
 private:
     void timerCallback() override;
+    void showDial (int vuMode);
     void setTooltipsShown (bool);
     void setKnobSensitivity (float);
 
@@ -41,6 +42,7 @@ private:
     SettingsComponent settingsPage;
     std::optional<juce::TooltipWindow> tooltipWindow;
 
+    int shownVuMode = 0;
     bool tooltipsShown = false;
     float appliedSensitivity = 0.0f;
 };

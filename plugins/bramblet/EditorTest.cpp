@@ -51,7 +51,7 @@ TEST_F (BrambletEditor, AParameterChangesTheAreaOfItsControl)
         { processor.compressParam, 30.0f, { 74, 60, 140, 150 } },
         { processor.makeupParam,   -6.0f, { 508, 60, 140, 150 } },
         { processor.timingParam,    2.0f, { 265, 201, 189, 70 } },
-        { processor.vuModeParam,    1.0f, { 250, 74, 215, 98 } },
+        { processor.vuModeParam,    1.0f, { 250, 50, 215, 125 } },
         { processor.bypassParam,    1.0f, { 256, 50, 427, 237 } },  // the meter and the lamp
     };
 

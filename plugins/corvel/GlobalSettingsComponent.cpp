@@ -34,7 +34,7 @@ GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
     setLookAndFeel (&lookAndFeel);
 
     link.setColour (juce::HyperlinkButton::textColourId, lightGrey);
-    link.setFont (lookAndFeel.getFont (26.0f), false);
+    link.setFont (lookAndFeel.getFont (30.0f), false, juce::Justification::left);
 
     const auto settings = processor.loadGlobalSettings();
     showEditValuesToggle.setToggleState (settings->showEditValues, juce::dontSendNotification);
@@ -66,7 +66,7 @@ void GlobalSettingsComponent::resized()
 {
     const int width = getWidth(), height = getHeight();
     closeButton.setBounds (width - 40, 0, 40, 40);
-    link.setBounds (303, 339, width / 2 - 10, 40);
+    link.setBounds (width / 2 + 9, 340, width / 2 - 19, 40);
     showEditValuesToggle.setBounds (100, 540, width, 50);
     faderSnapsToggle.setBounds (100, 590, width, 50);
     saveButton.setBounds (0, height - 70, 160, 80);

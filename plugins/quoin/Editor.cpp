@@ -9,6 +9,7 @@ static const juce::Colour cream (0xffcbc6ab);
 
 MainComponent::MainComponent (Processor& p)
     : processor (p),
+      meterFaces { p.art->getPicture ("VUbg_png"), p.art->getPicture ("GRbg_png") },
       meterIndicator (p.art->getPicture ("VUindicator_png")),
       mixBox (*p.mixParam),
       meterTypeButtons (*p.meterTypeParam, p.art->getPicture ("LEDorange_png")),
@@ -20,7 +21,6 @@ MainComponent::MainComponent (Processor& p)
                  { *p.negativeParam, writes } },
       bypassButton (*p.bypassParam, writes)
 {
-    meterBackground.setImage (p.art->getPicture ("VUbg_png"));
     panelImage.setImage (p.art->getPicture ("BG_png"));
 
     versionLabel.setEditable (false, false, false);
@@ -93,6 +93,7 @@ void MainComponent::resized()
 
 void MainComponent::timerCallback()
 {
+    meterBackground.setImage (meterFaces[processor.meterTypeParam->getIndex()]);
     meterIndicator.setPosition ((float) processor.getMeterReading());
 }
 

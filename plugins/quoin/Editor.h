@@ -21,6 +21,7 @@ private:
     void timerCallback() override;
 
     Processor& processor;
+    const juce::Image meterFaces[2];            // one for each choice of MeterType
     sorrelton::PictureComponent meterBackground;
     VuMeterIndicator meterIndicator;
     sorrelton::PictureComponent panelImage;     // lies over the meter, which shows through its window

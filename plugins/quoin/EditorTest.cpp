@@ -31,6 +31,7 @@ TEST_F (QuoinEditor, AParameterChangesTheAreaOfItsControl)
         { processor.relaxedParam,    1.0f, { 143, 416, 28, 28 } },
         { processor.dualMonoParam,   1.0f, { 220, 416, 28, 28 } },
         { processor.negativeParam,   1.0f, { 295, 416, 28, 28 } },
+        { processor.meterTypeParam,  0.0f, { 44, 64, 311, 80 } },   // the meter and its keys
         { processor.bypassParam,     1.0f, { 46, 66, 307, 58 } },
     };
 

@@ -67,6 +67,7 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
                background = slider.findColour (juce::Slider::textBoxBackgroundColourId),
                outline = slider.findColour (juce::Slider::textBoxOutlineColourId);
 
+    label->getProperties().set ("fontHeight", isBar ? 15.0f : fontHeight);
     label->setJustificationType (juce::Justification::centred);
     label->setKeyboardType (juce::TextInputTarget::decimalKeyboard);
     label->setColour (juce::Label::textColourId, text);

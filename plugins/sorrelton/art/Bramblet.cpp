@@ -30,8 +30,8 @@ struct Letters
                         medium = loadTypeface (INTER "/Inter-Medium.otf"),
                         semibold = loadTypeface (INTER "/Inter-SemiBold.otf");
     Lettering title { wide, 13.0f, 0.06f }, scale { gothic, 11.5f, 0.0f }, small { gothic, 10.0f, 0.06f },
-        timing { semibold, 9.5f, 0.02f }, name { script, 45.0f, 0.0f }, dial { medium, 10.5f, 0.0f },
-        dialSmall { medium, 9.0f, 0.0f };
+        timing { semibold, 9.5f, 0.02f }, name { script, 45.0f, 0.0f }, dial { medium, 11.5f, 0.0f },
+        dialSmall { medium, 9.0f, 0.06f };
 };
 
 /** Engraved and filled with paint: the lower edge of the cut catches the light. */
@@ -237,7 +237,7 @@ Picture drawPanel (const Letters& letters)
     drawValueWindow (panel, { rightKnob.x, 201.0f });
 
     // Inside of the area that opens the settings, and so low that their page hides it.
-    drawMaker (panel, { 305.0f, 17.0f, 86.0f, 17.0f }, ink, letters.semibold);
+    drawMaker (panel, { 303.0f, 17.0f, 90.0f, 17.0f }, ink, letters.semibold);
     engrave (panel, makeCogwheel ({ 405.0f, 26.0f }), oxblood);
 
     drawSlot (panel, { leverPlaces[0] - 9.0f, leverLine - 5.0f, leverPlaces[2] - leverPlaces[0] + 18.0f, 10.0f },
@@ -254,7 +254,10 @@ Picture drawPanel (const Letters& letters)
 }
 
 //==============================================================================
-Picture drawDial (const Letters& letters, bool lit)
+enum class Scale { output, gainReduction };
+
+/** The meter has one dial for each thing that it can show, so that the needle never points at a wrong number. */
+Picture drawDial (const Letters& letters, Scale scale, bool lit)
 {
     Picture face (347, 208, unit);
     const Point centre = pivot - dial.getPosition();
@@ -299,40 +302,36 @@ Picture drawDial (const Letters& letters, bool lit)
         face.fill (path, tone);
     };
 
-    // The level above, in VU.
-    using bramblet::toNeedlePositionOfLevel, bramblet::toNeedlePositionOfReduction;
-    const double zero = toNeedlePositionOfLevel (0), lowest = toNeedlePositionOfLevel (-20);
-    drawArc (91.0f, lowest, zero, 1.2f, print);
-    drawArc (92.2f, zero, 0.97, 3.6f, warning);
+    const bool isOutput = scale == Scale::output;
 
-    for (const int level : { -20, -15, -10, -9, -8, -7, -6, -5, -4, -3, -2, -1, 0 })
+    const auto toPosition = [=] (int decibels)
     {
-        const bool main
-            = level == -20 || level == -10 || level == -7 || level == -5 || level == -3 || level == -1 || level == 0;
-        const auto tone = level == 0 ? warning : print;
-        drawMark (toNeedlePositionOfLevel (level), 91.0f, main ? 99.0f : 95.5f, main ? 1.4f : 0.9f, tone);
+        return isOutput ? bramblet::toNeedlePositionOfLevel (-decibels)
+                        : bramblet::toNeedlePositionOfReduction (decibels);
+    };
+
+    // Beyond its 0 the output is too loud, while the needle of gain reduction rests at 0 and never passes it.
+    drawArc (88.0f, toPosition (20), toPosition (0), 1.2f, print);
+    drawArc (89.2f, toPosition (0), isOutput ? 0.97 : 1.0 - toPosition (20), 3.6f,
+             isOutput ? warning : print.withAlpha (0.22f));
+
+    for (const int decibels : { 20, 15, 10, 9, 8, 7, 6, 5, 4, 3, 2, 1, 0 })
+    {
+        // The needle doesn't move for the first few decibels of gain reduction.
+        if (decibels > 0 && toPosition (decibels) > toPosition (0) - 0.03)
+            continue;
+
+        const bool main = decibels % 10 == 0 || (decibels < 9 && decibels % 2 == 1);
+        const auto tone = isOutput && decibels == 0 ? warning : print;
+        drawMark (toPosition (decibels), 88.0f, main ? 97.0f : 93.0f, main ? 1.4f : 0.9f, tone);
 
         if (main)
-            drawNumber (letters.dial, juce::String (-level), toNeedlePositionOfLevel (level), 105.5f, tone);
+            drawNumber (letters.dial, juce::String (decibels), toPosition (decibels), 105.0f, tone);
     }
 
-    // The gain reduction below, in dB.
-    drawArc (79.0f, toNeedlePositionOfReduction (20), toNeedlePositionOfReduction (0), 0.9f, print);
-
-    for (const int reduction : { 0, 4, 5, 6, 7, 8, 9, 10, 12, 15, 20 })
-    {
-        const bool main = reduction == 0 || reduction == 5 || reduction == 7 || reduction == 10 || reduction == 20;
-        drawMark (toNeedlePositionOfReduction (reduction), main ? 73.5f : 76.0f, 79.0f, main ? 1.2f : 0.8f, print);
-
-        // The 0 stands beside the resting needle.
-        if (main)
-            drawNumber (letters.dialSmall, juce::String (reduction),
-                        toNeedlePositionOfReduction (reduction) + (reduction == 0 ? 0.04 : 0.0), 68.0f, print);
-    }
-
-    // Each scale's name stands below its left end.
-    face.fill (letters.dialSmall ("VU", { 17.0f, 77.0f }), print);
-    face.fill (letters.dialSmall ("GR", { 43.0f, 99.0f }), print);
+    face.fill (letters.dial ("dB", { centre.x, 78.0f }), print);
+    face.fill (letters.dialSmall (isOutput ? "OUTPUT" : "REDUCTION", { 10.0f, 106.0f }, juce::Justification::left),
+               print);
 
     // Behind the name of the chosen scale, which the editor writes, two arrows say that there is another one.
     for (const float side : { -1.0f, 1.0f })
@@ -419,8 +418,10 @@ void drawPictures (const juce::File& folder)
     const Letters letters;
 
     save ("BG_0000.png", drawPanel (letters), true);
-    save ("BGVU_0000.png", drawDial (letters, true), true);
-    save ("BGVU_0001.png", drawDial (letters, false), true);
+    save ("BGVU_0000.png", drawDial (letters, Scale::output, true), true);
+    save ("BGVU_0001.png", drawDial (letters, Scale::output, false), true);
+    save ("BGGR_0000.png", drawDial (letters, Scale::gainReduction, true), true);
+    save ("BGGR_0001.png", drawDial (letters, Scale::gainReduction, false), true);
     save ("needleShadow.png", drawNeedleShadow());
 
     for (const bool on : { true, false })

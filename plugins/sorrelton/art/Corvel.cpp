@@ -92,7 +92,12 @@ namespace
             auto word = letters.scale (words.at (step), {});
             const float halfWidth = word.getBounds().getWidth() * 0.5f;
             const float reach = std::abs (direction.x) * halfWidth + std::abs (direction.y) * 7.0f;
-            const auto at = centre + direction * (90.0f + reach);
+            auto at = centre + direction * (90.0f + reach);
+
+            // The words at the ends keep clear of the value box between them.
+            if (step == 0 || step == steps)
+                at = centre + Point (std::copysign (67.0f + halfWidth, direction.x), 62.0f);
+
             word.applyTransform (juce::AffineTransform::translation (at.x, toGrid (at.y + 6.7f)));
             picture.fill (word, quiet);
         }
@@ -127,7 +132,7 @@ namespace
     {
         drawTitle (panel, letters, "DECAY", "sec", { 112.0f, titleLine });
         drawSlot (panel, { decayX - 5.0f, decayTop - 12.0f, 10.0f, decayTravel + 24.0f }, dark);
-        panel.fill (letters.title ("MOD", { 252.0f, titleLine }, juce::Justification::left), ivory);
+        panel.fill (letters.title ("MOD", { 255.0f, titleLine }, juce::Justification::left), ivory);
 
         const char* const seconds[] = { "0.5", "1", "2", "5", "10", "15", "20" };
 
@@ -262,20 +267,19 @@ namespace
             return satin (d > -2.5f ? 0.6f + 0.4f * light : 0.62f - 0.12f * light);
         });
 
-        picture.fill (letters.scale ("stereo", { 39.5f, 60.0f }), stereo ? ivory : quiet.withAlpha (0.55f));
-        picture.fill (letters.scale ("mono", { 39.5f, 192.0f }), stereo ? quiet.withAlpha (0.55f) : ivory);
+        picture.fill (letters.scale ("stereo", { 39.5f, 60.0f }), stereo ? warm : quiet);
+        picture.fill (letters.scale ("mono", { 39.5f, 192.0f }), stereo ? quiet : warm);
         return picture;
     }
 
     /** A button with a ring of light around it. */
-    Picture drawOnSwitch (bool on)
+    Picture drawButton (int width, int height, Point centre, float scale, bool on)
     {
-        Picture picture (97, 208);
-        const Point centre (48.5f, 119.0f);
+        Picture picture (width, height);
 
         picture.paint (picture.getBounds(), [&] (Point p)
         {
-            const float r = p.getDistanceFrom (centre), light = facing (p - centre);
+            const float r = p.getDistanceFrom (centre) / scale, light = facing (p - centre);
 
             if (r < 27.0f)
                 return satin (r > 24.5f ? 0.58f + 0.42f * light : 0.60f - 0.12f * light * r / 24.0f);
@@ -291,32 +295,6 @@ namespace
 
             const float glow = std::exp (-(r - 38.0f) / 7.0f) * (1.0f - ramp (40.0f, 48.0f, r));
             return on ? warm.withAlpha (0.40f * glow) : Tone();
-        });
-
-        return picture;
-    }
-
-    Picture drawLamp (bool on)
-    {
-        Picture picture (48, 48);
-        const Point centre (24.0f, 24.0f);
-
-        picture.paint (picture.getBounds(), [&] (Point p)
-        {
-            const float r = p.getDistanceFrom (centre), light = facing (p - centre);
-
-            if (r < 8.0f)
-                return on ? mix (Tone (0xfffff0d8), warm, ramp (1.0f, 8.0f, r))
-                          : Tone (0xff3a3630) * (0.9f + 0.5f * light * r / 8.0f);
-
-            if (r < 10.5f)
-                return Tone (0xff0c0f13);
-
-            if (r < 12.0f)
-                return satin (0.35f + 0.3f * light);
-
-            const float glow = std::exp (-(r - 12.0f) / 4.0f) * (1.0f - ramp (15.0f, 24.0f, r));
-            return on ? warm.withAlpha (0.45f * glow) : Tone();
         });
 
         return picture;
@@ -343,8 +321,8 @@ void drawPictures (const juce::File& folder)
     for (const bool on : { false, true })
     {
         save (on ? "SwitchIN_1.png" : "SwitchIN_0.png", drawInputSwitch (letters, on));
-        save (on ? "SwitchON_1.png" : "SwitchON_0.png", drawOnSwitch (on));
-        save (on ? "LEDon_Wendre.png" : "LEDoff_Wendre.png", drawLamp (on));
+        save (on ? "SwitchON_1.png" : "SwitchON_0.png", drawButton (97, 208, { 48.5f, 119.0f }, 1.0f, on));
+        save (on ? "LEDon_Wendre.png" : "LEDoff_Wendre.png", drawButton (70, 70, { 35.0f, 35.0f }, 0.6f, on));
     }
 
     Picture settings (665, 933);

@@ -223,7 +223,7 @@ void drawMaker (Picture& picture, Area area, Tone tone, const juce::Typeface::Pt
     }
 
     auto name = Lettering { typeface, 100.0f, 0.01f } ("Sorrelton", {}, juce::Justification::left);
-    const auto place = area.withTrimmedLeft (size * 2.2f);
+    const auto place = area.withTrimmedLeft (size * 2.6f);
     name.applyTransform (name.getTransformToScaleToFit (place, true, juce::Justification::centredLeft));
     picture.fill (name, tone);
 }

@@ -2,7 +2,7 @@
 
 #include "quoin/dsp/MeterLaw.h"
 
-// A small box for the feet or the desk: deep green enamel, cream pointers, amber lamps, and one black pane with all
+// A small box for the feet or the desk: deep green enamel, cream pointers, amber keys, and one black pane with all
 // that is to be read. Positions are pixels of the editor.
 
 using namespace art;
@@ -18,8 +18,8 @@ constexpr float width = 396.0f, height = 478.0f;
 
 const Area meter (46, 66, 307, 50), mixBox (79, 121, 42, 19), pane (33, 46, 333, 103);
 const Point knobs[] = { { 122.5f, 270.0f }, { 277.5f, 270.0f } };
-const float lamps[] = { 81.0f, 157.0f, 234.0f, 309.0f };
-constexpr float lampLine = 430.0f;
+const float keys[] = { 81.0f, 157.0f, 234.0f, 309.0f };
+constexpr float keyLine = 430.0f;
 
 struct Letters
 {
@@ -29,28 +29,36 @@ struct Letters
 };
 
 //==============================================================================
-/** A lamp in its ring, unlit. The lit one is laid over it. */
-void drawLamp (Picture& picture, Point centre, float radius, bool lit)
+/** A push key in its recess, 28 pixels square at a scale of 1. The panel has the unlit key; the editor lays the lit
+    one, which is pressed in, over it. */
+void drawKey (Picture& picture, Point centre, float scale, bool lit)
 {
-    picture.paint (Area (radius * 5.0f, radius * 5.0f).withCentre (centre), [&] (Point p)
+    const auto recess = Area (26.0f, 26.0f).withCentre ({});
+    const auto cap = lit ? recess.reduced (2.0f) : recess.reduced (1.5f).withTrimmedBottom (2.5f);
+    const auto window = Area (11.0f, 3.0f).withCentre ({ 0.0f, lit ? -4.0f : -5.5f });
+
+    const auto getHeight = [&] (Point q)
     {
-        const auto d = p - centre;
-        const float r = d.getDistanceFromOrigin() / radius;
+        return 1.6f * ramp (0.0f, 2.0f, -toBox (q, cap, 3.0f)) + 0.006f * q.y * q.y;
+    };
 
-        if (r < 1.0f)
-            return lit ? mix (Tone (0xfffff3d0), amber, ramp (0.0f, 0.9f, r))
-                       : glossy (Tone (0xff4a2c12), d / radius * 0.9f, 0.35f);
+    picture.paint (Area (28.0f * scale, 28.0f * scale).withCentre (centre), [&] (Point at)
+    {
+        const auto p = (at - centre) / scale;
 
-        if (r < 1.15f)
-            return Tone (0xff0a0a0a);
+        if (const float d = toBox (p, recess, 4.5f); d > 0.0f)    // the recess's lower edge catches the light
+            return Tone (1, 1, 1, p.y > 10.0f && d < 0.8f && ! lit ? 0.22f : 0.0f);
 
-        if (r < 1.5f)
-            return lit ? mix (satin (0.45f + 0.35f * facing (d)), amber, 0.35f) : satin (0.45f + 0.35f * facing (d));
+        if (toBox (p, window, 1.5f) < 0.0f)
+            return lit ? Tone (0xfffffbe8) : Tone (0xff4a3418);
 
-        const float glow = lit ? 0.5f * std::exp (-(r - 1.5f) / 0.45f) * (1.0f - ramp (1.9f, 2.45f, r)) : 0.0f;
-        return lit ? amber.withAlpha (glow)
-                   : Tone (0, 0, 0,
-                           0.5f * shadow (toCircle (p, centre.translated (0.5f, 1.5f), radius * 1.5f), radius * 0.4f));
+        if (toBox (p, cap, 3.0f) < 0.0f)
+            return glossy (lit ? mix (Tone (0xffffd489), amber * 0.95f, ramp (0.0f, 15.0f, p.getDistanceFromOrigin()))
+                               : cream * 0.86f,
+                           getSlope (getHeight, p) * 0.6f, 0.08f);
+
+        const bool isFront = ! lit && toBox (p, recess.reduced (1.5f), 3.0f) < 0.0f;
+        return isFront ? cream * 0.42f : Tone (0xff070b0b);
     });
 }
 
@@ -133,12 +141,12 @@ void drawPane (Picture& panel, const Letters& letters)
                                                         juce::Justification::left),
                 Tone (0xff9d9051));
     panel.fill (letters.small ("MIX", { meter.getX() + 1.0f, 136.0f }, juce::Justification::left), caption);
-    drawSlot (panel, mixBox.expanded (3.0f, 0.0f).translated (0.0f, 0.5f), Tone (0xff34383d));
+    panel.paint (mixBox, [] (Point p) { return toBox (p, mixBox, 9.5f) < 0.0f ? Tone (0xff353a40) : Tone(); });
 
     for (const auto& [name, x] : { std::pair { "OUT", 287.0f }, { "GR", 340.0f } })
     {
-        panel.fill (letters.small (name, { x - 13.0f, 136.5f }, juce::Justification::right), caption);
-        drawLamp (panel, { x, 132.0f }, 4.95f, false);
+        panel.fill (letters.small (name, { x - 14.0f, 136.0f }, juce::Justification::right), caption);
+        drawKey (panel, { x, 132.0f }, 22.0f / 28.0f, false);
     }
 }
 
@@ -191,8 +199,8 @@ Picture drawPanel (const Letters& letters)
 
     for (int i = 0; i < 4; ++i)
     {
-        panel.fill (letters.small (names[i], { lamps[i], 410.0f }), cream);
-        drawLamp (panel, { lamps[i], lampLine }, 6.3f, false);
+        panel.fill (letters.small (names[i], { keys[i], 410.0f }), cream);
+        drawKey (panel, { keys[i], keyLine }, 1.0f, false);
     }
 
     return panel;
@@ -205,7 +213,8 @@ float toX (double position)
     return 35.0f + 325.0f * (float) position + 9.0f;
 }
 
-Picture drawMeter (const Letters& letters)
+/** The meter has one face for each thing that it can show, so that the marker never stands at a wrong number. */
+Picture drawMeter (const Letters& letters, const char* name, double (*toPosition) (double decibels))
 {
     Picture face (792, 956, unit);
     face.paint (meter.expanded (2.0f), [] (Point p)
@@ -217,29 +226,23 @@ Picture drawMeter (const Letters& letters)
 
     const Tone print (0xff16110b), legend (0xff9c1c08);
 
-    // Marks stand on a rule and point up (-1) or down (1).
-    const auto drawScale = [&] (float rule, float direction, auto&& toPosition, std::initializer_list<int> numbered)
+    constexpr float rule = 97.5f;
+    face.fill (straightLine ({ toX (toPosition (20)), rule }, { toX (toPosition (0)), rule }, 1.0f), print);
+
+    for (const int decibels : { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 20 })
     {
-        face.fill (straightLine ({ toX (toPosition (20)), rule }, { toX (toPosition (0)), rule }, 1.0f), print);
+        const float x = std::floor (toX (toPosition (decibels))) + 0.5f;
+        const bool main = decibels == 15 ? x > toX (toPosition (20)) + 20.0f    // if there is room for its number
+                                         : decibels <= 3 || decibels == 7 || decibels % 5 == 0;
+        face.fill (straightLine ({ x, rule + 0.5f }, { x, rule - (main ? 7.5f : 4.5f) }, 1.0f), print);
 
-        for (const int decibels : { 0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 15, 20 })
-        {
-            const bool main = std::ranges::count (numbered, decibels) > 0;
-            const float x = std::floor (toX (toPosition (decibels))) + 0.5f;
-            face.fill (
-                straightLine ({ x, rule - direction * 0.5f }, { x, rule + direction * (main ? 5.5f : 3.5f) }, 1.0f),
-                print);
+        if (main)
+            face.fill (letters.scale (juce::String (decibels), { x, 86.0f }), print);
+    }
 
-            if (main)
-                face.fill (letters.scale (juce::String (decibels), { x, rule + 4.5f + direction * 12.0f }), print);
-        }
-    };
-
-    drawScale (89.5f, -1.0f, quoin::toMarkerPositionOfReduction, { 0, 1, 2, 3, 5, 7, 10, 20 });
-    drawScale (93.5f, 1.0f, [] (int below) { return quoin::toMarkerPositionOfLevel (-below); },
-               { 0, 1, 2, 3, 5, 7, 10, 15 });
-    face.fill (letters.small ("GR", { 266.0f, 82.0f }, juce::Justification::left), legend);
-    face.fill (letters.small ("OUT", { 60.0f, 110.0f }, juce::Justification::left), legend);
+    // In the middle, clear of the marker's resting places at the ends.
+    const float middle = (toX (toPosition (20)) + toX (toPosition (0))) * 0.5f;
+    face.fill (Lettering { letters.din, 10.5f, 0.12f } (name, { middle, 111.0f }), legend);
     return face;
 }
 
@@ -248,16 +251,15 @@ Picture drawMarker()
     Picture marker (38, 130, unit);
     marker.paint (marker.getBounds(), [] (Point p)
     {
-        // A lozenge between the scales, on a hair that leaves their numbers readable.
-        const auto toLozenge = [] (Point q) { return std::abs (q.x - 9.5f) + 0.36f * std::abs (q.y - 37.5f) - 3.6f; };
-        const Tone red (0xffd81e08);
+        // A pointer that rises from the lower edge and ends below the numbers.
+        const auto toPointer = [] (Point q)
+        {
+            return juce::jmax (std::abs (q.x - 9.5f) - 0.45f - 0.055f * (q.y - 34.0f), 34.0f - q.y);
+        };
 
-        if (toLozenge (p) < 0.0f)
-            return red * (p.x < 9.5f ? 1.1f : 0.8f);
-
-        return std::abs (p.x - 9.5f) < 0.5f
-                 ? red.withAlpha (0.7f)
-                 : Tone (0.2f, 0.1f, 0.02f, 0.4f * shadow (toLozenge (p - Point (1.0f, 1.5f)), 1.2f));
+        return toPointer (p) < 0.0f
+                 ? Tone (0xffd81e08) * (p.x < 9.5f ? 1.1f : 0.8f)
+                 : Tone (0.2f, 0.1f, 0.02f, 0.3f * shadow (toPointer (p - Point (1.2f, 1.5f)), 1.2f));
     });
     return marker;
 }
@@ -313,12 +315,14 @@ void drawPictures (const juce::File& folder)
     const Letters letters;
 
     save ("BG.png", drawPanel (letters), true);
-    save ("VUbg.png", drawMeter (letters), true);
+    save ("GRbg.png", drawMeter (letters, "GAIN REDUCTION dB", quoin::toMarkerPositionOfReduction), true);
+    save ("VUbg.png",
+          drawMeter (letters, "OUTPUT dB", [] (double below) { return quoin::toMarkerPositionOfLevel (-below); }), true);
     save ("VUindicator.png", drawMarker());
 
-    Picture lamp (50, 50, { 50.0f / 28.0f, 50.0f / 28.0f });
-    drawLamp (lamp, { 14.0f, 14.0f }, 6.3f, true);
-    save ("LEDorange.png", lamp);
+    Picture key (56, 56, unit);
+    drawKey (key, { 14.0f, 14.0f }, 1.0f, true);
+    save ("LEDorange.png", key);
 
     save ("ChickenheadCreme.png",
           makeKnobStrip ({ 306, 372 }, 144, unit, { 76.5f, 85.0f }, 56.0f, 0.9f, getKnobSurface));
