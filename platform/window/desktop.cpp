@@ -216,7 +216,7 @@ void Desktop::route(RawEvent event, WindowId onlyFor)
         loseCapture();
         setActive(0);
         break;
-    case Type::CaptureLost: loseCapture(); break;
+    case Type::CaptureLost: break;
     case Type::PointerLeft:
         if (!capturing && hovered == event.window)
             setHovered(0);

@@ -48,6 +48,14 @@ constexpr Modifiers modifierOf(Button button)
                                   : Modifier::MiddleButton;
 }
 
+constexpr Modifiers modifierOf(Key key)
+{
+    return key == Key::Shift  ? Modifier::Shift
+        : key == Key::Control ? Modifier::Control
+        : key == Key::Alt     ? Modifier::Alt
+                              : 0;
+}
+
 // One notch of the wheel, turned away from the user.
 constexpr int WheelNotch = 120;
 

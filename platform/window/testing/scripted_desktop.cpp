@@ -64,14 +64,6 @@ ScriptedWindow& nativeOf(const Window& window)
     return static_cast<ScriptedWindow&>(*Desktop::get().find(idOf(window))->native);
 }
 
-Modifiers modifierOf(Key key)
-{
-    return key == Key::Shift  ? Modifier::Shift
-        : key == Key::Control ? Modifier::Control
-        : key == Key::Alt     ? Modifier::Alt
-                              : 0;
-}
-
 }
 
 class ScriptedDesktop::Screen : public Backend {

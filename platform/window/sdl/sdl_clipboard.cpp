@@ -1,0 +1,96 @@
+#include "platform/window/sdl/sdl.h"
+#include <poll.h>
+
+namespace platform::window {
+
+namespace {
+
+constexpr auto AnswerTime = std::chrono::seconds(2);
+constexpr size_t MaxTextBytes = 256 << 20;
+
+// Fetches the text from the program that holds it. SDL's own reader gives nothing for a long text, which comes in
+// pieces.
+class ClipboardReader {
+public:
+    explicit ClipboardReader(SdlDisplay& display)
+        : m_display(display)
+        , m_x(display.x)
+        , m_window(XCreateSimpleWindow(m_x, DefaultRootWindow(m_x), 0, 0, 1, 1, 0, 0, 0))
+        , m_property(display.atom("CORVINTA_CLIPBOARD"))
+    {
+        XSelectInput(m_x, m_window, PropertyChangeMask);
+    }
+    ~ClipboardReader() { XDestroyWindow(m_x, m_window); }
+
+    std::optional<std::string> read()
+    {
+        XConvertSelection(
+            m_x, m_display.atom("CLIPBOARD"), m_display.atom("UTF8_STRING"), m_property, m_window, CurrentTime);
+        XEvent event;
+        if (!waitFor(SelectionNotify, event) || !event.xselection.property)
+            return {};
+        std::string text;
+        if (takePiece(text) != m_display.atom("INCR"))
+            return text;
+        // Taking a piece asks for the next; an empty one is the last.
+        while (text.size() < MaxTextBytes && waitFor(PropertyNotify, event)) {
+            const size_t before = text.size();
+            if (event.xproperty.state == PropertyNewValue && takePiece(text) && text.size() == before)
+                return text;
+        }
+        return {};
+    }
+
+private:
+    bool waitFor(int type, XEvent& event)
+    {
+        for (const auto end = Clock::now() + AnswerTime; Clock::now() < end;) {
+            if (XCheckTypedWindowEvent(m_x, m_window, type, &event))
+                return true;
+            pollfd source{ConnectionNumber(m_x), POLLIN};
+            poll(&source, 1, 10);
+        }
+        return XCheckTypedWindowEvent(m_x, m_window, type, &event);
+    }
+
+    // Gives the piece's type; 0 when there is none.
+    Atom takePiece(std::string& text)
+    {
+        Atom type = 0;
+        int format = 0;
+        unsigned long count = 0, rest;
+        unsigned char* data = nullptr;
+        XGetWindowProperty(m_x, m_window, m_property, 0, MaxTextBytes / 4, True, AnyPropertyType, &type, &format,
+            &count, &rest, &data);
+        if (data && format == 8)
+            text.append(reinterpret_cast<char*>(data), count);
+        XFree(data);
+        return type;
+    }
+
+    SdlDisplay& m_display;
+    ::Display* const m_x;
+    const XWindow m_window;
+    const Atom m_property;
+};
+
+}
+
+bool SdlDisplay::setClipboardText(const std::string& text)
+{
+    if (SDL_SetClipboardText(text.c_str()) != 0)
+        return false;
+    m_clipboardHolder = XGetSelectionOwner(x, atom("CLIPBOARD"));
+    m_clipboardText = text;
+    return true;
+}
+
+std::optional<std::string> SdlDisplay::clipboardText()
+{
+    const XWindow holder = XGetSelectionOwner(x, atom("CLIPBOARD"));
+    if (!holder)
+        return {};
+    return holder == m_clipboardHolder ? m_clipboardText : ClipboardReader(*this).read();
+}
+
+}

@@ -1,0 +1,302 @@
+#include "platform/window/testing/recorder.h"
+#include "platform/window/testing/virtual_display.h"
+#include <gtest/gtest.h>
+#include <algorithm>
+#include <fstream>
+
+using namespace platform::window;
+using platform::window::testing::Program;
+using platform::window::testing::Recorder;
+using platform::window::testing::VirtualDisplay;
+using Type = Event::Type;
+using Manager = VirtualDisplay::Manager;
+
+namespace {
+
+class RealWindows : public ::testing::TestWithParam<Manager>, protected Recorder {
+protected:
+    RealWindows()
+    {
+        main->activate();
+        EXPECT_TRUE(hasFocus("main"));
+        take();
+    }
+
+    bool hasFocus(const char* title)
+    {
+        return display.waitFor([&] { return display.waitForWindow(title).hasFocus; });
+    }
+
+    bool liesAt(const char* title, Rect area)
+    {
+        return display.waitFor([&] { return display.waitForWindow(title).area == area; });
+    }
+
+    // Waits for the last line; all lines must have come in their order.
+    ::testing::AssertionResult hears(const Log& lines)
+    {
+        std::ignore = display.waitFor([&] { return std::ranges::count(log, lines.back()) > 0; });
+        const Log heard = take();
+        auto next = lines.begin();
+        for (const std::string& line : heard)
+            next += next != lines.end() && *next == line;
+        if (next == lines.end())
+            return ::testing::AssertionSuccess();
+        return ::testing::AssertionFailure() << "no \"" << *next << "\" in " << ::testing::PrintToString(heard);
+    }
+
+    // The keys and characters up to an Escape.
+    Log typed()
+    {
+        display.pressKey(Key::Escape);
+        EXPECT_TRUE(display.waitFor([&] { return std::ranges::count(log, "main key 27") > 0; }));
+        Log lines = take();
+        std::erase(lines, "main key 27");
+        return lines;
+    }
+
+    VirtualDisplay display{GetParam()};
+    std::unique_ptr<Window> main = open("main", {100, 100, 300, 200});
+};
+
+INSTANTIATE_TEST_SUITE_P(, RealWindows, ::testing::Values(Manager::None, Manager::Openbox),
+    [](const auto& info) { return info.param == Manager::None ? "Bare" : "Openbox"; });
+
+}
+
+TEST_P(RealWindows, ShowTheirPixelsAtEverySize)
+{
+    onEvent = [&](const std::string&, const Event& event) {
+        const Size size = main->rect().size();
+        const std::vector<uint32_t> picture(size_t(size.width) * size.height, 0x102000 + size.width / 10);
+        if (event.type == Type::Paint)
+            main->present({picture.data(), size.width, size.height}, event.area);
+    };
+    for (Rect area : {Rect{40, 50, 500, 400}, Rect{700, 600, 200, 100}}) {
+        main->setRect(area);
+        ASSERT_TRUE(liesAt("main", area));
+        const std::vector<uint32_t> expected(size_t(area.width) * area.height, 0xFF102000 + area.width / 10);
+        EXPECT_TRUE(display.waitFor([&] { return display.screenshot(area).pixels == expected; }));
+    }
+}
+
+TEST_P(RealWindows, FollowTheDesktop)
+{
+    display.placeWindow(display.waitForWindow("main"), {20, 30, 400, 500});
+    EXPECT_TRUE(hears({"main moved 20,30", "main resized 400,500"}));
+    display.requestClose(display.waitForWindow("main"));
+    EXPECT_TRUE(hears({"main close"}));
+}
+
+TEST_P(RealWindows, MaximiseAndComeBack)
+{
+    main->setMaximised(true);
+    EXPECT_TRUE(display.waitFor([&] { return main->rect() == Rect{0, 0, 1280, 800} && main->isMaximised(); }));
+    EXPECT_TRUE(liesAt("main", {0, 0, 1280, 800}));
+    main->setMaximised(false);
+    EXPECT_TRUE(display.waitFor([&] { return main->rect() == Rect{100, 100, 300, 200} && !main->isMaximised(); }));
+
+    main->hide();
+    EXPECT_TRUE(display.waitFor([&] { return display.windows().empty(); }));
+    main->show();
+    EXPECT_TRUE(liesAt("main", {100, 100, 300, 200}));
+    if (GetParam() == Manager::None)
+        return;
+    main->minimise();
+    EXPECT_TRUE(display.waitFor([&] { return main->isMinimised() && display.windows().empty(); }));
+    main->setMaximised(false);
+    EXPECT_TRUE(display.waitFor([&] { return !main->isMinimised() && display.findWindow("main"); }));
+}
+
+TEST_P(RealWindows, AreDraggedToTheExactPixel)
+{
+    std::optional<Point> grip;
+    onEvent = [&](const std::string&, const Event& event) {
+        if (event.type == Type::ButtonDown) {
+            grip = event.position;
+            main->capture();
+        } else if (event.type == Type::PointerMoved && grip) {
+            const Point corner = pointerPosition() - *grip;
+            main->setRect({corner.x, corner.y, 300, 200});
+        }
+    };
+    display.moveTo({110, 105});
+    display.press();
+    ASSERT_TRUE(hears({"main down 10,5"}));
+    for (int i = 1; i <= 20; ++i) {
+        display.moveTo({110 + 30 * i, 105 + 20 * i});
+        pump();
+    }
+    display.release();
+    EXPECT_TRUE(hears({"main up 10,5"}));
+    EXPECT_TRUE(liesAt("main", {700, 500, 300, 200}));
+}
+
+TEST_P(RealWindows, CaptureAPressThatGaveThemTheFocus)
+{
+    const auto other = open("other", {500, 100, 200, 200});
+    other->activate();
+    ASSERT_TRUE(hasFocus("other"));
+    display.moveTo({110, 120});
+    display.press();
+    ASSERT_TRUE(hears({"other deactivated (main)", "main activated (other)", "main down 10,20"}));
+    main->capture();
+    ASSERT_TRUE(hasFocus("main"));
+    pump();
+    display.moveTo({510, 120});
+    EXPECT_TRUE(hears({"main move 410,20"}));
+    display.moveTo({5, 700});
+    EXPECT_TRUE(hears({"main move -95,600"}));
+
+    releaseCapture();
+    display.moveTo({520, 130});
+    display.release();
+    EXPECT_TRUE(hears({"main left", "other move 20,30", "other up 20,30"}));
+    EXPECT_TRUE(display.isPointerFree());
+    display.moveTo({5, 700});
+    EXPECT_TRUE(hears({"other left"}));
+}
+
+TEST_P(RealWindows, HearButtonsAndTheWheel)
+{
+    display.keyDown(Key::Control);
+    display.doubleClick({110, 120}, Button::Right);
+    display.keyUp(Key::Control);
+    display.turnWheel(-1);
+    display.click({111, 120}, Button::Middle);
+    EXPECT_TRUE(hears(
+        {"main ctrl+right down 10,20", "main ctrl+right double 10,20", "main wheel -120", "main middle up 11,20"}));
+}
+
+TEST_P(RealWindows, PopupsGetKeysAndClicksAndHearOfAPressElsewhere)
+{
+    const auto menu = open("menu", {350, 250, 100, 100}, main.get(), true);
+    menu->activate();
+    ASSERT_TRUE(liesAt("menu", {350, 250, 100, 100}));
+    EXPECT_EQ(display.windows().back().title, "menu");
+    display.pressKey(Key::Down);
+    display.click({360, 260});
+    EXPECT_TRUE(hears({"menu key 40", "menu down 10,10", "menu up 10,10"}));
+    display.click({110, 110});
+    EXPECT_TRUE(hears({"menu deactivated (main)", "main down 10,10", "main up 10,10"}));
+
+    menu->activate();
+    take();
+    display.click({1000, 700});
+    EXPECT_TRUE(hears({"menu deactivated", "main activated"}));
+    menu->hide();
+    EXPECT_TRUE(display.waitFor([&] { return display.isPointerFree(); }));
+    EXPECT_TRUE(hasFocus("main"));
+}
+
+TEST_P(RealWindows, ADialogStaysAboveItsOwnerAndGivesTheFocusBack)
+{
+    auto dialog = open("dialog", {150, 150, 100, 100}, main.get());
+    dialog->activate();
+    ASSERT_TRUE(hasFocus("dialog"));
+    display.click({110, 110});
+    ASSERT_TRUE(hears({"main up 10,10"}));
+    ASSERT_TRUE(hasFocus("main"));
+    EXPECT_EQ(display.windows().back().title, "dialog");
+    dialog->activate();
+    ASSERT_TRUE(hasFocus("dialog"));
+    dialog = nullptr;
+    EXPECT_TRUE(hasFocus("main"));
+    display.pressKey(Key::F1);
+    EXPECT_TRUE(hears({"main key 112"}));
+}
+
+TEST_P(RealWindows, HearOfTheFocusLeavingTheProgram)
+{
+    // The window manager may still have our request for the focus before it.
+    EXPECT_TRUE(display.waitFor([&] {
+        if (display.waitForWindow("main").hasFocus)
+            display.focusNothing();
+        return !activeWindow();
+    }));
+    EXPECT_TRUE(hears({"main deactivated"}));
+    display.click({110, 110});
+    EXPECT_TRUE(hears({"main activated", "main down 10,10"}));
+    EXPECT_TRUE(hasFocus("main"));
+}
+
+TEST_P(RealWindows, ABurstOfMovesCountsOnceAcrossWarps)
+{
+    const Point reference{200, 200};
+    Point sum;
+    int moves = 1;
+    display.moveTo(reference);
+    display.press();
+    ASSERT_TRUE(hears({"main down 100,100"}));
+    main->capture();
+    onEvent = [&](const std::string&, const Event& event) {
+        if (event.type != Type::PointerMoved)
+            return;
+        sum = sum + pointerPosition() - reference;
+        // The mouse goes on between a move and the warp that answers it, and after that.
+        if (sum.x < 2000)
+            display.moveBy({3, -1});
+        warpPointer(reference);
+        if (sum.x < 2000)
+            display.moveBy({3, -1});
+        moves += sum.x < 2000 ? 2 : 0;
+    };
+    display.moveBy({3, -1});
+    ASSERT_TRUE(display.waitFor([&] { return sum.x >= 3 * moves; }));
+    display.release();
+    EXPECT_TRUE(hears({"main up 100,100"}));
+    EXPECT_EQ(sum, (Point{3 * moves, -moves}));
+    EXPECT_EQ(display.pointer(), reference);
+}
+
+TEST_P(RealWindows, GetTextFromAnyLayout)
+{
+    display.type(U"a€");
+    display.pressKey(Key::C, Modifier::Alt);
+    display.pressKey(Key::Return);
+    EXPECT_EQ(typed(),
+        (Log{"main key 65", "main character 97", "main character 8364", "main key alt+18", "main key alt+67",
+            "main key 13"}));
+
+    display.setKeyboardLayout("de");
+    display.pressSymbol("dead_acute");
+    display.type(U"e@");
+    Log lines = typed();
+    std::erase_if(lines, [](const std::string& line) { return line.starts_with("main key"); });
+    EXPECT_EQ(lines, (Log{"main character 233", "main character 64"}));
+
+    display.setKeyboardLayout("ru");
+    display.keyDown(Key::Control);
+    display.pressSymbol("Cyrillic_es");
+    display.keyUp(Key::Control);
+    display.pressSymbol("Cyrillic_es");
+    EXPECT_EQ(typed(), (Log{"main key ctrl+17", "main key ctrl+67", "main key 67", "main character 1089"}));
+}
+
+TEST_P(RealWindows, ShareTheClipboardWithOtherPrograms)
+{
+    EXPECT_EQ(clipboardText(), std::nullopt);
+    for (const std::string& text : {std::string("Grüße\n€"), std::string(2'000'000, 'x')}) {
+        ASSERT_TRUE(setClipboardText(text));
+        EXPECT_TRUE(clipboardText() == text);
+        Program reader({"xclip", "-selection", "clipboard", "-o"});
+        ASSERT_TRUE(display.waitFor([&] { return reader.exitCode().has_value(); }));
+        EXPECT_TRUE(reader.output() == text) << reader.output().size();
+
+        const std::string file = ::testing::TempDir() + "clipboard.txt";
+        std::ofstream(file) << text << "!";
+        Program writer({"sh", "-c", "exec xclip -selection clipboard -quiet \"$0\" 2>/dev/null", file});
+        EXPECT_TRUE(display.waitFor([&] { return clipboardText() != text; }));
+        EXPECT_TRUE(clipboardText() == text + "!");
+    }
+}
+
+TEST_P(RealWindows, FallBackWhenOpenGlIsMissing)
+{
+    setenv("SDL_OPENGL_LIBRARY", "/nowhere/libGL.so", 1);
+    const auto window = Window::open({.title = "plain", .area = {0, 0, 50, 50}, .wantsOpenGl = true});
+    unsetenv("SDL_OPENGL_LIBRARY");
+    ASSERT_NE(window, nullptr);
+    EXPECT_FALSE(window->hasOpenGl());
+    EXPECT_NE(window->openGlError(), "");
+}

@@ -1,0 +1,246 @@
+#include "platform/window/sdl/sdl.h"
+#include <algorithm>
+#include <utility>
+
+namespace platform::window {
+
+std::pair<::Display*, XWindow> xHandlesOf(SDL_Window* window)
+{
+    SDL_SysWMinfo info{};
+    SDL_VERSION(&info.version);
+    if (!window || !SDL_GetWindowWMInfo(window, &info) || info.subsystem != SDL_SYSWM_X11)
+        return {};
+    return {info.info.x11.display, info.info.x11.window};
+}
+
+SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const WindowOptions& options)
+    : id(id)
+    , sdlWindow(window)
+    , xWindow(xHandlesOf(window).second)
+    , m_display(display)
+    , m_x(display.x)
+    , m_isPopup(options.isPopup)
+    , m_area(options.area)
+{
+    display.windows.push_back(this);
+    // SDL ends any pointer grab, also ours, whenever it hears that the pointer has entered a window.
+    XWindowAttributes attributes{};
+    XGetWindowAttributes(m_x, xWindow, &attributes);
+    XSelectInput(m_x, xWindow, attributes.your_event_mask & ~EnterWindowMask);
+    // Without a background X leaves the old picture until the new one is painted; with one, a resize flickers.
+    XSetWindowBackgroundPixmap(m_x, xWindow, 0);
+}
+
+SdlWindow::~SdlWindow()
+{
+    std::erase(m_display.windows, this);
+    // SDL would hide a window that it takes for shown, and wait for the window manager.
+    XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
+    SDL_DestroyWindow(sdlWindow);
+}
+
+void SdlWindow::setVisible(bool visible)
+{
+    m_isVisible = visible;
+    m_isMinimised = false;
+    if (visible) {
+        const Atom states[]
+            = {m_display.atom("_NET_WM_STATE_MAXIMIZED_VERT"), m_display.atom("_NET_WM_STATE_MAXIMIZED_HORZ")};
+        XChangeProperty(m_x, xWindow, m_display.atom("_NET_WM_STATE"), XA_ATOM, 32, PropModeReplace,
+            reinterpret_cast<const unsigned char*>(states), m_isMaximised ? 2 : 0);
+        writeSizeHints();
+        XMapRaised(m_x, xWindow);
+        expectArea();
+    } else {
+        XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
+    }
+    XFlush(m_x);
+}
+
+void SdlWindow::setRect(Rect area)
+{
+    const Rect before = std::exchange(m_area, area);
+    if (area.size() != before.size())
+        writeSizeHints();
+    // Some window managers keep a window on the screen, and judge the new position by the old size.
+    if (area.width < before.width || area.height < before.height)
+        XResizeWindow(m_x, xWindow, std::min(area.width, before.width), std::min(area.height, before.height));
+    XMoveResizeWindow(m_x, xWindow, area.x, area.y, area.width, area.height);
+    XFlush(m_x);
+    expectArea();
+}
+
+void SdlWindow::writeSizeHints()
+{
+    XSizeHints hints{};
+    hints.flags = USPosition | USSize | PMinSize | PWinGravity | (m_most ? PMaxSize : 0);
+    hints.win_gravity = StaticGravity;
+    hints.x = m_area.x;
+    hints.y = m_area.y;
+    hints.width = m_area.width;
+    hints.height = m_area.height;
+    hints.min_width = std::min(m_least.width, m_area.width);
+    hints.min_height = std::min(m_least.height, m_area.height);
+    if (m_most) {
+        hints.max_width = std::max(m_most->width, m_area.width);
+        hints.max_height = std::max(m_most->height, m_area.height);
+    }
+    XSetWMNormalHints(m_x, xWindow, &hints);
+}
+
+void SdlWindow::setSizeLimits(Size least, Size most)
+{
+    if (least == m_least && most == m_most)
+        return;
+    m_least = least;
+    m_most = most;
+    writeSizeHints();
+}
+
+void SdlWindow::expectArea()
+{
+    if (m_isVisible && !m_isPopup)
+        m_checkTime = Clock::now() + SettleTime;
+}
+
+std::optional<Rect> SdlWindow::takeNewArea()
+{
+    const bool isSettling = m_checkTime != main_thread::Forever;
+    if (isSettling ? Clock::now() < m_checkTime : !m_isConfigured)
+        return {};
+    m_checkTime = main_thread::Forever;
+    m_isConfigured = false;
+    XWindowAttributes attributes;
+    if (!m_isVisible || m_isPopup || !XGetWindowAttributes(m_x, xWindow, &attributes))
+        return {};
+    Rect area{0, 0, attributes.width, attributes.height};
+    XWindow child;
+    XTranslateCoordinates(m_x, xWindow, attributes.root, 0, 0, &area.x, &area.y, &child);
+    if (area == m_area)
+        return {};
+    readManagerState();
+    return m_area = area;
+}
+
+void SdlWindow::readManagerState()
+{
+    if (!m_isVisible)
+        return;
+    const auto states = m_display.readProperty(xWindow, "_NET_WM_STATE");
+    const auto has = [&](const char* name) { return std::ranges::count(states, m_display.atom(name)) > 0; };
+    m_isMaximised = has("_NET_WM_STATE_MAXIMIZED_VERT") && has("_NET_WM_STATE_MAXIMIZED_HORZ");
+    m_isMinimised = has("_NET_WM_STATE_HIDDEN");
+}
+
+bool SdlWindow::setMaximised(bool maximised)
+{
+    if (m_isPopup || !m_display.hasWindowManager()) {
+        m_isMaximised = false;
+        return !maximised;
+    }
+    m_isMaximised = maximised;
+    m_checkTime = main_thread::Forever;
+    if (!m_isVisible)
+        return true;
+    XEvent request{};
+    request.xclient
+        = {.type = ClientMessage, .window = xWindow, .message_type = m_display.atom("_NET_WM_STATE"), .format = 32};
+    request.xclient.data.l[0] = maximised;
+    request.xclient.data.l[1] = m_display.atom("_NET_WM_STATE_MAXIMIZED_VERT");
+    request.xclient.data.l[2] = m_display.atom("_NET_WM_STATE_MAXIMIZED_HORZ");
+    request.xclient.data.l[3] = 1; // asked by an application
+    XSendEvent(m_x, DefaultRootWindow(m_x), False, SubstructureNotifyMask | SubstructureRedirectMask, &request);
+    XFlush(m_x);
+    return true;
+}
+
+void SdlWindow::setMinimised(bool minimised)
+{
+    if (!m_isVisible)
+        return;
+    if (minimised)
+        XIconifyWindow(m_x, xWindow, DefaultScreen(m_x));
+    else
+        XMapRaised(m_x, xWindow);
+    XFlush(m_x);
+}
+
+void SdlWindow::setTitle(const std::string& title)
+{
+    SDL_SetWindowTitle(sdlWindow, title.c_str());
+}
+
+void SdlWindow::setIcon(Pixels icon)
+{
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(
+        const_cast<uint32_t*>(icon.data), icon.width, icon.height, 32, icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
+    SDL_SetWindowIcon(sdlWindow, surface);
+    SDL_FreeSurface(surface);
+}
+
+void SdlWindow::setOwner(NativeWindow* owner)
+{
+    if (owner)
+        XSetTransientForHint(m_x, xWindow, static_cast<SdlWindow*>(owner)->xWindow);
+    else
+        XDeleteProperty(m_x, xWindow, XA_WM_TRANSIENT_FOR);
+}
+
+void SdlWindow::raise()
+{
+    XRaiseWindow(m_x, xWindow);
+    XFlush(m_x);
+}
+
+void SdlWindow::focus()
+{
+    m_display.requestFocus(id);
+}
+
+bool SdlWindow::takeFocus()
+{
+    XWindowAttributes attributes;
+    if (!XGetWindowAttributes(m_x, xWindow, &attributes) || attributes.map_state != IsViewable)
+        return false;
+    // Asks the window manager; not all of them hand over the focus for that alone.
+    if (m_display.hasWindowManager())
+        SDL_RaiseWindow(sdlWindow);
+    XSetInputFocus(m_x, xWindow, RevertToParent, CurrentTime);
+    XFlush(m_x);
+    return true;
+}
+
+void SdlWindow::present(Pixels picture, Rect area)
+{
+    Size known;
+    SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
+    if (known != m_area.size()) {
+        // SDL learns a new size from its event. Where that comes later still, X asks for the whole picture again.
+        XSync(m_x, False);
+        SDL_PumpEvents();
+    }
+    SDL_Surface* surface = SDL_GetWindowSurface(sdlWindow);
+    if (!surface)
+        return;
+    const SDL_Rect part{
+        area.x, area.y, std::min(area.width, surface->w - area.x), std::min(area.height, surface->h - area.y)};
+    if (part.w <= 0 || part.h <= 0)
+        return;
+    auto* target = static_cast<char*>(surface->pixels) + size_t(part.y) * surface->pitch
+        + size_t(part.x) * surface->format->BytesPerPixel;
+    SDL_ConvertPixels(part.w, part.h, SDL_PIXELFORMAT_RGB888, picture.data + size_t(part.y) * picture.width + part.x,
+        picture.width * 4, surface->format->format, target, surface->pitch);
+    SDL_UpdateWindowSurfaceRects(sdlWindow, &part, 1);
+}
+
+bool SdlWindow::makeGlCurrent()
+{
+    return SDL_GL_MakeCurrent(sdlWindow, m_display.glContext) == 0;
+}
+
+void SdlWindow::swapGlBuffers()
+{
+    SDL_GL_SwapWindow(sdlWindow);
+}
+
+}
