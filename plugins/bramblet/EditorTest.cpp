@@ -148,7 +148,8 @@ TEST_F (BrambletEditor, SettingsHoldAtOnceAndForTheNextEditorOnceSaved)
     EXPECT_EQ (getSettings (SettingsComponent()), changed);
     EXPECT_EQ (settingsFile.loadFileAsString(),
                "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n\r\n"
-               "<SorreltonBrambletSettings setKnobSensitivity=\"0.5\" setKnobMode=\"1\" setTooltips=\"1\" setGRmeterToVU=\"0\"\r\n"
+               "<SorreltonBrambletSettings setKnobSensitivity=\"0.5\" setKnobMode=\"1\" setTooltips=\"1\" "
+               "setGRmeterToVU=\"0\"\r\n"
                "                           setKnobValues=\"0\"/>\r\n");
 }
 

@@ -36,7 +36,7 @@ private:
     float fontHeight = 12.0f;
 };
 
-/** How those of the settings page look. */
+/** How the controls of the settings page look. */
 class LookAndFeelSettings : public BrambletLookAndFeel
 {
 public:

@@ -5,7 +5,7 @@
 namespace bramblet
 {
 
-/** The page with the user's preferences and the credits. Changes hold at once for its editor, and for the next ones
+/** The page with the user's preferences and the credits. A change applies at once to this editor, and to later editors
     after "save". */
 class SettingsComponent : public juce::Component
 {
@@ -38,7 +38,7 @@ private:
 
     LookAndFeelSettings lookAndFeel;
     juce::SharedResourcePointer<Art> art;
-    std::vector<std::pair<juce::Component*, juce::Rectangle<float>>> places;    // parts of the page's width and height
+    std::vector<std::pair<juce::Component*, juce::Rectangle<float>>> places;    // as fractions of the page's size
     juce::OwnedArray<juce::Label> texts;
 
     Choice tooltips { juce::TextButton ("yes"), juce::TextButton ("no") },

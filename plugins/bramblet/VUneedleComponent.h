@@ -11,7 +11,7 @@ class VUneedleComponent : public juce::Component
 public:
     VUneedleComponent();
 
-    /** From 0, far left, to 1, far right. Stops keep the needle inside of these. */
+    /** Moves the needle: 0 is far left, 1 far right. The needle stops a little short of both. */
     void setPosition (float);
     float getPosition() const                            { return position; }
 

@@ -52,7 +52,7 @@ private:
     void showValue();
 
     juce::AudioParameterChoice& param;
-    int knownIndex = -1;    // another one is the user's choice, which JUCE reports a moment later
+    int knownIndex = -1;    // the last index shown; any other is a user's choice, which JUCE reports a moment later
     sorrelton::ParameterPoll poll { [this] { showValue(); } };
 };
 

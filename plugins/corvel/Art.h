@@ -5,7 +5,8 @@
 namespace corvel
 {
 
-/** Corvel's pictures, for all its editors in the process. Every processor holds them: they outlast its editors. */
+/** Corvel's pictures, shared by all its editors in the process. Every processor holds a reference, so the pictures stay
+    decoded while an editor is closed. */
 struct Art : sorrelton::EmbeddedArt
 {
     Art()   : EmbeddedArt (corvel_art::getNamedResource) {}

@@ -25,7 +25,8 @@ namespace
             auto* tip = dynamic_cast<juce::SettableTooltipClient*> (child);
             auto* button = dynamic_cast<juce::Button*> (child);
 
-            if (match != nullptr && ((tip != nullptr && tip->getTooltip().startsWith (start)) || (button != nullptr && button->getButtonText() == start)))
+            if (match != nullptr && ((tip != nullptr && tip->getTooltip().startsWith (start))
+                                     || (button != nullptr && button->getButtonText() == start)))
                 return match;
 
             if (auto* further = find<Type> (*child, start))
@@ -35,9 +36,11 @@ namespace
         return nullptr;
     }
 
-    juce::MouseEvent makeMouseEvent (juce::Component& target, juce::Point<float> at, juce::Point<float> pressedAt, int modifiers = 0, int clicks = 1)
+    juce::MouseEvent makeMouseEvent (juce::Component& target, juce::Point<float> at, juce::Point<float> pressedAt,
+                                     int modifiers = 0, int clicks = 1)
     {
-        return { juce::Desktop::getInstance().getMainMouseSource(), at, juce::ModifierKeys (modifiers | juce::ModifierKeys::leftButtonModifier),
+        return { juce::Desktop::getInstance().getMainMouseSource(), at,
+                 juce::ModifierKeys (modifiers | juce::ModifierKeys::leftButtonModifier),
                  1.0f, 0.0f, 0.0f, 0.0f, 0.0f, &target, &target, {}, pressedAt, {}, clicks, at != pressedAt };
     }
 
@@ -105,7 +108,8 @@ TEST (CorvelEditor, ADragIsOneGestureAndAltClickResets)
     corvel::Editor editor (p);
     p.addListener (&host);
 
-    for (auto [tooltip, value] : { std::pair { "decay", 0.33 }, { "pre-delay", 0.0 }, { "effect mix", 100.0 }, { "character", 0.0 } })
+    for (auto [tooltip, value]
+         : { std::pair { "decay", 0.33 }, { "pre-delay", 0.0 }, { "effect mix", 100.0 }, { "character", 0.0 } })
     {
         auto* slider = find<juce::Slider> (editor, tooltip);
         ASSERT_NE (slider, nullptr) << tooltip;

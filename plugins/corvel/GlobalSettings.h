@@ -10,10 +10,10 @@ class GlobalSettings
 public:
     std::atomic<bool> showEditValues { true }, faderSnapsToMousePosition { false };
 
-    /** Takes over what the settings file says. Without a readable file nothing changes. */
+    /** Reads the settings file. Without a readable file nothing changes. */
     void load();
 
-    /** Writes the settings file and takes over what it then says: the old values if it couldn't be written. */
+    /** Writes the settings file and reads it back, so the old values stay if it couldn't be written. */
     void save (bool newShowEditValues, bool newFaderSnapsToMousePosition);
 };
 

@@ -14,8 +14,8 @@ public:
     /** The height of every text. */
     float fontHeight = 37.0f;
 
-    /** Each an ARGB colour. Menus show the text colour behind black letters. Sliders whose property "isSecondary" is
-        true have the last one in their value boxes. */
+    /** Sets the text colours, as ARGB. Menus use `text` as the background of black letters. The value box of a slider
+        whose property "isSecondary" is true uses secondaryValueText. */
     void setColours (juce::uint32 text, juce::uint32 valueText, juce::uint32 secondaryValueText);
 
     juce::Font getFont (float height, bool bold = false) const;

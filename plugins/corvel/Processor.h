@@ -63,7 +63,8 @@ private:
     ReverbEngine engine;
 };
 
-/** The decay parameter is a position from 0 to 1 on a scale from 0.5 to 20 s. A time that isn't on it gives 1. */
+/** Convert between the decay parameter, a position from 0 to 1, and its time from 0.5 to 20 s. A value outside of its
+    range gives 1. */
 float decayPositionToSeconds (float position);
 float decaySecondsToPosition (float seconds);
 

@@ -87,7 +87,8 @@ TEST (CorvelProcessor, TypedWords)
 
     struct { const char* id; const char* typed; const char* shown; } cases[] = {
         { "MIX", "WET", "WET" }, { "MIX", " wet", "WET" }, { "MIX", "DRY", "DRY" }, { "MIX", "35 %", "35.0" },
-        { "MIX", "nan", "DRY" }, { "MIX", "inf", "WET" }, { "PREDELAYMS", "OFF", "OFF" }, { "PREDELAYMS", "nan", "OFF" },
+        { "MIX", "nan", "DRY" }, { "MIX", "inf", "WET" },
+        { "PREDELAYMS", "OFF", "OFF" }, { "PREDELAYMS", "nan", "OFF" },
         { "CHARACTER", "nan", "0.00" }, { "CHARACTER", "-2.5", "-2.50" },
     };
 
@@ -138,11 +139,13 @@ TEST (CorvelProcessor, ParametersReachTheEngine)
 TEST (CorvelProcessor, AcceptsThreeLayouts)
 {
     Processor p;
-    const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo(), none = juce::AudioChannelSet::disabled();
+    const auto mono = juce::AudioChannelSet::mono(), stereo = juce::AudioChannelSet::stereo(),
+               none = juce::AudioChannelSet::disabled();
 
     struct { juce::AudioChannelSet in, out; bool accepted; } cases[] = {
         { mono, mono, true }, { mono, stereo, true }, { stereo, stereo, true },
-        { stereo, mono, false }, { none, stereo, false }, { stereo, none, false }, { stereo, juce::AudioChannelSet::quadraphonic(), false },
+        { stereo, mono, false }, { none, stereo, false }, { stereo, none, false },
+        { stereo, juce::AudioChannelSet::quadraphonic(), false },
     };
 
     for (auto& c : cases)
@@ -150,7 +153,8 @@ TEST (CorvelProcessor, AcceptsThreeLayouts)
         juce::AudioProcessor::BusesLayout layout;
         layout.inputBuses.add (c.in);
         layout.outputBuses.add (c.out);
-        EXPECT_EQ (p.isBusesLayoutSupported (layout), c.accepted) << c.in.getDescription() << " to " << c.out.getDescription();
+        EXPECT_EQ (p.isBusesLayoutSupported (layout), c.accepted)
+            << c.in.getDescription() << " to " << c.out.getDescription();
     }
 }
 
@@ -161,7 +165,8 @@ TEST (CorvelProcessor, DryAndSwitchedOffLeaveTheSound)
         for (const bool monoInput : { false, true })
         {
             Processor p;
-            setLayout (p, monoInput ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo(), juce::AudioChannelSet::stereo());
+            setLayout (p, monoInput ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo(),
+                       juce::AudioChannelSet::stereo());
             setParameter (p, parameter, 0.0f);
             p.prepareToPlay (44100.0, 256);
 
@@ -218,7 +223,8 @@ TEST (CorvelProcessor, StateComesBack)
     restored.setStateInformation (state.getData(), 40);
 
     for (int i = 0; i < Processor::parameterCount; ++i)
-        EXPECT_NEAR (*restored.apvts.getRawParameterValue (restored.paramIDs[i]), values[i], 0.001f) << restored.paramIDs[i];
+        EXPECT_NEAR (*restored.apvts.getRawParameterValue (restored.paramIDs[i]), values[i], 0.001f)
+            << restored.paramIDs[i];
 }
 
 TEST (CorvelProcessor, StateWithoutNumbersGivesDefaultsAndLeavesTheRest)
@@ -255,7 +261,8 @@ TEST (CorvelProcessor, SettingsFileIsSharedByAllInstances)
 
     const juce::File file ("~/.config/Sorrelton/Corvel/settings.xml");
     EXPECT_EQ (file.loadFileAsString(), "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n\r\n"
-                                        "<SorreltonCorvelSettings showEditValues=\"0\" faderSnapsToMousePosition=\"1\"/>\r\n");
+                                        "<SorreltonCorvelSettings showEditValues=\"0\" "
+                                        "faderSnapsToMousePosition=\"1\"/>\r\n");
 
     // A file without a key isn't the same as no file.
     first.globalSettings->save (true, true);

@@ -10,17 +10,17 @@ class SliderSorrelton : public sorrelton::ResettableSlider
 public:
     SliderSorrelton();
 
-    /** Where an alt-click or a double-click takes it. */
+    /** Sets the value to which an alt-click or a double-click resets the slider. */
     void setDefaultValue (double);
 };
 
-/** A knob: one of the frames that stand below each other in a picture. */
+/** A knob that draws one frame of a vertical filmstrip. */
 class FilmstripSlider : public SliderSorrelton
 {
 public:
     FilmstripSlider();
 
-    /** The part of the width that stays free around the knob, both sides together. */
+    /** The fraction of the width that stays free around the knob, both sides together. */
     float marginRatio = 0.11f;
 
     void setFilmstripImage (const juce::Image&);
@@ -37,16 +37,17 @@ class ImageFader : public SliderSorrelton
 public:
     explicit ImageFader (bool vertical);
 
-    /** Shortens the way of a vertical handle; a horizontal one is drawn at this size. */
+    /** A vertical fader's travel is shortened by this fraction of the handle's height. A horizontal fader draws its
+        handle at this scale. */
     float handleScale = 0.5f;
 
-    /** Where in its picture the handle's mark is, as a part of its height or, if it is horizontal, of its width. */
+    /** The position of the mark in the handle's picture, as a fraction of its height, or of its width if horizontal. */
     float handleMark = 0.5f;
 
     void setHandleImage (const juce::Image&);
     void paint (juce::Graphics&) override;
 
-    /** The area between the handle's marks at both ends. */
+    /** The area in which the handle's mark travels. */
     juce::Rectangle<int> getHandleWay() const;
 
 private:
@@ -70,7 +71,7 @@ public:
     explicit TextButton_Sorrelton (const juce::String& text);
 };
 
-/** Takes clicks on what is drawn behind it. */
+/** A button that draws nothing, laid over a part of the background picture. */
 class InvisibleButton : public TextButton_Sorrelton
 {
 public:

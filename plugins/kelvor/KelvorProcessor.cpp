@@ -63,19 +63,23 @@ void KelvorProcessor::installSnapPoints()
         { ratio,     "1.1,1.2,1.3,1.4,1.5,1.7,2.0,2.5,3.0,4.0,5.0,7.0,8.0,9.0,10.0" },
         { threshold, ":::4.0" },
         { knee,      ":::0.1" },
-        { sideHP,    "40.0,45.0,50.0,55.0,60.0,65.0,70.0,75.0,80.0,90.0,100.0,110.0,120.0,150.0,160.0,180.0,200.0,220.0,240.0" },
+        { sideHP,
+          "40.0,45.0,50.0,55.0,60.0,65.0,70.0,75.0,80.0,90.0,100.0,110.0,120.0,150.0,160.0,180.0,200.0,220.0,240.0" },
         { makeup,    ":::1.0" },
-        { attack,    "0.1,0.2,0.3,0.4,0.5,0.8,1.0,2.0,3.0,4.0,5.0,6.0,7.0,8.0,10.0,12.0,15.0,18.0,20.0,25.0,30.0,35.0,40.0,50.0,"
-                     "60.0,80.0,100.0,150.0,180.0,200.0,250.0,500.0,600.0" },
-        { release,   "5.0,8.0,10.0,12.0,15.0,18.0,20.0,25.0,30.0,35.0,40.0,50.0,60.0,80.0,100.0,150.0,180.0,200.0,250.0,300.0,"
-                     "400.0,500.0,600.0,800.0,1000.0,1500.0,2000.0" }
+        { attack,
+          "0.1,0.2,0.3,0.4,0.5,0.8,1.0,2.0,3.0,4.0,5.0,6.0,7.0,8.0,10.0,12.0,15.0,18.0,20.0,25.0,30.0,35.0,40.0,50.0,"
+          "60.0,80.0,100.0,150.0,180.0,200.0,250.0,500.0,600.0" },
+        { release,
+          "5.0,8.0,10.0,12.0,15.0,18.0,20.0,25.0,30.0,35.0,40.0,50.0,60.0,80.0,100.0,150.0,180.0,200.0,250.0,300.0,"
+          "400.0,500.0,600.0,800.0,1000.0,1500.0,2000.0" }
     };
 
     // The user may edit them in the settings file.
     for (const auto& [index, points] : defaults)
     {
         auto& parameter = getParams().getParameter (index);
-        parameter.setSnapPoints (getPresetState().getSettings().getSetting ("snap", parameter.getName()).value_or (points));
+        parameter.setSnapPoints (
+            getPresetState().getSettings().getSetting ("snap", parameter.getName()).value_or (points));
     }
 
     getPresetState().registerSnapSettings();
@@ -229,7 +233,8 @@ void KelvorProcessor::updateTimes()
 
 void KelvorProcessor::updateCurve()
 {
-    engine.setCurve (getParams().getParameter (ratio).getProcessingValue(), getParams().getParameter (knee).getProcessingValue(),
+    engine.setCurve (getParams().getParameter (ratio).getProcessingValue(),
+                     getParams().getParameter (knee).getProcessingValue(),
                      getParams().getParameter (threshold).getProcessingValue(), getMode (getParams()).kneeRule);
 }
 
@@ -242,7 +247,8 @@ void KelvorProcessor::updateGains()
 
 //==============================================================================
 template <typename T>
-void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::AudioBuffer<double>& sidechain, bool bypassed)
+void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::AudioBuffer<double>& sidechain,
+                               bool bypassed)
 {
     Block<T> samples, sidechainSamples;
 
@@ -277,7 +283,8 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
 //==============================================================================
 void KelvorProcessor::updateMeters (bool bypassed)
 {
-    const KelvorCompressor* compressors[] { &engine.getCompressor(), &engine.getStereoCompressor (0), &engine.getStereoCompressor (1) };
+    const KelvorCompressor* compressors[] { &engine.getCompressor(), &engine.getStereoCompressor (0),
+                                            &engine.getStereoCompressor (1) };
 
     for (size_t i = 0; i < meters.size(); ++i)
     {
@@ -295,7 +302,10 @@ juce::var KelvorProcessor::getValue (int id)
 {
     static constexpr double lowestReading = 1.0e-10;
     const auto getGain = [this] (size_t meter) { return std::max (meters[meter].gain.load(), lowestReading); };
-    const auto getLevel = [this] (size_t meter) { return 20.0 * std::log10 (std::max (meters[meter].level.load(), lowestReading)); };
+    const auto getLevel = [this] (size_t meter)
+    {
+        return 20.0 * std::log10 (std::max (meters[meter].level.load(), lowestReading));
+    };
 
     switch (id)
     {

@@ -13,8 +13,8 @@ extern const QeltProduct kelvorProduct;
 class KelvorProcessor : public QeltProcessor
 {
 public:
-    /** What the meters of its editor ask for. Gains are linear, levels in decibels. The compressor that makes the gain
-        comes first, then those of the two channels. */
+    /** The values that the editor's meters ask for. Gains are linear, levels in decibels. The values of the compressor
+        that makes the gain come first, then those of the two channels' compressors. */
     enum DataId
     {
         sidechainIsActive, busIsMono, lastBlockWasBypassed, gain, level, firstGain, secondGain, firstLevel, secondLevel,

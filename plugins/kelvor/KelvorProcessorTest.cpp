@@ -16,7 +16,8 @@ static juce::AudioBuffer<double> playSine (KelvorProcessor& processor, double ma
 
     for (int channel = 0; channel < sound.getNumChannels(); ++channel)
         for (int i = 0; i < sound.getNumSamples(); ++i)
-            sound.setSample (channel, i, sine[size_t (i)] * (channel < processor.getMainBusNumInputChannels() ? mainLevel : 1.0));
+            sound.setSample (channel, i,
+                             sine[size_t (i)] * (channel < processor.getMainBusNumInputChannels() ? mainLevel : 1.0));
 
     play (processor, sound);
     return sound;
@@ -33,11 +34,13 @@ static double getPeak (const juce::AudioBuffer<double>& sound, int channel = 0)
 TEST (Kelvor, ShowsItsParametersToTheHost)
 {
     // The texts of a continuous parameter are those at its ends and in its middle.
-    const struct { const char* name; const char* hostName; const char* label; bool hasSteps; const char* start; const char* texts; } cases[] = {
+    const struct { const char* name; const char* hostName; const char* label; bool hasSteps; const char* start;
+                   const char* texts; } cases[] = {
         { "SideHP",         "SC Filter Freq",   "Hz", false, "120",       "40|150|260" },
         { "SideHPOn",       "SC Filter On",     "",   true,  "On",        "Off|On" },
         { "Attack",         "Attack",           "ms", false, "10",        "0.10|7.7|600" },
-        { "CompressorMode", "Mode",             "",   true,  "0.0",       "0.0|0.1|0.2|0.3|0.4|0.5|0.6|0.7|0.8|0.9|1.0" },
+        { "CompressorMode", "Mode",             "",   true,  "0.0",
+          "0.0|0.1|0.2|0.3|0.4|0.5|0.6|0.7|0.8|0.9|1.0" },
         { "Release",        "Release",          "ms", false, "100",       "5.0|100|2000" },
         { "Ratio",          "Ratio",            ":1", false, "4.0",       "1.1|2.0|10.9" },
         { "Threshold",      "Thresh.",          "dB", false, "-10.0",     "-48.0|-24.0|0.0" },
@@ -50,7 +53,8 @@ TEST (Kelvor, ShowsItsParametersToTheHost)
         { "Bypass",         "Bypass",           "",   true,  "Off",       "Off|On" },
         { "SidechainMode",  "Sidechain Mode",   "",   true,  "Int. SC",   "Int. SC|Ext. SC" },
         { "DeltaMode",      "Delta",            "",   true,  "Off",       "Off|On" },
-        { "MeterRange",     "Meter Range",      "",   true,  "6 dB",      "2 dB|3 dB|4 dB|6 dB|9 dB|12 dB|18 dB|24 dB|32 dB" },
+        { "MeterRange",     "Meter Range",      "",   true,  "6 dB",
+          "2 dB|3 dB|4 dB|6 dB|9 dB|12 dB|18 dB|24 dB|32 dB" },
         { "MeterMode",      "Meter Mode",       "",   true,  "Relative",  "Relative|Absolute" },
         { "MeterSource",    "Meter Source",     "",   true,  "Effective", "Internal|Effective" },
         { "MeterSpeed",     "Meter Speed",      "",   true,  "Slow",      "Slow|Fast" },
@@ -73,7 +77,8 @@ TEST (Kelvor, ShowsItsParametersToTheHost)
 
         const auto texts = juce::StringArray::fromTokens (c.texts, "|", "");
         EXPECT_EQ (shown->getAllValueStrings(), c.hasSteps ? texts : juce::StringArray());
-        EXPECT_EQ (shown->getNumSteps(), c.hasSteps ? texts.size() : juce::AudioProcessor::getDefaultNumParameterSteps());
+        EXPECT_EQ (shown->getNumSteps(),
+                   c.hasSteps ? texts.size() : juce::AudioProcessor::getDefaultNumParameterSteps());
 
         for (int i = 0; i < texts.size(); ++i)
         {
@@ -245,7 +250,8 @@ TEST (Kelvor, ProgramsLeaveTheQualityAlone)
 
 TEST (Kelvor, SnapPointsCanBeEditedInTheSettings)
 {
-    EXPECT_EQ (KelvorProcessor().getParams().getParameter (knee).getSnapPointsText(), "0.00,0.10,0.20,0.30,0.40,0.50,0.60,0.70,0.80,0.90,1.00");
+    EXPECT_EQ (KelvorProcessor().getParams().getParameter (knee).getSnapPointsText(),
+               "0.00,0.10,0.20,0.30,0.40,0.50,0.60,0.70,0.80,0.90,1.00");
     const auto file = SettingsFile::open ("QELT Kelvor.conf");
     const auto before = file->getSetting ("snap", "Knee").value_or ("");
     file->setSetting ("snap", "Knee", "0.25,0.75");
@@ -336,8 +342,10 @@ TEST (Kelvor, ResourcesAreFoundByName)
     const auto* help = kelvorProduct.getNamedResource ("help_json", size);
     ASSERT_NE (help, nullptr);
     EXPECT_EQ (help[size], 0);
-    EXPECT_EQ (juce::JSON::parse (juce::String::fromUTF8 (help, size))["help"].getDynamicObject()->getProperties().size(), 17);
-    EXPECT_EQ (juce::StringArray::fromLines (juce::String::fromUTF8 (kelvorProduct.getNamedResource ("ru_labels_utf8_txt", size)))[10],
+    EXPECT_EQ (juce::JSON::parse (juce::String::fromUTF8 (help, size))["help"]
+                   .getDynamicObject()->getProperties().size(), 17);
+    EXPECT_EQ (juce::StringArray::fromLines (
+                   juce::String::fromUTF8 (kelvorProduct.getNamedResource ("ru_labels_utf8_txt", size)))[10],
                juce::String::fromUTF8 ("дБ"));
 
     for (const auto* missing : { "authors_txt", "help.json", "", static_cast<const char*> (nullptr) })

@@ -27,9 +27,13 @@ enum PlotParameter
 /** What a plot can show, as the values of its parameter plotSource. */
 enum PlotSource { sourceIsInput, sourceIsSidechain, sourceIsPlugin, sourceIsFile };
 
-constexpr int getPlotParameter (int plot, PlotParameter parameter)      { return firstPlotParameter + 10 * plot + parameter; }
+constexpr int getPlotParameter (int plot, PlotParameter parameter)
+{
+    return firstPlotParameter + 10 * plot + parameter;
+}
 
-/** With a text for each plot, too: "plotSourceInstance_0" and "plotSourceFile_0" and so on name what it shows. */
+/** Makes Lumen's parameters, and the string values "plotSourceInstance_0", "plotSourceFile_0" and so on, which name
+    each plot's source. */
 std::unique_ptr<ParamManager> createParameterSet();
 
 } // namespace lumen

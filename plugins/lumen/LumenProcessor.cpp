@@ -46,7 +46,8 @@ bool LumenProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
 void LumenProcessor::prepareEngine()
 {
     // Arrays are sized by the rate, so a host's nonsense mustn't get through.
-    const double rate = getPreparedSampleRate() >= lowestSampleRate ? juce::jmin (getPreparedSampleRate(), highestSampleRate) : 44100.0;
+    const double rate = getPreparedSampleRate() >= lowestSampleRate
+                      ? juce::jmin (getPreparedSampleRate(), highestSampleRate) : 44100.0;
 
     updateBuses();
     playbackStarted = true;
@@ -108,7 +109,8 @@ bool LumenProcessor::isShown (PlotSource source) const
     for (int plot = 0; plot < numPlots; ++plot)
     {
         anyVisible = anyVisible || getParams().getParameter (getPlotParameter (plot, plotVisible)).getBoolValue();
-        anyOfSource = anyOfSource || getParams().getParameter (getPlotParameter (plot, plotSource)).getIntValue() == source;
+        anyOfSource = anyOfSource
+                   || getParams().getParameter (getPlotParameter (plot, plotSource)).getIntValue() == source;
     }
 
     return anyVisible && anyOfSource;
@@ -175,7 +177,8 @@ void LumenProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool
 juce::var LumenProcessor::Source::getNewSpectrum()
 {
     const auto spectrum = analyser.getSpectrum();
-    return spectrum != nullptr && lastSerial.exchange (spectrum->serial) != spectrum->serial ? juce::var (spectrum.get()) : juce::var();
+    return spectrum != nullptr && lastSerial.exchange (spectrum->serial) != spectrum->serial
+         ? juce::var (spectrum.get()) : juce::var();
 }
 
 juce::var LumenProcessor::getValue (int id)
@@ -231,7 +234,8 @@ juce::Result LumenProcessor::setUserSlopeScript (int weighting, const juce::Stri
 
 juce::String LumenProcessor::getUserSlopeName (int weighting)
 {
-    return getUserSlopeScript (weighting).fromFirstOccurrenceOf ("////", false, false).upToFirstOccurrenceOf ("\n", false, false);
+    return getUserSlopeScript (weighting).fromFirstOccurrenceOf ("////", false, false)
+                                         .upToFirstOccurrenceOf ("\n", false, false);
 }
 
 } // namespace qelt

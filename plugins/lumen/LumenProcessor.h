@@ -14,18 +14,18 @@ extern const QeltProduct lumenProduct;
 class LumenProcessor : public QeltProcessor
 {
 public:
-    /** What its editor asks for. Spectra are objects, see Spectrum::from. */
+    /** The values that the editor asks for. Spectra are objects, see Spectrum::from. */
     enum DataId
     {
         busIsMono, lastBlockWasBypassed, sidechainIsActive,
-        newInputSpectrum, newSidechainSpectrum,     // void unless it has changed since the last time
-        inputSpectrum,                              // the same for other instances: they look at its serial
+        newInputSpectrum, newSidechainSpectrum,     // void unless changed since the last request
+        inputSpectrum,                              // for other instances, which compare the serial
         binWidth,                                   // in Hz
-        playbackHasStarted,                         // since the last time
+        playbackHasStarted,                         // since the last request
         numDataIds
     };
 
-    /** What its editor may send. */
+    /** The commands that the editor sends. */
     enum Command
     {
         startTone,                                  // an array of the frequency in Hz and the level in decibels
@@ -39,20 +39,20 @@ public:
     bool isBusesLayoutSupported (const BusesLayout&) const override;
 
     //==============================================================================
-    // A program of the user's can replace each weighting; "User 1" to "User 10" have no other. The settings keep them.
-    // A weighting is a value of the parameter fftWeighting, or this:
+    // A user's program can replace each weighting; "User 1" to "User 10" have no built-in curve. The programs are kept
+    // in the settings file. The methods below take a value of the parameter fftWeighting, or currentWeighting.
     static constexpr int currentWeighting = -1;
 
-    /** The weighting as a word: "Slope_1_5_dB_Oct". */
+    /** The weighting's key in the settings file, such as "Slope_1_5_dB_Oct". */
     juce::String slopeKey (int weighting) const;
 
     bool hasUserSlopeScript (int weighting)     { return getUserSlopeScript (weighting).isNotEmpty(); }
     juce::String getUserSlopeScript (int weighting);
 
-    /** An empty text removes it. */
+    /** Stores the user's program for a weighting. An empty text removes the program. */
     juce::Result setUserSlopeScript (int weighting, const juce::String& program);
 
-    /** What follows the first "////" in its line. */
+    /** The name that the program gives itself: the rest of the line after its first "////". */
     juce::String getUserSlopeName (int weighting);
 
 protected:
@@ -63,7 +63,7 @@ protected:
     void setValue (int id, const juce::var& value) override;
 
 private:
-    /** With the last spectrum that its own editor has got. */
+    /** An analyser, with the last spectrum that this instance's editor has fetched from it. */
     struct Source
     {
         juce::var getNewSpectrum();
@@ -82,7 +82,8 @@ private:
     Source input, sidechain;
     ToneGenerator tone;
 
-    std::atomic<bool> monoBus { false }, sidechainActive { false }, lastBlockBypassed { false }, playbackStarted { false };
+    std::atomic<bool> monoBus { false }, sidechainActive { false }, lastBlockBypassed { false },
+                      playbackStarted { false };
     bool wasPlaying = false;
 };
 

@@ -54,7 +54,8 @@ static double getTone (const Spectrum& spectrum, size_t lane)
 TEST (LumenParameters, FactoryPresetsHoldWhatTheirFileSays)
 {
     LumenProcessor processor;
-    const auto presets = juce::parseXML (juce::String::fromUTF8 (lumen_resources::presets_xml, lumen_resources::presets_xmlSize));
+    const auto presets
+        = juce::parseXML (juce::String::fromUTF8 (lumen_resources::presets_xml, lumen_resources::presets_xmlSize));
     ASSERT_EQ (presets->getNumChildElements(), 9);
     int slot = 0;
 
@@ -68,9 +69,13 @@ TEST (LumenParameters, FactoryPresetsHoldWhatTheirFileSays)
         {
             const auto& name = values.getAttributeName (i);
 
-            if (const auto& parameters = processor.getParams(); ! name.startsWith ("plotSourceFile") && ! name.startsWith ("plotSourceInstance"))
+            if (const auto& parameters = processor.getParams();
+                ! name.startsWith ("plotSourceFile") && ! name.startsWith ("plotSourceInstance"))
             {
-                const auto found = std::find_if (parameters.begin(), parameters.end(), [&] (auto& p) { return p->getName() == name; });
+                const auto found = std::find_if (parameters.begin(), parameters.end(), [&] (auto& p)
+                {
+                    return p->getName() == name;
+                });
                 ASSERT_NE (found, parameters.end()) << name;
                 EXPECT_EQ ((*found)->getText(), values.getAttributeValue (i)) << name;
             }
@@ -89,7 +94,8 @@ TEST (LumenParameters, StartWithTheDefaultPreset)
     EXPECT_EQ (get (processor, getPlotParameter (3, plotDecode)), "Diff");
 
     for (auto* parameter : processor.getParameters())
-        EXPECT_EQ (parameter->isAutomatable(), parameter->getName (100).contains ("Offset")) << parameter->getName (100);
+        EXPECT_EQ (parameter->isAutomatable(), parameter->getName (100).contains ("Offset"))
+            << parameter->getName (100);
 }
 
 TEST (LumenParameters, UserPresetsComeBackInTheNextInstance)
@@ -146,7 +152,8 @@ TEST (Lumen, ShowsTheSpectraOfItsBuses)
         play (processor, sound);
         EXPECT_EQ (getLargestDifference (sound, before), 0.0);
 
-        for (const auto& [id, tones] : { std::pair { LumenProcessor::newInputSpectrum, c.input }, { LumenProcessor::newSidechainSpectrum, c.sidechain } })
+        for (const auto& [id, tones] : { std::pair { LumenProcessor::newInputSpectrum, c.input },
+                                         { LumenProcessor::newSidechainSpectrum, c.sidechain } })
         {
             while (! processor.fetchValue (id))
                 std::this_thread::yield();
@@ -160,7 +167,8 @@ TEST (Lumen, ShowsTheSpectraOfItsBuses)
 
         // Other instances show it, too.
         ASSERT_TRUE (Instances::get().fetchInstanceValue (processor.getInstanceName(), LumenProcessor::inputSpectrum));
-        const auto shared = Instances::get().getInstanceValue (processor.getInstanceName(), LumenProcessor::inputSpectrum);
+        const auto shared = Instances::get().getInstanceValue (processor.getInstanceName(),
+                                                               LumenProcessor::inputSpectrum);
         EXPECT_EQ (getTone (*Spectrum::from (shared), 0), c.input[0]);
 
         processor.fetchValue (LumenProcessor::busIsMono);
@@ -181,7 +189,8 @@ static Spectrum::Ptr waitForInputSpectrum (LumenProcessor& processor)
 TEST (Lumen, AnalysesWithTheChosenPrecisionAndWindow)
 {
     // The height of a sine's own bin is the window's mean over its root mean square.
-    const struct { const char* precision; const char* window; int frameLength; size_t numBins; double height; } cases[] = {
+    const struct { const char* precision; const char* window; int frameLength; size_t numBins; double height; }
+    cases[] = {
         { "Low",    "None", 4800,  2401, 1.0 },
         { "Medium", "Hann", 9600,  4801, 0.8165 },
         { "Medium", "BH4",  9600,  4801, 0.7063 },
@@ -239,7 +248,8 @@ TEST (Lumen, SpectrumAndToneDoNotDependOnTheBlocks)
 
             EXPECT_EQ (getLargestDifference (sound, expectedSound), 0.0);
             ASSERT_EQ (spectrum->bins.size(), expectedSpectrum->bins.size());
-            EXPECT_EQ (std::memcmp (spectrum->bins.data(), expectedSpectrum->bins.data(), spectrum->bins.size() * sizeof (Spectrum::Bin)), 0);
+            EXPECT_EQ (std::memcmp (spectrum->bins.data(), expectedSpectrum->bins.data(),
+                                    spectrum->bins.size() * sizeof (Spectrum::Bin)), 0);
         }
     }
 }

@@ -5,8 +5,8 @@
 namespace quoin
 {
 
-/** Quoin's pictures and its typeface, for all its editors in the process. Every processor holds them: they outlast its
-    editors. */
+/** Quoin's pictures and its typeface, shared by all its editors in the process. Every processor holds a reference, so
+    they stay decoded while an editor is closed. */
 struct Art : sorrelton::EmbeddedArt
 {
     Art()   : EmbeddedArt (quoin_art::getNamedResource) {}

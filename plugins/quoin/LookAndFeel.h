@@ -12,7 +12,7 @@ class LookAndFeelSorrelton : public sorrelton::PictureLookAndFeel
 public:
     LookAndFeelSorrelton();
 
-    /** Of drawn labels. A label's property "fontHeight" comes first. */
+    /** The font height of labels, unless a label has the property "fontHeight". */
     float fontHeight = 19.0f;
 
     void setTextColour (juce::Colour);

@@ -21,13 +21,13 @@ struct BarSlider_Param : sorrelton::SliderParam<BarSlider_Sorrelton>
     explicit BarSlider_Param (juce::AudioParameterFloat& p)   : SliderParam (p, 1.0f) {}
 };
 
-/** A lamp for each choice. */
+/** A row of lit keys, one for each choice of a parameter. */
 class RadioButton : public sorrelton::RadioButton
 {
 public:
     RadioButton (juce::AudioParameterChoice&, const juce::Image& onImage);
 
-    /** Where each button begins. */
+    /** The left edge of each button. */
     juce::Array<int> buttonXPositions;
 
     void resized() override;
@@ -39,7 +39,7 @@ class VuMeterIndicator : public juce::Component
 public:
     explicit VuMeterIndicator (const juce::Image& marker)   : markerImage (marker) {}
 
-    /** No number leaves the marker where it is. */
+    /** Moves the marker. A NaN leaves it where it is. */
     void setPosition (float);
     juce::Rectangle<int> getMarkerBounds() const;
 

@@ -47,7 +47,7 @@ int __sanitizer_install_malloc_and_free_hooks (void (*) (const volatile void*, s
 [[gnu::constructor]] static void installHooks()
 {
     __sanitizer_install_malloc_and_free_hooks ([] (const volatile void*, size_t) { count (&RealtimeUse::allocations); },
-                                               [] (const volatile void*)         { count (&RealtimeUse::allocations); });
+                                               [] (const volatile void*) { count (&RealtimeUse::allocations); });
 }
 
 #else

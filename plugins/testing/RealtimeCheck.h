@@ -2,19 +2,19 @@
 
 #include <ostream>
 
-/** What a piece of code did that the audio thread must not do. */
+/** Counts of the operations that the audio thread must not do. */
 struct RealtimeUse
 {
     int allocations = 0;    // and releases
-    int locks = 0;          // and other waits, even if nothing held them up
-    int files = 0;          // opened, read or written; the terminal is one too
+    int locks = 0;          // and other waits, even if they didn't block
+    int files = 0;          // opens, reads and writes, also of the terminal
 
     bool operator== (const RealtimeUse&) const = default;
 };
 
 std::ostream& operator<< (std::ostream&, const RealtimeUse&);
 
-/** Counts what this thread does for as long as it lives; see watchRealtime. */
+/** While it exists, counts the current thread's operations; see watchRealtime. */
 class RealtimeWatch
 {
 public:

@@ -17,8 +17,8 @@ inline void writeSoundFile (const juce::File& file, const std::vector<std::vecto
     file.deleteFile();
     auto* format = formats.findFormatForFileExtension (file.getFileExtension());
     const std::unique_ptr<juce::AudioFormatWriter> writer (
-        format->createWriterFor (new juce::FileOutputStream (file), sampleRate, unsigned (channels.size()), bitsPerSample,
-                                 {}, format->getQualityOptions().size() / 2));
+        format->createWriterFor (new juce::FileOutputStream (file), sampleRate, unsigned (channels.size()),
+                                 bitsPerSample, {}, format->getQualityOptions().size() / 2));
 
     writer->writeFromFloatArrays (pointers.data(), int (channels.size()), int (channels[0].size()));
 }

@@ -34,7 +34,7 @@ Type& find (juce::Component& parent, const juce::String& name = {})
     throw std::runtime_error ("no component \"" + name.toStdString() + "\"");
 }
 
-/** An event of a mouse that has moved by so much since it was pressed. */
+/** A mouse event for a press in the target's centre, after the pointer has moved by `moved`. */
 inline juce::MouseEvent makeEvent (juce::Component& target, int modifiers, juce::Point<float> moved = {},
                                    int clicks = 1)
 {
@@ -105,7 +105,7 @@ public:
     explicit Host (juce::AudioProcessor& p)   : processor (p) { processor.addListener (this); }
     ~Host() override                          { processor.removeListener (this); }
 
-    /** Since the last call. */
+    /** Returns the events since the last call. */
     std::string heard()    { return std::exchange (events, {}); }
 
 private:
@@ -118,7 +118,7 @@ private:
     std::string events;
 };
 
-/** Sets a parameter as a host's automation does: nobody is told. */
+/** Sets a parameter as a host's automation does, without notifying its listeners. */
 inline void automate (juce::RangedAudioParameter& parameter, float value)
 {
     static_cast<juce::AudioProcessorParameter&> (parameter).setValue (parameter.convertTo0to1 (value));

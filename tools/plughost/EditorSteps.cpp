@@ -64,7 +64,10 @@ Step pause (int milliseconds)
 
 Step set (Value text)
 {
-    return [parameter = parseAssignment (text)] (Session& s) { s.plugin.setParameter (parameter.name, parameter.value); };
+    return [parameter = parseAssignment (text)] (Session& s)
+    {
+        s.plugin.setParameter (parameter.name, parameter.value);
+    };
 }
 
 Step loadState (Value path)

@@ -14,17 +14,17 @@ public:
 
     juce::AudioPluginInstance& getInstance()    { return *instance; }
 
-    /** The case of the name doesn't matter. */
+    /** Finds a parameter by its name, in whatever case. */
     juce::AudioProcessorParameter& getParameter (const juce::String& name);
 
     /** Sets a parameter to a value as the plug-in shows it ("12 dB"), or to a normalised one ("@0.5"). Fails on a text
         that the plug-in doesn't understand. */
     void setParameter (const juce::String& name, const juce::String& value);
 
-    /** The texts that a parameter shows on its way from 0 to 1, each once. It is moved for that, and moved back. */
+    /** The distinct texts that a parameter shows from 0 to 1. The parameter is moved for that, and moved back. */
     juce::StringArray getTexts (juce::AudioProcessorParameter&);
 
-    /** The file holds the state as a host of this format keeps it; one of the other format is refused. */
+    /** Save and load the state as a host of this plug-in format keeps it. A file of the other format is refused. */
     void saveState (const juce::File&);
     void loadState (const juce::File&);
 
@@ -34,19 +34,19 @@ public:
         neither keeps its own layout. */
     void prepare (int numChannels, double sampleRate, int largestBlock, Timing = Timing::offline);
 
-    /** Processes the input in blocks of the given sizes, again and again. The result is moved back by the plug-in's
+    /** Processes the input in blocks of the given sizes, taken in turn. The result is compensated for the plug-in's
         latency, and goes on after the input's end until the sound has died away, at most 30 seconds. */
     juce::AudioBuffer<float> render (const juce::AudioBuffer<float>& input, double sampleRate,
                                      const std::vector<int>& blockSizes);
 
-    /** One block. The input's samples from this position on go to the main bus, silence to all else. */
+    /** Processes one block. The main bus gets the input's samples from this position on, all other buses silence. */
     void processBlock (juce::AudioBuffer<float>& block, const juce::AudioBuffer<float>& input, int position);
 
     /** How many channels a block must have. */
     int getNumBlockChannels() const;
 
 private:
-    /** Parameters that were set reach some plug-ins with the next block only. */
+    /** Processes an empty block, because some plug-ins get new parameter values only with the next block. */
     void flushParameters();
 
     juce::AudioPluginFormatManager formats;

@@ -18,7 +18,7 @@ static const char* const usage =
     "    with its menus, dialogs and tips. X and Y are pixels of that picture. The steps:\n"
     "    --set NAME=VALUE, --state FILE  before the editor opens, if no other step stands before them\n"
     "    --print NAME                    prints the value of a parameter\n"
-    "    --play IN.wav                   plays the sound in real time, in a loop; the next step follows after a second\n"
+    "    --play IN.wav                   plays the sound in real time, in a loop; the next step comes a second later\n"
     "    --stop                          ends the sound: the plug-in gets silence\n"
     "    --click X,Y, --double-click X,Y, --right-click X,Y\n"
     "    --drag X,Y,X,Y\n"

@@ -26,7 +26,8 @@ juce::AudioBuffer<float> makeSound (int numChannels)
     for (int channel = 0; channel < numChannels; ++channel)
         for (int i = 0; i < sound.getNumSamples(); ++i)
             sound.setSample (channel, i, (float) (i % 20000) / 40000.0f
-                                             * (std::sin ((float) i * 0.03f * (float) (channel + 1)) + random.nextFloat() - 0.5f));
+                                             * (std::sin ((float) i * 0.03f * (float) (channel + 1))
+                                                + random.nextFloat() - 0.5f));
 
     return sound;
 }
@@ -63,7 +64,8 @@ std::unique_ptr<juce::AudioProcessor> makeProcessor (int numChannels, int larges
 {
     std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
     auto layout = processor->getBusesLayout();
-    layout.inputBuses.getReference (0) = layout.outputBuses.getReference (0) = juce::AudioChannelSet::canonicalChannelSet (numChannels);
+    layout.inputBuses.getReference (0) = layout.outputBuses.getReference (0)
+        = juce::AudioChannelSet::canonicalChannelSet (numChannels);
 
     if (! processor->setBusesLayout (layout))
         return nullptr;
@@ -81,9 +83,12 @@ void setContinuousParameters (juce::AudioProcessor& processor, float value)
 }
 
 /** The input goes to the main bus; side chains hear nothing. */
-juce::AudioBuffer<float> process (juce::AudioProcessor& processor, const juce::AudioBuffer<float>& input, const std::vector<int>& blockSizes)
+juce::AudioBuffer<float> process (juce::AudioProcessor& processor, const juce::AudioBuffer<float>& input,
+                                  const std::vector<int>& blockSizes)
 {
-    juce::AudioBuffer<float> output (juce::jmax (processor.getTotalNumInputChannels(), processor.getTotalNumOutputChannels()), input.getNumSamples());
+    juce::AudioBuffer<float> output (
+        juce::jmax (processor.getTotalNumInputChannels(), processor.getTotalNumOutputChannels()),
+        input.getNumSamples());
     output.clear();
 
     for (int channel = 0; channel < input.getNumChannels(); ++channel)
@@ -122,7 +127,8 @@ TEST (Product, SoundDoesNotDependOnTheBlocks)
         const auto expected = process (*whole, sound, { 512 });
 
         EXPECT_GT (expected.getMagnitude (0, expected.getNumSamples()), 0.01f);
-        EXPECT_LT (getLargestDifference (process (*cut, sound, { 1, 7, 0, 64, 2000, 500 }), expected), sameSound) << numChannels << " channels";
+        EXPECT_LT (getLargestDifference (process (*cut, sound, { 1, 7, 0, 64, 2000, 500 }), expected), sameSound)
+            << numChannels << " channels";
     }
 }
 
@@ -141,7 +147,8 @@ static void playWhileParametersMove (juce::AudioProcessor& processor)
                 parameter->setValueNotifyingHost (random.nextFloat());
 
         const int sizes[] = { 512, 0, 1, 2000 };
-        juce::AudioBuffer<Sample> part (sound.getArrayOfWritePointers(), sound.getNumChannels(), random.nextInt (20000), sizes[block % 4]);
+        juce::AudioBuffer<Sample> part (sound.getArrayOfWritePointers(), sound.getNumChannels(), random.nextInt (20000),
+                                        sizes[block % 4]);
         ASSERT_EQ (watchRealtime ([&] { processor.processBlock (part, midi); }), RealtimeUse()) << "block " << block;
         ASSERT_TRUE (isFinite (part)) << "block " << block;
     }
@@ -313,7 +320,8 @@ TEST_P (Hosted, ShowsTheProcessorsParameters)
         auto* own = processor->getParameters()[i];
         EXPECT_EQ (shown->getName (32).trim(), own->getName (32).trim());
         EXPECT_NEAR (shown->getValue(), own->getValue(), 1.0e-6f) << own->getName (100);
-        EXPECT_EQ (shown->getCurrentValueAsText(), own->getCurrentValueAsText().substring (0, 24)) << own->getName (100);
+        EXPECT_EQ (shown->getCurrentValueAsText(), own->getCurrentValueAsText().substring (0, 24))
+            << own->getName (100);
     }
 }
 
@@ -324,7 +332,8 @@ TEST_P (Hosted, SoundsLikeTheProcessorInAnyBlocks)
     runMessages (50);
     auto expected = process (*processor, sound, { 512 });
     const int latency = processor->getLatencySamples();
-    juce::AudioBuffer<float> inTime (expected.getArrayOfWritePointers(), 2, latency, expected.getNumSamples() - latency);
+    juce::AudioBuffer<float> inTime (expected.getArrayOfWritePointers(), 2, latency,
+                                     expected.getNumSamples() - latency);
     EXPECT_LT (getLargestDifference (plugin.render (sound, sampleRate, { 1, 0, 333, 64 }), inTime), sameSound);
 }
 

@@ -78,7 +78,7 @@ private:
     template <size_t numChannels>
     using Frame = std::array<double, numChannels>;
 
-    /** One sample of each channel. Returns the gain ratio. */
+    /** Compresses sample i of each channel, and returns the gain ratio. */
     template <size_t numChannels>
     double compress (std::array<Samples, numChannels>& audio, int i)
     {
@@ -104,7 +104,7 @@ private:
         return levelIn > 1.0e-9 ? levelOut / levelIn : 1.0;
     }
 
-    /** A feedback compressor: what it hears is its own output of the sample before. */
+    /** Runs one gain cell, a feedback compressor whose detector gets the cell's previous output sample. */
     template <size_t numChannels>
     Frame<numChannels> runCell (int cell, Frame<numChannels> samples)
     {

@@ -26,7 +26,7 @@ inline double asymmetricClip (double drive, double x)
     return drive > 0.0 ? softClip (x) : x / std::sqrt (1.0 + x * x);
 }
 
-/** A drive that rises with the level. */
+/** A saturation stage whose drive rises with the level. */
 class InputStage
 {
 public:
@@ -66,7 +66,7 @@ private:
     double envelope = 0.0, lowState = 0.0, highState = 0.0;
 };
 
-/** Gives way when much low-frequency signal has gathered, as an iron core does. */
+/** Models a transformer, whose iron core saturates when much low-frequency signal has built up. */
 class TransformerStage
 {
 public:

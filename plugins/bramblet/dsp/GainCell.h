@@ -12,8 +12,8 @@ namespace bramblet
 struct CellTiming
 {
     double attackMs, releaseMs;
-    double releaseAtMaxMs;  // the release moves towards it up to 32 dB of gain reduction
-    bool adaptiveAttack;    // the attack then moves, too
+    double releaseAtMaxMs;  // the release time at 32 dB of gain reduction and more
+    bool adaptiveAttack;    // the attack time also depends on the gain reduction
 };
 
 /** A detector's smoothing weights for a timing, tabulated over the cell's gain. */
@@ -34,7 +34,7 @@ public:
     }
 
 private:
-    // 128 steps for each halving of the gain, which the bits of a floating-point number count by themselves.
+    // 128 steps for each halving of the gain, so that the bits of a floating-point number serve as the index.
     static constexpr double lowest = 1.0 / 64.0;
     static constexpr int stepBits = 52 - 7;
     static constexpr uint64_t stepLength = uint64_t (1) << stepBits;
@@ -53,7 +53,7 @@ public:
             = sorrelton::BiquadCoefficients::lowPass (sampleRate, std::min (20000.0, 0.49 * sampleRate), 0.75);
     }
 
-    /** The drive for apply(): 0.67 at rest, more for a louder feedback signal. */
+    /** Runs the detector and returns the drive for apply(): 0.67 at rest, more for a louder feedback signal. */
     double detect (double feedback, const TimingCurves& timing)
     {
         const auto level = detectorFilter.process (std::abs (feedback));
@@ -61,7 +61,7 @@ public:
         return std::clamp (0.67 + envelope * 1280.0, 0.67, 2000.0);
     }
 
-    /** The variable gain, about 1 / drive. */
+    /** Applies the variable gain, which is about 1 / drive, to a sample. */
     double apply (double x, double drive)
     {
         const auto bias = std::clamp (0.14 * previousOutput, -19.5, 19.5) + 0.1;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-/** How the needle follows what is measured. The marks on the dial stand where these put them. */
+/** Maps measured values to the needle's position. The dial's marks are drawn with the same functions. */
 namespace bramblet
 {
 
@@ -19,13 +19,13 @@ inline double toNeedlePosition (double reading)
     return std::clamp (reading, 0.108, 0.94);
 }
 
-/** For a steady tone, in dB above a sine of -18 dBFS RMS. Its mean is 0.9 of its RMS. */
+/** The position for a steady tone, in dB above a sine of -18 dBFS RMS. A rectified sine's mean is 0.9 of its RMS. */
 inline double toNeedlePositionOfLevel (double vu)
 {
     return toNeedlePosition (0.9003 * std::pow (10.0, vu / 20.0));
 }
 
-/** For a steady gain reduction in dB. */
+/** The position for a steady gain reduction in dB. */
 inline double toNeedlePositionOfReduction (double decibels)
 {
     return toNeedlePosition (std::min (0.65, std::pow (10.0, decibels / -20.0)));

@@ -47,7 +47,7 @@ private:
         }
     };
 
-    /** What a bad sample could spoil, besides the engine. */
+    /** The signal state outside of the engine, which is reset after a NaN or an infinity. */
     struct State
     {
         GainNoise noise[2];

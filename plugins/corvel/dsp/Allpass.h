@@ -24,7 +24,7 @@ public:
 
     void process (float* samples, int count);
 
-    /** With a gain for each sample in place of the chain's own. */
+    /** Like the other process, with a gain for each sample in place of the chain's own gain. */
     void process (float* samples, const float* gains, int count);
 
 private:

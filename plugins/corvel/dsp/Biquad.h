@@ -43,7 +43,7 @@ struct Biquad
     Sample process (const Coefficients& c, Sample x)
     {
         const Sample y = c.b0 * x + s1;
-        s1 = (c.b1 * x + s2) - c.a1 * y;        // what waits for y comes last
+        s1 = (c.b1 * x + s2) - c.a1 * y;        // the term that depends on y comes last
         s2 = c.b2 * x - c.a2 * y;
         return y;
     }
@@ -52,7 +52,7 @@ struct Biquad
     void process (const BiquadCoefficients& coefficients, Sample* samples, int count)
     {
         const BiquadCoefficients c = coefficients;
-        Biquad state = *this;       // a local one stays in the registers
+        Biquad state = *this;       // a local copy stays in registers
 
         for (int i = 0; i < count; ++i)
             samples[i] = state.process (c, samples[i]);
@@ -111,7 +111,7 @@ inline FilterSections makeButterworthLowPass (float frequency, double sampleRate
     return juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderButterworthMethod (frequency, sampleRate, order);
 }
 
-/** Its corner stays below half the sample rate. Allocates nothing. */
+/** Designs a high shelf, with the corner kept below half the sample rate. Allocates nothing. */
 inline BiquadCoefficients makeHighShelf (float frequency, float sampleRate, float q, float decibels)
 {
     return juce::dsp::IIR::ArrayCoefficients<float>::makeHighShelf (

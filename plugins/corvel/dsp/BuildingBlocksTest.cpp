@@ -50,16 +50,19 @@ public:
         for (size_t k = 0; k < lineCount; ++k)
         {
             const auto& line = network.lines[k];
-            float t = ! line.modulated ? line.length
-                                       : line.shortest + (line.longest - line.shortest) * (m[1] != nullptr ? std::abs (m[1][i]) : 0.5f);
+            float t = ! line.modulated
+                    ? line.length
+                    : line.shortest + (line.longest - line.shortest) * (m[1] != nullptr ? std::abs (m[1][i]) : 0.5f);
 
             if (m[2] != nullptr)
                 t += t * m[2][i] * network.timeDepth;
 
             u[k] = input - (line.modulated ? linear[k].popSample (0, t) : thiran[k].popSample (0, t));
 
-            const float g = m[3] == nullptr ? line.chainGain
-                                            : std::copysign (std::min (0.9f, std::max (0.0f, std::abs (line.chainGain) + m[3][i])), line.chainGain);
+            const float g = m[3] == nullptr
+                          ? line.chainGain
+                          : std::copysign (std::min (0.9f, std::max (0.0f, std::abs (line.chainGain) + m[3][i])),
+                                           line.chainGain);
 
             for (auto& stage : chains[k])
             {
@@ -73,8 +76,10 @@ public:
             s1[k] = c.b1 * u[k] - c.a1 * v[k] + s2[k];
             s2[k] = c.b2 * u[k] - c.a2 * v[k];
 
-            const float seconds = m[5] == nullptr ? 0.0f : juce::jlimit (0.2f, 40.0f, m[5][i] * network.decaySpan + network.decaySeconds);
-            v[k] *= m[5] == nullptr ? line.decayGain : std::pow (10.0f, -3.0f * line.loopLength / (seconds * network.sampleRate));
+            const float seconds = m[5] == nullptr ? 0.0f
+                                : juce::jlimit (0.2f, 40.0f, m[5][i] * network.decaySpan + network.decaySeconds);
+            v[k] *= m[5] == nullptr ? line.decayGain
+                                    : std::pow (10.0f, -3.0f * line.loopLength / (seconds * network.sampleRate));
         }
 
         for (const auto& matrix : network.matrices)
@@ -111,8 +116,10 @@ private:
 
     static constexpr int longest = 4000;
     FeedbackNetwork<lineCount>& network;
-    Lines<juce::dsp::DelayLineInterpolationTypes::Linear> linear { Linear (longest), Linear (longest), Linear (longest), Linear (longest) };
-    Lines<juce::dsp::DelayLineInterpolationTypes::Thiran> thiran { Thiran (longest), Thiran (longest), Thiran (longest), Thiran (longest) };
+    Lines<juce::dsp::DelayLineInterpolationTypes::Linear> linear { Linear (longest), Linear (longest), Linear (longest),
+                                                                   Linear (longest) };
+    Lines<juce::dsp::DelayLineInterpolationTypes::Thiran> thiran { Thiran (longest), Thiran (longest), Thiran (longest),
+                                                                   Thiran (longest) };
     using Linear = juce::dsp::DelayLine<float, juce::dsp::DelayLineInterpolationTypes::Linear>;
     using Thiran = juce::dsp::DelayLine<float, juce::dsp::DelayLineInterpolationTypes::Thiran>;
     std::array<std::vector<std::vector<float>>, lineCount> chains;
@@ -186,7 +193,8 @@ TEST (BuildingBlocks, NetworkEqualsItsPlainForm)
 
 TEST (BuildingBlocks, SteepFilterIsExactInBlocksOfAnyLength)
 {
-    const auto design = juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderChebyshev1Method (6917.0f, 44100.0, 0.015f, -0.5f, -100.0f);
+    const auto design = juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderChebyshev1Method (
+        6917.0f, 44100.0, 0.015f, -0.5f, -100.0f);
     const auto input = makeNoise (8000);
 
     std::vector<double> exact (input.begin(), input.end());
@@ -232,7 +240,8 @@ TEST (BuildingBlocks, HalfBandFilter)
     EXPECT_NEAR (left.back(), 1.0f, 1.0e-5f);
 
     // What is left of a tone a little above a quarter of the sample rate.
-    struct { int order; bool steep; float left; } cases[] = { { 8, true, 0.001f }, { 8, false, 0.01f }, { 3, true, 0.6f } };
+    struct { int order; bool steep; float left; } cases[] = { { 8, true, 0.001f }, { 8, false, 0.01f },
+                                                              { 3, true, 0.6f } };
 
     for (const auto& c : cases)
     {

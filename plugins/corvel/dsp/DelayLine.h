@@ -26,8 +26,8 @@ public:
         previousOutput = 0.0f;
     }
 
-    /** With the delay in samples for each output sample. `alreadyWritten` is the stretch's length if it was written
-        first: then delays down to 0 will do. */
+    /** Reads with linear interpolation and a delay, in samples, for each output sample. If the stretch was written
+        first, pass its length as alreadyWritten; then delays down to 0 work. */
     void readLinear (float* output, const float* delays, int count, int alreadyWritten = 0) const
     {
         const unsigned start = next - (unsigned) alreadyWritten;
@@ -41,7 +41,7 @@ public:
         }
     }
 
-    /** The same with one delay for all of them, and much quicker. */
+    /** Reads with one delay for the whole stretch, which is much faster. */
     void readLinear (float* output, float delay, int count, int alreadyWritten = 0) const
     {
         const auto whole = (unsigned) delay;
@@ -118,7 +118,7 @@ private:
         alpha = (1.0f - fraction) / (1.0f + fraction);
     }
 
-    std::vector<float> buffer;      // a power of two
+    std::vector<float> buffer;      // its size is a power of two
     unsigned next = 0;              // where the next sample goes
     float thiranDelay = -1.0f, alpha = 0.0f, previousOutput = 0.0f;
     unsigned thiranWhole = 0;

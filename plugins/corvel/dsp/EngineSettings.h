@@ -15,7 +15,7 @@ struct ModulatorSettings
     bool operator== (const ModulatorSettings&) const = default;
 };
 
-/** Everything the engine can be told. What the processor leaves alone keeps the value given here. */
+/** All settings of the engine. Those that the processor doesn't set keep the defaults given here. */
 struct EngineSettings
 {
     int mode = 0;                   // arrangement of the tanks, 0 to 3

@@ -22,9 +22,9 @@ public:
 
     struct Line
     {
-        bool modulated = false;                             // destination 1 moves it
+        bool modulated = false;                             // destination 1 modulates this line's length
         float length = 1.0f, shortest = 1.0f, longest = 1.0f;       // samples
-        float loopLength = 1.0f;                            // with its chain
+        float loopLength = 1.0f;                            // the length including the all-pass chain
         float decayGain = 0.0f, chainGain = 0.0f;
         float left = 0.0f, right = 0.0f;                    // shares of the outputs
 
@@ -32,7 +32,7 @@ public:
         AllpassChain chain;
     };
 
-    /** Reflects every line at all the others: lossless and dense. */
+    /** A Householder matrix, which mixes every line into all others without loss. */
     static Matrix householder (int size)
     {
         Matrix m {};
@@ -238,7 +238,7 @@ private:
     std::array<float, bufferSize> gains {};
 };
 
-/** The same signals from a later sample on. */
+/** The same modulation signals, advanced by some samples. */
 inline Modulation skip (Modulation m, int samples)
 {
     for (auto& signal : m)

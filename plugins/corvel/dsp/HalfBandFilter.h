@@ -10,7 +10,8 @@ namespace corvel
 class HalfBandFilter
 {
 public:
-    /** Order 8 comes gentle, with a deep stop band, or steep. Any other order gives one section in each branch. */
+    /** For order 8, `steep` chooses between a steep slope and a gentle one with a deep stop band. Any other order gives
+        one section in each branch. */
     HalfBandFilter (int order, bool steep)
     {
         if (order != 8)

@@ -81,7 +81,7 @@ public:
     void prepare (double sampleRate, int longestBlock);
     void reset();
 
-    /** Says for each slot where its signal goes, how deep it is, and in which of the owner's steps it runs. */
+    /** Sets each slot's destination, its depth, and the processing step in which it runs. */
     void setRoutes (const std::array<ModulatorSettings, 3>&, const std::array<int, 3>& destinations,
                     const std::array<float, 3>& depths, const std::array<int, 3>& steps);
 

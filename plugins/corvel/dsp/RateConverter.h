@@ -5,12 +5,12 @@
 namespace corvel
 {
 
-/** Takes blocks to a whole fraction of the host's rate and back. Both ways use one grid that runs on from block to
-    block, so it doesn't matter how the host cuts them. */
+/** Converts blocks down to the host's rate divided by a whole number, and back. Both directions share a sample grid
+    that runs on from block to block, so the block sizes don't matter. */
 class RateConverter
 {
 public:
-    /** Half-band filters, which are quicker and gentler, serve for a factor of 2 where they are allowed. */
+    /** With halfBand a factor of 2 uses half-band filters, which are faster and less steep. */
     explicit RateConverter (bool halfBand) : halfBandAllowed (halfBand) {}
 
     void prepare (double sampleRate, int factor, int longestBlock);
@@ -21,7 +21,7 @@ public:
 
     float* const* getInnerChannels()    { return innerChannels.data(); }
 
-    /** Writes the block that belongs to the last one decimated, from what the inner channels hold now. */
+    /** Converts the inner channels back up into the block that was last decimated. */
     void interpolate (float* const* block, int channelCount, int count);
 
 private:

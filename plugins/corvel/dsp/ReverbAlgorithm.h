@@ -120,7 +120,7 @@ private:
     int mode = 0;
     bool stereoInput = false;
 
-    /** While the second tank isn't used it stands still, and what it holds gets old. */
+    /** The second tank doesn't run while it is unused, so its content becomes stale. */
     enum class Second { silent, playing, stale };
     Second second = Second::silent;
 };

@@ -13,7 +13,7 @@ public:
     /** The only operation that allocates. setParameters must follow before the next block. */
     void prepare (const juce::dsp::ProcessSpec&);
 
-    /** Clears everything that sounds. */
+    /** Clears the signal state, and with it the tail. */
     void reset();
 
     /** For the audio thread, between two blocks. Record set and mode may only change before playing. */

@@ -59,7 +59,10 @@ namespace
 
         const auto timeOf = [&] (double decibels)
         {
-            const auto reached = std::find_if (energy.begin(), energy.end(), [&] (double e) { return e < energy[0] * std::pow (10.0, decibels / 10.0); });
+            const auto reached = std::find_if (energy.begin(), energy.end(), [&] (double e)
+            {
+                return e < energy[0] * std::pow (10.0, decibels / 10.0);
+            });
             return (double) (reached - energy.begin()) / sampleRate;
         };
 
@@ -83,7 +86,8 @@ TEST (ReverbEngine, DecayTimes)
             buffer.setSample (0, 0, 1.0f);
             buffer.setSample (1, 0, 1.0f);
             engine.process (buffer);
-            EXPECT_NEAR (measureDecay (buffer, sampleRate), c.measured, tolerance * c.measured) << sampleRate << " Hz, " << c.set << " s";
+            EXPECT_NEAR (measureDecay (buffer, sampleRate), c.measured, tolerance * c.measured)
+                << sampleRate << " Hz, " << c.set << " s";
         }
     }
 }

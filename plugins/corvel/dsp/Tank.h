@@ -4,7 +4,7 @@
 namespace corvel
 {
 
-/** The size of the room on its way to a new one: 100 ms, in steps of a few samples. */
+/** Glides the room size to a new value within 100 ms, in steps of a few samples. */
 class SizeGlide
 {
 public:
@@ -38,8 +38,8 @@ private:
     int counter = 0;
 };
 
-/** A reverberator with one input and two outputs: a diffuser and filters before a network of delay lines. This is what
-    all kinds do alike; each has its own filters, its own rooms and its own way from the parameters to the lines. */
+/** A reverberator with one input and two outputs: a diffuser and filters before a network of delay lines. A subclass
+    supplies its own filters, its rooms, and the mapping from the parameters to the lines. */
 template <int lineCount>
 class Tank
 {
@@ -106,22 +106,22 @@ protected:
     using Network = FeedbackNetwork<lineCount>;
     using Buffer = std::array<float, Network::bufferSize>;
 
-    /** Of all lines in all rooms, at any size and with every modulation, so that no line ever has to grow. */
+    /** The longest delay of any line in any room, at any size and modulation, so that no line ever has to grow. */
     virtual float getLongestDelayMs() const = 0;
 
-    /** Sets what follows from the record and the sample rate alone. May allocate. */
+    /** Applies the settings that depend only on the room's record and the sample rate. May allocate. */
     virtual void applyRoom() = 0;
 
-    /** Sets what follows from the parameters, but for the size. */
+    /** Applies the parameters, except the size. */
     virtual void applyParameters() = 0;
 
     /** Sets the lines' lengths and decay gains for a size from 0 to 1. */
     virtual void updateLengths (float size) = 0;
 
-    /** Clears whatever sounds outside the diffuser and the network. */
+    /** Clears the signal state outside of the diffuser and the network. */
     virtual void resetFilters() = 0;
 
-    /** No more samples than the network takes at once. */
+    /** Processes one stretch, which is never longer than the network takes at once. */
     virtual void processStretch (const float* input, const Modulation&, float* left, float* right, int count) = 0;
 
     TankParameters parameters;

@@ -43,7 +43,7 @@ struct TankARecord
     float diffuserMixAtHalf = 0.5f, diffuserMixAt1 = 0.6f;
 };
 
-/** By set and side. Only the first is used by the plug-in; the others are variations of it. */
+/** The rooms, indexed by set and side. The plug-in uses only the first set; the others are variations of it. */
 inline constexpr TankARecord tankARecords[5][2] = {
     { { },
       { .baseLengthMs = 264.109f, .modulatedLines = { 2, 3 }, .sizeFactorAt0 = 2.0f, .sizeFactorAt1 = 1.0f / 9.0f,

@@ -29,7 +29,7 @@ private:
 
     BiquadCoefficients inputLowPass;
     Biquad<float> inputLowPassState;
-    juce::dsp::StateVariableTPTFilter<float> modulatedLowPass;      // in its place while destination 4 is used
+    juce::dsp::StateVariableTPTFilter<float> modulatedLowPass;      // replaces the low pass while destination 4 is used
     FilterBank inputHighPass;
     float inputGain = 0.5f;
     float diffusion = 0.0f;

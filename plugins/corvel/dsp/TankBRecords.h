@@ -26,7 +26,7 @@ struct TankBRecord
     float inputGain = 0.691204f;
 };
 
-/** By set and side. Only the first is used by the plug-in; the others are variations of it. */
+/** The rooms, indexed by set and side. The plug-in uses only the first set; the others are variations of it. */
 inline constexpr TankBRecord tankBRecords[5][2] = {
     { { },
       { .baseLengthMs = 23.5135f, .sizeDivisor = 9.0f, .sizeMultiplier = 9.0f,

@@ -6,7 +6,7 @@ namespace corvel
 /** Four samples, computed side by side: of different channels, lines or sections. */
 using Vector = float __attribute__ ((vector_size (16)));
 
-/** What comparing lane by lane gives; it chooses between the lanes of two Vectors. */
+/** The result of comparing two Vectors lane by lane, with which lanes are selected. */
 using Mask = int __attribute__ ((vector_size (16)));
 
 /** Two channels. */

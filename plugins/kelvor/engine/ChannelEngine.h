@@ -7,7 +7,7 @@
 namespace qelt
 {
 
-/** A signal of a known length ago. */
+/** Delays a signal by a whole number of samples. */
 template <typename T, int capacity>
 class DelayLine
 {
@@ -40,18 +40,18 @@ template <typename T>
 class ChannelEngine
 {
 public:
-    /** For a new rate or quality. Reset it afterwards, and set the compressors' times and sidechain filter again. */
+    /** Sets a new rate or quality. Afterwards call reset, and set the compressors' times and sidechain filter again. */
     void prepare (double hostRate, Quality quality);
     void reset();
 
-    /** At most 32 samples, in place. While bypassed, or asked to be for this block, it passes the input after the same
-        latency. */
+    /** Processes at most 32 samples in place. While the engine is bypassed, or with bypassRequest, the input passes
+        with the same latency. */
     void process (T* samples, const T* sidechain, int count, bool bypassRequest, bool externalSidechain);
 
-    /** Changes between the two topologies; the new compressors go on where the old ones are. */
+    /** Switches between feed-forward and feedback. The new compressors take over the state of the old ones. */
     void setFeedback (bool feedback);
 
-    /** Live at low rates would alias, so there it stays off. */
+    /** Saturation stays off in the quality Live at low sample rates, where it would alias. */
     void setSaturation (bool on);
 
     /** Linear gains, and the share of the input (0 to 1). */
@@ -67,7 +67,7 @@ public:
             function (channel.getActive());
     }
 
-    const KelvorCompressor& getCompressor (int channel) const     { return channels[std::size_t (channel)].getActive(); }
+    const KelvorCompressor& getCompressor (int channel) const    { return channels[std::size_t (channel)].getActive(); }
 
     Quality getQuality() const          { return quality; }
     int getLatencySamples() const       { return oversampler.getLatencySamples(); }
@@ -97,7 +97,7 @@ private:
     SmoothedValue makeup { 1.0 }, dryMix { 0.0 }, outputGain { 1.0 };
     Saturator<T> saturator;
     bool delta = false, bypassed = false;
-    LinearCrossfade bypassFade;         // from the input to the result
+    LinearCrossfade bypassFade;         // fades between the input and the processed signal
 };
 
 extern template class ChannelEngine<double>;

@@ -11,7 +11,8 @@ static double getSmoothingStep (double frequency)
     return cosine - 1.0 + std::sqrt ((cosine - 3.0) * (cosine - 1.0));
 }
 
-void DetectorEnvelope::design (double attackFrequency, double releaseFrequency, double lowPass, double mix, bool toLevel)
+void DetectorEnvelope::design (double attackFrequency, double releaseFrequency, double lowPass, double mix,
+                               bool toLevel)
 {
     attackStep = getSmoothingStep (attackFrequency);
     releaseStep = getSmoothingStep (releaseFrequency);

@@ -5,29 +5,29 @@
 namespace qelt
 {
 
-/** Follows a level, or a gain reduction: rises by the attack time, falls by the release time. Between the two it blends
-    over a small difference, so that it never switches.
+/** Follows a level or a gain reduction: rises by the attack time, falls by the release time. Near the turning point it
+    blends the two times, so that there is no hard switch.
 
-    In its two-stage form a slow second stage takes over what the first one holds; the output is their sum. */
+    In the two-stage form a slow second stage takes over what the first stage holds; the output is their sum. */
 class DetectorEnvelope
 {
 public:
-    /** Frequencies are shares of the sample rate. A mix of 0 smooths the output by the faster of the two times, a mix of
-        1 by the low pass alone. With releaseToLevel the output falls towards the level, otherwise towards 0. */
+    /** Frequencies are shares of the sample rate. A mix of 0 smooths the output by the faster of the two times, a mix
+        of 1 by the low pass alone. With releaseToLevel the output falls towards the level, otherwise towards 0. */
     void design (double attackFrequency, double releaseFrequency, double lowPass, double mix, bool releaseToLevel);
 
     void setSecondStage (bool on, double attackFrequency, double releaseFrequency, double firstStageShare);
 
     void reset();
 
-    /** Takes over another envelope's state, not its settings, and goes on in one stage. One of the two may filter gains
-        where the other one filters reductions. */
+    /** Copies another envelope's state, not its settings, and goes on in one stage. Set gainsAndReductions if one of
+        the two envelopes filters gains and the other one reductions. */
     void copyState (const DetectorEnvelope& other, bool gainsAndReductions);
 
-    /** For the feed-forward compressor: a whole block, with the smoothing of the output. */
+    /** Processes a block in place, output smoothing included. The feed-forward compressor uses this form. */
     void process (Block<double>& block);
 
-    /** For the feedback compressor, which tries inputs until one fits its own output: the two stages after an input. */
+    /** The two stages' values after a trial input. The feedback compressor tries inputs until one fits its output. */
     struct Stages
     {
         double first = 0.0, second = 0.0;
@@ -56,7 +56,7 @@ public:
     void smooth (Block<double>& block)      { outputFilter.processBlock (block); }
 
 private:
-    // The share of the attack for an input that lies so far above the output: 0 to 1 over the blend's width.
+    // The weight of the attack for an input that lies `difference` above the output: 0 to 1 over the blend's width.
     static double getAttackWeight (double difference)
     {
         constexpr double width = 0.025;
@@ -77,9 +77,10 @@ private:
     {
         const auto target = towardsInput ? input * (1.0 / (releaseStep + secondReleaseStep)) : 0.0;
         const auto passedOn = (input - stages.second) * secondAttackStep * attack;
-        return { stages.first + ((input - stages.second) * firstStageShare - stages.first) * attackStep * attack - passedOn
-                              + (secondReleaseStep * target - stages.first) * releaseStep * (1.0 - attack),
-                 stages.second + passedOn + (releaseStep * target - stages.second) * secondReleaseStep * (1.0 - attack) };
+        return { stages.first + ((input - stages.second) * firstStageShare - stages.first) * attackStep * attack
+                     - passedOn + (secondReleaseStep * target - stages.first) * releaseStep * (1.0 - attack),
+                 stages.second + passedOn
+                     + (releaseStep * target - stages.second) * secondReleaseStep * (1.0 - attack) };
     }
 
     void mergeStages()      { stages = { stages.getSum(), 0.0 }; }

@@ -3,8 +3,8 @@
 namespace qelt
 {
 
-/** The static curve of the feed-forward compressor: unity, a polynomial knee, the power law of the ratio, and a tail for
-    levels above about 5. Levels are linear. */
+/** The static curve of the feed-forward compressor: unity, a polynomial knee, the power law of the ratio, and a tail
+    for levels above about 5. Levels are linear. */
 class GainComputer
 {
 public:
@@ -41,7 +41,7 @@ private:
 
     double findCrossover() const;
 
-    const double* row = nullptr;            // the polynomial in place of the power, which the table says more about
+    const double* row = nullptr;            // a row of gainCurveTable: the polynomial that approximates the power law
     double inverseRatio = 1.0, scale = 1.0;
     double kneeStart = 0.0, kneeEnd = 0.0, k3 = 0.0, k4 = 0.0;
     double crossover = 0.0, tailOffset = 0.0, tailGain = 0.0;
@@ -53,12 +53,12 @@ class AnalyticCurve
 public:
     AnalyticCurve()     { setup (1.0, 0.5, 2.0); }
 
-    /** Gives the gain of the feed-forward curve at the threshold. */
+    /** Shapes the curve so that its gain at the threshold equals that of the feed-forward curve. */
     void setup (double threshold, double knee, double ratio);
 
     double getGain (double outputLevel) const       { return getPoint (outputLevel).gain; }
 
-    /** The gain with the curve's slope there. */
+    /** The gain at one level, and the curve's slope there. */
     struct Point { double gain, slope; };
     Point getPoint (double outputLevel) const;
 

@@ -7,8 +7,8 @@
 namespace qelt
 {
 
-/** A half-band low pass, linear in phase. Every other of its taps is 0 but for the one in the centre, so half of the
-    input of a converter only needs a delay. */
+/** The taps of a linear-phase half-band low pass. Every second tap is 0, except the centre tap, so one of a converter's
+    two phases is a plain delay. */
 struct HalfBandTaps
 {
     /** 345 taps, or 51 for a signal that is oversampled already. */
@@ -18,12 +18,13 @@ struct HalfBandTaps
     double centre;
 };
 
-/** The latest input samples in one run, so that filters read plain arrays. */
+/** Keeps the latest input samples contiguous, so that filters read plain arrays. */
 template <typename T>
 class SampleHistory
 {
 public:
-    explicit SampleHistory (int samplesToKeep) : keep (samplesToKeep), end (keep), samples (std::size_t (keep + room + spare)) {}
+    explicit SampleHistory (int samplesToKeep)
+        : keep (samplesToKeep), end (keep), samples (std::size_t (keep + room + spare)) {}
 
     void reset()
     {
@@ -31,7 +32,7 @@ public:
         end = keep;
     }
 
-    /** Appends samples (at most 64), and returns the run of them with the kept ones in front. */
+    /** Appends at most 64 samples. Returns a pointer to the kept history, which the new samples follow. */
     const T* append (const T* input, int count, int step = 1)
     {
         if (end + count > keep + room)
@@ -57,8 +58,8 @@ private:
     std::vector<T> samples;
 };
 
-/** Doubles the sample rate, or halves it, for one channel (T = double) or two (S_Sample). At most 64 samples of the
-    lower rate a time. Arrays must go on to the next multiple of 8. */
+/** HalfBandUp doubles the sample rate and HalfBandDown halves it, for one channel (T = double) or two (S_Sample). A
+    call takes at most 64 samples of the lower rate. Arrays must be padded to a multiple of 8. */
 template <typename T>
 class HalfBandUp
 {
@@ -67,7 +68,7 @@ public:
 
     void reset()    { history.reset(); }
 
-    /** Input samples by count, output samples by twice the count. */
+    /** Reads `count` samples and writes twice as many. */
     void process (const T* input, T* output, int count);
 
 private:
@@ -84,7 +85,7 @@ public:
 
     void reset();
 
-    /** Output samples by count, input samples by twice the count. */
+    /** Writes `count` samples and reads twice as many. */
     void process (const T* input, T* output, int count);
 
 private:

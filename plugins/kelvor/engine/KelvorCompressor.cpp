@@ -58,7 +58,8 @@ void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, boo
         // The formula has no solution below 23.757 Hz.
         const auto f = std::max (24.0, hertz), f2 = f * f;
         const auto q = 236410735106.01834 * f
-                        / std::sqrt (1.873733445464774e19 * f2 * f2 + 1.1178007134673595e23 * f2 - 6.905339660024878e25);
+                        / std::sqrt (1.873733445464774e19 * f2 * f2 + 1.1178007134673595e23 * f2
+                                     - 6.905339660024878e25);
         const auto highPass = BiquadCoefficients::makeHighPass (35.15 / sampleRate, q);
         sidechainFilter[0].setCoefficients (highPass);
         sidechainFilter[1].setCoefficients (highPass);
@@ -77,7 +78,8 @@ void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, boo
 
     if (allPassOn)
         for (int i = 0; i < 6; ++i)
-            allPassChain[i].setCoefficients (i < 3 ? BiquadCoefficients::makeAllPass (hertz / sampleRate, std::numbers::sqrt3)
+            allPassChain[i].setCoefficients (i < 3
+                                             ? BiquadCoefficients::makeAllPass (hertz / sampleRate, std::numbers::sqrt3)
                                                    : BiquadCoefficients::makeAllPass (200.0 / sampleRate, 0.5));
 }
 

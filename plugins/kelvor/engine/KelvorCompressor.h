@@ -16,11 +16,11 @@ public:
     KelvorCompressor() = default;
     virtual ~KelvorCompressor() = default;
 
-    /** The detector's rate. Set the times and the sidechain filter again afterwards. */
+    /** Sets the detector's sample rate. Set the times and the sidechain filter again afterwards. */
     void setSampleRate (double newSampleRate);
 
-    /** Attack and release in seconds. The mix (0 to 1) moves the detector's times towards very short ones. The gain
-        reduction falls towards the one that the level asks for, or towards none. */
+    /** Attack and release in seconds. The mix (0 to 1) moves the detector's times towards very short ones. With
+        releaseToLevel the gain reduction falls towards the reduction that the level asks for, otherwise towards 0. */
     virtual void setTimes (double attack, double release, double mix, bool releaseToLevel);
 
     /** The threshold is linear. GainComputer says more about knee and knee rule. */

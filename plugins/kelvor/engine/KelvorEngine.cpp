@@ -63,7 +63,10 @@ void KelvorEngine::process (Block<double>& samples, const Block<double>& sidecha
 
 void KelvorEngine::setTimes (double attackSeconds, double releaseSeconds, double mix, bool releaseToLevel)
 {
-    forEachCompressor ([=] (auto& compressor) { compressor.setTimes (attackSeconds, releaseSeconds, mix, releaseToLevel); });
+    forEachCompressor ([=] (auto& compressor)
+    {
+        compressor.setTimes (attackSeconds, releaseSeconds, mix, releaseToLevel);
+    });
 }
 
 void KelvorEngine::setCurve (double ratio, double knee, double threshold, bool kneeRule)
@@ -73,7 +76,10 @@ void KelvorEngine::setCurve (double ratio, double knee, double threshold, bool k
 
 void KelvorEngine::setSecondStage (bool on, double attackSeconds, double releaseSeconds, double firstStageShare)
 {
-    forEachCompressor ([=] (auto& compressor) { compressor.setSecondStage (on, attackSeconds, releaseSeconds, firstStageShare); });
+    forEachCompressor ([=] (auto& compressor)
+    {
+        compressor.setSecondStage (on, attackSeconds, releaseSeconds, firstStageShare);
+    });
 }
 
 void KelvorEngine::setSidechainFilter (double hertz, bool highPassOn, bool allPassOn)
@@ -81,9 +87,17 @@ void KelvorEngine::setSidechainFilter (double hertz, bool highPassOn, bool allPa
     forEachCompressor ([=] (auto& compressor) { compressor.setSidechainFilter (hertz, highPassOn, allPassOn); });
 }
 
-void KelvorEngine::setMeterSpeed (int speed)        { forEachCompressor ([=] (auto& compressor) { compressor.meterSpeed = speed; }); }
-void KelvorEngine::setFeedback (bool feedback)      { forEachEngine ([=] (auto& engine) { engine.setFeedback (feedback); }); }
-void KelvorEngine::setSaturation (bool on)          { forEachEngine ([=] (auto& engine) { engine.setSaturation (on); }); }
+void KelvorEngine::setMeterSpeed (int speed)
+{
+    forEachCompressor ([=] (auto& compressor) { compressor.meterSpeed = speed; });
+}
+
+void KelvorEngine::setFeedback (bool feedback)
+{
+    forEachEngine ([=] (auto& engine) { engine.setFeedback (feedback); });
+}
+
+void KelvorEngine::setSaturation (bool on)    { forEachEngine ([=] (auto& engine) { engine.setSaturation (on); }); }
 void KelvorEngine::setDelta (bool on)               { forEachEngine ([=] (auto& engine) { engine.setDelta (on); }); }
 void KelvorEngine::setBypassed (bool on)            { forEachEngine ([=] (auto& engine) { engine.setBypassed (on); }); }
 

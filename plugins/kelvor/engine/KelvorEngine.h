@@ -4,19 +4,19 @@
 namespace qelt
 {
 
-/** QELT Kelvor's signal path: one engine for a stereo signal and one for a single channel.
+/** QELT Kelvor's signal path: one ChannelEngine for a stereo signal and one for a single channel.
 
-    Settings reach both. The compressors need theirs again after prepare and setFeedback. It allocates nothing once it
-    is built, and its output doesn't depend on how the signal is cut into blocks. */
+    Every setting goes to both. The compressors' settings must be given again after prepare and setFeedback. Nothing is
+    allocated after construction, and the output doesn't depend on how the signal is cut into blocks. */
 class KelvorEngine
 {
 public:
     KelvorEngine()      { prepare (44100.0, Quality::precise); }
 
-    /** Resets it, too. */
+    /** Sets the sample rate and the quality, and resets the engine. */
     void prepare (double sampleRate, Quality);
 
-    /** Forgets the signal; whatever fades or glides is at its end. */
+    /** Clears the signal state, and takes all fades and glides to their ends. */
     void reset();
 
     Quality getQuality() const                  { return stereoEngine.getQuality(); }
@@ -30,13 +30,13 @@ public:
     void setMono (bool shouldBeMono);
     void setExternalSidechain (bool external)   { externalSidechain = external; }
 
-    /** As KelvorCompressor has them. */
+    /** The next setters go to the compressors; see KelvorCompressor. */
     void setTimes (double attackSeconds, double releaseSeconds, double mix, bool releaseToLevel);
     void setCurve (double ratio, double knee, double threshold, bool kneeRule);
     void setSecondStage (bool on, double attackSeconds, double releaseSeconds, double firstStageShare);
     void setSidechainFilter (double hertz, bool highPassOn, bool allPassOn);
 
-    /** As ChannelEngine has them. */
+    /** The next setters go to both engines; see ChannelEngine. */
     void setFeedback (bool feedback);
     void setSaturation (bool on);
     void setGains (double makeup, double dryMix, double output);

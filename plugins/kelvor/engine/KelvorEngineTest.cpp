@@ -63,8 +63,10 @@ double getPeak (const std::vector<S_Sample>& frames, std::size_t from, std::size
 TEST (Oversampler, ReturnsAnImpulseAfterItsLatency)
 {
     struct { Quality quality; double rate; int factor, latency; } cases[] = {
-        { Quality::live,    44100.0,    4,  0 },    { Quality::live,    50000.0,  2,  0 },      { Quality::live,    100000.0, 1, 0 },
-        { Quality::eco,     44100.0,    2,  171 },  { Quality::eco,     48000.0,  2,  171 },    { Quality::eco,     48001.0,  1, 0 },
+        { Quality::live,    44100.0,    4,  0 },    { Quality::live,    50000.0,  2,  0 },
+        { Quality::live,    100000.0,   1,  0 },
+        { Quality::eco,     44100.0,    2,  171 },  { Quality::eco,     48000.0,  2,  171 },
+        { Quality::eco,     48001.0,    1,  0 },
         { Quality::precise, 48000.0,    4,  184 },  { Quality::precise, 48001.0,  2,  25 },
         { Quality::precise, 96000.0,    2,  25 },   { Quality::precise, 96001.0,  1,  0 },
     };
@@ -132,7 +134,8 @@ TEST (KelvorEngine, CompressesASine)
         engine.prepare (48000.0, quality);
         apply (engine, {});
         engine.setTimes (0.01, 0.1, 0.1, false);
-        EXPECT_NEAR (gainToDecibels (getPeak (run (engine, makeSine (48000, 1.0)), 40000)), -14.2, 0.1) << int (quality);
+        EXPECT_NEAR (gainToDecibels (getPeak (run (engine, makeSine (48000, 1.0)), 40000)), -14.2, 0.1)
+            << int (quality);
     }
 }
 
@@ -221,7 +224,8 @@ TEST (KelvorEngine, DoesNotHearHowBlocksAreCut)
         return output;
     };
 
-    const Settings settings[] = { {}, { .twoStage = true }, { .feedback = true }, { .feedback = true, .twoStage = true, .mix = 0.5 } };
+    const Settings settings[] = { {}, { .twoStage = true }, { .feedback = true },
+                                  { .feedback = true, .twoStage = true, .mix = 0.5 } };
 
     for (const auto quality : allQualities)
         for (const auto& s : settings)
@@ -251,7 +255,10 @@ TEST (KelvorEngine, ChangesTheTopologyWithoutAStep)
             KelvorEngine engine;
             engine.prepare (44100.0, Quality::live);
             engine.setExternalSidechain (true);
-            const auto set = [&] (bool isFeedback) { apply (engine, { .feedback = isFeedback, .twoStage = c.twoStage }); };
+            const auto set = [&] (bool isFeedback)
+            {
+                apply (engine, { .feedback = isFeedback, .twoStage = c.twoStage });
+            };
             set (feedback);
 
             // A constant signal shows the gain of every sample.

@@ -7,10 +7,10 @@ namespace qelt
 
 enum class Quality { live, eco, precise };
 
-/** The sample rates that the compressor works at, and the way there and back, for one channel or two.
+/** Converts between the host's sample rate and the compressor's raised rate, for one channel or two.
 
-    Eco and Precise raise the rate of the audio itself, which takes time. Live only raises the rate of the detector, with
-    filters that add no latency. */
+    Eco and Precise oversample the audio itself, which adds latency. Live oversamples only the detector, with filters
+    that add none. */
 template <typename T>
 class Oversampler
 {
@@ -18,7 +18,7 @@ public:
     static constexpr int mostSamples = 4 * Block<T>::capacity;      // at the raised rate
     static constexpr int highestLatency = 184;
 
-    /** Allocates nothing. Reset it afterwards. */
+    /** Allocates nothing. Call reset afterwards. */
     void setQuality (Quality quality, double hostRate);
     void reset();
 
@@ -26,12 +26,13 @@ public:
     bool isAudioRaised() const      { return audioRaised; }
     int getLatencySamples() const;
 
-    /** Blocks of the host's rate to `factor` times as many samples, and back. The sidechain has its own filters. */
+    /** Convert blocks at the host's rate to `factor` times as many samples, and back. The sidechain has its own
+        filters. */
     void raise (const T* input, T* output, int count)               { audioUp.process (*this, input, output, count); }
-    void raiseSidechain (const T* input, T* output, int count)      { sidechainUp.process (*this, input, output, count); }
+    void raiseSidechain (const T* input, T* output, int count)    { sidechainUp.process (*this, input, output, count); }
     void lower (const T* input, T* output, int count);
 
-    /** The same for Live's detector: its input, and the gains that it makes. */
+    /** Convert for Live's detector: its input goes up, and the gains that it makes come down. */
     void raiseDetector (const T* input, T* output, int count);
     void lowerGains (double* gains, double* output, int count);
 

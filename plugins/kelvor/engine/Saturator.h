@@ -47,12 +47,12 @@ private:
     {
         const auto drive = 0.1 / 5.011872336272722;     // 14 dB below 0.1
 
-        // At 40 dB above full scale the curve is long flat. More would only drive the offset so far that it stays.
+        // The curve is flat long before 40 dB above full scale. Louder input would only leave a lasting DC offset.
         const auto limit = [] (double sample) { return std::clamp (sample, -100.0, 100.0); };
         const auto v = preEmphasis.process (eachLane (x, limit)) * drive;
         const auto u = 14.678979967837043 * (v * v - dc * dc) + 23.51630155474819 * (v - dc);
         const auto h = 0.04252577546176272 * softTanh (u);
-        dc += h * dcRate;       // takes the shaper's own offset away again
+        dc += h * dcRate;       // removes the DC offset that the shaper makes
         return deEmphasis.process (h / drive);
     }
 
@@ -64,7 +64,7 @@ private:
         return continueStraight (u, curve);
     }
 
-    // The curve would bend back where it has reached the level of 1.
+    // Beyond a level of 1 the curve would bend back, so it goes on as a straight line.
     static double continueStraight (double u, double curve)
     {
         constexpr double end = 5.187452781, level = 1.0000724063967288, slope = 0.0003297531093614757;

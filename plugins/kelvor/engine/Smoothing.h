@@ -4,7 +4,7 @@
 namespace qelt
 {
 
-/** How long the fades of the compressor take. */
+/** The length of the compressor's fades, in samples. */
 inline int getFadeLength (double sampleRate)        { return int (0.036 * sampleRate + 0.5); }
 
 /** A setting that moves to its target without a step. */
@@ -36,7 +36,7 @@ private:
     OnePole<double> smoother;
 };
 
-/** Fades between two signals in a straight line. It starts at the first one. */
+/** Fades linearly between two signals. It starts at the first signal. */
 class LinearCrossfade
 {
 public:
@@ -44,7 +44,7 @@ public:
     void headForFirst (bool first)      { toFirst = first; }
     void settle()                       { position = toFirst ? 0 : length; }
 
-    /** How many samples still hold something of the second signal, when it heads for the first one. */
+    /** The number of samples that a fade back to the first signal would take. */
     int getPosition() const             { return position; }
     bool isAtFirst() const              { return toFirst && position == 0; }
 

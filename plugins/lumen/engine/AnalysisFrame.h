@@ -7,21 +7,21 @@ namespace qelt
 
 enum class Window { none, hann, blackmanHarris4, blackmanHarris7 };
 
-/** The bins are this far apart at most, if the transform has the size that chooseFftSize gives. */
+/** A transform size whose bins are at most resolutionHz apart. */
 int chooseFftSize (double sampleRate, double resolutionHz);
 
 /** Turns a run of samples into the bins of its spectrum, through a window. */
 class AnalysisFrame
 {
 public:
-    /** Sizes as chooseFftSize gives them, or half of that. */
+    /** The size is one that chooseFftSize gives, or half of one. */
     void prepare (int size, Window);
 
     int getSize() const                     { return int (window.size()); }
 
     void transform (const S_Sample* samples);
 
-    /** Of the last transform, from 0 to half the size. */
+    /** A bin of the last transform. The index goes from 0 to half the size. */
     Spectrum::Bin getBin (int index) const
     {
         if (index == 0 || index == getSize() / 2)

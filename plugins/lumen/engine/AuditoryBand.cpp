@@ -11,7 +11,8 @@ namespace qelt
 using std::numbers::pi;
 
 // The impulse response that takes the peak's magnitudes to those of the analog filter.
-static std::vector<double> makeCorrection (const BiquadCoefficients& peak, const AnalogBiquad& target, double sampleRate)
+static std::vector<double> makeCorrection (const BiquadCoefficients& peak, const AnalogBiquad& target,
+                                           double sampleRate)
 {
     static const auto fft = []
     {

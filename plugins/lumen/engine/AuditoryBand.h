@@ -4,8 +4,8 @@
 namespace qelt
 {
 
-/** The band that the ear hears as one around a frequency, as a filter of which the input is subtracted: a peak of 6 dB,
-    corrected by a short FIR where the bilinear transform bends it. */
+/** The design of a filter for the ear's critical band around a frequency. The band is the filter's output minus its
+    input. The filter is a peak of 6 dB, corrected by a short FIR where the bilinear transform warps it. */
 struct AuditoryBand
 {
     static constexpr int maxTaps = 256;
@@ -18,7 +18,7 @@ struct AuditoryBand
     std::array<double, maxTaps> taps {};        // the last one applies to the newest sample
 };
 
-/** Lets the auditory band pass and takes everything else away. A new band keeps the state. */
+/** A band pass for an auditory band. Setting a new band keeps the filter's state. */
 template <typename T>
 class AuditoryBandFilter
 {

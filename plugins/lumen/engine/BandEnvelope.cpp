@@ -30,14 +30,22 @@ void BandEnvelopeFollower<T>::prepare (double sampleRate)
 {
     highPass.setCoefficients (BiquadCoefficients::makeHighPass (lowestFrequencies.back() / sampleRate, 0.5));
 
-    const auto getSmoothing = [] (std::size_t band) { return lowestFrequencies[band] * 0.5 * 0.234 * std::numbers::sqrt3; };
-    const auto getDelay = [&] (std::size_t band) { return int (sampleRate / (2.0 * std::numbers::pi * getSmoothing (band)) + 0.5); };
+    const auto getSmoothing = [] (std::size_t band)
+    {
+        return lowestFrequencies[band] * 0.5 * 0.234 * std::numbers::sqrt3;
+    };
+    const auto getDelay = [&] (std::size_t band)
+    {
+        return int (sampleRate / (2.0 * std::numbers::pi * getSmoothing (band)) + 0.5);
+    };
 
     for (std::size_t i = 0; i < bands.size(); ++i)
     {
         auto& band = bands[i];
-        band.highPass.setCoefficients (BiquadCoefficients::makeHighPass (lowestFrequencies[i] / sampleRate, butterworthQ));
-        band.lowPass.setCoefficients (BiquadCoefficients::makeLowPass (lowestFrequencies[i] / sampleRate, butterworthQ));
+        band.highPass.setCoefficients (BiquadCoefficients::makeHighPass (lowestFrequencies[i] / sampleRate,
+                                                                         butterworthQ));
+        band.lowPass.setCoefficients (BiquadCoefficients::makeLowPass (lowestFrequencies[i] / sampleRate,
+                                                                       butterworthQ));
         band.smoother.setCoefficients (BiquadCoefficients::makeLowPass (getSmoothing (i) / sampleRate, 0.5));
         band.delay.resize (std::size_t (getDelay (bands.size() - 1) - getDelay (i)), T (0.0));
         band.delayPosition = 0;

@@ -43,7 +43,7 @@ private:
 
     struct Band
     {
-        Biquad<T> highPass, lowPass;    // part this band from those below it
+        Biquad<T> highPass, lowPass;    // separate this band from the lower bands
         HilbertPair hilbert;
         Biquad<T> smoother;
         std::vector<T> delay;

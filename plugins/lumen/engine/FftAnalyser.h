@@ -7,24 +7,24 @@
 namespace qelt
 {
 
-/** Analyses the sound that the audio thread hands over, on a thread of its own, whenever somebody wants to see it. */
+/** Analyses the samples that the audio thread pushes, on a thread of its own, as long as spectra are asked for. */
 class FftAnalyser
 {
 public:
-    /** So many samples may wait for the analysis. */
+    /** The number of samples that can wait for the analysis. */
     static constexpr int capacity = (1 << 17) - 1;
 
     FftAnalyser();
     ~FftAnalyser();
 
-    /** Starts anew. Not while the audio thread is pushing. */
+    /** Restarts the analysis. Don't call it while the audio thread is pushing. */
     void prepare (double sampleRate);
 
-    // Any thread; the analysis follows with the next samples.
+    // Any thread may call these setters; they take effect with the next samples.
     void setPrecision (Precision newPrecision)      { precision = newPrecision; }
     void setWindow (Window newWindow)               { window = newWindow; }
 
-    /** Audio thread. What the analysis can't keep up with is left out. */
+    /** Queues a block; for the audio thread. Samples that don't fit into the queue are dropped. */
     template <typename T>
     void push (const Block<T>& block)
     {
@@ -33,13 +33,13 @@ public:
         std::copy_n (block.begin() + write.blockSize1, write.blockSize2, samples.begin() + write.startIndex2);
     }
 
-    /** Audio thread, after some blocks: the analysis begins. */
+    /** Wakes the analysis thread. The audio thread calls it after pushing some blocks. */
     void wake();
 
-    /** Analyses what is waiting, on the caller's thread, which isn't the audio thread. The analyser's own does the same. */
+    /** Analyses the queued samples on the caller's thread, as the analysis thread would. Not for the audio thread. */
     void catchUp();
 
-    /** The newest one, or null. It asks for another one, too, which is ready at the end of the next frame. */
+    /** The newest spectrum, or null. The call also asks for another spectrum, which is ready after the next frame. */
     Spectrum::Ptr getSpectrum();
 
     double getBinWidth() const;
@@ -59,7 +59,7 @@ private:
     std::atomic<int> wakeCount { 0 };
     std::atomic<bool> finished { false };
 
-    juce::CriticalSection analysisLock;     // before spectrumLock
+    juce::CriticalSection analysisLock;     // taken before spectrumLock
     AnalysisSettings settings;
     SpectrumAnalysis analysis;
 

@@ -25,7 +25,7 @@ static double getPowerBetween (const Spectrum& spectrum, double lowest, double h
     return sum;
 }
 
-static double sine (double frequency, int i)    { return std::sin (2.0 * std::numbers::pi * frequency * i / sampleRate); }
+static double sine (double frequency, int i)  { return std::sin (2.0 * std::numbers::pi * frequency * i / sampleRate); }
 
 /** The last spectrum of so many samples. */
 template <typename Signal>
@@ -68,7 +68,10 @@ TEST (SpectrumAnalysis, ShowsTheLevelAndFrequencyOfASine)
         SCOPED_TRACE (testing::Message() << int (c.window) << " " << c.frequency);
         SpectrumAnalysis analysis;
         analysis.prepare ({ .sampleRate = sampleRate, .window = c.window });
-        const auto spectrum = analyse (analysis, 20000, [&] (int i) { return S_Sample (c.amplitude * sine (c.frequency, i), 0.0); });
+        const auto spectrum = analyse (analysis, 20000, [&] (int i)
+        {
+            return S_Sample (c.amplitude * sine (c.frequency, i), 0.0);
+        });
         ASSERT_EQ (spectrum.bins.size(), 4801u);
         EXPECT_EQ (spectrum.frequencies.back(), sampleRate / 2);
 
@@ -150,7 +153,8 @@ TEST (SpectrumAnalysis, FramesOverlap)
 
 TEST (SpectrumAnalysis, DualResolutionFollowsWhatSetsIn)
 {
-    const AnalysisSettings settings { .sampleRate = sampleRate, .resolutionHz = 2.5, .overlap = 8, .dualResolution = true };
+    const AnalysisSettings settings { .sampleRate = sampleRate, .resolutionHz = 2.5, .overlap = 8,
+                                      .dualResolution = true };
     SpectrumAnalysis analysis, single;
     analysis.prepare (settings);
     auto singleSettings = settings;

@@ -5,12 +5,12 @@
 namespace qelt
 {
 
-/** The mean of the last so many values. */
+/** The mean of the last `length` values. */
 template <typename T>
 class RunningMean
 {
 public:
-    /** As if the value had been pushed all the time. */
+    /** Sets the length, and fills the window with the value. */
     void reset (int length, T value = {})
     {
         values.assign (size_t (length), value);

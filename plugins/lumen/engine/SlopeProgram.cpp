@@ -41,8 +41,8 @@ private:
     void addLumen (double centreHz, double slopeDecibelsPerOctave);
     void addFilter();
 
-    // The methods that programs see are made from plain functions by the three templates. With a wrong number or kind of
-    // arguments they give undefined.
+    // The methods that programs see are made from plain functions by the three templates. With a wrong number or kind
+    // of arguments they give undefined.
 
     template <std::size_t count, auto function>
     static Value ofNumbers (Machine& m, const Value&, Arguments arguments)
@@ -51,7 +51,10 @@ private:
             return {};
 
         std::array<double, count> numbers;
-        std::ranges::transform (arguments, numbers.begin(), [&] (const Value& argument) { return m.toNumber (argument); });
+        std::ranges::transform (arguments, numbers.begin(), [&] (const Value& argument)
+        {
+            return m.toNumber (argument);
+        });
         return toValue (m, std::apply (function, numbers));
     }
 
@@ -196,8 +199,9 @@ juce::String SlopeCalculator::getBuiltInProgram (int weighting)
     using namespace lumen_slopes;
     static const char* const programs[]
     {
-        _05_CINEMA_X_js, _06_CINEMA_N_js, _07_A_WEIGHTING_js, _08_B_WEIGHTING_js, _09_C_WEIGHTING_js, _10_D_WEIGHTING_js,
-        _11_ITU_R468_js, _02_ISO226_js, _01_K_WEIGHTING_js, _04_RIAA_ENCODER_INTEGRATED_js, _03_RIAA_ENCODER_js
+        _05_CINEMA_X_js, _06_CINEMA_N_js, _07_A_WEIGHTING_js, _08_B_WEIGHTING_js, _09_C_WEIGHTING_js,
+        _10_D_WEIGHTING_js, _11_ITU_R468_js, _02_ISO226_js, _01_K_WEIGHTING_js, _04_RIAA_ENCODER_INTEGRATED_js,
+        _03_RIAA_ENCODER_js
     };
 
     if (weighting == 0)

@@ -10,8 +10,8 @@ namespace qelt
 struct SlopeCalculator
 {
     /** Computes a result for every frequency. A program that fails, never ends, or wants too much memory ends with an
-        error text and all results 0. The limits hold for the whole call. Results may be infinite or not a number, as the
-        program gave them. */
+        error text and all results 0. The limits hold for the whole call. Results may be infinite or not a number, as
+        the program gave them. */
     static bool evaluate (const std::vector<double>& frequencies, std::vector<double>& results,
                           double centreHz, double slopeDecibelsPerOctave,
                           const juce::String& program, juce::String& error);

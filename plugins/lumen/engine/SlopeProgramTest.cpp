@@ -92,11 +92,13 @@ TEST (SlopeCalculator, BuiltInProgramsAgreeWithTheBuiltInCurves)
     for (int i = 0; i < 28; ++i)
     {
         const auto weighting = Weighting::fromParameter (i);
-        const auto outcome = evaluate (SlopeCalculator::getBuiltInProgram (i), frequencies, weighting.decibelsPerOctave);
+        const auto outcome = evaluate (SlopeCalculator::getBuiltInProgram (i), frequencies,
+                                       weighting.decibelsPerOctave);
         ASSERT_TRUE (outcome.succeeded) << i << ": " << outcome.error;
 
         for (std::size_t k = 0; k < frequencies.size(); ++k)
-            ASSERT_NEAR (outcome.results[k], weighting.getDecibels (frequencies[k]), 1.0e-6) << i << " at " << frequencies[k];
+            ASSERT_NEAR (outcome.results[k], weighting.getDecibels (frequencies[k]), 1.0e-6)
+                << i << " at " << frequencies[k];
     }
     EXPECT_TRUE (SlopeCalculator::getBuiltInProgram (28).isEmpty());
 }
@@ -118,8 +120,10 @@ TEST (SlopeCalculator, OffersItsObjects)
         { "S_Biquad.serial(0, 3, 0, 1, 0, 2, 0, 1).getResponse(1)",                     6.0 },
         { "S_Biquad.getResponse(5)",                                                    1.0 },
         // A wrong number or kind of arguments gives undefined.
-        { "S_Biquad.lowpassFlt() === undefined && S_Biquad.lowpassFlt(1, 2) === undefined && Lumen.pwl(1, [1], [1]) === undefined", 1.0 },
-        { "Lumen.pwl(1, [1, 2], [1]) === undefined && Lumen.pwl(1, 2, 3) === undefined && Lumen.debug(1) === undefined",            1.0 },
+        { "S_Biquad.lowpassFlt() === undefined && S_Biquad.lowpassFlt(1, 2) === undefined "
+          "&& Lumen.pwl(1, [1], [1]) === undefined", 1.0 },
+        { "Lumen.pwl(1, [1, 2], [1]) === undefined && Lumen.pwl(1, 2, 3) === undefined && Lumen.debug(1) === undefined",
+          1.0 },
         { "'3'",                                                                        3.0 },
         { "undefined",                                                                  0.0 },
         { "'x'",                                                                        0.0 },

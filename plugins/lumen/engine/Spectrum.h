@@ -8,8 +8,9 @@ namespace qelt
 
 /** One analysed frame of stereo sound; both channels of a mono source are the same.
 
-    A sine of amplitude A gives bins whose powers add up to A squared, whatever the window. Nobody changes a spectrum that
-    others can see, so it is shared between threads and plug-in instances, and goes through a juce::var as its object. */
+    A sine of amplitude A gives bins whose powers add up to A squared, whatever the window. Nobody changes a spectrum
+    that others can see, so it is shared between threads and plug-in instances, and goes through a juce::var as its
+    object. */
 struct Spectrum : juce::ReferenceCountedObject
 {
     using Ptr = juce::ReferenceCountedObjectPtr<Spectrum>;
@@ -19,8 +20,8 @@ struct Spectrum : juce::ReferenceCountedObject
         S_Sample real, imaginary;
     };
 
-    /** Null if the value holds none. */
-    static const Spectrum* from (const juce::var& value)    { return dynamic_cast<const Spectrum*> (value.getObject()); }
+    /** The spectrum in a var, or null if the var holds none. */
+    static const Spectrum* from (const juce::var& value)   { return dynamic_cast<const Spectrum*> (value.getObject()); }
 
     int serial = 0;                         // grows with each spectrum of one source
     std::vector<double> frequencies;        // of the bins in Hz, rising; the first is 0

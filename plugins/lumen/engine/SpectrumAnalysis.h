@@ -12,7 +12,7 @@ struct AnalysisSettings
 {
     double sampleRate = 44100.0;
     double resolutionHz = 5.0;
-    int overlap = 4;                        // frames in the time of one, up to 32
+    int overlap = 4;                        // frames that begin within one frame's length, up to 32
     Window window = Window::hann;
     bool dualResolution = false;            // follows sudden sounds with a frame of half the length
 
@@ -31,13 +31,13 @@ public:
     /** Begins a new frame. The mean of the last second goes on, unless the sample rate is a new one. */
     void prepare (const AnalysisSettings&);
 
-    /** Forgets all that it has heard. */
+    /** Clears the signal state. */
     void reset();
 
     /** Says whether the sample completes a frame: makeSpectrum can now be called for it. */
     bool push (S_Sample);
 
-    /** All of it but the serial. */
+    /** Fills in the whole spectrum except its serial. */
     void makeSpectrum (Spectrum&);
 
 private:
@@ -49,7 +49,7 @@ private:
     AnalysisFrame frame, shortFrame;
     std::vector<Spectrum::Bin> previousShortBins;
 
-    // Twice as long as a frame, so that each frame lies in it in one piece.
+    // Twice as long as a frame, so that every frame is contiguous.
     std::vector<S_Sample> history;
     int writeIndex = 0, nextFrameAt = 0;
     RunningMean<S_Sample> mean;

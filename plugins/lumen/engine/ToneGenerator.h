@@ -35,12 +35,12 @@ public:
 
     void prepare (double newSampleRate);
 
-    /** Switches it on, or retunes it without a jump. The level is that of the static sine. */
+    /** Switches the tone on, or retunes it without a jump. The level is that of the static sine. */
     void setFrequencyAndLevel (double frequencyHz, double levelDecibels);
     void switchOff()                        { on = false; }
     void setMode (Mode newMode)             { requestedMode = newMode; }
 
-    /** Whether process changes the audio: it is on, or not faded out yet. */
+    /** Whether process changes the audio: the tone is on, or not faded out yet. */
     bool isSounding() const                 { return on || fadePosition > 0; }
 
     /** In place. */
@@ -56,7 +56,7 @@ private:
         AuditoryBand band;
     };
 
-    /** What follows the input, for one channel and for two. */
+    /** The filters and followers that listen to the input, for one channel or two. */
     template <typename T>
     struct Listener
     {
@@ -76,11 +76,11 @@ private:
     std::atomic<bool> on { false };
     std::atomic<Mode> requestedMode { Mode::staticSine };
 
-    juce::SpinLock newTuningLock;               // the audio thread only tries it
+    juce::SpinLock newTuningLock;               // the audio thread only try-locks it
     Tuning newTuning;
     std::atomic<bool> hasNewTuning { false };
 
-    // From here on the audio thread's own.
+    // The members below belong to the audio thread.
     Tuning tuning;
     Mode mode = Mode::staticSine;
     OnePole<double> levelSmoother;

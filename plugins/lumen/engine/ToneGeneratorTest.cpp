@@ -70,7 +70,8 @@ TEST (AuditoryBand, PassesTheBandOnly)
 
 TEST (BandEnvelopeFollower, GivesTheMeanPower)
 {
-    struct { double frequency, power; } cases[] = { { 100.0, 0.320 }, { 440.0, 0.487 }, { 1000.0, 0.4975 }, { 3000.0, 0.4997 } };
+    struct { double frequency, power; } cases[] = { { 100.0, 0.320 }, { 440.0, 0.487 }, { 1000.0, 0.4975 },
+                                                    { 3000.0, 0.4997 } };
 
     for (const auto& c : cases)
     {
@@ -191,7 +192,8 @@ TEST (ToneGenerator, EachOneHasItsOwnNoiseWhateverTheBlocks)
     }
     EXPECT_NE (outputs[0], outputs[1]);
 
-    for (const auto mode : { ToneGenerator::Mode::staticSine, ToneGenerator::Mode::dynamicSine, ToneGenerator::Mode::bandPass })
+    for (const auto mode
+         : { ToneGenerator::Mode::staticSine, ToneGenerator::Mode::dynamicSine, ToneGenerator::Mode::bandPass })
     {
         for (auto& output : outputs)
         {

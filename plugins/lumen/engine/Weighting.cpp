@@ -29,13 +29,15 @@ double getMagnitude (const AnalogBiquad& section, double f)
 double getAGain (double f)
 {
     const auto f2 = f * f;
-    return square (12194.0 * f2) / ((f2 + square (20.6)) * std::sqrt ((f2 + square (107.7)) * (f2 + square (737.9))) * (f2 + square (12194.0)));
+    return square (12194.0 * f2)
+         / ((f2 + square (20.6)) * std::sqrt ((f2 + square (107.7)) * (f2 + square (737.9))) * (f2 + square (12194.0)));
 }
 
 double getBGain (double f)
 {
     const auto f2 = f * f;
-    return square (12194.0) * f2 * f / ((f2 + square (20.6)) * std::sqrt (f2 + square (158.5)) * (f2 + square (12194.0)));
+    return square (12194.0) * f2 * f
+         / ((f2 + square (20.6)) * std::sqrt (f2 + square (158.5)) * (f2 + square (12194.0)));
 }
 
 double getCGain (double f)
@@ -75,7 +77,8 @@ double getItu468 (double f)
 double getKWeighting (double f)
 {
     static const auto highPass = AnalogBiquad::makeHighPass (0.5).movedTo (38.031366);
-    static const auto shelf = AnalogBiquad::makeHighShelf (decibelsToGain (4.0), std::numbers::sqrt2 / 2.0).movedTo (1503.92407);
+    static const auto shelf
+        = AnalogBiquad::makeHighShelf (decibelsToGain (4.0), std::numbers::sqrt2 / 2.0).movedTo (1503.92407);
     return gainToDecibels (getMagnitude (highPass, f) * getMagnitude (shelf, f));
 }
 
@@ -84,11 +87,11 @@ struct Iso226Point { double hertz, decibels; };
 // The inverted contour of ISO 226:2023 for 80 phon.
 constexpr Iso226Point iso226[]
 {
-    { 20, -38.99 },     { 25, -34.23 },     { 31.5, -29.65 },   { 40, -25.34 },     { 50, -21.72 },     { 63, -18.36 },
-    { 80, -15.17 },     { 100, -12.48 },    { 125, -10.09 },    { 160, -7.817 },    { 200, -5.918 },    { 250, -4.309 },
-    { 315, -2.895 },    { 400, -1.68 },     { 500, -0.8651 },   { 630, -0.1753 },   { 800, 0.3292 },    { 1000, -0.01381 },
-    { 1250, -2.485 },   { 1600, -3.743 },   { 2000, -0.5885 },  { 2500, 2.114 },    { 3150, 2.923 },    { 4000, 1.686 },
-    { 5000, -1.62 },    { 6300, -6.81 },    { 8000, -11.41 },   { 10000, -11.74 },  { 12500, -5.408 }
+    { 20, -38.99 },    { 25, -34.23 },    { 31.5, -29.65 },  { 40, -25.34 },    { 50, -21.72 },    { 63, -18.36 },
+    { 80, -15.17 },    { 100, -12.48 },   { 125, -10.09 },   { 160, -7.817 },   { 200, -5.918 },   { 250, -4.309 },
+    { 315, -2.895 },   { 400, -1.68 },    { 500, -0.8651 },  { 630, -0.1753 },  { 800, 0.3292 },   { 1000, -0.01381 },
+    { 1250, -2.485 },  { 1600, -3.743 },  { 2000, -0.5885 }, { 2500, 2.114 },   { 3150, 2.923 },   { 4000, 1.686 },
+    { 5000, -1.62 },   { 6300, -6.81 },   { 8000, -11.41 },  { 10000, -11.74 }, { 12500, -5.408 }
 };
 
 // Smooth over the logarithm of the frequency; between 10 and 20 kHz it runs into the C-weighting.
@@ -106,7 +109,8 @@ double getIso226 (double f)
         };
 
         for (std::size_t i = 0; i < last; ++i)
-            made[i] = { std::log (iso226[i].hertz), iso226[i].decibels, getSlope (iso226[i > 0 ? i - 1 : 0], iso226[i + 1]) };
+            made[i] = { std::log (iso226[i].hertz), iso226[i].decibels,
+                        getSlope (iso226[i > 0 ? i - 1 : 0], iso226[i + 1]) };
 
         constexpr auto step = 1.0e-6;
         const auto x = std::log (20000.0), y = getCWeighting (20000.0);
@@ -122,7 +126,8 @@ double getIso226 (double f)
     if (f < iso226[0].hertz)
         return knots[0].y + (x - knots[0].x) * knots[0].slope;
 
-    const auto* next = std::upper_bound (knots.data() + 1, knots.data() + knots.size() - 1, x, [] (double value, const Knot& k) { return value < k.x; });
+    const auto* next = std::upper_bound (knots.data() + 1, knots.data() + knots.size() - 1, x,
+                                         [] (double value, const Knot& k) { return value < k.x; });
     const auto& [x0, y0, slope0] = next[-1];
     return interpolateHermite (x0, y0, slope0, next->x, next->y, next->slope, x);
 }
@@ -131,7 +136,8 @@ double getIso226 (double f)
 
 double getXCurve (double f)
 {
-    return 3.0 * (getOctaves (f, 1000.0) + std::max (0.0, getOctaves (f, 2000.0)) + std::max (0.0, getOctaves (f, 10000.0))
+    return 3.0
+         * (getOctaves (f, 1000.0) + std::max (0.0, getOctaves (f, 2000.0)) + std::max (0.0, getOctaves (f, 10000.0))
                   - std::min (0.0, getOctaves (f, 63.0)));
 }
 
@@ -151,7 +157,8 @@ double getRiaa (double f, bool integrated)
     static constexpr double t1 = 75.0e-6, t2 = 318.0e-6, t3 = 3180.0e-6;
     static const auto velocity = AnalogFirstOrder { t1, 1.0, t2, 1.0 } * AnalogFirstOrder { t3, 1.0, 0.0, 1.0 };
     static const auto placement = AnalogFirstOrder { t1, 1.0, t2, 1.0 } * AnalogFirstOrder { t3, 1.0, 1.0, 0.0 };
-    static const auto velocityReference = getMagnitude (velocity, 1000.0), placementReference = getMagnitude (placement, 1000.0);
+    static const auto velocityReference = getMagnitude (velocity, 1000.0),
+                      placementReference = getMagnitude (placement, 1000.0);
     return integrated ? gainToDecibels (getMagnitude (placement, f) / placementReference)
                       : gainToDecibels (getMagnitude (velocity, f) / velocityReference);
 }

@@ -32,7 +32,8 @@ void WeightingCurve::computeWeightingCurve()
     curve.resize (frequencies.size());
 
     if (isActive() && script.isNotEmpty())
-        SlopeCalculator::evaluate (frequencies, curve, weighting.centreHz, weighting.decibelsPerOctave, script, lastScriptError);
+        SlopeCalculator::evaluate (frequencies, curve, weighting.centreHz, weighting.decibelsPerOctave, script,
+                                   lastScriptError);
     else
         std::ranges::transform (frequencies, curve.begin(), [this] (double f) { return weighting.getDecibels (f); });
 

@@ -6,12 +6,12 @@
 namespace qelt
 {
 
-/** The chosen weighting at the frequencies of a display, computed only when one of the two changes. One serves all plots,
-    so that a slow slope program costs its time once. Not for the audio thread. */
+/** Caches the chosen weighting at a display's frequencies, and computes it again only when either changes. All plots
+    share one curve, so that a slow slope program runs once. Not for the audio thread. */
 class WeightingCurve
 {
 public:
-    /** All above 0. */
+    /** Sets the display's frequencies, which are all above 0. */
     void setFrequencies (std::vector<double> frequenciesHz);
 
     /** A slope program, unless it is empty, computes the curve in place of the built-in one. */
@@ -23,7 +23,7 @@ public:
     /** In decibels, one for each frequency. What a program gives that is no finite number counts as 0. */
     const std::vector<double>& getCurve() const         { return curve; }
 
-    /** Why the slope program has failed, which leaves the curve flat; empty if it hasn't. */
+    /** The error of the slope program, or an empty text. After an error the curve is flat. */
     const juce::String& getLastScriptError() const      { return lastScriptError; }
 
 private:

@@ -63,7 +63,10 @@ void FrequencyMagnitudeDisplay::updateRulers()
 {
     const auto magnifier = plot.getScene().state.magnifier;
     const auto point = getPointAtPointer();
-    const auto ifMarked = [this] (float value) { return plot.options.crosshair ? std::optional (value) : std::nullopt; };
+    const auto ifMarked = [this] (float value)
+    {
+        return plot.options.crosshair ? std::optional (value) : std::nullopt;
+    };
 
     frequencyRuler.show (geometry, magnifier, ifMarked (point.frequency));
     levelRuler.show (geometry, {}, ifMarked (point.level));
@@ -84,11 +87,13 @@ void FrequencyMagnitudeDisplay::updateValuesTooltip()
 
     const auto point = getPointAtPointer();
     const auto x = float (pointer.position.x);
-    LocalTooltip::Content content { getNoteText (point.frequency), getFrequencyText (point.frequency), getLevelText (point.level), {} };
+    LocalTooltip::Content content { getNoteText (point.frequency), getFrequencyText (point.frequency),
+                                    getLevelText (point.level), {} };
 
     for (size_t i = 0; i < numCurves; ++i)
         if (const auto& curve = plot.options.curves[i]; curve.shown)
-            content.curveLevels.emplace_back (plot.getValueTextAt (i, x), getSpectrumColourAt (curve.colour, x / float (getWidth())));
+            content.curveLevels.emplace_back (plot.getValueTextAt (i, x),
+                                              getSpectrumColourAt (curve.colour, x / float (getWidth())));
 
     valuesTooltip.show (std::move (content), pointer.position, geometry);
     valuesTooltip.setAlpha (std::pow (plot.getScene().state.crosshair, 4.0f));
@@ -116,9 +121,11 @@ void FrequencyMagnitudeDisplay::updateLineTooltips()
     const double octaves = referenceLine.getOctaves(), ratio = std::exp2 (octaves), rise = end.level - start.level;
     const bool hasSlope = std::abs (pixels.getEndX() - pixels.getStartX()) > 2.0f;
 
-    for (const auto& [tooltip, title, point] : { std::tuple (&startTooltip, "Start", start), std::tuple (&endTooltip, "End", end) })
+    for (const auto& [tooltip, title, point]
+         : { std::tuple (&startTooltip, "Start", start), std::tuple (&endTooltip, "End", end) })
         tooltip->show ({ { heading, title }, { note, getNoteText (point.frequency) },
-                         { value, getFrequencyText (point.frequency) }, { value, getLevelText (point.level) } }, pixels, geometry);
+                         { value, getFrequencyText (point.frequency) },
+                         { value, getLevelText (point.level) } }, pixels, geometry);
 
     lineTooltip.show ({ { heading, "Freq Interval" },
                         { value, formatNumber (octaves, 2) + " Octaves" },
@@ -130,7 +137,10 @@ void FrequencyMagnitudeDisplay::updateLineTooltips()
                         { value, hasSlope ? formatNumber (rise / octaves, 1) + " dB/Oct" : "" } }, pixels, geometry);
 
     // Where they would cover each other, those that tell of the dragged part stay.
-    const auto overlap = [] (const Component& a, const Component& b) { return a.getBounds().intersects (b.getBounds()); };
+    const auto overlap = [] (const Component& a, const Component& b)
+    {
+        return a.getBounds().intersects (b.getBounds());
+    };
     const bool endsOverlap = overlap (startTooltip, endTooltip);
     const bool allFit = ! endsOverlap && ! overlap (startTooltip, lineTooltip) && ! overlap (endTooltip, lineTooltip);
 

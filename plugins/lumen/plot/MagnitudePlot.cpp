@@ -69,11 +69,13 @@ float PlotLayer::getValueAt (float x) const
 
 //==============================================================================
 /** Insets and fades in the order left, top, right, bottom. */
-static PlotScene::Vignette makeVignette (const PlotGeometry& geometry, std::array<float, 4> insets, std::array<float, 4> fades)
+static PlotScene::Vignette makeVignette (const PlotGeometry& geometry, std::array<float, 4> insets,
+                                         std::array<float, 4> fades)
 {
     const auto shrink = [&] (juce::Rectangle<int> area, const std::array<float, 4>& by)
     {
-        return juce::BorderSize (geometry.pixels (by[1]), geometry.pixels (by[0]), geometry.pixels (by[3]), geometry.pixels (by[2]))
+        return juce::BorderSize (geometry.pixels (by[1]), geometry.pixels (by[0]), geometry.pixels (by[3]),
+                                 geometry.pixels (by[2]))
                    .subtractedFrom (area);
     };
 
@@ -197,7 +199,8 @@ bool MagnitudePlot::packCurve (size_t index, PlotScene::Curve& shown)
     bool changed = false;
 
     if (std::exchange (curve.maskingIsNew, false))
-        changed = packRow (numCurves + index, curve.masking, geometry.maxLevel + maskingOffsetsDb[index]) && options.masking;
+        changed = packRow (numCurves + index, curve.masking, geometry.maxLevel + maskingOffsetsDb[index])
+               && options.masking;
 
     if (std::exchange (curve.levelsAreNew, false) || offsetDb != curve.packedOffsetDb)
     {

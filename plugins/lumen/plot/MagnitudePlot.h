@@ -65,7 +65,8 @@ public:
     const PlotGeometry& getGeometry() const         { return scene.state.geometry; }
 
     /** In dB. */
-    void setCurve (size_t index, const std::vector<double>& frequencies, const std::vector<double>& levels, double dcLevel);
+    void setCurve (size_t index, const std::vector<double>& frequencies, const std::vector<double>& levels,
+                   double dcLevel);
 
     /** From 0 where the curve is heard down to -200 where it is masked. */
     void setMasking (size_t index, const std::vector<double>& frequencies, const std::vector<double>& values);

@@ -37,7 +37,8 @@ SceneRenderer::~SceneRenderer()
 SceneRenderer::Program SceneRenderer::buildProgram (const juce::String& source, const juce::String& definitions) const
 {
     const juce::String vertexMark = "#vertex___\n", fragmentMark = "#fragment___\n", version = "#version 330\n";
-    const auto stages = source.fromFirstOccurrenceOf (vertexMark, false, false).replace (version, version + definitions);
+    const auto stages = source.fromFirstOccurrenceOf (vertexMark, false, false)
+                              .replace (version, version + definitions);
     auto program = std::make_unique<juce::OpenGLShaderProgram> (context);
 
     if (program->addVertexShader (stages.upToFirstOccurrenceOf (fragmentMark, false, false))
@@ -54,7 +55,8 @@ bool SceneRenderer::draw (const PlotScene& scene, double seconds)
     const auto& state = scene.state;
 
     if (std::exchange (builtHighQuality, state.highQuality) != state.highQuality)
-        if (auto program = buildProgram (lumen_shaders::LumenLineShader_shader, state.highQuality ? "#define HIGH_QUALITY\n" : ""))
+        if (auto program = buildProgram (lumen_shaders::LumenLineShader_shader,
+                                         state.highQuality ? "#define HIGH_QUALITY\n" : ""))
             lineProgram = std::move (program);
 
     juce::OpenGLHelpers::clear (state.background);
@@ -74,7 +76,8 @@ bool SceneRenderer::draw (const PlotScene& scene, double seconds)
     return true;
 }
 
-void SceneRenderer::drawVertices (const juce::OpenGLShaderProgram& program, GLenum mode, const void* points, size_t count) const
+void SceneRenderer::drawVertices (const juce::OpenGLShaderProgram& program, GLenum mode, const void* points,
+                                  size_t count) const
 {
     const auto attribute = GLuint (glGetAttribLocation (program.getProgramID(), "aPosition"));
     glBindBuffer (GL_ARRAY_BUFFER, vertexBuffer);
@@ -92,7 +95,8 @@ void SceneRenderer::drawGrid (const PlotScene& scene)
     setSharedUniforms (*rulerProgram, scene.state, scene.grid.lineVignette);
 
     for (const auto& [lines, colour] : { std::pair (&scene.grid.lines, juce::Colour (PlotScene::lineColour)),
-                                         std::pair (&scene.grid.audibleLimits, juce::Colour (PlotScene::audibleLimitColour)) })
+                                         std::pair (&scene.grid.audibleLimits,
+                                                    juce::Colour (PlotScene::audibleLimitColour)) })
     {
         rulerProgram->setUniform ("lineColour", colour.getFloatRed(), colour.getFloatGreen(), colour.getFloatBlue(),
                                   colour.getFloatAlpha());

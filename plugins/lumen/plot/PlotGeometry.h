@@ -22,7 +22,7 @@ struct PlotGeometry
 
     float yOfLevel (float level) const      { return (maxLevel - level) / (maxLevel - minLevel) * float (height); }
 
-    juce::Point<float> getPosition (PlotPoint p) const      { return { xOfFrequency (p.frequency), yOfLevel (p.level) }; }
+    juce::Point<float> getPosition (PlotPoint p) const    { return { xOfFrequency (p.frequency), yOfLevel (p.level) }; }
 
     /** A position outside the plot counts as its edge. */
     PlotPoint getPointAt (juce::Point<float> position) const

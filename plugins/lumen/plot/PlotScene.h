@@ -64,10 +64,16 @@ struct PlotScene
     };
 
     /** Column j stands at j / numColumns of the width. */
-    float getCurveY (size_t curve, int column) const    { return unpackPlotValue (texels[curve * size_t (numColumns) + size_t (column)]); }
+    float getCurveY (size_t curve, int column) const
+    {
+        return unpackPlotValue (texels[curve * size_t (numColumns) + size_t (column)]);
+    }
 
     /** From 0 for a part that is heard to 1 and more for one that is masked. */
-    float getMasking (size_t curve, int column) const   { return getCurveY (numCurves + curve, column) / float (state.geometry.height); }
+    float getMasking (size_t curve, int column) const
+    {
+        return getCurveY (numCurves + curve, column) / float (state.geometry.height);
+    }
 
     static constexpr juce::uint32 lineColour = 0x1ad0d0d0, audibleLimitColour = 0x40f0f0f0;
 

@@ -50,7 +50,8 @@ struct Plot : testing::Test
 
 TEST_F (Plot, KeepsAPeakThatIsNarrowerThanAColumn)
 {
-    plot.setCurve (0, frequencies, sample ([] (double f) { return std::abs (f - 1000.0) < 1.0 ? -10.0 : -80.0; }), -210.0);
+    plot.setCurve (0, frequencies, sample ([] (double f) { return std::abs (f - 1000.0) < 1.0 ? -10.0 : -80.0; }),
+                   -210.0);
     plot.options.curves[0].offsetDb = -5.0f;
     display.update (0.01);
 
@@ -107,7 +108,8 @@ TEST_F (Plot, ReadsOutThePointerAndTheReferenceLine)
     settle();
     ASSERT_TRUE (display.valuesTooltip.isVisible());
     EXPECT_EQ (display.valuesTooltip.getContent(),
-               (LocalTooltip::Content { "G2 34", "100.0 Hz", "-20.0 dB", { { "-30.0 dB", juce::Colour (0xffcde399) } } }));
+               (LocalTooltip::Content { "G2 34", "100.0 Hz", "-20.0 dB",
+                                        { { "-30.0 dB", juce::Colour (0xffcde399) } } }));
 
     display.referenceLine.setPoints ({ 100.0f, -20.0f }, { 400.0f, -32.0f });
     display.referenceLine.setPressed (display.referenceLine.findParts ({ 260.0f, 105.0f }));
@@ -117,7 +119,8 @@ TEST_F (Plot, ReadsOutThePointerAndTheReferenceLine)
     for (const auto& row : display.lineTooltip.getRows())
         texts.add (row.text);
 
-    EXPECT_EQ (texts.joinIntoString ("|"), "Freq Interval|2.00 Octaves|300.0 Hz|Ratio 4.000|2 Octaves|Gain Diff|-12.0 dB|-6.0 dB/Oct");
+    EXPECT_EQ (texts.joinIntoString ("|"),
+               "Freq Interval|2.00 Octaves|300.0 Hz|Ratio 4.000|2 Octaves|Gain Diff|-12.0 dB|-6.0 dB/Oct");
     EXPECT_TRUE (display.lineTooltip.isVisible());
     EXPECT_FALSE (display.valuesTooltip.isVisible());
 }
@@ -145,12 +148,14 @@ juce::Colour getExpectedPixel (const PlotScene& scene, int column, int row)
         return t * t * (3.0 - 2.0 * t);
     };
 
-    const auto channelsOf = [] (juce::Colour c) { return std::array { c.getRed() / 255.0, c.getGreen() / 255.0, c.getBlue() / 255.0 }; };
+    const auto channelsOf
+        = [] (juce::Colour c) { return std::array { c.getRed() / 255.0, c.getGreen() / 255.0, c.getBlue() / 255.0 }; };
     const auto& state = scene.state;
     const double factor = state.magnifier.getFactor(), y = row + 0.5;
     const double x = state.magnifier.centreX + (column + 0.5 - state.magnifier.centreX) / factor;
     const auto background = channelsOf (state.background);
-    double colour[4] = { std::pow (background[0], 2.2), std::pow (background[1], 2.2), std::pow (background[2], 2.2), 0.0 };
+    double colour[4] = { std::pow (background[0], 2.2), std::pow (background[1], 2.2),
+                         std::pow (background[2], 2.2), 0.0 };
 
     for (size_t k = numCurves; k-- > 0;)
     {
@@ -171,11 +176,17 @@ juce::Colour getExpectedPixel (const PlotScene& scene, int column, int row)
         const auto own = channelsOf (curve.colour);
 
         for (size_t i = 0; i < 4; ++i)
-            colour[i] = std::lerp (depth >= 0.0 ? colour[i] * (1.0 - state.ridge) : colour[i], i < 3 ? std::pow (own[i], 2.2) : 1.0, cover);
+            colour[i] = std::lerp (depth >= 0.0 ? colour[i] * (1.0 - state.ridge) : colour[i],
+                                   i < 3 ? std::pow (own[i], 2.2) : 1.0, cover);
     }
 
-    const double alpha = colour[3] * (0.1 + 0.9 * smoothstep (36, 96, x) * (1.0 - smoothstep (550, 600, x)) * (1.0 - smoothstep (316, 366, y)));
-    const auto blend = [&] (size_t i) { return float (std::lerp (background[i], std::min (std::pow (colour[i], 1.0 / 2.2), 1.0), std::min (alpha, 1.0))); };
+    const double alpha = colour[3] * (0.1 + 0.9 * smoothstep (36, 96, x) * (1.0 - smoothstep (550, 600, x))
+                                      * (1.0 - smoothstep (316, 366, y)));
+    const auto blend = [&] (size_t i)
+    {
+        return float (std::lerp (background[i], std::min (std::pow (colour[i], 1.0 / 2.2), 1.0),
+                                 std::min (alpha, 1.0)));
+    };
     return juce::Colour::fromFloatRGBA (blend (0), blend (1), blend (2), 1.0f);
 }
 
@@ -217,10 +228,13 @@ TEST_F (Plot, TheShaderFollowsItsFormulas)
         {
             for (int row = 0; row < 400; ++row)
             {
-                const juce::Colour found (pixels[size_t ((399 - row) * 600 + column)]), expected = getExpectedPixel (scene, column, row);
-                ASSERT_LE (std::max ({ std::abs (found.getRed() - expected.getRed()), std::abs (found.getGreen() - expected.getGreen()),
+                const juce::Colour found (pixels[size_t ((399 - row) * 600 + column)]),
+                    expected = getExpectedPixel (scene, column, row);
+                ASSERT_LE (std::max ({ std::abs (found.getRed() - expected.getRed()),
+                                       std::abs (found.getGreen() - expected.getGreen()),
                                        std::abs (found.getBlue() - expected.getBlue()) }), 2)
-                    << name << " at " << column << ", " << row << ": " << found.toString() << " for " << expected.toString();
+                    << name << " at " << column << ", " << row << ": " << found.toString() << " for "
+                    << expected.toString();
             }
         }
     };

@@ -45,13 +45,15 @@ void VerticalRuler::paint (juce::Graphics& g)
 
     const auto getRow = [&] (float level, int x, float width)
     {
-        return juce::Rectangle (x, int (geometry.yOfLevel (level)) - geometry.pixels (10), geometry.pixels (width), geometry.pixels (20));
+        return juce::Rectangle (x, int (geometry.yOfLevel (level)) - geometry.pixels (10), geometry.pixels (width),
+                                geometry.pixels (20));
     };
 
     for (int i = 1; i < numTens; ++i)
     {
         const int level = 10 * (highest - i);
-        drawLabel (g, juce::String (level), getRow (float (level), geometry.pixels (8), 26), juce::Justification::centredRight);
+        drawLabel (g, juce::String (level), getRow (float (level), geometry.pixels (8), 26),
+                   juce::Justification::centredRight);
     }
 
     if (! marker)
@@ -77,7 +79,8 @@ void HorizontalRuler::paint (juce::Graphics& g)
 
             if (x > float (geometry.pixels (40)) && x < float (geometry.width - geometry.pixels (15)))
                 drawLabel (g, frequency < 1000 ? juce::String (frequency) : juce::String (frequency / 1000) + "k",
-                           { juce::roundToInt (x) - geometry.pixels (20), geometry.pixels (4), geometry.pixels (40), geometry.pixels (20) },
+                           { juce::roundToInt (x) - geometry.pixels (20), geometry.pixels (4), geometry.pixels (40),
+                             geometry.pixels (20) },
                            juce::Justification::centred);
         }
     }
@@ -105,7 +108,8 @@ void HorizontalRuler::paintMarker (juce::Graphics& g, float frequency) const
                     : frequency < 1000.0f ? formatNumber (frequency, 1)
                                           : formatNumber (frequency / 1000.0f, magnifier.zoom > 0.5f ? 2 : 1) + " k";
 
-    drawLabel (g, text, { int (x) - geometry.pixels (20), geometry.pixels (3), geometry.pixels (40), geometry.pixels (22) },
+    drawLabel (g, text,
+               { int (x) - geometry.pixels (20), geometry.pixels (3), geometry.pixels (40), geometry.pixels (22) },
                juce::Justification::centred, frequency > nyquistFrequency ? juce::Colour (0xff737373) : colourWhite);
 }
 
@@ -196,7 +200,8 @@ void RefLineComponent::paint (juce::Graphics& g)
     g.setColour (juce::Colour (lineActive ? 0xffe0e0ee : 0xff909099));
     g.fillPath (arrow);
 
-    for (const auto& [centre, active] : { std::pair (line.getStart(), startActive), std::pair (line.getEnd(), endActive) })
+    for (const auto& [centre, active]
+         : { std::pair (line.getStart(), startActive), std::pair (line.getEnd(), endActive) })
     {
         g.fillEllipse (getHandle (centre).reduced (3.0f * s));
 

@@ -31,7 +31,8 @@ static void paintGrid (juce::Graphics& g, const PlotScene& scene, const std::vec
             ? juce::Rectangle (std::floor (scene.state.magnifier.apply (x)), line.getStartY(), 1.0f, line.getLength())
             : juce::Rectangle (x, std::floor (line.getStartY()), line.getLength(), 1.0f);
 
-        g.setColour (line.isVertical() ? colour.withMultipliedAlpha (getStrengthAcross (vignette, area.getX())) : colour);
+        g.setColour (line.isVertical() ? colour.withMultipliedAlpha (getStrengthAcross (vignette, area.getX()))
+                                       : colour);
         g.fillRect (area.getIntersection (shown).toNearestInt());
     }
 }
@@ -61,7 +62,8 @@ static juce::ColourGradient makeColourRun (const PlotScene& scene, size_t index,
         }
 
         const float vignette = 0.1f + 0.9f * getStrengthAcross (scene.grid.curveVignette, position * width);
-        run.addColour (position, getSpectrumColourAt (curve.colour, position).withAlpha (getOpacity (strength) * vignette));
+        run.addColour (position,
+                       getSpectrumColourAt (curve.colour, position).withAlpha (getOpacity (strength) * vignette));
     }
 
     return run;
@@ -77,7 +79,8 @@ static void paintCurve (juce::Graphics& g, const PlotScene& scene, size_t index)
     area.startNewSubPath (state.magnifier.apply (0.0f), below);
 
     for (int column = 0; column < scene.numColumns; ++column)
-        area.lineTo (state.magnifier.apply (float (column) * columnWidth), std::min (scene.getCurveY (index, column), below));
+        area.lineTo (state.magnifier.apply (float (column) * columnWidth),
+                     std::min (scene.getCurveY (index, column), below));
 
     area.lineTo (area.getCurrentPosition().x, below);
 
@@ -89,7 +92,8 @@ static void paintCurve (juce::Graphics& g, const PlotScene& scene, size_t index)
 
     if (curve.style != 0.0f)
     {
-        g.setGradientFill (makeColourRun (scene, index, 0.55f * std::abs (curve.style) * (curve.style > 0.0f ? 0.35f : 0.9f)));
+        g.setGradientFill (makeColourRun (scene, index,
+                                          0.55f * std::abs (curve.style) * (curve.style > 0.0f ? 0.35f : 0.9f)));
         g.fillPath (area);
     }
 
@@ -139,7 +143,8 @@ void paintInSoftware (juce::Graphics& g, const PlotScene& scene)
     const auto& vignette = scene.grid.curveVignette;
     g.setGradientFill (juce::ColourGradient::vertical (state.background.withAlpha (0.0f), vignette.inner.getBottom(),
                                                        state.background.withAlpha (0.9f), vignette.outer.getBottom()));
-    g.fillRect (juce::Rectangle (state.geometry.width, state.geometry.height).withTop (int (vignette.inner.getBottom())));
+    g.fillRect (juce::Rectangle (state.geometry.width, state.geometry.height)
+                    .withTop (int (vignette.inner.getBottom())));
 
     if (state.crosshair > 0.0f)
         paintCrosshair (g, state);

@@ -33,8 +33,10 @@ static void drawNoteRow (juce::Graphics& g, const juce::String& note, juce::Rect
     const float right = row.getRight();
 
     g.setColour (juce::Colours::white);
-    drawRow (g, note.substring (0, letters), getBoldFont (18.0f * s), row.withLeft (0.0f).withRight (right - 6.0f * s - std::trunc (33.5f * s)));
-    drawRow (g, note.substring (letters, letters + 1), getBoldFont (14.0f * s), lowered.withRight (right - std::trunc (32.5f * s)));
+    drawRow (g, note.substring (0, letters), getBoldFont (18.0f * s),
+             row.withLeft (0.0f).withRight (right - 6.0f * s - std::trunc (33.5f * s)));
+    drawRow (g, note.substring (letters, letters + 1), getBoldFont (14.0f * s),
+             lowered.withRight (right - std::trunc (32.5f * s)));
     drawRow (g, (cents.containsChar ('-') ? "" : "+") + cents + "c", getBoldFont (14.0f * s),
              lowered.withX (right - 29.0f * s), juce::Justification::centredLeft);
 }
@@ -137,8 +139,9 @@ juce::Point<int> RefLineTooltip::getPlaceAtEnd (juce::Line<float> line, const Pl
 juce::Point<int> RefLineTooltip::getPlaceAtLine (juce::Line<float> line, const PlotGeometry& geometry) const
 {
     const auto middle = line.getPointAlongLineProportionally (0.5f);
-    const bool flipped = isSteep (line) ? (middle.x < 0.75f * float (geometry.width)) != (line.getStartY() > line.getEndY())
-                                        : (middle.y > 0.65f * float (geometry.height)) != (line.getEndX() < line.getStartX());
+    const bool flipped = isSteep (line)
+                       ? (middle.x < 0.75f * float (geometry.width)) != (line.getStartY() > line.getEndY())
+                       : (middle.y > 0.65f * float (geometry.height)) != (line.getEndX() < line.getStartX());
 
     const float angle = line.getAngle() + juce::MathConstants<float>::halfPi * (flipped ? 3.0f : 1.0f);
     const auto centre = middle.getPointOnCircumference (0.8f * float (std::max (getWidth(), getHeight())), angle);

@@ -143,7 +143,7 @@ struct Member final : Target
         return m.getMember (self, name, hint);
     }
 
-    Place locate (Machine& m) const override            { return { .owner = owner->evaluate (m), .key = Value (*name) }; }
+    Place locate (Machine& m) const override    { return { .owner = owner->evaluate (m), .key = Value (*name) }; }
 
     const Expression* const owner;
     const Name name;
@@ -167,7 +167,7 @@ struct Item final : Target
         return m.getItem (self, key->evaluate (m));
     }
 
-    Place locate (Machine& m) const override            { return { .owner = owner->evaluate (m), .key = key->evaluate (m) }; }
+    Place locate (Machine& m) const override    { return { .owner = owner->evaluate (m), .key = key->evaluate (m) }; }
 
     const Expression* const owner;
     const Expression* const key;
@@ -198,7 +198,8 @@ struct Update final : Expression
     using Operation = Value (*) (Machine&, const Value&, const Value&);
     enum class Gives { newValue, oldNumber };
 
-    Update (const Target* t, Operation o, const Expression* v, Gives g) : target (t), operation (o), value (v), gives (g) {}
+    Update (const Target* t, Operation o, const Expression* v, Gives g)
+        : target (t), operation (o), value (v), gives (g) {}
 
     Value evaluate (Machine& m) const override
     {

@@ -157,7 +157,8 @@ static void addArrayMethods (Machine& m, Object& methods)
         {
             const auto isGiven = index < a.size() && a[index].type != Value::Type::undefined;
             const auto position = isGiven ? std::trunc (machine.toNumber (a[index])) : otherwise;
-            return std::ptrdiff_t (std::isnan (position) ? 0.0 : std::clamp (position < 0.0 ? size + position : position, 0.0, size));
+            return std::ptrdiff_t (
+                std::isnan (position) ? 0.0 : std::clamp (position < 0.0 ? size + position : position, 0.0, size));
         };
 
         const auto start = getPosition (0, 0.0), end = std::max (start, getPosition (1, size));

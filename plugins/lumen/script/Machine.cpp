@@ -150,7 +150,7 @@ Value Machine::call (const Function& function, const Value& self, Value* argumen
 {
     const auto value = function.code != nullptr   ? callCode (function, self, arguments)
                      : function.native != nullptr ? function.native (*this, self, { arguments, top })
-                                                  : Value (function.math (toNumber (arguments < top ? *arguments : Value())));
+                     : Value (function.math (toNumber (arguments < top ? *arguments : Value())));
     top = arguments;
     return value;
 }

@@ -7,14 +7,14 @@
 namespace qelt::script
 {
 
-/** What a machine may use up in its whole life. */
+/** The resources that a machine may use during its whole life. */
 struct Limits
 {
-    /** About one for each statement and expression that is run; these take a tenth of a second at most, as a rule.
-        Unlike a time, it ends the same programs on every computer. */
+    /** About one step for each statement and expression that is run; the default takes a tenth of a second at most, as
+        a rule. Unlike a time limit, a step limit ends the same programs on every computer. */
     std::int64_t steps = 20'000'000;
 
-    /** Of the thread's own processor time, for programs whose steps are slow ones. */
+    /** The thread's processor time, as a limit for programs whose steps are slow. */
     double seconds = 0.5;
 
     /** Nothing is freed before the machine's end, so all that a program has ever made counts. */
@@ -31,7 +31,8 @@ struct Limits
     A program can't harm its host. Beyond the limits, and whatever else goes wrong, an Error is thrown, after which the
     machine is of no more use. All calls come from one thread.
 
-    The way of a program: Tokens, then Parser with Scopes and TreeBuilder, then the nodes of Tree.h, which run on this. */
+    The way of a program: Tokens, then Parser with Scopes and TreeBuilder, then the nodes of Tree.h, which run on
+    this. */
 class Machine
 {
 public:
@@ -51,7 +52,7 @@ public:
     std::string_view toText (const Value&);
 
     //==============================================================================
-    // For those who add objects and functions of their own.
+    // For code that adds native objects and functions.
 
     void setGlobal (std::string_view name, const Value& value)      { *getGlobal (getName (name)) = value; }
 
@@ -68,7 +69,7 @@ public:
     Function* makeFunction (MathFunction);
     Value makeText (std::string_view first, std::string_view second = {});
 
-    /** Made in the machine's memory and never destroyed. */
+    /** Constructs an object in the machine's memory. Its destructor never runs. */
     template <typename T, typename... Parts>
     T* make (Parts&&... parts)
     {
@@ -77,7 +78,7 @@ public:
 
     std::pmr::memory_resource& getMemory()                          { return memory; }
 
-    /** Whatever works through a list calls it with the list's length. */
+    /** Charges steps against the limit. Code that works through a list calls it with the list's length. */
     void spend (std::size_t steps)
     {
         if ((stepsTaken += std::int64_t (steps)) > nextCheck)
@@ -88,7 +89,7 @@ public:
     [[noreturn]] void fail (const std::string& message) const;
 
     //==============================================================================
-    // For the program's tree.
+    // For the nodes of the program's tree.
 
     Value* getGlobal (Name);
     Value getMember (const Value& owner, Name, std::uint32_t& hint);
@@ -107,10 +108,10 @@ public:
         *top++ = value;
     }
 
-    /** The arguments are what the stack holds from a place on; they are taken off. */
+    /** Calls a function with the values on the stack from `arguments` to the top, and pops them. */
     Value call (const Function&, const Value& self, Value* arguments);
 
-    /** What belongs to the running call. */
+    /** The state of the running call. */
     struct Frame
     {
         Value* locals = nullptr;            // on the stack
@@ -124,7 +125,7 @@ public:
     Value returned;                         // by the last return statement
 
 private:
-    /** Fails when a program wants too much. */
+    /** A memory resource that throws an Error when the limit of bytes is passed. */
     struct LimitedMemory : std::pmr::memory_resource
     {
         LimitedMemory (const Machine& m, std::size_t bytes) : machine (m), left (bytes) {}

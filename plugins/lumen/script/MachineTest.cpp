@@ -7,7 +7,8 @@ namespace
 {
 
 /** What the expression or program gives as the global variable r, as a text; or the error. */
-std::string run (const std::string& program, const Limits& limits = { .steps = 1'000'000, .seconds = 1000.0, .bytes = 4 << 20 })
+std::string run (const std::string& program,
+                 const Limits& limits = { .steps = 1'000'000, .seconds = 1000.0, .bytes = 4 << 20 })
 {
     try
     {
@@ -43,16 +44,20 @@ TEST (Script, Computes)
         { "r = .5e1 + 0x10 + 1.",                                       "22" },
         { "r = '5' * 2 + '1' + 2",                                      "1012" },
         { "r = 1 < 2 && 'a' < 'b' && !(3 <= 2) || x",                   "true" },
-        { "r = ''; [1 == '1', 1 === '1', null == undefined, null == 0, 1 != 2, 1 !== 1].forEach(x => r += +x)", "101010" },
-        { "var a = [1, 2, 3].map((x, i) => x * i).slice(-2); r = a[0] + '/' + a[1] + '/' + a.slice('x').length", "2/6/2" },
+        { "r = ''; [1 == '1', 1 === '1', null == undefined, null == 0, 1 != 2, 1 !== 1].forEach(x => r += +x)",
+          "101010" },
+        { "var a = [1, 2, 3].map((x, i) => x * i).slice(-2); r = a[0] + '/' + a[1] + '/' + a.slice('x').length",
+          "2/6/2" },
         { "r = 100000 + '/' + Math.min(NaN, 1) + '/' + ~5 + '/' + { 1.0: 'a\\'b' }[1]", "100000/NaN/-6/a'b" },
         { "\xef\xbb\xbfvar\xc2\xa0r\xc2\xa0= 1",                        "1" },
         { "r = 0 || 'or'",                                              "or" },
-        { "r = typeof x + typeof 1 + typeof 'a' + typeof [] + typeof Math.sin",    "undefinednumberstringobjectfunction" },
+        { "r = typeof x + typeof 1 + typeof 'a' + typeof [] + typeof Math.sin",
+          "undefinednumberstringobjectfunction" },
         { "var i = 1; r = i++ + ++i; r = r * 10 + i--; r -= 3",         "40" },
         { "var a = [1, 2,]; a[3] = 4; a.push(5); a[0] += 10; r = a[0] + a.length + '/' + a[2]", "16/undefined" },
         { "var a = [1, 2, 3], i = 0; a[i++] = i; r = a[0] + a[1]",      "3" },
-        { "var o = { x: 1, 'y z': 2, f: function() { return this.x } }; o.q = 5; r = o.x + o['y z'] + o.q + o.f()", "9" },
+        { "var o = { x: 1, 'y z': 2, f: function() { return this.x } }; o.q = 5; r = o.x + o['y z'] + o.q + o.f()",
+          "9" },
         { "function P(x) { this.x = x } r = new P(4).x + new Array(3).length", "7" },
         { "r = Math.max(1, 7, 3) + Math.min(2, 1) + Math.pow(2, 3) + Math.round(2.5) + Math.abs(-1)", "20" },
         { "r = 0; for (var i = 0; i < 10; i++) { if (i == 2) continue; if (i > 4) break; r += i }", "8" },
@@ -62,7 +67,8 @@ TEST (Script, Computes)
         { "function f(a, b) { var c; c = a; return b === undefined && c } r = f(3)", "3" },
         { "function f(a) { var b; return b } r = f(1, 2, 3)",           "undefined" },
         // Variables that outlive their call, two functions deep.
-        { "function counter(n) { var step = 2; return () => { return () => n += step } } var a = counter(1)(), b = counter(10)(); a(); b(); r = a() + b()", "19" },
+        { "function counter(n) { var step = 2; return () => { return () => n += step } } "
+          "var a = counter(1)(), b = counter(10)(); a(); b(); r = a() + b()", "19" },
         { "function outer(x) { function inner() { return x * 2 } x = 4; return inner() } r = outer(1)", "8" },
         { "r = 1 // a comment\nr = r + /* 2 */ 3\n;r += 1\r\n",          "5" },
         { "function f() { return\n 5 } r = f()",                       "undefined" },

@@ -2,7 +2,7 @@
 #include "lumen/script/Expressions.h"
 #include <cmath>
 
-// The operators that change nothing. Those that have an assignment, such as +=, offer `apply` for it.
+// The operators without side effects. Those with an assignment form, such as +=, offer `apply` for that form.
 
 namespace qelt::script
 {
@@ -10,15 +10,19 @@ namespace qelt::script
 /** A number's lowest 32 bits, as the operators on bits see it. */
 std::int32_t toInteger (double);
 
-// What the standard library has no function object for.
-struct Remainder            { double operator() (double a, double b) const  { return std::fmod (a, b); } };
-struct Power                { double operator() (double a, double b) const  { return std::pow (a, b); } };
-struct BitAnd               { double operator() (double a, double b) const  { return toInteger (a) & toInteger (b); } };
-struct BitOr                { double operator() (double a, double b) const  { return toInteger (a) | toInteger (b); } };
-struct BitXor               { double operator() (double a, double b) const  { return toInteger (a) ^ toInteger (b); } };
-struct ShiftLeft            { double operator() (double a, double b) const  { return toInteger (a) << (toInteger (b) & 31); } };
-struct ShiftRight           { double operator() (double a, double b) const  { return toInteger (a) >> (toInteger (b) & 31); } };
-struct ShiftRightUnsigned   { double operator() (double a, double b) const  { return std::uint32_t (toInteger (a)) >> (toInteger (b) & 31); } };
+// Operations for which the standard library has no function object.
+struct Remainder  { double operator() (double a, double b) const  { return std::fmod (a, b); } };
+struct Power      { double operator() (double a, double b) const  { return std::pow (a, b); } };
+struct BitAnd     { double operator() (double a, double b) const  { return toInteger (a) & toInteger (b); } };
+struct BitOr      { double operator() (double a, double b) const  { return toInteger (a) | toInteger (b); } };
+struct BitXor     { double operator() (double a, double b) const  { return toInteger (a) ^ toInteger (b); } };
+struct ShiftLeft  { double operator() (double a, double b) const  { return toInteger (a) << (toInteger (b) & 31); } };
+struct ShiftRight { double operator() (double a, double b) const  { return toInteger (a) >> (toInteger (b) & 31); } };
+
+struct ShiftRightUnsigned
+{
+    double operator() (double a, double b) const  { return std::uint32_t (toInteger (a)) >> (toInteger (b) & 31); }
+};
 
 //======================================================================================================== one operand
 
@@ -83,7 +87,10 @@ struct Arithmetic final : Binary
 {
     using Binary::Binary;
 
-    static Value apply (Machine& m, const Value& a, const Value& b)     { return Calculate() (m.toNumber (a), m.toNumber (b)); }
+    static Value apply (Machine& m, const Value& a, const Value& b)
+    {
+        return Calculate() (m.toNumber (a), m.toNumber (b));
+    }
 
     Value evaluate (Machine& m) const override          { return getNumber (m); }
 
@@ -126,7 +133,8 @@ struct Comparison final : Binary
     bool isTrue (Machine& m) const override
     {
         const auto a = left->evaluate (m), b = right->evaluate (m);
-        return a.isText() && b.isText() ? Compare() (a.getText(), b.getText()) : Compare() (m.toNumber (a), m.toNumber (b));
+        return a.isText() && b.isText() ? Compare() (a.getText(), b.getText())
+                                        : Compare() (m.toNumber (a), m.toNumber (b));
     }
 };
 
@@ -136,7 +144,7 @@ bool areSame (Machine&, const Value&, const Value&);
 /** a == b, which converts. */
 bool areEqual (Machine&, const Value&, const Value&);
 
-/** One of the two, or its opposite. */
+/** a == b or a === b, or their negations. */
 template <auto test, bool wanted>
 struct Equality final : Binary
 {

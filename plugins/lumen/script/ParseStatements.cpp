@@ -5,7 +5,7 @@
 namespace qelt::script
 {
 
-static bool startsVariables (const Token& token)    { return token.is ("var") || token.is ("let") || token.is ("const"); }
+static bool startsVariables (const Token& token)  { return token.is ("var") || token.is ("let") || token.is ("const"); }
 static bool endsStatement (const Token& token)      { return token.is (";") || token.is ("}") || token.startsLine; }
 
 const FunctionCode* Parser::parseProgram()

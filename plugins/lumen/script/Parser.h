@@ -6,8 +6,8 @@
 namespace qelt::script
 {
 
-/** Reads a program into a tree in the machine's memory, by recursive descent: one function for each rule of the grammar.
-    Throws an Error at the first mistake. */
+/** Reads a program into a tree in the machine's memory, by recursive descent: one function for each rule of the
+    grammar. Throws an Error at the first mistake. */
 class Parser
 {
 public:
@@ -16,7 +16,8 @@ public:
     const FunctionCode* parseProgram();
 
 private:
-    /** Every way in which the rules call themselves leads through one of these, so that the host's stack holds. */
+    /** Counts the depth of recursion and fails when it is too deep, which protects the host's stack. Every cycle of the
+        grammar's rules passes through a Nesting. */
     struct Nesting
     {
         static constexpr int deepest = 400;
@@ -32,7 +33,7 @@ private:
         Parser& parser;
     };
 
-    /** Of the function that is being read. */
+    /** The state of the function that is being parsed. */
     struct FunctionState
     {
         std::vector<FunctionCode::Declaration> functions;

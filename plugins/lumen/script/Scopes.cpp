@@ -53,7 +53,8 @@ void Scopes::resolve()
     {
         auto* variable = find (use);
 
-        if (variable != nullptr && variable->address.kind == Address::Kind::stack && variable->owner != use.scope->function)
+        if (variable != nullptr && variable->address.kind == Address::Kind::stack
+            && variable->owner != use.scope->function)
             variable->address = { .kind = Address::Kind::captured, .slot = variable->owner->capturedCount++ };
     }
 

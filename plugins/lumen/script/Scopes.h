@@ -18,23 +18,23 @@ public:
     void openFunction (FunctionCode& function)          { open (&function); }
     void close()                                        { current = current->outer; }
 
-    /** The innermost one; null outside of all. */
+    /** The innermost function, or null at the top level. */
     const FunctionCode* getFunction() const             { return current->function; }
 
-    enum class Reach { block, function };               // that of let and const, that of var
+    enum class Reach { block, function };               // block for let and const, function for var
     void declare (Name, Reach);
 
-    /** Notes that the address is to say what the name means here. */
+    /** Notes a use of the name in the current scope; resolve fills in the address. */
     void use (Name name, Address& address)              { uses.push_back ({ name, current, &address }); }
 
-    /** Fills in all those addresses. A name that nothing declares is a global. */
+    /** Fills in the addresses of all uses. A name that nothing declares is a global. */
     void resolve();
 
 private:
     struct Declared
     {
         FunctionCode* owner;
-        Address address;        // seen from its owner
+        Address address;        // as seen from the function that owns the variable
     };
 
     struct Scope
@@ -51,7 +51,7 @@ private:
         Address* address;
     };
 
-    void open (FunctionCode* function)                  { current = &scopes.emplace_back (Scope { current, function }); }
+    void open (FunctionCode* function)    { current = &scopes.emplace_back (Scope { current, function }); }
     static Declared* find (const Use&);
 
     Machine& machine;

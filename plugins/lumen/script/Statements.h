@@ -18,7 +18,7 @@ struct Evaluation final : Statement
     const Expression* const expression;
 };
 
-/** { ... }, and without any statements whatever does nothing. */
+/** { ... }. An empty block also stands for any statement that does nothing. */
 struct Block final : Statement
 {
     explicit Block (List<Statement> s = {}) : statements (s) {}
@@ -52,7 +52,7 @@ struct If final : Statement
     const Statement* const no;          // or null
 };
 
-/** for, while and do. What a loop hasn't got is null. */
+/** for, while and do. The parts that a loop doesn't have are null. */
 struct Loop final : Statement
 {
     enum class Tests { first, last };
@@ -121,7 +121,7 @@ struct Return final : Statement
     const Expression* const value;
 };
 
-/** Nothing catches: it ends the program, with the value as its message. */
+/** throw. There is no catch, so it ends the program, with the value as the error message. */
 struct Throw final : Statement
 {
     explicit Throw (const Expression* v) : value (v) {}

@@ -9,9 +9,9 @@ namespace qelt::script
 // Also those of JavaScript's that mean nothing here, so that a program that uses them is refused.
 static constexpr std::string_view reservedWords[]
 {
-    "break", "case", "catch", "class", "const", "continue", "default", "delete", "do", "else", "false", "finally", "for",
-    "function", "if", "in", "instanceof", "let", "new", "null", "return", "switch", "this", "throw", "true", "try",
-    "typeof", "var", "void", "while", "with"
+    "break", "case", "catch", "class", "const", "continue", "default", "delete", "do", "else", "false",
+    "finally", "for", "function", "if", "in", "instanceof", "let", "new", "null", "return", "switch", "this", "throw",
+    "true", "try", "typeof", "var", "void", "while", "with"
 };
 
 // The longest first. Any other character is a sign by itself.
@@ -34,7 +34,10 @@ static bool isWordPart (char c)     { return isLetter (c) || isDigit (c) || c ==
 template <std::size_t count>
 static std::size_t measureAnyOf (const std::string_view (&candidates)[count], std::string_view rest)
 {
-    const auto found = std::ranges::find_if (candidates, [rest] (auto candidate) { return rest.starts_with (candidate); });
+    const auto found = std::ranges::find_if (candidates, [rest] (auto candidate)
+    {
+        return rest.starts_with (candidate);
+    });
     return found != std::end (candidates) ? found->size() : 0;
 }
 

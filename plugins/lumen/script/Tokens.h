@@ -10,7 +10,7 @@ struct Token
 {
     enum class Kind { end, number, text, word, sign };
 
-    /** Whether it is this word or sign. */
+    /** Whether the token is this word or sign. */
     bool is (std::string_view wanted) const     { return characters == wanted; }
 
     /** A word that the language hasn't reserved. */
@@ -26,20 +26,20 @@ struct Token
     bool startsLine = false;            // a semicolon may be left out before it
 };
 
-/** The tokens of a program, which must outlive them, to be taken one by one. After the last one comes the end, again and
-    again. */
+/** Hands out a program's tokens one by one. The program's text must outlive this object. After the last token every
+    further one is the end token. */
 class Tokens
 {
 public:
     explicit Tokens (std::string_view program);
 
-    const Token& peek (std::size_t ahead = 0) const     { return tokens[std::min (position + ahead, tokens.size() - 1)]; }
+    const Token& peek (std::size_t ahead = 0) const   { return tokens[std::min (position + ahead, tokens.size() - 1)]; }
     const Token& getLastTaken() const                   { return tokens[position - 1]; }
 
     const Token& take();
     bool takeIf (std::string_view wordOrSign);
 
-    /** Takes it, or fails. */
+    /** Takes the next token if it is this word or sign, or else throws an Error. */
     void expect (std::string_view wordOrSign);
 
     // Both throw an Error with the next token's line.

@@ -19,11 +19,11 @@ struct Expression : Node
 {
     virtual Value evaluate (Machine&) const = 0;
 
-    // Short cuts past the general value, which is most of the speed.
+    // Fast paths that avoid making a general Value. Most of the machine's speed comes from them.
     virtual double getNumber (Machine& m) const                 { return m.toNumber (evaluate (m)); }
     virtual bool isTrue (Machine& m) const                      { return m.toBoolean (evaluate (m)); }
 
-    /** Also gives the object that the value was taken from, if any: a function is called on that. */
+    /** Like evaluate, and also gives the object that the value was taken from, which is `this` in a method call. */
     virtual Value evaluateWithSelf (Machine& m, Value&) const   { return evaluate (m); }
 };
 
@@ -53,7 +53,7 @@ struct Address
     {
         global,
         stack,          // among the locals of the running call
-        captured        // in an Environment, since functions inside of its own use it
+        captured        // in an Environment, because nested functions use the variable
     };
 
     Value& get (Machine& m) const
@@ -89,7 +89,7 @@ struct FunctionCode
 
     const FunctionCode* outer = nullptr;
     List<Address> parameters;
-    std::span<const Declaration> functions;     // they are there before the first statement runs
+    std::span<const Declaration> functions;     // hoisted: defined before the first statement runs
     const Statement* body = nullptr;
     int localCount = 0;                         // the parameters come first
     int capturedCount = 0;                      // without any, a call needs no Environment

@@ -30,8 +30,8 @@ public:
         return node;
     }
 
-    /** Calls a function that reads a statement. That is charged with the expressions made meanwhile, apart from those of
-        the statements inside of it. */
+    /** Calls `parse` to read a statement, and sets the statement's cost from the expressions made meanwhile. The
+        expressions of nested statements don't count. */
     template <typename Parse>
     const Statement* makeStatement (Parse parse)
     {
@@ -43,7 +43,7 @@ public:
         return statement;
     }
 
-    /** A copy that lasts as long as the tree. */
+    /** Copies a list into the machine's memory, where it lasts as long as the tree. */
     template <typename T>
     std::span<const T> keep (const std::vector<T>& items)
     {
@@ -55,7 +55,7 @@ public:
 private:
     static constexpr int maxHeight = 500;
 
-    /** Of a node or null, of a list of nodes, or 0 for whatever else a node is made from. */
+    /** The height of a node, or the greatest one in a list of nodes. 0 for null and for any other part of a node. */
     template <typename Part>
     static int getHeight (const Part& part)
     {

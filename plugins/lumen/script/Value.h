@@ -42,7 +42,7 @@ struct Value
 
     std::string_view getText() const    { return { characters, length }; }
 
-    /** The Array, Function or such that it holds, else null. */
+    /** The Array, Function or other object that the value holds; null if it holds no T. */
     template <typename T>
     T* as() const;
 
@@ -57,7 +57,7 @@ struct Value
     };
 };
 
-/** An object with its properties, in their order. Those that it hasn't got are looked for in its prototype. */
+/** An object with its properties, in their order. A property that it lacks is looked up in its prototype. */
 struct Object
 {
     enum class Kind : std::uint8_t { plain, array, function, host };     // host: one class of the machine's user
@@ -71,7 +71,7 @@ struct Object
     explicit Object (std::pmr::memory_resource& memory, Kind k = Kind::plain, Object* p = nullptr)
         : kind (k), prototype (p), properties (&memory) {}
 
-    /** The hint is where the caller has found this name the last time. */
+    /** Looks a property up. The hint caches the position at which the caller last found this name. */
     Value* find (Name name, std::uint32_t& hint)
     {
         for (auto* owner = this; owner != nullptr; owner = owner->prototype)
@@ -128,7 +128,7 @@ struct Array : Object
     std::pmr::vector<Value> items;
 };
 
-/** Those variables of a call that functions inside of it use. */
+/** Holds those variables of a call that nested functions capture. */
 struct Environment
 {
     Environment* outer;
@@ -139,7 +139,7 @@ using Arguments = std::span<const Value>;
 using NativeFunction = Value (*) (Machine&, const Value& self, Arguments);
 using MathFunction = double (*) (double);
 
-/** Has one of code, native and math. */
+/** A function. Exactly one of code, native and math is set. */
 struct Function : Object
 {
     static constexpr auto ownKind = Kind::function;
@@ -147,7 +147,7 @@ struct Function : Object
     explicit Function (std::pmr::memory_resource& memory) : Object (memory, ownKind) {}
 
     const FunctionCode* code = nullptr;
-    Environment* environment = nullptr;     // where the code was written
+    Environment* environment = nullptr;     // the environment in which the function was defined
     NativeFunction native = nullptr;
     MathFunction math = nullptr;
 };

@@ -11,8 +11,8 @@ using namespace qelt;
 
 static const char* const usage =
     "lumen-probe SOUND [PICTURE.png] [PROGRAM.js] [PARAMETER=VALUE]...\n"
-    "    Plays a WAV or AIFF file to QELT Lumen and shows the mean spectrum of its first two channels; 0 dB is a full-scale\n"
-    "    sine in both. The parameters that matter, with their values unless you give others:\n"
+    "    Plays a WAV or AIFF file to QELT Lumen and shows the mean spectrum of its first two channels; 0 dB is\n"
+    "    a full-scale sine in both. The parameters that matter, with their values unless you give others:\n"
     "        fftPrecision=Medium             or Low, High\n"
     "        fftWindowTypeParam=BH7          or None, Hann, BH4\n"
     "        \"fftWeighting=No Weighting\"     or A-weighting, \"Slope 3 dB/Oct\", \"User 1\" and so on\n"
@@ -32,14 +32,18 @@ struct SoundSpectrum
 
     void add (const Spectrum& spectrum)
     {
-        const auto getIndex = [&] (size_t i) { return i < spectrum.bins.size() ? size_t (std::lround (spectrum.frequencies[i] / binWidth)) : mean.size(); };
+        const auto getIndex = [&] (size_t i)
+        {
+            return i < spectrum.bins.size() ? size_t (std::lround (spectrum.frequencies[i] / binWidth)) : mean.size();
+        };
         const auto getPower = [] (S_Sample x) { return 0.5 * (x[0] * x[0] + x[1] * x[1]); };
 
         for (size_t i = 0; i < spectrum.bins.size(); ++i)
         {
             // With dual resolution some stand for two.
             const size_t index = getIndex (i), width = juce::jlimit (size_t (1), size_t (2), getIndex (i + 1) - index);
-            const double power = (getPower (spectrum.bins[i].real) + getPower (spectrum.bins[i].imaginary)) / double (width);
+            const double power = (getPower (spectrum.bins[i].real) + getPower (spectrum.bins[i].imaginary))
+                               / double (width);
 
             for (size_t k = index; k < index + width; ++k)
             {
@@ -64,14 +68,18 @@ struct SoundSpectrum
 
 static double toDecibels (double power)     { return 10.0 * std::log10 (std::max (power, 1.0e-20)); }
 
-static juce::File toFile (const juce::String& path)     { return juce::File::getCurrentWorkingDirectory().getChildFile (path); }
+static juce::File toFile (const juce::String& path)
+{
+    return juce::File::getCurrentWorkingDirectory().getChildFile (path);
+}
 
 //==============================================================================
 static SoundSpectrum analyse (LumenProcessor& processor, juce::AudioFormatReader& reader)
 {
     const double rate = reader.sampleRate;
     const auto& params = processor.getParams();
-    const auto settings = getAnalysisSettings (rate, Precision (params.getParameter (lumen::fftPrecision).getIntValue()), Window::none);
+    const auto settings
+        = getAnalysisSettings (rate, Precision (params.getParameter (lumen::fftPrecision).getIntValue()), Window::none);
     const int frameLength = chooseFftSize (rate, settings.resolutionHz), hop = frameLength / settings.overlap;
 
     // The first frame is played at once, and none of it may get lost.
@@ -89,8 +97,8 @@ static SoundSpectrum analyse (LumenProcessor& processor, juce::AudioFormatReader
     juce::MidiBuffer midi;
     processor.fetchValue (LumenProcessor::newInputSpectrum);
 
-    // The first spectrum comes after a whole frame, then there is one for each hop. The rest of the last hop is left out:
-    // a sound cut off in the middle of a frame would spread over all frequencies.
+    // The first spectrum comes after a whole frame, then there is one for each hop. The rest of the last hop is left
+    // out: a sound cut off in the middle of a frame would spread over all frequencies.
     for (juce::int64 position = 0; position == 0 || position + hop <= reader.lengthInSamples;)
     {
         reader.read (&buffer, 0, buffer.getNumSamples(), position, true, true);
@@ -136,7 +144,8 @@ static void weight (SoundSpectrum& spectrum, const Weighting& weighting, const j
     {
         const double position = std::log (double (k)) / logOfLastBin * (numPoints - 1);
         const size_t below = std::min (size_t (position), numPoints - 2);
-        const double gain = std::pow (10.0, std::lerp (decibels[below], decibels[below + 1], position - double (below)) / 10.0);
+        const double gain
+            = std::pow (10.0, std::lerp (decibels[below], decibels[below + 1], position - double (below)) / 10.0);
         spectrum.mean[k] *= gain;
         spectrum.highest[k] *= gain;
     }
@@ -206,7 +215,10 @@ static juce::Image drawPicture (const SoundSpectrum& spectrum)
     static constexpr int width = 1200, height = 600;
     static constexpr double lowest = 20.0, range = 120.0;
     const double highest = double (spectrum.mean.size() - 1) * spectrum.binWidth;
-    const auto getX = [&] (double frequency) { return float (width * std::log (frequency / lowest) / std::log (highest / lowest)); };
+    const auto getX = [&] (double frequency)
+    {
+        return float (width * std::log (frequency / lowest) / std::log (highest / lowest));
+    };
     const auto getY = [] (double decibels) { return float (-decibels / range * height); };
 
     juce::Image image (juce::Image::RGB, width, height, true);
@@ -339,7 +351,8 @@ static void run (const juce::StringArray& arguments)
     auto spectrum = analyse (processor, *reader);
     weight (spectrum, weighting, program);
 
-    std::printf ("%s: %.0f Hz, %u channels, %.1f s, %d spectra with bins of %.2f Hz\n", files.sound.getFileName().toRawUTF8(),
+    std::printf ("%s: %.0f Hz, %u channels, %.1f s, %d spectra with bins of %.2f Hz\n",
+                 files.sound.getFileName().toRawUTF8(),
                  reader->sampleRate, reader->numChannels, double (reader->lengthInSamples) / reader->sampleRate,
                  spectrum.count, spectrum.binWidth);
     printPeaks (spectrum);

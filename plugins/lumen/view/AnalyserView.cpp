@@ -228,12 +228,14 @@ void AnalyserView::advance()
     if (detection == Detection::peak)
     {
         for (size_t i = 0; i < peakFilters.size(); ++i)
-            moved |= peakFilters[i].step (bandLevel[i], bandLevel[i] > peakFilters[i].y ? attack : release) > smallestStepDb;
+            moved |= peakFilters[i].step (bandLevel[i], bandLevel[i] > peakFilters[i].y ? attack : release)
+                   > smallestStepDb;
     }
     else
     {
         for (size_t i = 0; i < rmsFilters.size(); ++i)
-            moved |= rmsFilters[i].step (bandPower[i], release) > smallestRelativeStep * bandPower[i] + smallestPowerStep;
+            moved |= rmsFilters[i].step (bandPower[i], release)
+                   > smallestRelativeStep * bandPower[i] + smallestPowerStep;
     }
 
     if (dcValuesMissing == 0)
@@ -250,7 +252,10 @@ void AnalyserView::getPowers (std::vector<double>& powers) const
     if (showsTotals() && detection == Detection::peak)
         powers = hold;
     else if (showsTotals())
-        std::ranges::transform (sum, powers.begin(), [this] (double x) { return count > 0 ? x / double (count) : 0.0; });
+        std::ranges::transform (sum, powers.begin(), [this] (double x)
+        {
+            return count > 0 ? x / double (count) : 0.0;
+        });
     else if (detection == Detection::peak)
         std::ranges::transform (peakFilters, powers.begin(), toPower, &Filter::y);
     else
@@ -263,7 +268,10 @@ void AnalyserView::getCurve (const std::vector<double>& weightingDb, std::vector
     {
         // Rounding keeps a filter's output a hair off the floor.
         curve.resize (grid.size());
-        std::ranges::transform (peakFilters, curve.begin(), [] (auto& f) { return f.y > floorDb + 0.001 ? f.y : floorDb; });
+        std::ranges::transform (peakFilters, curve.begin(), [] (auto& f)
+        {
+            return f.y > floorDb + 0.001 ? f.y : floorDb;
+        });
     }
     else
     {

@@ -78,7 +78,8 @@ void DisplayGrid::mapToDisplayBands (std::span<const double> frequencies, std::s
         }
         else
         {
-            double twiceArea = first > 0 ? (interpolate (first, low) + powers[first]) * (frequencies[first] - low) : 0.0;
+            double twiceArea = first > 0 ? (interpolate (first, low) + powers[first]) * (frequencies[first] - low)
+                             : 0.0;
 
             for (auto i = first + 1; i < end; ++i)
                 twiceArea += (powers[i - 1] + powers[i]) * (frequencies[i] - frequencies[i - 1]);

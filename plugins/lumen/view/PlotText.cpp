@@ -20,7 +20,8 @@ juce::Colour getPlotColour (bool solid, int index)
 
 static juce::Colour wavelengthToColour (float nanometres)
 {
-    const auto channel = [t = std::clamp ((nanometres - 400.0f) / 300.0f, 0.0f, 1.0f)] (float centre, float narrowness, float offset)
+    const auto channel = [t = std::clamp ((nanometres - 400.0f) / 300.0f, 0.0f, 1.0f)]
+                         (float centre, float narrowness, float offset)
     {
         const float linear = std::clamp (1.0f - juce::square (narrowness * (t - centre)) - offset, 0.0f, 1.0f);
         return juce::uint8 (std::pow (linear, 1.0f / 2.2f) * 255.996f);
@@ -33,7 +34,8 @@ static juce::Colour wavelengthToColour (float nanometres)
 
 juce::Colour getSpectrumColourAt (juce::Colour colour, float position)
 {
-    static constexpr struct { juce::uint32 marker; float shortest, span; int lift; float saturation, brightness; } runs[] =
+    static constexpr struct { juce::uint32 marker; float shortest, span; int lift; float saturation, brightness; }
+    runs[] =
     {
         { spectrumMarker::rainbow, 440.0f, 240.0f, 9,  0.9f, 1.0638298f },
         { spectrumMarker::warm,    570.0f, 100.0f, 11, 0.9f, 1.0638298f },

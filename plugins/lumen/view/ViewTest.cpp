@@ -261,7 +261,8 @@ TEST (PlotData, RefusesDamagedTexts)
 
     ASSERT_TRUE (PlotData::fromFloatBlock (withEmptyCurves ({ 1, 5 })));
 
-    for (const auto& text : juce::StringArray { "", "44", "0.", ".AAAA", "-1.AAAA", "3000000000.AAAA", "999999999.AAAA", "3.AAAA",
+    for (const auto& text : juce::StringArray { "", "44", "0.", ".AAAA", "-1.AAAA", "3000000000.AAAA",
+                                                "999999999.AAAA", "3.AAAA",
                                                 withEmptyCurves ({ 1, 5 }).dropLastCharacters (3),
                                                 withEmptyCurves ({ 1, 5 }).replace (".....", "..?.."),
                                                 withEmptyCurves ({ 1, 5, 0 }), withEmptyCurves ({ 2, 5 }),
@@ -277,7 +278,8 @@ TEST (FileAnalysis, FindsASineInEachFormat)
     for (const char* name : { "sine.wav", "sine.aiff", "sine.flac", "sine.ogg" })
     {
         SCOPED_TRACE (name);
-        writeSoundFile (inHome (name), { makeSine<float> (0.5, 96001, 1000.0, 48000.0), std::vector<float> (96001) }, 48000.0);
+        writeSoundFile (inHome (name), { makeSine<float> (0.5, 96001, 1000.0, 48000.0), std::vector<float> (96001) },
+                        48000.0);
         const auto record = analyse (inHome (name));
         ASSERT_EQ (record.frequencies.size(), 4801u);
         EXPECT_EQ (record.frequencies[200], 1000.0);

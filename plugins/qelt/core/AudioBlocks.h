@@ -6,21 +6,22 @@
 namespace qelt
 {
 
-/** Fills a block, whose count is set, with the first channel from a sample on. */
+/** Copies block.count samples of the buffer's first channel, from `start` on, into the block. */
 inline void loadBlock (Block<double>& block, const juce::AudioBuffer<double>& buffer, int start)
 {
     std::copy_n (buffer.getReadPointer (0, start), block.count, block.samples);
 
-    // Otherwise filters would never recover. What no float can hold counts as infinite: its square would be.
-    if (! std::all_of (block.begin(), block.end(), [] (double x) { return std::abs (x) <= std::numeric_limits<float>::max(); }))
+    // A NaN would spoil the filters for good, so the block is silenced. So it is for a value too large to square.
+    if (! std::all_of (block.begin(), block.end(),
+                       [] (double x) { return std::abs (x) <= std::numeric_limits<float>::max(); }))
         std::fill (block.begin(), block.end(), 0.0);
 }
 
-/** The same with two channels; a single one serves as both. */
+/** Copies block.count stereo samples into the block. A mono buffer fills both lanes. */
 template <typename Sample>
 void loadBlock (Block<S_Sample>& block, const juce::AudioBuffer<Sample>& buffer, int start)
 {
-    // Beyond this it is a fault of somebody's, not sound.
+    // A louder sample is a fault upstream, not sound.
     static constexpr double loudestSample = 100000.0;
 
     const auto* left = buffer.getReadPointer (0, start);

@@ -5,7 +5,8 @@ namespace qelt
 
 static int getBand (int code)       { return (code - BandsParamList::firstCode) / BandsParamList::maxKeys; }
 
-void BandsParamList::addSeries (int key, std::vector<int> staticIndices, const std::function<std::unique_ptr<Parameter>()>& makeParameter)
+void BandsParamList::addSeries (int key, std::vector<int> staticIndices,
+                                const std::function<std::unique_ptr<Parameter>()>& makeParameter)
 {
     jassert (juce::isPositiveAndBelow (key, maxKeys) && (series.empty() || int (staticIndices.size()) == numStatic));
     numStatic = int (staticIndices.size());
@@ -15,7 +16,8 @@ void BandsParamList::addSeries (int key, std::vector<int> staticIndices, const s
     {
         auto& parameter = *added.instances.emplace_back (makeParameter());
         const juce::String number (band + 1);
-        parameter.setNames ("Band" + number + "_" + parameter.getName(), "Band " + number + " " + parameter.getHostName());
+        parameter.setNames ("Band" + number + "_" + parameter.getName(),
+                            "Band " + number + " " + parameter.getHostName());
     }
 }
 
@@ -81,7 +83,8 @@ std::vector<Parameter*> BandsParamList::getStoredParameters (int bandCount) cons
 
     for (const auto& one : series)
         for (int band = numStatic; band < juce::jmin (bandCount, maxBands); ++band)
-            if (auto* parameter = one.instances[size_t (band - numStatic)].get(); ! parameter->hasFlag (parameterIsNotStored))
+            if (auto* parameter = one.instances[size_t (band - numStatic)].get();
+                ! parameter->hasFlag (parameterIsNotStored))
                 parameters.push_back (parameter);
 
     return parameters;

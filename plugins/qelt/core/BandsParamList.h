@@ -9,54 +9,58 @@ namespace qelt
 
 using StringMap = std::map<juce::String, juce::String>;
 
-/** Bands that all have the same parameters. The first ones are static: their parameters are plain ones, which the host
-    sees. Dynamic ones come and go behind them, and travel among the texts of a state.
+/** A list of bands that all have the same parameters. The first bands are static: their parameters are plain
+    parameters, which the host sees. Dynamic bands are added and removed behind them, and are saved among a state's
+    string values.
 
-    A band's parameter has a code in place of an index. All of them are made in advance, so any thread may look one up
-    while another one, holding the lock of the preset state, adds or removes a band. */
+    A band's parameter is addressed by a code in place of an index. All parameters are made in advance, so any thread
+    may look one up while another thread, holding the preset state's lock, adds or removes a band. */
 class BandsParamList
 {
 public:
     static constexpr int maxBands = 100, maxKeys = 100, firstCode = 10000;
 
-    /** Names no parameter: the number of bands has changed. */
+    /** The code that announces a changed number of bands. It names no parameter. */
     static constexpr int structureCode = 20000;
 
-    /** Stands for the number of bands among the texts of a state. */
+    /** The name of the string value that holds the number of bands. */
     static constexpr const char* countName = "_Bands_";
 
     static constexpr int getCode (int band, int key)    { return firstCode + maxKeys * band + key; }
 
-    /** Gives each band a parameter, before the list is used. The static bands, as many for each key, have the plain
-        parameters at these indices; a function makes it for the dynamic ones. Without a series there are no bands. */
-    void addSeries (int key, std::vector<int> staticIndices, const std::function<std::unique_ptr<Parameter>()>& makeParameter);
+    /** Gives each band one more parameter; call it before the list is used. The static bands use the plain parameters
+        at staticIndices, equally many for each key; makeParameter makes the dynamic bands' parameters. Without a series
+        there are no bands. */
+    void addSeries (int key, std::vector<int> staticIndices,
+                    const std::function<std::unique_ptr<Parameter>()>& makeParameter);
 
     int getBandCount() const                            { return numStatic + numDynamic; }
 
-    /** A new band starts with the defaults. False if there is no room for one. */
+    /** Adds a dynamic band with default values. Returns false if the list is full. */
     bool addBand();
 
-    /** The last one, if it is dynamic. */
+    /** Removes the last band, if that band is dynamic. */
     void removeBand();
 
-    /** For a code of a static band, else -1. */
+    /** The plain index of a static band's parameter; -1 for any other code. */
     int getPlainIndex (int code) const;
 
-    /** For a code of a dynamic band that is there, else null. */
+    /** The parameter of an existing dynamic band; null for any other code. */
     Parameter* findDynamic (int code) const;
 
-    /** The parameters of all dynamic bands that are there, one after the other. */
+    /** Counts the parameters of all existing dynamic bands. */
     int getNumDynamicParameters() const                 { return numDynamic * int (series.size()); }
     int getDynamicCode (int position) const;
 
     //==============================================================================
-    /** Adds the number of bands and the values of the dynamic ones to the texts of a state. */
+    /** Adds the number of bands and the dynamic bands' values to a state's string values. */
     void collectValues (StringMap& texts) const;
 
-    /** The same from a stored state. */
+    /** Adds the number of bands and the dynamic bands' values that a stored state holds. */
     void collectValues (StringMap& texts, const juce::XmlElement& element) const;
 
-    /** Takes what is its own out of the texts of a state; what they don't name stays as it is. */
+    /** Applies the bands' entries among a state's string values and removes them from the map. Parameters without an
+        entry keep their values. */
     void takeValues (StringMap& texts);
 
     void removeDynamicBands()                           { numDynamic = 0; }

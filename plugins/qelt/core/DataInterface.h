@@ -6,21 +6,22 @@
 namespace qelt
 {
 
-/** Numbered values that a processor shows its editor and other instances, and small commands for it.
+/** Numbered values that a processor offers to its editor and to other instances, and small commands that they send to
+    the processor.
 
-    Nothing here touches the audio thread: a product keeps what it shows in atomic values, or hands it over in a way of
-    its own, so that neither side waits for the other. */
+    No method runs on the audio thread: a product keeps its values in atomics, or hands them over in a way of its own,
+    so that neither thread waits for the other. */
 class DataInterface
 {
 public:
     explicit DataInterface (int numIds) : entries (size_t (numIds)) {}
     virtual ~DataInterface() = default;
 
-    /** Asks for a value that serveRequests will fetch. Says whether it had been asked for already. */
+    /** Marks a value for serveRequests to fetch. Returns whether it was marked already. */
     bool requestValue (int id);
     void serveRequests();
 
-    /** Fetches a value at once. Says whether there is one. */
+    /** Fetches a value at once. Returns whether there is one. */
     bool fetchValue (int id);
 
     /** Whether getStoredValue has the answer to the last request. */
@@ -31,10 +32,11 @@ public:
     void sendValue (int id, const juce::var& value)             { setValue (id, value); }
 
 protected:
-    /** On the reader's thread, which may be any but the audio thread, with no lock held. Void if there is nothing new. */
+    /** The product supplies a value, or void if there is nothing new. Called on the reader's thread, never the audio
+        thread, with no lock held. */
     virtual juce::var getValue (int)                            { return {}; }
 
-    /** On the sender's thread, which may be any but the audio thread, with no lock held. */
+    /** The product receives a command. Called on the sender's thread, never the audio thread, with no lock held. */
     virtual void setValue (int, const juce::var&)               {}
 
 private:

@@ -6,11 +6,11 @@
 namespace qelt
 {
 
-/** The embedded fonts. Each is read when it is first asked for, and kept for as long as there is a processor. */
+/** Caches the embedded fonts. A font is parsed at its first use and kept for as long as a processor exists. */
 class FontCache
 {
 public:
-    /** By the identifier of its resource, which is a literal. Any thread may ask. */
+    /** The typeface in a resource. The identifier must be a string literal. Thread-safe. */
     juce::Typeface::Ptr get (const char* identifier);
 
 private:
@@ -23,7 +23,7 @@ juce::Font getSemiBoldFont (float height);
 juce::Font getBoldFont (float height);
 juce::Font getMonospaceFont (float height);
 
-/** For a look-and-feel to answer with, whatever font is asked for. */
+/** The typeface that a look-and-feel returns for every font. */
 juce::Typeface::Ptr getRegularTypeface();
 
 /** The icons, at the code points of FontAwesome 4. */

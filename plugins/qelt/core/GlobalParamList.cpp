@@ -9,9 +9,11 @@ GlobalParamList::GlobalParamList()
 {
     constexpr int largestId = 100000000;
 
-    const auto add = [this] (int index, const char* name, int minimum, int maximum, int defaultValue, const char* choices)
+    const auto add = [this] (int index, const char* name, int minimum, int maximum, int defaultValue,
+                             const char* choices)
     {
-        setParameter (index, std::make_unique<DiscreteParameter> (name, "", "", minimum, maximum, defaultValue, choices));
+        setParameter (index,
+                      std::make_unique<DiscreteParameter> (name, "", "", minimum, maximum, defaultValue, choices));
     };
 
     add (sliderMode, "sliderMode", 0, 1, 0, "velocity|linear");

@@ -9,7 +9,8 @@ namespace qelt
 class GlobalParamList : public ParamList
 {
 public:
-    enum Index { sliderMode, mouseSensitivity, useOpenGL, checkForUpdate, showUpdateNotifications, cacheAnalyzedAudioFiles, id, numParameters };
+    enum Index { sliderMode, mouseSensitivity, useOpenGL, checkForUpdate, showUpdateNotifications,
+                 cacheAnalyzedAudioFiles, id, numParameters };
 
     /** Reads the file, or writes it if there is none. */
     GlobalParamList();
@@ -17,10 +18,10 @@ public:
     /** Writes the options after one of them has changed. */
     juce::Result saveAndStamp();
 
-    /** Takes over what others wrote. Looks once a second, however often it is called. */
+    /** Reloads the options if another instance has saved the file. Checks at most once a second. */
     void reloadIfChanged();
 
-    /** Further settings of the same file, in sections. */
+    /** The settings file, which holds further settings in sections. */
     SettingsFile& getFile()         { return *file; }
 
 private:

@@ -7,7 +7,7 @@ namespace qelt
 class Parameter;
 class QeltProcessor;
 
-/** A parameter as the host sees it. Holds nothing of its own. */
+/** Presents a Parameter to the host. The adapter has no value of its own. */
 class HostAdapter : public juce::AudioProcessorParameter
 {
 public:
@@ -15,7 +15,7 @@ public:
 
     float getValue() const override;
 
-    /** On any thread, the audio thread included. */
+    /** Called on any thread, the audio thread included. Ignores the -1 of getValueForText. */
     void setValue (float newValue) override;
 
     float getDefaultValue() const override;
@@ -26,7 +26,7 @@ public:
     bool isBoolean() const override;
     juce::String getText (float value, int) const override;
 
-    /** -1 if the text means nothing. */
+    /** Returns -1 if the text names no value. */
     float getValueForText (const juce::String& text) const override;
 
     bool isOrientationInverted() const override;

@@ -4,14 +4,14 @@
 namespace qelt
 {
 
-/** The host's play head. In REAPER it also works the transport; elsewhere those calls do nothing. */
+/** Wraps the host's play head. The transport commands work in REAPER and do nothing in other hosts. */
 class HostPlayHead : public juce::AudioPlayHead
 {
 public:
-    /** It looks at the pointer each time: the host says only later who it is. */
+    /** Keeps a reference to the pointer, because the host identifies itself only after construction. */
     explicit HostPlayHead (const std::unique_ptr<ReaperHost>& reaperHost) : reaper (reaperHost) {}
 
-    /** May be null. On any thread, the audio thread included. */
+    /** Sets the host's play head, which may be null. Called on any thread, the audio thread included. */
     void setSource (juce::AudioPlayHead* newSource)     { source = newSource; }
 
     juce::Optional<PositionInfo> getPosition() const override
@@ -24,7 +24,7 @@ public:
     void transportPlay (bool start) override            { if (reaper != nullptr) reaper->play (start); }
     void transportRecord (bool start) override          { if (reaper != nullptr) reaper->record (start); }
     void transportRewind() override                     { if (reaper != nullptr) reaper->rewind(); }
-    void setEditCursorPosition (double seconds)         { if (reaper != nullptr) reaper->setEditCursorPosition (seconds); }
+    void setEditCursorPosition (double seconds)    { if (reaper != nullptr) reaper->setEditCursorPosition (seconds); }
 
 private:
     const std::unique_ptr<ReaperHost>& reaper;

@@ -7,7 +7,7 @@ namespace qelt
 
 class QeltProcessor;
 
-/** All live processors, each with a name of its own, so that they find each other. */
+/** The registry of all live processors, in which instances find each other by their unique names. */
 class Instances
 {
 public:
@@ -16,17 +16,18 @@ public:
     void add (QeltProcessor&);
     void remove (QeltProcessor&);
 
-    /** Held while looking through all(). */
+    /** Hold this lock while iterating over all(). */
     const juce::CriticalSection& getLock() const                { return lock; }
     const std::vector<QeltProcessor*>& all() const              { return processors; }
 
     juce::StringArray getInstanceNames() const;
     bool isInstanceNameFree (const juce::String& name) const    { return isNameFree (name, nullptr); }
 
-    /** Leaves one processor out of account. */
+    /** Whether no processor other than `except` has this name. */
     bool isNameFree (const juce::String& name, const QeltProcessor* except) const;
 
-    /** Data of another instance, as its data interface has them. False or void if there is no such instance. */
+    /** Call the data interface of the instance with this name. They return false or void if there is no such
+        instance. */
     bool fetchInstanceValue (const juce::String& name, int id) const;
     bool isInstanceValueValid (const juce::String& name, int id) const;
     juce::var getInstanceValue (const juce::String& name, int id) const;

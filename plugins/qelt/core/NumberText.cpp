@@ -26,7 +26,8 @@ std::optional<double> readNumber (const juce::String& text)
 juce::String formatNumber (double x, int decimals)
 {
     char text[512];
-    const auto end = std::to_chars (text, text + sizeof (text), x, std::chars_format::fixed, juce::jlimit (0, 100, decimals)).ptr;
+    const auto end = std::to_chars (text, text + sizeof (text), x, std::chars_format::fixed,
+                                    juce::jlimit (0, 100, decimals)).ptr;
     return juce::String (text, size_t (end - text));
 }
 

@@ -5,14 +5,14 @@
 namespace qelt
 {
 
-/** Numbers as texts, whatever locale the host has set. */
+/** Converts numbers to and from text, regardless of the locale that the host has set. */
 
-/** The number that a text begins with, after blanks and a "+". What isn't finite is no number. */
+/** Reads the number at the start of a text, after blanks and a "+". Refuses infinity and NaN. */
 std::optional<double> readNumber (const juce::String& text);
 
 juce::String formatNumber (double x, int decimals);
 
-/** As few digits as give back the same number. */
+/** The shortest text that reads back as exactly the same number. */
 juce::String formatExactNumber (double x);
 
 } // namespace qelt

@@ -13,7 +13,7 @@ public:
 
     void setParameter (int index, std::unique_ptr<Parameter> parameter);
 
-    /** Never fails: an index without a parameter gives one named "invalid", which nobody reads. */
+    /** Never fails: an index without a parameter gives a dummy parameter named "invalid". */
     Parameter& getParameter (int index) const;
 
     int getNumParameters() const                    { return int (parameters.size()); }
@@ -22,10 +22,10 @@ public:
     auto begin() const                              { return parameters.begin(); }
     auto end() const                                { return parameters.end(); }
 
-    /** For all continuous parameters. */
+    /** Prepares the snap points of all continuous parameters. */
     void prepareSnapPoints();
 
-    /** As settings hold them: one element a parameter, with its value as text. */
+    /** Reads the values from a settings file: one child element for each parameter, with the value as text. */
     void loadFromXml (const juce::XmlElement& parent);
     void writeToXml (juce::XmlElement& parent) const;
 

@@ -41,7 +41,9 @@ void ParamManager::initialisePresetSlots()
     {
         auto& slot = getSlot (i);
         const bool user = i >= firstUserSlot;
-        slot.name = i == 0 ? "Default" : (user ? "USER" : "PRST") + juce::String (user ? i - firstUserSlot + 1 : i).paddedLeft ('0', 3);
+        slot.name = i == 0 ? "Default"
+                           : (user ? "USER" : "PRST")
+                                 + juce::String (user ? i - firstUserSlot + 1 : i).paddedLeft ('0', 3);
         captureLive (slot);
     }
 
@@ -231,7 +233,8 @@ void ParamManager::loadSlot (const PresetSlot& slot, bool respectRecallFlags, bo
     {
         auto& parameter = getParameter (i);
 
-        if ((respectRecallFlags && parameter.hasFlag (parameterIsNotRecalled)) || (partial && ! slot.storedMask[size_t (i)]))
+        if ((respectRecallFlags && parameter.hasFlag (parameterIsNotRecalled))
+            || (partial && ! slot.storedMask[size_t (i)]))
             continue;
 
         parameter.setValue (slot.values[size_t (i)], force);

@@ -13,7 +13,7 @@ struct PresetSlot
 
     void setValue (int index, double newValue);
 
-    /** Says whether it is a new one. */
+    /** Returns whether the name has changed. */
     bool setName (const juce::String& newName);
 
     juce::String name;
@@ -23,15 +23,15 @@ struct PresetSlot
     std::vector<bool> storedMask;           // the parameters that a partial state names
     bool partial = false;
     bool dirty = false;                     // changed since it was loaded, so that the host has to keep it
-    bool stored = false;                    // in the preset file
+    bool stored = false;                    // the slot has an entry in the preset file
 };
 
-/** A product's parameters and texts with its programs and the states A and B.
+/** Owns a product's parameters and string values, its programs, and the states A and B.
 
-    It locks nothing: the PresetStateManager that owns it does. The parameters themselves and the current program's number
-    may be read from any thread.
+    The manager takes no lock: the PresetStateManager that owns it does. The parameters and the number of the current
+    program may be read from any thread.
 
-    Build it in this order: setParameter for each, registerStringParameter and the series of the bands,
+    Set a manager up in this order: setParameter for each parameter, registerStringParameter and the bands' series,
     initialisePresetSlots, loadFactoryPresets. */
 class ParamManager : public ParamList
 {
@@ -44,21 +44,21 @@ public:
     /** Names the slots and fills them with the present values. */
     void initialisePresetSlots();
 
-    /** A root element with a "preset" for each slot from the first on. */
+    /** Fills the slots, from slot 0 on, from the element's "preset" children. */
     void loadFactoryPresets (const juce::XmlElement& presets);
 
     //==============================================================================
     BandsParamList& getBands()                                  { return bands; }
 
-    /** By its index or, in a band, by its code. Never fails. */
+    /** Finds a parameter by its index or, for a band, by its code. Never fails. */
     Parameter& getParameter (int code) const;
 
-    /** The index of what a code names; -1 for a dynamic band's parameter, or none. */
-    int resolvePlainIndex (int code) const                      { return isValidIndex (code) ? code : bands.getPlainIndex (code); }
+    /** Turns an index or a band's code into a plain index; -1 for a dynamic band's parameter or an unknown code. */
+    int resolvePlainIndex (int code) const    { return isValidIndex (code) ? code : bands.getPlainIndex (code); }
 
     void markAllChanged (int changeBits);
 
-    /** For a new sample rate: announces the parameters that follow it again. */
+    /** Marks the parameters with the flag parameterFollowsRate as changed, after a new sample rate. */
     void markFlaggedChanged();
 
     bool anyChangeBits (int changeBits) const;
@@ -66,7 +66,7 @@ public:
     //==============================================================================
     juce::String getStringValue (const juce::String& name) const;
 
-    /** These three take the dynamic bands for texts, too. */
+    /** In these three methods the string values include the values of the dynamic bands. */
     StringMap getStringValues() const;
     void applyStringValues (StringMap changes);
     void replaceStringValues (StringMap newValues);
@@ -78,24 +78,24 @@ public:
     bool isValidSlot (int slot) const               { return juce::isPositiveAndBelow (slot, getNumSlots()); }
     bool isUserSlot (int slot) const                { return isValidSlot (slot) && slot >= firstUserSlot; }
 
-    /** A factory slot, or a user slot that holds a preset. */
+    /** True for a factory slot, and for a user slot that holds a preset. */
     bool isSelectable (int slot) const;
 
     PresetSlot& getSlot (int slot)                  { return slots[size_t (slot)]; }
     const PresetSlot& getSlot (int slot) const      { return slots[size_t (slot)]; }
     PresetSlot& getCurrentSlot()                    { return getSlot (currentProgram); }
 
-    /** Slot 0 keeps its name until a program has been selected. Says whether the name is a new one. */
+    /** Returns whether the name has changed. Slot 0 keeps its name until a program has been selected. */
     bool renameSlot (int slot, const juce::String& name);
 
-    /** The edits of the program that was current stay with it. */
+    /** Loads a slot into the parameters. The slot of the former program keeps its edits. */
     void selectProgram (int slot, bool respectRecallFlags);
 
-    /** -1 if there is none. */
+    /** The nearest selectable slot before or after the current one; -1 if there is none. */
     int previousSelectableSlot() const              { return findSelectableSlot (-1); }
     int nextSelectableSlot() const                  { return findSelectableSlot (1); }
 
-    /** As files and host states number them. */
+    /** Convert between slots and the program numbers that files and host states use. */
     int slotToProgramNumber (int slot) const;
     int programNumberToSlot (int number) const;
 
@@ -103,19 +103,20 @@ public:
     bool liveDiffersFromStoredSlot() const;
     void captureLive (PresetSlot& slot) const;
 
-    /** Into the current slot, and the active state or both. */
+    /** Copies the live values into the current slot and into the active state, or into both A and B if they are
+        linked. */
     void saveLiveToStores();
 
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
 
-    /** What a slot holds now is in the preset file. */
+    /** Notes that the slot's present content has been written to the preset file. */
     void slotWasStored (int slot);
 
     /** Puts the factory's content back into the slot, and into the parameters if the slot is the current program. */
     void revertSlot (int slot);
 
-    /** All slots as they were loaded or stored, and the first one selected. */
+    /** Puts all slots back as they were last loaded or stored, and selects slot 0. */
     void resetSlots();
 
     //==============================================================================
@@ -131,21 +132,22 @@ public:
     bool liveEqualsInactiveState() const;
 
     //==============================================================================
-    /** The values of a slot as attributes, and as plain numbers in a child "logical" if asked for. */
+    /** Writes a slot's values as text attributes; withLogical adds a child "logical" with the exact numbers. */
     void writePresetContent (const PresetSlot& slot, juce::XmlElement& element, bool withLogical) const;
     void readPresetElement (PresetSlot& slot, const juce::XmlElement& element) const;
 
-    /** The element "presets" of a file or a host state. */
+    /** Reads the element "presets" of a file or a host state into the slots. */
     void readPresetsElement (const juce::XmlElement& presets, bool skipActiveSlot);
 
-    /** What the user's preset file holds. */
+    /** Loads the element "presets" of the user's preset file. */
     void loadUserPresets (const juce::XmlElement& presets);
 
     void writeHostState (juce::XmlElement& root);
     void readHostState (const juce::XmlElement& root);
     void writeLiveState (juce::XmlElement& element, bool withLogical) const;
 
-    /** A partial element leaves alone what it doesn't name; any other one sets it to its default. */
+    /** Loads the parameters from an element. Parameters that it doesn't name get their defaults, or keep their values
+        if the element is partial. */
     void loadLiveState (const juce::XmlElement& element);
 
     //==============================================================================

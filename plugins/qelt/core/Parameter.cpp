@@ -335,7 +335,8 @@ void Parameter::addSteps (const juce::String& description)
     }
 
     if (normalisedStep > 0.0f)
-        for (float x = toNormalised (low); x <= toNormalised (high) && snapPoints.size() < maxSnapPoints; x += normalisedStep)
+        for (float x = toNormalised (low); x <= toNormalised (high) && snapPoints.size() < maxSnapPoints;
+             x += normalisedStep)
             snapPoints.push_back (fromNormalised (x));
 }
 

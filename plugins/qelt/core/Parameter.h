@@ -7,23 +7,23 @@
 namespace qelt
 {
 
-/** What a parameter is given for life. */
+/** A parameter's properties, which are fixed at construction. */
 enum ParameterFlags
 {
-    parameterIsExact            = 0x1,      // rounding leaves its values alone
+    parameterIsExact            = 0x1,      // values are not rounded
     parameterIsNotAutomatable   = 0x4,
-    parameterFollowsRate        = 0x8,      // its change is announced again after a new sample rate or quality
+    parameterFollowsRate        = 0x8,      // marked as changed after a new sample rate or quality
     parameterIsNotUndoable      = 0x10,
     parameterIsInverted         = 0x20,     // normalised 0 is the maximum
-    parameterIsNotRecalled      = 0x100,    // another program leaves it alone; a host's project doesn't
-    parameterIsMeta             = 0x200,    // changes others; the processor looks at it first
+    parameterIsNotRecalled      = 0x100,    // a program change keeps the value; loading a project doesn't
+    parameterIsMeta             = 0x200,    // changes other parameters, so it is dispatched first
     parameterIsNotStored        = 0x400,
     parameterIsDecibels         = 0x800,
     parameterIsBypass           = 0x1000,
-    parameterIsOfBand           = 0x2000    // of a dynamic one
+    parameterIsOfBand           = 0x2000    // belongs to a dynamic band
 };
 
-/** What has happened to a parameter since each of its readers last looked. */
+/** Marks that tell each reader of a parameter what has changed since that reader last cleared its bit. */
 enum ChangeBits
 {
     changedForProcessing        = 0x1,
@@ -34,13 +34,13 @@ enum ChangeBits
     rangeChanged                = 0x10000,
     limitsChanged               = 0x20000,
     defaultChanged              = 0x40000,
-    changedByEditor             = 0x80000   // comes and goes with changedForProcessing
+    changedByEditor             = 0x80000   // set and cleared together with changedForProcessing
 };
 
 /** A value of a plug-in with its names, range, texts and snap points.
 
-    Any thread may read and set the value and the change bits at any time, without waiting. The range, the limits and the
-    snap points belong to the message thread. */
+    Any thread may read and set the value and the change bits at any time, without waiting. The range, the limits and
+    the snap points belong to the message thread. */
 class Parameter
 {
 public:
@@ -63,14 +63,14 @@ public:
     int getFlags() const                                { return flags; }
     bool hasFlag (ParameterFlags flag) const            { return (flags & flag) != 0; }
 
-    /** For a dynamic band's parameter, before anybody uses it. */
+    /** Renames a dynamic band's parameter. Call it before the parameter is in use. */
     void setNames (const juce::String& newName, const juce::String& newHostName);
 
     /** 0 for a continuous parameter. */
     virtual int getNumSteps() const                     { return 0; }
 
     //==============================================================================
-    /** Inside the limits, as are all the readings below. */
+    /** The value, clamped to the limits. The getters below clamp it too. */
     double getValue() const;
     int getIntValue() const                             { return toInt (getValue()); }
     bool getBoolValue() const                           { return getValue() >= 0.5; }
@@ -83,11 +83,11 @@ public:
     /** Without force nothing happens if the value is the same. */
     void setValue (double newValue, bool force);
 
-    /** The readers named by the change bits will hear of it. Without force they don't if it is the same value or, for a
-        discrete parameter, the same step. */
+    /** Sets the value and raises the given change bits. Without force the bits aren't raised for the same value or, in
+        a discrete parameter, for the same step. */
     void setNormalisedValue (float newValue, bool force, int changeBits);
 
-    /** False, and no change, if the text means nothing. */
+    /** Returns false, and changes nothing, if the text names no value. */
     bool setValueFromText (const juce::String& text);
 
     //==============================================================================
@@ -112,10 +112,10 @@ public:
     /** The default that came with the range. */
     double getRangeDefault() const                      { return rangeDefault; }
 
-    /** Keeps either the value or its normalised position. */
+    /** Changes the range. With keepValue the value stays, otherwise its normalised position does. */
     void setRange (double newMinimum, double newMaximum, double newDefault, int newDecimals, bool keepValue);
 
-    /** Readings of the value stay between these from now on. */
+    /** Sets the limits to which the getters clamp the value. */
     void setLimits (double low, double high, double newRangeDefault, int newDecimals);
 
     //==============================================================================
@@ -127,7 +127,7 @@ public:
 
     int getDecimals() const                             { return decimals; }
 
-    /** Half up; parameterIsExact turns it off. */
+    /** Rounds half up, unless the parameter has the flag parameterIsExact. */
     double roundToDecimals (double x, int numDecimals) const;
     double roundValue (double x) const                  { return roundToDecimals (x, decimals); }
 
@@ -137,12 +137,12 @@ public:
     juce::String getText() const                                    { return getTextForValue (getValue()); }
     juce::String getTextWithLabel() const                           { return getTextWithLabelForValue (getValue()); }
     juce::String getTextForNormalised (float x) const               { return getTextForValue (fromNormalised (x)); }
-    juce::String getTextWithLabelForNormalised (float x) const      { return getTextWithLabelForValue (fromNormalised (x)); }
+    juce::String getTextWithLabelForNormalised (float x) const { return getTextWithLabelForValue (fromNormalised (x)); }
 
-    /** A number, whatever follows it, or a special text. The number may lie outside the range. */
+    /** Reads a special text, or a number with anything behind it. The number may lie outside the range. */
     virtual std::optional<double> parseText (const juce::String& text) const;
 
-    /** The same for a text that a user typed. */
+    /** Like parseText, for a text that the user typed. */
     virtual std::optional<double> parseEnteredText (const juce::String& text) const     { return parseText (text); }
 
     std::optional<float> parseTextNormalised (const juce::String& text) const;
@@ -150,7 +150,12 @@ public:
 
     //==============================================================================
     bool testChangeBits (int bits) const                { return (changeMask.load() & bits) != 0; }
-    bool testAndClearChangeBits (int bits)              { return testChangeBits (bits) && (changeMask.fetch_and (~bits) & bits) != 0; }
+
+    bool testAndClearChangeBits (int bits)
+    {
+        return testChangeBits (bits) && (changeMask.fetch_and (~bits) & bits) != 0;
+    }
+
     void setChangeBits (int bits)                       { changeMask.fetch_or (bits); }
 
     //==============================================================================
@@ -162,37 +167,37 @@ public:
     bool hasSnapPoints() const                          { return ! snapPoints.empty(); }
     const std::vector<double>& getSnapPoints() const    { return snapPoints; }
 
-    /** At most 15 nice intervals. */
+    /** Divides the range into at most 15 intervals of a round size. */
     void makeDefaultSnapPoints();
 
-    /** The ends count, too. */
+    /** The nearest snap point; the two ends of the range count as snap points. */
     float getNearestSnapPointNormalised (float x) const;
     int getNearestSnapPointIndex (float x) const;
 
-    /** A nice step of a control, at most 90 for the range or the limits. */
+    /** A round step size for a control, normalised. At most 90 steps span the range, or the limits. */
     float getNormalisedInterval (bool withinLimits) const;
 
 protected:
     /** Replaces the range, and the limits with it. */
     virtual void setRangeBounds (double newMinimum, double newMaximum);
 
-    /** For constructors of kinds with a mapping of their own. */
+    /** Recomputes the normalised value. A subclass with its own mapping calls it in its constructor. */
     void updateNormalisedValue()                        { normalisedValue = toNormalised (getValue()); }
 
-    /** Where a control stands for a position that the kind's own mapping gives. */
+    /** A point of the response curve, which turns the subclass's normalised value into a control's position. */
     struct CurvePoint
     {
         float curved, linear;
     };
 
-    /** For constructors, too: bends the mapping along straight lines from 0 through rising points to 1. */
+    /** Bends the mapping along straight lines from 0 through rising points to 1. Call it in a constructor. */
     void setResponseCurve (std::vector<CurvePoint> points);
 
-    /** The last step of toNormalised, and the first of fromNormalised. */
+    /** Apply and undo the response curve: the last step of toNormalised, and the first step of fromNormalised. */
     float mapThroughCurve (float x) const;
     float mapFromCurve (float x) const;
 
-    /** The special text at an end that x reaches or passes, else an empty one. */
+    /** The special text of the minimum or maximum if x reaches or passes it, else an empty text. */
     juce::String getTextAtEnd (double x) const;
     std::optional<double> parseTextAtEnds (const juce::String& text) const;
 
@@ -216,8 +221,8 @@ private:
     std::atomic<int> changeMask { 0 };
 };
 
-/** How many intervals of a nice size (1, 2 or 5 and its powers of ten) span from low to high, for about that count and
-    at most the maximum. Not rounded. */
+/** Chooses a round interval (1, 2 or 5 times a power of ten) that divides low to high into about `count` parts and at
+    most maximumCount. Returns the number of parts, not rounded. */
 double niceIntervalCount (double count, double low, double high, double maximumCount);
 
 } // namespace qelt

@@ -7,7 +7,8 @@ namespace qelt
 {
 
 DiscreteParameter::DiscreteParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
-                                      int minimum, int maximum, int defaultValue, const juce::String& choices, int flags)
+                                      int minimum, int maximum, int defaultValue, const juce::String& choices,
+                                      int flags)
     : Parameter (name, hostName, label, minimum, maximum, defaultValue, 0, choices, flags)
 {
     textAtMinimum = textAtMiddle = textAtMaximum = {};
@@ -72,7 +73,8 @@ double TimeParameter::getProcessingValue() const
 juce::String TimeParameter::getTextForValue (double x) const
 {
     const auto special = getTextAtEnd (x);
-    return special.isNotEmpty() ? special : formatNumber (roundToDecimals (x, getTimeDecimals (x)), getTimeDecimals (x));
+    return special.isNotEmpty() ? special
+                                : formatNumber (roundToDecimals (x, getTimeDecimals (x)), getTimeDecimals (x));
 }
 
 juce::String TimeParameter::getTextWithLabelForValue (double x) const
@@ -97,7 +99,8 @@ std::optional<double> TimeParameter::parseTime (const juce::String& text, bool g
     if (pieces[1].equalsIgnoreCase ("s") || pieces[1].equalsIgnoreCase ("sec"))
         return inSeconds;
 
-    if (guessSeconds && pieces.size() == 1 && *number < getMinimum() && inSeconds >= getMinimum() && inSeconds <= getMaximum())
+    if (guessSeconds && pieces.size() == 1 && *number < getMinimum() && inSeconds >= getMinimum()
+        && inSeconds <= getMaximum())
         return inSeconds;
 
     return number;
@@ -124,7 +127,8 @@ double LogTimeParameter::fromNormalised (float x) const
 }
 
 //==============================================================================
-RatioParameter::RatioParameter (const juce::String& name, const juce::String& hostName, double minimum, double maximum, double defaultValue)
+RatioParameter::RatioParameter (const juce::String& name, const juce::String& hostName, double minimum, double maximum,
+                                double defaultValue)
     : Parameter (name, hostName, ":1", minimum, maximum, defaultValue, 1)
 {
     updateNormalisedValue();

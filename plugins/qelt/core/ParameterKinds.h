@@ -4,7 +4,7 @@
 namespace qelt
 {
 
-/** A whole number, or a choice among named entries: the first one names the minimum. */
+/** A whole number, or a choice among named entries. The first entry names the minimum. */
 class DiscreteParameter : public Parameter
 {
 public:
@@ -42,7 +42,7 @@ public:
     bool isLinear() const override                  { return false; }
 };
 
-/** Milliseconds, shown as seconds when they are many. */
+/** A time in milliseconds. Long times are shown in seconds. */
 class TimeParameter : public Parameter
 {
 public:
@@ -52,10 +52,10 @@ public:
     double getProcessingValue() const override;
     juce::String getTextForValue (double x) const override;
     juce::String getTextWithLabelForValue (double x) const override;
-    std::optional<double> parseText (const juce::String& text) const override           { return parseTime (text, false); }
+    std::optional<double> parseText (const juce::String& text) const override    { return parseTime (text, false); }
 
-    /** A bare number below the range means seconds if these lie in it. */
-    std::optional<double> parseEnteredText (const juce::String& text) const override    { return parseTime (text, true); }
+    /** A number without a unit that lies below the range is read as seconds, if that puts it into the range. */
+    std::optional<double> parseEnteredText (const juce::String& text) const override  { return parseTime (text, true); }
 
 private:
     std::optional<double> parseTime (const juce::String& text, bool guessSeconds) const;
@@ -77,13 +77,14 @@ public:
 class RatioParameter : public Parameter
 {
 public:
-    RatioParameter (const juce::String& name, const juce::String& hostName, double minimum, double maximum, double defaultValue);
+    RatioParameter (const juce::String& name, const juce::String& hostName, double minimum, double maximum,
+                    double defaultValue);
 
     float toNormalised (double x) const override;
     double fromNormalised (float x) const override;
     juce::String getTextWithLabelForValue (double x) const override;
 
-    /** Always inside the range. */
+    /** The result is clamped to the range. */
     std::optional<double> parseText (const juce::String& text) const override;
     bool isLinear() const override                  { return false; }
 };

@@ -107,8 +107,10 @@ TEST (Parameter, ResponseCurveBendsTheMappingOfEachKind)
 
 TEST (Parameter, UnderstandsTexts)
 {
-    const Parameter level ("L", "", "dB", -12.0, 12.0, 0.0, 1), special ("S", "", "", 0.0, 10.0, 5.0, 1, "Off|Half|Full");
-    const DiscreteParameter window ("D", "", "", 0, 3, 0, "None|Hann|BH4|BH7"), range ("R", "", "", 0, 2, 0, "2 dB|3 dB|4 dB");
+    const Parameter level ("L", "", "dB", -12.0, 12.0, 0.0, 1),
+                    special ("S", "", "", 0.0, 10.0, 5.0, 1, "Off|Half|Full");
+    const DiscreteParameter window ("D", "", "", 0, 3, 0, "None|Hann|BH4|BH7"),
+                            range ("R", "", "", 0, 2, 0, "2 dB|3 dB|4 dB");
     const auto attack = makeAttack(), release = makeRelease();
     const auto ratio = makeRatio();
 
@@ -240,7 +242,8 @@ TEST (Parameter, RangeAndLimitsMove)
 
 TEST (Parameter, SnapsToPoints)
 {
-    Parameter level ("L", "", "", -12.0, 12.0, 0.0, 1), steps ("S", "", "", 0.0, 10.0, 0.0, 0), odd ("O", "", "", 0.0, 2.0, 0.0, 0);
+    Parameter level ("L", "", "", -12.0, 12.0, 0.0, 1), steps ("S", "", "", 0.0, 10.0, 0.0, 0),
+              odd ("O", "", "", 0.0, 2.0, 0.0, 0);
     auto attack = makeAttack();
 
     const struct { Parameter& parameter; const char* description; const char* points; } cases[] = {

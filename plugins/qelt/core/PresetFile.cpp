@@ -11,7 +11,8 @@ static juce::XmlElement* findPreset (const juce::XmlElement& root, int programNu
 
     if (const auto* presets = root.getChildByName ("presets"))
         for (auto* preset : presets->getChildWithTagNameIterator ("preset"))
-            if (preset->getIntAttribute ("_No_") == programNumber && (found == nullptr || ! preset->getBoolAttribute ("_Deleted_")))
+            if (preset->getIntAttribute ("_No_") == programNumber
+                && (found == nullptr || ! preset->getBoolAttribute ("_Deleted_")))
                 found = preset;
 
     return found;
@@ -25,7 +26,8 @@ static void writePreset (const ParamManager& params, juce::XmlElement& root, int
     if (preset == nullptr)
     {
         auto* presets = root.getChildByName ("presets");
-        preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))->createNewChildElement ("preset");
+        preset = (presets != nullptr ? presets : root.createNewChildElement ("presets"))
+                     ->createNewChildElement ("preset");
         preset->setAttribute ("_No_", number);
     }
 

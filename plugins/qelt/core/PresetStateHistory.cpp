@@ -6,7 +6,10 @@ namespace qelt
 
 bool PresetStateHistory::isWithoutEdits() const
 {
-    return std::all_of (entries.begin(), entries.end(), [] (auto& entry) { return entry.kind == PresetStateKind::programChange; });
+    return std::all_of (entries.begin(), entries.end(), [] (auto& entry)
+    {
+        return entry.kind == PresetStateKind::programChange;
+    });
 }
 
 void PresetStateHistory::push (PresetState entry)
@@ -210,8 +213,8 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
     for (auto* element : undo->getChildWithTagNameIterator ("ui"))
     {
         const int kind = element->getIntAttribute ("op");
-        PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::bandRemoved)) ? PresetStateKind (kind)
-                                                                                                       : PresetStateKind::none);
+        PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::bandRemoved))
+                               ? PresetStateKind (kind) : PresetStateKind::none);
         entry.parameterIndex = entry.index = element->getIntAttribute ("pi");
         entry.value = float (getNumber (*element, "nv"));
         entry.name = element->getStringAttribute ("pn");

@@ -4,7 +4,7 @@
 namespace qelt
 {
 
-/** What a step of the history takes back. The numbers stand in host states. */
+/** The kind of change that a step of the history undoes. Host states store the numbers, so they must not change. */
 enum class PresetStateKind
 {
     none,
@@ -32,27 +32,27 @@ struct PresetState
     float value = 0.0f;                         // normalised
     int index = 0;                              // a program or a band
     bool isB = false;
-    bool wasLinked = false;                     // then there are no values
+    bool wasLinked = false;                     // A and B were linked, so the step has no values
     std::vector<double> values;
     std::map<int, float> parameterValues;       // normalised
     StringMap stringValues;
-    std::optional<juce::uint32> timestamp;      // milliseconds; changes that follow soon join the step. None once undone
+    std::optional<juce::uint32> timestamp;      // in ms, to merge quick changes; none after an undo
 };
 
 /** The steps of undo and redo. */
 class PresetStateHistory
 {
 public:
-    /** The oldest steps are forgotten. */
+    /** Beyond this many steps the oldest ones are dropped. */
     static constexpr int capacity = 255;
 
     bool canUndo() const                        { return current > 0; }
     bool canRedo() const                        { return current < int (entries.size()); }
 
-    /** Whether there is no step but changes of the program. */
+    /** Whether the history holds nothing but program changes. */
     bool isWithoutEdits() const;
 
-    /** Forgets what could be redone. */
+    /** Adds a step, and drops the steps that could be redone. */
     void push (PresetState entry);
 
     /** Takes back the last push. */
@@ -61,23 +61,25 @@ public:
     /** The step that undo takes back next, or null. */
     const PresetState* getLast() const          { return canUndo() ? &entries[size_t (current - 1)] : nullptr; }
 
-    /** The same if a further change may join it. After an undo none may: it has to end what could be redone. */
+    /** The last step if a further change may be merged into it, else null. Null after an undo, because the next change
+        has to drop the steps that could be redone. */
     PresetState* getOpen()                      { return canUndo() && ! canRedo() ? &entries.back() : nullptr; }
 
-    /** The step that redo takes back next, or null. */
+    /** The step that redo applies next, or null. */
     const PresetState* getNext() const          { return canRedo() ? &entries[size_t (current)] : nullptr; }
 
-    /** Goes one step back or on; the step it passes becomes its inverse. */
+    /** Move one step back or forward, and replace the step that is passed by its inverse. */
     void stepBack (PresetState inverse);
     void stepForward (PresetState inverse);
 
     /** Adds a parameter's old value to the open step. */
     void mergeIntoOpen (int parameterIndex, float oldValue);
 
-    /** After a user preset has been deleted: drops its steps and says which program was current before it. */
+    /** Drops the steps of a deleted user preset. If that is the current program, the result is the program to return
+        to. */
     int removeEntriesOfProgram (int program, int currentProgram);
 
-    /** The child "undo". Reading it replaces the history. */
+    /** Write and read the history as the parent's child "undo". Reading replaces the history. */
     void writeXml (juce::XmlElement& parent) const;
     void readXml (const juce::XmlElement& parent, int numParameters);
 

@@ -3,7 +3,8 @@
 namespace qelt
 {
 
-PresetStateManager::PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName, Clock clockToUse)
+PresetStateManager::PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName,
+                                        Clock clockToUse)
     : params (std::move (parameters)), settings (SettingsFile::open (settingsFileName)), clock (std::move (clockToUse))
 {
     settings->read ([this] (const juce::XmlElement& root)
@@ -203,8 +204,8 @@ void PresetStateManager::readState (const juce::XmlElement& root)
     const juce::ScopedLock scopedLock (lock);
     params->readHostState (root);
 
-    // A project brings its history along, but never replaces what was done here. Some hosts select a program before they
-    // load the state.
+    // A project brings its history along, but never replaces what was done here. Some hosts select a program before
+    // they load the state.
     if (history.isWithoutEdits())
     {
         history.readXml (root, params->getNumParameters());
@@ -252,7 +253,8 @@ void PresetStateManager::registerSnapSettings()
         for (auto& parameter : *params)
         {
             if (! parameter->hasSnapPoints()
-                || (snap != nullptr && (snap->hasAttribute (parameter->getName()) || snap->hasAttribute (parameter->getAlternativeName()))))
+                || (snap != nullptr && (snap->hasAttribute (parameter->getName())
+                                        || snap->hasAttribute (parameter->getAlternativeName()))))
                 continue;
 
             if (snap == nullptr)

@@ -5,27 +5,28 @@
 namespace qelt
 {
 
-/** The one door to a plug-in's state: parameters, programs and presets, the states A and B, undo and redo.
+/** All access to a plug-in's state goes through this class: parameters, programs and presets, the states A and B, undo
+    and redo.
 
-    Any thread may call it, and waits for the others, but for setParameterValueUntracked, which is all that the
-    audio thread uses. What writes the preset file may fail; then nothing has changed, and the result says why. */
+    The methods are thread-safe and take a lock, except setParameterValueUntracked, the only one that the audio thread
+    uses. A method that writes the preset file may fail; then nothing has changed, and the result says why. */
 class PresetStateManager
 {
 public:
-    /** In milliseconds. It tells which changes make one step of undo. */
+    /** Gives the time in milliseconds, which decides whether changes are merged into one step of undo. */
     using Clock = std::function<juce::uint32()>;
 
     PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName,
                         Clock = juce::Time::getMillisecondCounter);
 
-    /** For reading; parameters themselves may be read without waiting. */
+    /** For reading only. The parameters themselves may be read without the lock. */
     ParamManager& getParameters() const         { return *params; }
 
-    /** Held by whoever looks at more than a parameter. */
+    /** Hold this lock to read slots, string values or the states A and B. */
     const juce::CriticalSection& getLock() const    { return lock; }
 
     //==============================================================================
-    /** Says whether a gesture is going on, whose steps make one change. */
+    /** Changes a parameter, with undo. Returns whether the parameter is in a gesture, whose changes make one step. */
     bool setParameterValue (int index, double normalisedValue);
     void setParameterValues (const std::vector<std::pair<int, float>>& normalisedValues);
 
@@ -36,17 +37,21 @@ public:
     void endParameterGesture (int index);
 
     void setStringParameters (const StringMap& values);
-    void setStringParameter (const juce::String& name, const juce::String& text)    { setStringParameters ({ { name, text } }); }
+
+    void setStringParameter (const juce::String& name, const juce::String& text)
+    {
+        setStringParameters ({ { name, text } });
+    }
 
     //==============================================================================
     void setCurrentProgram (int slot);
     void setCurrentProgramIfSelectable (int slot);
 
-    /** False if there is none. */
+    /** Return false if there is no selectable program in that direction. */
     bool selectPreviousProgram()                { return stepProgram (-1); }
     bool selectNextProgram()                    { return stepProgram (1); }
 
-    /** "N/A" for a slot without a name, or none. */
+    /** Gives "N/A" for a slot that has no name or doesn't exist. */
     juce::String getProgramName (int slot) const;
     juce::String getCurrentProgramName() const  { return getProgramName (params->getCurrentProgram()); }
     bool presetNameExists (const juce::String& name) const;
@@ -59,7 +64,7 @@ public:
 
     int getUserPresetSlotCount() const          { return params->getNumSlots() - params->getFirstUserSlot(); }
 
-    /** The first one that the preset file doesn't use, or -1. */
+    /** The first user slot that the preset file doesn't use, or -1. */
     int findFreeUserPresetSlot();
 
     /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. */
@@ -97,14 +102,14 @@ public:
     juce::String getRedoDescription() const;
 
     //==============================================================================
-    /** All of it, for the host's project. */
+    /** Write and read the whole state, for the host's project. */
     void writeState (juce::XmlElement& root);
     void readState (const juce::XmlElement& root);
 
-    /** After a host state that can't be read. */
+    /** Puts all slots back as they were stored. Called after a host state that can't be read. */
     void reset();
 
-    /** The parameters and texts alone, for the clipboard. */
+    /** Write and read only the parameters and string values, for the clipboard. */
     void writeLiveState (juce::XmlElement& element) const;
     void loadStateFromXml (const juce::XmlElement& element);
 
@@ -119,7 +124,7 @@ public:
     void registerSnapSettings();
 
     //==============================================================================
-    /** The live state is that of the inactive one of A and B. */
+    /** Whether the live state equals the inactive one of A and B. */
     bool areStatesEqual() const                 { return statesEqual; }
     bool isPresetModified() const               { return presetModified; }
 

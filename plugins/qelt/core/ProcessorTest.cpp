@@ -19,7 +19,10 @@ static std::unique_ptr<ParamManager> makeParams (int numParameters)
     for (int i = 0; i < numParameters; ++i)
         params->setParameter (i, std::make_unique<Parameter> ("P" + juce::String (i), "", "", 0.0, 10.0, 5.0, 1));
 
-    params->getBands().addSeries (0, { 0 }, [] { return std::make_unique<Parameter> ("P", "", "", 0.0, 10.0, 5.0, 1); });
+    params->getBands().addSeries (0, { 0 }, []
+    {
+        return std::make_unique<Parameter> ("P", "", "", 0.0, 10.0, 5.0, 1);
+    });
     params->initialisePresetSlots();
     return params;
 }
@@ -30,7 +33,8 @@ class TestProcessor : public QeltProcessor
 public:
     explicit TestProcessor (int numParameters = 3)
         : QeltProcessor (testProduct, makeParams (numParameters),
-                         BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo()).withOutput ("Output", juce::AudioChannelSet::stereo()))
+                         BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
+                                          .withOutput ("Output", juce::AudioChannelSet::stereo()))
     {
         registerInstance();
     }
@@ -228,7 +232,8 @@ TEST (Processor, HearsOfBandsOfWhichTheHostKnowsTheStaticOnes)
 
 TEST (Processor, InstancesHaveNamesOfTheirOwn)
 {
-    auto first = std::make_unique<TestProcessor>(), second = std::make_unique<TestProcessor>(), third = std::make_unique<TestProcessor>();
+    auto first = std::make_unique<TestProcessor>(), second = std::make_unique<TestProcessor>(),
+         third = std::make_unique<TestProcessor>();
     EXPECT_EQ (first->getInstanceName(), "QELT Test (1)");
     EXPECT_EQ (third->getInstanceName(), "QELT Test (3)");
     second = nullptr;
@@ -365,10 +370,12 @@ TEST (Processor, FirstInstanceWritesTheSettings)
     const TestProcessor processor;
     const auto folder = getUserDataFile();
     EXPECT_EQ (folder, juce::File ("~/.config/Veldenhaus"));
-    const auto global = juce::parseXML (folder.getChildFile ("global.conf")), product = juce::parseXML (folder.getChildFile ("QELT Test.conf"));
+    const auto global = juce::parseXML (folder.getChildFile ("global.conf")),
+               product = juce::parseXML (folder.getChildFile ("QELT Test.conf"));
     ASSERT_TRUE (global != nullptr && product != nullptr);
 
-    for (const auto& [name, text] : { std::pair ("sliderMode", "velocity"), { "mouseSensitivity", "100" }, { "useOpenGL", "no" } })
+    for (const auto& [name, text]
+         : { std::pair ("sliderMode", "velocity"), { "mouseSensitivity", "100" }, { "useOpenGL", "no" } })
         EXPECT_EQ (global->getChildElementAllSubText (name, {}), text);
 
     EXPECT_EQ (product->getChildByName ("rendering")->getStringAttribute ("always_highest_quality"), "no");

@@ -9,7 +9,8 @@ namespace qelt
 /** Longer blocks of floats are converted in pieces. */
 static constexpr int conversionLength = 1024;
 
-QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<ParamManager> params, const BusesProperties& buses)
+QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<ParamManager> params,
+                              const BusesProperties& buses)
     : juce::AudioProcessor (buses), DataInterface (productToUse.numDataIds), product (productToUse),
       presetState (std::move (params), juce::String (productToUse.name) + ".conf"), stateVersion (productToUse.version)
 {
@@ -57,7 +58,8 @@ void QeltProcessor::unregisterInstance()
 
 void QeltProcessor::readRenderingQuality()
 {
-    alwaysHighestQuality = presetState.getSettings().getSetting ("rendering", "always_highest_quality") == juce::String ("yes");
+    alwaysHighestQuality
+        = presetState.getSettings().getSetting ("rendering", "always_highest_quality") == juce::String ("yes");
 }
 
 juce::Result QeltProcessor::setAlwaysHighestQuality (bool shouldBe)
@@ -248,7 +250,8 @@ void QeltProcessor::setCurrentProgram (int index)
     presetState.setCurrentProgramIfSelectable (index);
     dispatchIfFree();
 
-    // What another thread tells a VST3 host gets there with the next block, and a state loaded until then makes it wrong.
+    // What another thread tells a VST3 host gets there with the next block, and a state loaded until then makes it
+    // wrong.
     if (juce::MessageManager::existsAndIsCurrentThread())
         flushParameterChangesToHost();
     else
@@ -299,7 +302,8 @@ void QeltProcessor::setInstanceName (const juce::String& name, bool makeUnique)
     {
         for (int number = 1; number <= 999; ++number)
         {
-            const auto candidate = (name.isEmpty() ? juce::String (product.name) : name) + " (" + juce::String (number) + ")";
+            const auto candidate = (name.isEmpty() ? juce::String (product.name) : name) + " ("
+                                 + juce::String (number) + ")";
 
             if (instances.isNameFree (candidate, this))
             {
@@ -429,7 +433,8 @@ void QeltProcessor::handleVstHostCallbackAvailable (std::function<VstHostCallbac
 }
 
 // What REAPER asks VST2 plug-ins beyond the format: whether a parameter has steps, and what a text means to it.
-juce::pointer_sized_int QeltProcessor::handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value, void* pointer, float)
+juce::pointer_sized_int QeltProcessor::handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value,
+                                                                      void* pointer, float)
 {
     constexpr juce::pointer_sized_int understood = 0xbeef;
     const auto& parameter = getParams().getParameter (int (value));

@@ -10,13 +10,14 @@
 namespace qelt
 {
 
-/** The processor that both products stand on: it brings their parameters to the host and to their signal processing,
-    keeps states, presets and settings, and turns the host's audio into doubles.
+/** The base class of both products' processors. It connects their parameters to the host and to their signal
+    processing, keeps states, presets and settings, and converts the host's audio to doubles.
 
-    A product's constructor ends with registerInstance(), its destructor begins with unregisterInstance().
+    A product's constructor ends with registerInstance(), and its destructor begins with unregisterInstance().
 
-    A parameter change travels as change bits. Who makes it never waits for the audio thread: if that is busy, it finds
-    the change itself. The audio thread in turn takes no lock, allocates nothing and tells the host nothing. */
+    A parameter change is announced by change bits. The thread that makes the change never waits for the audio thread:
+    if a block is running, the audio thread dispatches the change itself. The audio thread takes no lock, allocates
+    nothing and never calls the host. */
 class QeltProcessor : public juce::AudioProcessor,
                       public DataInterface,
                       public juce::VSTCallbackHandler,
@@ -35,37 +36,38 @@ public:
     /** Changes a parameter for the editor and tells the host. */
     Parameter& setParameterValue (int index, float normalisedValue);
 
-    /** Tells the host of all other changes: programs, undo, A and B. Message thread. */
+    /** Tells the host of the parameters that programs, undo or A and B have changed. Call it on the message thread. */
     void flushParameterChangesToHost();
     void refreshHostDisplay();
 
-    /** Lets the product hear of changes now, unless the audio thread is busy; then it finds them itself. */
+    /** Dispatches pending parameter changes now, unless a block is running; then the audio thread dispatches them. */
     void dispatchIfFree();
 
     //==============================================================================
     juce::String getInstanceName() const;
 
-    /** No two instances have the same name. To make one unique, a number is added to it, or to the product's name if it is
-        empty. Otherwise a name in use is taken only if it ends with a number, which then changes. */
+    /** Names the instance; no two instances have the same name. With makeUnique a number is added to the name, or to
+        the product's name if the name is empty. Without it, a name that is in use is accepted only if it ends with a
+        number, which is then changed. */
     void setInstanceName (const juce::String& name, bool makeUnique);
 
-    /** What an editor keeps in the host's project. */
+    /** Texts that an editor saves in the host's project. A missing attribute reads as empty. */
     juce::String getProjectAttribute (const juce::String& name) const;
     void setProjectAttribute (const juce::String& name, const juce::String& value);
 
-    /** What getPlayHead gives once the host has set its own. */
+    /** The wrapper that getPlayHead returns once the host has set a play head. */
     HostPlayHead& getHostPlayHead()                         { return hostPlayHead; }
 
-    /** As given to prepareToPlay, 44100 before. */
+    /** The rate given to prepareToPlay; 44100 before the first call. */
     double getPreparedSampleRate() const                    { return sampleRate; }
 
-    /** In samples, even if the host hasn't heard of it yet. */
+    /** The latency in samples, even if the host hasn't been told of it yet. */
     int getReportedLatency() const                          { return pendingLatencySamples; }
 
     /** Whether a change made in the editor has changed the latency since the last call. */
     bool takeLatencyChanged()                               { return latencyChanged.exchange (false); }
 
-    /** Offline rendering then uses the best quality, whatever is chosen for playing. It is kept in the settings. */
+    /** Makes offline rendering use the best quality, whatever is chosen for playing. Saved in the settings file. */
     juce::Result setAlwaysHighestQuality (bool);
     bool isAlwaysHighestQuality() const                     { return alwaysHighestQuality; }
 
@@ -94,47 +96,51 @@ public:
     void releaseResources() override                        { prepared = false; }
     void processorLayoutsChanged() override;
 
-    void processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) final           { processFloatBlock (buffer, false); }
-    void processBlock (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&) final          { processDoubleBlock (buffer, false); }
-    void processBlockBypassed (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&) final   { processFloatBlock (buffer, true); }
-    void processBlockBypassed (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&) final  { processDoubleBlock (buffer, true); }
+    void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) final          { processFloatBlock (b, false); }
+    void processBlock (juce::AudioBuffer<double>& b, juce::MidiBuffer&) final         { processDoubleBlock (b, false); }
+    void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) final  { processFloatBlock (b, true); }
+    void processBlockBypassed (juce::AudioBuffer<double>& b, juce::MidiBuffer&) final { processDoubleBlock (b, true); }
 
     void setPlayHead (juce::AudioPlayHead*) override;
     void updateTrackProperties (const TrackProperties&) override;
     void handleVstHostCallbackAvailable (std::function<VstHostCallbackType>&&) override;
-    juce::pointer_sized_int handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value, void* pointer, float) override;
+    juce::pointer_sized_int handleVstManufacturerSpecific (juce::int32 index, juce::pointer_sized_int value,
+                                                           void* pointer, float) override;
     void setIHostApplication (Steinberg::FUnknown*) override;
 
 protected:
     /** The product's signal path. The first channels are the inputs, and the outputs replace them. */
     virtual void processDoubleBlock (juce::AudioBuffer<double>& buffer, bool bypassed) = 0;
 
-    /** The product's answer to a changed parameter, or to one of the codes of BandsParamList. The callback lock is held, so
-        no block is running. It may be the audio thread that calls: allocate nothing, and wait for nothing. */
+    /** Tells the product of a changed parameter, or of one of the codes of BandsParamList. The callback lock is held,
+        so no block is running. The audio thread may be the caller: allocate nothing, and wait for nothing. */
     virtual void parameterChanged (int index) = 0;
 
-    /** Makes the product ready for getPreparedSampleRate(). The callback lock is held, but it isn't the audio thread. Parameters
-        that follow the rate are marked as changed: call dispatchAllParameterChanges() when the engine is ready for them. */
+    /** Prepares the product for getPreparedSampleRate(). Called with the callback lock held, not on the audio thread.
+        Parameters that follow the rate are marked as changed: call dispatchAllParameterChanges() when the engine is
+        ready for them. */
     virtual void prepareEngine() = 0;
 
-    /** From here on other instances find it, under a name of its own. */
+    /** Makes this processor known to other instances, under a unique name. */
     void registerInstance();
     void unregisterInstance();
 
-    /** With the callback lock held: up to one change for each 32 samples of a block while audio is running, else all. */
+    /** Dispatches pending changes: while audio is running at most one for each 32 samples of a block, else all. The
+        caller holds the callback lock. */
     void dispatchParameterChanges();
 
-    /** With the callback lock held: all of them. */
+    /** Dispatches all pending changes. The caller holds the callback lock. */
     void dispatchAllParameterChanges();
 
-    /** Audio thread, after each 32 samples or less: looks at one parameter after the other. */
+    /** Dispatches the change of one parameter, taking them in turn. The audio thread calls it every 32 samples or
+        less. */
     void dispatchParameterChangesIncrementally (int numSamples);
 
-    /** With the callback lock held. The host hears of it later, from another thread. */
+    /** Sets the latency; the message thread tells the host later. The caller holds the callback lock. */
     void reportLatency (int samples);
 
 private:
-    /** Tells the host what other threads mustn't. */
+    /** Makes, on the message thread, the calls to the host that other threads must not make. */
     struct HostUpdater : juce::Timer
     {
         explicit HostUpdater (QeltProcessor& processor) : owner (processor)     { startTimer (50); }
@@ -152,7 +158,7 @@ private:
     void updateLatency();
     void readRenderingQuality();
     void refreshInstanceNameFromHost();
-    juce::String getRootName() const                        { return juce::String (product.name).removeCharacters (" "); }
+    juce::String getRootName() const    { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;
     const juce::SharedResourcePointer<FontCache> fonts;
@@ -162,7 +168,7 @@ private:
     HostPlayHead hostPlayHead { reaperHost };
 
     HostAdapter* bypassParameter = nullptr;
-    std::vector<int> watchedParameters;             // they change others, so they come first
+    std::vector<int> watchedParameters;             // meta parameters, which are dispatched first
     juce::AudioBuffer<double> conversionBuffer;
 
     std::atomic<double> sampleRate { 44100.0 };

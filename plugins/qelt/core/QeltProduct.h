@@ -11,8 +11,9 @@ struct QeltProduct
     int numDataIds;                 // of its data interface
     const char* (*getOwnResource) (const char* identifier, int& size);
 
-    /** An embedded file by its identifier ("help_json"): the product's own, or one that all products share. It ends with
-        a zero that doesn't count. Null and a size of 0 if there is none. */
+    /** Finds an embedded file by its identifier ("help_json") among the product's resources, then among the shared
+        ones. The bytes end with a zero that `size` doesn't count. Gives null and a size of 0 if there is no such
+        file. */
     const char* getNamedResource (const char* identifier, int& size) const;
 };
 

@@ -17,7 +17,8 @@ std::unique_ptr<ReaperHost> ReaperHost::connect (Steinberg::FUnknown* vst3Host)
 {
     void* application = nullptr;
 
-    if (vst3Host == nullptr || vst3Host->queryInterface (applicationIdentifier, &application) != Steinberg::kResultOk || application == nullptr)
+    if (vst3Host == nullptr || vst3Host->queryInterface (applicationIdentifier, &application) != Steinberg::kResultOk
+        || application == nullptr)
         return nullptr;
 
     std::unique_ptr<ReaperHost> host (new ReaperHost);
@@ -46,7 +47,8 @@ void* ReaperHost::find (const char* functionName) const
     if (application != nullptr)
         return application->getReaperApi (functionName);
 
-    return reinterpret_cast<void*> (callback (juce::int32 (0xdeadbeef), juce::int32 (0xdeadf00d), 0, const_cast<char*> (functionName), 0.0f));
+    return reinterpret_cast<void*> (callback (juce::int32 (0xdeadbeef), juce::int32 (0xdeadf00d), 0,
+                                              const_cast<char*> (functionName), 0.0f));
 }
 
 void* ReaperHost::getParent (Parent parent) const
@@ -54,7 +56,8 @@ void* ReaperHost::getParent (Parent parent) const
     if (application != nullptr)
         return application->getReaperParent (parent);
 
-    return reinterpret_cast<void*> (callback (juce::int32 (0xdeadbeef), juce::int32 (0xdeadf00e), parent, nullptr, 0.0f));
+    return reinterpret_cast<void*> (callback (juce::int32 (0xdeadbeef), juce::int32 (0xdeadf00e), parent,
+                                              nullptr, 0.0f));
 }
 
 bool ReaperHost::findFunctions()

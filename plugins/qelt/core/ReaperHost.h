@@ -8,7 +8,7 @@ namespace qelt
 class ReaperHost
 {
 public:
-    /** Null if the host is another one. */
+    /** Returns null if the host isn't REAPER. */
     static std::unique_ptr<ReaperHost> connect (Steinberg::FUnknown* vst3Host);
     static std::unique_ptr<ReaperHost> connect (std::function<juce::VSTCallbackHandler::VstHostCallbackType> vst2Host);
 
@@ -16,7 +16,7 @@ public:
 
     bool isAudioRunning() const         { return audioIsRunning != nullptr && audioIsRunning() != 0; }
 
-    /** Of the take with the plug-in on it, else of the track. */
+    /** The name of the take that holds the plug-in, or else of its track. */
     juce::String getTakeOrTrackName() const;
 
     void play (bool start) const;
@@ -33,7 +33,7 @@ private:
     void* getParent (Parent) const;
     bool findFunctions();
 
-    // One of them is there.
+    // Exactly one of these two interfaces is set, depending on the plug-in format.
     Application* application = nullptr;
     std::function<juce::VSTCallbackHandler::VstHostCallbackType> callback;
 

@@ -119,7 +119,8 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
 }
 
 //==============================================================================
-static void storeSetting (juce::XmlElement& root, const juce::String& section, const juce::String& key, const juce::String& value)
+static void storeSetting (juce::XmlElement& root, const juce::String& section, const juce::String& key,
+                          const juce::String& value)
 {
     auto* element = root.getChildByName (section);
 
@@ -137,7 +138,8 @@ std::optional<juce::String> SettingsFile::getSetting (const juce::String& sectio
         reloadIfChanged();
 
     const auto* element = root != nullptr ? root->getChildByName (section) : nullptr;
-    return element != nullptr && element->hasAttribute (key) ? std::optional (element->getStringAttribute (key)) : std::nullopt;
+    return element != nullptr && element->hasAttribute (key) ? std::optional (element->getStringAttribute (key))
+                                                             : std::nullopt;
 }
 
 juce::Result SettingsFile::setSetting (const juce::String& section, const juce::String& key, const juce::String& value)

@@ -7,13 +7,13 @@
 namespace qelt
 {
 
-/** A file in the maker's folder, which need not exist; without a name the folder itself. */
+/** A file in the maker's folder of the user's data, or that folder itself for an empty name. It need not exist. */
 juce::File getUserDataFile (const juce::String& name = {});
 
 /** One XML file in the maker's folder, with settings in sections, and the user's presets.
 
-    Everyone in this process shares one object for a file, and other processes may use the file, too: a change reads what
-    they wrote, changes it and writes it back, as a whole or not at all, and nobody comes in between. */
+    All instances in a process share one object for a file, and other processes may use the file too. So each change
+    locks the file, reloads it, and writes it back whole or not at all. */
 class SettingsFile
 {
 public:
@@ -22,19 +22,19 @@ public:
 
     static std::shared_ptr<SettingsFile> open (const juce::String& fileName, WhenDamaged = WhenDamaged::keepIt);
 
-    /** From the copy in memory: other processes' changes show after the next change or reload. */
+    /** Reads from the copy in memory, so other processes' changes show only after the next change or reload. */
     std::optional<juce::String> getSetting (const juce::String& section, const juce::String& key);
 
-    /** Holds in this process even if the file can't be written. */
+    /** Stores a setting. If the file can't be written, the setting still holds within this process. */
     juce::Result setSetting (const juce::String& section, const juce::String& key, const juce::String& value);
 
-    /** Runs a function on the present content, or none if there is no file that can be read. */
+    /** Calls the reader with the file's present content. The reader isn't called if the file is damaged. */
     void read (const std::function<void (const juce::XmlElement&)>& reader);
 
-    /** Lets a function change the present content; it says whether there is anything to write. */
+    /** Calls the editor with the file's present content, under the file's lock. The editor returns whether to save. */
     juce::Result change (const std::function<bool (juce::XmlElement&)>& editor);
 
-    /** Takes over what other processes wrote. */
+    /** Reloads the file if another process has saved it. */
     void reloadIfChanged();
 
     /** Goes up whenever the content in memory has changed. */
@@ -45,7 +45,7 @@ public:
 private:
     SettingsFile (const juce::File&, WhenDamaged);
 
-    /** Tells one saved version of the file from the next. */
+    /** Identifies one saved version of the file. */
     struct Stamp
     {
         bool operator== (const Stamp&) const = default;

@@ -16,13 +16,19 @@ static std::unique_ptr<ParamManager> makeParams (bool withBands)
 {
     auto params = std::make_unique<ParamManager> (numParameters, firstUserSlot, 4);
     params->setParameter (level, std::make_unique<Parameter> ("Level|OldLevel", "Level", "dB", 0.0, 10.0, 4.5, 1));
-    params->setParameter (choice, std::make_unique<DiscreteParameter> ("Choice", "Choice", "", 0, 2, 0, "One|Two|Three"));
-    params->setParameter (display, std::make_unique<DiscreteParameter> ("Display", "Display", "", 0, 2, 0, "", parameterIsNotRecalled));
-    params->setParameter (bypass, std::make_unique<BooleanParameter> ("Bypass", "Bypass", "", false, "Off|On", parameterIsNotUndoable));
+    params->setParameter (choice,
+                          std::make_unique<DiscreteParameter> ("Choice", "Choice", "", 0, 2, 0, "One|Two|Three"));
+    params->setParameter (display, std::make_unique<DiscreteParameter> ("Display", "Display", "", 0, 2, 0, "",
+                                                                        parameterIsNotRecalled));
+    params->setParameter (bypass, std::make_unique<BooleanParameter> ("Bypass", "Bypass", "", false, "Off|On",
+                                                                      parameterIsNotUndoable));
     params->registerStringParameter ("Source");
 
     if (withBands)
-        params->getBands().addSeries (7, { level }, [] { return std::make_unique<Parameter> ("Gain", "Gain", "dB", 0.0, 10.0, 4.5, 1); });
+        params->getBands().addSeries (7, { level }, []
+        {
+            return std::make_unique<Parameter> ("Gain", "Gain", "dB", 0.0, 10.0, 4.5, 1);
+        });
 
     params->initialisePresetSlots();
     return params;
@@ -39,7 +45,8 @@ protected:
 
     juce::File getFile() const                              { return SettingsFile::open (fileName)->getFile(); }
 
-    const juce::String fileName = juce::String (testing::UnitTest::GetInstance()->current_test_info()->name()) + ".conf";
+    const juce::String fileName = juce::String (testing::UnitTest::GetInstance()->current_test_info()->name())
+                                + ".conf";
     juce::uint32 now = 0xffffffe0;      // in milliseconds; it will wrap round
 };
 
@@ -238,7 +245,8 @@ TEST_F (State, ConfirmedActionFindsItsPresetAfterTheHostHasChangedTheProgram)
 TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
 {
     getFile().create();
-    getFile().replaceWithText ("<Veldenhaus><presets><preset _No_='1000' _Deleted_='1'/><preset _No_='1000' _Name_='Old' Level='1'/>"
+    getFile().replaceWithText ("<Veldenhaus><presets><preset _No_='1000' _Deleted_='1'/>"
+                               "<preset _No_='1000' _Name_='Old' Level='1'/>"
                                "<preset _No_='-2147483648'/></presets></Veldenhaus>");
     ASSERT_TRUE (make()->saveAsUserPreset ("New"));
     EXPECT_EQ (make()->getProgramName (firstUserSlot), "Old");
@@ -293,7 +301,8 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
             {
                 // On a slow disk the others may keep the file for longer than a save waits.
                 for (int attempt = 0; attempt < 10; ++attempt)
-                    if (settings->setSetting ("section", "p" + juce::String (process) + "k" + juce::String (key), "value"))
+                    if (settings->setSetting ("section",
+                                              "p" + juce::String (process) + "k" + juce::String (key), "value"))
                         break;
             }
         }));
@@ -304,7 +313,8 @@ TEST_F (State, ProcessesDontOverwriteEachOther)
     EXPECT_EQ (juce::parseXML (getFile())->getChildByName ("section")->getNumAttributes(), numProcesses * numKeys);
 }
 
-/** A process that writes beyond this size is ended on the spot, or told that there is no room if it ignores the signal. */
+/** A process that writes beyond this size is ended on the spot, or told that there is no room if it ignores the
+    signal. */
 static void limitFileSize (juce::int64 bytes)
 {
     const rlimit noCore { 0, 0 }, size { rlim_t (bytes), rlim_t (bytes) };
@@ -563,7 +573,8 @@ TEST_F (State, UndoTakesBackEveryKindOfChange)
     const struct { const char* description; std::function<void (PresetStateManager&)> change; } cases[] = {
         { "Change the current preset back to \"Default\"",      [] (auto& s) { s.setCurrentProgram (1); } },
         { "Restore \"Default\" preset values",                  [] (auto& s) { s.reloadCurrentPreset(); } },
-        { "Restore \"Default\" preset values",                  [] (auto& s) { s.loadStateFromXml (juce::XmlElement ("S")); } },
+        { "Restore \"Default\" preset values",
+          [] (auto& s) { s.loadStateFromXml (juce::XmlElement ("S")); } },
         { "Restore A/B back to A",                              [] (auto& s) { s.selectB(); } },
         { "Restore overwritten values by copy B>A operation",   [] (auto& s) { s.copyBToA(); } },
         { "Set \"Source\" parameter value back to \"Vocals\"",  [] (auto& s) { s.setStringParameter ("Source", ""); } },
@@ -697,7 +708,8 @@ TEST_F (State, BandsTravelWithPresetsAndProjects)
 
     for (auto* other : { fromProject.get(), fromPreset.get() })
     {
-        EXPECT_EQ (other->getParameters().getStringValues(), (StringMap { { "_Bands_", "3" }, { "Band2_Gain", "4.5" }, { "Band3_Gain", "7.5" } }));
+        EXPECT_EQ (other->getParameters().getStringValues(),
+                   (StringMap { { "_Bands_", "3" }, { "Band2_Gain", "4.5" }, { "Band3_Gain", "7.5" } }));
         ASSERT_TRUE (other->undo());
         EXPECT_EQ (other->getParameters().getBands().getBandCount(), 1);
     }
@@ -706,7 +718,8 @@ TEST_F (State, BandsTravelWithPresetsAndProjects)
 TEST_F (State, StoredHistoryBringsBandsBack)
 {
     const auto state = make (true), other = make (true);
-    state->readState (*juce::parseXML ("<S><undo><ui op='11' pi='1' n='1' p0='10107' v0='0.75' active='1'/></undo></S>"));
+    state->readState (*juce::parseXML (
+        "<S><undo><ui op='11' pi='1' n='1' p0='10107' v0='0.75' active='1'/></undo></S>"));
     EXPECT_EQ (state->getUndoDescription(), "Restore dynamic band 2");
     ASSERT_TRUE (state->undo());
     EXPECT_EQ (get (*state, gainOfBand (1)), 7.5);
@@ -724,7 +737,8 @@ TEST_F (State, NoStateAsksForEndlessBands)
     for (const bool withBands : { false, true })
     {
         const auto state = make (withBands);
-        state->readState (*juce::parseXML ("<S><undo><ui op='9' active='1'><sp _Bands_='2000000000'/></ui></undo></S>"));
+        state->readState (*juce::parseXML (
+            "<S><undo><ui op='9' active='1'><sp _Bands_='2000000000'/></ui></undo></S>"));
         ASSERT_TRUE (state->undo());
         EXPECT_EQ (state->getParameters().getBands().getBandCount(), withBands ? 100 : 0);
     }

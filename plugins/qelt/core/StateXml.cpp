@@ -145,7 +145,8 @@ void ParamManager::readHostState (const juce::XmlElement& root)
     if (const auto* presets = root.getChildByName ("presets"))
     {
         readPresetsElement (*presets, true);
-        const int slot = juce::jlimit (0, getNumSlots() - 1, programNumberToSlot (presets->getIntAttribute ("active", 1)));
+        const int slot = juce::jlimit (0, getNumSlots() - 1,
+                                       programNumberToSlot (presets->getIntAttribute ("active", 1)));
 
         if (slot != currentProgram)
         {

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-/** What the tests of both products do to a processor, in the place of a host. */
+/** Helpers with which the tests of both products play the host for a processor. */
 namespace qelt::testHost
 {
 
@@ -14,7 +14,10 @@ inline void set (QeltProcessor& processor, int index, const char* text)
     ASSERT_TRUE (processor.getParams().getParameter (index).setValueFromText (text)) << text;
 }
 
-inline juce::String get (QeltProcessor& processor, int index)       { return processor.getParams().getParameter (index).getText(); }
+inline juce::String get (QeltProcessor& processor, int index)
+{
+    return processor.getParams().getParameter (index).getText();
+}
 
 inline void prepare (QeltProcessor& processor, double sampleRate, int blockSize = 512)
 {
@@ -25,7 +28,8 @@ inline void prepare (QeltProcessor& processor, double sampleRate, int blockSize 
 inline bool setLayout (QeltProcessor& processor, int numInputs, int numOutputs, int numSidechain)
 {
     juce::AudioProcessor::BusesLayout layout;
-    layout.inputBuses = { juce::AudioChannelSet::canonicalChannelSet (numInputs), juce::AudioChannelSet::canonicalChannelSet (numSidechain) };
+    layout.inputBuses = { juce::AudioChannelSet::canonicalChannelSet (numInputs),
+                          juce::AudioChannelSet::canonicalChannelSet (numSidechain) };
     layout.outputBuses = { juce::AudioChannelSet::canonicalChannelSet (numOutputs) };
     return processor.setBusesLayout (layout);
 }
@@ -41,12 +45,13 @@ void expectBuses (std::initializer_list<Buses> supported, std::initializer_list<
         for (const auto& [inputs, outputs, sidechain] : expected ? supported : refused)
         {
             Processor processor;
-            EXPECT_EQ (setLayout (processor, inputs, outputs, sidechain), expected) << inputs << " " << outputs << " " << sidechain;
+            EXPECT_EQ (setLayout (processor, inputs, outputs, sidechain), expected)
+                << inputs << " " << outputs << " " << sidechain;
         }
     }
 }
 
-/** In place. The sound has the channels of all input buses. */
+/** Processes the sound in place. The sound has the channels of all input buses. */
 inline void play (QeltProcessor& processor, juce::AudioBuffer<double>& sound, int blockSize = 500)
 {
     juce::MidiBuffer midi;
@@ -59,8 +64,8 @@ inline void play (QeltProcessor& processor, juce::AudioBuffer<double>& sound, in
     }
 }
 
-/** Plays at least 3000 blocks of 512 samples while another thread runs a function again and again, with the number of
-    the round, until that says that it has done enough. Returns what a block did that it mustn't. */
+/** Plays at least 3000 blocks of 512 samples while another thread calls `disturb` with the number of the round, again
+    and again until it returns true. Returns the allocations, locks and file operations of the blocks. */
 inline RealtimeUse playWhile (QeltProcessor& processor, const std::function<bool (int round)>& disturb)
 {
     std::atomic<bool> enough { false }, stop { false };
@@ -83,7 +88,7 @@ inline RealtimeUse playWhile (QeltProcessor& processor, const std::function<bool
             buffer.copyFrom (channel, 0, sine.data(), 512);
 
         {
-            // The host holds it around each block.
+            // A host holds the callback lock around each block.
             const juce::ScopedLock scopedLock (processor.getCallbackLock());
             use = watchRealtime ([&] { processor.processBlock (buffer, midi); });
         }

@@ -31,13 +31,15 @@ void PresetStateManager::recordParameterChange (int index, float newValue)
 {
     const auto& parameter = params->getParameter (index);
 
-    if (gestures.contains (index) || parameter.hasFlag (parameterIsNotUndoable) || parameter.getNormalisedValue() == newValue)
+    if (gestures.contains (index) || parameter.hasFlag (parameterIsNotUndoable)
+        || parameter.getNormalisedValue() == newValue)
         return;
 
     auto* step = getOpenStep (inARowMilliseconds);
     const bool together = getOpenStep (togetherMilliseconds) != nullptr;
 
-    if (step != nullptr && together && (step->kind == PresetStateKind::parameterChange || step->kind == PresetStateKind::multiParameterChange))
+    if (step != nullptr && together
+        && (step->kind == PresetStateKind::parameterChange || step->kind == PresetStateKind::multiParameterChange))
         history.mergeIntoOpen (index, parameter.getNormalisedValue());
     else if (step == nullptr || ! holdsParameter (*step, index))
         return record (captureParameter (index));
@@ -136,7 +138,8 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
 
         case PresetStateKind::bandAdded:
         case PresetStateKind::bandRemoved:
-            inverse.kind = entry.kind == PresetStateKind::bandAdded ? PresetStateKind::bandRemoved : PresetStateKind::bandAdded;
+            inverse.kind = entry.kind == PresetStateKind::bandAdded ? PresetStateKind::bandRemoved
+                                                                    : PresetStateKind::bandAdded;
             inverse.index = entry.index;
             inverse.parameterValues = entry.parameterValues;
             break;
@@ -307,7 +310,8 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
     switch (entry.kind)
     {
         case PresetStateKind::parameterChange:
-            return "Change " + quote (params->getParameter (entry.parameterIndex).getHostName()) + " parameter value back to "
+            return "Change " + quote (params->getParameter (entry.parameterIndex).getHostName())
+                 + " parameter value back to "
                        + describeValue (entry.parameterIndex, entry.value);
 
         case PresetStateKind::programChange:

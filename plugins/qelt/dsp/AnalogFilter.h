@@ -18,7 +18,7 @@ struct AnalogBiquad
     static AnalogBiquad makeHighPass (double q);
     static AnalogBiquad makeBandPass (double q);
 
-    /** Gains are linear. Without a positive quality a peak and a high shelf are flat, a low shelf is its gain. */
+    /** Gains are linear. With q <= 0 a peak and a high shelf are flat, and a low shelf is a plain gain. */
     static AnalogBiquad makePeak (double gain, double q);
     static AnalogBiquad makeLowShelf (double gain, double q);
     static AnalogBiquad makeHighShelf (double gain, double q);
@@ -29,20 +29,20 @@ struct AnalogBiquad
     /** The response at an angular frequency. */
     std::complex<double> getResponse (double w) const;
 
-    /** The digital section, with 1 rad/s falling on the given share of the sample rate. */
+    /** Converts to a digital section whose corner lies at `frequency`, a fraction of the sample rate. */
     BiquadCoefficients toBiquad (double frequency) const;
 };
 
-/** (c0 s + c1) / (c2 s + c3) */
+/** A first-order section of an analog filter: H(s) = (c0 s + c1) / (c2 s + c3). */
 struct AnalogFirstOrder
 {
     double c0 = 0.0, c1 = 1.0;
     double c2 = 0.0, c3 = 1.0;
 
-    /** Two sections in series as one. */
+    /** Joins two first-order sections in series into one second-order section. */
     AnalogBiquad operator* (const AnalogFirstOrder& other) const;
 
-    /** As AnalogBiquad::toBiquad. */
+    /** Converts to a digital section, like AnalogBiquad::toBiquad. */
     OnePoleCoefficients toOnePole (double frequency) const;
 };
 
@@ -55,7 +55,7 @@ struct AnalogBiquadCascade : std::vector<AnalogBiquad>
     std::complex<double> getResponse (double w) const;
 };
 
-/** A Chebyshev low pass of twice as many orders as sections. Its gain is 1 at 0 Hz and ripples above that. */
+/** A Chebyshev low pass of order 2 * sectionCount. Its gain is 1 at 0 Hz and ripples above 1. */
 AnalogBiquadCascade makeChebyshevPrototype (int sectionCount, double rippleDecibels);
 
 } // namespace qelt

@@ -7,25 +7,25 @@ namespace qelt
 
 inline constexpr double butterworthQ = 0.7071067811865476;
 
-/** What a second-order section computes: y = b0 x + b1 x1 + b2 x2 + c1 y1 + c2 y2. The feedback coefficients are
-    stored negated. As built it passes its input.
+/** The coefficients of a second-order section: y = b0 x + b1 x1 + b2 x2 + c1 y1 + c2 y2. The feedback coefficients are
+    stored negated. The default coefficients pass the input unchanged.
 
-    Designs take the frequency as a share of the sample rate. */
+    The designs take the frequency as a fraction of the sample rate. */
 struct BiquadCoefficients
 {
     double b0 = 1.0, b1 = 0.0, b2 = 0.0;
     double c1 = 0.0, c2 = 0.0;
 
-    /** Passes its input from half the sample rate on. */
+    /** With a frequency of 0.5 or more the section passes its input unchanged. */
     static BiquadCoefficients makeLowPass (double frequency, double q);
 
-    /** Silent above half the sample rate. */
+    /** With a frequency above 0.5 the section is silent. */
     static BiquadCoefficients makeHighPass (double frequency, double q);
 
-    /** Passes its input from half the sample rate on. */
+    /** With a frequency of 0.5 or more the section passes its input unchanged. */
     static BiquadCoefficients makeAllPass (double frequency, double q);
 
-    /** A plain gain from half the sample rate on. */
+    /** With a frequency of 0.5 or more the section is a plain gain. */
     static BiquadCoefficients makeLowShelf (double frequency, double gainDecibels, double q);
 };
 
@@ -37,12 +37,12 @@ public:
     Biquad() = default;
     Biquad (const BiquadCoefficients& design) : coefficients (design) {}
 
-    /** The state stays. */
+    /** Changes the coefficients and keeps the state. */
     void setCoefficients (const BiquadCoefficients& design)     { coefficients = design; }
 
     void reset()        { x1 = x2 = y1 = y2 = T (0.0); }
 
-    /** Takes the state that a constant input leads to. */
+    /** Sets the state to the steady state for a constant input. */
     void settle (T input)
     {
         const auto& c = coefficients;
@@ -80,7 +80,7 @@ public:
     T process (T x)
     {
         const auto& c = coefficients;
-        // The newest output enters last: the sum before it doesn't wait for the sample before.
+        // The newest output is added last, so that the rest of the sum doesn't wait for the previous sample.
         const auto y = c.b0 * x + c.b1 * x1 + c.b2 * x2 + c.c2 * y2 + c.c1 * y1;
         x2 = x1;  x1 = x;
         y2 = y1;  y1 = y;
@@ -90,7 +90,7 @@ public:
     /** Input and output may be the same. */
     void processBlock (const T* input, T* output, int count)
     {
-        auto section = *this;       // kept in registers: the output can't overlap it
+        auto section = *this;       // a local copy stays in registers, since the output can't alias it
 
         for (int i = 0; i < count; ++i)
             output[i] = section.process (input[i]);
@@ -105,7 +105,7 @@ private:
     T x1 = 0.0, x2 = 0.0, y1 = 0.0, y2 = 0.0;
 };
 
-/** Sections one after the other. */
+/** Second-order sections in series. */
 template <typename T, int size>
 class BiquadChain
 {
@@ -124,7 +124,7 @@ public:
             sections[i].copyState (other.sections[i]);
     }
 
-    /** Takes the state that a constant input leads to. */
+    /** Sets the state to the steady state for a constant input. */
     void settle (T input)
     {
         for (auto& section : sections)

@@ -9,7 +9,7 @@ inline constexpr double decibelsPerNeper = 8.685889638065035;       // 20 / ln (
 
 inline double decibelsToGain (double decibels)      { return std::exp (decibels * nepersPerDecibel); }
 
-/** Minus infinity for 0, not a number below it. */
+/** Gives minus infinity for a gain of 0, and NaN for a negative gain. */
 inline double gainToDecibels (double gain)          { return std::log (gain) * decibelsPerNeper; }
 
 } // namespace qelt

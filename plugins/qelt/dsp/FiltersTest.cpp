@@ -23,8 +23,10 @@ TEST (Biquad, DesignsHaveTheirGains)
     const auto highPass = BiquadCoefficients::makeHighPass (0.1, butterworthQ);
     const auto allPass = BiquadCoefficients::makeAllPass (0.1, 0.5);
     const auto lowShelf = BiquadCoefficients::makeLowShelf (0.1, -6.0, 0.7);
-    const BiquadCoefficients beyond[] = { BiquadCoefficients::makeLowPass (0.5, 0.7), BiquadCoefficients::makeHighPass (0.51, 0.7),
-                                          BiquadCoefficients::makeAllPass (0.5, 0.7), BiquadCoefficients::makeLowShelf (0.5, -6.0, 0.7) };
+    const BiquadCoefficients beyond[] = { BiquadCoefficients::makeLowPass (0.5, 0.7),
+                                          BiquadCoefficients::makeHighPass (0.51, 0.7),
+                                          BiquadCoefficients::makeAllPass (0.5, 0.7),
+                                          BiquadCoefficients::makeLowShelf (0.5, -6.0, 0.7) };
 
     struct { const char* name; const BiquadCoefficients& design; double frequency, gain; } cases[] = {
         { "low pass, 0 Hz",         lowPass,    0.0,    1.0 },
@@ -115,7 +117,8 @@ TEST (AnalogFilter, DigitalSectionsMeetTheAnalogOnesAtTheDesignFrequency)
     const auto onePole = AnalogFirstOrder { 1.0, 0.5, 1.0, 2.0 }.toOnePole (0.2);
     const auto z = std::polar (1.0, -0.4 * std::numbers::pi);
     const std::complex<double> s (0.0, 1.0);
-    EXPECT_NEAR (std::abs ((onePole.b0 + onePole.b1 * z) / (1.0 - onePole.c1 * z) - (s + 0.5) / (s + 2.0)), 0.0, 1.0e-12);
+    EXPECT_NEAR (std::abs ((onePole.b0 + onePole.b1 * z) / (1.0 - onePole.c1 * z) - (s + 0.5) / (s + 2.0)),
+                 0.0, 1.0e-12);
 }
 
 TEST (AnalogFilter, ChebyshevPrototypeRipplesAboveOne)
@@ -141,5 +144,6 @@ TEST (Hermite, FollowsACubic)
     const auto slope = [] (double x) { return 3.0 * x * x - 4.0 * x; };
 
     for (const auto x : { -1.0, 0.5, 1.2, 3.0, 4.0 })
-        EXPECT_NEAR (interpolateHermite (0.5, curve (0.5), slope (0.5), 3.0, curve (3.0), slope (3.0), x), curve (x), 1.0e-12);
+        EXPECT_NEAR (interpolateHermite (0.5, curve (0.5), slope (0.5), 3.0, curve (3.0), slope (3.0), x),
+                     curve (x), 1.0e-12);
 }

@@ -3,7 +3,7 @@
 namespace qelt
 {
 
-/** The cubic curve through (x0, y0) and (x1, y1) with the given slopes there, at x; it goes on outside of them. */
+/** Evaluates at x the cubic through (x0, y0) and (x1, y1) with the given slopes. Outside of them it extrapolates. */
 inline double interpolateHermite (double x0, double y0, double slope0, double x1, double y1, double slope1, double x)
 {
     const auto t = x - x0, width = x1 - x0, rise = y1 - y0;

@@ -1,8 +1,8 @@
-// Included once for each instruction set by Kernels.cpp, inside a namespace that sets `widest`, the number of doubles in
-// its longest vector. Nothing here may call a function of the standard library: one compiled for the wrong machine could
-// then be the one that the linker keeps.
+// Included once for each instruction set by Kernels.cpp, inside a namespace that sets `widest`, the number of doubles
+// in its longest vector. Nothing here may call a function of the standard library: one compiled for the wrong machine
+// could then be the one that the linker keeps.
 
-// A vector of n doubles, and the same as it lies in an array.
+// A vector of n doubles, and its unaligned form for loads and stores.
 template <int n>
 struct Vector
 {
@@ -39,15 +39,15 @@ INLINE Wide<n> pick (Wide<n> a, Wide<n> b, std::index_sequence<t...>)
 template <int n, typename Order>
 INLINE Wide<n> pick (Wide<n> a, Wide<n> b)              { return pick<n, Order> (a, b, std::make_index_sequence<n>()); }
 
-// A sample is `lanes` doubles wide (1, or 2 for stereo) and stays together in all of these.
-template <int lanes> struct Evens        { static constexpr int at (int t) { return t / lanes * 2 * lanes + t % lanes; } };
-template <int lanes> struct Odds         { static constexpr int at (int t) { return Evens<lanes>::at (t) + lanes; } };
-template <int lanes> struct Spread       { static constexpr int at (int t) { return t / lanes; } };
+// A sample is `lanes` doubles wide (1, or 2 for stereo). The following shuffles never split a sample.
+template <int lanes> struct Evens   { static constexpr int at (int t) { return t / lanes * 2 * lanes + t % lanes; } };
+template <int lanes> struct Odds    { static constexpr int at (int t) { return Evens<lanes>::at (t) + lanes; } };
+template <int lanes> struct Spread  { static constexpr int at (int t) { return t / lanes; } };
 
 template <int n, int lanes>
 struct Reversed     { static constexpr int at (int t) { return n - lanes - t / lanes * lanes + t % lanes; } };
 
-// Samples of a and b by turns; `half` 0 is the first vector of them, 1 the second.
+// Interleaves the samples of a and b; `half` 0 gives the first vector of the result, 1 the second.
 template <int n, int lanes, int half>
 struct Zipped
 {
@@ -68,7 +68,7 @@ double dotProduct (const double* a, const double* b, int count)
         for (int part = 0; part < 8 / n; ++part)
             sums[part] += load<n> (a + i + part * n) * load<n> (b + i + part * n);
 
-    // The order of the additions settles the last bits, so it is the same for every width.
+    // The order of the additions decides the last bits, so every vector width uses the same order.
     double s[8];
     for (int part = 0; part < 8 / n; ++part)
         store<n> (s + part * n, sums[part]);
@@ -76,7 +76,7 @@ double dotProduct (const double* a, const double* b, int count)
     return ((s[7] + s[5]) + (s[3] + s[1])) + ((s[6] + s[4]) + (s[2] + s[0]));
 }
 
-// Computes `vectors` vectors of outputs at once: enough sums under way to hide the time an addition takes.
+// Computes `vectors` vectors of outputs at once: enough independent sums to hide the latency of an addition.
 template <int vectors>
 INLINE void convolvePart (const double* taps, int tapCount, const double* input, int hop, double* output)
 {
@@ -220,7 +220,7 @@ void firstPass (const double* input, double* output, int size, int rest)
     }
 }
 
-// The last pass has nothing left to run along but the finished bins, so these fill the vectors.
+// The last pass has no inner run left to vectorise, so its vectors run across the finished bins.
 template <int n, int lanes>
 void lastPass (const double* input, double* output, int size, int done, const double* twiddles)
 {
@@ -231,7 +231,8 @@ void lastPass (const double* input, double* output, int size, int done, const do
         for (int part = 0; part < 2; ++part)
         {
             const auto* from = input + 4 * i + part * size;
-            const auto a = load<n> (from), b = load<n> (from + n), c = load<n> (from + 2 * n), d = load<n> (from + 3 * n);
+            const auto a = load<n> (from), b = load<n> (from + n), c = load<n> (from + 2 * n),
+                       d = load<n> (from + 3 * n);
             const auto evens1 = pick<n, Evens<lanes>> (a, b), evens2 = pick<n, Evens<lanes>> (c, d);
             const auto odds1 = pick<n, Odds<lanes>> (a, b),   odds2 = pick<n, Odds<lanes>> (c, d);
             parts[part][0] = pick<n, Evens<lanes>> (evens1, evens2);
@@ -259,7 +260,7 @@ void lastPass (const double* input, double* output, int size, int done, const do
     }
 }
 
-// Bins from `bin` on and their mirror images, as long as they fill whole vectors; returns the first bin left over.
+// Converts the bins from `bin` on, and their mirror images, in whole vectors. Returns the first bin left over.
 template <int n, int lanes>
 int toSpectrum (const double* input, double* output, int half, int bin, const double* twiddles)
 {
@@ -311,7 +312,10 @@ template <int lanes, int radix>
 void runPass (const double* input, double* output, int size, int done, int rest, const double* twiddles)
 {
     if (done == 1)
-        withWidth (rest, [&] (auto n) INLINE_LAMBDA { firstPass<(n < lanes ? lanes : n), lanes, radix> (input, output, size, rest); });
+        withWidth (rest, [&] (auto n) INLINE_LAMBDA
+        {
+            firstPass<(n < lanes ? lanes : n), lanes, radix> (input, output, size, rest);
+        });
     else
         withWidth (rest, [&] (auto n) INLINE_LAMBDA { pass<n, radix> (input, output, size, done, rest, twiddles); });
 }

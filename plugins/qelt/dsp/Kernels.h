@@ -20,7 +20,7 @@ struct Kernels
     void (*fftToSpectrumTwoLanes) (const FftSetup&, const double* input, double* output);
 };
 
-/** Every set that this machine can run, the fastest one last. */
+/** The kernels of every instruction set that this machine can run, the fastest last. */
 std::span<const Kernels> getAllKernels();
 
 inline const Kernels& getKernels()      { static const auto& best = getAllKernels().back(); return best; }

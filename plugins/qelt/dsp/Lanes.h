@@ -45,7 +45,7 @@ S_Sample eachLane (S_Sample x, Function&& function)     { return { function (x[0
 template <typename T>
 inline constexpr int laneCount = int (sizeof (T) / sizeof (double));
 
-/** A run of at most 32 samples, on the stack: what the engines are fed with. */
+/** At most 32 samples on the stack: the unit in which the engines process audio. */
 template <typename T>
 struct Block
 {

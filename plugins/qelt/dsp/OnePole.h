@@ -5,12 +5,12 @@
 namespace qelt
 {
 
-/** What a first-order section computes: y = b0 x + b1 x1 + c1 y1. As built it passes its input. */
+/** The coefficients of a first-order section: y = b0 x + b1 x1 + c1 y1. The defaults pass the input unchanged. */
 struct OnePoleCoefficients
 {
     double b0 = 1.0, b1 = 0.0, c1 = 0.0;
 
-    /** The frequency is a share of the sample rate; from half of it on the section passes its input. */
+    /** The frequency is a fraction of the sample rate. At 0.5 or more the section passes its input unchanged. */
     static OnePoleCoefficients makeLowPass (double frequency)
     {
         if (frequency >= 0.5)
@@ -29,12 +29,12 @@ public:
     OnePole() = default;
     OnePole (const OnePoleCoefficients& design) : coefficients (design) {}
 
-    /** The state stays. */
+    /** Changes the coefficients and keeps the state. */
     void setCoefficients (const OnePoleCoefficients& design)    { coefficients = design; }
 
     void reset()        { x1 = y1 = T (0.0); }
 
-    /** Takes the state that a constant input leads to. */
+    /** Sets the state to the steady state for a constant input. */
     void settle (T input)
     {
         auto gain = (coefficients.b0 + coefficients.b1) / (1.0 - coefficients.c1);

@@ -8,8 +8,8 @@
 // The values at even places become the real parts, those at odd places the imaginary parts of half as many complex
 // values. These are transformed, and one more step gets the spectrum of the real values out of the result.
 //
-// The complex transform goes through the sizes 1, radix 1, radix 1 * radix 2 ... Between the passes the finished bins of
-// all part transforms stand side by side: bin `i` of part `k` at i * parts + k, real parts in the first half of the
+// The complex transform goes through the sizes 1, radix 1, radix 1 * radix 2 ... Between the passes the finished bins
+// of all part transforms stand side by side: bin `i` of part `k` at i * parts + k, real parts in the first half of the
 // array and imaginary parts in the second. So a pass reads and writes long runs, which fill vectors without any
 // shuffling, and its twiddle factors are the same along a run.
 
@@ -192,7 +192,8 @@ static void transformBackward (const FftSetup& setup, const double* input, doubl
 }
 
 // Storage for one transform whose caller has none to spare.
-#define SCRATCH_ON_STACK(T, count)  static_cast<T*> (__builtin_alloca_with_align (std::size_t (count) * sizeof (T), 512))
+#define SCRATCH_ON_STACK(T, count) \
+    static_cast<T*> (__builtin_alloca_with_align (std::size_t (count) * sizeof (T), 512))
 
 void realFft (const FftSetup& setup, const double* input, double* output, double* scratch, FftDirection direction)
 {

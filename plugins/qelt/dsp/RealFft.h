@@ -7,7 +7,7 @@
 namespace qelt
 {
 
-/** What a transform of one size needs to know, computed once. Read only: transforms on several threads can share it. */
+/** The precomputed tables for transforms of one size. They are read-only, so several threads can share them. */
 struct FftSetup
 {
     int size = 0, halfSize = 0;
@@ -22,11 +22,11 @@ struct FftSetup
 /** Owns the setup of a transform. */
 struct FftHandle
 {
-    std::unique_ptr<const FftSetup> setup;      // none when the size can't be transformed
-    int size = 0;                               // as asked for
+    std::unique_ptr<const FftSetup> setup;      // null when the size can't be transformed
+    int size = 0;                               // the size that was asked for
 };
 
-/** Sets a handle up for another size. Sizes are even and products of 2, 3 and 5; any other leaves it without a setup. */
+/** Sets a handle up for a size, which must be even and a product of 2, 3 and 5. Any other size leaves no setup. */
 void createFftSetup (FftHandle& handle, int size);
 void destroyFftSetup (FftHandle& handle);
 
@@ -36,12 +36,12 @@ struct CacheLineAllocator
     using value_type = T;
     static constexpr std::align_val_t alignment { 64 };
 
-    T* allocate (std::size_t count)             { return static_cast<T*> (::operator new (count * sizeof (T), alignment)); }
+    T* allocate (std::size_t count)    { return static_cast<T*> (::operator new (count * sizeof (T), alignment)); }
     void deallocate (T* block, std::size_t)     { ::operator delete (block, alignment); }
     bool operator== (const CacheLineAllocator&) const = default;
 };
 
-/** Any array can be transformed, but these are the fastest: no vector in them straddles two cache lines. */
+/** An array aligned to cache lines. Any array can be transformed, but these are the fastest. */
 template <typename T>
 using FftArray = std::vector<T, CacheLineAllocator<T>>;
 

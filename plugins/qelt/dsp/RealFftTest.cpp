@@ -32,7 +32,8 @@ std::vector<long double> transformSlowly (const std::vector<double>& signal)
         long double sum = 0.0L;
         for (std::size_t i = 0; i < size; ++i)
             sum += signal[i] * (quarterTurns == 0 ? cosines[bin * i % size]
-                                                  : std::sin (2.0L * std::numbers::pi_v<long double> * (long double) (bin * i % size) / (long double) size));
+                                                  : std::sin (2.0L * std::numbers::pi_v<long double>
+                                                              * (long double) (bin * i % size) / (long double) size));
         return sum;
     };
 
@@ -131,7 +132,8 @@ TEST (Kernels, AllInstructionSetsGiveTheSameBits)
 
     for (const auto& kernels : getAllKernels())
     {
-        EXPECT_EQ (kernels.dotProduct (taps.data(), input.data(), 176), plain.dotProduct (taps.data(), input.data(), 176));
+        EXPECT_EQ (kernels.dotProduct (taps.data(), input.data(), 176),
+                   plain.dotProduct (taps.data(), input.data(), 176));
 
         for (const int hop : { 1, 2 })
             for (const int count : { 1, 13, 32, 64 })

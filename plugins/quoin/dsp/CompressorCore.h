@@ -9,7 +9,7 @@
 namespace quoin
 {
 
-/** What the compressor hears of a channel: all of it, or with "Deep" only the middle. */
+/** Filters a channel for the compressor's detector: flat, or with "Deep" only the middle frequencies. */
 class DetectorFilter
 {
 public:
@@ -68,7 +68,7 @@ public:
         double rmsMs;           // 0 = detect peaks
     };
 
-    /** Keeps the signal states. */
+    /** Applies new settings and keeps the signal state. */
     void configure (double sampleRate, const Settings& settings)
     {
         samplesPerMs = sampleRate * 0.001;

@@ -30,7 +30,7 @@ public:
 
     SignalPath();
 
-    /** Longer blocks than announced are welcome, too. */
+    /** Blocks longer than blockSize are accepted, too. */
     void prepare (double sampleRate, int blockSize);
     void reset();
 

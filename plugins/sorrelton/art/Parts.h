@@ -13,7 +13,7 @@ inline float facing (Point direction)
     return length > 0.0f ? -(direction.x * 0.28f + direction.y * 0.96f) / length : 0.0f;
 }
 
-/** An angle in which a hand points: 0 is up, positive is clockwise. */
+/** A vector of this length at a clock hand's angle: 0 is up, positive is clockwise. */
 inline Point pointing (float angle, float length)
 {
     return { std::sin (angle) * length, -std::cos (angle) * length };
@@ -38,7 +38,7 @@ Tone satin (float light);
 /** A strip of square frames, one below the other, in which a turned metal knob goes round. */
 Picture makeKnobStrip (int frameSize, int numFrames, float radius);
 
-/** What a knob is at a point of its upright picture. Its centre is at (0, 0). */
+/** A knob's surface at one point of its upright picture, whose centre is (0, 0). */
 struct Surface
 {
     float distance = 0;     // to its outline, negative inside
@@ -48,8 +48,8 @@ struct Surface
     bool isSpun = false;    // fine grooves all around gather the light in two beams through the middle
 };
 
-/** A strip of frames, one below the other, in which a knob of any shape goes round under a light that stays. It throws
-    a shadow if that is above 0. */
+/** A vertical filmstrip of a knob of any shape that turns under a fixed light. A shadowStrength of 0 leaves the shadow
+    out. */
 Picture makeKnobStrip (juce::Point<int> frameSize, int numFrames, Point pixelsPerUnit, Point centre, float radius,
                        float shadowStrength, const std::function<Surface (Point)>&);
 

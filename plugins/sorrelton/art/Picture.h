@@ -9,7 +9,7 @@ namespace art
 using Point = juce::Point<float>;
 using Area = juce::Rectangle<float>;
 
-/** A colour whose parts may be anything while light adds up. Alpha isn't multiplied in. */
+/** A colour whose components may leave the range 0 to 1 while light is added up. Alpha isn't premultiplied. */
 struct Tone
 {
     Tone() = default;
@@ -31,13 +31,13 @@ Tone mix (Tone from, Tone to, float amount);
 inline float toCircle (Point p, Point centre, float radius)     { return p.getDistanceFrom (centre) - radius; }
 float toBox (Point, Area, float cornerRadius);
 
-/** 0 below `from`, 1 above `to`, and a smooth way between them. */
+/** A smooth step from 0 below `from` to 1 above `to`. */
 float ramp (float from, float to, float x);
 
 /** How much of the light a shape takes away at this distance from its edge. */
 float shadow (float distance, float blur);
 
-/** What is inside of an edge: 1, outside 0, on it the part of the pixel that is covered. */
+/** A pixel's coverage by a shape at this distance from its edge: 1 inside, 0 outside. */
 inline float inside (float distance)                            { return juce::jlimit (0.0f, 1.0f, 0.5f - distance); }
 
 //==============================================================================
@@ -60,14 +60,13 @@ juce::Typeface::Ptr loadTypeface (const juce::String& file);
 class Picture
 {
 public:
-    /** All positions are given in units of so many pixels: an editor's own ones, for instance, if it shows its pictures
-        smaller than they are. */
+    /** Width and height are pixels. All other positions are units of pixelsPerUnit pixels, so that a picture which the
+        editor shows scaled down can be drawn in the editor's coordinates. */
     Picture (int width, int height, Point pixelsPerUnit = { 1.0f, 1.0f });
 
     Area getBounds() const      { return { (float) width / unit.x, (float) height / unit.y }; }
 
-    /** Lays the tone that the function gives for a point over each pixel of the area, from 4 x 4 points of the
-        pixel. */
+    /** Blends getTone (point) over each pixel of the area, sampled at 4 x 4 points of the pixel. */
     template <typename Function>
     void paint (Area area, Function&& getTone)
     {
@@ -94,10 +93,10 @@ public:
 
     void fill (juce::Path, Tone);
 
-    /** Another picture with its corner at this pixel. */
+    /** Draws another picture with its top left corner at this pixel. */
     void draw (const Picture&, int x, int y);
 
-    /** A PNG file. Without dither a shallow gradient shows its steps, with it the file gets several times larger. */
+    /** Writes a PNG file. Dither hides the steps of shallow gradients, but makes the file several times larger. */
     void save (const juce::File&, bool dither = false) const;
 
 private:
@@ -109,10 +108,10 @@ private:
 
     int width, height;
     Point unit;
-    std::vector<Tone> pixels;   // alpha is multiplied in
+    std::vector<Tone> pixels;   // with premultiplied alpha
 };
 
 } // namespace art
 
-/** Each product has a program of its own that draws its pictures into a folder. This is all it defines. */
+/** Draws a product's pictures into a folder. Each product's painter program defines this function. */
 void drawPictures (const juce::File& folder);

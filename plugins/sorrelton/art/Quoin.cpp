@@ -317,7 +317,8 @@ void drawPictures (const juce::File& folder)
     save ("BG.png", drawPanel (letters), true);
     save ("GRbg.png", drawMeter (letters, "GAIN REDUCTION dB", quoin::toMarkerPositionOfReduction), true);
     save ("VUbg.png",
-          drawMeter (letters, "OUTPUT dB", [] (double below) { return quoin::toMarkerPositionOfLevel (-below); }), true);
+          drawMeter (letters, "OUTPUT dB", [] (double below) { return quoin::toMarkerPositionOfLevel (-below); }),
+          true);
     save ("VUindicator.png", drawMarker());
 
     Picture key (56, 56, unit);

@@ -6,8 +6,8 @@
 namespace sorrelton
 {
 
-/** The pictures and typefaces inside a product, each decoded when it is first asked for and kept from then on. Nothing
-    is touched before: hosts look at plug-ins without a display too. For the message thread. */
+/** Caches a product's embedded pictures and typefaces. Each is decoded at its first use and not before, because hosts
+    also load plug-ins without a display. For the message thread. */
 class EmbeddedArt
 {
 public:
@@ -15,7 +15,7 @@ public:
 
     explicit EmbeddedArt (GetResource getter)   : getResource (getter) {}
 
-    /** An ARGB picture: "BG_png" is the file BG.png. One that doesn't exist is null. */
+    /** The ARGB picture in a resource: "BG_png" is the file BG.png. An unknown name gives a null image. */
     const juce::Image& getPicture (const char* name)
     {
         return get (pictures, name, [] (const char* data, int size)

@@ -13,13 +13,13 @@ using ParameterList = std::span<juce::RangedAudioParameter* const>;
 /** Writes the attributes in the order of the list. */
 void saveParameterState (const juce::String& rootName, ParameterList parameters, juce::MemoryBlock& destination);
 
-/** Takes over what the block holds and tells the host of each parameter that changes. Whatever the block lacks stays as
-    it is, and so does everything if it can't be read. If a root name is given, a block with another one (the case
-    doesn't matter) is refused. */
+/** Loads the values in a saved state, and tells the host of each parameter that changes. A parameter that the state
+    lacks keeps its value, and a state that can't be read changes nothing. If requiredRootName is given, a state with
+    another root name, in whatever case, is refused. */
 void loadParameterState (const void* data, int size, ParameterList parameters,
                          const juce::String& requiredRootName = {});
 
-/** "12.3 dB". A maximum length above 0 holds for the number alone. Fits the parameters' string-from-value function. */
+/** A parameter's string-from-value function: "12.3 dB". A maximumLength above 0 limits the number alone. */
 juce::String formatDecibels (float value, int maximumLength);
 
 /** The number that a text starts with, or 0. JUCE alone would take "nan" for a number. */

@@ -11,21 +11,21 @@ struct BiquadCoefficients
 {
     double b0 = 0.0, b1 = 0.0, b2 = 0.0, a1 = 0.0, a2 = 0.0;
 
-    /** Low-pass after the Audio EQ Cookbook, with its quality. */
+    /** The low-pass of the Audio EQ Cookbook, given its Q. */
     static BiquadCoefficients lowPass (double sampleRate, double frequencyHz, double q)
     {
         const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
         return lowPassWithAlpha (w, std::sin (w) / (2.0 * q));
     }
 
-    /** The same with its bandwidth in octaves. */
+    /** The same low-pass, given its bandwidth in octaves. */
     static BiquadCoefficients lowPassOfBandwidth (double sampleRate, double frequencyHz, double octaves)
     {
         const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
         return lowPassWithAlpha (w, alphaOfBandwidth (w, octaves));
     }
 
-    /** Peak after the same source. The height at its frequency is twice the gain. */
+    /** The peak filter of the Audio EQ Cookbook. Its height at the centre frequency is twice gainDb. */
     static BiquadCoefficients peaking (double sampleRate, double frequencyHz, double octaves, double gainDb)
     {
         const double w = 2.0 * std::numbers::pi * frequencyHz / sampleRate;
@@ -60,7 +60,7 @@ struct BiquadSection
     double process (double x)
     {
         const auto& c = coefficients;
-        // The newest values come last, so that little is left to do once they are known.
+        // The newest values are added last, which shortens the dependency chain from sample to sample.
         const double y = c.b2 * x2 - c.a2 * y2 + c.b1 * x1 - c.a1 * y1 + c.b0 * x;
         x2 = x1;
         x1 = x;

@@ -8,8 +8,8 @@
 namespace sorrelton
 {
 
-/** Has a widget show its parameter ten times a second, on the message thread. Also when the parameter is what it was
-    at the last look: a host that plays automation takes back at once what the user has just set. */
+/** Refreshes a widget from its parameter ten times a second, on the message thread. It refreshes even if the parameter
+    seems unchanged, because a host that plays automation takes back at once what the user has just set. */
 class ParameterPoll : private juce::Timer
 {
 public:
@@ -21,7 +21,7 @@ private:
     std::function<void()> show;
 };
 
-/** In the parameter's own units. */
+/** A parameter's default value in its own units. */
 inline double getDefault (const juce::RangedAudioParameter& p)    { return p.convertFrom0to1 (p.getDefaultValue()); }
 
 //==============================================================================
@@ -41,10 +41,10 @@ class ImageButton_Sorrelton : public juce::ImageButton
 public:
     explicit ImageButton_Sorrelton (const juce::String& name = {});
 
-    /** Either may be null: nothing is drawn then. They fill the button. */
+    /** The images fill the button. For a null image nothing is drawn. */
     void setButtonImages (const juce::Image& offImage, const juce::Image& onImage);
 
-    /** Lies over a switch that can't be used. */
+    /** The colour that is painted over a disabled switch. */
     juce::Colour disabledVeil { 0x00000000 };
 
     void paint (juce::Graphics&) override;
@@ -88,7 +88,8 @@ class SliderParam : public SliderType
 public:
     explicit SliderParam (juce::RangedAudioParameter& p)   : SliderParam (p, p.getNormalisableRange().interval) {}
 
-    /** With coarser steps than the parameter's, which keeps its finer value until the user changes it. */
+    /** Gives the slider coarser steps than the parameter has. The parameter keeps its finer value until the user
+        changes it. */
     SliderParam (juce::RangedAudioParameter& p, float interval)   : param (p)
     {
         const auto& range = param.getNormalisableRange();
@@ -97,7 +98,7 @@ public:
         showValue();
     }
 
-    /** A window can be closed in the middle of a drag. */
+    /** Ends the gesture, since a window can be closed in the middle of a drag. */
     ~SliderParam() override    { stoppedDragging(); }
 
 protected:
@@ -141,7 +142,7 @@ public:
     /** The label's height, a third of its width, and its distance to the lower edge and into the knob's area. */
     int labelHeight = 22, labelGap = 0;
 
-    /** The knob fills the width and is cut off below. Otherwise it fills the area above the label. */
+    /** If true, the knob fills the width and is cut off below. If false, it fills the area above the label. */
     bool keepsProportions = true;
 
     void resized() override;

@@ -12,10 +12,10 @@ class ResettableSlider : public juce::Slider
 public:
     double defaultValue = 0.0;
 
-    /** What the wheel's horizontal and vertical way count while shift is held. */
+    /** The factors for the wheel's horizontal and vertical movement while shift is held. */
     juce::Point<float> fineWheel { 0.01f, 0.01f };
 
-    /** Sliders that can't be used are drawn faintly. */
+    /** The opacity of a disabled slider. */
     float disabledOpacity = 0.333f;
 
     void mouseDown (const juce::MouseEvent&) override;
@@ -30,10 +30,10 @@ protected:
     void setOpacity (juce::Graphics&) const;
 
 private:
-    bool wasReset = false;      // by the press that still lasts
+    bool wasReset = false;      // the current mouse press has reset the value
 };
 
-/** A knob: one of the frames that stand below each other in a picture. */
+/** A knob that draws one frame of a vertical filmstrip. */
 class FilmstripSlider : public ResettableSlider
 {
 public:

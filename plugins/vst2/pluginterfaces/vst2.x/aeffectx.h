@@ -5,7 +5,7 @@
 
 #define FST_DONT_DEPRECATE_UNKNOWN
 
-// What is defined again below gets another name while the free header is read.
+// The names that are redefined below are renamed while the free header is read.
 #define audioMasterIOChanged     fst_audioMasterIOChanged
 #define audioMasterUpdateDisplay fst_audioMasterUpdateDisplay
 #define effSetBypass             fst_effSetBypass
