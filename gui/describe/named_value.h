@@ -1,6 +1,6 @@
 #pragma once
 #include "foundation/text/keyword_table.h"
-#include "gui/describe/binding.h"
+#include "gui/core/binding.h"
 #include "gui/describe/value_link.h"
 #include <optional>
 

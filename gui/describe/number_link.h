@@ -1,5 +1,5 @@
 #pragma once
-#include "gui/describe/binding.h"
+#include "gui/core/binding.h"
 #include "gui/describe/value_link.h"
 #include <optional>
 #include <span>

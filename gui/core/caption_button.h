@@ -1,0 +1,68 @@
+#pragma once
+#include "foundation/threads/event.h"
+#include "gui/core/binding.h"
+#include "gui/core/caption.h"
+#include "gui/core/control_ptr.h"
+
+// A small button of a control's caption bar. It is no control: the style makes one that presents it.
+//
+//     auto& button = panel.AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleUp", ZStdIcon::ZoomIn));
+//     button.OnClick.AddHandler(this, &Window::OnScaleUp);
+class ZCaptionButton : public ZEventTarget {
+public:
+    ZCaptionButton(ZString name, ZCaption caption);
+    // A switchable button. Its state is saved with its owner's, as an attribute of this name.
+    ZCaptionButton(ZString name, ZCaption caption, ZValueBinding<bool> state);
+
+    // What the user's click does: toggles a switchable button, then posts OnClick.
+    void Click();
+
+    bool IsSwitchable() const { return m_state.has_value(); }
+    bool IsOn() const { return m_state && m_state->Get(); }
+    void SetOn(bool isOn);
+
+    bool IsShown() const { return m_isShown; }
+    void SetShown(bool isShown);
+
+    // Null until a control has added the button.
+    ZControl* GetOwner() const { return m_owner; }
+
+    // True when something was written.
+    bool SaveState(ZXmlItem& item) const;
+    void LoadState(const ZXmlItem& item);
+
+    ZString name;
+    ZCaption caption;
+    ZString helpText;
+    // Lower ones stand further left; equal ones in the order in which they were added.
+    int8_t order = 0;
+    // With alpha 0 the button takes its owner's.
+    ZColor colorize = ZColor::Rgb(128, 128, 128, 0);
+
+    ZEvent OnClick;
+    // Executed at once whenever the state changes.
+    ZEvent OnToggle;
+
+private:
+    friend class ZControl;
+
+    ZControl* m_owner = nullptr;
+    std::optional<ZValueBinding<bool>> m_state;
+    bool m_isShown = true;
+};
+
+// The caption button "Enable", which enables and disables a control.
+class ZEnableSwitch : public ZCaptionButton {
+public:
+    // With Children the control itself, and so its caption bar with this switch, stays enabled.
+    enum class Scope { Control, Children };
+
+    ZEnableSwitch(ZString name, ZValueBinding<bool> state, ZControl* target, Scope scope);
+
+    // After the bound variable was changed from outside.
+    void UpdateTarget();
+
+private:
+    ZControlPtr<> m_target;
+    Scope m_scope;
+};
