@@ -7,7 +7,13 @@ namespace qelt
 
 using namespace lumen;
 
-const QeltProduct lumenProduct { "QELT Lumen", "1.1.1", LumenProcessor::numDataIds, lumen_resources::getNamedResource };
+const QeltProduct lumenProduct {
+    "QELT Lumen", "1.1.1", LumenProcessor::numDataIds, lumen_resources::getNamedResource,
+    { .toolbarHeights = { 29, 36, 43 },
+      .fixedFrameRate = 100,
+      .productPage = "https://www.veldenhaus.invalid/qelt-lumen",
+      .manual = "https://www.veldenhaus.invalid/qelt-lumen/manual" }
+};
 
 LumenProcessor::LumenProcessor()
     : QeltProcessor (lumenProduct, createParameterSet(),

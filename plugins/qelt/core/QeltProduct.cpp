@@ -6,7 +6,7 @@ namespace qelt
 
 const char* QeltProduct::getNamedResource (const char* identifier, int& size) const
 {
-    const auto* own = getOwnResource (identifier, size);
+    const auto* own = getOwnResource != nullptr ? getOwnResource (identifier, size) : nullptr;
     return own != nullptr ? own : qelt_resources::getNamedResource (identifier, size);
 }
 

@@ -1,0 +1,61 @@
+#pragma once
+#include "qelt/editor/overlays/AbstractOverlay.h"
+
+/** The windows that an editor opens beside its own. None of them runs a modal loop. */
+namespace qelt
+{
+
+/** A modal window around an overlay, above its owner's window. Its close button makes the overlay ask to be closed. */
+class QeltDialog : public juce::DocumentWindow
+{
+public:
+    /** Shows itself where the window state (getWindowStateAsString) says, or else over the middle of the owner. */
+    QeltDialog (std::unique_ptr<WindowOverlay>, juce::Component& owner, float scale, bool resizable = false,
+                const juce::String& windowState = {});
+    ~QeltDialog() override;
+
+    WindowOverlay& getOverlay() const           { return overlay; }
+
+    /** Of the title bar and the overlay. */
+    void setScale (float);
+
+    void closeButtonPressed() override          { overlay.close(); }
+    int getDesktopWindowStyleFlags() const override;
+    float getDesktopScaleFactor() const override;
+
+private:
+    LookAndFeelOverlay lookAndFeel;
+    WindowOverlay& overlay;
+    const float hostScale;
+};
+
+/** Shows one message box at a time. The box goes with this object, so that none outlives its editor. */
+class AlertBox
+{
+public:
+    explicit AlertBox (juce::Component& ownerToUse) : owner (ownerToUse) {}
+
+    void show (const juce::String& title, const juce::String& message, const juce::String& button = "Ok");
+
+    /** Calls the function if the user agrees; the other button is "Cancel". */
+    void ask (const juce::String& title, const juce::String& question, const juce::String& yesButton,
+              std::function<void()> onYes);
+
+    void dismiss()                              { window.reset(); }
+
+private:
+    void open (const juce::String& title, const juce::String& message, const juce::String& button,
+               std::function<void()> onYes);
+
+    juce::Component& owner;
+    std::unique_ptr<juce::AlertWindow> window;
+};
+
+/** In the user's browser or mail program. An empty address opens nothing. The address passes through a shell: give only
+    constants, and parameters that URL::withParameter has escaped. */
+void openLink (const juce::URL&);
+
+/** Without a compositor, what a window leaves transparent comes out black. */
+bool canShowTransparentWindows();
+
+} // namespace qelt

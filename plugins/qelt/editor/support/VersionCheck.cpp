@@ -1,0 +1,112 @@
+#include "qelt/editor/support/VersionCheck.h"
+#include "qelt/core/NumberText.h"
+#include "qelt/editor/support/Texts.h"
+
+namespace qelt
+{
+
+// Failures to write these settings aren't reported: the user changed nothing, and the values hold in this process.
+static constexpr const char* section = "last_update_check";
+
+static juce::String getTimeText()       { return juce::String (juce::Time::currentTimeMillis()); }
+
+bool isNewerVersion (const juce::String& candidate, const juce::String& running)
+{
+    const auto theirs = juce::StringArray::fromTokens (candidate, ".", "");
+    const auto ours = juce::StringArray::fromTokens (running, ".", "");
+
+    for (int i = 0; i < theirs.size(); ++i)
+        if (const double a = readNumber (theirs[i]).value_or (0), b = readNumber (ours[i]).value_or (0); a != b)
+            return a > b;
+
+    return false;
+}
+
+VersionCheck::VersionCheck (const QeltProduct& productToCheck, SettingsFile& settingsToUse)
+    : product (productToCheck), settings (settingsToUse)
+{
+    if (settings.getSetting ("current_version", "version") != juce::String (product.version))
+    {
+        settings.setSetting ("current_version", "version", product.version);
+        settings.setSetting (section, "version", product.version);
+    }
+}
+
+void VersionCheck::start()
+{
+    loader.loadText (juce::URL (product.addresses.store + juce::String ("/api/version.php"))
+                         .withParameter ("p", product.name));
+}
+
+void VersionCheck::urlStringReceived (const juce::String& reply)
+{
+    const auto version = reply.trim();
+
+    if (version.startsWith ("Unknown"))
+    {
+        updateAvailable = false;
+        return finish ({});
+    }
+
+    // A network portal answers with its log-in page, and with status 200.
+    if (version.length() > 32 || ! version.containsOnly ("0123456789.") || version.containsOnly ("."))
+        return urlFailed (loader.getStatusCode());
+
+    settings.setSetting (section, "version", version);
+    settings.setSetting (section, "time", getTimeText());
+    compareWithLatestVersion();
+    finish ({});
+}
+
+void VersionCheck::urlFailed (int statusCode)
+{
+    finish ("http error status: " + juce::String (statusCode));
+}
+
+void VersionCheck::finish (const juce::String& error)
+{
+    if (onFinished != nullptr)
+        onFinished (error);
+}
+
+juce::String VersionCheck::getLatestVersion() const
+{
+    return settings.getSetting (section, "version").value_or (product.version);
+}
+
+void VersionCheck::compareWithLatestVersion()
+{
+    updateAvailable = isNewerVersion (getLatestVersion(), product.version);
+}
+
+double VersionCheck::getMillisecondsSince (const char* key) const
+{
+    return double (juce::Time::currentTimeMillis())
+         - readNumber (settings.getSetting (section, key).value_or ("")).value_or (0);
+}
+
+bool VersionCheck::takeNotice()
+{
+    if (! updateAvailable || getMillisecondsSince ("last_popup_time") <= 86400000)
+        return false;
+
+    settings.setSetting (section, "last_popup_time", getTimeText());
+    updateAvailable = false;
+    return true;
+}
+
+juce::String VersionCheck::getStatusText (const juce::String& error) const
+{
+    if (error.isNotEmpty())
+        return "Can't check update, " + error + "\n";
+
+    if (settings.getSetting (section, "time").value_or ("").isEmpty())
+        return "Haven't searched for updates yet";
+
+    if (updateAvailable)
+        return "A product update is available!\nPlease download version " + getLatestVersion();
+
+    return "Product is up to date.\n" + describeLastCheck (getMillisecondsSince ("time"));
+}
+
+} // namespace qelt
