@@ -50,6 +50,8 @@ struct ZPartState {
     uint8_t flags = ZDraw_Enabled;
     bool isSelected = false;
     ZCheckState checkState = ZCheckState::Off;
+    // Tints a tab. For a button's highlight it is painted as it is, in place of the style's wash.
+    std::optional<ZColor> color;
 };
 
 // What the style puts around a control's content, in pixels.

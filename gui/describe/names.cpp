@@ -1,5 +1,15 @@
 #include "gui/describe/names.h"
 
+static constexpr const char* cursorNames[] = {"arrow", "wait", "cross", "ibeam", "link", "no", "pen", "eraser",
+    "selection", "move", "size", "arrowud", "arrowlr", "hollow"};
+constexpr ZKeywordTable ZStdCursorNames(cursorNames);
+
+static constexpr const char* modalValueNames[] = {"none", "ok", "cancel", "yes", "no"};
+constexpr ZKeywordTable ZModalValueNames(modalValueNames);
+
+static constexpr const char* checkBoxStateNames[] = {"off", "on", "grayed"};
+constexpr ZKeywordTable ZCheckBoxStateNames(checkBoxStateNames);
+
 static constexpr const char* horizontalLayoutNames[] = {"Left", "Center", "Right"};
 constexpr ZKeywordTable ZHorizontalLayoutNames(horizontalLayoutNames);
 

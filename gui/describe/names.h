@@ -1,7 +1,10 @@
 #pragma once
 #include "foundation/text/keyword_table.h"
 
-// The lists of named values that no enumeration of ours stands behind. State files hold these words.
+// The lists of named values, beside those of gui/draw and gui/core. State files hold these words.
+extern const ZKeywordTable ZStdCursorNames;
+extern const ZKeywordTable ZModalValueNames;
+extern const ZKeywordTable ZCheckBoxStateNames;
 extern const ZKeywordTable ZHorizontalLayoutNames;
 extern const ZKeywordTable ZVerticalLayoutNames;
 extern const ZKeywordTable ZThreadPriorityNames;

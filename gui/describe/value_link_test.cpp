@@ -1,5 +1,6 @@
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
+#include "gui/describe/link_types.h"
 #include "gui/describe/named_value.h"
 #include "gui/describe/names.h"
 #include "gui/describe/unit_links.h"
@@ -160,6 +161,21 @@ TEST(ValueLink, AsksForANoteEditorOnlyInTheAudibleRange)
 {
     EXPECT_NEAR(ZLogFrequencyParameter().GetEditorRequest().highestFrequency, 20000, 1e-6);
     EXPECT_EQ(ZFrequencyParameter(1, 0.1, 20).GetEditorRequest().kind, ZValueEditorRequest::Kind::None);
+}
+
+TEST(ValueLink, TypeWordsAndTheirDefaults)
+{
+    const std::pair<ZString, const char*> cases[] = {{"INT", "0"}, {"frequency", "20.00 Hz"},
+        {"frequencylog", "440.0 Hz"}, {"frequencylinear", "1000 Hz"}, {"volume", "0.00 dB"}, {"timems", "1000 ms"},
+        {"signalgeneratorshape", "Sine"}, {"stdcolor", "shape"}, {"verticalobjectlayout", "Center"},
+        {"language", "English"}, {"threadpriority", "Normal"}, {"controltype", "window"}};
+    for (const auto& [type, text] : cases) {
+        const auto link = CreateValueLink(type);
+        ASSERT_TRUE(link) << type.ToUtf8();
+        link->ResetToDefault();
+        EXPECT_EQ(link->GetDisplayText(), text);
+    }
+    EXPECT_FALSE(CreateValueLink(u"integer"));
 }
 
 TEST(NamedValue, UnknownWordsAreTheFallback)
