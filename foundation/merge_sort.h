@@ -29,23 +29,8 @@ template <std::ranges::random_access_range Range, class Compare> void ZMergeSort
         }
     };
 
-    // Short runs by insertion.
-    constexpr ptrdiff_t RunLength = 8;
-    for (ptrdiff_t start = 0; start < count; start += RunLength) {
-        const ptrdiff_t end = std::min(start + RunLength, count);
-        for (ptrdiff_t i = start + 1; i < end; ++i) {
-            if (!secondGoesFirst(first[i - 1], first[i]))
-                continue;
-            Element element = std::move(first[i]);
-            ptrdiff_t to = i;
-            do
-                first[to] = std::move(first[to - 1]);
-            while (--to > start && secondGoesFirst(first[to - 1], element));
-            first[to] = std::move(element);
-        }
-    }
-
-    // Then pairs of runs into one, from here to there and back.
+    // Pairs of runs into one, from runs of one element on. Nothing is skipped or done in another order: where the
+    // comparison has a tolerance, that would change the result.
     const auto mergeRuns = [&](auto source, auto target, ptrdiff_t width) {
         for (ptrdiff_t start = 0; start < count; start += 2 * width) {
             auto left = source + start;
@@ -53,19 +38,18 @@ template <std::ranges::random_access_range Range, class Compare> void ZMergeSort
             auto right = middle;
             const auto end = source + std::min(start + 2 * width, count);
             auto to = target + start;
-            if (right != end && secondGoesFirst(right[-1], *right))
-                while (left != middle && right != end)
-                    *to++ = std::move(secondGoesFirst(*left, *right) ? *right++ : *left++);
+            while (left != middle && right != end)
+                *to++ = std::move(secondGoesFirst(*left, *right) ? *right++ : *left++);
             std::move(right, end, std::move(left, middle, to));
         }
     };
-    if (count > RunLength) {
-        std::vector<Element> buffer(std::make_move_iterator(first), std::make_move_iterator(first + count));
-        for (ptrdiff_t width = RunLength; width < count; width *= 4) {
-            mergeRuns(buffer.begin(), first, width);
+    std::vector<Element> buffer(std::make_move_iterator(first), std::make_move_iterator(first + count));
+    for (ptrdiff_t width = 1; width < count; width *= 4) {
+        mergeRuns(buffer.begin(), first, width);
+        if (2 * width < count)
             mergeRuns(first, buffer.begin(), 2 * width);
-        }
-        std::move(buffer.begin(), buffer.end(), first);
+        if (2 * width < count && 4 * width >= count)
+            std::move(buffer.begin(), buffer.end(), first);
     }
     if (failure)
         std::rethrow_exception(failure);

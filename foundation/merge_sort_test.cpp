@@ -25,6 +25,14 @@ TEST(MergeSort, IsStable)
     }
 }
 
+TEST(MergeSort, MergesPairsFirstWhenCloseValuesCountAsEqual)
+{
+    // No neighbours are out of order, but 5 meets 3 when the two pairs are merged.
+    std::vector<int> values = {5, 4, 3, 2};
+    ZMergeSort(values, [](int a, int b) { return a - b > 1; });
+    EXPECT_EQ(values, (std::vector<int>{3, 2, 5, 4}));
+}
+
 TEST(MergeSort, SortsNames)
 {
     ZStringArray names = {"Preset 10", "b", u"\u00C4ther 2", "Preset 9", "A"};
@@ -39,7 +47,7 @@ TEST(MergeSort, LosesNothingWhenTheComparisonThrows)
         names.push_back(ZString::FromInt(100 - i, 10, 30, u'0'));
     auto expected = names;
     std::sort(expected.begin(), expected.end());
-    for (int limit = 1; limit < 500; limit += 7) {
+    for (int limit = 1; limit < 300; limit += 7) {
         int calls = 0;
         auto sorted = names;
         EXPECT_THROW(ZMergeSort(sorted,

@@ -65,7 +65,7 @@ Handles TakeHandles()
     const Handles handles = {curl_easy_init(), curl_multi_init()};
     if (!handles.transfer || !handles.connections) {
         Close(handles);
-        throw ZException("Failed to initialize libcurl", ZErrorCode::Transfer);
+        throw ZException("Cannot contact the server. Failed to initialize libcurl", ZErrorCode::Transfer);
     }
     return handles;
 }
@@ -130,7 +130,8 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
     , m_details(CURL_ERROR_SIZE, '\0')
 {
     if (!IsSafeUrl(url))
-        throw ZException("The address \"" + url + "\" is not a secure one.", ZErrorCode::Transfer);
+        throw ZException(
+            "Cannot contact the server. The address \"" + url + "\" is not a secure one.", ZErrorCode::Transfer);
     const Handles handles = TakeHandles();
     m_transfer = handles.transfer;
     m_connections = handles.connections;
@@ -273,7 +274,7 @@ void ZHttpRequest::ThrowFailure(int code)
         throw ZException(AbortedMessage, ZErrorCode::Transfer);
     if (code != CURLE_OK) {
         if (m_details.front())
-            WriteToLog("  " + ZString::FromUtf8(m_details.c_str()));
+            WriteToLog("  " + GetDetails());
         throw ZException(curl_easy_strerror(CURLcode(code)), ZErrorCode::Transfer);
     }
     long status = 0;

@@ -40,6 +40,9 @@ public:
     // Passes on the body from the offset on, as it arrives.
     void Perform(ZStream& target, int64_t offset);
 
+    // What libcurl has said about a failure beyond the exception's message, such as the HTTP status; may be empty.
+    ZString GetDetails() const { return ZString::FromUtf8(m_details.c_str()); }
+
 private:
     static size_t OnData(const char* bytes, size_t size, size_t count, void* request);
     static int OnConnected(void* request, char* address, char* localAddress, int port, int localPort);

@@ -39,6 +39,8 @@ ZArguments::ZArguments(const ZStringArray& arguments)
             // Empty names stay: a list that names nothing must not be taken for none, which means all.
             for (ZString& name : silentPluginList)
                 name.Trim();
+        } else {
+            unknown.push_back(argument);
         }
         listMayFollow = false;
     }

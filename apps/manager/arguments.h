@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/text/string.h"
 
-// The command line. Switches are recognised in any case; what is unknown is ignored.
+// The command line. Switches are recognised in any case.
 struct ZArguments {
     ZArguments() = default;
     explicit ZArguments(const ZStringArray& arguments);
@@ -16,6 +16,8 @@ struct ZArguments {
     bool cloudMode = false;
     // For a silent run; empty means all.
     ZStringArray silentPluginList;
+    // What is neither a switch nor a list in its place.
+    ZStringArray unknown;
 
     static ZString GetUsage();
 };

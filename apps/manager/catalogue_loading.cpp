@@ -40,7 +40,7 @@ public:
             "Could not load file InstallerDefinition.zbx, re-downloading InstallerDefinition.install instead ...");
         if (Fetch("ZInstallerDefinition.install", "Could not download file InstallerDefinition.install."))
             ReadOrThrow("InstallerDefinition.zbx is probably corrupt, please reinstall the app.",
-                [&] { definition.LoadXmlText(m_content); });
+                [&] { definition.LoadChecked(m_content); });
     }
 
     void FetchAddonList(ZXmlItem& addonList)
@@ -48,7 +48,7 @@ public:
         if (!Fetch("PRODUCTSX.xml", "Could not download the list of available addons."))
             return;
         ReadOrThrow("Downloaded list of available addons - PRODUCTSX.xml is corrupt.", [&] {
-            addonList.LoadXmlText(m_content);
+            addonList.LoadChecked(m_content);
             m_server.SetAddress(addonList.GetAttribute("server").ToText());
         });
     }
@@ -58,7 +58,7 @@ public:
         if (Fetch(
                 "ZINSTALLERDATABASE.xml", "Could not download the list of available packages - INSTALLERDATABASE.xml."))
             ReadOrThrow("Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.",
-                [&] { database.LoadXmlText(m_content); });
+                [&] { database.LoadChecked(m_content); });
     }
 
 private:

@@ -32,11 +32,26 @@ int32_t ReadGpuSwitch(const ZString& dataFolder)
     return settings.GetAttributeInt("GPUEnabled", 1);
 }
 
+void TellOnConsole(const ZString& message)
+{
+    WriteToLog(message);
+    std::fprintf(stderr, "%s\n", message.ToUtf8().c_str());
+}
+
 ZExitCode RunManager(ZArguments arguments, const ZString& dataFolder)
 {
     if (arguments.help) {
         std::puts(ZArguments::GetUsage().ToUtf8().c_str());
         return ExitHelp;
+    }
+    for (const ZString& argument : arguments.unknown) {
+        // Without the argument the removal might take more than was meant.
+        if (arguments.uninstallMode)
+            throw ZException(
+                ZFormat("The argument \"{0}\" is not understood, so nothing has been removed. Name the plugins "
+                        "behind /silent, with \";\" between them.",
+                    argument));
+        TellOnConsole(ZFormat("The argument \"{0}\" is not understood, and is ignored.", argument));
     }
     // A removal asks no questions, so it can do without the window.
     arguments.silentMode |= arguments.uninstallMode;

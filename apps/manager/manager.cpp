@@ -9,6 +9,7 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <cstdlib>
+#include "data/tree/tree_file.h"
 
 static ZString GetServerAddress()
 {
@@ -23,7 +24,7 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
     ZXmlItem root;
     try {
         if (ZFile::Exists(path))
-            root.LoadFromFile(path);
+            root = LoadCheckedFromFile(path);
     } catch (const ZException& exception) {
         dialogs.Error(EscapeXmlText(exception.GetMessage()));
     }
@@ -39,7 +40,7 @@ ZManager::ZManager(
     : arguments(commandLine)
     , model(dataFolder, !arguments.cloudMode)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
-    , offlineMode(!server.TestConnection())
+    , offlineMode(!server.TestConnection(&connectionProblem))
     , showsAddons(arguments.launchedFromPlugin)
     , services{server, worker, dialogs, progress}
     , addons(model, services, offlineMode)
@@ -54,7 +55,8 @@ ZManager::ZManager(
     if (offlineMode && !arguments.silentMode)
         dialogs.Inform("Could not fully connect to Corvinta servers. You may have no internet connection or be behind "
                        "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit " CORVINTA_WEBSITE
-                       "/downloads, where you can download the offline installation data.");
+                       "/downloads, where you can download the offline installation data.\n\n"
+            + EscapeXmlText(connectionProblem));
     EnsureThrumwellConfig();
     // What an interrupted run had requested.
     model.ClearRequests();
@@ -179,8 +181,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
     progress.Report("Offline installation data has been successfully loaded.");
     services.dialogs.Inform("Offline installation data has been successfully loaded.");
     WriteToLog("\nAll mandatory offline installation data successfully loaded.");
-    if (!arguments.silentMode)
-        installer.UseOfflineVersion();
+    installer.UseOfflineVersion();
     return true;
 }
 

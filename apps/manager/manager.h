@@ -25,7 +25,8 @@ public:
     const ZArguments arguments;
     ZInstallModel model;
     ZServer server;
-    // The server could not be reached when the program started.
+    // Why the server could not be reached when the program started; empty when it could.
+    ZString connectionProblem;
     const bool offlineMode;
     // A newer version of the program has been started and takes this one's place, which has only to end.
     bool isReplaced = false;

@@ -151,6 +151,14 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_TRUE(WaitFor([&] { return addon.IsInstalled(); }));
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.GetInstalledVersion(), 3);
+
+    // One damaged record, and the addon is not gone.
+    const ZString record = GetInstallLogPath() + "/Strings_2.zproduct.xml";
+    ZFile::Copy(Save("cut", Load(record).substr(0, Load(record).find("<file"))), record);
+    manager->addons.Uninstall({"Strings"});
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(dialogs.HasSaid("writes it anew"));
+    EXPECT_TRUE(addon.IsInstalled());
 }
 
 TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
@@ -331,6 +339,18 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
         EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), content);
     }
     EXPECT_EQ(Load(Path("online/vst/Alpha.so")), "Alpha 17.01");
+}
+
+TEST_F(ManagerTest, OfflineDataKeepsItsVersionInASilentRun)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    Start("online")->installer.ChangePluginVersion(0);
+    PrepareOfflineData(false, {});
+    EXPECT_TRUE(Start("a", false, ZArguments({"/silent"}))->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(InstallPlugin(*Start("a", false), "Alpha"));
+    EXPECT_EQ(Load(Path("a/vst/Alpha.so")), "Alpha 17.01");
 }
 
 TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)

@@ -33,9 +33,10 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZSilentDialogs dialogs;
     ZManager manager(arguments, dataFolder, dialogs, [] { return endRequested.load(); });
     if (manager.offlineMode && !arguments.uninstallMode) {
-        const char* message = "Error: Could not fully connect to company servers. You either have no internet "
-                              "connection or are behind a firewall.\nPlease connect to the internet and allow HTTP "
-                              "protocol and port 80 (TCP), if you are using VPN.";
+        const ZString message = "Error: Could not fully connect to company servers. You either have no internet "
+                                "connection or are behind a firewall.\nPlease connect to the internet and allow HTTP "
+                                "protocol and port 80 (TCP), if you are using VPN.\n"
+            + manager.connectionProblem;
         WriteToLog(message);
         ShowFatalError(message);
         return ExitOffline;
@@ -50,6 +51,8 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");
+    for (const ZString& note : run.GetNotes())
+        ShowFatalError(note);
     for (const ZString& failure : run.GetFailures())
         ShowFatalError(failure);
     return !inTime ? ExitBusy : run.GetFailures().empty() ? ExitDone : ExitFailed;

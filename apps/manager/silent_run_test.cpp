@@ -57,8 +57,9 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->Save();
     Save("home/.vst/Corvinta/Mine.so", "mine");
-    EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 0);
-    EXPECT_EQ(Load(Path("errors")), "");
+    EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown", "/unistall"}), 0);
+    EXPECT_EQ(Load(Path("errors")),
+        "The argument \"/unistall\" is not understood, and is ignored.\nThe catalogue has no plugin \"Unknown\".\n");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
     const std::string log = Load(DataPath("log.txt"));
     EXPECT_NE(log.find("no plugin \"Unknown\""), std::string::npos);
@@ -78,8 +79,10 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Gamma.so=Gamma 17.02");
 
-    // A list that names nothing doesn't mean all.
-    EXPECT_EQ(Run({"/silent", " ;", "/uninstall"}), 5);
+    // A list that names nothing doesn't mean all, and neither does one in the wrong place.
+    for (const Arguments& unclear : {Arguments{"/silent", " ;", "/uninstall"}, {"Gamma", "/silent", "/uninstall"},
+             {"/silent", "Alpha", "Gamma", "/uninstall"}, {"/silent", "Alpha;Gama", "/uninstall"}})
+        EXPECT_EQ(Run(unclear), 5) << unclear[1];
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
 
     SetOnline(false);
@@ -103,6 +106,8 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "none of the plugins \"Nothing\""},
         {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "none of the plugins \"Nothing\""},
         {{.path = "ConnectionTest.pkgm", .isEmpty = true}, {"/silent"}, 2, "Could not fully connect"},
+        {{.path = "ConnectionTest.pkgm", .status = 404}, {"/silent"}, 2,
+            "ConnectionTest.pkgm: The requested URL returned error: 404"},
         {{.path = "Definition.zbx", .status = 404}, {"/silent"}, 5, "download file InstallerDefinition.zbx"},
         {{.path = "PRODUCTSX.xml", .status = 404}, {"/silent"}, 5, "download the list of available addons"},
         {{.path = "DATABASE.xml", .status = 500}, {"/silent"}, 5, "download the list of available packages"},
@@ -223,4 +228,23 @@ TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
         if (request.path.ends_with("Common_17.01.pkgm"))
             starts.push_back(request.range.empty() ? 0 : std::stoll(request.range.substr(6)));
     EXPECT_EQ(starts, (std::vector<int64_t>{0, 2 << 20, 4 << 20, 4 << 20}));
+}
+
+TEST_F(SilentRunTest, ACutCatalogueChangesNothing)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->AddAddon("Strings", 1);
+    const std::pair<const char*, const char*> cuts[] = {{"ZINSTALLERDATABASE.xml", "<v version=\"17.02"},
+        {"PRODUCTSX.xml", "<item"}, {"ZInstallerDefinition.install", "</category"}};
+    for (const auto& [name, end] : cuts) {
+        server->Save();
+        server->WriteFile("ZInstallerDefinition.zbx", "no tree");
+        const std::string text = Load(server->GetPath(name));
+        server->WriteFile(name, text.substr(0, text.find(end)));
+        EXPECT_EQ(Run({"/silent"}), 5) << name;
+        EXPECT_TRUE(HasTold("corrupt"));
+        EXPECT_EQ(Read(Vst3), "");
+        EXPECT_FALSE(ZFile::Exists(DataPath("ZINSTALLERDATABASE.zbx")));
+    }
 }

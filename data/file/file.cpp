@@ -72,8 +72,28 @@ void CopyEntries(const ZString& source, const ZString& destination)
     }
 }
 
+// Two entries for one file, and not two spellings of one entry, as on a disk that ignores case.
+bool AreHardLinks(const ZString& path, const ZString& other)
+{
+    FileStatus status, otherStatus;
+    if (GetStatus(path, status, Links::Stay) || GetStatus(other, otherStatus, Links::Stay) || status.isFolder
+        || !IsSameFile(status, otherStatus))
+        return false;
+    const ZString folder = GetDirectory(ZFile::NormalizePath(path));
+    if (!ZFile::IsSame(folder, GetDirectory(ZFile::NormalizePath(other))))
+        return true;
+    int32_t count = 0;
+    for (const ZFileEntry& entry : ZFile::GetEntries(folder))
+        count += entry.name == GetFileName(path) || entry.name == GetFileName(other);
+    return count == 2;
+}
+
 void MoveTree(const ZString& source, const ZString& destination)
 {
+    if (AreHardLinks(source, destination)) {
+        platform::DeleteFile(ToSystemPath(source));
+        return;
+    }
     if (LeadsTo(source, destination))
         return;
     FileStatus status;
@@ -254,7 +274,7 @@ void ZFile::CopyFolder(const ZString& source, const ZString& destination)
 void ZFile::Move(const ZString& source, const ZString& destination)
 {
     const ZString from = WithoutEndSeparators(source);
-    if (IsSame(from, destination))
+    if (IsSame(from, destination) && !AreHardLinks(from, destination))
         return;
     CheckDestination(from, destination, Links::Stay);
     MoveTree(from, destination);

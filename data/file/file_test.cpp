@@ -2,6 +2,7 @@
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/file/test_folder.h"
+#include <filesystem>
 
 using namespace std::string_view_literals;
 
@@ -230,6 +231,12 @@ TEST_F(File, CopiesAndMovesFolders)
     ZFile::Move(Path("target/own"), Path("again/own"));
     ZFile::Copy(Path("target/own"), Path("again/own"));
     EXPECT_EQ(Load(Path("target/own")), "own");
+    for (const char* name : {"hard", "target/hard"}) {
+        std::filesystem::create_hard_link(Path("target/own").ToUtf8(), Path(name).ToUtf8());
+        ZFile::Move(Path(name), Path("target/own"));
+        EXPECT_FALSE(ZFile::Exists(Path(name))) << name;
+        EXPECT_EQ(Load(Path("target/own")), "own");
+    }
 
     EXPECT_THROW(ZFile::CopyFolder(Path("target"), ""), ZException);
     EXPECT_THROW(ZFile::Move("", Path("x")), ZException);

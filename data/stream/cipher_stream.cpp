@@ -1,6 +1,7 @@
 #include "data/stream/cipher_stream.h"
 #include <algorithm>
 #include <utility>
+#include "data/stream/memory_stream.h"
 
 ZCipherStream::ZCipherStream(ZStream& other, const ZString& key)
     : m_other(other)
@@ -100,4 +101,14 @@ int64_t ZCipherStream::Read(void* buffer, int64_t count)
         m_delivered += piece;
     }
     return total;
+}
+
+ZString DecryptLine(const ZString& protectedText, const ZString& key)
+{
+    if (protectedText.IsEmpty())
+        return {};
+    ZMemoryStream bytes;
+    bytes.WriteDecodedText(protectedText, false);
+    bytes.Seek(0);
+    return ZCipherStream(bytes, key).ReadLineText(true);
 }

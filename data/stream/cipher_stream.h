@@ -36,3 +36,7 @@ private:
     Block m_lastPlain = {};
     Block m_lastCipher = {};
 };
+
+// The first line of a protected text, which is the Base64 form of enciphered UTF-8; empty for an empty text. Throws
+// when it holds no line.
+ZString DecryptLine(const ZString& protectedText, const ZString& key);

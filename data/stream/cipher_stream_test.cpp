@@ -45,3 +45,12 @@ TEST(CipherStream, ChainsBlocksAndKeepsTheLength)
         EXPECT_EQ(read, plain) << piece;
     }
 }
+
+TEST(CipherStream, DecryptsTheFirstLineOfAProtectedText)
+{
+    const std::string stored = Encipher("p\xC3\xA4ssword one\r\nsecond\r\n", "key");
+    const ZString text = ZMemoryStream(stored.data(), int64_t(stored.size())).ToBase64Text();
+    EXPECT_EQ(DecryptLine(text, "key"), u"p\u00E4ssword one");
+    EXPECT_EQ(DecryptLine("", "key"), "");
+    EXPECT_THROW(DecryptLine("=", "key"), ZException);
+}

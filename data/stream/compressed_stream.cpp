@@ -245,7 +245,6 @@ ZZlibStream::ZZlibStream(ZStream& other, ZCompression direction, int32_t quality
 }
 
 ZBzip2Stream::ZBzip2Stream(ZStream& other, ZCompression direction, int32_t quality)
-    : ZCompressedStream(
-        other, std::make_unique<Bzip2Engine>(direction, quality), direction == ZCompression::Decompress, false)
+    : ZCompressedStream(other, std::make_unique<Bzip2Engine>(direction, quality), false, false)
 {
 }

@@ -22,7 +22,7 @@ public:
     void Write(const void* bytes, int64_t count) override;
     // Damaged or cut data throws; its checksum is tested when the end is read.
     int64_t Read(void* buffer, int64_t count) override;
-    // Only when reading: to any position, but what lies before the current one is decompressed again.
+    // Only when reading: forwards, and a zlib stream also backwards, by decompressing from its start again.
     void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override;
     // Counts uncompressed bytes.
     int64_t GetPosition() override { return m_position; }

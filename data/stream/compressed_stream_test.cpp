@@ -53,6 +53,10 @@ TEST_P(CompressedStream, GivesBackWhatWasWritten)
             EXPECT_EQ(stream->CopyTo(read), size);
             EXPECT_EQ(read.GetBytes(), bytes);
             EXPECT_TRUE(stream->IsEnd());
+            if (GetParam() == Method::Bzip2 && size) {
+                EXPECT_THROW(stream->Seek(0), ZException);
+                break;
+            }
             stream->Seek(0);
             EXPECT_EQ(stream->GetPosition(), 0);
         }

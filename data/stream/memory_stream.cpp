@@ -29,12 +29,18 @@ void ZMemoryStream::Attach(const void* bytes, int64_t size)
     m_size = size;
 }
 
+void ZMemoryStream::Attach(void* bytes, int64_t size)
+{
+    Attach(static_cast<const void*>(bytes), size);
+    m_writableSize = size;
+}
+
 void ZMemoryStream::FreeBuffer()
 {
     if (m_capacity)
         std::free(m_data);
     m_data = nullptr;
-    m_capacity = m_size = m_position = 0;
+    m_capacity = m_writableSize = m_size = m_position = 0;
 }
 
 uint8_t* ZMemoryStream::MutableData()
@@ -45,7 +51,7 @@ uint8_t* ZMemoryStream::MutableData()
 
 void ZMemoryStream::Reserve(int64_t needed)
 {
-    if (needed <= m_capacity)
+    if (needed <= std::max(m_capacity, m_writableSize))
         return;
     // What is written once gets a block of its own size; what grows on grows by doubling.
     const int64_t capacity = m_capacity ? int64_t(std::bit_ceil(uint64_t(needed))) : needed;

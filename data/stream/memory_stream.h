@@ -10,12 +10,14 @@ public:
     ~ZMemoryStream() override { FreeBuffer(); }
 
     void Attach(const void* bytes, int64_t size);
+    // Writes go into the block itself; only one that goes beyond its end makes a private copy.
+    void Attach(void* bytes, int64_t size);
     void FreeBuffer();
 
     const uint8_t* GetData() const { return m_data; }
     // All of them, wherever the position is. Valid until the next call that changes the stream.
     std::string_view GetBytes() const { return {reinterpret_cast<const char*>(m_data), size_t(m_size)}; }
-    // A private block to write to, GetSize() bytes of it. Valid until the next call that changes the stream.
+    // The block to write to, GetSize() bytes of it. Valid until the next call that changes the stream.
     uint8_t* MutableData();
     // What is new is undefined until written.
     void SetSize(int64_t size);
@@ -37,6 +39,8 @@ private:
     int64_t m_capacity = 0;
     int64_t m_size = 0;
     int64_t m_position = 0;
+    // So much of a borrowed block may be written.
+    int64_t m_writableSize = 0;
 };
 
 // A window of fixed size on another stream, from its current position on.

@@ -201,3 +201,15 @@ TEST(HexStream, KeepsDigits)
     stream.Seek(0);
     EXPECT_THROW(stream.Read(read.data(), 1), ZException);
 }
+
+TEST(MemoryStream, WritesIntoAnAttachedBlockButNeverBeyondIt)
+{
+    char block[] = "abcd";
+    ZMemoryStream stream;
+    stream.Attach(block, 3);
+    stream.Write("123", 3);
+    EXPECT_STREQ(block, "123d");
+    stream.Write("4", 1);
+    EXPECT_STREQ(block, "123d");
+    EXPECT_EQ(stream.GetBytes(), "1234");
+}

@@ -128,3 +128,11 @@ void SaveXmlToFile(const ZXmlItem& tree, const ZString& path, bool compressed)
     tree.SaveXmlText(file, compressed);
     file.Commit();
 }
+
+ZXmlItem LoadCheckedFromFile(const ZString& path)
+{
+    ZFileStream file(path);
+    ZXmlItem tree;
+    tree.LoadChecked(file);
+    return tree;
+}

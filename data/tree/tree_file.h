@@ -5,6 +5,9 @@
 // complete. (ZXmlItem::LoadFromFile reads it back; ZXmlItem::SaveToFile writes the compact form.)
 void SaveXmlToFile(const ZXmlItem& tree, const ZString& path, bool compressed = false);
 
+// Reads a tree of any form. Throws when the file is missing, damaged or cut off.
+ZXmlItem LoadCheckedFromFile(const ZString& path);
+
 // The user's setting to have text XML wherever the compact form would be written.
 void SetZbxDisabled(bool disabled);
 bool IsZbxDisabled();

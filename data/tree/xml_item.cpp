@@ -207,6 +207,8 @@ ZXmlItem& ZXmlItem::AddSubItem(const ZXmlItem& source)
 
 void ZXmlItem::AppendSubItemCopies(const ZXmlItem& source)
 {
+    if (source.m_subItems.empty())
+        return;
     SubItemList copies(source.m_subItems);
     const iterator first = copies.begin();
     m_subItems.splice(m_subItems.end(), copies);

@@ -196,3 +196,13 @@ TEST(XmlItem, ValueBytes)
     EXPECT_EQ(item.ReadValueBytes(buffer, 5, false, TooShort::Accept), 0);
     EXPECT_EQ(buffer[0], 0);
 }
+
+TEST(XmlItem, MergesAnItemWithoutSubItems)
+{
+    ZXmlItem target, source;
+    target.AddSubItem("own");
+    source.SetAttribute("a", 1);
+    target.MergeFrom(source);
+    EXPECT_EQ(target.GetSubItemCount(), 1);
+    EXPECT_EQ(target.GetAttributeInt("a"), 1);
+}

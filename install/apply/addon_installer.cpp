@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <set>
 #include "install/apply/preset_file_merger.h"
+#include "install/apply/file_status.h"
 
 static constexpr const char* Sampler = "ZTonewright";
 
@@ -51,7 +52,9 @@ struct SharedFolder {
     }
     void Set(const ZString& path) const
     {
-        ZXmlItem settings = Load();
+        // Other settings of the file are kept as far as they can be read.
+        ZXmlItem settings;
+        Attempt(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
         settings.SetName(root);
         settings.SetAttribute(key, ZFile::NormalizePath(path));
         SaveXmlToFile(settings, GetDataPath_File_User(file));
@@ -61,7 +64,7 @@ private:
     ZXmlItem Load() const
     {
         ZXmlItem settings;
-        Attempt(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
+        Attempt(file, [&] { settings = LoadCheckedFromFile(GetDataPath_File_User(file)); });
         return settings;
     }
 };
@@ -141,6 +144,12 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
     return folder;
 }
 
+// Of an item of a record's list. Older records have the path as the value.
+static ZString GetListedPath(const ZXmlItem& item)
+{
+    return item.GetAttributeText("path", item.GetValue().ToText());
+}
+
 // --- Installation ---
 
 namespace {
@@ -187,7 +196,7 @@ public:
         if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
             m_progress.Report("Installing devices", 0);
             // The list's name tells a removal the folder.
-            Extract(*devices, devicesPath, EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices");
+            Extract(*devices, devicesPath, EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices", true);
         }
         if (const ZXmlItem* samples = m_package.FindSubItem("Samples")) {
             m_progress.Report("Installing samples", 0);
@@ -196,10 +205,10 @@ public:
         SaveRecord();
     }
 
-    // What a failed installation has written can be removed, too. The record of a complete one tells more.
+    // What a failed installation has written can be removed, too.
     void SavePartialRecord()
     {
-        if (m_record.GetSubItemCount() && !ZFile::Exists(GetRecordPath()))
+        if (m_record.GetSubItemCount())
             Attempt("Save installation log", [&] { SaveRecord(); });
     }
 
@@ -228,24 +237,50 @@ private:
                 md5.GetDigestText()));
     }
 
-    void Extract(const ZXmlItem& index, const ZString& folder, const char* recordName)
+    void Extract(const ZXmlItem& index, const ZString& folder, const char* listName, bool mergesPresets = false)
     {
         ZString status;
         ZFile::CreatePath(folder);
-        ExtractPackage(m_package, folder,
-            {
-                .index = &index,
-                .record = &m_record.AddSubItem(recordName),
-                .showStatus = [&](const ZString& text) { status = text; },
-                .showProgress
-                = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
-                .mergePresets = [&](const ZString& path,
-                                    ZStream& content) { MergePresetFile(path, content, std::nullopt, m_dialogs); },
-            });
+        ZExtractOptions options = {
+            .index = &index,
+            .record = &m_record.AddSubItem(listName),
+            .showStatus = [&](const ZString& text) { status = text; },
+            .showProgress = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
+        };
+        options.record->SetAttribute("folder", folder);
+        if (mergesPresets)
+            options.mergePresets = [&](const ZString& path, ZStream& content) {
+                MergePresetFile(path, content, std::nullopt, m_dialogs);
+            };
+        ExtractPackage(m_package, folder, options);
     }
 
-    ZString GetRecordPath() const { return ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml"); }
-    void SaveRecord() { SaveXmlToFile(m_record, GetRecordPath()); }
+    // What an earlier installation of the same file has put elsewhere, or in addition, stays on record.
+    void SaveRecord()
+    {
+        const ZString path = ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml");
+        ZXmlItem record = m_record;
+        ZXmlItem former;
+        Attempt("Read installation log", [&] { former.LoadFromFile(path); });
+        std::set<ZString> known;
+        const auto isNew = [&](const ZXmlItem& list, const ZXmlItem& item) {
+            return known.insert(list.GetName() + u'\n' + list.GetAttributeText("folder") + u'\n' + GetListedPath(item))
+                .second;
+        };
+        for (const ZXmlItem& list : m_record)
+            for (const ZXmlItem& item : list)
+                isNew(list, item);
+        for (const ZXmlItem& list : former) {
+            ZXmlItem rest = list;
+            rest.ClearSubItems();
+            for (const ZXmlItem& item : list)
+                if (isNew(list, item))
+                    rest.AddSubItem(item);
+            if (rest.GetSubItemCount())
+                record.AddSubItem(rest);
+        }
+        SaveXmlToFile(record, path);
+    }
 
     const ZString& m_path;
     const ZAddonTarget& m_target;
@@ -280,16 +315,23 @@ void InstallAddon(
 
 // --- Removal ---
 
+int32_t GetRemovalWeight(const ZXmlItem& record)
+{
+    return std::max(record.GetAttributeInt("count", 1000), 1);
+}
+
 namespace {
 
 class AddonRemoval {
 public:
-    AddonRemoval(const ZXmlItem& record, DownloadProgress& progress)
+    AddonRemoval(const ZXmlItem& record, DownloadProgress& progress, double start, double end)
         : m_status(ZFormat("Uninstalling {0}...", record.GetAttribute("name").ToText()))
-        , m_step(1.0 / std::max(record.GetAttributeInt("count", 1000), 1))
+        , m_step((end - start) / GetRemovalWeight(record))
+        , m_end(end)
+        , m_value(start)
         , m_progress(progress)
     {
-        m_progress.Report(m_status, 0);
+        m_progress.Report(m_status, start);
     }
 
     // The list may have been changed by anybody: what leads out of the folder is left alone.
@@ -301,10 +343,8 @@ public:
         }
         std::set<ZString> folders;
         for (const ZXmlItem& item : list) {
-            // Older records have the path as the value.
-            const ZString relative = item.GetAttributeText("path", item.GetValue().ToText());
             try {
-                const ZString path = JoinUntrustedPath(folder, relative);
+                const ZString path = JoinUntrustedPath(folder, GetListedPath(item));
                 if (EqualNoCaseFolded(item.GetName(), u"dir")) {
                     folders.insert(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
@@ -327,9 +367,9 @@ public:
 private:
     void RemoveFile(const ZString& path)
     {
-        m_progress.Show(m_status, std::min(m_value += m_step, 1.0));
+        m_progress.Show(m_status, std::min(m_value += m_step, m_end));
         // Older records name files into which presets were only merged.
-        if (!ZFile::Exists(path) || HasExtension(path, u"presets"))
+        if (IsGone(path) || HasExtension(path, u"presets"))
             return;
         try {
             ZFile::Delete(path);
@@ -340,32 +380,38 @@ private:
 
     const ZString m_status;
     const double m_step;
-    double m_value = 0;
+    const double m_end;
+    double m_value;
     DownloadProgress& m_progress;
 };
 
 }
 
-void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress)
+void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
+    double progressStart, double progressEnd)
 {
     ZXmlItem record;
-    {
-        ZFileStream file(recordPath);
-        record.LoadChecked(file);
+    try {
+        record = LoadCheckedFromFile(recordPath);
+    } catch (const ZException& exception) {
+        throw ZException(
+            ZFormat("The record \"{0}\" of what was installed can't be read. Install the addon again, which "
+                    "writes it anew, and then remove it. {1}",
+                recordPath, exception.GetMessage()));
     }
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
-    AddonRemoval removal(record, progress);
+    AddonRemoval removal(record, progress, progressStart, progressEnd);
+    // Older records don't name the folder of a list: the present one is the best guess.
     auto remove = [&](const char* listName, auto&& getFolder) {
-        const ZXmlItem* list = record.FindSubItem(listName);
-        if (list)
-            removal.RemoveListedFiles(getFolder(), *list);
-        return list != nullptr;
+        for (const ZXmlItem& list : record.SubItems(listName))
+            removal.RemoveListedFiles(
+                list.HasAttribute("folder") ? list.GetAttributeText("folder") : getFolder(), list);
     };
     remove("Samples", [&] { return target.sampleRoot; });
     remove("Thrumwell", [] { return GetThrumwellFactoryPath(); });
-    if (!remove(Sampler, [] { return GetProductDevicesPath(Sampler); }))
-        remove("Devices", [&] { return GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler)); });
+    remove(Sampler, [] { return GetProductDevicesPath(Sampler); });
+    remove("Devices", [&] { return GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler)); });
     remove("ZXXX", [] { return GetProductDevicesPath("ZXXX"); });
     if (!removal.failures.empty())
         throw ZException(Join(removal.failures, u"\n"));

@@ -3,6 +3,8 @@
 #include "install/download/progress.h"
 #include <functional>
 
+class ZXmlItem;
+
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
 
@@ -19,7 +21,10 @@ struct ZAddonTarget {
 void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
     DownloadProgress& progress);
 // Takes back what a record tells. The record goes when everything else has gone.
-void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress);
+void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
+    double progressStart = 0, double progressEnd = 1);
+// How much of the progress bar the removal takes, compared with that of other records.
+int32_t GetRemovalWeight(const ZXmlItem& record);
 
 // The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
 ZString GetInstallLogPath();

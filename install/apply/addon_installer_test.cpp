@@ -83,7 +83,17 @@ TEST_F(AddonInstallerTest, SamplesNeedAFolder)
     EXPECT_EQ(List(Path("chosen")), "1.wav");
     EXPECT_EQ(saved, Path("chosen"));
 
-    // Without the folder nothing can be removed, and the record stays for another time.
+    // The record knows every folder that the samples have gone to.
+    target.sampleRoot = Path("moved");
+    EXPECT_EQ(Install(path), "");
+    target.sampleRoot = "";
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("chosen")) + List(Path("moved")), "");
+
+    // An older record doesn't. Without the folder nothing can be removed, and the record stays for another time.
+    ZFile::Copy(
+        Save("older", "<Installation><Samples><file>1.wav</file></Samples></Installation>"), GetRecord("A.zproduct"));
+    Save("chosen/1.wav", "");
     EXPECT_NE(Uninstall("A.zproduct"), "");
     target.sampleRoot = saved;
     EXPECT_EQ(Uninstall("A.zproduct"), "");
@@ -146,4 +156,16 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     EXPECT_EQ(Uninstall("A"), "");
     EXPECT_EQ(List(Path("samples")), "");
     EXPECT_EQ(Load(Path("victim")), "v");
+}
+
+TEST_F(AddonInstallerTest, AFolderThatCantBeEnteredIsNotEmpty)
+{
+    ZXmlItem index("pack");
+    AddFiles(index, {"kit/1.wav"});
+    EXPECT_EQ(Install(Pack("A.thrumwellpack", index)), "");
+    platform::testing::SetAccess(GetInstallLogPath().ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(Path("drums/kit").ToUtf8().c_str(), 0);
+    EXPECT_TRUE(
+        platform::testing::RunAsUser([&] { return Uninstall("A.thrumwellpack").find("1.wav") != std::string::npos; }));
+    platform::testing::SetAccess(Path("drums/kit").ToUtf8().c_str(), 0755);
 }

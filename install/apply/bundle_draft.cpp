@@ -5,6 +5,7 @@
 #include "foundation/text/format.h"
 #include "platform/error.h"
 #include "platform/folder_exchange.h"
+#include "install/apply/file_status.h"
 
 static ZString GetDraftPath(const ZString& bundle)
 {
@@ -22,7 +23,7 @@ ZBundleDraft::ZBundleDraft(const ZString& bundle)
     , m_draft(GetDraftPath(bundle))
 {
     DeleteRemains(m_bundle);
-    if (!ZFile::Exists(m_bundle))
+    if (IsGone(m_bundle))
         return;
     // While the two are alike, an exchange shows at no risk whether the disk can do it.
     const std::string path = ToSystemPath(m_bundle);

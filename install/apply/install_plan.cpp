@@ -50,29 +50,29 @@ bool IsBundleName(const ZString& path)
         [&](std::u16string_view known) { return EqualNoCaseFolded(extension, known); });
 }
 
+// The outermost bundle below the root that is the path or holds it.
+ZString FindBundle(const ZString& root, ZString path)
+{
+    ZString bundle;
+    for (; path.Length() > root.Length(); path = GetDirectory(path))
+        if (IsBundleName(path))
+            bundle = path;
+    return bundle;
+}
+
+// Such a file stands for a bundle that holds nothing else.
+bool IsAax(const ZString& path)
+{
+    return HasExtension(path, u"aaxplugin");
+}
+
 class Planner {
 public:
     Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
         : m_script(script)
         , m_isRemoval(isRemoval)
+        , m_filter(script, plugins)
     {
-        m_detectsPlugins = script.GetAttributeBool("detectitems") && !script.GetAttributeBool("allowall");
-        if (!m_detectsPlugins)
-            return;
-        const ZString postfix = script.GetAttributeText("detectitemspostfix");
-        WriteToLog("   Items enabled to : " + Join(plugins, u";"));
-        WriteToLog("   Detect items postfix : " + postfix);
-        const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
-        for (const ZString& plugin : plugins) {
-            ZString name = plugin + postfix;
-            if (isShort && name.EndsWith(u"MB"))
-                name.Erase(name.Length() - 2, 2);
-            for (const auto& [product, shortName] : ShortNames)
-                if (isShort && EqualNoCaseFolded(name, product))
-                    name = shortName;
-            m_names.push_back(name);
-            m_lacking.emplace_back(plugin, name);
-        }
     }
 
     // The component is the script itself or one of its copies: the same tree in another folder, unless the copy has a
@@ -86,24 +86,19 @@ public:
         for (const ZXmlItem& extension : component.SubItems("extension"))
             m_extensions.emplace_back(extension.GetAttribute("src").ToText(), extension.GetAttribute("dst").ToText());
         m_mergesPresets = component.GetAttributeBool("mergepresets", true);
-        WriteToLog("INITIATING INSTALL TO " + m_folder);
+        if (!m_isRemoval)
+            WriteToLog("INITIATING INSTALL TO " + m_folder);
         if (!m_isRemoval && component.GetAttributeBool("createpath", true))
-            m_plan.push_back({Kind::CreateFolder, m_folder});
+            m_plan.push_back({Kind::CreateFolder, m_folder, m_folder});
         // The folders inside a bundle are part of it.
         const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasAnyExtension(GetFileName(m_folder));
         const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
         AddItems(m_folder, hasTree ? component : m_script, {.isFlat = isFlat});
         if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
-            m_plan.push_back({Kind::RemoveFolder, m_folder});
+            m_plan.push_back({Kind::RemoveFolder, m_folder, m_folder});
     }
 
     ZInstallPlan TakePlan() { return std::move(m_plan); }
-
-    void AddLackingTo(ZStringArray& plugins) const
-    {
-        for (const auto& [plugin, name] : m_lacking)
-            plugins.push_back(plugin);
-    }
 
 private:
     struct Place {
@@ -142,47 +137,39 @@ private:
         }
     }
 
-    void AddFile(ZString path, const ZXmlItem& item, const Place& place)
+    void AddFile(const ZString& path, const ZXmlItem& item, const Place& place)
     {
         const ZString operation = item.GetAttribute("op").ToText();
-        if (!IsWanted(path))
-            return WriteToLog("    Omitting file " + path + " because disabled");
-        // Such a file stands for a bundle that holds nothing else.
-        const bool isAax = HasExtension(path, u"aaxplugin");
-        const ZString bundle = FindBundle(isAax ? path : GetDirectory(path));
-        if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
+        ZInstallStep step = MakeRemovalStep(Kind::DeleteFile, m_folder, path);
+        step.item = &item;
+        if (!m_filter.Wants(step)) {
+            if (!m_isRemoval)
+                WriteToLog("    Omitting file " + path + " because disabled");
+        } else if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
             if (place.isRewritable)
-                m_plan.push_back({Kind::DeleteFile, path, &item, bundle});
+                m_plan.push_back(std::move(step));
         } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
-            const ZString relative = path.Mid(m_folder.Length());
-            std::erase_if(m_lacking, [&](const auto& plugin) { return relative.Find(plugin.second) >= 0; });
-            if (isAax)
-                path += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
-            m_plan.push_back({Kind::WriteFile, path, &item, bundle, place.isRewritable, m_mergesPresets});
+            if (IsAax(path))
+                step.path
+                    += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
+            step.kind = Kind::WriteFile;
+            step.rewritable = place.isRewritable;
+            step.mergesPresets = m_mergesPresets;
+            m_plan.push_back(std::move(step));
         }
     }
 
     void AddFolder(const ZString& path, const ZXmlItem& item, Place place)
     {
         const ZString operation = item.GetAttribute("op").ToText();
-        const ZString bundle = FindBundle(path);
-        if (!m_isRemoval && EqualNoCaseFolded(operation, u"create") && IsWanted(path))
-            m_plan.push_back({Kind::CreateFolder, path, &item, bundle});
+        ZInstallStep step = {Kind::CreateFolder, m_folder, path, &item, FindBundle(m_folder, path)};
+        if (!m_isRemoval && EqualNoCaseFolded(operation, u"create") && m_filter.Wants(step))
+            m_plan.push_back(step);
         place.isFlat = false;
         AddItems(path, item, place);
-        // The bundle of another plug-in keeps even its empty folders.
-        if ((m_isRemoval || EqualNoCaseFolded(operation, u"delete")) && (bundle.IsEmpty() || IsWanted(path)))
-            m_plan.push_back({Kind::RemoveFolder, path, &item, bundle});
-    }
-
-    // The outermost one below the script's folder.
-    ZString FindBundle(ZString folder) const
-    {
-        ZString bundle;
-        for (; folder.Length() > m_folder.Length(); folder = GetDirectory(folder))
-            if (IsBundleName(folder))
-                bundle = folder;
-        return bundle;
+        step.kind = Kind::RemoveFolder;
+        if ((m_isRemoval || EqualNoCaseFolded(operation, u"delete")) && m_filter.Wants(step))
+            m_plan.push_back(step);
     }
 
     ZString GetItemName(const ZXmlItem& item, const ZXmlItem& parent) const
@@ -197,21 +184,9 @@ private:
         return name;
     }
 
-    // The plug-in's name stands somewhere below the script's folder; where that folder is doesn't count.
-    bool IsWanted(const ZString& path) const
-    {
-        const ZString relative = path.Mid(m_folder.Length());
-        return !m_detectsPlugins || std::any_of(m_names.begin(), m_names.end(), [&](const ZString& name) {
-            return relative.Find(name) >= 0;
-        });
-    }
-
     const ZXmlItem& m_script;
     const bool m_isRemoval;
-    bool m_detectsPlugins = false;
-    ZStringArray m_names;
-    // The plug-ins without a file so far, each with the name that its files would have.
-    std::vector<std::pair<ZString, ZString>> m_lacking;
+    const ZPluginFilter m_filter;
 
     ZString m_folder;
     bool m_mergesPresets = true;
@@ -221,15 +196,58 @@ private:
 
 }
 
+ZInstallStep MakeRemovalStep(Kind kind, const ZString& root, const ZString& path)
+{
+    return {kind, root, path, nullptr,
+        FindBundle(root, kind == Kind::RemoveFolder || IsAax(path) ? path : GetDirectory(path))};
+}
+
+ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins)
+    : m_wantsAll(!script.GetAttributeBool("detectitems") || script.GetAttributeBool("allowall"))
+{
+    if (m_wantsAll)
+        return;
+    const ZString postfix = script.GetAttributeText("detectitemspostfix");
+    const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
+    for (const ZString& plugin : plugins) {
+        ZString name = plugin + postfix;
+        if (isShort && name.EndsWith(u"MB"))
+            name.Erase(name.Length() - 2, 2);
+        for (const auto& [product, shortName] : ShortNames)
+            if (isShort && EqualNoCaseFolded(name, product))
+                name = shortName;
+        m_names.Add(name);
+        m_plugins.emplace_back(plugin, name);
+    }
+}
+
+bool ZPluginFilter::Wants(const ZInstallStep& step) const
+{
+    // An empty folder is nobody's, unless it lies in the bundle of another plug-in.
+    return m_wantsAll || (step.kind == Kind::RemoveFolder && step.bundle.IsEmpty())
+        || !m_names.FindIn(step.GetRelativePath()).empty();
+}
+
+ZStringArray ZPluginFilter::FindLacking(const ZInstallPlan& plan) const
+{
+    std::set<ZString> written;
+    for (const ZInstallStep& step : plan) {
+        const ZString path = step.kind == Kind::WriteFile ? step.GetRelativePath() : ZString();
+        for (const std::u16string_view name : m_names.FindIn(path))
+            written.emplace(name);
+    }
+    ZStringArray lacking;
+    for (const auto& [plugin, name] : m_plugins)
+        if (!written.contains(name))
+            lacking.push_back(plugin);
+    return lacking;
+}
+
 void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval)
 {
-    WriteToLog("  UpdateSelectedComponentsAndPaths");
-    WriteToLog(ZFormat("  VST Enabled: {0}", int(target.formats.vst)));
-    WriteToLog(ZFormat("  VST3 Enabled: {0}", int(target.formats.vst3)));
-    WriteToLog(ZFormat("  AAX Enabled: {0}", int(target.formats.aax)));
-    auto resolve = [&](const ZXmlItem& component) {
+    auto resolve = [&](const ZXmlItem& component, const char* attribute = "destination") {
         try {
-            return ResolveFolder(component.GetAttribute("destination").ToText(), target);
+            return ResolveFolder(component.GetAttribute(attribute).ToText(), target);
         } catch (const ZException& exception) {
             if (!isRemoval)
                 throw;
@@ -248,12 +266,15 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
         enable(script, resolve(script));
     else
         enable(script, target.formats.vst ? target.vstFolder : ZString());
-    if (hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
+    if (!isRemoval && hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
         WriteToLog("  There is no folder for VST plugins, so they are left out.");
     for (ZXmlItem& copy : script.SubItems("copy")) {
         const ZString name = copy.GetAttributeText("name");
         const bool isVst3 = name.ContainsNoCase(u"(VST3)");
-        if (hasPlugins && !(isVst3 ? target.formats.vst3 : name.ContainsNoCase(u"(AAX)") && target.formats.aax))
+        // A copy for no known format decides for itself, within our folders.
+        if (hasPlugins && !isVst3 && !name.ContainsNoCase(u"(AAX)"))
+            enable(copy, copy.GetAttributeBool("enabled") ? resolve(copy, "currentpath") : ZString());
+        else if (hasPlugins && !(isVst3 ? target.formats.vst3 : target.formats.aax))
             enable(copy, {});
         else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())
             enable(copy, target.vst3Folder);
@@ -262,7 +283,7 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
     }
 }
 
-ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval, ZStringArray* lacking)
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
 {
     Planner planner(script, plugins, isRemoval);
     if (isRemoval && !script.GetAttributeBool("uninstall", true))
@@ -272,7 +293,5 @@ ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bo
     for (const ZXmlItem& copy : script.SubItems("copy"))
         if (copy.GetAttributeBool("windows", true))
             planner.AddComponent(copy);
-    if (lacking)
-        planner.AddLackingTo(*lacking);
     return planner.TakePlan();
 }

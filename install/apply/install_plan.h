@@ -1,6 +1,7 @@
 #pragma once
 #include "data/tree/xml_item.h"
 #include "install/apply/package_installer.h"
+#include "install/apply/name_finder.h"
 
 // One thing that a package's script does to the disk.
 struct ZInstallStep {
@@ -13,16 +14,40 @@ struct ZInstallStep {
     };
 
     Kind kind;
+    // The folder that the script's tree, or a copy of it, goes to. The path is that folder or lies below it.
+    ZString root;
     ZString path;
-    // Its entry in the script; null for the folder of a whole tree.
+    // The step's entry in the script; null for the root, and for a step that comes from a record.
     const ZXmlItem* item = nullptr;
     // The folder that hosts take for one plug-in, if the path is one or lies in one.
     ZString bundle;
     // Whether the file may replace one that exists, and whether a preset file is merged into it instead.
     bool rewritable = true;
     bool mergesPresets = true;
+
+    ZString GetRelativePath() const { return path.Mid(root.Length() + 1); }
 };
 using ZInstallPlan = std::vector<ZInstallStep>;
+
+// A step that needs no script: the deletion of a file, or the removal of a folder.
+ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);
+
+// Tells which files of a package belong to some plug-ins: those with a plug-in's name in their path below the root. If
+// the script doesn't tell its files apart by plug-in, all belong.
+class ZPluginFilter {
+public:
+    ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins);
+
+    bool Wants(const ZInstallStep& step) const;
+    // The plug-ins for which the plan writes no file.
+    ZStringArray FindLacking(const ZInstallPlan& plan) const;
+
+private:
+    bool m_wantsAll;
+    // Each plug-in with the name that its files have.
+    std::vector<std::pair<ZString, ZString>> m_plugins;
+    ZNameFinder m_names;
+};
 
 // A package may come from anywhere: whatever its script asks for, no step leaves the target's folders. Where an
 // installation throws, a removal leaves out what is wrong and logs it.
@@ -31,6 +56,4 @@ using ZInstallPlan = std::vector<ZInstallStep>;
 void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval);
 
 // What the script does to the disk, for these plug-ins if it tells its files apart. The steps point into the script.
-// The plug-ins for which it writes no file are added to those that are lacking.
-ZInstallPlan PlanPackage(
-    const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval, ZStringArray* lacking = nullptr);
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval);

@@ -109,10 +109,18 @@ TEST(InstallPlan, PluginsFollowTheUsersFormatsAndFolders)
     const std::string script = "<p name=\"VSTPlugins_x64\" destination=\"{own}\" createpath=\"0\">" + file
         + "<copy name=\"a (vst3)\" destination=\"{own}/3\" createpath=\"0\"/>"
           "<copy name=\"a (AAX)\" destination=\"{own}/aax\" createpath=\"0\"/>"
-          "<copy name=\"a\" destination=\"{own}/a\" enabled=\"1\" currentpath=\"/x\" createpath=\"0\"/></p>";
+          "<copy name=\"a\" destination=\"{own}/a\" createpath=\"0\"/></p>";
     EXPECT_EQ(Plan(script), "write /vst/f.txt; write /vst3/f.txt; write /x/Corvinta/aax/f.txt");
     EXPECT_EQ(Plan(script, {}, false, {.vst = false, .aax = false}, ""), "write /x/Corvinta/3/f.txt");
     EXPECT_EQ(Plan(script, {}, false, {.vst = false, .vst3 = false, .aax = false}), "");
+
+    // A copy for no known format says itself whether and where it goes.
+    const auto own = [](const std::string& folder) {
+        return R"(<p name="Plugins" createpath="0">)" + file
+            + R"(<copy name="a" enabled="1" createpath="0" currentpath=")" + folder + R"("/></p>)";
+    };
+    EXPECT_EQ(Plan(own("{own}/a"), {}, false, {.vst = false}), "write /x/Corvinta/a/f.txt");
+    EXPECT_EQ(Plan(own("/x")), "throws");
 }
 
 TEST(InstallPlan, FindsTheFilesOfAPlugin)

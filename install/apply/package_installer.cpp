@@ -13,6 +13,7 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include "install/apply/install_record.h"
 
 using Kind = ZInstallStep::Kind;
 
@@ -107,17 +108,28 @@ void SyncToDisk(const ZXmlItem& script)
 
 // --- Files of former versions ---
 
-// They lay beside the folder for our data. What that has already is never replaced.
+// Whatever the destination has already stays, in both places.
+void MoveWithoutReplacing(const ZString& source, const ZString& destination)
+{
+    if (!ZFile::IsFolder(source) || !ZFile::IsFolder(destination))
+        return ZFile::Rename(source, destination);
+    if (ZFile::IsSame(source, destination))
+        return;
+    for (const ZFileEntry& entry : ZFile::GetEntries(source))
+        Attempt("Move standard folder",
+            [&] { MoveWithoutReplacing(source + u'/' + entry.name, destination + u'/' + entry.name); });
+    ZFile::RemoveFolder(source);
+}
+
+// Former versions kept presets, styles and impulses beside the folder for our data.
 void MoveFormerFiles(const ZInstallPlan& plan)
 {
     const ZString folder = GetSystemPath(ZFolder::UserData);
-    const bool isUsed = std::any_of(plan.begin(), plan.end(),
-        [&](const ZInstallStep& step) { return step.kind == Kind::CreateFolder && step.path == folder; });
-    if (!isUsed)
+    if (std::ranges::none_of(plan, [&](const ZInstallStep& step) { return step.root == folder; }))
         return;
     const ZString parent = GetDirectory(folder);
     auto move = [&](const ZString& name, const ZString& newName) {
-        Attempt("Move preset files", [&] { ZFile::Rename(parent + u'/' + name, folder + u'/' + newName); });
+        Attempt("Move preset files", [&] { MoveWithoutReplacing(parent + u'/' + name, folder + u'/' + newName); });
     };
     for (const ZString& name : ZFile::GetFileList(parent, parent, {})) {
         const bool hasPrefix = name.StartsWith(u"z") || name.StartsWith(u"Z");
@@ -127,24 +139,37 @@ void MoveFormerFiles(const ZInstallPlan& plan)
             move(name, "Z" + name);
     }
     for (const char* name : {"ZTexturedStyles", "Corvinta IR"})
-        if (ZFile::Exists(parent + u'/' + name))
-            move(name, name);
+        move(name, name);
 }
 
 // --- One package ---
 
-void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackageJob& job, ZDialogs& dialogs,
-    DownloadProgress& progress)
+void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFormats& formats)
+{
+    WriteToLog("  UpdateSelectedComponentsAndPaths");
+    WriteToLog(ZFormat("  VST Enabled: {0}", int(formats.vst)));
+    WriteToLog(ZFormat("  VST3 Enabled: {0}", int(formats.vst3)));
+    WriteToLog(ZFormat("  AAX Enabled: {0}", int(formats.aax)));
+    if (!script.GetAttributeBool("detectitems"))
+        return;
+    WriteToLog("   Items enabled to : " + Join(job.plugins, u";"));
+    WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
+}
+
+void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
+    ZDialogs& dialogs, DownloadProgress& progress)
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
     // Before the first file, so that whatever happens can be taken back.
-    ZFile::CreatePath(GetDirectory(job.statePath));
-    SaveXmlToFile(package, job.statePath);
+    ZInstallRecord record = ZInstallRecord::OpenForInstallation(job.statePath, package, job.plugins, target);
+    record.Save();
     WriteToLog("Performing installation");
     if (IsInstalledForGood(package))
         return WriteToLog("    It has been installed before, and once is enough.");
 
     MoveFormerFiles(plan);
+    const ZInstallPlan cleanup = record.PlanCleanup(plan);
+    plan.insert(plan.end(), cleanup.begin(), cleanup.end());
     ZTreeInstaller installer(&package, job, dialogs, progress);
     // What merely looks like the package's program is never started.
     for (const Program& program : programs)
@@ -155,6 +180,10 @@ void RunScript(const ZPackage& package, const ZInstallPlan& plan, const ZPackage
             Start(program);
     SyncToDisk(package);
     RememberComponent(package);
+    if (!cleanup.empty()) {
+        record.Forget(cleanup);
+        record.Save();
+    }
 }
 
 }
@@ -188,9 +217,11 @@ ZStringArray InstallPackage(
         if (!job.plugins.empty())
             package.SetAttribute("detectitemsnoMBpostfix", 1);
     }
+    LogChoices(package, job, target.formats);
     UpdateSelectedComponentsAndPaths(package, target, false);
-    ZStringArray lacking;
-    RunScript(package, PlanPackage(package, job.plugins, false, &lacking), job, dialogs, progress);
+    ZInstallPlan plan = PlanPackage(package, job.plugins, false);
+    const ZStringArray lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
+    RunScript(package, std::move(plan), job, target, dialogs, progress);
     progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));
@@ -201,18 +232,21 @@ void UninstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     const ZString name = GetFileTitle(job.statePath);
+    WriteToLog("\nSTARTING UNINSTALL FOR ITEM " + name);
     WriteToLog("  UNINSTALLING package " + name);
     progress.Report(ZFormat("Uninstalling package {0}...", name));
-    ZXmlItem script;
-    {
-        ZFileStream file(job.statePath);
-        script.LoadXmlText(file);
-    }
-    UpdateSelectedComponentsAndPaths(script, target, true);
-    if (IsInstalledForGood(script))
+    ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath, target);
+    const ZPluginFilter filter(record.GetScript(), job.plugins);
+    const ZInstallPlan plan = record.PlanRemoval(job.removesAll ? nullptr : &filter);
+    if (IsInstalledForGood(record.GetScript())) {
         WriteToLog("    Other programs may need it, so it stays.");
-    else
-        ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(PlanPackage(script, job.plugins, true));
+    } else {
+        MoveFormerFiles(plan);
+        ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
+    }
+    record.Forget(plan);
+    // The files are gone, even if a full disk leaves them on record.
+    Attempt("Save record", [&] { record.Save(); });
     progress.Report(ZFormat("Package {0} uninstalled sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Unistallation of {0} package finished successfully.", name));

@@ -1,10 +1,9 @@
 #pragma once
-#include "data/tree/xml_item.h"
 #include "install/apply/dialogs.h"
 #include "install/apply/path_variables.h"
 #include "install/download/progress.h"
 
-// The plug-in formats that a run installs or removes.
+// The plug-in formats that a run installs. A removal takes every format.
 struct ZPluginFormats {
     bool vst = true;
     bool vst3 = true;
@@ -34,6 +33,8 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins that it is about, where the package tells its files apart by plug-in.
     ZStringArray plugins;
+    // A removal takes all that is on record, whatever plug-ins are named.
+    bool removesAll = false;
     // The part of the progress bar for it.
     double progressStart = 0;
     double progressEnd = 1;

@@ -292,9 +292,13 @@ TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
     EXPECT_EQ(Install(), "");
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     platform::testing::SetAccess(Path("Corvinta").ToUtf8().c_str(), 0777);
-    platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0555);
-    EXPECT_TRUE(platform::testing::RunAsUser(
-        [&] { return Uninstall().find("locked/b\". Permission denied") != std::string::npos; }));
+    // What can't be seen is not gone either.
+    for (const int access : {0555, 0}) {
+        platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), access);
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            return Uninstall().find("locked/b\". Permission denied") != std::string::npos;
+        })) << access;
+    }
     platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0755);
     EXPECT_EQ(Read("Corvinta"), "locked/;locked/b=b");
     EXPECT_EQ(Uninstall(), "");
@@ -394,9 +398,73 @@ TEST_F(PackageInstallerTest, FormerPresetsMoveInWithoutReplacingNewerOnes)
     for (const char* name : {"ZApresets.xml", "ZBpresets.xml", "presets.xml"})
         write(parent + u'/' + name);
     write(folder + "/ZBpresets.xml");
+    for (const ZString& path : {parent + "/Corvinta IR/old", folder + "/Corvinta IR/new"}) {
+        ZFile::CreatePath(GetDirectory(path));
+        write(path);
+    }
     EXPECT_EQ(Install(), "");
     EXPECT_TRUE(ZFile::Exists(folder + "/ZApresets.xml"));
     EXPECT_EQ(Load(folder + "/ZBpresets.xml"), "Corvinta");
     EXPECT_TRUE(ZFile::Exists(parent + "/ZBpresets.xml"));
     EXPECT_TRUE(ZFile::Exists(parent + "/presets.xml"));
+    EXPECT_EQ(ZFile::GetEntries(folder + "/Corvinta IR").size(), 2u);
+    EXPECT_FALSE(ZFile::Exists(parent + "/Corvinta IR"));
+}
+
+TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& bundle = AddFolder(script, "A.vst3");
+    AddFile(bundle, "A.so", "a");
+    ZXmlItem& dropped = AddFolder(bundle, "Resources");
+    AddFile(dropped, "skin", "s");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    Save("vst/A.vst3/mine", "m");
+    dropped.Remove();
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=a;A.vst3/mine=m");
+
+    // The name is the user's from now on.
+    Save("vst/A.vst3/Resources/skin", "mine");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst/A.vst3"), "mine=m;Resources/;Resources/skin=mine");
+}
+
+TEST_F(PackageInstallerTest, ARecordOfAnEarlierProgramLeadsToItsFolder)
+{
+    const std::string former = R"(<p name="Plugins" detectitems="1" enabled="1" currentpath=")" + Path("old").ToUtf8()
+        + R"("><file name="A.so" op="create"/><file name="B.so" op="create"/></p>)";
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    AddFile(script, "A.so", "a");
+    Pack(script);
+    for (const bool installsFirst : {false, true}) {
+        Save("test.state", former);
+        for (const char* name : {"old/A.so", "old/B.so"})
+            Save(name, "");
+        m_job.plugins = {"A"};
+        if (installsFirst) {
+            EXPECT_EQ(Install(), "");
+        }
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("old") + Read("vst"), "B.so=");
+        m_job.plugins = {"B"};
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_FALSE(ZFile::Exists(Path("old")));
+    }
+}
+
+TEST_F(PackageInstallerTest, APackageCantPutForeignFilesOnRecord)
+{
+    const ZString victim = Save("victim", "v");
+    ZXmlItem script = MakeScript();
+    ZXmlItem& folder = script.AddSubItem("installed").AddSubItem("folder");
+    folder.SetAttribute("path", m_folder);
+    folder.AddSubItem("file").SetAttribute("path", "victim");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_TRUE(ZFile::Exists(victim));
 }

@@ -125,6 +125,6 @@ void AddPresets(const ZString& path, ZXmlItem& presets)
         Load(path, base);
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
-    if (MergeFolder(base, presets, {.mode = Mode::Keep, .exchangeIndex = 0}) > 0)
+    if (MergeFolder(base, presets, {.mode = Mode::Keep}) > 0)
         Save(base, path, true, std::nullopt);
 }

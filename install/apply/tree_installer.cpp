@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <set>
 #include "install/apply/preset_file_merger.h"
+#include "install/apply/file_status.h"
 
 using Kind = ZInstallStep::Kind;
 
@@ -63,10 +64,10 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 
 void ZTreeInstaller::Do(const ZInstallStep& step)
 {
-    if (step.item) {
+    if (step.path != step.root) {
         const bool isFile = step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile;
-        WriteToLog(ZFormat(
-            "{0} \"{1}\" operation {2}", isFile ? "FILE" : "DIRECTORY", step.path, step.item->GetAttributeText("op")));
+        WriteToLog(ZFormat("{0} \"{1}\" operation {2}", isFile ? "FILE" : "DIRECTORY", step.path,
+            step.item ? step.item->GetAttributeText("op") : "delete"));
     }
     switch (step.kind) {
     case Kind::CreateFolder:
@@ -203,7 +204,7 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
     ShowProgress("Uninstalling ", step.path);
     WriteToLog("    Trying to delete " + step.path);
     m_waitingFiles.Commit();
-    if (!ZFile::Exists(Locate(step)))
+    if (IsGone(Locate(step)))
         return;
     const bool isBundle = step.path == step.bundle;
     if (!isBundle && HasInName(step.path, u"presets"))
@@ -227,11 +228,15 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
         PublishAll();
     else
         m_waitingFiles.Commit();
-    // It may hold what others have put there.
-    Attempt("Remove folder", [&] {
-        if (ZFile::GetEntries(Locate(step)).empty())
+    // It may hold what others have put there. An empty bundle must go, since hosts take it for a broken plug-in.
+    try {
+        if (!IsGone(Locate(step)) && ZFile::GetEntries(Locate(step)).empty())
             ZFile::RemoveFolder(LocateForChange(step));
-    });
+    } catch (const ZException& exception) {
+        WriteToLog("    " + exception.GetMessage());
+        if (step.path == step.bundle && !IsLink(step.path))
+            m_failures.push_back(exception.GetMessage());
+    }
 }
 
 // --- What is not yet to be seen ---

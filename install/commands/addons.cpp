@@ -1,6 +1,6 @@
 #include "install/commands/addons.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
+#include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -95,7 +95,7 @@ bool ZAddons::LoadAddonsInstallList()
             m_services.dialogs.Error(EscapeXmlText(what + exception.GetMessage()));
         }
     };
-    tryTo("Cannot load file AddonsInstall.xml ", [&] { list.LoadFromFile(path); });
+    tryTo("Cannot load file AddonsInstall.xml ", [&] { list = LoadCheckedFromFile(path); });
     tryTo("Cannot delete file AddonsInstall.xml ", [&] { ZFile::Delete(path); });
 
     const ZString requirements = list.GetAttributeText("Requirements");
@@ -239,15 +239,11 @@ std::vector<ZAddons::Record> ZAddons::ReadRecords()
     std::vector<Record> records;
     const ZString folder = GetInstallLogPath();
     for (const ZString& path : ZFile::GetFileList(folder, {}, {})) {
-        try {
-            ZXmlItem record;
-            ZFileStream file(path);
-            record.LoadChecked(file);
-            const ZString name = record.GetAttributeText("name");
-            records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name});
-        } catch (const ZException& exception) {
-            WriteToLog("Cannot read " + path + ": " + exception.GetMessage());
-        }
+        // A damaged record is listed, too: its removal fails and says why.
+        ZXmlItem record;
+        Attempt("Read installation log", [&] { record.LoadFromFile(path); });
+        const ZString name = record.GetAttributeText("name");
+        records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name, double(GetRemovalWeight(record))});
     }
     return records;
 }
@@ -278,14 +274,22 @@ void ZAddons::Uninstall(const ZStringArray& names)
     for (const Record& record : ReadRecords())
         if (Contains(names, record.name))
             m_removals.push_back(record);
+    double total = 0;
+    for (const Record& record : m_removals)
+        total += record.weight;
+    double position = 0;
+    for (Record& record : m_removals) {
+        record.progressStart = position;
+        record.progressEnd = position += record.weight / total;
+    }
     m_services.worker.Wake();
 }
 
 ZWorker::Job ZAddons::UninstallJob(const Record& record)
 {
     return {
-        [path = record.path, target = GetTarget(), services = m_services] {
-            UninstallAddon(path, target, services.progress);
+        [record, target = GetTarget(), services = m_services] {
+            UninstallAddon(record.path, target, services.progress, record.progressStart, record.progressEnd);
         },
         [this, name = record.name](const ZString& error) { OnUninstalled(name, error); },
     };
@@ -300,8 +304,11 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
         m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
         return;
     }
+    // An addon has a record for each update, and is installed as long as one of them is left.
+    const bool isGone = std::ranges::none_of(
+        ReadRecords(), [&](const Record& record) { return EqualNoCaseFolded(record.name, name); });
     for (ZAddon& addon : m_model.addons) {
-        if (EqualNoCaseFolded(addon.GetName(), name)) {
+        if (isGone && EqualNoCaseFolded(addon.GetName(), name)) {
             addon.SetQueued(false);
             addon.MarkNotInstalled();
         }

@@ -44,6 +44,10 @@ private:
     struct Record {
         ZString path;
         ZString name;
+        double weight;
+        // Its part of the progress bar.
+        double progressStart = 0;
+        double progressEnd = 1;
     };
 
     bool Request(ZAddon& addon);

@@ -55,7 +55,7 @@ bool ZInstaller::BeginCommand()
 {
     if (IsBusy())
         return false;
-    m_run.ClearFailures();
+    m_run.ClearMessages();
     return true;
 }
 
@@ -98,24 +98,37 @@ ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
     return {options.checkVst && vstAllowed, options.checkVst3, options.checkAax};
 }
 
-bool ZInstaller::CheckVst64Folder()
+// Tells the user what is wrong with the folder. One that can't be made is also a failure of the command.
+ZInstaller::VstFolder ZInstaller::CheckVst64Folder()
 {
-    const ZString& folder = m_model.options.vst64PluginsPath;
-    if (!folder.IsEmpty()) {
-        ZFile::CreatePath(folder);
-        return true;
+    const ZString folder = m_model.options.vst64PluginsPath;
+    if (folder.IsEmpty()) {
+        WriteToLog("VST64 bit path is empty!");
+        if (!m_mode.silent)
+            m_dialogs.Error(
+                "Folder for the 64bit VST plugins cannot be empty. Please specify correct folder for the 64bit "
+                "VST plugins or disable VST plugins from installation settings. ");
+        return VstFolder::NotSet;
     }
-    WriteToLog("VST64 bit path is empty!");
-    if (!m_mode.silent)
-        m_dialogs.Error("Folder for the 64bit VST plugins cannot be empty. Please specify correct folder for the 64bit "
-                        "VST plugins or disable VST plugins from installation settings. ");
-    return false;
+    try {
+        ZFile::CreatePath(folder);
+        return VstFolder::Ready;
+    } catch (const ZException& exception) {
+        const ZString message
+            = ZFormat("The folder \"{0}\" for the 64bit VST plugins can't be made. Please specify another "
+                      "folder or disable VST plugins from installation settings.\n{1}",
+                folder, exception.GetMessage());
+        m_run.AddFailure(message);
+        if (!m_mode.silent)
+            m_dialogs.Error(EscapeXmlText(message));
+        return VstFolder::Failed;
+    }
 }
 
 // --- Installation ---
 
 // No names mean all plug-ins.
-ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetired)
+ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown)
 {
     Rows found;
     auto fits = [&](const ZPluginRow* row) { return row && (withRetired || !row->IsRetired()); };
@@ -126,10 +139,15 @@ ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetire
     for (const ZString& name : names) {
         if (ZPluginRow* row = m_model.FindRow(name); fits(row))
             found.push_back(row);
-        else
-            WriteToLog("The catalogue has no plugin \"" + name + "\".");
+        else if (!name.IsEmpty())
+            unknown.push_back(name);
     }
     return found;
+}
+
+static ZString DescribeUnknownPlugin(const ZString& name)
+{
+    return "The catalogue has no plugin \"" + name + "\".";
 }
 
 static ZString DescribeUnknownPlugins(const ZStringArray& names)
@@ -142,11 +160,14 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
 {
     if (!BeginCommand())
         return false;
-    const Rows rows = FindRows(names, false);
+    ZStringArray unknown;
+    const Rows rows = FindRows(names, false, unknown);
     if (rows.empty()) {
         m_run.AddFailure(DescribeUnknownPlugins(names));
         return false;
     }
+    for (const ZString& name : unknown)
+        m_run.AddNote(DescribeUnknownPlugin(name));
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
     BuildInstallRequests(rows, old == ZOldInstallations::Removed, false);
     return StartRun(Kind::InstallChange, GetFormats());
@@ -188,7 +209,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     for (const ZPluginRow* row : wanted)
         CheckRequiredPacks(row->name);
     if (m_model.options.checkVst) {
-        if (!CheckVst64Folder())
+        if (CheckVst64Folder() != VstFolder::Ready)
             return false;
         WriteToLog("Install/change: VST64 folder OK");
     }
@@ -200,7 +221,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (ZInstallerPackage* binaries = m_model.GetBinaryPackage(); binaries && formats != m_appliedFormats)
         RequestAgain(*binaries);
     if (!unwanted.empty())
-        RequestRemoval(unwanted);
+        RequestBinaryRemoval(unwanted);
     if (StartRun(Kind::InstallChange, formats))
         return true;
     if (m_run.GetFailures().empty()) {
@@ -306,7 +327,7 @@ void ZInstaller::RequestAgain(ZInstallerPackage& package)
 
 // --- Removal ---
 
-void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package)
+void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll)
 {
     ZStringArray plugins;
     for (ZPluginRow* row : rows) {
@@ -316,11 +337,11 @@ void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package)
     // The plug-ins that stay are of the version that they had.
     if (!package.IsRequested())
         package.KeepInstalledVersion();
-    m_run.Remove(package, plugins);
+    m_run.Remove(package, plugins, removesAll);
 }
 
-// Of their binaries alone.
-void ZInstaller::RequestRemoval(const Rows& rows)
+// What the plug-ins share with others stays.
+void ZInstaller::RequestBinaryRemoval(const Rows& rows)
 {
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     const bool isKnown = binaries && m_model.IsAnythingInstalled(*binaries);
@@ -330,22 +351,27 @@ void ZInstaller::RequestRemoval(const Rows& rows)
             m_run.AddFailure("Install / change, Request uninstall for " + row->name + " failed.Database corrupt.");
     }
     if (isKnown)
-        RequestRemoval(rows, *binaries);
+        RequestRemoval(rows, *binaries, false);
 }
 
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
 {
     if (!BeginCommand())
         return false;
-    const Rows rows = FindRows(names, true);
+    ZStringArray unknown;
+    const Rows rows = FindRows(names, true, unknown);
     // Without a catalogue nobody knows whether a name is wrong.
-    if (rows.empty() && !names.empty() && m_model.GetCatalogue().HasDatabase()) {
-        m_run.AddFailure(DescribeUnknownPlugins(names));
-        return false;
+    if (m_model.GetCatalogue().HasDatabase()) {
+        if (rows.empty() && !names.empty())
+            m_run.AddFailure(DescribeUnknownPlugins(names));
+        else if (!unknown.empty())
+            m_run.AddFailure(DescribeUnknownPlugin(Join(unknown, u"\", \"")) + " Nothing has been removed.");
+        if (!m_run.GetFailures().empty())
+            return false;
     }
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     if (binaries && m_model.IsAnythingInstalled(*binaries)) {
-        RequestRemoval(rows, *binaries);
+        RequestRemoval(rows, *binaries, names.empty());
         return StartRun(Kind::UninstallAll, {});
     }
     ForgetPlugins();
@@ -361,7 +387,7 @@ bool ZInstaller::UninstallAll()
         || RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false)
             == ZOldInstallations::KeptByUser)
         return false;
-    if (m_model.IsAnyPackageInstalled())
+    if (!FindPackagesToRemove().empty())
         return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
     if (!ForgetPlugins()) {
         const ZString message = m_run.GetFailures().empty()
@@ -373,12 +399,23 @@ bool ZInstaller::UninstallAll()
     return false;
 }
 
+std::vector<ZInstallerPackage*> ZInstaller::FindPackagesToRemove()
+{
+    std::vector<ZInstallerPackage*> found;
+    for (auto* packages : {&m_model.packages, &m_model.retiredPackages})
+        for (ZInstallerPackage& package : *packages)
+            if (m_model.IsAnythingInstalled(package))
+                found.push_back(&package);
+    return found;
+}
+
 bool ZInstaller::RequestUninstallAll()
 {
-    const Rows rows = FindRows({}, true);
-    for (ZInstallerPackage& package : m_model.packages)
-        if (m_model.IsAnythingInstalled(package))
-            RequestRemoval(rows, package);
+    Rows rows;
+    for (ZPluginRow& row : m_model.rows)
+        rows.push_back(&row);
+    for (ZInstallerPackage* package : FindPackagesToRemove())
+        RequestRemoval(rows, *package, true);
     return StartRun(Kind::UninstallAll, {});
 }
 
@@ -386,12 +423,16 @@ bool ZInstaller::RequestUninstallAll()
 // when it is the catalogue that is missing.
 bool ZInstaller::ForgetPlugins()
 {
-    for (const ZXmlItem& item : m_model.settings.packages.SubItems("item")) {
-        const ZString name = item.GetAttributeText("name");
-        if (item.GetAttributeBool("Installed") && !m_model.FindPackage(name)) {
-            m_run.AddFailure("The catalogue needed to uninstall package " + name + " is missing.");
-            return false;
-        }
+    ZStringArray unlisted;
+    for (const ZXmlItem& item : m_model.settings.packages.SubItems("item"))
+        if (item.GetAttributeBool("Installed") && !m_model.FindPackage(item.GetAttributeText("name")))
+            unlisted.push_back(item.GetAttributeText("name"));
+    for (const ZInstallerPackage& package : m_model.retiredPackages)
+        if (m_model.IsAnythingInstalled(package))
+            unlisted.push_back(package.GetName());
+    if (!unlisted.empty() && !m_model.GetBinaryPackage()) {
+        m_run.AddFailure("The catalogue needed to uninstall package " + unlisted.front() + " is missing.");
+        return false;
     }
     WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
     const bool hasMarks = m_model.IsAnyRowInstalled();
@@ -425,7 +466,8 @@ bool ZInstaller::CheckForUpdates()
     if (hasUpdate && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
-        return StartUpdate(newest);
+        if (const VstFolder vstFolder = CheckUpdateFolder(); vstFolder != VstFolder::Failed)
+            return StartUpdate(newest, vstFolder);
     }
     for (ZInstallerPackage& package : m_model.packages) {
         // Silent runs update despite a fixed version: they would go back and forth by turns.
@@ -451,14 +493,22 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
         "A new version of the installed plugins is available.\n\nWould you like to update them now?");
 }
 
-// Gives each package the version of the choice, and installs those again whose version changes, and the binaries.
-bool ZInstaller::StartUpdate(const ZVersionChoice& choice)
+// An update goes on without VST plug-ins when no folder is set for them, but not when theirs can't be made: they would
+// stay behind unnoticed.
+ZInstaller::VstFolder ZInstaller::CheckUpdateFolder()
 {
-    bool vstAllowed = true;
-    if (m_model.options.checkVst) {
-        vstAllowed = CheckVst64Folder();
-        WriteToLog(vstAllowed ? "Update: VST64 folder OK" : "Update: VST64 folder not set, disabling VST.");
-    }
+    if (!m_model.options.checkVst || !m_model.IsAnyPackageInstalled())
+        return VstFolder::Ready;
+    const VstFolder folder = CheckVst64Folder();
+    if (folder != VstFolder::Failed)
+        WriteToLog(
+            folder == VstFolder::Ready ? "Update: VST64 folder OK" : "Update: VST64 folder not set, disabling VST.");
+    return folder;
+}
+
+// Gives each package the version of the choice, and installs those again whose version changes, and the binaries.
+bool ZInstaller::StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder)
+{
     for (ZInstallerPackage& package : m_model.packages) {
         // It is the disk that the new version must differ from, not what a failed run has wanted.
         package.KeepInstalledVersion();
@@ -466,7 +516,7 @@ bool ZInstaller::StartUpdate(const ZVersionChoice& choice)
         if (package.IsArchitectureEnabled() && (package.IsBehindTarget() || package.IsBinaryPackage()))
             RequestAgain(package);
     }
-    return StartRun(Kind::Update, GetFormats(vstAllowed));
+    return StartRun(Kind::Update, GetFormats(vstFolder == VstFolder::Ready));
 }
 
 bool ZInstaller::ChangePluginVersion(int32_t index)
@@ -491,27 +541,38 @@ bool ZInstaller::ChangePluginVersion(int32_t index)
 
 bool ZInstaller::UseOfflineVersion()
 {
+    if (!m_mode.silent)
+        return SetVersion(FindOfflineVersion());
+    m_model.SetVersionIndex(FindOfflineVersion());
+    return false;
+}
+
+int32_t ZInstaller::FindOfflineVersion() const
+{
     const ZString version = m_model.GetCatalogue().installerDatabase.GetAttributeText("TargetVersion");
     if (const int32_t index = m_model.FindVersionChoice(version); index >= 0)
-        return SetVersion(index);
+        return index;
     // The newest fixed version that isn't newer.
     const std::vector<ZVersionChoice>& choices = m_model.GetVersionChoices();
     int32_t chosen = m_model.GetVersionIndex();
     for (size_t i = 0; i < choices.size(); ++i)
         if (choices[i].IsFixed() && (version.IsEmpty() || !CompareVersion(choices[i].name, version)))
             chosen = int32_t(i);
-    return SetVersion(chosen);
+    return chosen;
 }
 
 bool ZInstaller::SetVersion(int32_t index)
 {
     if (!BeginCommand())
         return false;
+    const VstFolder vstFolder = CheckUpdateFolder();
+    if (vstFolder == VstFolder::Failed)
+        return false;
     m_model.SetVersionIndex(index);
     if (m_model.IsAnyPackageInstalled())
         for (ZPluginRow& row : m_model.rows)
             row.SetSelected(row.IsSelected() && row.IsInstalled());
-    return StartUpdate(m_model.GetVersionChoice());
+    return StartUpdate(m_model.GetVersionChoice(), vstFolder);
 }
 
 void ZInstaller::ClearOldPackageFiles()

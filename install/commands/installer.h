@@ -24,13 +24,14 @@ public:
     // Installs the named plug-ins, also those that are there, and leaves all others alone. No names mean all plug-ins.
     bool InstallNamed(const ZStringArray& names);
     bool UninstallAll();
-    // Removes the named plug-ins, or all of them. What they share with others stays.
+    // Removes the named plug-ins, or all of them. What they share with others stays. A name that is unknown fails the
+    // command before anything is removed.
     bool UninstallNamed(const ZStringArray& names);
     // Chooses the version of every package, and updates what is installed if the user wants that.
     bool CheckForUpdates();
     // Asks first. The index is that of the model's version list.
     bool ChangePluginVersion(int32_t index);
-    // Takes the version that was chosen when the offline data was made.
+    // Takes the version that was chosen when the offline data was made. A silent run only remembers the choice.
     bool UseOfflineVersion();
 
     // Deletes the files of former versions.
@@ -41,28 +42,32 @@ public:
 
 private:
     using Rows = std::vector<ZPluginRow*>;
+    enum class VstFolder { Ready, NotSet, Failed };
 
     void OnRunEnded(ZEventArgs& args);
     bool BeginCommand();
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
     bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
-    bool CheckVst64Folder();
+    VstFolder CheckVst64Folder();
 
-    Rows FindRows(const ZStringArray& names, bool withRetired);
+    Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     void CheckRequiredPacks(const ZString& plugin);
     bool ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const;
     void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
     void RequestAgain(ZInstallerPackage& package);
 
-    void RequestRemoval(const Rows& rows, ZInstallerPackage& package);
-    void RequestRemoval(const Rows& rows);
+    void RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll);
+    void RequestBinaryRemoval(const Rows& rows);
+    std::vector<ZInstallerPackage*> FindPackagesToRemove();
     bool RequestUninstallAll();
     bool ForgetPlugins();
 
     bool WantsUpdate(bool hasFixedVersion);
+    int32_t FindOfflineVersion() const;
     bool SetVersion(int32_t index);
-    bool StartUpdate(const ZVersionChoice& choice);
+    VstFolder CheckUpdateFolder();
+    bool StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder);
 
     ZInstallModel& m_model;
     ZDialogs& m_dialogs;

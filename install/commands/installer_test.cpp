@@ -451,3 +451,73 @@ TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
     EXPECT_EQ(Join(ZFile::GetFileList(folder, folder, {}), u";"),
         "BINEffects_binx64_17.02.pkgm;BINEffects_binx64_17.02.pkgm.md5;notes.txt");
 }
+
+TEST_F(InstallerTest, WhatANewerVersionLacksCanStillBeRemoved)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    server->definition.ClearSubItems();
+    server->AddPlugins({"Alpha"}, "17.02");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    session.installer.UninstallNamed({"Beta"});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
+    // So can a whole package.
+    EXPECT_TRUE(session.installer.UninstallAll());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "");
+    EXPECT_FALSE(session.installer.UninstallAll());
+}
+
+TEST_F(InstallerTest, ARemovalVisitsEveryFolderAndFormat)
+{
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    session.model.options.vst64PluginsPath = Path("other");
+    EXPECT_EQ(session.Install({}), "");
+    session.model.options.checkVst = false;
+    session.model.FindRow("Beta")->SetSelected(false);
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    for (const char* folder : {"vst", "other", "vst3"})
+        EXPECT_EQ(Read(folder), "Alpha.so=Alpha 17.01") << folder;
+}
+
+TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
+{
+    Release("17.01");
+    Session session(*this);
+    EXPECT_EQ(session.Install({}), "");
+    const ZString name = "manager/Uninstall/BINEffects_binx64.state";
+    const std::string record = Load(Path(name));
+    Save(name, record.substr(0, record.find("<file path=\"Beta")));
+    session.installer.UninstallNamed({});
+    EXPECT_GE(session.Finish().Find(u"writes it anew"), 0);
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+
+    EXPECT_EQ(session.Install({"Alpha"}), "");
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3"), "");
+}
+
+TEST_F(InstallerTest, AVstFolderThatCantBeMadeRefusesTheCommand)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    Release("17.02");
+    for (const bool silent : {true, false}) {
+        Session session(*this, {.silent = silent});
+        session.model.options.vst64PluginsPath = Save("file", "") + "/vst";
+        EXPECT_FALSE(session.installer.CheckForUpdates());
+        EXPECT_GE(session.Finish().Find(u"can't be made"), 0);
+        EXPECT_EQ(session.dialogs.HasSaid("be made"), !silent);
+        EXPECT_NE(session.ChangeVersion("17.02"), "");
+        EXPECT_TRUE(session.model.GetVersionChoice().HasBeta());
+        session.model.FindRow("Beta")->SetSelected(true);
+        EXPECT_FALSE(session.installer.InstallChange());
+        EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
+    }
+}

@@ -9,11 +9,15 @@
 #include "install/commands/self_update.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <numeric>
 
 using platform::main_thread::Clock;
 
-// What the downloads take of the progress bar; the copies take the rest.
-static constexpr double DownloadShare = 0.8;
+// Where the progress bar stands when the packages are fetched and the addons copied, when the packages are copied, and
+// when the setups are there.
+static constexpr double AddonsCopied = 0.8;
+static constexpr double PackagesCopied = 0.9;
+static constexpr double SetupsFetched = 0.95;
 
 ZOfflinePreparation::ZOfflinePreparation(ZInstallModel& model, const ZInstallServices& services)
     : m_model(model)
@@ -42,18 +46,15 @@ bool ZOfflinePreparation::Start(const ZStringArray& addons)
     m_files.clear();
     try {
         CollectAddons(addons);
-        CollectPackages();
+        const bool copiesAddons = !addons.empty() && m_folder != m_model.options.addonDownloadPath;
+        CollectPackages(copiesAddons ? AddonsCopied / (double(addons.size()) + 0.5) : AddonsCopied);
     } catch (const ZException& exception) {
         m_services.dialogs.Error(EscapeXmlText(exception.GetMessage()));
         return false;
     }
-    for (size_t i = 0; i < m_files.size(); ++i) {
-        File& file = m_files[i];
-        file.download.progressStart = DownloadShare * double(i) / double(m_files.size());
-        file.download.progressEnd = DownloadShare * double(i + 1) / double(m_files.size());
+    for (const File& file : m_files)
         if (file.addon)
             file.addon->SetOnlyDownload(true);
-    }
     m_catalogue = m_model.GetCatalogue();
     m_catalogue.installerDatabase.SetAttribute("TargetVersion", m_model.GetVersionChoice().name);
     m_fetched = 0;
@@ -107,8 +108,10 @@ void ZOfflinePreparation::CollectAddons(const ZStringArray& names)
 }
 
 // Those that the other machine will choose for the selected version, whatever is installed on this one.
-void ZOfflinePreparation::CollectPackages()
+void ZOfflinePreparation::CollectPackages(double progressShare)
 {
+    const size_t first = m_files.size();
+    std::vector<double> sizes;
     for (const ZInstallerPackage& package : m_model.packages) {
         const ZString version = package.FindVersion(m_model.GetVersionChoice());
         if (version.IsEmpty()) {
@@ -118,6 +121,14 @@ void ZOfflinePreparation::CollectPackages()
         const ZDownload download = m_model.GetDownload(package, version);
         m_files.push_back(
             {download, ZFile::CombinePath(m_folder, ZFile::RelativePath(download.localPath, m_model.dataFolder))});
+        sizes.push_back(double(std::max<int64_t>(package.GetSize(version), 1)));
+    }
+    const double total = std::accumulate(sizes.begin(), sizes.end(), 0.0);
+    double position = 0;
+    for (size_t i = 0; i < sizes.size(); ++i) {
+        ZDownload& download = m_files[first + i].download;
+        download.progressStart = position;
+        download.progressEnd = position += progressShare * sizes[i] / total;
     }
 }
 
@@ -190,12 +201,64 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
         if (isSetup && name.Find(current) < 0)
             Attempt("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
     }
+    double position = PackagesCopied;
     for (const char* ending : endings) {
+        const double end = position + (SetupsFetched - PackagesCopied) / double(endings.size());
         const ZString name = GetManagerSetupName(version, ending);
-        services.progress.Report("Downloading setup: " + name + " ...");
-        DownloadManagerSetup(name, folder, services.server, services.progress);
+        services.progress.Report("Downloading setup: " + name + " ...", position);
+        DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
+        position = end;
         services.progress.Report("Setup: " + name + " downloaded succesfully.");
     }
+}
+
+static void DeleteFormer(const ZString& path)
+{
+    if (!ZFile::Exists(path))
+        return;
+    WriteToLog("Target folder: " + path + " exists, deleting it.");
+    try {
+        ZFile::DeleteFolder(path);
+    } catch (const ZException& exception) {
+        throw ZException("Error deleting target folder: " + path + u' ' + exception.GetMessage());
+    }
+    WriteToLog("Target folder: " + path + " successfully deleted.\n");
+}
+
+void ZOfflinePreparation::CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
+{
+    const auto getSize = [](const File& file) {
+        const int64_t size = ZFile::GetSize(file.download.localPath);
+        if (size < 0)
+            throw ZException("Cannot obtain size of file: " + file.download.localPath
+                + "\nNo downloded addon available, user deleted? Please download offline installation data again.");
+        return double(size);
+    };
+    double total = 0;
+    for (const File& file : files)
+        total += file.addon ? getSize(file) : 0;
+    const double start = progress.GetStatus().value;
+    double copied = 0;
+    for (const File& file : files) {
+        if (!file.addon)
+            continue;
+        CopyVerified(file.download.localPath, file.target, progress);
+        copied += getSize(file);
+        progress.Report("Copying file : " + file.download.localPath + " to " + folder,
+            std::min(start + copied / total * (1 - start) * AddonsCopied, AddonsCopied));
+    }
+}
+
+void ZOfflinePreparation::CopyPackages(
+    const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
+{
+    DeleteFormer(ZFile::CombinePath(folder, "PKG"));
+    progress.Report("Copying packages to " + folder, AddonsCopied);
+    for (const File& file : files)
+        if (!file.addon)
+            CopyVerified(file.download.localPath, file.target, progress);
+    ZFile::SyncToDisk(folder);
+    progress.Report("All packages successfully copied to target offline folder", PackagesCopied);
 }
 
 ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
@@ -209,17 +272,11 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
                     setups, services = m_services] {
         WriteToLog("\nCopying packages to destination offline folder...");
         // Until the database is back, the folder is known to be incomplete.
-        for (const char* name : {ZCatalogue::DatabaseFile, "PKG"})
-            if (const ZString path = ZFile::CombinePath(folder, name); ZFile::Exists(path))
-                ZFile::DeleteFolder(path);
-        for (const File& file : files) {
-            const double done = double(&file - files.data()) / double(files.size());
-            services.progress.Show("Copying packages to " + folder, DownloadShare + (1 - DownloadShare) * done);
-            CopyVerified(file.download.localPath, file.target, services.progress);
-        }
-        ZFile::SyncToDisk(folder);
-        services.progress.Report("All packages successfully copied to target offline folder");
+        DeleteFormer(ZFile::CombinePath(folder, ZCatalogue::DatabaseFile));
+        CopyAddons(files, folder, services.progress);
+        CopyPackages(files, folder, services.progress);
         catalogue.Save(folder);
+        WriteToLog("\nFile INSTALLERDATABASE.zbx successfully copied.");
         try {
             UpdateSetups(folder, version, setups, services);
         } catch (const ZException& exception) {

@@ -30,7 +30,9 @@ private:
 
     bool PrepareOfflineTargetFolder();
     void CollectAddons(const ZStringArray& names);
-    void CollectPackages();
+    void CollectPackages(double progressShare);
+    static void CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
+    static void CopyPackages(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
     std::optional<ZWorker::Job> NextJob();
     ZWorker::Job DownloadJob(const File& file);
     ZWorker::Job CreateOfflineInstallData();

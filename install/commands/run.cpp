@@ -6,6 +6,7 @@
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <set>
 
 using platform::main_thread::Clock;
 using KeptFile = ZInstallerPackage::KeptFile;
@@ -29,9 +30,25 @@ void ZInstallRun::AddFailure(const ZString& message)
     m_failures.push_back(message);
 }
 
-void ZInstallRun::Remove(ZInstallerPackage& package, const ZStringArray& plugins)
+void ZInstallRun::AddNote(const ZString& message)
 {
-    m_removals.push_back({.package = &package, .plugins = plugins, .remove = true, .state = Member::State::OnDisk});
+    WriteToLog(message);
+    m_notes.push_back(message);
+}
+
+void ZInstallRun::ClearMessages()
+{
+    m_failures.clear();
+    m_notes.clear();
+}
+
+void ZInstallRun::Remove(ZInstallerPackage& package, const ZStringArray& plugins, bool removesAll)
+{
+    m_removals.push_back({.package = &package,
+        .plugins = plugins,
+        .remove = true,
+        .removesAll = removesAll,
+        .state = Member::State::OnDisk});
 }
 
 bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
@@ -185,6 +202,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .packagePath = member.download.localPath,
         .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
+        .removesAll = member.removesAll,
         .progressStart = position,
         .progressEnd = position + share,
     };
@@ -230,7 +248,8 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
 // only when nothing else was wanted.
 void ZInstallRun::MarkPlugins(const Member& binaries)
 {
-    const auto isLacking = [&](const ZString& name) { return std::ranges::count(binaries.lacking, name) > 0; };
+    const std::set<ZString> lacking(binaries.lacking.begin(), binaries.lacking.end());
+    const auto isLacking = [&](const ZString& name) { return lacking.contains(name); };
     ZStringArray complaints;
     bool hasMarked = false;
     for (ZPluginRow& row : m_model.rows) {
@@ -246,7 +265,7 @@ void ZInstallRun::MarkPlugins(const Member& binaries)
     }
     for (const ZString& complaint : complaints) {
         if (hasMarked)
-            WriteToLog(complaint);
+            AddNote(complaint);
         else
             AddFailure(complaint);
     }

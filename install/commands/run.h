@@ -29,7 +29,8 @@ public:
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
     // nothing to do; failures are then shown at once.
     bool Start(Kind kind, const ZPluginFormats& formats);
-    void Remove(ZInstallerPackage& package, const ZStringArray& plugins);
+    // With removesAll, also the files that belong to none of the plug-ins.
+    void Remove(ZInstallerPackage& package, const ZStringArray& plugins, bool removesAll);
 
     // None between two runs.
     Kind GetKind() const { return m_kind; }
@@ -42,7 +43,10 @@ public:
     // finds wrong before the run starts.
     const ZStringArray& GetFailures() const { return m_failures; }
     void AddFailure(const ZString& message);
-    void ClearFailures() { m_failures.clear(); }
+    // What the last command has left out without failing, such as an unknown name beside known ones.
+    const ZStringArray& GetNotes() const { return m_notes; }
+    void AddNote(const ZString& message);
+    void ClearMessages();
 
     // Its value is the kind of the run, which is over: a handler may start the next one.
     ZEvent OnEnded;
@@ -57,6 +61,7 @@ private:
         // Those of them that the package has no file for. Written by its installation.
         ZStringArray lacking;
         bool remove = false;
+        bool removesAll = false;
         State state = State::Waiting;
         // Not used by a removal.
         ZDownload download;
@@ -86,6 +91,7 @@ private:
     // For the next run.
     std::vector<Member> m_removals;
     ZStringArray m_failures;
+    ZStringArray m_notes;
     bool m_isWorking = false;
     bool m_cancelled = false;
 };

@@ -31,7 +31,7 @@ static Setup FindManagerSetup(ZServer& server)
     ZMemoryStream content;
     server.DownloadToStream("/download/ZHARBORKEEPDATABASE.xml", content);
     ZXmlItem list;
-    list.LoadXmlText(content);
+    list.LoadChecked(content);
     for (const ZXmlItem& platform : list.SubItems("zharborkeep_installers")) {
         if (!EqualNoCaseFolded(platform.GetAttribute("name").ToText(), u"AVAILABLE_VERSIONS_PC"))
             continue;
@@ -50,7 +50,8 @@ ZString GetManagerSetupName(ZString version, const char* ending)
     return "ZHarborkeep_" + version + ending;
 }
 
-ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress)
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
+    double progressStart, double progressEnd)
 {
     const ZString path = "/download/zharborkeep/" + name;
     const ZDownload download = {
@@ -59,8 +60,16 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
         .md5Path = path + ".md5",
         .localPath = JoinUntrustedPath(folder, name),
         .redownload = true,
+        .progressStart = progressStart,
+        .progressEnd = progressEnd,
     };
-    DownloadFile(server, download, progress);
+    try {
+        DownloadFile(server, download, progress);
+    } catch (const ZException& exception) {
+        if (exception.GetCode() != ZErrorCode::Transfer)
+            throw ZException("Cannot save setup: " + download.localPath + u' ' + exception.GetMessage());
+        throw ZException("Download error: " + exception.GetMessage() + " \nsetup file: " + name, ZErrorCode::Transfer);
+    }
     return download.localPath;
 }
 

@@ -19,7 +19,8 @@ ZString GetManagerSetupName(ZString version, const char* ending = SetupEnding);
 
 // Brings a setup of that name into the folder, with its MD5 list, and gives its path. A file that is there stays as far
 // as it is the server's. Throws when there is no way to verify it, too.
-ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress);
+ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
+    double progressStart = 0, double progressEnd = 1);
 
 // Throws when the setup, which must have been verified, can't be started.
 void LaunchSelfUpdateSetup(const ZString& path);

@@ -40,15 +40,21 @@ void ZServer::SetAddress(const ZString& address)
     m_address = checked;
 }
 
-bool ZServer::TestConnection()
+bool ZServer::TestConnection(ZString* problem, const std::function<bool()>& isAborted)
 {
+    ZString reason = "The server's answer is empty.";
+    ZString details;
     try {
         ZMemoryStream stream;
-        Fetch(ConnectionTest, stream, {}, 5s);
-        return stream.GetSize() > 0;
-    } catch (const ZException&) {
-        return false;
+        Fetch(ConnectionTest, stream, isAborted, 5s, &details);
+        if (stream.GetSize() > 0)
+            return true;
+    } catch (const ZException& exception) {
+        reason = details.IsEmpty() ? exception.GetMessage() : details;
     }
+    if (problem)
+        *problem = m_address + ConnectionTest + ": " + reason;
+    return false;
 }
 
 void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
@@ -56,8 +62,8 @@ void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const
     Fetch(path, stream, isAborted, 600s);
 }
 
-void ZServer::Fetch(
-    const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted, std::chrono::seconds timeLimit)
+void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
+    std::chrono::seconds timeLimit, ZString* details)
 {
     if (const ZString file = FindLocalFile(path); !file.IsEmpty()) {
         stream.FreeBuffer();
@@ -69,11 +75,13 @@ void ZServer::Fetch(
     // It is about the encryption of another system.
     if (path == ConnectionTest)
         WriteToLog("TLS available: 0");
+    ZHttpRequest request(m_address + path, isAborted);
+    request.SetTimeLimit(timeLimit);
     try {
-        ZHttpRequest request(m_address + path, isAborted);
-        request.SetTimeLimit(timeLimit);
         request.Perform(stream);
     } catch (const ZException& exception) {
+        if (details)
+            *details = request.GetDetails();
         WriteToLog("  Exception " + exception.GetMessage());
         throw;
     }

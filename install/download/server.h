@@ -17,8 +17,8 @@ public:
     // something is being fetched.
     void SetAddress(const ZString& address);
 
-    // Whether the server answers. Takes a few seconds at most.
-    bool TestConnection();
+    // Whether the server answers. Takes a few seconds at most. When it doesn't, the problem is filled in for the user.
+    bool TestConnection(ZString* problem = nullptr, const std::function<bool()>& isAborted = {});
 
     // A whole small file, such as "/download/PRODUCTSX.xml", takes the place of what the stream held. Throws when that
     // fails.
@@ -30,7 +30,7 @@ public:
 
 private:
     void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
-        std::chrono::seconds timeLimit);
+        std::chrono::seconds timeLimit, ZString* details = nullptr);
     // The file in the override folder, or an empty path.
     ZString FindLocalFile(const ZString& path) const;
 

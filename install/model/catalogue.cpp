@@ -1,6 +1,6 @@
 #include "install/model/catalogue.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
+#include "data/tree/tree_file.h"
 #include "install/model/settings.h"
 
 bool ZCatalogue::HasDatabase() const
@@ -19,10 +19,7 @@ void ZCatalogue::Save(const ZString& folder) const
 
 ZXmlItem LoadCatalogueFile(const ZString& folder, const char* name)
 {
-    ZFileStream file(ZFile::CombinePath(folder, name));
-    ZXmlItem tree;
-    tree.LoadChecked(file);
-    return tree;
+    return LoadCheckedFromFile(ZFile::CombinePath(folder, name));
 }
 
 ZString GetPackageFolder(const ZXmlItem& files)

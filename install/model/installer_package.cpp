@@ -33,7 +33,7 @@ ZInstallerPackage::ZInstallerPackage(const ZXmlItem& definition, ZXmlItem& setti
 
 bool ZInstallerPackage::IsBinaryPackage() const
 {
-    return EqualNoCaseFolded(m_name, u"BINEffects_binx64");
+    return EqualNoCaseFolded(m_name, u"BINEffects_binx64") || EqualNoCaseFolded(m_name, u"BINEffectsMac_bin");
 }
 
 bool ZInstallerPackage::IsKernel() const

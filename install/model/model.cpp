@@ -8,8 +8,10 @@
 #include "runtime/log.h"
 #include <algorithm>
 #include <utility>
+#include "install/apply/install_record.h"
 
 static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
+static constexpr const char* RecordFolder = "Uninstall";
 
 namespace {
 
@@ -83,6 +85,7 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
         DetectArchitecture(instructionSetLevel);
         BuildPackages();
     }
+    BuildRetiredPackages();
     FillVersionList();
     BuildAddons();
 }
@@ -91,7 +94,7 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
 
 ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
 {
-    return ZFile::CombinePath(dataFolder, "Uninstall/" + package.GetName() + ".state");
+    return ZFile::CombinePath(dataFolder, RecordFolder + ZString("/") + package.GetName() + ".state");
 }
 
 ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZString& version) const
@@ -107,7 +110,7 @@ ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZSt
 
 bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
 {
-    return package.IsInstalled() || ZFile::Exists(GetStatePath(package));
+    return package.IsInstalled() || ZInstallRecord::ListsFiles(GetStatePath(package));
 }
 
 void ZInstallModel::DetectDestinations()
@@ -333,6 +336,22 @@ void ZInstallModel::BuildPackages()
     }
 }
 
+void ZInstallModel::BuildRetiredPackages()
+{
+    retiredPackages.clear();
+    const ZString folder = ZFile::CombinePath(dataFolder, RecordFolder);
+    std::set<ZString, ZNameLess> names;
+    for (const ZString& file : ZFile::GetFileList(folder, folder, {}))
+        if (HasExtension(file, u"state"))
+            names.insert(GetFileTitle(file));
+    for (const ZInstallerPackage& package : packages)
+        names.erase(package.GetName());
+    for (const ZString& name : names) {
+        ZXmlItem& state = settings.packages.GetOrAddSubItemWhere("item", "name", name);
+        retiredPackages.emplace_back(state, state, nullptr, name, ZString());
+    }
+}
+
 template <class Matches>
 static ZInstallerPackage* FindPackageIf(std::deque<ZInstallerPackage>& packages, Matches&& matches)
 {
@@ -347,7 +366,8 @@ ZInstallerPackage* ZInstallModel::FindPackage(const ZString& name)
 
 ZInstallerPackage* ZInstallModel::GetBinaryPackage()
 {
-    return FindPackageIf(packages, [](auto& package) { return package.IsBinaryPackage(); });
+    return FindPackageIf(
+        packages, [](auto& package) { return package.IsBinaryPackage() && package.IsArchitectureEnabled(); });
 }
 
 bool ZInstallModel::IsAnyPackageInstalled() const

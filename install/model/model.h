@@ -22,7 +22,7 @@ public:
     ZString GetStatePath(const ZInstallerPackage& package) const;
     // How to fetch that version of the package into the data folder. Throws when the catalogue leads elsewhere.
     ZDownload GetDownload(const ZInstallerPackage& package, const ZString& version) const;
-    // An installation that failed may have left something, too.
+    // The package is marked as installed, or its record lists files, as after an installation that failed.
     bool IsAnythingInstalled(const ZInstallerPackage& package) const;
     ZInstallerSettings settings;
     ZInstallOptions options;
@@ -37,6 +37,8 @@ public:
     ZPathVariables pathVariables;
     std::deque<ZPluginRow> rows;
     std::deque<ZInstallerPackage> packages;
+    // Packages that have a record, but are not in the catalogue. They can only be removed.
+    std::deque<ZInstallerPackage> retiredPackages;
     std::deque<ZAddon> addons;
     // Of this program; empty when the server was not asked, or has no setup.
     ZString newestManagerVersion;
@@ -108,6 +110,7 @@ private:
     void BuildRows();
     void DetectArchitecture(ZInstructionSet instructionSetLevel);
     void BuildPackages();
+    void BuildRetiredPackages();
     void FillVersionList();
     void BuildAddons();
     template <class Matches> void SelectShown(Matches&& matches);

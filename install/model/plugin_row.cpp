@@ -33,5 +33,8 @@ void ZPluginRow::SetRequest(Request request)
 void ZPluginRow::SetInstalled(bool installed)
 {
     m_installed = installed;
+    // A removal needs the names of the parts, also when the catalogue no longer has the plug-in.
+    if (installed && !IsRetired())
+        m_settings.SetValue(definition.GetValue());
     SetRequest(Request::None);
 }

@@ -5,6 +5,7 @@
 #include "foundation/text/exception.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
+#include "data/tree/tree_file.h"
 
 namespace {
 
@@ -81,8 +82,7 @@ ZString DefaultVstFolder()
     const ZString path = GetDataPath_File_User("DefaultPaths.xml");
     if (ZFile::Exists(path)) {
         try {
-            ZXmlItem paths;
-            paths.LoadFromFile(path);
+            ZXmlItem paths = LoadCheckedFromFile(path);
             if (ZXmlItem* found = paths.FindSubItemWhere("Path", "id", "vstplugins64"))
                 if (!found->GetValue().IsEmpty())
                     return found->GetValue().ToText();

@@ -99,12 +99,25 @@ TEST_F(CatalogueTest, RefusesWhatWouldFailAtTheUsers)
         {sound, "17.98"},
         // Only two digits count.
         {sound, "17.100"},
+        {sound, "18.v1"},
+        {R"(columns="4"/><files path="I" source="built" destination="{user}/Impulses"/><category name="F" columns="1">)",
+            "18.00"},
+        {R"(columns="4"/><files path="../I" source="built" destination="{userdata}"/><category name="F" columns="1">)",
+            "18.00"},
         {R"(><item name="Alpha"/>)", "18.00"},
         {R"(columns="4"><item name="Alpha"/><item name="Alpha Pro"/>)", "18.00"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.category << ' ' << c.version);
         EXPECT_EQ(Publish(describe(c.category), Path("built"), c.version), 1);
+        EXPECT_EQ(Read("server"), published);
+    }
+    for (const char* address : {"http://example.org", "example.org"}) {
+        EXPECT_EQ(Run(CATALOGUE,
+                      {describe(sound).ToUtf8(), Path("server").ToUtf8(), "--address", address, "--version", "18.00",
+                          "--plugins", Path("built").ToUtf8()}),
+            1)
+            << address;
         EXPECT_EQ(Read("server"), published);
     }
 }

@@ -9,6 +9,11 @@
 #include "install/model/version.h"
 #include "runtime/context.h"
 #include "tools/catalogue/package_content.h"
+#include "data/tree/tree_file.h"
+#include "install/apply/install_plan.h"
+#include "install/download/server.h"
+#include "data/file/safe_path.h"
+#include <regex>
 
 namespace {
 
@@ -215,9 +220,20 @@ private:
     ServerFolder& m_server;
 };
 
-// Clients would never update to it.
+// Clients compare two digits and a letter of each part, and take anything else for 0.
+void CheckVersionForm(const ZString& version)
+{
+    if (!std::regex_match(version.ToUtf8(), std::regex(R"((\d|\d\d[a-z]?)(\.(\d|\d\d[a-z]?))*)")))
+        throw ZException(
+            ZFormat("Clients can't compare the version \"{0}\": each part has up to two digits, and after two "
+                    "it may end in a letter.",
+                version));
+}
+
+// Clients would never update to a version that isn't newer.
 void CheckVersion(const ZString& version, ZXmlItem& database)
 {
+    CheckVersionForm(version);
     for (const ZXmlItem& former : database.GetOrAddSubItem("versions")) {
         const ZString name = former.GetAttributeText("name");
         if (!former.GetAttributeBool("beta") && name != version && !IsNewerPackageVersion(version, name))
@@ -239,21 +255,36 @@ void CheckNames(const std::deque<ZPluginRow>& rows)
 }
 
 // Before anything is published: what a client would refuse throws here.
-void CheckDescription(const ZXmlItem& description, const ZString& folder)
+void CheckDescription(const ZXmlItem& description, const ServerFolder& server)
 {
-    ZInstallModel client(folder, false);
-    client.SetCatalogue({.installerDefinition = description});
+    ZCatalogue catalogue = {.installerDefinition = server.definition};
+    catalogue.installerDefinition.MergeFrom(description);
+    catalogue.installerDatabase.AddSubItem("versions");
+    ZInstallModel client(server.GetPath("no settings"), false);
+    client.SetCatalogue(std::move(catalogue));
     CheckNames(client.rows);
+    for (const ZInstallerPackage& package : client.packages)
+        client.GetDownload(package, "1");
+    for (const ZXmlItem& files : description.SubItems("files")) {
+        ZXmlItem script;
+        script.SetAttribute("destination", files.GetAttribute("destination"));
+        UpdateSelectedComponentsAndPaths(script, {.variables = client.pathVariables}, false);
+    }
+    for (const ZXmlItem& addon : description.SubItems("addon"))
+        for (const char* name : {"name", "type"})
+            JoinUntrustedPath("/", addon.GetAttributeText(name, "none"));
+    for (const ZXmlItem& manager : description.SubItems("manager"))
+        CheckVersionForm(manager.GetAttribute("version").ToText());
 }
 
 }
 
 void PublishDescription(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
 {
-    ZXmlItem description;
-    ZFileStream file(path);
-    description.LoadXmlText(file);
+    const ZXmlItem description = LoadCheckedFromFile(path);
+    // Throws for an address that clients don't accept.
+    ZServer(server.addons.GetAttributeText("server"));
     CheckVersion(options.version, server.database);
-    CheckDescription(description, server.GetPath("no settings"));
+    CheckDescription(description, server);
     Release(path, options, server).Publish(description);
 }

@@ -23,10 +23,8 @@ ServerFolder::ServerFolder(const ZString& folder, const ZString& address)
     vst3.SetAttribute("defaultprefix", "{user}");
 
     auto load = [&](ZXmlItem& tree, const char* name) {
-        if (!ZFile::Exists(GetPath(name)))
-            return;
-        ZFileStream file(GetPath(name));
-        tree.LoadXmlText(file);
+        if (ZFile::Exists(GetPath(name)))
+            tree = LoadCheckedFromFile(GetPath(name));
     };
     load(database, DatabaseName);
     load(m_managers, ManagersName);

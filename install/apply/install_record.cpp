@@ -1,0 +1,178 @@
+#include "install/apply/install_record.h"
+#include "data/file/file.h"
+#include "data/file/safe_path.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "install/apply/file_status.h"
+#include "runtime/log.h"
+#include <algorithm>
+
+using Kind = ZInstallStep::Kind;
+
+// The item of the script's root that holds the entries. Records of earlier programs have the script alone.
+static constexpr const char* ListName = "installed";
+
+ZInstallRecord ZInstallRecord::OpenForRemoval(const ZString& path, const ZInstallTarget& target)
+{
+    ZInstallRecord record(path);
+    try {
+        const ZXmlItem stored = LoadCheckedFromFile(path);
+        if (const ZXmlItem* list = stored.FindSubItem(ListName))
+            record.ReadEntries(*list);
+        else
+            record.AdoptExistingFiles(stored, target);
+        record.SetScript(stored);
+    } catch (const ZException& exception) {
+        throw ZException(
+            ZFormat("The record \"{0}\" of what was installed can't be read. Install or repair the plugins "
+                    "again, which writes it anew, and then remove them. {1}",
+                path, exception.GetMessage()));
+    }
+    return record;
+}
+
+ZInstallRecord ZInstallRecord::OpenForInstallation(
+    const ZString& path, const ZXmlItem& script, const ZStringArray& plugins, const ZInstallTarget& target)
+{
+    ZInstallRecord record(path);
+    if (!Attempt("Read record", [&] { record = OpenForRemoval(path, target); })) {
+        // What stands before the damage may know of former folders.
+        Attempt("Read damaged record", [&] {
+            ZXmlItem stump;
+            stump.LoadFromFile(path);
+            WriteToLog("  The record " + path + " is damaged, and is written anew.");
+            record.ReadEntries(stump.GetSubItem(ListName));
+        });
+        record.AdoptExistingFiles(script, target);
+    }
+    record.SetScript(script);
+    for (ZInstallStep& step : PlanPackage(script, plugins, true))
+        record.Add(std::move(step), true);
+    return record;
+}
+
+bool ZInstallRecord::ListsFiles(const ZString& path)
+{
+    if (IsGone(path))
+        return false;
+    bool hasFiles = true;
+    Attempt(
+        "Read record", [&] { hasFiles = LoadCheckedFromFile(path).GetSubItem(ListName).CountSubItems("file") > 0; });
+    return hasFiles;
+}
+
+void ZInstallRecord::SetScript(const ZXmlItem& script)
+{
+    m_script = script;
+    // No package may bring entries of its own.
+    while (ZXmlItem* list = m_script.FindSubItem(ListName))
+        list->Remove();
+}
+
+void ZInstallRecord::ReadEntries(const ZXmlItem& list)
+{
+    for (const ZXmlItem& folder : list.SubItems("folder")) {
+        const ZString root = folder.GetAttribute("path").ToText();
+        if (!root.StartsWith(u"/"))
+            throw ZException(ZFormat("The folder \"{0}\" is not absolute.", root), ZErrorCode::CorruptContent);
+        if (folder.GetAttributeBool("remove"))
+            Add(MakeRemovalStep(Kind::RemoveFolder, root, root));
+        for (const ZXmlItem& item : folder) {
+            const Kind kind = item.GetName() == "file" ? Kind::DeleteFile : Kind::RemoveFolder;
+            Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, item.GetAttribute("path").ToText())));
+        }
+    }
+}
+
+void ZInstallRecord::Add(ZInstallStep step, bool isCurrent)
+{
+    step.item = nullptr;
+    Entry& entry = m_entries[step.path];
+    entry = {std::move(step), isCurrent};
+}
+
+// The files of all plug-ins, in the folders that the script has gone to and in those that each format has now.
+void ZInstallRecord::AdoptExistingFiles(ZXmlItem script, const ZInstallTarget& target)
+{
+    script.RemoveAttribute("detectitems");
+    const auto adopt = [&] {
+        for (ZInstallStep& step : PlanPackage(script, {}, true))
+            if (!IsGone(step.path))
+                Add(std::move(step));
+    };
+    adopt();
+    ZInstallTarget allFormats = target;
+    allFormats.formats = {};
+    UpdateSelectedComponentsAndPaths(script, allFormats, true);
+    adopt();
+}
+
+// Files first, then the folders of bundles, then all other folders; inner folders before outer ones.
+template <class Matches> ZInstallPlan ZInstallRecord::Plan(Matches&& matches) const
+{
+    ZInstallPlan plan;
+    for (auto entry = m_entries.rbegin(); entry != m_entries.rend(); ++entry)
+        if (matches(entry->second))
+            plan.push_back(entry->second.step);
+    std::ranges::stable_sort(plan, {},
+        [](const ZInstallStep& step) { return std::pair(step.kind == Kind::RemoveFolder, step.bundle.IsEmpty()); });
+    return plan;
+}
+
+ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFilter* filter) const
+{
+    return Plan([&](const Entry& entry) { return !filter || filter->Wants(entry.step); });
+}
+
+ZInstallPlan ZInstallRecord::PlanCleanup(const ZInstallPlan& installation) const
+{
+    std::set<ZString> bundles;
+    std::set<ZString> paths;
+    for (const ZInstallStep& step : installation) {
+        if (step.bundle.IsEmpty())
+            continue;
+        paths.insert(step.path);
+        if (step.kind == Kind::WriteFile)
+            bundles.insert(step.bundle);
+    }
+    return Plan([&](const Entry& entry) {
+        const ZInstallStep& step = entry.step;
+        return !entry.isCurrent && bundles.contains(step.bundle) && step.path != step.bundle
+            && !paths.contains(step.path);
+    });
+}
+
+void ZInstallRecord::Forget(const ZInstallPlan& plan)
+{
+    // A folder that still holds something gets another chance.
+    for (const ZInstallStep& step : plan)
+        if (step.kind == Kind::DeleteFile || IsGone(step.path))
+            m_entries.erase(step.path);
+}
+
+void ZInstallRecord::Save() const
+{
+    // The list stands before the script, so that as much of it as possible survives damage to the file's end.
+    ZXmlItem stored(m_script.GetName());
+    ZXmlItem& list = stored.AddSubItem(ListName);
+    stored.MergeFrom(m_script);
+    for (const auto& [path, entry] : m_entries) {
+        const ZInstallStep& step = entry.step;
+        ZXmlItem* folder = nullptr;
+        for (ZXmlItem& known : list)
+            if (known.GetAttributeText("path") == step.root)
+                folder = &known;
+        if (!folder) {
+            folder = &list.AddSubItem("folder");
+            folder->SetAttribute("path", step.root);
+        }
+        if (path == step.root)
+            folder->SetAttribute("remove", 1);
+        else
+            folder->AddSubItem(step.kind == Kind::DeleteFile ? "file" : "dir")
+                .SetAttribute("path", step.GetRelativePath());
+    }
+    ZFile::CreatePath(GetDirectory(m_path));
+    SaveXmlToFile(stored, m_path);
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include "install/apply/install_plan.h"
+#include <map>
+
+// The file "NAME.state" of a package: its latest install script, and every file and folder that any of its
+// installations has put on the disk, at its real place. An entry stays until a removal has taken it back, whatever
+// later versions, other folders or other formats say.
+class ZInstallRecord {
+public:
+    // Throws when the file is missing or damaged.
+    static ZInstallRecord OpenForRemoval(const ZString& path, const ZInstallTarget& target);
+    // Takes the script, whose folders are resolved, and adds what it installs for these plug-ins. In place of a missing
+    // or damaged record, the files of the script that are on the disk are taken for the installed ones.
+    static ZInstallRecord OpenForInstallation(
+        const ZString& path, const ZXmlItem& script, const ZStringArray& plugins, const ZInstallTarget& target);
+    // False when there is no record, or when all its files have been removed. True for a damaged record.
+    static bool ListsFiles(const ZString& path);
+
+    const ZXmlItem& GetScript() const { return m_script; }
+
+    // The steps that remove what belongs to the plug-ins; without a filter, everything.
+    ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
+    // The steps that remove, from the bundles that an installation writes, what only former scripts had.
+    ZInstallPlan PlanCleanup(const ZInstallPlan& installation) const;
+    // For steps that have been carried out.
+    void Forget(const ZInstallPlan& plan);
+    void Save() const;
+
+private:
+    struct Entry {
+        ZInstallStep step;
+        // The installation that is under way brings it.
+        bool isCurrent = false;
+    };
+
+    explicit ZInstallRecord(const ZString& path)
+        : m_path(path)
+    {
+    }
+
+    void SetScript(const ZXmlItem& script);
+    void ReadEntries(const ZXmlItem& list);
+    void Add(ZInstallStep step, bool isCurrent = false);
+    void AdoptExistingFiles(ZXmlItem script, const ZInstallTarget& target);
+    template <class Matches> ZInstallPlan Plan(Matches&& matches) const;
+
+    ZString m_path;
+    ZXmlItem m_script;
+    // By path.
+    std::map<ZString, Entry> m_entries;
+};
