@@ -90,7 +90,8 @@ std::string Escape(char byte)
     return '%' + ZString::FromUInt(uint8_t(byte), 16, 2, u'0').ToUtf8();
 }
 
-// Catalogues name files as they are called on the disk, "100% C# Strings" too. What is escaped already stays so.
+}
+
 std::string EscapeUrl(const ZString& url)
 {
     const std::string bytes = url.ToUtf8();
@@ -102,8 +103,6 @@ std::string EscapeUrl(const ZString& url)
         escaped += isKept ? std::string(1, c) : Escape(c);
     }
     return escaped;
-}
-
 }
 
 bool IsSafeUrl(const ZString& url)

@@ -14,6 +14,10 @@ inline constexpr const char* AbortedMessage = "Current donwload has been aborted
 // "https://...", or "http://..." to this machine.
 bool IsSafeUrl(const ZString& url);
 
+// Escapes what a path on the disk may hold and an address may not, such as blanks, as UTF-8. What is escaped already
+// stays so.
+std::string EscapeUrl(const ZString& url);
+
 // One transfer over HTTP, for everything that goes over the network. Only https, and http to this machine; redirects
 // never lead from the one to the other. Open connections are kept for the next request.
 //

@@ -10,6 +10,8 @@
 #include "runtime/log.h"
 #include <cstdlib>
 #include "data/tree/tree_file.h"
+#include "install/download/website.h"
+#include "net/http.h"
 
 static ZString GetServerAddress()
 {
@@ -35,14 +37,15 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
 static constexpr const char* OfflineStart = "OfflineDataStartupPath";
 static constexpr const char* BusyMessage = "Please wait until the current addon installation is finished.";
 
-ZManager::ZManager(
-    const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs, const std::function<bool()>& isAborted)
+ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs,
+    const std::function<bool()>& isEndRequested)
     : arguments(commandLine)
     , model(dataFolder, !arguments.cloudMode)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
-    , offlineMode(!server.TestConnection(&connectionProblem))
+    , services{server, worker, dialogs, progress, isEndRequested}
+    , connectionProblem(TestConnection())
+    , offlineMode(!connectionProblem.IsEmpty())
     , showsAddons(arguments.launchedFromPlugin)
-    , services{server, worker, dialogs, progress}
     , addons(model, services, offlineMode)
     , installer(model, services, {.silent = arguments.silentMode, .cloud = arguments.cloudMode, .offline = offlineMode})
     , offlinePreparation(model, services)
@@ -50,12 +53,12 @@ ZManager::ZManager(
     isReplaced = !offlineMode && !arguments.silentMode && CheckSelfUpdate(model, services);
     if (isReplaced)
         return;
-    LoadCatalogue(isAborted);
+    LoadCatalogue();
     WriteToLog(offlineMode ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
     if (offlineMode && !arguments.silentMode)
         dialogs.Inform("Could not fully connect to Corvinta servers. You may have no internet connection or be behind "
-                       "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit " CORVINTA_WEBSITE
-                       "/downloads, where you can download the offline installation data.\n\n"
+                       "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
+            + EscapeXmlText(GetWebAddress("downloads")) + ", where you can download the offline installation data.\n\n"
             + EscapeXmlText(connectionProblem));
     EnsureThrumwellConfig();
     // What an interrupted run had requested.
@@ -76,19 +79,43 @@ ZManager::~ZManager()
     Shutdown();
 }
 
-void ZManager::LoadCatalogue(const std::function<bool()>& isAborted)
+// Something that waits for the server while the program starts. Throws what the work throws.
+void ZManager::RunStartStep(const ZString& caption, const std::function<void()>& work)
+{
+    ZString problem;
+    const bool isWanted = services.RunBehindWait(caption, {work, [&](const ZString& error) { problem = error; }});
+    if (!isWanted && !arguments.silentMode)
+        throw ZCancelled();
+    if (!isWanted || !problem.IsEmpty())
+        throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem);
+}
+
+ZString ZManager::TestConnection()
+{
+    ZString problem;
+    RunStartStep("Connecting to the server...",
+        [&] { server.TestConnection(&problem, [&] { return progress.IsAbortRequested(); }); });
+    return problem;
+}
+
+void ZManager::LoadCatalogue()
 {
     if (offlineMode)
         return model.SetCatalogue(LoadKeptCatalogue(model.dataFolder));
-    bool isComplete = true;
-    auto onProblem = [&](const ZString& problem) {
-        if (arguments.silentMode)
-            throw ZException(problem);
-        isComplete = false;
+    ZCatalogue catalogue;
+    ZStringArray problems;
+    RunStartStep("Downloading the list of plugins and addons...", [&] {
+        auto onProblem = [&](const ZString& problem) {
+            if (arguments.silentMode || progress.IsAbortRequested())
+                throw ZException(problem);
+            problems.push_back(problem);
+        };
+        catalogue = DownloadCatalogue(server, onProblem, [&] { return progress.IsAbortRequested(); });
+    });
+    for (const ZString& problem : problems)
         ShowError(problem);
-    };
-    model.SetCatalogue(DownloadCatalogue(server, onProblem, isAborted));
-    if (isComplete)
+    model.SetCatalogue(std::move(catalogue));
+    if (problems.empty())
         KeepCatalogue();
 }
 
@@ -126,9 +153,11 @@ void ZManager::Shutdown()
 {
     // A question that the worker is asking gets its safe answer.
     platform::main_thread::refuseCalls(true);
+    progress.SetClosing();
     installer.GetRun().Cancel();
-    progress.SetAbortRequested(true);
-    worker.Stop();
+    worker.Stop([&](const std::function<bool()>& isOver) {
+        services.dialogs.WaitUntilOver({"Closing...", progress, isOver, {}});
+    });
     platform::main_thread::refuseCalls(false);
     if (isReplaced)
         return;
@@ -145,25 +174,97 @@ void ZManager::ShowError(const ZString& text)
     services.dialogs.Error(EscapeXmlText(text));
 }
 
-// Then nothing may begin that takes long or changes the model.
+// --- State ---
+
 bool ZManager::IsBusy() const
 {
     return installer.IsBusy() || addons.IsBusy() || offlinePreparation.IsRunning();
 }
 
-// --- Offline installation data ---
+bool ZManager::IsEnabled(Commands commands) const
+{
+    const bool isRunning = installer.IsBusy();
+    const bool isPreparing = offlinePreparation.IsRunning();
+    switch (commands) {
+    case Commands::Plugins: return !isRunning && !isPreparing && CanInstall();
+    case Commands::DeletePackages: return !isRunning && !isPreparing;
+    case Commands::VersionSwitcher: return !isRunning && !isPreparing && !offlineMode;
+    case Commands::PluginSettings: return !isRunning;
+    case Commands::Addons:
+    case Commands::OfflineFolder: return !isPreparing;
+    case Commands::PrepareOffline: return isPreparing || (!isRunning && !offlineMode);
+    case Commands::LoadOffline: return !isRunning && offlineMode;
+    case Commands::OfflineContent: return !isPreparing && !offlineMode;
+    }
+    return false;
+}
 
 bool ZManager::CanInstall() const
 {
-    return !offlineMode || ZFile::IsFolder(ZFile::CombinePath(model.dataFolder, "PKG"));
+    return !offlineMode || ZFile::IsFolder(model.GetPackageCache());
+}
+
+ZString ZManager::GetStatusText() const
+{
+    const ZString text = progress.GetStatus().text;
+    return text.IsEmpty() ? "Waiting..." : text;
+}
+
+ZString ZManager::GetPluginVersionText() const
+{
+    return offlineMode && !model.GetCatalogue().HasDatabase() ? "Plugin v17"
+                                                              : "Plugin v" + model.options.installedVersion;
+}
+
+// --- Commands ---
+
+bool ZManager::ConfirmClose()
+{
+    ZDialogs& dialogs = services.dialogs;
+    if (installer.GetRun().IsWritingFiles() || addons.IsBusy())
+        return dialogs.AskYesNo(
+            "An (un)installation is in progress. Exiting now may result in an inconsistent data state. "
+            "Please wait a few seconds until the current process is finished, and then you can close "
+            "the application. Are you sure you want to exit now?");
+    if (installer.IsBusy())
+        return dialogs.AskYesNo(
+            "Plugin (un)installation is in progress. Do you really want to cancel the whole (un)installaion process? ");
+    if (offlinePreparation.IsRunning())
+        return dialogs.AskYesNo(
+            "Download of offline installation data is in progress. Do you really want to cancel this whole process? ");
+    return true;
+}
+
+void ZManager::SetFormats(const ZPluginFormats& formats)
+{
+    if (!model.options.SetFormats(formats))
+        services.dialogs.Inform(
+            "Invalid plugin interface configuration detected. At least one interface must be selected.");
+}
+
+void ZManager::SetAddonFolder(const ZString& folder)
+{
+    model.options.SetAddonFolder(folder);
+    if (offlineMode)
+        services.dialogs.Inform(
+            "You have changed addon download folder in offline mode, which is used as source for all "
+            "addons.\nIf you are going to install addons, you need to load offline installation data again.");
+}
+
+// --- Offline installation data ---
+
+bool ZManager::CheckCanLoadOfflineData()
+{
+    if (!IsBusy())
+        return true;
+    services.dialogs.Inform(BusyMessage);
+    return false;
 }
 
 bool ZManager::LoadOfflineData(const ZString& folder)
 {
-    if (IsBusy()) {
-        services.dialogs.Inform(BusyMessage);
+    if (!CheckCanLoadOfflineData())
         return false;
-    }
     WriteToLog("\nOnLoadOfflineInstallData(), path: " + folder);
     // A new version of the program goes on where the old one has started it.
     ZXmlItem& settings = model.settings.packages;
@@ -174,10 +275,8 @@ bool ZManager::LoadOfflineData(const ZString& folder)
     if (isReplaced)
         return false;
 
-    if (const ZString problem = TakeOfflineData(folder); !problem.IsEmpty()) {
-        ShowError(problem);
+    if (!TakeOfflineData(folder))
         return false;
-    }
     progress.Report("Offline installation data has been successfully loaded.");
     services.dialogs.Inform("Offline installation data has been successfully loaded.");
     WriteToLog("\nAll mandatory offline installation data successfully loaded.");
@@ -198,6 +297,7 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
     try {
         // Nothing can be started on many external drives.
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
+        progress.SetAbortRequested(false);
         CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress);
         LaunchSelfUpdateSetup(path);
         return true;
@@ -207,18 +307,19 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
     }
 }
 
-// Gives what is wrong with the data; the catalogue is then the former one. Addons don't stand in the way of the rest.
-ZString ZManager::TakeOfflineData(const ZString& folder)
+// After a failure the user knows why, and the catalogue is the former one. Addons don't stand in the way of the rest.
+bool ZManager::TakeOfflineData(const ZString& folder)
 {
     ZCatalogue catalogue = model.GetCatalogue();
     ZString problem = BusyMessage;
     ZString addonProblem;
-    auto copy = [&, dataFolder = model.dataFolder, addonFolder = model.options.addonDownloadPath] {
-        progress.SetAbortRequested(false);
+    auto copy = [&, dataFolder = model.dataFolder, addonFolder = model.options.GetAddonFolder()] {
         CopyOfflinePackages(folder, catalogue, dataFolder, progress);
         try {
             CopyOfflineAddons(folder, addonFolder, progress);
         } catch (const ZException& exception) {
+            if (progress.IsAbortRequested())
+                throw;
             addonProblem = exception.GetMessage();
         }
     };
@@ -234,8 +335,12 @@ ZString ZManager::TakeOfflineData(const ZString& folder)
             problem = exception.GetMessage();
         }
     };
-    worker.Run({copy, take});
-    if (!addonProblem.IsEmpty())
-        ShowError(addonProblem);
-    return problem;
+    if (!services.RunBehindWait("Loading offline installation data...", {copy, take}) && !problem.IsEmpty()) {
+        progress.Report("Loading of offline installation data was cancelled.", 0);
+        return false;
+    }
+    for (const ZString& text : {addonProblem, problem})
+        if (!text.IsEmpty())
+            ShowError(text);
+    return problem.IsEmpty();
 }

@@ -4,49 +4,91 @@
 #include "install/commands/installer.h"
 #include "install/commands/offline_preparation.h"
 
-// Everything the program works with, made in the order in which the parts need each other: settings, connection,
-// catalogue, model, commands. The window shows it; a silent run uses it alone.
+// Everything the program works with: settings, connection, catalogue, model and commands. The window only shows it and
+// calls it; a silent run uses it alone. Belongs to the main thread.
 class ZManager {
 public:
-    // Looks for a newer version of the program, unless the run is a silent one, and loads the catalogue. Then it starts
-    // the removal that the command line asks for, or else the update of what is installed. Throws when the catalogue is
-    // damaged; a silent run also when a part of it can't be had, or when isAborted gives true meanwhile.
+    // Looks for a newer version of the program, unless the run is a silent one, and loads the catalogue, each behind a
+    // wait of the dialogs. Then it starts the removal that the command line asks for, or else the update of what is
+    // installed.
+    //
+    // Throws a ZException when the catalogue is damaged, in a silent run also when a part of it can't be had. When the
+    // user cancels a wait, or isEndRequested gives true during one, it throws ZCancelled; a silent run, a ZException.
     ZManager(const ZArguments& arguments, const ZString& dataFolder, ZDialogs& dialogs,
-        const std::function<bool()>& isAborted = {});
-    // Stops what is going on and saves the settings.
+        const std::function<bool()>& isEndRequested = {});
+    // Stops what is going on, behind a wait of the dialogs, and saves the settings.
     ~ZManager();
 
-    // Takes over what another machine has prepared; asks whether to use a newer version of the program from there
-    // first. Rows and packages are made anew. The user knows what came of it.
-    bool LoadOfflineData(const ZString& folder);
-    // Offline, packages come from that data alone.
+    // --- State ---
+
+    // Groups of controls that are enabled together.
+    enum class Commands {
+        // INSTALL / CHANGE, "Repair installation" and "Uninstall all".
+        Plugins,
+        DeletePackages,
+        VersionSwitcher,
+        // The VST folder, and the boxes for formats and instruments.
+        PluginSettings,
+        // All buttons of the addons tab.
+        Addons,
+        // "Download offline installation data", which reads "Stop download" while that runs.
+        PrepareOffline,
+        LoadOffline,
+        OfflineFolder,
+        // The two installer boxes and "Addons" of the offline panel.
+        OfflineContent,
+    };
+    bool IsEnabled(Commands commands) const;
+    // A run, an addon's installation or removal, or the offline preparation is going on.
+    bool IsBusy() const;
+    // The progress bar is enabled: the worker has a job, or is between two tries of one.
+    bool IsWorking() const { return worker.IsWorking() || IsBusy(); }
+    // Offline, packages come from the loaded data alone.
     bool CanInstall() const;
+    // Plain texts: the status line, and "Plugin v17.02".
+    ZString GetStatusText() const;
+    ZString GetPluginVersionText() const;
+
+    // --- Commands that belong to none of the members below ---
+
+    // Asks when something would be interrupted. After true the window ends its loop; the destructor does the rest.
+    bool ConfirmClose();
+    // Tells the user when the last format is not switched off.
+    void SetFormats(const ZPluginFormats& formats);
+    // Offline, tells the user that the addons must be loaded again.
+    void SetAddonFolder(const ZString& folder);
+    // Whether the user may choose a folder for LoadOfflineData now; if not, he is told so.
+    bool CheckCanLoadOfflineData();
+    // Takes over what another machine has prepared; asks whether to use a newer version of the program from there
+    // first. The model gets a new revision. The user knows what came of it.
+    bool LoadOfflineData(const ZString& folder);
 
     const ZArguments arguments;
     ZInstallModel model;
     ZServer server;
+    DownloadProgress progress;
+    // Asks its job sources in the order of their construction: addon files, then packages, then offline data.
+    ZWorker worker;
+    const ZInstallServices services;
     // Why the server could not be reached when the program started; empty when it could.
-    ZString connectionProblem;
+    const ZString connectionProblem;
     const bool offlineMode;
     // A newer version of the program has been started and takes this one's place, which has only to end.
     bool isReplaced = false;
-    // Another program wants addons, or the user came for them.
+    // The window opens with the addons: another program wants some, or the user came for them.
     bool showsAddons;
-    DownloadProgress progress;
-    // Serves first whoever is made first of those below.
-    ZWorker worker;
-    const ZInstallServices services;
     ZAddons addons;
     ZInstaller installer;
     ZOfflinePreparation offlinePreparation;
 
 private:
-    void LoadCatalogue(const std::function<bool()>& isAborted);
+    void RunStartStep(const ZString& caption, const std::function<void()>& work);
+    ZString TestConnection();
+    void LoadCatalogue();
     void KeepCatalogue();
     void RunStartupCommands();
     void Shutdown();
     void ShowError(const ZString& text);
-    bool IsBusy() const;
     bool StartOfflineSetup(const ZString& folder);
-    ZString TakeOfflineData(const ZString& folder);
+    bool TakeOfflineData(const ZString& folder);
 };

@@ -5,6 +5,7 @@
 
 using namespace std::chrono_literals;
 using platform::main_thread::Clock;
+using Commands = ZManager::Commands;
 
 namespace {
 
@@ -331,7 +332,7 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
     auto offline = Start("offline", false);
     for (const auto& [index, content] : {std::pair{2, "Alpha 17.02"}, {0, "Alpha 17.01"}}) {
         online->model.SetVersionIndex(index);
-        online->offlinePreparation.SetFolder(Path("drive/"));
+        online->model.options.SetOfflineFolder(Path("drive/"));
         EXPECT_TRUE(online->offlinePreparation.Start({}));
         EXPECT_TRUE(WaitFor([&] { return !online->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(offline->LoadOfflineData(Path("drive")));
@@ -386,6 +387,17 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     EXPECT_TRUE(dialogs.HasSaid("but not the setup"));
     EXPECT_FALSE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
+
+    // The server has a setup for this system alone; the folder is complete all the same.
+    OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
+    manager.reset();
+    manager = Start("a");
+    manager->model.options.checkOffInstallerMac = true;
+    EXPECT_TRUE(manager->offlinePreparation.Start({}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("setup file: ZHarborkeep_02_11_setupmac.zip"));
+    EXPECT_NE(Load(former), "the only one");
+    EXPECT_TRUE(Start("b", false)->LoadOfflineData(Path("stick")));
 }
 
 TEST_F(ManagerTest, OfflineDataBringsANewerManager)
@@ -457,7 +469,7 @@ TEST_F(ManagerTest, ACancelledPreparationLeavesNoMarks)
     }
     EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
 
-    manager->model.options.offlineFolderPath = Path("a");
+    manager->model.options.SetOfflineFolder(Path("a"));
     EXPECT_FALSE(manager->offlinePreparation.Start({}));
 }
 
@@ -527,4 +539,173 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     http->TakeRequests();
     EXPECT_FALSE(Start("a", true, silent)->isReplaced);
     EXPECT_EQ(TakeRequests("ZHARBORKEEPDATABASE.xml"), "");
+}
+
+TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    for (const char* file : {"ConnectionTest.pkgm", "ZHARBORKEEPDATABASE.xml", "Definition.zbx", "PRODUCTSX.xml",
+             "ZINSTALLERDATABASE.xml"}) {
+        SCOPED_TRACE(file);
+        http->AddFault({.path = file, .count = 1, .stallAt = 0});
+        http->TakeRequests();
+        bool isStalled = false;
+        dialogs.onWait = [&](const ZDialogs::Wait& wait) {
+            WaitFor([&] { return (isStalled = !TakeRequests(file).empty()) || wait.isOver(); });
+            if (isStalled)
+                wait.cancel();
+        };
+        EXPECT_THROW(Start("a"), ZCancelled);
+        EXPECT_TRUE(dialogs.said.empty());
+    }
+    // Without the newer version of the program, this one starts.
+    OfferSetup("02.12", "s_setup.exe");
+    http->AddFault({.path = "s_setup.exe", .stallAt = 0});
+    dialogs.onWait = [](const ZDialogs::Wait& wait) {
+        if (wait.caption.Find(u"Updating now") > 0)
+            wait.cancel();
+    };
+    EXPECT_TRUE(Start("a")->model.FindRow("Alpha"));
+    EXPECT_TRUE(dialogs.said.empty());
+}
+
+TEST_F(ManagerTest, RepairsAfterAsking)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_FALSE(Start("a")->installer.Repair());
+    EXPECT_TRUE(dialogs.HasSaid("nothing to repair"));
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    const struct {
+        bool isOnline;
+        bool hasPackages;
+        ZDialogs::Answer answer;
+        const char* said;
+        bool repairs;
+        bool downloads;
+    } cases[] = {
+        {true, true, ZDialogs::Answer::Cancel, "want to re-download", false, false},
+        {true, true, ZDialogs::Answer::No, "want to re-download", true, false},
+        {true, true, ZDialogs::Answer::Yes, "want to re-download", true, true},
+        {false, true, {}, "finished successfully", true, false},
+        {false, false, {}, "load the offline installation data again!", false, false},
+        {true, false, {}, "must be re-downloaded", true, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(&c - cases);
+        // Damage that changes neither the size nor the time.
+        const ZDateTime time = ZDateTime::Parse("2024-01-02 03:04:01");
+        ZFile::SetTimes(Save("a/vst/Alpha.so", "Alpha 17.0X"), &time);
+        auto manager = Start("a", c.isOnline);
+        if (!c.hasPackages)
+            manager->installer.DeletePackages();
+        EXPECT_EQ(manager->IsEnabled(Commands::Plugins), c.isOnline || c.hasPackages);
+        dialogs.answer = c.answer;
+        http->TakeRequests();
+        EXPECT_EQ(manager->installer.Repair(), c.repairs);
+        EXPECT_TRUE(FinishRun(*manager));
+        EXPECT_TRUE(dialogs.HasSaid(c.said));
+        EXPECT_EQ(Load(Path("a/vst/Alpha.so")) == "Alpha 17.01", c.repairs);
+        EXPECT_EQ(TakeRequests(".pkgm").empty(), !c.downloads);
+    }
+}
+
+TEST_F(ManagerTest, OfALinkedPackageCacheOnlyTheLinkIsDeleted)
+{
+    server->Save();
+    auto manager = Start("a");
+    manager->installer.DeletePackages();
+    EXPECT_TRUE(dialogs.HasSaid("Nothing to delete"));
+    Save("disk/mine", "m");
+    MakeLink("../disk", "a/PKG");
+    dialogs.agrees = false;
+    manager->installer.DeletePackages();
+    EXPECT_TRUE(ZFile::Exists(Path("a/PKG")));
+    dialogs.agrees = true;
+    manager->installer.DeletePackages();
+    EXPECT_FALSE(ZFile::Exists(Path("a/PKG")));
+    EXPECT_EQ(Read("disk"), "mine=m");
+}
+
+TEST_F(ManagerTest, TellsWhyAClickChangesNothing)
+{
+    server->AddPlugins({"Alpha", "New"}, "17.01");
+    server->definition.GetSubItem("category")
+        .FindSubItemWhere("item", "name", "New")
+        ->SetAttribute("minkernel", "17.02");
+    server->Save();
+    auto manager = Start("a");
+    for (ZPluginRow& row : manager->model.rows)
+        manager->installer.ToggleSelection(row, false);
+    EXPECT_EQ(manager->model.GetSelectedCount(), 1);
+    EXPECT_TRUE(dialogs.HasSaid("The New plugin is not fully compatible with current version: 17.00.00."));
+    EXPECT_FALSE(dialogs.HasSaid("requires minimum"));
+    manager->installer.ToggleSelection(*manager->model.FindRow("New"), true);
+    EXPECT_TRUE(dialogs.HasSaid("requires minimum version: 17.02."));
+
+    manager->SetFormats({.vst = false});
+    EXPECT_FALSE(dialogs.HasSaid("At least one"));
+    manager->SetFormats({.vst = false, .vst3 = false, .aax = true});
+    EXPECT_TRUE(dialogs.HasSaid("At least one"));
+    EXPECT_EQ(manager->model.options.GetFormats(), (ZPluginFormats{.vst = false}));
+}
+
+TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddAddon("Strings", 1);
+    server->Save();
+    dialogs.agrees = false;
+    EXPECT_TRUE(Start("a")->ConfirmClose());
+    dialogs.agrees = true;
+    const struct {
+        std::function<void(ZManager&)> begin;
+        const char* question;
+        std::vector<Commands> disabled;
+    } cases[] = {
+        {[](ZManager& m) { m.installer.InstallNamed({}); }, "cancel the whole (un)installaion",
+            {Commands::Plugins, Commands::DeletePackages, Commands::VersionSwitcher, Commands::PluginSettings,
+                Commands::PrepareOffline, Commands::LoadOffline}},
+        {[](ZManager& m) { m.offlinePreparation.Start({}); }, "offline installation data is in progress",
+            {Commands::Plugins, Commands::DeletePackages, Commands::VersionSwitcher, Commands::Addons,
+                Commands::LoadOffline, Commands::OfflineFolder, Commands::OfflineContent}},
+        {[&](ZManager& m) { m.addons.InstallFiles({server->GetPath("Addons/Strings_1.zproduct")}); },
+            "inconsistent data state", {Commands::LoadOffline}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.question);
+        auto manager = Start("a");
+        EXPECT_FALSE(manager->IsWorking());
+        c.begin(*manager);
+        EXPECT_TRUE(manager->IsWorking());
+        std::vector<Commands> disabled;
+        for (int i = 0; i <= int(Commands::OfflineContent); ++i)
+            if (!manager->IsEnabled(Commands(i)))
+                disabled.push_back(Commands(i));
+        EXPECT_EQ(disabled, c.disabled);
+        EXPECT_TRUE(manager->ConfirmClose());
+        EXPECT_TRUE(dialogs.HasSaid(c.question));
+        const size_t count = dialogs.said.size();
+        manager.reset();
+        EXPECT_EQ(dialogs.said.size(), count) << "closing shows no further box";
+    }
+}
+
+TEST_F(ManagerTest, AnAddonInterruptedByClosingGoesOnAtTheNextStart)
+{
+    server->AddAddon("Strings", 1);
+    server->Save();
+    {
+        auto manager = Start("a");
+        ZAddon& addon = manager->model.addons[0];
+        addon.SetQueued(true);
+        manager->progress.SetClosing();
+        manager->addons.InstallFiles({server->GetPath("Addons/Strings_1.zproduct")});
+        EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+        EXPECT_EQ(Read("samples"), "");
+    }
+    auto manager = Start("a");
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
 }

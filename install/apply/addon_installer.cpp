@@ -35,67 +35,6 @@ ZString GetInstallLogPath()
     return GetDataPath_User("InstalledProducts");
 }
 
-namespace {
-
-// A folder that the instruments look up in a settings file of their own.
-struct SharedFolder {
-    const char* file;
-    const char* root;
-    const char* key;
-    // Beside the programs.
-    const char* otherwise;
-
-    ZString Get() const
-    {
-        const ZString path = ZFile::NormalizePath(Load().GetAttributeText(key));
-        return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
-    }
-    void Set(const ZString& path) const
-    {
-        // Other settings of the file are kept as far as they can be read.
-        ZXmlItem settings;
-        Attempt(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
-        settings.SetName(root);
-        settings.SetAttribute(key, ZFile::NormalizePath(path));
-        SaveXmlToFile(settings, GetDataPath_File_User(file));
-    }
-
-private:
-    ZXmlItem Load() const
-    {
-        ZXmlItem settings;
-        Attempt(file, [&] { settings = LoadCheckedFromFile(GetDataPath_File_User(file)); });
-        return settings;
-    }
-};
-
-constexpr SharedFolder ThrumwellFactory = {"ThrumwellConfig.xml", "ThrumwellConfig", "Path", "Thrumwell"};
-constexpr SharedFolder SampleRoot = {"GPU.xml", "GPU", "SampleRoot", "Samples"};
-
-}
-
-ZString GetThrumwellFactoryPath()
-{
-    return ThrumwellFactory.Get();
-}
-void SetThrumwellFactoryPath(const ZString& path)
-{
-    ThrumwellFactory.Set(path);
-}
-void EnsureThrumwellConfig()
-{
-    if (!ZFile::Exists(GetDataPath_File_User(ThrumwellFactory.file)))
-        Attempt("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
-}
-ZString GetSampleRoot()
-{
-    return SampleRoot.Get();
-}
-void SetSampleRoot(const ZString& path)
-{
-    SampleRoot.Set(path);
-}
-
 bool CheckSamplePaths(ZDialogs& dialogs)
 {
     const ZString drums = GetThrumwellFactoryPath();
@@ -230,8 +169,10 @@ private:
             throw ZException(
                 ZFormat("Thrumwell pack is corrupt, size should be {0} but is {1}.", size, pack.GetSize()));
         ZMd5Stream md5;
-        while (pack.CopyTo(md5, 1 << 20))
+        while (pack.CopyTo(md5, 1 << 20)) {
+            m_progress.ThrowIfClosing();
             m_progress.Show(status, double(pack.GetPosition()) / double(size));
+        }
         if (!EqualNoCase(md5.GetDigestText(), digest))
             throw ZException(ZFormat("Thrumwell pack is corrupt, MD5 does not match, should be {0} but is {1}.", digest,
                 md5.GetDigestText()));
@@ -245,7 +186,11 @@ private:
             .index = &index,
             .record = &m_record.AddSubItem(listName),
             .showStatus = [&](const ZString& text) { status = text; },
-            .showProgress = [&](int64_t done, int64_t total) { m_progress.Show(status, double(done) / double(total)); },
+            .showProgress =
+                [&](int64_t done, int64_t total) {
+                    m_progress.ThrowIfClosing();
+                    m_progress.Show(status, double(done) / double(total));
+                },
         };
         options.record->SetAttribute("folder", folder);
         if (mergesPresets)
@@ -343,6 +288,7 @@ public:
         }
         std::set<ZString> folders;
         for (const ZXmlItem& item : list) {
+            m_progress.ThrowIfClosing();
             try {
                 const ZString path = JoinUntrustedPath(folder, GetListedPath(item));
                 if (EqualNoCaseFolded(item.GetName(), u"dir")) {

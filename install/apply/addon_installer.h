@@ -1,6 +1,7 @@
 #pragma once
 #include "install/apply/dialogs.h"
 #include "install/download/progress.h"
+#include "runtime/shared_folders.h"
 #include <functional>
 
 class ZXmlItem;
@@ -29,12 +30,5 @@ int32_t GetRemovalWeight(const ZXmlItem& record);
 // The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
 ZString GetInstallLogPath();
 
-// Where packs of drums go, and where samples do. The user may change them.
-ZString GetThrumwellFactoryPath();
-void SetThrumwellFactoryPath(const ZString& path);
-// The instrument knows no folder of its own accord: names the default, unless there is a setting.
-void EnsureThrumwellConfig();
-ZString GetSampleRoot();
-void SetSampleRoot(const ZString& path);
-// Addons can only come when both are known and differ; otherwise the user is told so.
+// Addons can only come when the folders for samples and for drums are known and differ; otherwise the user is told so.
 bool CheckSamplePaths(ZDialogs& dialogs);

@@ -1,5 +1,6 @@
 #include "install/apply/dialogs.h"
 #include "runtime/log.h"
+#include "platform/main_thread.h"
 
 static void LogStyledText(ZString text)
 {
@@ -25,6 +26,12 @@ bool ZSilentDialogs::AskYesNo(const ZString& question, bool)
     return false;
 }
 
+ZDialogs::Answer ZSilentDialogs::AskYesNoCancel(const ZString& question)
+{
+    LogStyledText(question + " Cancel.");
+    return Answer::Cancel;
+}
+
 ZDialogs::Retry ZSilentDialogs::AskRetry(const ZString& question)
 {
     LogStyledText(question + " Cancel.");
@@ -41,4 +48,9 @@ ZString ZSilentDialogs::PickFolder(const ZString& caption, const ZString&)
 {
     LogStyledText(caption + " None.");
     return {};
+}
+
+void ZSilentDialogs::WaitUntilOver(const Wait& wait)
+{
+    platform::main_thread::serveUntil(wait.isOver);
 }

@@ -1,13 +1,15 @@
 #pragma once
-#include "foundation/text/string.h"
+#include "install/download/progress.h"
+#include <functional>
 
-// What the installation engine says to the user and asks. Texts may hold styled-text markup.
+// What the installation engine says to the user and asks. Texts are styled-text markup.
 //
 // Called from any thread, never with a lock held: whoever shows real boxes brings the call to the main thread, and
 // answers every waiting question with its safe answer once the program is closing.
 class ZDialogs {
 public:
     // The safe answer of each question is the last one.
+    enum class Answer { Yes, No, Cancel };
     enum class Retry { TryAgain, Ignore, Cancel };
     enum class Rewrite { Yes, No, Ignore };
 
@@ -16,10 +18,26 @@ public:
     virtual void Inform(const ZString& text) = 0;
     virtual void Error(const ZString& text) = 0;
     virtual bool AskYesNo(const ZString& question, bool yesIsDefault = false) = 0;
+    // "No" is the default.
+    virtual Answer AskYesNoCancel(const ZString& question) = 0;
     virtual Retry AskRetry(const ZString& question) = 0;
     virtual Rewrite AskRewrite(const ZString& question) = 0;
     // Empty when the user cancels.
     virtual ZString PickFolder(const ZString& caption, const ZString& start) = 0;
+
+    // What the main thread waits for while the worker is busy.
+    struct Wait {
+        // Plain text, like the progress's.
+        ZString caption;
+        const DownloadProgress& progress;
+        // Asked after everything that the main thread has served, and after each wake().
+        std::function<bool()> isOver;
+        // For a Cancel button; empty when there is none. The wait goes on until it is over.
+        std::function<void()> cancel;
+    };
+    // Main thread only: serves it until the wait is over. With a display, a progress window appears after half a
+    // second; all windows stay painted, and only that one takes input.
+    virtual void WaitUntilOver(const Wait& wait) = 0;
 };
 
 // Nobody is looking: messages go to the log, and every question gets its safe answer at once.
@@ -28,7 +46,9 @@ public:
     void Inform(const ZString& text) override;
     void Error(const ZString& text) override;
     bool AskYesNo(const ZString& question, bool yesIsDefault) override;
+    Answer AskYesNoCancel(const ZString& question) override;
     Retry AskRetry(const ZString& question) override;
     Rewrite AskRewrite(const ZString& question) override;
     ZString PickFolder(const ZString& caption, const ZString& start) override;
+    void WaitUntilOver(const Wait& wait) override;
 };

@@ -33,6 +33,8 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins that it is about, where the package tells its files apart by plug-in.
     ZStringArray plugins;
+    // An installation writes a file even when its time and size say that it is there already.
+    bool repairs = false;
     // A removal takes all that is on record, whatever plug-ins are named.
     bool removesAll = false;
     // The part of the progress bar for it.

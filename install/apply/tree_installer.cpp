@@ -111,8 +111,8 @@ bool ZTreeInstaller::IsUnchanged(const ZInstallStep& step, const ZDateTime& time
 {
     const ZString path = Locate(step);
     const int64_t installedSize = ZFile::GetSize(path);
-    if (installedSize < 0 || m_enforced.contains(step.path)
-        || ZFile::GetTimes(path).lastWrite.ToSeconds() != time.ToSeconds())
+    if (installedSize < 0 || (m_job.repairs && !IsStateFile(step.path) && !HasInName(step.path, u"presets.xml"))
+        || m_enforced.contains(step.path) || ZFile::GetTimes(path).lastWrite.ToSeconds() != time.ToSeconds())
         return false;
     WriteToLog(ZFormat("    File {0} has identical timestamp ({1}). Ignoring.", step.path, time.ToText()));
     const int64_t size = step.item->GetAttributeInt64("filesize");
@@ -264,6 +264,7 @@ void ZTreeInstaller::PublishAll()
 
 void ZTreeInstaller::ShowProgress(const char* what, const ZString& path, int64_t bytes)
 {
+    m_progress.ThrowIfClosing();
     const double done = m_totalWork > 0 ? std::clamp((m_doneWork + double(bytes)) / m_totalWork, 0.0, 1.0) : 0;
     m_progress.Show(what + path, m_job.progressStart + (m_job.progressEnd - m_job.progressStart) * done);
 }

@@ -144,7 +144,7 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
 
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
-    const ZDownload download = addon.ChooseNextDownload(m_model.options.addonDownloadPath);
+    const ZDownload download = addon.ChooseNextDownload(m_model.options.GetAddonFolder());
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     return {
@@ -164,7 +164,7 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
         m_services.progress.Report("Download has been stopped.", 0);
     else if (error.IsEmpty())
         m_files.push_front({path, &addon});
-    else if (m_offline)
+    else if (m_offline && !m_services.progress.IsAbortRequested())
         GiveUp(addon,
             ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
                     "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
@@ -224,11 +224,12 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
                 addon->SetActivity(Activity::None);
                 if (error.IsEmpty())
                     addon->MarkInstalled();
-                else
+                // After the program's end it goes on at the next start.
+                else if (!m_services.progress.IsClosing())
                     GiveUp(*addon, error);
                 m_model.settings.Save();
             }
-            if (!error.IsEmpty())
+            if (!error.IsEmpty() && !m_services.progress.IsClosing())
                 m_services.dialogs.Error(EscapeXmlText(error));
         },
     };

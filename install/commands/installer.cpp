@@ -11,8 +11,8 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include "install/apply/name_finder.h"
 
-using KeptFile = ZInstallerPackage::KeptFile;
 using Kind = ZInstallRun::Kind;
 
 // Its packages are large: choosing everything doesn't include them.
@@ -94,14 +94,15 @@ ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 {
     if (m_mode.silent)
         return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
-    const ZInstallOptions& options = m_model.options;
-    return {options.checkVst && vstAllowed, options.checkVst3, options.checkAax};
+    ZPluginFormats formats = m_model.options.GetFormats();
+    formats.vst &= vstAllowed;
+    return formats;
 }
 
 // Tells the user what is wrong with the folder. One that can't be made is also a failure of the command.
 ZInstaller::VstFolder ZInstaller::CheckVst64Folder()
 {
-    const ZString folder = m_model.options.vst64PluginsPath;
+    const ZString folder = m_model.options.GetVstFolder();
     if (folder.IsEmpty()) {
         WriteToLog("VST64 bit path is empty!");
         if (!m_mode.silent)
@@ -191,7 +192,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
         return false;
     repair |= old == ZOldInstallations::Removed;
 
-    if (!m_model.GetSelectedCount()) {
+    if (std::ranges::none_of(m_model.rows, &ZPluginRow::IsSelected)) {
         if (m_model.IsAnyRowInstalled())
             return RequestUninstallAll();
         m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking "
@@ -208,7 +209,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     }
     for (const ZPluginRow* row : wanted)
         CheckRequiredPacks(row->name);
-    if (m_model.options.checkVst) {
+    if (m_model.options.GetFormats().vst) {
         if (CheckVst64Folder() != VstFolder::Ready)
             return false;
         WriteToLog("Install/change: VST64 folder OK");
@@ -231,6 +232,48 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     return false;
 }
 
+bool ZInstaller::Repair()
+{
+    if (IsBusy())
+        return false;
+    if (!m_model.IsAnyRowInstalled()) {
+        m_dialogs.Error("No plugins or instruments are installed; there is nothing to repair in this installation!");
+        return false;
+    }
+    const bool hasPackages = ZFile::IsFolder(m_model.GetPackageCache());
+    if (m_mode.offline) {
+        if (!hasPackages)
+            m_dialogs.Error("No installation packages were found, please load the offline installation data again!");
+        return hasPackages && InstallChange(true, false);
+    }
+    if (!hasPackages)
+        return m_dialogs.AskYesNo(
+                   "No installation packages were found. All packages must be re-downloaded. Do you want to "
+                   "continue with the repair?",
+                   true)
+            && InstallChange(true, true);
+    const ZDialogs::Answer answer
+        = m_dialogs.AskYesNoCancel("Do you want to re-download all the installation packages?");
+    return answer != ZDialogs::Answer::Cancel && InstallChange(true, answer == ZDialogs::Answer::Yes);
+}
+
+void ZInstaller::ToggleSelection(ZPluginRow& row, bool inDetail)
+{
+    if (m_model.IsSelectable(row))
+        return row.SetSelected(!row.IsSelected());
+    const ZString name = inDetail ? row.name : row.definition.GetAttributeText("namevisual", row.name);
+    ZString text
+        = "The " + name + " plugin is not fully compatible with current version: " + m_model.GetKernelVersion();
+    if (inDetail)
+        text += ". It requires minimum version: " + row.GetMinKernelVersion();
+    text += ".\n\nTo (un)install this plugin, update your plugins to newer version or set version mode to 'Latest' or "
+            "'Latest + beta'.";
+    if (inDetail && row.beta)
+        text
+            += "\n\nNote: This plugin is currently in beta and requires the version mode to be set to 'Latest + Beta'!";
+    m_dialogs.Inform(EscapeXmlText(text));
+}
+
 // The instruments are silent without their sounds.
 void ZInstaller::CheckRequiredPacks(const ZString& plugin)
 {
@@ -250,31 +293,64 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
     }
 }
 
-// Whether installing these plug-ins takes the package, too.
-bool ZInstaller::ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const
-{
-    const ZString& name = package.GetName();
-    if (IsInGroup(package, u"global") || IsInGroup(package, u"uglobal")) {
-        if (package.IsBinaryPackage())
-            return true;
-        if (!package.IsInstalled())
-            return !(m_mode.cloud && name.ContainsNoCase(u"REDIST"));
-        return !package.GetLogicalName().ContainsNoCase(u"Global data")
-            && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
-            && !name.ContainsNoCase(u"USER_PRESETS");
+namespace {
+
+// Decides which packages the installation of some plug-ins takes, in a time that doesn't grow with their number.
+class PackageChoice {
+public:
+    PackageChoice(const std::vector<ZPluginRow*>& rows, bool allSelected, bool withOptionalContent, bool isCloud)
+        : m_allSelected(allSelected)
+        , m_withOptionalContent(withOptionalContent)
+        , m_isCloud(isCloud)
+    {
+        for (const ZPluginRow* row : rows) {
+            m_groups.insert(row->flags);
+            m_names.Add(ToSmallLetters(row->name));
+            m_hasSampler |= row->name.ContainsNoCase(u"ZTonewright");
+        }
     }
-    if (GoesByPlugin(package))
-        return true;
-    const bool isOptionalContent = IsInGroup(package, u"msfoptional") && m_model.options.checkZtwInstr;
-    return std::any_of(rows.begin(), rows.end(), [&](const ZPluginRow* row) {
-        if (isOptionalContent)
-            return !package.IsInstalled() && (!m_mode.cloud || row->name.ContainsNoCase(u"ZTonewright"));
-        if (IsInGroup(package, row->flags))
+
+    bool ShouldRequestPackage(const ZInstallerPackage& package) const
+    {
+        const ZString& name = package.GetName();
+        if (IsInGroup(package, u"global") || IsInGroup(package, u"uglobal")) {
+            if (package.IsBinaryPackage())
+                return true;
+            if (!package.IsInstalled())
+                return !(m_isCloud && name.ContainsNoCase(u"REDIST"));
+            return !package.GetLogicalName().ContainsNoCase(u"Global data")
+                && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
+                && !name.ContainsNoCase(u"USER_PRESETS");
+        }
+        if (GoesByPlugin(package))
+            return true;
+        if (IsInGroup(package, u"msfoptional") && m_withOptionalContent)
+            return !package.IsInstalled() && (!m_isCloud || m_hasSampler);
+        if (m_groups.contains(package.GetFlags()))
             return !package.IsInstalled();
-        if (!allSelected)
-            return name.ContainsNoCase(row->name);
-        return !package.IsInstalled() && (!name.ContainsNoCase(SeparateProduct) || name.ContainsNoCase(row->name));
-    });
+        const bool namesAPlugin = !m_names.FindIn(ToSmallLetters(name)).empty();
+        if (!m_allSelected)
+            return namesAPlugin;
+        return !package.IsInstalled() && (!name.ContainsNoCase(SeparateProduct) || namesAPlugin);
+    }
+
+private:
+    static std::u16string ToSmallLetters(std::u16string_view text)
+    {
+        std::u16string small;
+        for (const char16_t c : text)
+            small += FoldAscii(c);
+        return small;
+    }
+
+    const bool m_allSelected;
+    const bool m_withOptionalContent;
+    const bool m_isCloud;
+    bool m_hasSampler = false;
+    std::set<ZString, ZNameLess> m_groups;
+    ZNameFinder m_names;
+};
+
 }
 
 void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redownload)
@@ -284,12 +360,11 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
         row->SetRequest(ZPluginRow::Request::Install);
         AddToPackage(plugins, *row);
     }
-    const KeptFile keptFile = m_mode.offline ? KeptFile::Use
-        : redownload                         ? KeptFile::Redownload
-        : repair                             ? KeptFile::Recheck
-                                             : KeptFile::Use;
+    using enum ZInstallerPackage::Repair;
+    const ZInstallerPackage::Repair how = !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck;
     const bool allSelected = std::any_of(
         m_model.rows.begin(), m_model.rows.end(), [&](const ZPluginRow& row) { return row.all && row.IsSelected(); });
+    const PackageChoice choice(rows, allSelected, m_model.options.checkZtwInstr, m_mode.cloud);
     bool hasBinaries = false;
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsArchitectureEnabled())
@@ -297,7 +372,7 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
         // All plug-ins are of one version, and so is what they share.
         if (package.IsBehindTarget())
             RequestAgain(package);
-        if (!(repair && package.IsInstalled()) && !ShouldRequestPackage(package, rows, allSelected))
+        if (!(repair && package.IsInstalled()) && !choice.ShouldRequestPackage(package))
             continue;
         hasBinaries |= package.IsBinaryPackage();
         if (!package.HasVersion()) {
@@ -306,7 +381,7 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
         }
         // Without names, a package that goes by plug-in installs all that it has.
         const bool hasNames = package.IsBinaryPackage() || (GoesByPlugin(package) && !allSelected);
-        package.RequestInstall(hasNames ? plugins : ZStringArray(), keptFile);
+        package.RequestInstall(hasNames ? plugins : ZStringArray(), how);
     }
     if (!hasBinaries)
         m_run.AddFailure("The catalogue has no package with the plugins.");
@@ -490,14 +565,14 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
         return true;
     }
     return m_dialogs.AskYesNo(
-        "A new version of the installed plugins is available.\n\nWould you like to update them now?");
+        "A new version of the installed plugins is available.\n\nWould you like to update them now?", true);
 }
 
 // An update goes on without VST plug-ins when no folder is set for them, but not when theirs can't be made: they would
 // stay behind unnoticed.
 ZInstaller::VstFolder ZInstaller::CheckUpdateFolder()
 {
-    if (!m_model.options.checkVst || !m_model.IsAnyPackageInstalled())
+    if (!m_model.options.GetFormats().vst || !m_model.IsAnyPackageInstalled())
         return VstFolder::Ready;
     const VstFolder folder = CheckVst64Folder();
     if (folder != VstFolder::Failed)
@@ -532,9 +607,10 @@ bool ZInstaller::ChangePluginVersion(int32_t index)
         mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
                "not be used.";
     if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(choice.name) + ".\n\n"
-            + mode
-            + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
-              "want to proceed?"))
+                + mode
+                + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
+                  "want to proceed?",
+            true))
         return false;
     return SetVersion(index);
 }
@@ -573,6 +649,31 @@ bool ZInstaller::SetVersion(int32_t index)
         for (ZPluginRow& row : m_model.rows)
             row.SetSelected(row.IsSelected() && row.IsInstalled());
     return StartUpdate(m_model.GetVersionChoice(), vstFolder);
+}
+
+// --- The package cache ---
+
+void ZInstaller::DeletePackages()
+{
+    const ZString cache = m_model.GetPackageCache();
+    if (!ZFile::Exists(cache))
+        return m_dialogs.Error("Nothing to delete, installation packages have already been cleared.");
+    const ZString question = ZString("Are you sure you want to delete all installation packages?\n")
+        + (m_mode.offline ? "Since you are in offline mode, this operation will prevent any further plugin "
+                            "installations.\n\nNote: To install plugins again, you will need to load the offline "
+                            "installation data."
+                          : "Future plugin installations or updates will require re-downloading these files.");
+    if (IsBusy() || !m_dialogs.AskYesNo(question, true) || IsBusy())
+        return;
+    try {
+        ZFile::DeleteFolder(cache);
+    } catch (const ZException& exception) {
+        return m_dialogs.Error(
+            "Unable to delete installation packages, error: " + EscapeXmlText(exception.GetMessage()));
+    }
+    for (ZInstallerPackage& package : m_model.packages)
+        package.SetDownloaded(false);
+    m_dialogs.Inform("All packages have been successfully deleted.");
 }
 
 void ZInstaller::ClearOldPackageFiles()

@@ -21,6 +21,8 @@ public:
     // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file
     // that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
+    // Asks whether to fetch the packages again, and then repairs.
+    bool Repair();
     // Installs the named plug-ins, also those that are there, and leaves all others alone. No names mean all plug-ins.
     bool InstallNamed(const ZStringArray& names);
     bool UninstallAll();
@@ -36,8 +38,15 @@ public:
 
     // Deletes the files of former versions.
     void ClearOldPackageFiles();
+    // Asks, and deletes the whole package cache.
+    void DeletePackages();
+
+    // A click on a plug-in's tile: flips its selection, or tells why the chosen version doesn't include the plug-in. A
+    // click on the tile's picture or captions gets the reason in detail.
+    void ToggleSelection(ZPluginRow& row, bool inDetail);
 
     ZInstallRun& GetRun() { return m_run; }
+    const ZInstallRun& GetRun() const { return m_run; }
     bool IsBusy() const { return m_run.GetKind() != ZInstallRun::Kind::None; }
 
 private:
@@ -53,7 +62,6 @@ private:
 
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     void CheckRequiredPacks(const ZString& plugin);
-    bool ShouldRequestPackage(const ZInstallerPackage& package, const Rows& rows, bool allSelected) const;
     void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
     void RequestAgain(ZInstallerPackage& package);
 

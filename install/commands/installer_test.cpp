@@ -14,8 +14,8 @@ protected:
             , installer(model, {source, worker, dialogs, progress}, mode)
         {
             ZFile::CreatePath(model.dataFolder);
-            model.options.vst64PluginsPath = test.Path("vst");
-            model.options.vst3CustomPath = test.Path("vst3");
+            model.options.SetVstFolder(test.Path("vst"));
+            model.settings.packages.SetAttribute("VST3CustomPath", test.Path("vst3"));
             model.SetCatalogue({test.server->definition, test.server->addons, test.server->database});
         }
 
@@ -133,7 +133,7 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     Session session(*this, {});
     session.installer.CheckForUpdates();
     EXPECT_FALSE(session.installer.InstallChange());
-    session.model.options.checkVst3 = false;
+    session.model.options.SetFormats({.vst3 = false});
 
     session.model.FindRow("Alpha")->SetSelected(true);
     EXPECT_TRUE(session.installer.InstallChange());
@@ -143,7 +143,7 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_FALSE(session.installer.InstallChange());
 
     // A format that is switched on arrives for what is there.
-    session.model.options.checkVst3 = true;
+    session.model.options.SetFormats({.vst3 = true});
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
@@ -475,9 +475,9 @@ TEST_F(InstallerTest, ARemovalVisitsEveryFolderAndFormat)
     Release("17.01");
     Session session(*this, {});
     EXPECT_EQ(session.Install({}), "");
-    session.model.options.vst64PluginsPath = Path("other");
+    session.model.options.SetVstFolder(Path("other"));
     EXPECT_EQ(session.Install({}), "");
-    session.model.options.checkVst = false;
+    session.model.options.SetFormats({.vst = false});
     session.model.FindRow("Beta")->SetSelected(false);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
@@ -510,7 +510,7 @@ TEST_F(InstallerTest, AVstFolderThatCantBeMadeRefusesTheCommand)
     Release("17.02");
     for (const bool silent : {true, false}) {
         Session session(*this, {.silent = silent});
-        session.model.options.vst64PluginsPath = Save("file", "") + "/vst";
+        session.model.options.SetVstFolder(Save("file", "") + "/vst");
         EXPECT_FALSE(session.installer.CheckForUpdates());
         EXPECT_GE(session.Finish().Find(u"can't be made"), 0);
         EXPECT_EQ(session.dialogs.HasSaid("be made"), !silent);

@@ -26,13 +26,6 @@ ZOfflinePreparation::ZOfflinePreparation(ZInstallModel& model, const ZInstallSer
     m_services.worker.AddSource([this] { return NextJob(); });
 }
 
-void ZOfflinePreparation::SetFolder(const ZString& folder)
-{
-    m_model.options.offlineFolderPath = ZFile::NormalizePath(folder);
-    m_model.settings.packages.SetAttribute("OfflineFolderPath", m_model.options.offlineFolderPath);
-    m_model.Save();
-}
-
 bool ZOfflinePreparation::Start(const ZStringArray& addons)
 {
     if (m_isRunning
@@ -42,11 +35,11 @@ bool ZOfflinePreparation::Start(const ZStringArray& addons)
         || !PrepareOfflineTargetFolder())
         return false;
     WriteToLog("\nOnDownloadOfflineInstallData()");
-    m_folder = m_model.options.offlineFolderPath;
+    m_folder = m_model.options.GetOfflineFolder();
     m_files.clear();
     try {
         CollectAddons(addons);
-        const bool copiesAddons = !addons.empty() && m_folder != m_model.options.addonDownloadPath;
+        const bool copiesAddons = !addons.empty() && m_folder != m_model.options.GetAddonFolder();
         CollectPackages(copiesAddons ? AddonsCopied / (double(addons.size()) + 0.5) : AddonsCopied);
     } catch (const ZException& exception) {
         m_services.dialogs.Error(EscapeXmlText(exception.GetMessage()));
@@ -70,7 +63,7 @@ bool ZOfflinePreparation::Start(const ZStringArray& addons)
 
 bool ZOfflinePreparation::PrepareOfflineTargetFolder()
 {
-    ZString& folder = m_model.options.offlineFolderPath;
+    const ZString folder = m_model.options.GetOfflineFolder();
     auto fail = [&](const ZString& text) {
         m_services.dialogs.Error(EscapeXmlText(text));
         return false;
@@ -78,7 +71,6 @@ bool ZOfflinePreparation::PrepareOfflineTargetFolder()
     if (folder.IsEmpty())
         return fail("No target folder for offline installation data is set. Please set correct folder first!");
     try {
-        folder = ZFile::NormalizePath(folder);
         ZFile::CreatePath(folder);
     } catch (const ZException& exception) {
         return fail("Cannot create target folder: " + folder
@@ -98,7 +90,7 @@ void ZOfflinePreparation::CollectAddons(const ZStringArray& names)
         if (std::none_of(
                 names.begin(), names.end(), [&](auto& name) { return EqualNoCaseFolded(name, addon.GetName()); }))
             continue;
-        for (const ZDownload& download : addon.GetAllDownloads(m_model.options.addonDownloadPath)) {
+        for (const ZDownload& download : addon.GetAllDownloads(m_model.options.GetAddonFolder())) {
             // The catalogue names the file, and the folder may hold others of the user's.
             if (!IsAddonFile(download.localPath))
                 throw ZException("Unknown addon type " + download.path);

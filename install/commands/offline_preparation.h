@@ -11,8 +11,6 @@ class ZOfflinePreparation {
 public:
     ZOfflinePreparation(ZInstallModel& model, const ZInstallServices& services);
 
-    // Remembers the folder for the data.
-    void SetFolder(const ZString& folder);
     // Asks, and begins to fill the folder of the options with all packages of the chosen version, and with the named
     // addons.
     bool Start(const ZStringArray& addons);

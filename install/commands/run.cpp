@@ -9,7 +9,7 @@
 #include <set>
 
 using platform::main_thread::Clock;
-using KeptFile = ZInstallerPackage::KeptFile;
+using Repair = ZInstallerPackage::Repair;
 
 // What the downloads take of the progress bar; the installations take the rest.
 static constexpr double DownloadShare = 0.7;
@@ -101,10 +101,10 @@ void ZInstallRun::CollectInstallations()
                                   : 1.0 / double(m_members.size());
         try {
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
-            member.download.redownload = package.GetKeptFileUse() != KeptFile::Use;
+            member.download.redownload = package.GetRepair() >= Repair::Recheck;
             member.download.progressStart = start * DownloadShare;
             member.download.progressEnd = position * DownloadShare;
-            if (package.GetKeptFileUse() == KeptFile::Redownload && ZFile::Exists(member.download.localPath))
+            if (package.GetRepair() == Repair::Redownload && ZFile::Exists(member.download.localPath))
                 ZFile::Delete(member.download.localPath);
         } catch (const ZException& exception) {
             AddFailure(exception.GetMessage());
@@ -113,6 +113,12 @@ void ZInstallRun::CollectInstallations()
     }
     if (!isSound)
         GiveUpInstallations();
+}
+
+bool ZInstallRun::IsWritingFiles() const
+{
+    return m_kind != Kind::None
+        && std::ranges::none_of(m_members, [](const Member& member) { return member.state == Member::State::Waiting; });
 }
 
 void ZInstallRun::Cancel()
@@ -202,6 +208,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .packagePath = member.download.localPath,
         .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
+        .repairs = member.package->GetRepair() != Repair::None,
         .removesAll = member.removesAll,
         .progressStart = position,
         .progressEnd = position + share,
@@ -209,8 +216,8 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     ZInstallTarget target = {
         .variables = m_model.pathVariables,
         .formats = m_formats,
-        .vstFolder = m_model.options.vst64PluginsPath,
-        .vst3Folder = m_model.options.vst3CustomPath,
+        .vstFolder = m_model.options.GetVstFolder(),
+        .vst3Folder = m_model.options.GetVst3Folder(),
     };
     auto work = [job, target, services = m_services, remove = member.remove, &lacking = member.lacking] {
         if (remove)

@@ -2,16 +2,7 @@
 #include "install/model/model.h"
 #include "install/apply/package_installer.h"
 #include "install/download/retry.h"
-#include "install/download/server.h"
-#include "install/commands/worker.h"
-
-// What everything that is fetched or installed goes through. Outlives its users.
-struct ZInstallServices {
-    ZServer& server;
-    ZWorker& worker;
-    ZDialogs& dialogs;
-    DownloadProgress& progress;
-};
+#include "install/commands/services.h"
 
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
@@ -36,6 +27,8 @@ public:
     Kind GetKind() const { return m_kind; }
     // Of the present or the last run.
     const ZPluginFormats& GetFormats() const { return m_formats; }
+    // All downloads are done, and files are being installed or removed.
+    bool IsWritingFiles() const;
     // It ends as soon as what is under way does. What was fetched stays on the disk for the next one.
     void Cancel();
 

@@ -12,6 +12,7 @@
 #include "platform/process.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
+#include "install/download/website.h"
 
 // The setting with the version whose setup was started last.
 static constexpr const char* StartedVersion = "StartedSelfUpdate";
@@ -25,11 +26,9 @@ struct Setup {
 
 }
 
-// The newest one that the server offers. Throws when it has no sound list.
-static Setup FindManagerSetup(ZServer& server)
+// The newest setup of the server's list. Throws when the list is damaged.
+static Setup FindManagerSetup(ZStream& content)
 {
-    ZMemoryStream content;
-    server.DownloadToStream("/download/ZHARBORKEEPDATABASE.xml", content);
     ZXmlItem list;
     list.LoadChecked(content);
     for (const ZXmlItem& platform : list.SubItems("zharborkeep_installers")) {
@@ -115,16 +114,30 @@ static void ShowError(const ZString& text, ZDialogs& dialogs)
 // Empty when the server has none that is newer than this program, or can't tell.
 static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallServices& services)
 {
+    ZMemoryStream content;
+    ZString problem;
+    const auto fetch = [&] {
+        services.server.DownloadToStream(
+            "/download/ZHARBORKEEPDATABASE.xml", content, [&] { return services.progress.IsAbortRequested(); });
+    };
+    if (!services.RunBehindWait(
+            "Looking for a new version of ZHarborkeep...", {fetch, [&](const ZString& error) { problem = error; }}))
+        throw ZCancelled();
+    if (!problem.IsEmpty()) {
+        ShowError("Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet "
+                  "connection.\n\n"
+                + problem,
+            services.dialogs);
+        return {};
+    }
     Setup newest;
     try {
-        newest = FindManagerSetup(services.server);
+        newest = FindManagerSetup(content);
     } catch (const ZException& exception) {
-        const char* problem = exception.GetCode() == ZErrorCode::Transfer
-            ? "Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet "
-              "connection.\n\n"
-            : "Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is "
-              "recommended to reinstall this app and send this message to our support. Error: ";
-        ShowError(problem + exception.GetMessage(), services.dialogs);
+        ShowError("Downloaded list of available Harborkeep versions is corrupt, self update will not work. It is "
+                  "recommended to reinstall this app and send this message to our support. Error: "
+                + exception.GetMessage(),
+            services.dialogs);
         return {};
     }
     if (!newest.name.IsEmpty())
@@ -145,24 +158,26 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     const bool automatic
         = model.options.checkAutoSelfUpdate && setup->version != settings.GetAttributeText(StartedVersion);
     const ZString news = ZFormat("A new version {0} of ZHarborkeep is available. ", setup->version);
-    if (!automatic && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? "))
+    if (!automatic && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? ", true))
         return false;
 
     WriteToLog("Performing Harborkeep self update...");
-    services.progress.Report(news + "Updating now...", 0);
     ZString path;
     ZString problem;
-    services.worker.Run({
-        [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); },
-        [&](const ZString& error) { problem = error; },
-    });
+    const bool isWanted = services.RunBehindWait(news + "Updating now...",
+        {
+            [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); },
+            [&](const ZString& error) { problem = error; },
+        });
+    if (!isWanted)
+        return false;
     try {
         if (!problem.IsEmpty())
             throw ZException(problem);
         LaunchSelfUpdateSetup(path);
     } catch (const ZException& exception) {
         ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
-                + "\nPlease download and install Harborkeep manually from:" CORVINTA_WEBSITE "/downloads",
+                + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),
             services.dialogs);
         return false;
     }

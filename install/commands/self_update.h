@@ -5,8 +5,8 @@
 inline constexpr const char* ManagerVersion = "02.11";
 
 // Gives true when a newer version of this program has been fetched, verified and started: it takes this one's place,
-// which has to end at once. Otherwise the user knows why, or there is none. Main thread; it serves while the setup is
-// fetched.
+// which has to end at once. Otherwise the user knows why, or there is none. Main thread; the worker does the fetching.
+// Throws ZCancelled when the user doesn't wait for the list of versions.
 //
 // A version that was started before and did not take this one's place is only started again if the user agrees; he
 // would never get into this program otherwise.

@@ -16,13 +16,14 @@ ZWorker::ZWorker()
 
 ZWorker::~ZWorker()
 {
-    Stop();
+    Stop([](const std::function<bool()>& isOver) { platform::main_thread::serveUntil(isOver); });
 }
 
-void ZWorker::Stop()
+void ZWorker::Stop(const Waiter& wait)
 {
     m_stopped = true;
-    platform::main_thread::serveUntil([this] { return !m_job; });
+    if (m_job)
+        wait([this] { return !m_job; });
 }
 
 void ZWorker::WakeAt(Clock::time_point time)
@@ -34,7 +35,7 @@ void ZWorker::WakeAt(Clock::time_point time)
         std::max(std::chrono::ceil<std::chrono::milliseconds>(time - Clock::now()), std::chrono::milliseconds(1)));
 }
 
-void ZWorker::Run(Job job)
+void ZWorker::Run(Job job, const Waiter& wait)
 {
     bool isDone = false;
     m_next = {std::move(job.work), [&isDone, done = std::move(job.done)](const ZString& error) {
@@ -42,7 +43,7 @@ void ZWorker::Run(Job job)
                   isDone = true;
               }};
     Wake();
-    platform::main_thread::serveUntil([&] { return isDone || (m_stopped && !m_job); });
+    wait([&] { return isDone || (m_stopped && !m_job); });
     m_next.reset();
 }
 

@@ -25,12 +25,15 @@ public:
     // A source may have something to do, now or at that time.
     void Wake();
     void WakeAt(platform::main_thread::Clock::time_point time);
-    // Does this job next, whatever the sources have, and returns when it is done; the main thread goes on serving
-    // meanwhile. When the worker is being stopped, the job may not be done at all.
-    void Run(Job job);
-    // No other job begins. Returns when the one under way has ended and its result is taken; the main thread goes on
-    // serving meanwhile.
-    void Stop();
+    bool IsWorking() const { return m_job.has_value(); }
+
+    // Serves the main thread until the condition holds.
+    using Waiter = std::function<void(const std::function<bool()>& isOver)>;
+    // Does this job next, whatever the sources have, and returns when it is done. When the worker is being stopped, the
+    // job may not be done at all.
+    void Run(Job job, const Waiter& wait);
+    // No other job begins. Returns when the one under way has ended and its result is taken.
+    void Stop(const Waiter& wait);
 
 private:
     int32_t Work();

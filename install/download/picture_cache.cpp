@@ -6,7 +6,8 @@
 #include "foundation/text/exception.h"
 #include "runtime/log.h"
 
-ZString FetchPicture(ZServer& server, const ZString& path, const ZString& folder)
+ZString FetchPicture(
+    ZServer* server, const ZString& path, const ZString& folder, const std::function<bool()>& isAborted)
 {
     try {
         const ZString name = GetFileName(path);
@@ -17,7 +18,8 @@ ZString FetchPicture(ZServer& server, const ZString& path, const ZString& folder
         if (ZFile::Exists(localPath))
             return localPath;
         ZMemoryStream picture;
-        server.DownloadToStream(path, picture);
+        if (server)
+            server->DownloadToStream(path, picture, isAborted);
         if (!picture.GetSize())
             return {};
         ZFile::CreatePath(folder);

@@ -13,10 +13,10 @@ TEST_F(PictureCacheTest, KeepsOnlyPicturesThatArrivedWhole)
     Save("cache/Settings.xml", "mine");
     for (const char* path :
         {"/download/Packs/cut.jpg", "/download/missing.png", "/download/empty.png", "/download/Settings.xml"})
-        EXPECT_EQ(FetchPicture(source, path, Path("cache")), "") << path;
+        EXPECT_EQ(FetchPicture(&source, path, Path("cache")), "") << path;
 
-    EXPECT_EQ(FetchPicture(source, "/download/Packs/a.jpg", Path("cache")), Path("cache/a.jpg"));
+    EXPECT_EQ(FetchPicture(&source, "/download/Packs/a.jpg", Path("cache")), Path("cache/a.jpg"));
     EXPECT_EQ(Read("cache"), "a.jpg=from the server;Settings.xml=mine");
     http.reset();
-    EXPECT_EQ(FetchPicture(source, "/download/Packs/a.jpg", Path("cache")), Path("cache/a.jpg"));
+    EXPECT_EQ(FetchPicture(&source, "/download/Packs/a.jpg", Path("cache")), Path("cache/a.jpg"));
 }

@@ -1,5 +1,6 @@
 #include "install/download/progress.h"
 #include "runtime/log.h"
+#include "foundation/text/exception.h"
 
 void DownloadProgress::Report(const ZString& text)
 {
@@ -24,4 +25,10 @@ DownloadProgress::Status DownloadProgress::GetStatus() const
 {
     std::lock_guard lock(m_mutex);
     return m_status;
+}
+
+void DownloadProgress::ThrowIfClosing() const
+{
+    if (m_isClosing)
+        throw ZException("Download manager is being closed.");
 }

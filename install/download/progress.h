@@ -18,12 +18,18 @@ public:
     };
     Status GetStatus() const;
 
-    // Whoever gives out the work clears the request before, and sets it to end the work soon.
+    // Ends a transfer or a copy soon; an installation goes on. Whoever gives out the work clears the request before.
     void SetAbortRequested(bool abort) { m_abortRequested = abort; }
-    bool IsAbortRequested() const { return m_abortRequested; }
+    bool IsAbortRequested() const { return m_abortRequested || m_isClosing; }
+
+    // The program is ending: from now on all work is aborted, installations and removals too.
+    void SetClosing() { m_isClosing = true; }
+    bool IsClosing() const { return m_isClosing; }
+    void ThrowIfClosing() const;
 
 private:
     mutable std::mutex m_mutex;
     Status m_status;
     std::atomic<bool> m_abortRequested = false;
+    std::atomic<bool> m_isClosing = false;
 };

@@ -176,13 +176,15 @@ TEST_F(ServerTest, KeepsPicturesAndNothingElse)
     Save("cache/list.xml", "settings");
     TestServer source(m_folder.ToUtf8());
     ZServer server(ZString::FromUtf8(source.GetAddress()));
-    const ZString picture = FetchPicture(server, "/download/Packs/a.jpg", Path("cache"));
+    EXPECT_EQ(FetchPicture(nullptr, "/download/Packs/a.jpg", Path("cache")), "");
+    EXPECT_EQ(FetchPicture(&server, "/download/Packs/a.jpg", Path("cache"), [] { return true; }), "");
+    const ZString picture = FetchPicture(&server, "/download/Packs/a.jpg", Path("cache"));
     EXPECT_EQ(Load(picture), "picture");
     source.TakeRequests();
-    EXPECT_EQ(FetchPicture(server, "/download/Packs/a.jpg", Path("cache")), picture);
+    EXPECT_EQ(FetchPicture(nullptr, "/download/Packs/a.jpg", Path("cache")), picture);
     EXPECT_TRUE(source.TakeRequests().empty());
     for (const char* path : {"/download/list.xml", "/download/none.jpg", "/download/..", ""})
-        EXPECT_EQ(FetchPicture(server, path, Path("cache")), "") << path;
+        EXPECT_EQ(FetchPicture(&server, path, Path("cache")), "") << path;
     EXPECT_EQ(Join(ZFile::GetFileList(Path("cache"), Path("cache"), {}), u";"), "a.jpg;list.xml");
     EXPECT_EQ(Load(Path("cache/list.xml")), "settings");
 }

@@ -3,6 +3,7 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
+#include "install/download/website.h"
 
 static int32_t VersionOf(const ZXmlItem& update)
 {
@@ -18,10 +19,15 @@ ZAddon::ZAddon(const ZXmlItem& definition, ZXmlItem& settings)
 {
 }
 
-ZString ZAddon::GetImagePath() const
+ZString ZAddon::GetWebAddress() const
 {
-    const ZString path = m_definition.GetAttribute("url").ToText();
-    return m_definition.GetAttributeText("image", path.Left(path.Length() - GetExtension(path).Length()) + "jpg");
+    return m_definition.HasAttribute("www") ? ::GetWebAddress(m_definition.GetAttributeText("www")) : ZString();
+}
+
+ZString ZAddon::GetPicturePath() const
+{
+    const ZString path = m_definition.GetAttributeText("url");
+    return m_definition.GetAttributeText("image", path.IsEmpty() ? path : ChangeExtension(path, "jpg"));
 }
 
 // "17.05.00" gives "170500".

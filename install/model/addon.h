@@ -23,8 +23,12 @@ public:
     {
         return IsEssential() ? "Essential!" : m_definition.GetAttributeText("price", "FREE");
     }
-    ZString GetWebPath() const { return m_definition.GetAttribute("www").ToText(); }
-    ZString GetImagePath() const;
+    // Markup, unlike all other texts of the catalogue.
+    ZString GetDescription() const { return m_definition.GetValue().ToText(); }
+    // Empty when the addon has no page.
+    ZString GetWebAddress() const;
+    // The path of the tile's picture on the server; empty when the catalogue gives no hint of it.
+    ZString GetPicturePath() const;
     ZString GetMinVersionText() const { return m_definition.GetAttributeText("minversion", "15.00"); }
     // Whether plug-ins of that version can use it.
     bool IsForVersion(const ZString& kernelVersion) const;

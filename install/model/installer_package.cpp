@@ -101,11 +101,11 @@ void ZInstallerPackage::KeepInstalledVersion()
 
 // --- The next run ---
 
-void ZInstallerPackage::RequestInstall(const ZStringArray& plugins, KeptFile keptFile)
+void ZInstallerPackage::RequestInstall(const ZStringArray& plugins, Repair repair)
 {
     m_isRequested = true;
     m_plugins.insert(m_plugins.end(), plugins.begin(), plugins.end());
-    m_keptFile = std::max(m_keptFile, keptFile);
+    m_repair = std::max(m_repair, repair);
     SaveState();
 }
 
@@ -113,7 +113,7 @@ void ZInstallerPackage::ClearRequest()
 {
     m_isRequested = false;
     m_plugins.clear();
-    m_keptFile = KeptFile::Use;
+    m_repair = Repair::None;
     SaveState();
 }
 

@@ -7,11 +7,11 @@
 // the settings tree at once.
 class ZInstallerPackage {
 public:
-    // How an installation treats a package file that was fetched before.
-    enum class KeptFile {
-        // It is checked against the MD5 list that came with it.
-        Use,
-        // It is checked against the server's present list.
+    enum class Repair {
+        None,
+        // All files are written again, from the package file that is here.
+        Rewrite,
+        // The package file is first checked against the server's present MD5 list.
         Recheck,
         Redownload,
     };
@@ -57,11 +57,11 @@ public:
 
     // Requests add up until ClearRequest. Of a package that tells its files apart by plug-in, only the files of the
     // named plug-ins are installed.
-    void RequestInstall(const ZStringArray& plugins = {}, KeptFile keptFile = KeptFile::Use);
+    void RequestInstall(const ZStringArray& plugins = {}, Repair repair = Repair::None);
     void ClearRequest();
     bool IsRequested() const { return m_isRequested; }
     const ZStringArray& GetRequestedPlugins() const { return m_plugins; }
-    KeptFile GetKeptFileUse() const { return m_keptFile; }
+    Repair GetRepair() const { return m_repair; }
 
     // The target version's file is complete on this disk.
     void SetDownloaded(bool downloaded);
@@ -88,6 +88,6 @@ private:
     bool m_installed;
     bool m_downloaded;
     bool m_isRequested = false;
-    KeptFile m_keptFile = KeptFile::Use;
+    Repair m_repair = Repair::None;
     ZStringArray m_plugins;
 };

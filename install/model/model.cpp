@@ -52,8 +52,8 @@ private:
 ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
     : dataFolder(folder)
     , settings(folder)
+    , options(settings, readVstFolder)
 {
-    options.Load(settings.packages, readVstFolder);
     // An older setting, which had no fixed versions.
     if (const ZVariant* beta = settings.packages.FindAttribute("CheckBeta")) {
         if (!settings.packages.HasAttribute(VersionChoice))
@@ -65,6 +65,7 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
 
 void ZInstallModel::SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel)
 {
+    ++m_revision;
     ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
     try {
         Build(instructionSetLevel);
@@ -95,6 +96,16 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
 ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
 {
     return ZFile::CombinePath(dataFolder, RecordFolder + ZString("/") + package.GetName() + ".state");
+}
+
+ZString ZInstallModel::GetPackageCache() const
+{
+    return ZFile::CombinePath(dataFolder, "PKG");
+}
+
+ZString ZInstallModel::GetPluginPictureFolder() const
+{
+    return ZFile::CombinePath(dataFolder, "PluginPictures");
 }
 
 ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZString& version) const
@@ -186,6 +197,10 @@ void ZInstallModel::BuildRows()
         if (state.GetAttributeBool("Installed") && !name.IsEmpty() && !FindRow(name))
             add(state, state, ZPluginRow::Retired);
     }
+    m_bundles.clear();
+    for (const ZXmlItem& bundle : m_catalogue.installerDefinition.SubItems("bundle"))
+        m_bundles.push_back(
+            {bundle.GetAttributeText("name"), bundle.GetAttribute("id").ToInt(), bundle.GetAttributeBool("highlight")});
 }
 
 ZPluginRow* ZInstallModel::FindRow(const ZString& name)
@@ -200,6 +215,26 @@ bool ZInstallModel::IsAnyRowInstalled() const
 }
 
 // --- Selection ---
+
+// The boxes stand in the order of a hash table with 32 buckets, each sorted by name.
+static std::vector<ZInstallModel::Filter> ListFilters(const ZNameMap<bool>& switches)
+{
+    std::vector<ZInstallModel::Filter> filters;
+    for (const auto& [name, isOn] : switches)
+        filters.push_back({name, isOn});
+    std::ranges::stable_sort(
+        filters, {}, [](const auto& filter) { return ZXmlKey::NameHash(FoldAccents(filter.name)) & 31; });
+    return filters;
+}
+
+std::vector<ZInstallModel::Filter> ZInstallModel::GetCategoryFilters() const
+{
+    ZNameMap<bool> switches;
+    for (const Category& category : m_categories)
+        if (!category.hidden)
+            switches.emplace(category.name, category.isOn);
+    return ListFilters(switches);
+}
 
 void ZInstallModel::SwitchCategory(const ZString& name, bool isOn)
 {
@@ -253,13 +288,14 @@ void ZInstallModel::SelectBundle(int32_t id)
 void ZInstallModel::SelectNone()
 {
     for (ZPluginRow& row : rows)
-        if (IsSelectable(row))
+        if (IsSelectable(row) || row.IsRetired())
             row.SetSelected(false);
 }
 
 int32_t ZInstallModel::GetSelectedCount() const
 {
-    return int32_t(std::count_if(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.IsSelected(); }));
+    return int32_t(std::count_if(
+        rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.IsSelected() && !row.IsRetired(); }));
 }
 
 // --- Packages ---
@@ -389,6 +425,11 @@ void ZInstallModel::BuildAddons()
     }
 }
 
+std::vector<ZInstallModel::Filter> ZInstallModel::GetAddonFilters() const
+{
+    return ListFilters(m_addonTypes);
+}
+
 void ZInstallModel::SwitchAddonType(const ZString& type, bool isOn)
 {
     if (const auto found = m_addonTypes.find(type); found != m_addonTypes.end())
@@ -455,7 +496,7 @@ void ZInstallModel::ClearRequests()
 
 void ZInstallModel::Save()
 {
-    options.Store(settings.packages);
+    options.Store();
     // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
     if (m_catalogue.HasDatabase() || !settings.packages.HasAttribute(VersionChoice))
         settings.packages.SetAttribute(VersionChoice, GetVersionChoice().name);

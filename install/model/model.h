@@ -24,6 +24,12 @@ public:
     ZDownload GetDownload(const ZInstallerPackage& package, const ZString& version) const;
     // The package is marked as installed, or its record lists files, as after an installation that failed.
     bool IsAnythingInstalled(const ZInstallerPackage& package) const;
+    // The package cache, which need not exist.
+    ZString GetPackageCache() const;
+    // Where the pictures of the tiles are kept.
+    ZString GetPluginPictureFolder() const;
+    ZString GetAddonPictureFolder() const { return dataFolder; }
+
     ZInstallerSettings settings;
     ZInstallOptions options;
 
@@ -33,6 +39,9 @@ public:
     // something that is required; the former one then holds again.
     void SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel = GetInstructionSetLevel());
     const ZCatalogue& GetCatalogue() const { return m_catalogue; }
+    // Changes with each call of SetCatalogue: whoever shows rows, addons, filters, bundles or versions then begins
+    // anew.
+    int32_t GetRevision() const { return m_revision; }
 
     ZPathVariables pathVariables;
     std::deque<ZPluginRow> rows;
@@ -61,6 +70,14 @@ public:
         bool isOn = true;
     };
     const std::vector<Category>& GetCategories() const { return m_categories; }
+    // One check box of a filter row.
+    struct Filter {
+        ZString name;
+        bool isOn;
+        bool operator==(const Filter&) const = default;
+    };
+    // In the order of their boxes.
+    std::vector<Filter> GetCategoryFilters() const;
     void SwitchCategory(const ZString& name, bool isOn);
     void ShowHiddenCategories();
     // Shows the plug-ins whose name holds the text; empty for all.
@@ -73,15 +90,23 @@ public:
     // The chosen version of the plug-ins includes the row's plug-in.
     bool IsSelectable(const ZPluginRow& row) const;
 
+    struct Bundle {
+        ZString name;
+        int32_t id;
+        bool isHighlighted;
+    };
+    const std::vector<Bundle>& GetBundles() const { return m_bundles; }
+
     // These leave alone what the selected version doesn't include. The first two select only what is shown.
     void SelectAll();
     void SelectBundle(int32_t id);
     void SelectNone();
+    // Of the rows that have a tile: retired ones don't count.
     int32_t GetSelectedCount() const;
 
     // The products that addons are for. Those of a product that is off can't be installed, unless they are for another
     // one, too.
-    const ZNameMap<bool>& GetAddonTypes() const { return m_addonTypes; }
+    std::vector<Filter> GetAddonFilters() const;
     void SwitchAddonType(const ZString& type, bool isOn);
     bool PassesAddonFilter(const ZAddon& addon) const;
 
@@ -116,9 +141,11 @@ private:
     template <class Matches> void SelectShown(Matches&& matches);
 
     ZCatalogue m_catalogue;
+    int32_t m_revision = 0;
     ZNameMap<ZPluginRow*> m_rowsByName;
     std::vector<const ZInstallerPackage*> m_kernels;
     std::vector<Category> m_categories;
+    std::vector<Bundle> m_bundles;
     ZString m_searchText;
     ZNameMap<bool> m_addonTypes;
     std::vector<ZVersionChoice> m_versionChoices = {ZVersionChoice::LatestWithBeta()};

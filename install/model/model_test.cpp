@@ -165,7 +165,7 @@ TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
     ZAddon& addon = model.addons[0];
     EXPECT_FALSE(addon.NeedsDownload());
     EXPECT_EQ(addon.GetStatusText(), "");
-    EXPECT_EQ(addon.GetImagePath(), "/download/Strings.jpg");
+    EXPECT_EQ(addon.GetPicturePath(), "/download/Strings.jpg");
     addon.SetQueued(true);
 
     ZString fetched;
@@ -209,7 +209,7 @@ TEST_F(ModelTest, AddonsFollowTheirProducts)
     ZInstallModel model(m_folder);
     model.SetCatalogue(
         {.addonList = Parse(R"(<item name="1" type="A"/><item name="2" type="a" B="1"/><item name="3" type="B"/>)")});
-    ASSERT_EQ(model.GetAddonTypes().size(), 2u);
+    ASSERT_EQ(model.GetAddonFilters().size(), 2u);
     model.SwitchAddonType("A", false);
     EXPECT_FALSE(model.PassesAddonFilter(model.addons[0]));
     EXPECT_TRUE(model.PassesAddonFilter(model.addons[1]));
@@ -227,13 +227,16 @@ TEST_F(ModelTest, ABadCatalogueLeavesTheFormerOne)
         MakeCatalogue(R"(<category name="C" columns="4"><item/></category>)"),
         MakeCatalogue(R"(<directory id="d"/>)"),
         MakeCatalogue("<files/>"),
+        MakeCatalogue(R"(<bundle name="B"/>)"),
         MakeCatalogue(sound, R"(<packages name="A"><v version="1" time="soon"/></packages>)"),
         MakeCatalogue(sound, "<versions><v/></versions>"),
         {.addonList = Parse("<item/>")},
     };
     for (const ZCatalogue& catalogue : cases) {
         SCOPED_TRACE(&catalogue - cases);
+        const int32_t revision = model.GetRevision();
         EXPECT_THROW(model.SetCatalogue(catalogue), ZException);
+        EXPECT_NE(model.GetRevision(), revision) << "its rows are new ones";
         EXPECT_TRUE(model.FindRow("alpha") && model.FindPackage("A"));
     }
 }
@@ -275,11 +278,12 @@ TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
 {
     Save("SettingsPackage.xml",
         R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/"/>)");
-    const ZInstallOptions options = ZInstallModel(m_folder).options;
-    EXPECT_EQ(options.vst64PluginsPath, GetSystemPath(ZFolder::Home) + "/vst");
-    EXPECT_EQ(options.vst3CustomPath, GetSystemPath(ZFolder::Home) + "/plug/ins");
-    EXPECT_EQ(options.addonDownloadPath, "/d/Corvinta");
-    EXPECT_EQ(options.offlineFolderPath, "/d/Corvinta");
+    const ZInstallModel model(m_folder);
+    const ZInstallOptions& options = model.options;
+    EXPECT_EQ(options.GetVstFolder(), GetSystemPath(ZFolder::Home) + "/vst");
+    EXPECT_EQ(options.GetVst3Folder(), GetSystemPath(ZFolder::Home) + "/plug/ins");
+    EXPECT_EQ(options.GetAddonFolder(), "/d/Corvinta");
+    EXPECT_EQ(options.GetOfflineFolder(), "/d/Corvinta");
 }
 
 TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)
@@ -303,4 +307,50 @@ TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)
         model.SetCatalogue(MakeCatalogue("", R"(<versions><v name="17.01"/><v name="17.02"/></versions>)"));
         EXPECT_EQ(model.GetVersionChoice().name, c.chosen);
     }
+}
+
+TEST_F(ModelTest, TypedFoldersAndTheScaleSurviveARestart)
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    {
+        ZInstallModel model(m_folder);
+        model.options.SetScale(5);
+        model.options.SetVstFolder("~/vst/");
+        model.options.SetAddonFolder("addons");
+    }
+    ZInstallModel model(m_folder);
+    EXPECT_EQ(model.options.GetScale(), 2.0);
+    EXPECT_EQ(model.options.GetVstFolder(), home + "/vst");
+    EXPECT_EQ(model.options.GetAddonFolder(), home + "/addons/Corvinta");
+    model.options.SetVstFolder("");
+    model.Save();
+    EXPECT_EQ(model.options.GetVstFolder(), "");
+    EXPECT_EQ(ZInstallModel(m_folder).options.GetVstFolder(), home + "/.vst/Corvinta");
+}
+
+TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
+{
+    Save("SettingsPlugins.xml", R"(<s><item name="Retired" Installed="1"/></s>)");
+    ZInstallModel model(m_folder);
+    std::string definition = R"(<category name="Secret" columns="1" hidden="1"/>)";
+    for (const char* name : {"Dynamics", "Reverb", "Analysis", "reverb"})
+        definition += std::string("<category columns=\"1\" name=\"") + name + "\"/>";
+    model.SetCatalogue(MakeCatalogue(definition));
+    model.SwitchCategory("Reverb", false);
+    EXPECT_EQ(model.GetCategoryFilters(),
+        (std::vector<ZInstallModel::Filter>{{"Reverb", false}, {"Dynamics", true}, {"Analysis", true}}));
+    EXPECT_TRUE(model.FindRow("Retired")->IsSelected());
+    EXPECT_EQ(model.GetSelectedCount(), 0);
+}
+
+TEST_F(ModelTest, WebAddressesStayOnOurSite)
+{
+    setenv("ZHARBORKEEP_WEBSITE", "https://site", 1);
+    ZInstallModel model(m_folder);
+    model.SetCatalogue({Parse(R"(<category name="C" columns="1"><item name="C# Lumen"/></category>)"),
+        Parse(R"(<item name="1" www="/a/b"/><item name="2" www="@other.org"/><item name="3"/>)")});
+    EXPECT_EQ(model.rows[0].GetWebAddress(), "https://site/C%23%20Lumen");
+    EXPECT_EQ(model.addons[0].GetWebAddress(), "https://site/a/b");
+    EXPECT_EQ(model.addons[1].GetWebAddress(), "https://site/@other.org");
+    EXPECT_EQ(model.addons[2].GetWebAddress() + model.addons[2].GetPicturePath(), "");
 }

@@ -1,4 +1,5 @@
 #include "install/model/plugin_row.h"
+#include "install/download/website.h"
 
 ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32_t index)
     : definition(definitionItem)
@@ -16,6 +17,11 @@ ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32
     if (m_packageNames.empty())
         m_packageNames.push_back(name);
     SetRequest(Request::None);
+}
+
+ZString ZPluginRow::GetWebAddress() const
+{
+    return ::GetWebAddress(name);
 }
 
 void ZPluginRow::SetRequest(Request request)

@@ -18,6 +18,7 @@ public:
     ZString GetMinKernelVersion() const { return definition.GetAttributeText("minkernel", "17.00.00"); }
     // The path of the tile's picture on the server.
     ZString GetPicturePath() const { return "/download/PluginPictures/" + name + "00.png"; }
+    ZString GetWebAddress() const;
     bool IsRetired() const { return categoryIndex == Retired; }
 
     // The user wants to have the plug-in. Installed plug-ins begin selected.

@@ -6,6 +6,9 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include "data/tree/tree_file.h"
+#include "runtime/shared_folders.h"
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -28,15 +31,18 @@ struct Switch {
 
 constexpr Switch Switches[] = {
     {"CheckZTWInstr", &ZInstallOptions::checkZtwInstr},
-    {"CheckVST", &ZInstallOptions::checkVst},
-    {"CheckVST3", &ZInstallOptions::checkVst3},
-    {"CheckAAX", &ZInstallOptions::checkAax},
     {"CheckAutoPkgUpdate", &ZInstallOptions::checkAutoPkgUpdate},
     {"CheckAutoSelfUpdate", &ZInstallOptions::checkAutoSelfUpdate},
     {"CheckAutoClearPkgs", &ZInstallOptions::checkAutoClearPkgs},
     {"CheckOffInstallerPC", &ZInstallOptions::checkOffInstallerPC},
     {"CheckOffInstallerMac", &ZInstallOptions::checkOffInstallerMac},
 };
+
+constexpr struct {
+    const char* key;
+    bool ZPluginFormats::*value;
+} Formats[]
+    = {{"CheckVST", &ZPluginFormats::vst}, {"CheckVST3", &ZPluginFormats::vst3}, {"CheckAAX", &ZPluginFormats::aax}};
 
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
 {
@@ -66,14 +72,15 @@ ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& othe
     return text.IsEmpty() ? otherwise : text;
 }
 
-// People write these by hand. What isn't absolute is seen from the home folder, wherever the program was started.
-ZString MakeAbsolute(ZString folder)
+ZString MakeAddonFolder(const ZString& chosen)
 {
-    folder.ReplaceChar(u'\\', u'/');
-    if (folder.IsEmpty() || folder.StartsWith(u"/"))
-        return ZFile::NormalizePath(folder);
-    return ZFile::NormalizePath(
-        ZFile::CombinePath(GetSystemPath(ZFolder::Home), folder.StartsWith(u"~/") ? folder.Mid(2) : folder));
+    const ZString folder = MakeAbsoluteFromHome(chosen.IsEmpty() ? GetSystemPath(ZFolder::Downloads) : chosen);
+    return folder.EndsWith(u"Corvinta") ? folder : ZFile::CombinePath(folder, "Corvinta");
+}
+
+double LimitScale(double scale)
+{
+    return std::isnan(scale) ? 1.0 : std::clamp(scale, ZInstallOptions::MinScale, ZInstallOptions::MaxScale);
 }
 
 // Where the maker's hosts have been told to look for plug-ins, or else ~/.vst.
@@ -129,27 +136,76 @@ void ZInstallerSettings::Save() const
     }
 }
 
-void ZInstallOptions::Load(const ZXmlItem& settings, bool readVstFolder)
+ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolder)
+    : m_settings(settings)
 {
+    const ZXmlItem& root = settings.packages;
     for (const Switch& option : Switches)
-        this->*option.value = settings.GetAttributeBool(option.key, this->*option.value);
-    installedVersion = TextOr(settings, "InstalledVersion", "17");
-    scale = settings.GetAttributeDouble("Scale", 1.0);
-    vst3CustomPath = MakeAbsolute(settings.GetAttributeText("VST3CustomPath"));
+        this->*option.value = root.GetAttributeBool(option.key, this->*option.value);
+    for (const auto& format : Formats)
+        m_formats.*format.value = root.GetAttributeBool(format.key, true);
+    installedVersion = TextOr(root, "InstalledVersion", "17");
     if (readVstFolder)
-        vst64PluginsPath = MakeAbsolute(TextOr(settings, "VST64PluginsPath", DefaultVstFolder()));
-
-    addonDownloadPath = MakeAbsolute(TextOr(settings, "DownloadPath", GetSystemPath(ZFolder::Downloads)));
-    if (!addonDownloadPath.EndsWith(u"Corvinta"))
-        addonDownloadPath = ZFile::CombinePath(addonDownloadPath, "Corvinta");
-    offlineFolderPath = MakeAbsolute(TextOr(settings, "OfflineFolderPath", addonDownloadPath));
+        m_vstFolder = MakeAbsoluteFromHome(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
+    m_addonFolder = MakeAddonFolder(root.GetAttributeText("DownloadPath"));
+    m_offlineFolder = MakeAbsoluteFromHome(TextOr(root, "OfflineFolderPath", m_addonFolder));
 }
 
-void ZInstallOptions::Store(ZXmlItem& settings) const
+void ZInstallOptions::Store()
 {
-    settings.SetAttribute("InstalledVersion", installedVersion);
+    ZXmlItem& root = m_settings.packages;
+    root.SetAttribute("InstalledVersion", installedVersion);
+    for (const auto& format : Formats)
+        root.SetAttribute(format.key, m_formats.*format.value);
     for (const Switch& option : Switches)
-        settings.SetAttribute(option.key, this->*option.value);
-    if (!vst64PluginsPath.IsEmpty())
-        settings.SetAttribute("VST64PluginsPath", vst64PluginsPath);
+        root.SetAttribute(option.key, this->*option.value);
+    if (!m_vstFolder.IsEmpty())
+        root.SetAttribute("VST64PluginsPath", m_vstFolder);
+}
+
+bool ZInstallOptions::SetFormats(const ZPluginFormats& formats)
+{
+    if (!formats.vst && !formats.vst3)
+        return false;
+    m_formats = formats;
+    return true;
+}
+
+void ZInstallOptions::SaveFolder(const char* key, const ZString& folder)
+{
+    m_settings.packages.SetAttribute(key, folder);
+    m_settings.Save();
+}
+
+void ZInstallOptions::SetVstFolder(const ZString& folder)
+{
+    m_vstFolder = MakeAbsoluteFromHome(folder);
+    SaveFolder("VST64PluginsPath", m_vstFolder);
+}
+
+ZString ZInstallOptions::GetVst3Folder() const
+{
+    return MakeAbsoluteFromHome(m_settings.packages.GetAttributeText("VST3CustomPath"));
+}
+
+void ZInstallOptions::SetAddonFolder(const ZString& folder)
+{
+    m_addonFolder = MakeAddonFolder(folder);
+    SaveFolder("DownloadPath", m_addonFolder);
+}
+
+void ZInstallOptions::SetOfflineFolder(const ZString& folder)
+{
+    m_offlineFolder = MakeAbsoluteFromHome(folder);
+    SaveFolder("OfflineFolderPath", m_offlineFolder);
+}
+
+double ZInstallOptions::GetScale() const
+{
+    return LimitScale(m_settings.packages.GetAttributeDouble("Scale", 1.0));
+}
+
+void ZInstallOptions::SetScale(double scale)
+{
+    m_settings.packages.SetAttribute("Scale", LimitScale(scale));
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "data/tree/xml_item.h"
+#include "install/apply/package_installer.h"
 #include <functional>
 
 // Saves what is written, whole or not at all. When the file holds just that already, nobody waits for the disk.
@@ -27,10 +28,17 @@ private:
 };
 
 // The user's choices. The window shows them; a silent run takes them as they were stored.
-struct ZInstallOptions {
-    bool checkVst = true;
-    bool checkVst3 = true;
-    bool checkAax = true;
+class ZInstallOptions {
+public:
+    static constexpr double MinScale = 0.4;
+    static constexpr double MaxScale = 2.0;
+
+    // Without readVstFolder there is no folder for VST plug-ins, and the stored one stays as it is.
+    ZInstallOptions(ZInstallerSettings& settings, bool readVstFolder);
+    // Writes all options into the settings tree.
+    void Store();
+
+    // Plain switches, which have no rule.
     bool checkZtwInstr = true;
     bool checkAutoPkgUpdate = true;
     bool checkAutoSelfUpdate = true;
@@ -39,18 +47,35 @@ struct ZInstallOptions {
     bool checkOffInstallerMac = false;
 
     // The version line of the installed plug-ins: "17.02".
-    ZString installedVersion = "17";
-    // The folders are absolute.
+    ZString installedVersion;
 
-    // Empty in a run for an outside application, which installs VST3 plug-ins only.
-    ZString vst64PluginsPath;
-    // Empty: where the catalogue says.
-    ZString vst3CustomPath;
-    ZString addonDownloadPath;
-    ZString offlineFolderPath;
-    double scale = 1.0;
+    const ZPluginFormats& GetFormats() const { return m_formats; }
+    // Refuses formats with neither VST nor VST3: nothing on this system loads AAX.
+    bool SetFormats(const ZPluginFormats& formats);
 
-    // With readVstFolder the folder for VST plug-ins is the stored one, or else the default.
-    void Load(const ZXmlItem& settings, bool readVstFolder);
-    void Store(ZXmlItem& settings) const;
+    // The folders are absolute. The setters take what a person has typed, such as "~/vst", and save the settings.
+
+    // An empty one lasts until the next start, which takes the default.
+    const ZString& GetVstFolder() const { return m_vstFolder; }
+    void SetVstFolder(const ZString& folder);
+    // Can only be set in the file. Empty: where the catalogue says.
+    ZString GetVst3Folder() const;
+    // Always ends in "Corvinta".
+    const ZString& GetAddonFolder() const { return m_addonFolder; }
+    void SetAddonFolder(const ZString& folder);
+    const ZString& GetOfflineFolder() const { return m_offlineFolder; }
+    void SetOfflineFolder(const ZString& folder);
+
+    // The zoom of the window, kept between MinScale and MaxScale.
+    double GetScale() const;
+    void SetScale(double scale);
+
+private:
+    void SaveFolder(const char* key, const ZString& folder);
+
+    ZInstallerSettings& m_settings;
+    ZPluginFormats m_formats;
+    ZString m_vstFolder;
+    ZString m_addonFolder;
+    ZString m_offlineFolder;
 };

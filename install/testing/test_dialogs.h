@@ -13,6 +13,17 @@ public:
         said.push_back(question);
         return agrees;
     }
+    Answer AskYesNoCancel(const ZString& question) override
+    {
+        said.push_back(question);
+        return answer;
+    }
+    void WaitUntilOver(const Wait& wait) override
+    {
+        if (onWait)
+            onWait(wait);
+        ZSilentDialogs::WaitUntilOver(wait);
+    }
     Retry AskRetry(const ZString& question) override
     {
         said.push_back(question);
@@ -31,6 +42,8 @@ public:
 
     ZStringArray said;
     bool agrees = true;
+    Answer answer = Answer::Cancel;
+    std::function<void(const Wait&)> onWait;
     std::function<Retry()> retries;
     Rewrite rewrites = Rewrite::Ignore;
     std::function<void()> onRewrite;

@@ -1,0 +1,21 @@
+#pragma once
+#include "install/apply/dialogs.h"
+#include "install/commands/worker.h"
+#include "install/download/server.h"
+
+// Thrown when the user has cancelled something without which the program can't start. There is nothing more to tell.
+struct ZCancelled { };
+
+// What all commands work with. The objects outlive the commands.
+struct ZInstallServices {
+    ZServer& server;
+    ZWorker& worker;
+    ZDialogs& dialogs;
+    DownloadProgress& progress;
+    // Tells whether the user or the system has asked the program to end; may be empty.
+    std::function<bool()> isEndRequested = {};
+
+    // Main thread: has the worker do the job next, and waits for it behind the dialogs' progress window. Its Cancel
+    // button, and a request to end, set the progress's abort request. False when that has happened.
+    bool RunBehindWait(const ZString& caption, ZWorker::Job job) const;
+};

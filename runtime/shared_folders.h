@@ -1,0 +1,20 @@
+#pragma once
+#include "foundation/text/string.h"
+
+// A folder as a person has typed it, in absolute form: "~/" and relative paths are seen from the home folder, wherever
+// the program was started. An empty path stays empty.
+ZString MakeAbsoluteFromHome(ZString folder);
+
+// Folders that the user chooses once for all our programs. These functions are the only owners of the two settings:
+// they read the file each time, and whoever else saves that file leaves the attribute as it is. The setters throw when
+// they can't save.
+
+// Where samples go: "SampleRoot" in "GPU.xml".
+ZString GetSampleRoot();
+void SetSampleRoot(const ZString& path);
+
+// Where packs of drums go: "Path" in "ThrumwellConfig.xml".
+ZString GetThrumwellFactoryPath();
+void SetThrumwellFactoryPath(const ZString& path);
+// The drum instrument knows no default folder: writes it into the file, unless there is a file.
+void EnsureThrumwellConfig();
