@@ -1,6 +1,7 @@
 #pragma once
 #include "foundation/color.h"
 #include "foundation/text/keyword_table.h"
+#include <algorithm>
 #include <vector>
 
 // Coordinates may lie anywhere: what would leave the range of the numbers stays at its end.
@@ -71,6 +72,12 @@ struct ZRect {
     ZRect operator-(ZPoint offset) const { return OfCorners(TopLeft() - offset, BottomRight() - offset); }
     bool operator==(const ZRect&) const = default;
 };
+
+inline ZRect WithOrderedCorners(const ZRect& rect)
+{
+    return {std::min(rect.left, rect.right), std::min(rect.top, rect.bottom), std::max(rect.left, rect.right),
+        std::max(rect.top, rect.bottom)};
+}
 
 struct ZRectF {
     double left = 0;

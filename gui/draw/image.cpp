@@ -3,6 +3,7 @@
 #include "data/stream/memory_stream.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
+#include "gui/draw/round_shapes.h"
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -358,6 +359,36 @@ void ZAlphaMask::SetSize(int32_t width, int32_t height)
 void ZAlphaMask::Fill(uint8_t coverage)
 {
     std::fill(m_coverage.begin(), m_coverage.end(), coverage);
+    Touch();
+}
+
+namespace {
+
+struct MaskPainter {
+    const ZRect& GetClip() const { return mask.GetClipRect(); }
+    void Pixel(int64_t x, int64_t y, uint8_t coverage) const { Row(x, x, y, coverage); }
+    void Row(int64_t left, int64_t right, int64_t y, uint8_t coverage = 255) const
+    {
+        ZRect row{ZClampCoordinate(left), ZClampCoordinate(y), ZClampCoordinate(right), ZClampCoordinate(y)};
+        if (mask.Clip(row))
+            std::fill_n(mask.GetRow(row.top) + row.left, row.Width(), uint8_t(coverage * (level + 1) >> 8));
+    }
+
+    ZAlphaMask& mask;
+    uint8_t level;
+};
+
+}
+
+void ZAlphaMask::FillCircle(ZPoint center, int32_t radius, uint8_t level)
+{
+    round_shapes::FillCircle(MaskPainter{*this, level}, center, radius);
+    Touch();
+}
+
+void ZAlphaMask::FillRoundRectangle(const ZRect& rect, int32_t radius, uint8_t level)
+{
+    round_shapes::FillRoundRectangle(MaskPainter{*this, level}, rect, radius);
     Touch();
 }
 

@@ -7,6 +7,12 @@ class ZResourceLibrary;
 class ZStream;
 class ZTextLayout;
 
+// What a drawer has made of an image and keeps with it: its texture. It is destroyed with the image, on any thread.
+class ZImageAttachment {
+public:
+    virtual ~ZImageAttachment() = default;
+};
+
 // What colour and mask images have in common: their size, and the part of them that drawing may touch.
 // An image belongs to one thread at a time.
 class ZImage {
@@ -15,7 +21,15 @@ public:
     static constexpr int64_t MaxPixels = int64_t(1) << 28;
 
     ZImage() = default;
-    ZImage(const ZImage&) = default;
+    ZImage(const ZImage& source)
+        : scalable(source.scalable)
+        , scaleDivisor(source.scaleDivisor)
+        , m_width(source.m_width)
+        , m_height(source.m_height)
+        , m_clip(source.m_clip)
+        , m_revision(source.m_revision)
+    {
+    }
     ZImage(ZImage&& source) noexcept
         : ZImage(source)
     {
@@ -47,6 +61,9 @@ public:
     uint32_t GetRevision() const { return m_revision; }
     void Touch() { ++m_revision; }
 
+    // Copies don't share the attachment; it stays when the content changes.
+    std::unique_ptr<ZImageAttachment>& GetAttachment() const { return m_attachment; }
+
     // Drawn larger on displays with a larger scale; images made for a scale of 2 have the divisor 2.
     bool scalable = true;
     int8_t scaleDivisor = 1;
@@ -62,6 +79,7 @@ private:
     int32_t m_height = 0;
     ZRect m_clip;
     uint32_t m_revision = 0;
+    mutable std::unique_ptr<ZImageAttachment> m_attachment;
 };
 
 enum class ZSampling { Nearest, Bilinear, Bicubic };
@@ -190,6 +208,9 @@ public:
     void SetSize(int32_t width, int32_t height);
     void Free() { SetSize(0, 0); }
     void Fill(uint8_t coverage);
+    // With smoothed rims, inside the clip; the shape's pixels replace those that were there.
+    void FillCircle(ZPoint center, int32_t radius, uint8_t level = 255);
+    void FillRoundRectangle(const ZRect& rect, int32_t radius, uint8_t level = 255);
 
     uint8_t* GetRow(int32_t y) { return m_coverage.data() + size_t(y) * GetWidth(); }
     const uint8_t* GetRow(int32_t y) const { return m_coverage.data() + size_t(y) * GetWidth(); }

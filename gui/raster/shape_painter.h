@@ -45,9 +45,3 @@ private:
     decltype(ZBlendRows::fill) m_fill;
     const ZColor m_color;
 };
-
-inline ZRect WithOrderedCorners(const ZRect& rect)
-{
-    return {std::min(rect.left, rect.right), std::min(rect.top, rect.bottom), std::max(rect.left, rect.right),
-        std::max(rect.top, rect.bottom)};
-}
