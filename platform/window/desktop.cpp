@@ -262,6 +262,7 @@ void closeDisplay()
     if (!desktop.windows.empty())
         return;
     desktop.backend = nullptr;
+    desktop.gl = nullptr;
     desktop.pointer = {};
     desktop.cursor = Cursor::Arrow;
 }
@@ -345,12 +346,6 @@ Rect workArea(std::optional<Point> near)
 double displayScale()
 {
     return hasDisplay() ? std::max(Desktop::get().backend->scale(), 1.0) : 1.0;
-}
-
-void* glProc(const char* name)
-{
-    const auto& backend = Desktop::get().backend;
-    return backend ? backend->glProc(name) : nullptr;
 }
 
 }

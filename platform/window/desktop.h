@@ -49,6 +49,7 @@ struct Desktop {
     void route(RawEvent event, WindowId onlyFor);
 
     std::unique_ptr<Backend> backend;
+    std::shared_ptr<const struct Gl> gl;
     std::vector<std::shared_ptr<Window::State>> windows;
     WindowId lastId = 0;
 

@@ -34,14 +34,14 @@ bool needsPaint(const std::shared_ptr<Window::State>& state)
     return state->isVisible && !state->invalid.isEmpty();
 }
 
-void sleepUntil(Clock::time_point until)
+// False when the window system is known to have nothing new: asking it is most of what an idle program would do.
+bool sleepUntil(Clock::time_point until)
 {
     Desktop& desktop = Desktop::get();
     if (desktop.heir || std::ranges::any_of(desktop.windows, needsPaint))
-        return;
-    until = std::min(until, main_thread::nextTimer());
-    if (desktop.backend)
-        until = std::min(until, desktop.backend->nextEventTime());
+        return true;
+    const auto eventTime = desktop.backend ? desktop.backend->nextEventTime() : main_thread::Forever;
+    until = std::min({until, main_thread::nextTimer(), eventTime});
 
     const auto now = Clock::now();
     const std::chrono::nanoseconds time = std::max(until, now) - now;
@@ -52,15 +52,16 @@ void sleepUntil(Clock::time_point until)
         eventfd_read(g_wakeDescriptor, &count);
         g_isWoken = false;
     }
+    return sources[1].revents || Clock::now() >= eventTime;
 }
 
-int pumpOnce(WindowId onlyFor, const std::function<bool()>& done)
+int pumpOnce(WindowId onlyFor, const std::function<bool()>& done, int maxEvents = MaxEventsInPump)
 {
     Desktop& desktop = Desktop::get();
     // A loop inside a handler: that handler's event is the past now.
     desktop.pointerOfEvent.reset();
     int count = 0;
-    for (; count < MaxEventsInPump && desktop.backend && !(done && done()); ++count) {
+    for (; count < maxEvents && desktop.backend && !(done && done()); ++count) {
         if (desktop.heir)
             desktop.activate(std::exchange(desktop.heir, 0));
         auto event = desktop.backend ? desktop.backend->nextEvent() : std::nullopt;
@@ -95,13 +96,13 @@ int pumpFor(Window& window)
 bool pumpUntil(const std::function<bool()>& done, Clock::time_point until)
 {
     prepareSleep();
-    for (;;) {
-        pumpOnce(0, done);
+    for (bool mayHaveEvents = true;;) {
+        pumpOnce(0, done, mayHaveEvents ? MaxEventsInPump : 0);
         if (done())
             return true;
         if (Clock::now() >= until)
             return false;
-        sleepUntil(until);
+        mayHaveEvents = sleepUntil(until);
     }
 }
 

@@ -142,7 +142,7 @@ public:
     bool hasOpenGl() const;
     // Why a window that wanted OpenGL has none.
     const std::string& openGlError() const;
-    // All windows share one context, which lives until closeDisplay.
+    // All windows share one context, which lives until closeDisplay. Its functions are in gl.h.
     bool makeGlCurrent();
     void swapGlBuffers();
 
@@ -190,8 +190,5 @@ std::optional<std::string> clipboardText();
 Rect workArea(std::optional<Point> near = {});
 // The environment's CORVINTA_SCALE, else the desktop's resolution over 96 dpi; at least 1.
 double displayScale();
-
-// The address of an OpenGL function, or null. Needs a window that has OpenGL.
-void* glProc(const char* name);
 
 }

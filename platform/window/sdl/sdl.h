@@ -139,6 +139,7 @@ private:
     int m_inputExtension = -1;
     std::deque<RawEvent> m_events;
     std::vector<std::string> m_droppedFiles;
+    Clock::time_point m_collectTime, m_keyTime;
     PointerState m_keyState; // at the last key that X sent
 
     std::deque<unsigned long> m_warpRequests; // the numbers of the X requests that no event has seen done

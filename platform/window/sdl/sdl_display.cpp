@@ -9,7 +9,10 @@ namespace platform::window {
 
 namespace {
 
-// An input method answers over a connection of its own, which only SDL's pump reads.
+// An input method answers over a connection of its own, which only SDL's pump reads. It is looked at often
+// for a while after each key, and else now and then.
+constexpr auto TypingTime = std::chrono::seconds(1);
+constexpr auto LongestSleepWhileTyping = std::chrono::milliseconds(10);
 constexpr auto LongestSleep = std::chrono::milliseconds(250);
 // Between two of our windows the focus may rest on none for a moment.
 constexpr auto FocusGapTime = std::chrono::milliseconds(50);
@@ -157,6 +160,7 @@ std::optional<RawEvent> SdlDisplay::nextEvent()
 
 void SdlDisplay::collectEvents()
 {
+    m_collectTime = Clock::now();
     SDL_PumpEvents();
     for (SdlWindow* window : windows)
         if (const auto area = window->takeNewArea())
@@ -172,7 +176,8 @@ Clock::time_point SdlDisplay::nextEventTime()
     const auto now = Clock::now();
     if (!m_events.empty() || m_isFocusChanged || XEventsQueued(x, QueuedAfterFlush) > 0)
         return now;
-    auto next = std::min(now + LongestSleep, m_focusCheckTime);
+    const bool isTyping = now < m_keyTime + TypingTime;
+    auto next = std::min(m_collectTime + (isTyping ? LongestSleepWhileTyping : LongestSleep), m_focusCheckTime);
     for (const SdlWindow* window : windows)
         next = std::min(next, window->nextCheckTime());
     return next;

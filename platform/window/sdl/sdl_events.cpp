@@ -139,7 +139,10 @@ void SdlDisplay::translateX(const XEvent& event)
             queue(Type::PointerLeft, window);
         break;
     case KeyPress:
-    case KeyRelease: m_keyState = {{event.xkey.x_root, event.xkey.y_root}, modifiersOfXState(event.xkey.state)}; break;
+    case KeyRelease:
+        m_keyTime = Clock::now();
+        m_keyState = {{event.xkey.x_root, event.xkey.y_root}, modifiersOfXState(event.xkey.state)};
+        break;
     case FocusIn:
     case FocusOut: m_isFocusChanged = true; break;
     case MapNotify:

@@ -165,8 +165,9 @@ VirtualDisplay::VirtualDisplay(Manager manager, Size screen)
     XInitThreads();
 
     const std::string mode = std::to_string(screen.width) + "x" + std::to_string(screen.height) + "x24";
-    Program& xvfb = server.xvfb.emplace(
-        std::vector<std::string>{"Xvfb", "-displayfd", "1", "-screen", "0", mode, "-nolisten", "tcp", "-noreset"});
+    // Xvfb complains about each display number that it finds taken.
+    Program& xvfb = server.xvfb.emplace(std::vector<std::string>{
+        "sh", "-c", "exec Xvfb -displayfd 1 -screen 0 " + mode + " -nolisten tcp -noreset 2>/dev/null"});
     if (!waitFor([&] { return xvfb.exitCode() || xvfb.output().ends_with('\n'); }) || xvfb.exitCode())
         throw std::runtime_error("Xvfb did not start.");
     setenv("DISPLAY", (":" + std::to_string(std::stoi(xvfb.output()))).c_str(), 1);
