@@ -1,0 +1,121 @@
+#include "gui/opengl/drawer_opengl.h"
+#include "gui/opengl/texture.h"
+#include <utility>
+
+using platform::window::Gl;
+
+// Drivers with no larger textures than this can't be trusted with a framebuffer.
+constexpr int OldDriverTextureSize = 4096;
+
+static std::shared_ptr<const Gl> GetFunctions(platform::window::Window& window)
+{
+    auto gl = window.makeGlCurrent() ? Gl::get() : nullptr;
+    if (!gl)
+        throw ZException("Error creating OpenGL context. " + ZString::FromUtf8(window.openGlError()));
+    return gl;
+}
+
+ZDrawerOpenGL::ZDrawerOpenGL(platform::window::Window& window, bool useOffscreenBuffer)
+    : m_window(window)
+    , m_gl(GetFunctions(window))
+    , m_batch(*m_gl)
+{
+    if (useOffscreenBuffer && m_gl->hasFramebuffers && m_gl->maxTextureSize > OldDriverTextureSize) {
+        m_gl->GenFramebuffers(1, &m_framebuffer);
+        m_gl->GenTextures(1, &m_offscreenTexture);
+    }
+}
+
+ZDrawerOpenGL::~ZDrawerOpenGL()
+{
+    if (m_window.makeGlCurrent())
+        DeleteOffscreenBuffer();
+}
+
+void ZDrawerOpenGL::DeleteOffscreenBuffer()
+{
+    if (!m_framebuffer)
+        return;
+    m_gl->BindFramebuffer(GL_FRAMEBUFFER, 0);
+    m_gl->DeleteFramebuffers(1, &m_framebuffer);
+    m_gl->DeleteTextures(1, &m_offscreenTexture);
+    m_framebuffer = m_offscreenTexture = 0;
+}
+
+// True when the buffer still holds its picture.
+bool ZDrawerOpenGL::PrepareOffscreenBuffer()
+{
+    if (!m_framebuffer)
+        return false;
+    const Gl& gl = *m_gl;
+    gl.BindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
+    const ZSize size = ZOpenGLTexture::GetSizeFor(m_size);
+    if (std::exchange(m_offscreenSize, size) == size)
+        return true;
+    gl.BindTexture(GL_TEXTURE_2D, m_offscreenTexture);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+    gl.TexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
+    gl.TexImage2D(GL_TEXTURE_2D, 0, GL_RGB, size.width, size.height, 0, GL_RGB, GL_UNSIGNED_BYTE, nullptr);
+    gl.FramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, m_offscreenTexture, 0);
+    if (gl.CheckFramebufferStatus(GL_FRAMEBUFFER) != GL_FRAMEBUFFER_COMPLETE)
+        DeleteOffscreenBuffer();
+    return false;
+}
+
+bool ZDrawerOpenGL::BeginPaint(ZSize size)
+{
+    m_isInFrame = size.width > 0 && size.height > 0 && m_window.makeGlCurrent();
+    if (!m_isInFrame)
+        return false;
+    ZOpenGLTexture::DeletePendingTextures();
+    // The picture hangs from the buffer's bottom row, so it is lost with any new size.
+    const bool hasSameSize = std::exchange(m_size, size) == size;
+    const bool keepsPicture = PrepareOffscreenBuffer() && hasSameSize;
+    m_clip = ZRect::OfSize(size.width, size.height);
+    m_strip.reset();
+    m_batch.Begin(size);
+    if (!keepsPicture) {
+        m_gl->ClearColor(0, 0, 0, 1);
+        m_gl->Clear(GL_COLOR_BUFFER_BIT);
+    }
+    return keepsPicture;
+}
+
+void ZDrawerOpenGL::EndPaint(ZColor shade)
+{
+    if (!m_isInFrame)
+        return;
+    m_batch.Flush();
+    m_clip = ZRect::OfSize(m_size.width, m_size.height);
+    if (m_framebuffer) {
+        m_gl->BindFramebuffer(GL_FRAMEBUFFER, 0);
+        const ZPointF used{
+            double(m_size.width) / m_offscreenSize.width, double(m_size.height) / m_offscreenSize.height};
+        GetBatch({ZBlendMode::Copy, m_offscreenTexture})
+            .AddRect(m_clip, ZColor::Rgb(255, 255, 255), {0, used.y}, {used.x, 0});
+    }
+    if (shade.alpha > 0)
+        FillRectangle(m_clip, shade, ZBlendMode::AlphaBlend);
+    m_batch.Flush();
+    m_isInFrame = false;
+    m_window.swapGlBuffers();
+}
+
+void ZDrawerOpenGL::GetScreenShot(ZBitmap& target)
+{
+    if (!m_isInFrame)
+        return;
+    Guard("ZDrawerOpenGL::GetScreenShot", [&] {
+        m_batch.Flush();
+        target.SetSize(m_size.width, m_size.height);
+        m_gl->ReadPixels(0, 0, m_size.width, m_size.height, GL_BGRA, GL_UNSIGNED_BYTE, target.GetPixels());
+        target.SetAlpha(255);
+        target.FlipVertical();
+    });
+}
+
+ZOpenGLBatch& ZDrawerOpenGL::GetBatch(const ZOpenGLBatch::State& state)
+{
+    m_batch.SetState(state, m_clip);
+    return m_batch;
+}
