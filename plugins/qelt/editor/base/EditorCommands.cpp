@@ -2,6 +2,8 @@
 #include "qelt/editor/base/VeldenhausEditor.h"
 #include "qelt/editor/overlays/Actions.h"
 #include "qelt/editor/overlays/PresetDialogs.h"
+#include "qelt/editor/overlays/SettingsOverlay.h"
+#include "qelt/editor/support/LocalData.h"
 #include "qelt/editor/support/Texts.h"
 
 namespace qelt
@@ -200,6 +202,34 @@ void VeldenhausEditor::showHelp (bool shouldShow)
 
 void VeldenhausEditor::showSettings()
 {
+    const auto& global = qeltProcessor.getGlobalParams();
+    const int fixedRate = getProduct().editor.fixedFrameRate;
+
+    const SettingsOverlay::Values values {
+        .linearDrag = global.getParameter (GlobalParamList::sliderMode).getBoolValue(),
+        .mouseSensitivity = global.getParameter (GlobalParamList::mouseSensitivity).getIntValue(),
+        .buttonsInverted = getSetting ("sliderIncrement", "mode").getIntValue() == 1,
+        .uiScale = uiScale,
+        .frameRate = fixedRate > 0 ? fixedRate : getSetting ("refreshRate", "fps").getIntValue(),
+        .highestQuality = qeltProcessor.isAlwaysHighestQuality(),
+        .checkForUpdate = global.getParameter (GlobalParamList::checkForUpdate).getBoolValue()
+    };
+
+    showDialog (std::make_unique<SettingsOverlay> (qeltProcessor, versionCheck, values));
+
+    if (const LocalData data (getUserDataFile()); ! data.isWritable())
+    {
+        showMessage (getProduct().name, "Can't get write access to config directory: "
+                                            + data.getFolder().getFullPathName() + "\n"
+                                            + "Please verify the access rights for your computer user.");
+        data.getFolder().revealToUser();
+    }
+}
+
+void VeldenhausEditor::versionCheckFinished (const juce::String& error)
+{
+    if (auto* page = getDialogContent<SettingsOverlay>())
+        page->setUpdateStatus (error);
 }
 
 void VeldenhausEditor::changeListenerCallback (juce::ChangeBroadcaster* source)
@@ -218,8 +248,56 @@ void VeldenhausEditor::actionListenerCallback (const juce::String& action)
         openLink (juce::URL (getProduct().editor.productPage));
     else if (action == actions::checkForUpdate)
         versionCheck.start();
+    else if (const auto* page = getDialogContent<SettingsOverlay>())
+        applySettingsAction (action, *page);
     else
         applyPresetAction (action);
+}
+
+void VeldenhausEditor::applySettingsAction (const juce::String& action, const SettingsOverlay& page)
+{
+    const auto values = page.getValues();
+
+    const auto storeGlobal = [this] (std::initializer_list<int> indices, int value)
+    {
+        auto& global = qeltProcessor.getGlobalParams();
+
+        for (const int index : indices)
+            global.getParameter (index).setValue (value, false);
+
+        reportFailure (global.saveAndStamp());
+    };
+
+    if (action == actions::changeScale)
+    {
+        setUiScale (values.uiScale);
+    }
+    else if (action == actions::changeFrameRate)
+    {
+        setFrameRate (values.frameRate);
+        storeSetting ("refreshRate", "fps", juce::String (values.frameRate));
+    }
+    else if (action == actions::changeSliderMode)
+    {
+        storeGlobal ({ GlobalParamList::sliderMode }, values.linearDrag ? 1 : 0);
+    }
+    else if (action == actions::changeMouseSensitivity)
+    {
+        storeGlobal ({ GlobalParamList::mouseSensitivity }, values.mouseSensitivity);
+    }
+    else if (action == actions::changeIncrementMode)
+    {
+        storeSetting ("sliderIncrement", "mode", values.buttonsInverted ? "1" : "0");
+    }
+    else if (action == actions::changeCheckForUpdate)
+    {
+        storeGlobal ({ GlobalParamList::checkForUpdate, GlobalParamList::showUpdateNotifications },
+                     values.checkForUpdate ? 1 : 0);
+    }
+    else if (action == actions::changeRenderingQuality)
+    {
+        reportFailure (qeltProcessor.setAlwaysHighestQuality (values.highestQuality));
+    }
 }
 
 void VeldenhausEditor::applyPresetAction (const juce::String& action)

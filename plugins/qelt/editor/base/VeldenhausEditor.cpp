@@ -32,6 +32,7 @@ VeldenhausEditor::VeldenhausEditor (QeltProcessor& owner, int width, int height)
     defaultLookAndFeels.add (&overlayLookAndFeel);
     juce::LookAndFeel::setDefaultLookAndFeel (&overlayLookAndFeel);
     tooltipWindow.setLookAndFeel (&toolbarLookAndFeel);
+    versionCheck.onFinished = [this] (const juce::String& error) { versionCheckFinished (error); };
 
     setUpToolbar();
     curtain.setAlwaysOnTop (true);

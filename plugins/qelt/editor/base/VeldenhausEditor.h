@@ -9,6 +9,8 @@
 namespace qelt
 {
 
+class SettingsOverlay;
+
 /** The items of the editor's own menus. A product's items need other ids. */
 enum MenuId
 {
@@ -163,7 +165,7 @@ private:
     /** Silent while it is disabled. */
     struct Tooltips : juce::TooltipWindow
     {
-        juce::String getTipFor (juce::Component& c) override    { return isEnabled() ? TooltipWindow::getTipFor (c) : ""; }
+        juce::String getTipFor (Component& c) override  { return isEnabled() ? TooltipWindow::getTipFor (c) : ""; }
     };
 
     /** Hides the controls until the first ticks have filled them. */
@@ -193,7 +195,8 @@ private:
     void offerNewPreset (const juce::String& name);
     juce::String getStateText() const;
     void applyPresetAction (const juce::String& action);
-    void applySettingsAction (const juce::String& action);
+    void applySettingsAction (const juce::String& action, const SettingsOverlay&);
+    void versionCheckFinished (const juce::String& error);
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
 
     /** The dialog's overlay if it is of this type, else null. */
