@@ -2,6 +2,12 @@
 #include "install/apply/dialogs.h"
 #include "install/testing/served_test.h"
 #include "platform/process.h"
+#include "apps/manager/manager.h"
+#include "install/commands/self_update.h"
+#include "install/download/picture_cache.h"
+#include "install/testing/test_dialogs.h"
+#include "net/http.h"
+#include "data/tree/tree_file.h"
 
 namespace {
 
@@ -24,6 +30,19 @@ protected:
         return Run(CATALOGUE, arguments);
     }
 
+    int PublishSample(const ZString& plugins)
+    {
+        return Run(PUBLISH_SAMPLE, {Path("server").ToUtf8(), http->GetAddress(), plugins.ToUtf8()});
+    }
+
+    template <class IsDone> static bool WaitFor(IsDone&& isDone)
+    {
+        // Files change without a sign.
+        platform::main_thread::Timer look([] {});
+        look.start(std::chrono::milliseconds(10));
+        return platform::main_thread::serveUntil(isDone, platform::main_thread::Clock::now() + std::chrono::minutes(2));
+    }
+
     int Manage(const std::vector<std::string>& arguments) { return Run(ZHARBORKEEP, arguments); }
 };
 
@@ -41,6 +60,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
             <files path="Data/Sounds" source="sounds" destination="{userdata}/Sounds"/>
         </catalogue>)");
     Save("sounds/deep/a.wav", "sound");
+    Save("pictures/Alpha.png", "picture");
     Save("built/VST/Alpha.so", "alpha 1");
     Save("built/VST3/Alpha.vst3/Contents/x86_64-linux/Alpha.so", "alpha3 1");
     Save("built/VST3/Beta.vst3/Contents/x86_64-linux/Beta.so", "beta3 1");
@@ -53,6 +73,7 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     EXPECT_EQ(Read("home/.vst3/Corvinta"), "Alpha.vst3/Contents/x86_64-linux/Alpha.so=alpha3 1;Mine.vst3/Mine.so=mine");
     EXPECT_EQ(Read("home/.config/Corvinta/Sounds"), "deep/a.wav=sound");
     EXPECT_EQ(Manage({"/silent", "Unbuilt"}), 5);
+    EXPECT_EQ(Read("server/download/PluginPictures"), "Alpha00.png=picture");
 
     // Without a change there is no new version, and a version never changes.
     const std::string published = Read("server");
@@ -167,11 +188,91 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.exe")), "program");
 }
 
+TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
+{
+    const ZString description = Save("catalogue.xml", "<c/>");
+    const auto makeSetup = [&](const ZString& server, const std::string& program) {
+        EXPECT_EQ(Run(CATALOGUE,
+                      {description.ToUtf8(), Path(server).ToUtf8(), "--address", http->GetAddress(), "--version",
+                          "17.01", "--manager", program}),
+            0);
+        return Path(server + "/download/zharborkeep/" + GetManagerSetupName(ManagerVersion)).ToUtf8();
+    };
+    EXPECT_EQ(Run("sh", {makeSetup("good", ZHARBORKEEP)}), 0);
+    EXPECT_EQ(Run("sh", {makeSetup("broken", Save("broken.sh", "#!/bin/sh\nexit 127\n").ToUtf8())}), 1);
+    EXPECT_TRUE(Read("home/.local/opt/Corvinta") == "ZHarborkeep=" + Load(ZHARBORKEEP));
+
+    // An older manager updates itself with it.
+    const std::string started = Path("started").ToUtf8();
+    const ZString newer = Save("newer.sh", "#!/bin/sh\n[ \"$2\" != /help ] || exit 3\n: >'" + started + "'\n");
+    Save("catalogue.xml", "<c><manager version=\"02.12\" source=\"" + makeSetup("newer", newer.ToUtf8()) + "\"/></c>");
+    ASSERT_EQ(Publish(description, {}, "17.01"), 0);
+    TestDialogs dialogs;
+    EXPECT_TRUE(ZManager({}, GetDataPath_User("Downloader"), dialogs).isReplaced);
+    EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(Path("started")); }));
+    EXPECT_EQ(Load(Path("home/.local/opt/Corvinta/ZHarborkeep")), Load(newer));
+}
+
+TEST_F(CatalogueTest, TheSampleHasSomethingForEveryCommand)
+{
+    ZFile::CreatePath(Path("built/VST3"));
+    for (const char* name : {"Corvel", "Quoin", "Bramblet", "QELT Kelvor", "QELT Lumen"})
+        Save(ZFormat("built/VST/{0}.so", name), name);
+    ASSERT_EQ(PublishSample(Path("built")), 0);
+    setenv("ZHARBORKEEP_WEBSITE", http->GetAddress().c_str(), 1);
+    TestDialogs dialogs;
+    ZManager manager({}, GetDataPath_User("Downloader"), dialogs);
+    ZInstallModel& model = manager.model;
+    const auto finish = [&] {
+        return WaitFor(
+            [&] { return !manager.IsWorking() && std::ranges::none_of(model.addons, &ZAddon::NeedsDownload); });
+    };
+    const auto getPage = [](const ZString& address) {
+        ZMemoryStream page;
+        ZHttpRequest(address).Perform(page);
+        return page.ReadAllText();
+    };
+
+    model.SelectAll();
+    EXPECT_EQ(model.GetSelectedCount(), 5);
+    manager.installer.InstallChange();
+    manager.addons.InstallAll();
+    ASSERT_TRUE(finish());
+    for (const ZPluginRow& row : model.rows)
+        EXPECT_GT(getPage(row.GetWebAddress()).Find(row.name), 0);
+    for (const ZAddon& addon : model.addons) {
+        SCOPED_TRACE(addon.GetName().ToUtf8());
+        EXPECT_TRUE(addon.IsInstalled());
+        EXPECT_GT(getPage(addon.GetWebAddress()).Find(addon.GetDescription()), 0);
+        EXPECT_NE(FetchPicture(&manager.server, addon.GetPicturePath(), model.GetAddonPictureFolder()), "");
+    }
+    EXPECT_EQ(LoadCheckedFromFile(GetDataPath_File_User("zcolor.presets")).CountSubItems("preset"), 24);
+    EXPECT_EQ(ZFile::GetEntries(GetThrumwellFactoryPath() + "/Pocket kit").size(), 5u);
+
+    EXPECT_TRUE(manager.offlinePreparation.Start({}));
+    ASSERT_TRUE(finish());
+    EXPECT_TRUE(dialogs.HasSaid("successfully created"));
+
+    EXPECT_TRUE(manager.installer.ChangePluginVersion(0));
+    ASSERT_TRUE(finish());
+    EXPECT_EQ(manager.installer.GetRun().GetFailures(), ZStringArray());
+    EXPECT_EQ(manager.GetPluginVersionText(), "Plugin v17.01");
+    EXPECT_TRUE(Read("home/.local/share/Corvinta/Documentation").ends_with("17.01.\n"));
+    EXPECT_FALSE(model.IsSelectable(*model.FindRow("QELT Lumen")));
+}
+
 #ifdef BUILT_PLUGINS
 TEST_F(CatalogueTest, InstalledPluginsLoadInAHost)
 {
-    ASSERT_EQ(Publish(DESCRIPTION, BUILT_PLUGINS, "17.01"), 0);
+    // The others may not be built.
+    for (const char* format : {"VST", "VST3"})
+        ZFile::CreatePath(Path("built") + u'/' + format);
+    for (const char* file : {"VST/Bramblet.so", "VST3/Bramblet.vst3"})
+        ZFile::CopyFolder(ZString(BUILT_PLUGINS "/") + file, Path("built") + u'/' + file);
+    ASSERT_EQ(PublishSample(Path("built")), 0);
     EXPECT_EQ(Manage({"/silent", "Bramblet"}), 0);
+    // Without any, the plug-in would try the first display of the machine, which may be another test's.
+    setenv("DISPLAY", "none", 1);
     for (const char* path : {"home/.vst/Corvinta/Bramblet.so", "home/.vst3/Corvinta/Bramblet.vst3"})
         EXPECT_EQ(Run(PLUGHOST, {"list", Path(path).ToUtf8()}), 0) << path;
 }

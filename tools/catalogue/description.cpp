@@ -14,6 +14,7 @@
 #include "install/download/server.h"
 #include "data/file/safe_path.h"
 #include <regex>
+#include "tools/catalogue/setup.h"
 
 namespace {
 
@@ -35,8 +36,10 @@ public:
             PublishAddon(*addon);
             addon->Remove();
         }
+        if (!m_options.managerProgram.IsEmpty())
+            PublishManager(ManagerVersion, [&](ZStream& file) { WriteSetup(m_options.managerProgram, file); });
         for (ZXmlItem* manager : definition.CollectSubItems("manager")) {
-            PublishManager(*manager);
+            PublishManager(manager->GetAttribute("version").ToText(), CopyOf(TakeRequiredPath(*manager)));
             manager->Remove();
         }
         for (ZXmlItem* files : definition.CollectSubItems("files"))
@@ -64,16 +67,13 @@ private:
         return TakePath(item, "source");
     }
 
-    static auto CopyOf(const ZString& path)
+    static std::function<void(ZStream& file)> CopyOf(const ZString& path)
     {
         return [path](ZStream& file) { ZFileStream(path).CopyTo(file); };
     }
 
-    void PublishPicture(ZXmlItem& item, const ZString& path)
+    void PublishPicture(const ZString& picture, const ZString& path)
     {
-        const ZString picture = TakePath(item, "picture");
-        if (picture.IsEmpty())
-            return;
         ZFile::CreatePath(GetDirectory(m_server.GetPath(path)));
         ZFile::Copy(picture, m_server.GetPath(path));
     }
@@ -95,7 +95,7 @@ private:
         for (ZXmlItem* category : definition.CollectSubItems("category")) {
             for (ZXmlItem* item : category->CollectSubItems("item")) {
                 if (AddPlugin(*item, content, copy)) {
-                    PublishPicture(*item, "PluginPictures/" + item->GetAttribute("name").ToText() + "00.png");
+                    PublishPluginPicture(*item);
                     hasPlugins = true;
                 } else {
                     item->Remove();
@@ -108,7 +108,17 @@ private:
             m_server.AddPackage("BINEffects/binx64", "", m_options.version, content.script, content.GetSource());
     }
 
-    // All its parts, or nothing.
+    void PublishPluginPicture(ZXmlItem& item)
+    {
+        const ZString name = item.GetAttribute("name").ToText();
+        const ZString picture = item.HasAttribute("picture")
+            ? TakePath(item, "picture")
+            : ZFile::CombinePath(m_folder, "pictures/" + name + ".png");
+        if (ZFile::IsFile(picture))
+            PublishPicture(picture, "PluginPictures/" + name + "00.png");
+    }
+
+    // Adds all parts of the plug-in, or none.
     bool AddPlugin(const ZXmlItem& item, PackageContent& content, ZXmlItem& vst3Tree)
     {
         ZStringArray parts;
@@ -160,7 +170,11 @@ private:
         const ZString name = addon.GetAttribute("name").ToText();
         const ZString type = addon.GetAttributeText("type", "ZTonewright");
         const ZString url = PublishAddonFile(addon, type, name);
-        PublishPicture(addon, ChangeExtension(url, "jpg"));
+        if (const ZString picture = TakePath(addon, "picture"); !picture.IsEmpty()) {
+            const ZString path = ChangeExtension(url, GetExtension(picture));
+            PublishPicture(picture, path);
+            addon.SetAttribute("image", "/download/" + path);
+        }
         for (ZXmlItem& update : addon.SubItems("update"))
             PublishAddonFile(update, type, name + u'_' + update.GetAttribute("version").ToText());
     }
@@ -204,13 +218,11 @@ private:
         item.SetName("Presets");
     }
 
-    void PublishManager(ZXmlItem& manager)
+    void PublishManager(const ZString& version, const std::function<void(ZStream& file)>& write)
     {
-        const ZString source = TakeRequiredPath(manager);
-        const ZString version = manager.GetAttribute("version").ToText();
         // Offline data asks for it by this name.
         const ZString name = GetManagerSetupName(version);
-        m_server.PublishFile("zharborkeep/" + name, CopyOf(source));
+        m_server.PublishFile("zharborkeep/" + name, write);
         // The last one counts.
         m_server.GetManagers().GetOrAddSubItemWhere("zharborkeep", "setupname", name).SetAttribute("version", version);
     }

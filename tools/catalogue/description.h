@@ -5,6 +5,8 @@ struct ZReleaseOptions {
     // The built plug-ins: VST3/NAME.vst3 and VST/NAME.so.
     ZString pluginFolder;
     ZString version;
+    // The program ZHarborkeep, for which a setup is published; may be empty.
+    ZString managerProgram;
     // Leaves out the plug-ins that aren't built; otherwise that is an error.
     bool skipMissing = false;
 };

@@ -4,7 +4,8 @@
 #include <cstdio>
 
 static const char Usage[]
-    = "catalogue DESCRIPTION SERVER --address URL --version VERSION [--plugins FOLDER] [--beta] [--skip-missing]\n"
+    = "catalogue DESCRIPTION SERVER --address URL --version VERSION [--plugins FOLDER] [--manager PROGRAM]\n"
+      "          [--beta] [--skip-missing]\n"
       "\n"
       "Publishes a version of what the description names in the folder SERVER, which any web server can then serve. "
       "Versions\n"
@@ -13,6 +14,7 @@ static const char Usage[]
       "--address URL      of the server, such as https://download.example.org\n"
       "--version VERSION  higher than the last one, such as 17.02: each part has two digits and may end in a letter\n"
       "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
+      "--manager PROGRAM  publishes a setup of this ZHarborkeep, for offline data and for older ones to update to\n"
       "--beta             only for those whose version mode is \"Latest + beta\", as it is at first\n"
       "--skip-missing     leaves out plug-ins that aren't built\n"
       "\n"
@@ -21,7 +23,7 @@ static const char Usage[]
       "<catalogue>\n"
       "    <category name=\"Dynamics\" columns=\"4\">\n"
       "        <item name=\"Alpha\" bundles=\"1\"/>\n"
-      "        <!-- More than one file, a title of its own, and a picture: -->\n"
+      "        <!-- More than one file, a title of its own, and another picture than pictures/NAME.png: -->\n"
       "        <item name=\"Beta\" namevisual=\"Beta Two\" picture=\"beta.png\">Beta;BetaMB</item>\n"
       "    </category>\n"
       "    <bundle name=\"Starter\" id=\"1\"/>\n"
@@ -34,7 +36,7 @@ static const char Usage[]
       "    <addon name=\"Strings\" type=\"ZTonewright\" source=\"strings\" picture=\"strings.jpg\" www=\"/strings\">\n"
       "        About it. <update version=\"2\" source=\"strings2\"/>\n"
       "    </addon>\n"
-      "    <!-- A setup of the manager itself: -->\n"
+      "    <!-- A ready setup of the manager itself: -->\n"
       "    <manager version=\"02.12\" source=\"setup\"/>\n"
       "</catalogue>\n";
 
@@ -49,6 +51,7 @@ int main(int argumentCount, char** arguments)
         ZString* value = argument == "--address" ? &address
             : argument == "--version"            ? &options.version
             : argument == "--plugins"            ? &options.pluginFolder
+            : argument == "--manager"            ? &options.managerProgram
                                                  : nullptr;
         if (value && i + 1 < argumentCount)
             *value = ZString::FromFileName(arguments[++i]);

@@ -207,12 +207,17 @@ private:
 
         platform::File file;
         int64_t size = 0;
-        const std::string path = m_server.m_folder + request.path;
+        std::string path = m_server.m_folder + request.path;
+        platform::FileStatus status;
+        if (platform::GetStatus(path, status) == 0 && status.isFolder)
+            path += "/index.html";
         if (path.find("/..") != std::string::npos || file.Open(path, platform::File::Mode::Read) || file.GetSize(size))
             return SendHead("404 Not Found", 0);
 
         int64_t start = 0;
         std::string headers = "Accept-Ranges: bytes\r\n";
+        if (path.ends_with(".html"))
+            headers += "Content-Type: text/html\r\n";
         const bool isPart = request.range.starts_with("bytes=") && !fault.ignoresRanges;
         if (isPart) {
             start = std::atoll(request.range.c_str() + 6);
