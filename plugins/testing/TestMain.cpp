@@ -3,18 +3,7 @@
 
 #include <cstdlib>
 
-#include <X11/Xlib.h>
-
-/** Without a window manager these atoms don't exist, and JUCE's first window ends the process with BadAtom. The
-    connection stays open, since an X server forgets its atoms when its last client leaves. */
-static void defineWindowManagerAtoms()
-{
-    XInitThreads();
-
-    if (static auto* const display = XOpenDisplay (nullptr); display != nullptr)
-        for (const auto* name : { "WM_PROTOCOLS", "WM_STATE" })
-            XInternAtom (display, name, False);
-}
+#include "testing/WindowManagerAtoms.h"
 
 int main (int argc, char** argv)
 {

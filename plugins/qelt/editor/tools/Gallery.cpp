@@ -1,0 +1,268 @@
+// qelt-gallery FOLDER: pictures of all that the QELT editors share, at their three sizes. It needs a display.
+#include "common/SafeFile.h"
+#include "qelt/editor/base/TestEditor.h"
+#include "qelt/editor/lookandfeel/Drawing.h"
+#include "qelt/editor/overlays/PresetDialogs.h"
+#include "testing/Messages.h"
+#include <iostream>
+
+#include "testing/WindowManagerAtoms.h"
+
+using namespace qelt;
+using testEditor::findWindow;
+
+namespace
+{
+
+/** What a look-and-feel is meant for. */
+enum Controls { buttons = 1, toggles = 2, comboBoxes = 4, labels = 8, textFields = 16, symbols = 32 };
+
+/** One control of each kind in a row: enabled, pressed and disabled. */
+class ControlRow : public juce::Component
+{
+public:
+    ControlRow (juce::LookAndFeel& lookAndFeel, juce::Colour backgroundToUse, int kinds, float scale)
+        : background (backgroundToUse)
+    {
+        const auto text = (kinds & symbols) != 0 ? toText (Symbol::gear) : juce::String ("Quality");
+        setLookAndFeel (&lookAndFeel);
+
+        for (const int kind : { buttons, toggles, comboBoxes, labels, textFields })
+        {
+            for (int state = 0; state < 3 && (kinds & kind) != 0; ++state)
+            {
+                auto& control = *controls.add (makeControl (kind, text));
+                addAndMakeVisible (control);
+                control.setBounds (toPixels (float (controls.size() * 90 - 85), scale), toPixels (5, scale),
+                                   toPixels (85, scale), toPixels (22, scale));
+                control.setEnabled (state < 2);
+
+                if (auto* button = dynamic_cast<juce::Button*> (&control); button != nullptr && state == 1)
+                {
+                    button->setToggleState (true, juce::dontSendNotification);
+                    button->setState (juce::Button::buttonDown);
+                }
+            }
+        }
+
+        setSize (toPixels (float (controls.size() * 90 + 5), scale), toPixels (32, scale));
+    }
+
+    void paint (juce::Graphics& g) override     { g.fillAll (background); }
+
+private:
+    static Component* makeControl (int kind, const juce::String& text)
+    {
+        switch (kind)
+        {
+            case buttons:   return new juce::TextButton (text);
+            case toggles:   return new juce::ToggleButton (text);
+            case labels:    return new juce::Label ({}, text);
+
+            case comboBoxes:
+            {
+                auto* box = new juce::ComboBox();
+                box->setText (text, juce::dontSendNotification);
+                return box;
+            }
+
+            default:
+            {
+                auto* field = new juce::TextEditor();
+                field->setTextToShowWhenEmpty (text, juce::Colours::grey);
+                return field;
+            }
+        }
+    }
+
+    const juce::Colour background;
+    juce::OwnedArray<Component> controls;
+};
+
+class Gallery
+{
+public:
+    Gallery (const juce::File& folderToFill, float scaleToUse) : folder (folderToFill), scale (scaleToUse)
+    {
+        editor.setUiScale (scale);
+        editor.addToDesktop (0);
+        editor.setVisible (true);
+        editor.tick (4);
+    }
+
+    void drawLookAndFeels()
+    {
+        const juce::Colour dark (0xff000000), light (0xffeeeeee);
+        drawRow<LookAndFeelToolbar> ("toolbar", dark, buttons | toggles | comboBoxes | labels);
+        drawRow<LookAndFeelToolbarAB> ("toolbar-ab", dark, toggles);
+        drawRow<LookAndFeelToolbarBA> ("toolbar-ba", dark, toggles);
+        drawRow<LookAndFeelToolbarSymbol> ("toolbar-symbol", dark, buttons | toggles | symbols);
+        drawRow<LookAndFeelOverlay> ("overlay", light, buttons | toggles | comboBoxes | textFields);
+        drawRow<LookAndFeelOverlayCheckbox> ("overlay-checkbox", light, toggles);
+        drawRow<LookAndFeelOverlayComboButton> ("overlay-combo-button", light, buttons);
+        drawRow<LookAndFeelOverlaySymbol> ("overlay-symbol", light, buttons | toggles | symbols);
+        drawRow<LookAndFeelOverlayButton> ("overlay-button", light, buttons | toggles | labels);
+        drawRow<LfTextEditor> ("overlay-text", light, labels | textFields);
+    }
+
+    void drawToolbarAndMenus()
+    {
+        processor.getPresetState().saveAsUserPreset ("Warm Bus Glue, Slow Release (" + getPercent() + ")");
+        processor.setParameterValue (testEditor::gain, 0.7f);
+        editor.tick();
+        save ("editor", &editor);
+
+        editor.showInfoBanner (juce::Colour (0xff9acd32),
+                               "Version 9.9.9 now available! Click here to open the product page.", {}, 0);
+        save ("banner", findChild<InfoBanner> (editor));
+
+        const auto saveMenu = [this] (const char* name)
+        {
+            save (name, findWindow<juce::Component> ("menu"));
+            juce::PopupMenu::dismissAllActiveMenus();
+            runPendingMessages();
+        };
+
+        auto& presetBox = *findChild<PresetComboBox> (editor);
+        editor.showContextMenu ({ juce::Desktop::getInstance().getMainMouseSource(), {}, {}, 1, 0, 0, 0, 0,
+                                  &editor, &editor, {}, {}, {}, 1, false }, {});
+        saveMenu ("menu-context");
+        presetBox.onRightClick();
+        saveMenu ("menu-preset-commands");
+        presetBox.showPopup();
+        saveMenu ("menu-preset-list");
+    }
+
+    void drawDialogs()
+    {
+        const std::pair<const char*, int> dialogs[] = {
+            { "create", menuSaveAsUserPreset }, { "overwrite", menuOverwriteUserPreset },
+            { "delete", menuDeleteUserPreset }, { "share", menuShareState }, { "save-default", menuSaveAsDefault },
+            { "revert-default", menuRevertDefault }, { "rename", menuRenameInstance }
+        };
+
+        for (const auto& [name, id] : dialogs)
+        {
+            editor.handleMenuResult (id);
+            save ("dialog-" + juce::String (name), findWindow<QeltDialog>());
+        }
+
+        editor.showDialog (std::make_unique<CannotCreatePresetOverlay>());
+        save ("dialog-no-slot", findWindow<QeltDialog>());
+
+        auto& state = processor.getPresetState();
+        state.deleteUserPreset (testEditor::firstUserSlot, state.getProgramName (testEditor::firstUserSlot));
+    }
+
+    void drawSettings()
+    {
+        processor.getPresetState().getSettings().setSetting ("last_update_check", "version", "9.9.9");
+        processor.getPresetState().getSettings().setSetting ("last_update_check", "time", "1");
+        findChild<juce::Button> (editor, "Settings")->onClick();
+        auto& dialog = *findWindow<QeltDialog>();
+
+        for (const juce::String tab : { "Sliders", "Graphics", "Processing", "Updates", "Help", "About", "Local Data" })
+        {
+            findChild<juce::Button> (dialog, tab)->onClick();
+            save ("settings-" + tab.toLowerCase().replace (" ", "-"), &dialog);
+        }
+
+        findChild<juce::Button> (dialog, "Delete")->onClick();
+        save ("alert", findWindow<juce::AlertWindow>());
+    }
+
+    void drawHelp()
+    {
+        DynamicHelpTip tip (editor);
+        tip.show ({ { 50, 3, 200, 22 }, {}, HelpSide::below }, HelpTexts (testEditor::product).find ("presetManagement"),
+                  scale);
+        save ("help-tip", &tip);
+    }
+
+private:
+    template <typename Type>
+    static Type* findChild (juce::Component& parent, const juce::String& name = {})
+    {
+        for (auto* child : parent.getChildren())
+        {
+            if (auto* match = dynamic_cast<Type*> (child); match && (name.isEmpty() || child->getName() == name))
+                return match;
+
+            if (auto* further = findChild<Type> (*child, name))
+                return further;
+        }
+
+        return nullptr;
+    }
+
+    template <typename LookAndFeel>
+    void drawRow (const juce::String& name, juce::Colour background, int kinds)
+    {
+        LookAndFeel lookAndFeel;
+        lookAndFeel.scale = scale;
+        ControlRow row (lookAndFeel, background, kinds, scale);
+        save ("controls-" + name, &row);
+    }
+
+    juce::String getPercent() const             { return juce::String (toPixels (100, scale)); }
+
+    void save (const juce::String& name, juce::Component* component)
+    {
+        if (component == nullptr)
+            throw std::runtime_error (name.toStdString() + " did not appear");
+
+        juce::MemoryOutputStream png;
+        juce::PNGImageFormat().writeImageToStream (component->createComponentSnapshot (component->getLocalBounds()), png);
+        const auto file = folder.getChildFile (name + "-" + getPercent() + ".png");
+
+        if (const auto result = common::replaceFile (file, png.getData(), png.getDataSize()); result.failed())
+            throw std::runtime_error (result.getErrorMessage().toStdString());
+    }
+
+    const juce::File folder;
+    const float scale;
+    testEditor::Processor processor;
+    testEditor::Editor editor { processor };
+};
+
+} // namespace
+
+int main (int argc, char** argv)
+{
+    if (argc != 2 || argv[1][0] == '-' || std::getenv ("DISPLAY") == nullptr)
+    {
+        std::cerr << "usage: qelt-gallery FOLDER\nIt needs a display; without one, start it with xvfb-run.\n";
+        return 2;
+    }
+
+    defineWindowManagerAtoms();
+    const juce::ScopedJuceInitialiser_GUI juce;
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (argv[1]);
+    folder.createDirectory();
+
+    // The editor stores settings and presets, which mustn't be the user's.
+    const auto home = juce::File::createTempFile ("");
+    setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
+    int exitCode = 0;
+
+    try
+    {
+        for (const float scale : { 1.0f, 1.25f, 1.5f })
+        {
+            Gallery gallery (folder, scale);
+            gallery.drawLookAndFeels();
+            gallery.drawToolbarAndMenus();
+            gallery.drawDialogs();
+            gallery.drawSettings();
+            gallery.drawHelp();
+        }
+    }
+    catch (const std::exception& error)
+    {
+        std::cerr << "qelt-gallery: " << error.what() << "\n";
+        exitCode = 1;
+    }
+
+    home.deleteRecursively();
+    return exitCode;
+}
