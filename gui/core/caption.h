@@ -39,6 +39,11 @@ public:
     enum class IconPosition : uint8_t { Right, Left, Below, Above };
 
     ZCaption() = default;
+    ZCaption(const ZCaption&) = default;
+    // Where this is inlined, g++ 12 takes the icon's other alternatives for uninitialized.
+    [[gnu::noinline]] ZCaption(ZCaption&&) noexcept = default;
+    ZCaption& operator=(const ZCaption&) = default;
+    ZCaption& operator=(ZCaption&&) noexcept = default;
     // Plain text: markup in it is shown letter for letter.
     ZCaption(ZString text, uint8_t flags = ZText_OneLine);
     ZCaption(const char* text, uint8_t flags = ZText_OneLine);

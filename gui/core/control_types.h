@@ -63,12 +63,14 @@ struct ZInsets {
     }
 };
 
-// How a window was ended. Dialogs have further results of their own.
+// How a window was ended.
 enum ZModalResult : int32_t {
     // Still shown, or closed by the desktop.
     ZModal_None = 0,
     ZModal_Ok = 1,
     ZModal_Cancel = 2,
+    ZModal_Yes = 3,
+    ZModal_No = 4,
 };
 
 // The buttons that a control's caption bar may have. Only a window gets the first three.

@@ -1,0 +1,133 @@
+#include "gui/controls/scroller_container.h"
+#include "gui/controls/button.h"
+#include "gui/core/global_settings.h"
+#include "gui/core/layout.h"
+#include "gui/core/styles.h"
+#include <cmath>
+
+using enum ZAxis;
+
+ZScrollerContainer::ZScrollerContainer(ZControl* parent, ZString name, ZAxes<bool> directions, ZControlType type)
+    : ZControl(parent, std::move(name), type)
+    , m_directions(directions)
+    , m_bars{new ZScrollBar(this, "hscrollbar", Horizontal), new ZScrollBar(this, "vscrollbar", Vertical)}
+    , m_content(new ZPanel(this, "ScrollerContainer", false))
+{
+    tabStop = false;
+    noStateRepaint = true;
+    minimalSizeCoversChildren = false;
+    m_content->autoSizeToMinimal = false;
+    auto& layout = AddLayout<ZCornerLayout>();
+    layout.spacing = GetDefaultMetric(ZStdMetric::ScrollerLayoutSpace);
+    layout.AttachControl(*m_bars.x, ZCornerLayout::Target::Bottom);
+    layout.AttachControl(*m_bars.y, ZCornerLayout::Target::Right);
+    for (ZScrollBar* bar : {m_bars.x, m_bars.y})
+        bar->OnChange.AddHandler(this, &ZScrollerContainer::FollowBars);
+    SetScrolling(true);
+}
+
+void ZScrollerContainer::SetScrolling(bool isOn)
+{
+    for (ZAxis axis : {Horizontal, Vertical})
+        m_bars[axis]->SetVisible(isOn && m_directions[axis]);
+}
+
+ZSize ZScrollerContainer::GetContentMinimalSize()
+{
+    const ZSize size = m_content->GetMinimalSize();
+    return {Scrolls(Horizontal) ? 0 : size.width, Scrolls(Vertical) ? 0 : size.height};
+}
+
+void ZScrollerContainer::OnPlacementChanged()
+{
+    ZControl::OnPlacementChanged();
+    const auto fit = [this](ZAxis axis, int32_t view, int32_t needed) {
+        ZScrollBar& bar = *m_bars[axis];
+        const int32_t length = Scrolls(axis) ? std::max(needed, view) : view;
+        bar.SetRange(0, length - 1, bar.GetPosition(), view);
+        return length;
+    };
+    const int32_t width = fit(Horizontal, GetClientRect().Width(), m_content->GetMinimalSize().width);
+    const int32_t height = fit(Vertical, GetClientRect().Height(), m_content->GetHeightForWidth(width));
+    m_content->SetPlacementSize({width, height});
+    FollowBars();
+}
+
+void ZScrollerContainer::FollowBars()
+{
+    m_content->SetScrollOffset({-m_bars.x->GetPosition(), -m_bars.y->GetPosition()});
+}
+
+void ZScrollerContainer::RevealDescendant(ZControl& focused)
+{
+    if (!m_content->Contains(&focused))
+        return;
+    const ZRect rect = focused.GetRect() + (focused.GetWindowPosition() - m_content->GetWindowPosition());
+    m_bars.x->ScrollIntoView(rect.left, rect.right + 1, true);
+    m_bars.y->ScrollIntoView(rect.top, rect.bottom + 1, true);
+}
+
+bool ZScrollerContainer::OnMouseWheel(const ZMouseInput& input)
+{
+    const bool isWanted = scrollsWithPlainWheel || ZGlobalSettings::Get().enableScrollingWithoutCtrl || input.HasCtrl()
+        || input.HasAlt() || input.HasShift();
+    for (ZAxis axis : {Vertical, Horizontal}) {
+        if (isWanted && Scrolls(axis)) {
+            m_bars[axis]->ScrollByWheel(input.value);
+            return true;
+        }
+    }
+    return false;
+}
+
+static constexpr int32_t ViewerMargin = 10;
+
+ZTextViewer::ZTextViewer(ZControl* parent, ZString name, ZCaption caption, bool fit)
+    : ZScrollerContainer(parent, std::move(name))
+{
+    AddLayout<ZOccupyBorderLayout>(ZInsets{ViewerMargin, ViewerMargin, ViewerMargin, ViewerMargin});
+    scrollsWithPlainWheel = true;
+    caption.textFlags &= ~ZText_SingleLine;
+    m_text = new ZStatic(&GetContent(), "static", std::move(caption), true);
+    m_text->minimalClientSize.width = 200;
+    m_text->plastic = true;
+    GetContent().SetClientControl(m_text);
+    if (fit)
+        FitToText();
+}
+
+void ZTextViewer::FitToText()
+{
+    const ZSize screen = GetWorkAreaSizeScaled();
+    const ZSize most{ScaleLength((screen.width + 1) / 2), ScaleLength((screen.height + 1) / 2)};
+    ZControlStyle style = m_text->GetDrawerStyle();
+    const ZCaption& caption = m_text->GetCaptionMember();
+
+    ZSize size = caption.Measure(style);
+    if (size.width > most.width)
+        size = {most.width, caption.MeasureHeight(style, most.width)};
+    if (size.height <= most.height) {
+        // The same area in the proportions of the screen, but never narrower than a word.
+        const double width = std::sqrt(double(most.width) * size.height * size.width / std::max(most.height, 1));
+        size.width = std::min(std::max(int32_t(width), caption.GetMinimalWidth(style)), most.width);
+        size.height = caption.MeasureHeight(style, size.width);
+    }
+    const double scale = GetStyle().GetScale();
+    m_text->minimalClientSize = {int32_t(std::ceil(size.width / scale)), 0};
+    // The margins lie inside the viewer's client area.
+    minimalClientSize.height = int32_t(std::ceil(std::min(size.height, most.height) / scale)) + 2 * ViewerMargin;
+}
+
+ZInformationWindow::ZInformationWindow(
+    ZControl* owner, ZString name, const ZCaption& caption, const ZString& title, bool cancellable)
+    : ZControl(nullptr, std::move(name))
+{
+    MakeTopLevelWindow(owner, title.IsEmpty() ? "Information" : title);
+    auto* viewer = new ZTextViewer(this, "viewer", caption, true);
+    viewer->controlType = ZControlType::NoBackground;
+    SetClientControl(viewer);
+    if (cancellable)
+        AddCancelButton(*this);
+    else
+        AddCloseButton(*this);
+}

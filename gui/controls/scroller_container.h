@@ -1,0 +1,63 @@
+#pragma once
+#include "gui/controls/scroll_bar.h"
+#include "gui/controls/statics.h"
+
+// Shows a part of a panel that may be larger than itself. In a direction that doesn't scroll, the panel has the
+// container's size; text that wraps in it gets the height that it needs.
+class ZScrollerContainer : public ZControl {
+public:
+    static constexpr ZAxes<bool> Vertically{false, true};
+
+    ZScrollerContainer(
+        ZControl* parent, ZString name, ZAxes<bool> directions = Vertically, ZControlType type = ZControlType::Panel);
+
+    // The parent of what is to scroll.
+    ZPanel& GetContent() const { return *m_content; }
+    ZScrollBar& GetScrollBar(ZAxis axis) const { return *m_bars[axis]; }
+    // Switched off, the container is as large as its content and has no bars.
+    void SetScrolling(bool isOn);
+
+    // Otherwise the wheel needs Ctrl, Alt or Shift, or the user's global setting.
+    bool scrollsWithPlainWheel = false;
+
+    ZResizability GetResizability() const override { return {true, true}; }
+    // After the content has changed.
+    void Refresh() override { RequestLayout(); }
+
+protected:
+    ZSize GetContentMinimalSize() override;
+    void OnPlacementChanged() override;
+    void RevealDescendant(ZControl& focused) override;
+    bool OnMouseWheel(const ZMouseInput& input) override;
+
+private:
+    bool Scrolls(ZAxis axis) const { return m_bars[axis]->IsVisible(); }
+    void FollowBars();
+
+    const ZAxes<bool> m_directions;
+    ZAxes<ZScrollBar*> m_bars;
+    ZPanel* m_content;
+};
+
+// Shows a text of any length, wrapped, in a scroller.
+class ZTextViewer : public ZScrollerContainer {
+public:
+    // With fit, the viewer's minimal size makes the text a readable block of at most a quarter of the screen.
+    ZTextViewer(ZControl* parent, ZString name, ZCaption caption, bool fit = false);
+
+    ZStatic& GetText() const { return *m_text; }
+
+private:
+    void FitToText();
+
+    ZStatic* m_text;
+};
+
+// A window with a text viewer and "Close", or "Ok" and "Cancel". The caller shows it.
+class ZInformationWindow : public ZControl {
+public:
+    ZInformationWindow(
+        ZControl* owner, ZString name, const ZCaption& caption, const ZString& title = {}, bool cancellable = false);
+
+    ZTextViewer& GetViewer() const { return static_cast<ZTextViewer&>(*GetClientControl()); }
+};
