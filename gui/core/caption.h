@@ -27,6 +27,10 @@ public:
 constexpr uint8_t ZText_OneLine = ZText_VCenter | ZText_SingleLine;
 constexpr uint8_t ZText_Wrapped = ZText_VCenter;
 
+// Where a caption is moved, g++ 12 takes the icon's other alternatives for uninitialized.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+
 // What a button, a label, a row of a list or a caption bar shows: a text, an icon, both, styled text, or what a painter
 // paints. A plain value whose copies share their text, pictures and painter: pass and keep it by value.
 //
@@ -39,11 +43,6 @@ public:
     enum class IconPosition : uint8_t { Right, Left, Below, Above };
 
     ZCaption() = default;
-    ZCaption(const ZCaption&) = default;
-    // Where this is inlined, g++ 12 takes the icon's other alternatives for uninitialized.
-    [[gnu::noinline]] ZCaption(ZCaption&&) noexcept = default;
-    ZCaption& operator=(const ZCaption&) = default;
-    ZCaption& operator=(ZCaption&&) noexcept = default;
     // Plain text: markup in it is shown letter for letter.
     ZCaption(ZString text, uint8_t flags = ZText_OneLine);
     ZCaption(const char* text, uint8_t flags = ZText_OneLine);
@@ -135,3 +134,5 @@ private:
     std::shared_ptr<const ZRichText> m_richText;
     std::shared_ptr<const ZCaptionPainter> m_painter;
 };
+
+#pragma GCC diagnostic pop
