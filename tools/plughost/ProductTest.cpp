@@ -531,7 +531,7 @@ TEST_P (Hosted, EditorOpensAHundredTimesWhileItPlays)
         }
     });
 
-    double memoryAfterSome = 0.0;
+    [[maybe_unused]] double memoryAfterSome = 0.0;
 
     for (int i = 0; i < 100; ++i)
     {
@@ -542,8 +542,11 @@ TEST_P (Hosted, EditorOpensAHundredTimesWhileItPlays)
             memoryAfterSome = getMemoryInUse();
     }
 
-    // An editor holds megabytes of pictures.
+    // An editor holds megabytes of pictures. A sanitizer holds freed memory back, and finds leaks by itself.
+   #if ! defined (__SANITIZE_ADDRESS__) && ! defined (__SANITIZE_THREAD__)
     EXPECT_LT (getMemoryInUse(), memoryAfterSome + 30.0);
+   #endif
+
     stop = true;
     audio.join();
 }

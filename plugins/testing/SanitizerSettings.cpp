@@ -1,0 +1,19 @@
+// Linked into the test programs and plughost when JUCE is built with a sanitizer.
+
+#pragma GCC visibility push(default)
+
+/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. */
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:XQueryTree\n"
+           "leak:XGetVisualInfo\n";
+}
+
+/** Keeps libraries loaded. Otherwise a report has no names for a plug-in's functions, and what the OpenGL driver's
+    globals point to counts as leaked. */
+extern "C" int dlclose (void*)
+{
+    return 0;
+}
+
+#pragma GCC visibility pop
