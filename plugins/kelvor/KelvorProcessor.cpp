@@ -10,9 +10,9 @@ using namespace kelvor;
 const QeltProduct kelvorProduct {
     "QELT Kelvor", "1.0.6", KelvorProcessor::numDataIds, kelvor_resources::getNamedResource,
     { .presetBoxWidth = 190,
-      .productPage = "https://www.veldenhaus.invalid/qelt-kelvor",
-      .manual = "https://www.veldenhaus.invalid/qelt-kelvor/manual",
-      .editionPage = "https://www.veldenhaus.invalid/courtesy-edition" }
+      .productPage = VELDENHAUS_WEBSITE "/qelt-kelvor",
+      .manual = VELDENHAUS_WEBSITE "/qelt-kelvor/manual",
+      .editionPage = VELDENHAUS_WEBSITE "/courtesy-edition" }
 };
 
 /** What a value of the Mode parameter stands for, from fast "alpha" at 0.0 over "beta" to "sigma" at 1.0. */

@@ -11,8 +11,8 @@ const QeltProduct lumenProduct {
     "QELT Lumen", "1.1.1", LumenProcessor::numDataIds, lumen_resources::getNamedResource,
     { .toolbarHeights = { 29, 36, 43 },
       .fixedFrameRate = 100,
-      .productPage = "https://www.veldenhaus.invalid/qelt-lumen",
-      .manual = "https://www.veldenhaus.invalid/qelt-lumen/manual" }
+      .productPage = VELDENHAUS_WEBSITE "/qelt-lumen",
+      .manual = VELDENHAUS_WEBSITE "/qelt-lumen/manual" }
 };
 
 LumenProcessor::LumenProcessor()

@@ -4,14 +4,14 @@
 namespace qelt
 {
 
-/** The maker's pages and servers. Names ending in ".invalid" never resolve: whoever ships the products replaces them. */
+/** The maker's pages and servers. The macros are build settings (see CMakeLists.txt). */
 struct MakerAddresses
 {
-    const char* store = "https://store.veldenhaus.invalid";     // answers the version check
-    const char* bugReport = "https://www.veldenhaus.invalid/bugs";
-    const char* supportMail = "support@veldenhaus.invalid";
-    const char* facebook = "https://www.veldenhaus.invalid/facebook";
-    const char* twitter = "https://www.veldenhaus.invalid/twitter";
+    const char* store = VELDENHAUS_STORE;    // answers the version check
+    const char* bugReport = VELDENHAUS_WEBSITE "/bugs";
+    const char* supportMail = VELDENHAUS_SUPPORT;
+    const char* facebook = VELDENHAUS_WEBSITE "/facebook";
+    const char* twitter = VELDENHAUS_WEBSITE "/twitter";
 };
 
 /** Where the products' editors differ in what they share. */

@@ -4,8 +4,8 @@
 namespace qelt
 {
 
-/** A panel that the editor shows for one task. It reports a result as an action message, and then asks to be closed by a
-    change message. Both arrive later, in that order. An overlay never deletes itself. */
+/** A panel that the editor shows for one task. It reports a result as an action message, and then asks to be closed by
+    a change message. Both arrive later, in that order. An overlay never deletes itself. */
 class AbstractOverlay : public juce::Component,
                         public juce::ChangeBroadcaster,
                         public juce::ActionBroadcaster
