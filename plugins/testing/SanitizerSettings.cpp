@@ -9,6 +9,12 @@ extern "C" const char* __lsan_default_suppressions()
            "leak:XGetVisualInfo\n";
 }
 
+/** JUCE's VST2 host takes a new latency from the plug-in's message thread without a lock. */
+extern "C" const char* __tsan_default_suppressions()
+{
+    return "race:juce::VSTPluginInstance::handleCallback\n";
+}
+
 /** Keeps libraries loaded. Otherwise a report has no names for a plug-in's functions, and what the OpenGL driver's
     globals point to counts as leaked. */
 extern "C" int dlclose (void*)
