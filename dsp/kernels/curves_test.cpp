@@ -72,6 +72,19 @@ TEST_P(CurveKernels, AFillIsTheTransformOfItsPositions)
     });
 }
 
+TEST_P(CurveKernels, OnlySingleElementsAreFused)
+{
+    // Three stairs of a third: exactly 1 only when the product is rounded.
+    Floats floats(23, 3);
+    kernels.TransformCurve(ZStairsCurve{0, 1, -1, 1 / 3.0}, floats.data(), floats.data(), 23);
+    EXPECT_EQ(floats[19], 0);
+    EXPECT_EQ(floats[20], Fuses() ? 0x1p-25f : 0);
+    Doubles doubles(23, 3);
+    kernels.TransformCurve(ZStairsCurve{0, 1, -1, 1 / 3.0}, doubles.data(), doubles.data(), 23);
+    EXPECT_EQ(doubles[21], 0);
+    EXPECT_EQ(doubles[22], Fuses() ? -0x1p-54 : 0);
+}
+
 TEST_P(CurveKernels, GaussiansAdd)
 {
     Floats values(5, 1);

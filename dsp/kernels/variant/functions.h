@@ -157,12 +157,10 @@ template <class V> V Pow(V base, V exponent)
     return Exp(exponent * Log(base));
 }
 
-// Finite angles of 2^31 octants and more count as 0.
+// Finite angles of 2^31 octants and more count as 0; the others give NaN.
 template <class V> V WithLimitsOfAngle(V result, V angle, V octants, V atZero, auto octantLimit)
 {
-    if (AllBelow(octants, Spread<V>(octantLimit))) [[likely]]
-        return result;
-    return octants < octantLimit ? result : angle < V() + Infinity ? atZero : angle - angle;
+    return octants < octantLimit ? result : atZero + (angle - angle);
 }
 
 // The sine of an angle that is not negative, moved on by 0 or 1 quarter turns.
@@ -218,7 +216,7 @@ inline Doubles Sin(Doubles x)
             2.087570084197473e-9, -1.1358536521387682e-11),
         MulAdd(r2, -0.5, 1.0));
     constexpr uint64_t sign = 1ul << 63;
-    const Doubles magnitude = (LongWords(turn) & 1) == 0 ? sine : cosine;
+    const Doubles magnitude = Longs(LongWords(turn) << 63) < 0 ? cosine : sine;
     const auto result = Doubles(LongWords(magnitude) ^ (LongWords(turn) << 62 & sign));
     return Doubles(LongWords(WithLimitsOfAngle(result, angle, octants, Doubles(), 0x1p31 - 1)) ^ (LongWords(x) & sign));
 }

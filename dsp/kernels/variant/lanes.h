@@ -28,6 +28,7 @@ constexpr bool HasFma = VectorBytes > 16;
 typedef float Floats __attribute__((vector_size(VectorBytes)));
 typedef double Doubles __attribute__((vector_size(VectorBytes)));
 typedef int32_t Ints __attribute__((vector_size(VectorBytes)));
+typedef int64_t Longs __attribute__((vector_size(VectorBytes)));
 typedef uint32_t Words __attribute__((vector_size(VectorBytes)));
 typedef uint64_t LongWords __attribute__((vector_size(VectorBytes)));
 
