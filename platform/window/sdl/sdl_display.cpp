@@ -2,7 +2,9 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <dlfcn.h>
 #include <limits>
+#include <link.h>
 #include <utility>
 
 namespace platform::window {
@@ -35,6 +37,15 @@ double readScale(::Display* x)
     if (const char* dpi = resources ? std::strstr(resources, "Xft.dpi:") : nullptr; dpi && !(scale > 0))
         scale = readNumber(dpi + std::strlen("Xft.dpi:")) / 96;
     return scale > 1 ? std::min(scale, MaxScale) : 1;
+}
+
+// The sanitizer would take what an unloaded OpenGL driver kept in its globals for our leaks.
+void keepLibrariesForLeakCheck()
+{
+#ifdef __SANITIZE_ADDRESS__
+    for (const link_map* library = _r_debug.r_map; library; library = library->l_next)
+        dlopen(library->l_name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+#endif
 }
 
 SDL_SystemCursor systemCursorOf(Cursor cursor)
@@ -110,8 +121,11 @@ SdlDisplay::SdlDisplay(::Display* x)
 SdlDisplay::~SdlDisplay()
 {
     SDL_SetEventFilter(nullptr, nullptr);
-    if (glContext)
+    if (glContext) {
+        keepLibrariesForLeakCheck();
         SDL_GL_DeleteContext(glContext);
+        SDL_GL_UnloadLibrary();
+    }
     SDL_Quit();
 }
 

@@ -160,7 +160,8 @@ VirtualDisplay::VirtualDisplay(Manager manager, Size screen)
     closeDisplay();
     if (const char* before = getenv("DISPLAY"))
         server.displayBefore = before;
-    // The input method of the developer's desktop is not for this display.
+    // The input method and the session of the developer's desktop are not for this display.
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     unsetenv("XMODIFIERS");
     XInitThreads();
 
