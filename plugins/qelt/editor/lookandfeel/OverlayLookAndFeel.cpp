@@ -211,6 +211,17 @@ juce::AlertWindow* LookAndFeelOverlay::createAlertWindow (const juce::String& ti
     return window;
 }
 
+juce::Array<int> LookAndFeelOverlay::getWidthsForTextButtons (juce::AlertWindow&,
+                                                              const juce::Array<juce::TextButton*>& buttons)
+{
+    juce::Array<int> widths;
+
+    for (const auto* button : buttons)
+        widths.add (juce::jmax (scaled (80), getOverlayFont().getStringWidth (button->getButtonText()) + scaled (22)));
+
+    return widths;
+}
+
 void LookAndFeelOverlay::drawAlertBox (juce::Graphics& g, juce::AlertWindow& alert,
                                        const juce::Rectangle<int>& textArea, juce::TextLayout& text)
 {

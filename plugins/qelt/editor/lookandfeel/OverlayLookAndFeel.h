@@ -45,6 +45,8 @@ public:
     void drawAlertBox (juce::Graphics&, juce::AlertWindow&, const juce::Rectangle<int>&, juce::TextLayout&) override;
     int getAlertBoxWindowFlags() override                       { return 0; }
     int getAlertWindowButtonHeight() override                   { return scaled (22); }
+    juce::Array<int> getWidthsForTextButtons (juce::AlertWindow&, const juce::Array<juce::TextButton*>&) override;
+    juce::Font getAlertWindowTitleFont() override               { return getBoldFont (18 * scale); }
     juce::Font getAlertWindowMessageFont() override             { return getOverlayFont(); }
     juce::Font getAlertWindowFont() override                    { return getOverlayFont(); }
 

@@ -24,8 +24,8 @@ std::unique_ptr<juce::XmlElement> parseStateText (const juce::String& text, cons
     {
         if (const int start = text.indexOf ("<" + root); start >= 0)
         {
-            const auto state = text.substring (start).replace (root, tag).upToLastOccurrenceOf ("/>", true, false);
-            auto element = common::readXml (state);
+            const auto afterRoot = text.substring (start + 1 + root.length());
+            auto element = common::readXml ("<" + tag + afterRoot.upToLastOccurrenceOf ("/>", true, false));
             const bool isOurs = element != nullptr && (element->hasTagName (tag) || element->hasTagName (tag + "CE"));
             return isOurs ? std::move (element) : nullptr;
         }
@@ -72,7 +72,7 @@ juce::String buildAboutText (const QeltProduct& product, const juce::String& for
     auto credits = readResource ("authors_txt");
 
     if (credits.isEmpty())
-        credits = "Designed and built at Veldenhaus, with thanks to all who tested it.";
+        credits = "Made by Veldenhaus, with thanks to all testers.";
 
     juce::String text;
     text << "Version: " << product.version << "\n"
