@@ -79,6 +79,9 @@ void QeltProcessor::prepareToPlay (double newSampleRate, int)
     refreshInstanceNameFromHost();
     readRenderingQuality();
 
+    // Keeps the timer from telling the new latency: the host must have it when this call returns.
+    const juce::ScopedTryLock tryLock (latencyLock);
+
     {
         const juce::ScopedLock scopedLock (getCallbackLock());
         prepared = false;
@@ -282,8 +285,16 @@ void QeltProcessor::reportLatency (int samples)
 
 void QeltProcessor::updateLatency()
 {
-    // The host may stop the audio and wait for it, so no lock is held here.
-    setLatencySamples (pendingLatencySamples);
+    if (toldLatencySamples == pendingLatencySamples)
+        return;
+
+    // The host may answer by waiting for another of its threads, so no thread waits for this lock, and the callback
+    // lock isn't held. If another thread is telling the host, the timer's next tick catches up.
+    if (const juce::ScopedTryLock tryLock (latencyLock); tryLock.isLocked())
+    {
+        setLatencySamples (pendingLatencySamples);
+        toldLatencySamples = getLatencySamples();
+    }
 }
 
 //==============================================================================

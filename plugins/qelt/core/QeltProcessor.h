@@ -178,6 +178,8 @@ private:
     bool dispatchingEditorChange = false;           // guarded by the callback lock
 
     std::atomic<int> pendingLatencySamples { 0 };
+    std::atomic<int> toldLatencySamples { 0 };
+    juce::CriticalSection latencyLock;      // guards setLatencySamples; only ever try-locked
     std::atomic<bool> latencyChanged { false };
     std::atomic<bool> programRefused { false }, flushIsDue { false };
 
