@@ -86,6 +86,9 @@ int main()
     setenv("HOME", home.c_str(), 1);
     unsetenv("XDG_CONFIG_HOME");
     setenv("ZHARBORKEEP_SERVER", "http://127.0.0.1:9", 1);
+    std::puts("No well-known program does this work. Expat only reads the catalogue's text, while a start also builds "
+              "the model\n"
+              "and saves its settings and its copy: the ratios are no contest, but show how the time grows.");
     Compare("start with 10,000 plug-ins, for all", 0, {});
     Compare("with 10,000 packages too, for one", PluginCount, {"Plugin15000"});
     Compare("with 10,000 packages too, for all", PluginCount, {});

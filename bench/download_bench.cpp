@@ -7,7 +7,9 @@
 #include "tools/testserver/test_server.h"
 #include <cstring>
 
-// A package from a server on this machine, with all its checks, beside the same transfer without any.
+// A package from a server on this machine, with all its checks, beside the same transfer without any, and
+// with a digest. We hash and write on other processors, so the processor time tells more than the time that passes. It
+// includes that of the server, on both sides.
 int main()
 {
     const ZString folder = "download_bench.tmp";
@@ -34,23 +36,23 @@ int main()
     ZServer server(address);
     DownloadProgress progress;
 
-    const auto remove = [](const ZString& path) {
-        if (ZFile::Exists(path))
-            ZFile::Delete(path);
+    const auto prepare = [&] {
+        for (const ZString& path : {ours, theirs})
+            if (ZFile::Exists(path))
+                ZFile::Delete(path);
     };
-    CompareSpeed(
-        "downloading 500 MB with verification", "curl -o",
-        [&] {
-            remove(ours);
-            DownloadFile(server, {.name = "package", .path = "/package", .md5Path = "/package.md5", .localPath = ours},
-                progress);
-            return ZFile::GetSize(ours);
-        },
-        [&] {
-            remove(theirs);
-            const ZStringArray parameters = {"-s", "-o", theirs, address + "/package"};
-            ZFile::Execute("curl", &parameters, "", true);
-            return ZFile::GetSize(theirs);
-        });
+    const auto download = [&] {
+        DownloadFile(
+            server, {.name = "package", .path = "/package", .md5Path = "/package.md5", .localPath = ours}, progress);
+        return ZFile::GetSize(ours);
+    };
+    const auto run = [&](const ZString& command) {
+        return [&, command] { return std::system(command.ToUtf8().c_str()) ? 0 : ZFile::GetSize(theirs); };
+    };
+    const char* job = "downloading 500 MB with verification";
+    const ZString curl = "curl -s " + address + "/package";
+    CompareSpeedAndLoad(job, "curl -o, without verification", prepare, download, run(curl + " -o " + theirs));
+    CompareSpeedAndLoad(
+        job, "curl | tee | md5sum", prepare, download, run(curl + " | tee " + theirs + " | md5sum >/dev/null"));
     ZFile::DeleteFolder(folder);
 }

@@ -35,9 +35,11 @@ static void Save(ZXmlItem& folder, const ZString& path, const std::string& conte
     file.Close();
 }
 
-int main()
+// The argument names the folder to work in: on a disk in memory, such as /dev/shm, the waits for the disk fall away.
+int main(int argumentCount, char** arguments)
 {
-    const ZString folder = ZFile::NormalizePath("install_bench.tmp");
+    const ZString folder
+        = ZFile::NormalizePath(ZString::FromFileName(argumentCount > 1 ? arguments[1] : ".") + "/install_bench.tmp");
     if (ZFile::Exists(folder))
         ZFile::DeleteFolder(folder);
     ZFile::CreatePath(folder);
@@ -71,21 +73,30 @@ int main()
 
     // Both leave the files on the disk, where a power cut can't harm them.
     const ZString target = folder + "/target";
-    const auto install = [&](bool fresh, auto&& function) {
-        return [&, fresh, function] {
-            if (fresh && ZFile::Exists(target))
-                ZFile::DeleteFolder(target);
-            function();
-            return ZFile::GetFileList(target, target, {.recursive = true}).size();
-        };
-    };
+    const auto countFiles
+        = [&] { return ZFile::GetEntries(target).size() + ZFile::GetEntries(target + "/Data").size(); };
     ZSilentDialogs dialogs;
     DownloadProgress progress;
-    const auto ours = [&] { InstallPackage(job, {.vstFolder = target}, dialogs, progress); };
-    const auto theirs = [&] { run(ZFormat("cd '{0}' && unzip -qo test.zip -d target && sync -f target", folder)); };
-    CompareSpeed("installing 5 plug-ins and 2,000 files", "unzip", install(true, ours), install(true, theirs));
-    // Each replaces what the other has left.
-    CompareSpeed("the same over a former version", "unzip", install(false, ours), install(false, theirs));
+    const auto ours = [&] {
+        InstallPackage(job, {.vstFolder = target}, dialogs, progress);
+        return countFiles();
+    };
+    const auto unzip = [&] {
+        run(ZFormat("cd '{0}' && unzip -qo test.zip -d target && sync -f target", folder));
+        return countFiles();
+    };
+    const auto copy = [&] {
+        run(ZFormat("cd '{0}' && cp -r source target && sync -f target", folder));
+        return countFiles();
+    };
+    const auto clear = [&] { run(ZFormat("cd '{0}' && rm -rf target test.state && sync -f .", folder)); };
+    // Files of another time, which both replace.
+    const auto age = [&] {
+        run(ZFormat("cd '{0}' && find target -type f -exec touch -d 2020-01-01 '{{}}' + && sync -f .", folder));
+    };
+    CompareSpeedAndLoad("installing 5 plug-ins and 2,000 files", "unzip", clear, ours, unzip);
+    CompareSpeedAndLoad("the same over a former version", "unzip", age, ours, unzip);
+    CompareSpeedAndLoad("installing, beside what the disk needs", "cp -r of the unpacked files", clear, ours, copy);
     CloseLog();
     ZFile::DeleteFolder(folder);
 }

@@ -8,23 +8,23 @@
 class ZMemoryStream;
 class ZStream;
 
-// Of a transfer that was told to end.
+// The message of the exception that an aborted transfer throws.
 inline constexpr const char* AbortedMessage = "Current donwload has been aborted.";
 
-// "https://...", or "http://..." to this machine.
+// Whether the address is "https://...", or "http://..." to this machine.
 bool IsSafeUrl(const ZString& url);
 
 // Escapes what a path on the disk may hold and an address may not, such as blanks, as UTF-8. What is escaped already
 // stays so.
 std::string EscapeUrl(const ZString& url);
 
-// One transfer over HTTP, for everything that goes over the network. Only https, and http to this machine; redirects
-// never lead from the one to the other. Open connections are kept for the next request.
+// One transfer over HTTP, for everything that goes over the network. Only https, and http to this machine; a redirect
+// never leads from https to http. Open connections are kept for the next request.
 //
 // Failures are ZExceptions with ZErrorCode::Transfer, and whatever the stream throws that takes the body.
 class ZHttpRequest {
 public:
-    // Many times a second the request asks whether it is to end.
+    // isAborted is called many times a second, on the thread of the transfer.
     explicit ZHttpRequest(const ZString& url, std::function<bool()> isAborted = {});
     ~ZHttpRequest();
     ZHttpRequest(const ZHttpRequest&) = delete;
@@ -32,16 +32,16 @@ public:
 
     // The request posts a form with these names and values. Names are sent as they are.
     void SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields);
-    // For all of the transfer; ten minutes unless told otherwise.
+    // The limit for the whole transfer; ten minutes by default.
     void SetTimeLimit(std::chrono::seconds limit);
     // A server that sends nothing for so long is given up, also while it is being connected.
     void SetSilenceLimit(std::chrono::milliseconds limit) { m_silenceLimit = limit; }
 
-    // The whole body takes the place of what the stream held. A server that can't be reached gets a second chance.
+    // Replaces the stream's content by the whole body. When the server can't be reached, tries once more.
     // Throws for a body of more than MaxBodySize.
     void Perform(ZMemoryStream& body);
     static constexpr int64_t MaxBodySize = 128 << 20;
-    // Passes on the body from the offset on, as it arrives.
+    // Writes the body from the offset on to the target, as it arrives.
     void Perform(ZStream& target, int64_t offset);
 
     // What libcurl has said about a failure beyond the exception's message, such as the HTTP status; may be empty.
@@ -64,7 +64,7 @@ private:
     ZStream* m_target = nullptr;
     // How many more bytes the target may take.
     int64_t m_room = 0;
-    // What a server sends of the bytes before the offset, when it knows no ranges.
+    // The bytes still to be skipped when the server ignores the range and sends the whole file.
     int64_t m_offset = 0;
     bool m_wasEncrypted = false;
     std::exception_ptr m_failure;

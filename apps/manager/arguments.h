@@ -14,9 +14,9 @@ struct ZArguments {
     bool launchedFromPlugin = false;
     // For an outside application, which wants VST3 plug-ins only.
     bool cloudMode = false;
-    // For a silent run; empty means all.
+    // The plug-ins of a silent run; empty means all.
     ZStringArray silentPluginList;
-    // What is neither a switch nor a list in its place.
+    // The arguments that are neither a switch nor a list behind "/silent" or "/uninstall".
     ZStringArray unknown;
 
     static ZString GetUsage();

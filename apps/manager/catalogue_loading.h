@@ -3,7 +3,7 @@
 #include "install/download/server.h"
 #include <functional>
 
-// Fetches the catalogue, and has the server fetch everything later from where the addon list says. What the server
+// Fetches the catalogue, and switches the server to the address that the addon list names. What the server
 // can't deliver is told through onProblem, which may throw to give up, and stays empty. Damaged files throw.
 ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZString& message)>& onProblem,
     const std::function<bool()>& isAborted);

@@ -2,7 +2,7 @@
 #include "apps/manager/arguments.h"
 
 enum ZExitCode : int32_t {
-    // Or there was nothing left to do.
+    // Everything is done, or there was nothing left to do.
     ExitDone = 0,
     // Another instance is running, or the time is up.
     ExitBusy = 1,
@@ -11,6 +11,6 @@ enum ZExitCode : int32_t {
     ExitFailed = 5,
 };
 
-// Does what the command line asks, with nobody looking. What went wrong is in the log and on standard error, unless it
+// Does what the command line asks, without a window. What went wrong is in the log and on standard error, unless it
 // is thrown.
 ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder);

@@ -9,19 +9,20 @@ class ZXmlItem;
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
 
-// By its extension.
+// Whether the path has the extension of an addon.
 bool IsAddonFile(const ZString& path);
 
 struct ZAddonTarget {
-    // The user's folder for samples. When it is empty he is asked for one, which saveSampleRoot then gets.
+    // The user's folder for samples. When it is empty the user is asked for one, which is passed to saveSampleRoot.
     ZString sampleRoot;
     std::function<void(const ZString& folder)> saveSampleRoot;
 };
 
-// Any thread, without locks held. Both throw when something could not be done. The name is the catalogue's.
+// Any thread, without locks held. Installation and removal throw when something could not be done. The name is the
+// addon's name in the catalogue.
 void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
     DownloadProgress& progress);
-// Takes back what a record tells. The record goes when everything else has gone.
+// Deletes the files that a record lists, and then, if all are gone, the record.
 void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 // How much of the progress bar the removal takes, compared with that of other records.

@@ -3,10 +3,10 @@
 
 // The next state of a bundle, a folder that hosts take for one plug-in. It is made beside the bundle, under a name that
 // hosts don't look at, and begins with all that the bundle holds; its files may be replaced or deleted, but not
-// changed. Whenever the program ends, a host sees the old bundle or the new one, and the draft holds nothing that
-// anybody misses.
+// changed. Whenever the program is killed, a host sees the old bundle or the new one, and a draft that is left over may
+// be deleted.
 //
-// Where the disk can't do that, or the bundle is a link, the draft of a bundle that exists is that bundle itself.
+// Where the disk can't exchange two folders, or the bundle is a link, an existing bundle is changed in place.
 class ZBundleDraft {
 public:
     explicit ZBundleDraft(const ZString& bundle);
@@ -14,7 +14,7 @@ public:
     ZBundleDraft(const ZBundleDraft&) = delete;
     ZBundleDraft& operator=(const ZBundleDraft&) = delete;
 
-    // The place in the draft of the bundle or of something in it.
+    // Maps a path inside the bundle to the same place in the draft.
     ZString Locate(const ZString& path) const { return m_draft + path.Mid(m_bundle.Length()); }
     // The draft takes the bundle's place; when it has been deleted, the bundle goes. Throws when that fails.
     void Publish();

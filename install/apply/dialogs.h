@@ -40,7 +40,7 @@ public:
     virtual void WaitUntilOver(const Wait& wait) = 0;
 };
 
-// Nobody is looking: messages go to the log, and every question gets its safe answer at once.
+// For silent runs: messages go to the log, and every question gets its safe answer at once.
 class ZSilentDialogs : public ZDialogs {
 public:
     void Inform(const ZString& text) override;

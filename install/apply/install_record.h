@@ -22,14 +22,14 @@ public:
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
     // The steps that remove, from the bundles that an installation writes, what only former scripts had.
     ZInstallPlan PlanCleanup(const ZInstallPlan& installation) const;
-    // For steps that have been carried out.
+    // Drops the entries of steps that have been carried out.
     void Forget(const ZInstallPlan& plan);
     void Save() const;
 
 private:
     struct Entry {
         ZInstallStep step;
-        // The installation that is under way brings it.
+        // The script that is being installed has this file or folder.
         bool isCurrent = false;
     };
 
@@ -46,6 +46,6 @@ private:
 
     ZString m_path;
     ZXmlItem m_script;
-    // By path.
+    // The entries by their full path.
     std::map<ZString, Entry> m_entries;
 };

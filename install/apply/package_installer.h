@@ -18,11 +18,11 @@ ZStringArray GetOwnFolders();
 struct ZInstallTarget {
     ZPathVariables variables;
     ZPluginFormats formats;
-    // Without it there are no VST plug-ins.
+    // Empty: no VST plug-ins are installed.
     ZString vstFolder;
     // Empty: where the package says.
     ZString vst3Folder;
-    // Whatever else a package names must lie in one of these.
+    // Every other destination of a package must lie in one of these folders.
     ZStringArray ownFolders = GetOwnFolders();
 };
 
@@ -31,13 +31,13 @@ struct ZPackageJob {
     ZString packagePath;
     // The record of the installation, which the removal reads.
     ZString statePath;
-    // The plug-ins that it is about, where the package tells its files apart by plug-in.
+    // The plug-ins to install or remove, if the package tells its files apart by plug-in.
     ZStringArray plugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // A removal takes all that is on record, whatever plug-ins are named.
     bool removesAll = false;
-    // The part of the progress bar for it.
+    // The job's share of the progress bar.
     double progressStart = 0;
     double progressEnd = 1;
 };

@@ -5,7 +5,7 @@
 // Folders by name, as the catalogue and the packages write them: "{userdata}/Presets".
 class ZPathVariables {
 public:
-    // The name without braces. Of two equal names the first counts.
+    // The name is given without braces. When a name is added twice, the first value counts.
     void Add(const ZString& name, const ZString& value);
 
     // Replaces every known variable, whatever its case, and then those that the values brought in. Gives the number of

@@ -14,6 +14,9 @@
 
 using Kind = ZInstallStep::Kind;
 
+// So many files may be open for unpacking at a time.
+static constexpr size_t MaxUnpacking = 128;
+
 static bool HasInName(const ZString& path, std::u16string_view part)
 {
     return GetFileName(path).ContainsNoCase(part);
@@ -26,14 +29,67 @@ static bool IsStateFile(const ZString& path)
         || HasExtension(path, u"zXXX");
 }
 
-// In bytes. Folders take no time worth showing, and an empty file takes some.
+// Work is counted in bytes. Folders take no time worth showing, and an empty file takes some.
+static constexpr double WorkOfAFile = 4096;
+
 static double GetWork(const ZInstallStep& step)
 {
-    constexpr double workOfAFile = 4096;
     if (step.kind == Kind::WriteFile)
-        return workOfAFile + double(step.item->GetAttributeInt64("filesize"));
-    return step.kind == Kind::DeleteFile ? workOfAFile : 0;
+        return WorkOfAFile + double(step.item->GetAttributeInt64("filesize"));
+    return step.kind == Kind::DeleteFile ? WorkOfAFile : 0;
 }
+
+// Writes the content of one file, which has no name yet, on a thread of the pool.
+class ZTreeInstaller::Unpacking : public ZTask {
+public:
+    Unpacking(ZTreeInstaller& installer, const ZInstallStep& step, const ZDateTime& time,
+        std::unique_ptr<ZAtomicFileStream> file)
+        : step(step)
+        , m_installer(installer)
+        , m_time(time)
+        , m_file(std::move(file))
+    {
+    }
+    ~Unpacking() override
+    {
+        Cancel();
+        WaitUntilIdle();
+    }
+
+    // Waits for the complete file, or throws what went wrong.
+    std::unique_ptr<ZAtomicFileStream> TakeFile()
+    {
+        WaitUntilIdle();
+        if (m_failure)
+            std::rethrow_exception(m_failure);
+        return std::move(m_file);
+    }
+
+    const ZInstallStep& step;
+
+private:
+    void Run() override
+    {
+        try {
+            const std::unique_ptr<ZStream> content = m_installer.m_package->OpenItem(*step.item);
+            const int64_t size = std::clamp<int64_t>(content->GetSize(), 1, 256 << 10);
+            const auto buffer = std::make_unique_for_overwrite<char[]>(size_t(size));
+            while (const int64_t count = content->Read(buffer.get(), size)) {
+                m_file->Write(buffer.get(), count);
+                m_installer.m_doneWork += double(count);
+                m_installer.ShowProgress("Installing ", step.path);
+            }
+            m_file->SetLastWrite(m_time);
+        } catch (...) {
+            m_failure = std::current_exception();
+        }
+    }
+
+    ZTreeInstaller& m_installer;
+    const ZDateTime m_time;
+    std::unique_ptr<ZAtomicFileStream> m_file;
+    std::exception_ptr m_failure;
+};
 
 ZTreeInstaller::ZTreeInstaller(
     const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
@@ -41,9 +97,12 @@ ZTreeInstaller::ZTreeInstaller(
     , m_job(job)
     , m_dialogs(dialogs)
     , m_progress(progress)
-    , m_copyBuffer(1 << 20)
 {
+    if (package)
+        m_pool.SetThreadCount();
 }
+
+ZTreeInstaller::~ZTreeInstaller() = default;
 
 void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 {
@@ -55,7 +114,9 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     }
     for (const ZInstallStep& step : plan) {
         Do(step);
-        m_doneWork += GetWork(step);
+        // A file that is being unpacked counts its bytes itself.
+        const bool isUnpacking = !m_unpacking.empty() && &m_unpacking.back()->step == &step;
+        m_doneWork += isUnpacking ? WorkOfAFile : GetWork(step);
     }
     PublishAll();
     if (!m_failures.empty())
@@ -87,6 +148,9 @@ void ZTreeInstaller::Do(const ZInstallStep& step)
 void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
 {
     ShowProgress("Installing ", step.path);
+    // A script may name a file twice.
+    while (m_unpackingPaths.contains(step.path))
+        FinishOldestFile();
     ZDateTime time;
     if (const ZVariant* text = step.item->FindAttribute("time"))
         time = ZDateTime::Parse(text->ToText());
@@ -137,7 +201,6 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
 
 void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time)
 {
-    const std::unique_ptr<ZStream> content = m_package->OpenItem(*step.item);
     WriteToLog("    Rewriting file " + step.path);
     std::unique_ptr<ZAtomicFileStream> file;
     const bool isOpen = TryUntilDone(step.path, [&] {
@@ -148,14 +211,19 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time)
     if (!isOpen)
         return WriteToLog("ERROR: File not open!");
 
-    int64_t written = 0;
-    while (const int64_t count = content->Read(m_copyBuffer.data(), int64_t(m_copyBuffer.size()))) {
-        file->Write(m_copyBuffer.data(), count);
-        written += count;
-        ShowProgress("Installing ", step.path, written);
-    }
-    file->SetLastWrite(time);
-    WriteToLog("    Success, closing the file");
+    m_unpackingPaths.insert(step.path);
+    m_pool.AddTask(*m_unpacking.emplace_back(std::make_unique<Unpacking>(*this, step, time, std::move(file))));
+    if (m_unpacking.size() > MaxUnpacking)
+        FinishOldestFile();
+}
+
+void ZTreeInstaller::FinishOldestFile()
+{
+    const ZInstallStep& step = m_unpacking.front()->step;
+    std::unique_ptr<ZAtomicFileStream> file = m_unpacking.front()->TakeFile();
+    m_unpacking.pop_front();
+    m_unpackingPaths.erase(step.path);
+    WriteToLog("    Success, closing the file " + step.path);
     if (const auto enforced = m_enforced.find(step.path); enforced != m_enforced.end())
         enforced->second = true;
 
@@ -164,6 +232,13 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time)
     if (!isPlugin && !ZFile::Exists(step.path))
         return file->Commit(ZDurability::System);
     m_waitingFiles.Add(std::move(file));
+}
+
+void ZTreeInstaller::CommitFiles()
+{
+    while (!m_unpacking.empty())
+        FinishOldestFile();
+    m_waitingFiles.Commit();
 }
 
 // False when the user goes on without it.
@@ -203,7 +278,7 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
 {
     ShowProgress("Uninstalling ", step.path);
     WriteToLog("    Trying to delete " + step.path);
-    m_waitingFiles.Commit();
+    CommitFiles();
     if (IsGone(Locate(step)))
         return;
     const bool isBundle = step.path == step.bundle;
@@ -227,7 +302,7 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
     if (step.bundle.IsEmpty())
         PublishAll();
     else
-        m_waitingFiles.Commit();
+        CommitFiles();
     // It may hold what others have put there. An empty bundle must go, since hosts take it for a broken plug-in.
     try {
         if (!IsGone(Locate(step)) && ZFile::GetEntries(Locate(step)).empty())
@@ -256,15 +331,15 @@ ZString ZTreeInstaller::LocateForChange(const ZInstallStep& step)
 
 void ZTreeInstaller::PublishAll()
 {
-    m_waitingFiles.Commit();
+    CommitFiles();
     for (auto& [bundle, draft] : m_drafts)
         draft.Publish();
     m_drafts.clear();
 }
 
-void ZTreeInstaller::ShowProgress(const char* what, const ZString& path, int64_t bytes)
+void ZTreeInstaller::ShowProgress(const char* what, const ZString& path)
 {
     m_progress.ThrowIfClosing();
-    const double done = m_totalWork > 0 ? std::clamp((m_doneWork + double(bytes)) / m_totalWork, 0.0, 1.0) : 0;
+    const double done = m_totalWork > 0 ? std::clamp(m_doneWork / m_totalWork, 0.0, 1.0) : 0;
     m_progress.Show(what + path, m_job.progressStart + (m_job.progressEnd - m_job.progressStart) * done);
 }

@@ -4,33 +4,43 @@
 #include "install/apply/install_plan.h"
 #include <functional>
 #include <map>
+#include <deque>
+#include <set>
+#include "foundation/threads/thread_pool.h"
 
 class ZPackage;
 
 // Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
-// on the disk, and a bundle changes in one step. What has not come so far when something fails is dropped.
+// on the disk, and a bundle changes in one step. Files are unpacked on all processors, and take their
+// places in the order of the plan. After a failure, the files that have not taken their places are dropped.
 class ZTreeInstaller {
 public:
     // A removal needs no package.
     ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress);
+    ~ZTreeInstaller();
 
     // The file is written even when it seems to be there already. HasWritten tells afterwards whether it was.
     void Enforce(const ZString& path) { m_enforced[path] = false; }
     bool HasWritten(const ZString& path) const { return m_enforced.at(path); }
 
-    // Throws when something can't be written; a file that can't be deleted only when all else is done.
+    // Throws when something can't be written; for a file that can't be deleted, only after all other steps. The plan
+    // must outlive this object.
     void InstallTree(const ZInstallPlan& plan);
 
 private:
+    class Unpacking;
+
     void Do(const ZInstallStep& step);
     void InstallFileItem(const ZInstallStep& step);
     bool IsUnchanged(const ZInstallStep& step, const ZDateTime& time) const;
     void MergePresets(const ZInstallStep& step, const ZDateTime& time);
     void WriteFile(const ZInstallStep& step, const ZDateTime& time);
+    void FinishOldestFile();
+    void CommitFiles();
     void DeleteFile(const ZInstallStep& step);
     void RemoveFolder(const ZInstallStep& step);
     bool TryUntilDone(const ZString& path, const std::function<void()>& action);
-    void ShowProgress(const char* what, const ZString& path, int64_t bytes = 0);
+    void ShowProgress(const char* what, const ZString& path);
 
     // Where the step's file or folder is now. For a change, its bundle gets a draft first.
     ZString Locate(const ZInstallStep& step) const;
@@ -43,11 +53,14 @@ private:
     DownloadProgress& m_progress;
 
     double m_totalWork = 0;
-    double m_doneWork = 0;
+    std::atomic<double> m_doneWork = 0;
     std::map<ZString, bool> m_enforced;
     ZStringArray m_failures;
-    std::vector<uint8_t> m_copyBuffer;
-    // By the bundle's path.
+    // The drafts by the path of their bundle.
     std::map<ZString, ZBundleDraft> m_drafts;
     ZFileReplacements m_waitingFiles;
+    ZThreadPool m_pool;
+    // The files that the pool is writing, oldest first, and their paths.
+    std::deque<std::unique_ptr<Unpacking>> m_unpacking;
+    std::set<ZString> m_unpackingPaths;
 };

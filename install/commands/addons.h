@@ -15,15 +15,16 @@ public:
     // addon can't be installed here.
     void Switch(ZAddon& addon);
     void InstallAll();
-    // Asks, and then the addon can be installed once more.
+    // Asks the user, and clears the addon's mark so that it can be installed again.
     void MarkNotInstalled(ZAddon& addon);
-    // Installs those that another program has asked for in the file "AddonsInstall.xml", which goes. False without one.
+    // Queues the addons that another program has named in "AddonsInstall.xml", and deletes that file. False when there
+    // is no such file.
     bool LoadAddonsInstallList();
 
-    // Files that the user has; other kinds of files are left out.
+    // Installs addon files that the user has chosen or dropped; other files are ignored.
     void InstallFiles(const ZStringArray& paths);
 
-    // The names of all that can be removed, also of what is not in the catalogue. When there is none, or others are
+    // The names of all installed addons, also those that are not in the catalogue. When there is none, or others are
     // still being removed, the user is told so.
     ZStringArray FindInstalled();
     void Uninstall(const ZStringArray& names);
@@ -31,21 +32,21 @@ public:
     // Something is being installed or removed, or will be next.
     bool IsBusy() const { return !m_files.empty() || !m_removals.empty(); }
 
-    // Files and removals are done before anything that the worker is given later. Downloads take long: whoever made
-    // this tells when they may go on, by making this a source of the worker.
+    // The next download of an addon. Installations and removals are a job source of their own, with the highest rank;
+    // the owner adds this function as a later source, so that long downloads hold nothing up.
     std::optional<ZWorker::Job> NextDownload();
 
 private:
     struct File {
         ZString path;
-        // Whose download it was; null for a file of the user's.
+        // The addon that the file was downloaded for; null for a file of the user's.
         ZAddon* addon;
     };
     struct Record {
         ZString path;
         ZString name;
         double weight;
-        // Its part of the progress bar.
+        // The removal's share of the progress bar.
         double progressStart = 0;
         double progressEnd = 1;
     };
@@ -66,9 +67,9 @@ private:
     ZInstallModel& m_model;
     const ZInstallServices m_services;
     const bool m_offline;
-    // The first one may be under way.
+    // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Record> m_removals;
-    // Of the removals that were asked for together, so many have succeeded; -1 when one has failed.
+    // How many of the removals that were asked for together have succeeded; -1 when one has failed.
     int32_t m_removedCount = 0;
 };

@@ -6,7 +6,7 @@
 class ZInstaller : public ZEventTarget {
 public:
     struct Mode {
-        // Nobody is looking: everything is done without asking, and in the end a run gives up.
+        // No questions are asked, and a download that keeps failing ends the run.
         bool silent = false;
         // For an outside application: VST3 only, and never a beta version.
         bool cloud = false;
@@ -16,10 +16,10 @@ public:
 
     ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode);
 
-    // These give whether a run was started; its failures and its end are the run's to tell.
+    // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
-    // Makes the disk look like the selection. A repair installs again what is there; with redownload it uses no file
-    // that was fetched before.
+    // Installs the selected plug-ins and removes the others. A repair installs again what is there; with redownload it
+    // uses no file that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Asks whether to fetch the packages again, and then repairs.
     bool Repair();
@@ -31,12 +31,12 @@ public:
     bool UninstallNamed(const ZStringArray& names);
     // Chooses the version of every package, and updates what is installed if the user wants that.
     bool CheckForUpdates();
-    // Asks first. The index is that of the model's version list.
+    // Asks the user first. The index is one of the model's version choices.
     bool ChangePluginVersion(int32_t index);
     // Takes the version that was chosen when the offline data was made. A silent run only remembers the choice.
     bool UseOfflineVersion();
 
-    // Deletes the files of former versions.
+    // Deletes the cached package files of all but the target versions.
     void ClearOldPackageFiles();
     // Asks, and deletes the whole package cache.
     void DeletePackages();
@@ -80,7 +80,7 @@ private:
     ZInstallModel& m_model;
     ZDialogs& m_dialogs;
     const Mode m_mode;
-    // Those that the installed plug-ins have, as far as this session knows.
+    // The formats that the installed plug-ins have, as far as this session knows.
     ZPluginFormats m_appliedFormats;
     ZInstallRun m_run;
 };

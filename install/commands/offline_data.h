@@ -2,16 +2,16 @@
 #include "install/model/catalogue.h"
 #include "install/download/progress.h"
 
-// Offline installation data: a folder with everything that a manager without a connection needs. One that has a
-// connection fills it (ZOfflinePreparation), the other one loads it. It holds the catalogue and the packages as the
-// manager keeps them, and beside them files of addons and setups of the manager. Each large file has its MD5 list with
-// it. Any thread may use these functions.
+// Offline installation data: a folder with everything that a manager without a connection needs. A manager with a
+// connection fills the folder (ZOfflinePreparation). It holds the catalogue and the packages as the manager keeps them,
+// and beside them files of addons and setups of the manager. Each large file has its MD5 list with it. Any thread may
+// use these functions.
 
 // Replaces each part of the catalogue that the folder has, and copies its packages to the manager's data folder. Throws
 // when something is missing or damaged.
 void CopyOfflinePackages(
     const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress);
-// Throws at the first one that can't be copied.
+// Copies the folder's addon files to the addon folder. Throws at the first file that can't be copied.
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress);
 
 struct ZOfflineSetup {

@@ -3,8 +3,8 @@
 #include "install/commands/run.h"
 
 // Fills a folder with offline installation data (see offline_data.h): fetches what is missing here, file by file, and
-// copies everything at the end. Other commands may come in between. Nothing of it is remembered, so that it can be left
-// at any time.
+// copies everything at the end. Other commands may come in between. The settings hold nothing of a preparation, so the
+// program may end at any time.
 //
 // Belongs to the main thread, like the model.
 class ZOfflinePreparation {
@@ -14,14 +14,14 @@ public:
     // Asks, and begins to fill the folder of the options with all packages of the chosen version, and with the named
     // addons.
     bool Start(const ZStringArray& addons);
-    // Asks, too.
+    // Asks the user, and stops the preparation.
     void Cancel();
     bool IsRunning() const { return m_isRunning; }
 
 private:
     struct File {
         ZDownload download;
-        // Where it goes in the end.
+        // The file's path in the offline folder.
         ZString target;
         ZAddon* addon = nullptr;
     };
@@ -38,9 +38,9 @@ private:
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
-    // Where the files go, whatever the options say meanwhile.
+    // The offline folder as it was when the preparation began.
     ZString m_folder;
-    // With the version that the files are of.
+    // A copy of the catalogue, with the chosen version as its "TargetVersion".
     ZCatalogue m_catalogue;
     std::vector<File> m_files;
     size_t m_fetched = 0;

@@ -13,23 +13,24 @@ class ZInstallRun : public ZEventTarget {
 public:
     enum class Kind { None, InstallChange, UninstallAll, Update };
 
-    // In a silent run a download that fails again and again ends it, otherwise the user does; and whoever started it
-    // tells what came of it.
+    // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
+    // other run tries again until it is cancelled.
     ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent);
 
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
     // nothing to do; failures are then shown at once.
     bool Start(Kind kind, const ZPluginFormats& formats);
-    // With removesAll, also the files that belong to none of the plug-ins.
+    // Adds a removal to the next run. With removesAll it also takes the files that belong to none of the plug-ins.
     void Remove(ZInstallerPackage& package, const ZStringArray& plugins, bool removesAll);
 
     // None between two runs.
     Kind GetKind() const { return m_kind; }
-    // Of the present or the last run.
+    // The formats of the present or the last run.
     const ZPluginFormats& GetFormats() const { return m_formats; }
     // All downloads are done, and files are being installed or removed.
     bool IsWritingFiles() const;
-    // It ends as soon as what is under way does. What was fetched stays on the disk for the next one.
+    // Aborts a download, or lets the package that is being written finish, and then ends the run. What was fetched
+    // stays on the disk for the next run.
     void Cancel();
 
     // What the user must know about the last command, one sentence each. A command begins without any, and adds what it
@@ -41,7 +42,7 @@ public:
     void AddNote(const ZString& message);
     void ClearMessages();
 
-    // Its value is the kind of the run, which is over: a handler may start the next one.
+    // Fires when a run is over, with the run's kind as the value. A handler may start the next run.
     ZEvent OnEnded;
 
 private:
@@ -49,9 +50,9 @@ private:
         enum class State { Waiting, OnDisk, Done, Failed };
 
         ZInstallerPackage* package;
-        // The plug-ins that this is about.
+        // The plug-ins to install or remove.
         ZStringArray plugins;
-        // Those of them that the package has no file for. Written by its installation.
+        // The plug-ins that the package has no file for. The worker writes this during the installation.
         ZStringArray lacking;
         bool remove = false;
         bool removesAll = false;
@@ -81,7 +82,7 @@ private:
     Kind m_kind = Kind::None;
     ZPluginFormats m_formats;
     std::vector<Member> m_members;
-    // For the next run.
+    // The removals that Remove has collected for the next run.
     std::vector<Member> m_removals;
     ZStringArray m_failures;
     ZStringArray m_notes;

@@ -17,8 +17,8 @@ inline constexpr const char* SetupEnding = "_setup.exe";
 inline constexpr const char* MacSetupEnding = "_setupmac.zip";
 ZString GetManagerSetupName(ZString version, const char* ending = SetupEnding);
 
-// Brings a setup of that name into the folder, with its MD5 list, and gives its path. A file that is there stays as far
-// as it is the server's. Throws when there is no way to verify it, too.
+// Brings a setup of that name into the folder, with its MD5 list, and gives its path. Of an existing file, the chunks
+// that match the list are kept. Throws on any failure, also when the server has no list.
 ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 

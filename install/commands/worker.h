@@ -22,7 +22,7 @@ public:
 
     // Whenever the worker is free, the sources are asked in the order in which they were added.
     void AddSource(Source source) { m_sources.push_back(std::move(source)); }
-    // A source may have something to do, now or at that time.
+    // Makes the worker ask its sources again, now or at that time.
     void Wake();
     void WakeAt(platform::main_thread::Clock::time_point time);
     bool IsWorking() const { return m_job.has_value(); }

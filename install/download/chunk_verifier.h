@@ -8,11 +8,12 @@
 #include <mutex>
 #include <thread>
 
-// Takes the bytes of a file, from the beginning of a chunk on, and passes on the chunks that the list confirms, in
-// their order. All that happens on other processors, while the next bytes arrive.
+// A stream that checks the bytes of a file against its MD5 list, beginning at a chunk boundary, and hands each correct
+// chunk to a receiver, in order. Hashing and receiving run on other threads, while the next bytes arrive.
 class ZChunkVerifier : public ZStream {
 public:
-    // Called on another thread, for one chunk after the other. What it throws ends the work like a wrong chunk.
+    // Called on another thread, for one chunk after the other. An exception from the receiver ends the work like a
+    // wrong chunk.
     using Receiver = std::function<void(const char* bytes, int64_t count)>;
 
     ZChunkVerifier(const ZMd5List& list, int64_t offset, Receiver receiver);
@@ -45,15 +46,15 @@ private:
     Receiver m_receiver;
     // The number of the next chunk to be passed on.
     size_t m_number;
-    // What is still to come.
+    // The number of bytes that are still to be written.
     int64_t m_left;
     std::unique_ptr<Chunk> m_current;
 
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    // The following are used with the lock held. The first chunk stays here until it has been passed on.
+    // The mutex guards the members below. A chunk stays in the queue until the receiver has taken it.
     std::deque<std::unique_ptr<Chunk>> m_waiting;
-    // New memory costs more than a digest.
+    // Chunks for reuse: allocating one takes longer than hashing it.
     std::vector<std::unique_ptr<Chunk>> m_spare;
     std::exception_ptr m_failure;
     bool m_hasEnded = false;

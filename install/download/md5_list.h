@@ -6,9 +6,9 @@
 struct ZMd5List {
     static constexpr int64_t ChunkSize = 1 << 20;
 
-    // Throws when something is missing.
+    // Throws when the size or a chunk's digest is missing.
     static ZMd5List Read(ZStream& stream);
-    // Describes what is left in the stream.
+    // Makes the list for the bytes from the stream's position to its end.
     static ZMd5List Make(ZStream& content);
     void Write(ZStream& stream) const;
 

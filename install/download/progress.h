@@ -3,13 +3,13 @@
 #include <atomic>
 #include <mutex>
 
-// What is going on, as the status line and the progress bar tell it, and the request to stop it. Any thread.
+// The text of the status line, the value of the progress bar, and the request to abort the work. Any thread.
 class DownloadProgress {
 public:
-    // To the log and the status line. Without a value (0 to 1) the bar stays where it is.
+    // Writes the text to the log and to the status line. Without a value (0 to 1) the bar stays where it is.
     void Report(const ZString& text);
     void Report(const ZString& text, double value);
-    // The same without the log, for what changes many times a second.
+    // Like Report without the log, for texts that change many times a second.
     void Show(const ZString& text, double value);
 
     struct Status {

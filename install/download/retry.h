@@ -2,8 +2,8 @@
 #include "platform/main_thread.h"
 #include <algorithm>
 
-// When to try again what has failed: after half a second, then after twice as long each time, up to a minute. New bytes
-// count as a new beginning.
+// Schedules the tries of a failing download: after half a second, then after twice as long each time, up to a minute. A
+// try that has fetched new bytes resets the delay.
 class ZRetry {
 public:
     using Clock = platform::main_thread::Clock;
@@ -20,11 +20,11 @@ public:
         m_nextTry = now + std::min<Clock::duration>(500ms * (1 << std::min(m_failures, 7)), 60s);
         ++m_failures;
     }
-    // Only the user can begin again.
+    // Schedules no further try.
     void GiveUp() { m_nextTry = platform::main_thread::Forever; }
 
     Clock::time_point GetNextTry() const { return m_nextTry; }
-    // For when nobody is there to end it: five failures, or fewer that took long, as those of a stalled server do.
+    // Tells a silent run when to give up: after five failures, or after 20 seconds of them, as with a stalled server.
     bool IsHopeless() const { return m_failures >= 5 || m_lastFailure - m_firstFailure > std::chrono::seconds(20); }
 
 private:

@@ -10,22 +10,22 @@ class ZStream;
 // folder lacks then comes from the server. Any thread.
 class ZServer {
 public:
-    // "https://host", or "http://" for this machine only; anything else throws.
+    // The address is "https://host", or "http://" for this machine only; any other throws.
     explicit ZServer(const ZString& address, const ZString& overrideFolder = {});
 
-    // A catalogue may name another server for everything that comes later, but none that is less secure. Not while
-    // something is being fetched.
+    // Switches to the server that a catalogue names; throws for a change from https to http. Must not be called during
+    // a transfer.
     void SetAddress(const ZString& address);
 
     // Whether the server answers. Takes a few seconds at most. When it doesn't, the problem is filled in for the user.
     bool TestConnection(ZString* problem = nullptr, const std::function<bool()>& isAborted = {});
 
-    // A whole small file, such as "/download/PRODUCTSX.xml", takes the place of what the stream held. Throws when that
+    // Replaces the stream's content by a small file, such as "/download/PRODUCTSX.xml". Throws when that
     // fails.
     void DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted = {});
 
-    // Passes on what a file holds from the offset on, as it arrives. Throws when that fails, soon after isAborted gives
-    // true, too.
+    // Writes a file's bytes from the offset on to the target, as they arrive. Throws on a failure, and soon after
+    // isAborted gives true.
     void Download(const ZString& path, int64_t offset, ZStream& target, const std::function<bool()>& isAborted);
 
 private:

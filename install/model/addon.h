@@ -30,7 +30,7 @@ public:
     // The path of the tile's picture on the server; empty when the catalogue gives no hint of it.
     ZString GetPicturePath() const;
     ZString GetMinVersionText() const { return m_definition.GetAttributeText("minversion", "15.00"); }
-    // Whether plug-ins of that version can use it.
+    // Whether plug-ins of that version can use the addon.
     bool IsForVersion(const ZString& kernelVersion) const;
     const ZXmlItem& GetDefinition() const { return m_definition; }
 
@@ -52,18 +52,19 @@ public:
     // The addon is being fetched for another machine, and is not installed here.
     void SetOnlyDownload(bool onlyDownload) { m_onlyDownload = onlyDownload; }
 
-    // Chooses the next file, which is the addon's own or that of an update, and tells how to get it into the folder.
+    // Chooses the next file, the addon's own or an update, and gives its download into the folder.
     // Throws when the catalogue has no sound path for it.
     ZDownload ChooseNextDownload(const ZString& folder);
     // The addon's own file and those of all updates.
     std::vector<ZDownload> GetAllDownloads(const ZString& folder) const;
-    // For a file that the user has: chooses what has that name on the server. False when nothing has.
+    // For a file that the user has: chooses the addon's own file or the update with that file name. False when none has
+    // that name.
     bool ChooseFile(const ZString& fileName);
-    // The file that was chosen last is installed.
+    // Marks the addon as installed, in the version of the file that was chosen last.
     void MarkInstalled();
     void MarkNotInstalled();
 
-    // "Queued", "Installing update..." and the like; empty for an addon that nothing is known about.
+    // "Queued", "Installing update..." and the like; empty for an addon that is neither installed nor queued.
     ZString GetStatusText() const;
 
 private:

@@ -3,7 +3,7 @@
 
 // What a server offers. The manager keeps a copy for starts without a connection, and offline data holds one.
 struct ZCatalogue {
-    // The names of a copy's files.
+    // The file names of a saved catalogue.
     static constexpr const char* DefinitionFile = "ZInstallerDefinition.zbx";
     static constexpr const char* AddonListFile = "PRODUCTSX.xml";
     static constexpr const char* DatabaseFile = "ZINSTALLERDATABASE.zbx";
@@ -16,14 +16,15 @@ struct ZCatalogue {
 
     bool HasDatabase() const;
 
-    // Writes the copy, the database last: a folder without that is known to be incomplete. Throws when it can't.
+    // Saves the three files, the database last: a folder without the database is known to be incomplete. Throws when it
+    // can't.
     void Save(const ZString& folder) const;
 };
 
-// One file of a copy. Throws when it is missing or damaged.
+// Reads one file of a saved catalogue. Throws when it is missing or damaged.
 ZXmlItem LoadCatalogueFile(const ZString& folder, const char* name);
 
-// Of a package's item "files" in the definition: its folder, on the server and below the manager's data folder, and
-// its name, in the database and the settings.
+// Both take a package's item "files" of the definition. The folder is the same on the server and below the manager's
+// data folder; the name is the package's key in the database and in the settings.
 ZString GetPackageFolder(const ZXmlItem& files);
 ZString GetPackageName(const ZXmlItem& files);

@@ -10,11 +10,11 @@
 #include <deque>
 
 // Everything the manager knows: what the server offers, what is installed, and what the user has chosen. The window
-// shows it, a silent run does without. All of it belongs to the main thread; whoever works elsewhere takes copies
-// along.
+// shows it, a silent run does without. The model belongs to the main thread; jobs of the worker get copies of what they
+// need.
 class ZInstallModel {
 public:
-    // The folder for settings, packages and removal records. Without a VST folder only VST3 plug-ins are installed.
+    // The data folder holds settings, packages and records. Without readVstFolder only VST3 plug-ins are installed.
     explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
 
     const ZString dataFolder;
@@ -35,8 +35,8 @@ public:
 
     // --- What the server offers ---
 
-    // Makes everything below anew, so that no row, package or addon keeps its address. Throws when the catalogue lacks
-    // something that is required; the former one then holds again.
+    // Builds all rows, packages and addons anew: pointers to the former ones become invalid. Throws when the catalogue
+    // lacks something that is required; the former one then holds again.
     void SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel = GetInstructionSetLevel());
     const ZCatalogue& GetCatalogue() const { return m_catalogue; }
     // Changes with each call of SetCatalogue: whoever shows rows, addons, filters, bundles or versions then begins
@@ -49,10 +49,10 @@ public:
     // Packages that have a record, but are not in the catalogue. They can only be removed.
     std::deque<ZInstallerPackage> retiredPackages;
     std::deque<ZAddon> addons;
-    // Of this program; empty when the server was not asked, or has no setup.
+    // The newest version of ZHarborkeep on the server; empty when the server was not asked, or has no setup.
     ZString newestManagerVersion;
 
-    // These are null when there is none.
+    // These three give null when there is no such row or package.
     ZPluginRow* FindRow(const ZString& name);
     ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
@@ -65,7 +65,7 @@ public:
     struct Category {
         ZString name;
         int32_t columns = 0;
-        // Appears only on request, and without a switch of its own.
+        // A hidden category has no filter box, and appears only after ShowHiddenCategories.
         bool hidden = false;
         bool isOn = true;
     };
@@ -82,7 +82,7 @@ public:
     void ShowHiddenCategories();
     // Shows the plug-ins whose name holds the text; empty for all.
     void Search(const ZString& text);
-    // Its title stands above its plug-ins.
+    // Whether the category's title is shown.
     bool IsCategoryShown(int32_t index) const;
 
     // Neither its category's switch nor the search hides the row.
@@ -97,15 +97,14 @@ public:
     };
     const std::vector<Bundle>& GetBundles() const { return m_bundles; }
 
-    // These leave alone what the selected version doesn't include. The first two select only what is shown.
+    // These three change only selectable rows. SelectAll and SelectBundle also skip rows that aren't shown.
     void SelectAll();
     void SelectBundle(int32_t id);
     void SelectNone();
-    // Of the rows that have a tile: retired ones don't count.
+    // Counts the selected tiles; retired rows have none.
     int32_t GetSelectedCount() const;
 
-    // The products that addons are for. Those of a product that is off can't be installed, unless they are for another
-    // one, too.
+    // One filter for each product that addons are for. An addon passes when one of its products is switched on.
     std::vector<Filter> GetAddonFilters() const;
     void SwitchAddonType(const ZString& type, bool isOn);
     bool PassesAddonFilter(const ZAddon& addon) const;
@@ -120,12 +119,12 @@ public:
     int32_t FindVersionChoice(const ZString& name) const;
     // Only remembers the choice; ZInstaller::ChangePluginVersion makes the packages follow it.
     void SetVersionIndex(int32_t index) { m_versionIndex = index; }
-    // Of the shared core that all plug-ins need.
+    // The target version of the package "Kernel", the core that all plug-ins share.
     ZString GetKernelVersion() const;
 
     // --- Saving ---
 
-    // Nothing is to be done any more.
+    // Ends the requests of all rows and packages.
     void ClearRequests();
     void Save();
 

@@ -3,7 +3,8 @@
 #include "install/apply/package_installer.h"
 #include <functional>
 
-// Saves what is written, whole or not at all. When the file holds just that already, nobody waits for the disk.
+// Saves what the function writes, whole or not at all. A file with the same content is left alone, which saves the wait
+// for the disk.
 void SaveIfChanged(const ZString& path, const std::function<void(ZStream& file)>& write);
 
 // What the manager remembers, in three files that people may read. The trees are never replaced, so that rows and

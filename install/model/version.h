@@ -5,7 +5,8 @@
 // "17b", that lower than "17c", and "9" lower than "10". What follows the third character doesn't count.
 int32_t CompareVersionPart(const ZString& a, const ZString& b);
 
-// Part by part as far as both go. For whole numbers see CompareVersion in foundation/text/units.h.
+// Compares two versions part by part, as far as both have parts. For whole numbers see CompareVersion in
+// foundation/text/units.h.
 bool IsNewerPackageVersion(const ZString& offered, const ZString& current);
 
 // Which version of the plug-ins the user wants: one entry of the version switcher.

@@ -29,7 +29,7 @@ protected:
         FolderTest::TearDown();
     }
 
-    // Nobody listens at the other address.
+    // Offline, the programs get an address where no server listens.
     void SetOnline(bool isOnline) const
     {
         setenv("ZHARBORKEEP_SERVER", isOnline ? http->GetAddress().c_str() : "http://127.0.0.1:9", 1);

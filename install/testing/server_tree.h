@@ -15,7 +15,7 @@ public:
     {
     }
 
-    // What stands in for the server.
+    // The folder that can stand in for the server.
     ZString GetFolder() const { return m_folder + "/download"; }
 
     // The content of a plug-in's file names the version, so that a test sees which one is installed.

@@ -12,13 +12,13 @@ public:
     PackageContent(const PackageContent&) = delete;
     PackageContent& operator=(const PackageContent&) = delete;
 
-    // The installation creates the file, or the folder with all that is in it.
+    // Adds an item to the script that creates the file, or the folder with all that is in it.
     void Add(ZXmlItem& parent, const ZString& path);
     void AddFilesOf(ZXmlItem& parent, const ZString& folder);
     // For packages that are unpacked as they are: each file with its path below the folder.
     void AddPaths(ZXmlItem& parent, const ZString& folder);
 
-    // For WritePackage; of no use after this object.
+    // The source for WritePackage. It must not outlive this object.
     ZPackageSource GetSource() const;
 
     ZXmlItem script;

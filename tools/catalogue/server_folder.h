@@ -2,8 +2,8 @@
 #include "data/package/package.h"
 #include <functional>
 
-// The folder that a download server serves: files with their MD5 lists, and the catalogue that names them. What the
-// catalogue says beyond that is for its maker to add to the trees.
+// The folder that a download server serves: files with their MD5 lists, and the catalogue that names them. The caller
+// adds categories, addons and the like to the public trees.
 //
 // People may download from it meanwhile: what was published never changes, and clients hear of something new when it is
 // complete.
@@ -12,21 +12,22 @@ public:
     // The address is where clients fetch everything. The versions that the folder has already stay.
     ServerFolder(const ZString& folder, const ZString& address);
 
-    // The new versions are for those who want to try them first.
+    // New versions are published as beta versions.
     bool isBeta = false;
 
-    // The script's items have their content in the source. The path is that of the definition. Without any change since
-    // the last version there is no new one.
+    // Publishes a version of a package. The source gives the content of the script's files; the path is the attribute
+    // "path" in the definition. Without any change since the last version there is no new one.
     void AddPackage(const ZString& path, const ZString& name, const ZString& version, ZXmlItem& script,
         const ZPackageSource& source);
-    // A file with its MD5 list; write gets the stream for its content. False when the former file is the same: then
-    // this one isn't published. A file that is there is never replaced by a different one: that throws.
+    // Publishes a file with its MD5 list; write gets the stream for its content. Gives false, and publishes nothing,
+    // when the file at the former path has the same content. A file that is there is never replaced by a different one:
+    // that throws.
     bool PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former = {});
 
     // Writes the catalogue.
     void Save() const;
 
-    // Of a file below "/download/".
+    // The full path of a file below "/download/".
     ZString GetPath(const ZString& path) const;
     void WriteFile(const ZString& path, std::string_view content) const;
 
@@ -35,11 +36,11 @@ public:
     ZXmlItem database{"database"};
     // The setups of the manager itself; clients look at the last one.
     ZXmlItem& GetManagers();
-    // What is new, for people to read.
+    // One line for each file that was published and each plug-in that was left out.
     ZStringArray news;
 
 private:
-    // From its list; empty without one.
+    // A published file's digest, from its MD5 list; empty without a list.
     ZString GetDigest(const ZString& path) const;
 
     ZString m_folder;
