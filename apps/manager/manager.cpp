@@ -297,8 +297,12 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
     try {
         // Nothing can be started on many external drives.
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
-        progress.SetAbortRequested(false);
-        CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress);
+        ZString problem;
+        const auto copy = [&] { CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress); };
+        if (!services.RunBehindWait(news + "Updating now.", {copy, [&](const ZString& error) { problem = error; }}))
+            return false;
+        if (!problem.IsEmpty())
+            throw ZException(problem);
         LaunchSelfUpdateSetup(path);
         return true;
     } catch (const ZException& exception) {

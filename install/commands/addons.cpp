@@ -302,7 +302,8 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
     if (!error.IsEmpty()) {
         m_removedCount = -1;
         m_services.progress.Report(ZFormat("Uninstallation of {0} completed.", name), 0);
-        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
+        if (!m_services.progress.IsClosing())
+            m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
         return;
     }
     // An addon has a record for each update, and is installed as long as one of them is left.

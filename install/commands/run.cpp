@@ -308,6 +308,8 @@ void ZInstallRun::End()
     const bool succeeded = m_failures.empty();
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     OnEnded.ExecuteImmediately({this, int64_t(kind)});
+    if (m_services.progress.IsClosing())
+        return;
     if (!m_cancelled)
         ShowFailures();
     if (!m_silent && succeeded && kind == Kind::InstallChange)
