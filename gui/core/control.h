@@ -37,7 +37,8 @@ struct ZWindowState;
 class ZControl : public ZEventTarget, public ZPresetObject {
 public:
     explicit ZControl(ZControl* parent, ZString name = "IDNotDefined", ZControlType type = ZControlType::Control);
-    // Deletes the children, and closes the control's window and those that it owns.
+    // Deletes the children. A window vanishes without saving its state (see Close), and those that it owns are
+    // cancelled.
     ~ZControl() override;
     ZControl(const ZControl&) = delete;
     ZControl& operator=(const ZControl&) = delete;
@@ -215,7 +216,7 @@ public:
     ZSize maximalSize{INT32_MAX, INT32_MAX};
     // The content wraps: its height follows from its width, by ComputePlasticSize.
     bool plastic = false;
-    // The minimal size is a pleasant shape for the wrapped content, plasticScale times as wide as high.
+    // The minimal size is a pleasant shape for the wrapped content, a little wider than plasticScale times its height.
     bool plasticAdaptSize = false;
     float plasticScale = 1;
     // Otherwise a size that was set counts: a window or free child isn't grown to its minimal size, and a member of a
@@ -571,12 +572,12 @@ private:
     friend class ZNativeWindowRecord;
     friend class ZWindows;
     friend class ZWindowTracker;
+    friend ZWindowState& StateOf(const ZControl& control);
 
     template <class T> static inline char AttachmentKey;
     void SetAttachment(const void* key, std::shared_ptr<void> object);
     void* GetAttachment(const void* key) const;
 
-    ZWindowState& GetWindowState() const { return *m_window->m_windowState; }
     void LeaveParent();
     void SetWindowOfTree(ZControl* window);
     void NotifyHidden();
@@ -588,11 +589,13 @@ private:
     void Measure();
     ZSize MeasureInside();
     ZSize FindPlasticSize(ZSize size);
-    int32_t GetInsideHeightForWidth(size_t firstLayout, int32_t width);
+    int32_t GetInsideHeightForWidth(size_t firstLayout, int32_t width, int32_t* restHeights = nullptr);
+    int32_t GetWantedLength(ZAxis axis) const;
     ZSize GetScaledMaximalSize() const;
     void UpdateLayout();
     void PlaceTree();
     void UpdatePlace();
+    void InvalidatePlace() const;
     void UpdatePlacesOfTree();
 
     void PaintTree(ZDrawer& target, const ZRect& area);
@@ -603,6 +606,8 @@ private:
     void MeasureWindow();
     void ApplyWindowSize();
     void DestroyNativeWindow();
+    ZControl& FindFrontWindow() const;
+    void SaveWindowPlacement(ZXmlItem& item) const;
     void LoadWindowPlacement(const ZXmlItem& item);
 
     std::shared_ptr<bool> m_isAlive = std::make_shared<bool>(true);

@@ -103,9 +103,8 @@ struct ZWindowFlags {
     bool dragAreaOnly = true;
     // The top left corner stays where it is, and the window can't be minimised.
     bool fixedOrigin = false;
-    // In a direction that isn't resizable a window has its minimal size.
     ZResizability resizable{true, true};
-    // Each layout sets resizable from GetResizability.
+    // Each layout sets resizable from GetResizability, and gives the window its minimal size where it is not.
     bool queryResizability = true;
     bool sizeGrip = true;
     // Design pixels at the corners; the edges have a quarter of it.

@@ -1,9 +1,8 @@
 #pragma once
 #include "foundation/threads/event.h"
+#include "gui/core/control_ptr.h"
 #include "gui/draw/geometry.h"
 #include "platform/window/input.h"
-
-class ZControl;
 
 using ZKey = platform::window::Key;
 using ZMouseButton = platform::window::Button;
@@ -62,7 +61,7 @@ struct ZInputEvent {
     int32_t touchPoint = 0;
     bool isActivated = false;
     // The window that becomes active, if it is ours.
-    ZControl* other = nullptr;
+    ZControlPtr<> other;
 
     bool IsMouse() const { return kind <= ZInput::Leave; }
     bool IsPress() const { return kind <= ZInput::MiddleDown; }

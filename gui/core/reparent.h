@@ -28,6 +28,7 @@ private:
     ZLayout::Member m_member;
     bool m_wasClientControl = false;
     bool m_wasVisible = true;
+    bool m_wasTabStop = true;
     bool m_savedSubcontrolState = true;
     bool m_wasHelpGroup = false;
     ZControlType m_controlType = ZControlType::Control;

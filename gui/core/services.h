@@ -39,3 +39,6 @@ struct ZGuiServices {
     std::function<void(ZControl& window)> saveScreenshot;
     std::function<void(ZControl& control)> generateDocumentation;
 };
+
+// Through the service showError, or on standard error.
+void ShowGuiError(ZControl* owner, const ZString& message);

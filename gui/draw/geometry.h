@@ -62,6 +62,14 @@ struct ZRect {
         return {left > other.left ? left : other.left, top > other.top ? top : other.top,
             right < other.right ? right : other.right, bottom < other.bottom ? bottom : other.bottom};
     }
+    // The bounds of both; an empty one adds nothing.
+    ZRect United(const ZRect& other) const
+    {
+        if (IsEmpty() || other.IsEmpty())
+            return IsEmpty() ? other : *this;
+        return {left < other.left ? left : other.left, top < other.top ? top : other.top,
+            right > other.right ? right : other.right, bottom > other.bottom ? bottom : other.bottom};
+    }
     ZPoint TopLeft() const { return {left, top}; }
     ZPoint BottomRight() const { return {right, bottom}; }
     static ZRect OfCorners(ZPoint topLeft, ZPoint bottomRight)

@@ -93,5 +93,6 @@ private:
     ZControlPtr<> m_window;
     std::deque<std::function<void(ZControl&)>> m_modalSteps;
     ZControlPtr<> m_windowOfStep;
+    std::optional<platform::window::Clock::time_point> m_unattendedSince;
     std::deque<int> m_counts;
 };

@@ -1,0 +1,355 @@
+#include "gui/core/input_router.h"
+#include "gui/core/native_window.h"
+#include "gui/core/services.h"
+#include "gui/core/styles.h"
+#include "gui/core/windows.h"
+#include <algorithm>
+
+namespace window = platform::window;
+
+// --- Making and owning ---
+
+void ZControl::MakeTopLevelWindow(ZControl* owner, const ZString& title, const ZWindowOptions& options)
+{
+    constexpr ZSize LeastSize{16, 16};
+
+    SetParent(nullptr);
+    DestroyNativeWindow();
+    tabStop = false;
+    m_isVisible = false;
+    if (controlType != ZControlType::NoBackground && controlType != ZControlType::Menu)
+        controlType = ZControlType::Window;
+    if (m_captionType == ZCaptionType::None)
+        m_captionType = ZCaptionType::Large;
+    m_captionText = title;
+    InvalidateMinimalSize();
+
+    if (options.position.x > 0 || options.position.y > 0)
+        SetPosition(options.position);
+    if (options.size.width >= 2)
+        m_size = {ScaleLength(options.size.width), ScaleLength(options.size.height)};
+    m_size = MaxSize(m_size, LeastSize);
+    m_windowState->native = ZNativeWindowRecord::Create(*this, title, !options.isApplicationWindow);
+    SetOwnerWindow(owner);
+}
+
+void ZControl::MakePopupWindow(ZControl* owner)
+{
+    controlType = ZControlType::Menu;
+    MakeTopLevelWindow(owner, {}, {.isApplicationWindow = false});
+    m_captionType = ZCaptionType::None;
+    windowFlags.closeOnDeactivate = windowFlags.activateOnHover = true;
+    windowFlags.dragAreaOnly = windowFlags.moveToScreenCenter = windowFlags.autoSaveState = false;
+    // Nothing marks a popup's grips, and its rows reach almost to its edges.
+    windowFlags.resizeBorderWidth = 0;
+    windowFlags.sizeGrip = false;
+}
+
+// Of a root. No event reaches the tree: this also runs when parts of it are destroyed already.
+void ZControl::DestroyNativeWindow()
+{
+    ZWindowState& state = *m_windowState;
+    ZWindows::Get().EndLoop(*this, ZModal_Cancel);
+    const auto owned = GetOwnedWindows(*this);
+    ReleaseMouse();
+    if (const auto native = std::exchange(state.native, nullptr))
+        native->Detach();
+    state.owner = nullptr;
+    state.isOpen = state.isShownAsWindow = state.isOpenRequested = state.isActive = false;
+    state.tracking.reset();
+    state.pointer.reset();
+
+    for (ZControl* window : owned)
+        StateOf(*window).owner = nullptr;
+    for (const ZControlPtr<>& window : owned)
+        if (window)
+            window->CancelOwnedModalLoops();
+}
+
+window::Window* ZControl::GetNativeWindow() const
+{
+    const auto& native = StateOf(*this).native;
+    return native ? &native->GetWindow() : nullptr;
+}
+
+void ZControl::SetOwnerWindow(ZControl* ownerControl)
+{
+    ZControl* owner = ownerControl && ownerControl->HasNativeWindow() ? ownerControl->m_window : nullptr;
+    if (owner == GetOwnerWindow() || BelongsTo(owner, *m_window))
+        return;
+    StateOf(*this).owner = owner;
+    if (HasNativeWindow())
+        GetNativeWindow()->setOwner(owner ? owner->GetNativeWindow() : nullptr);
+    if (owner)
+        SetStyle(StateOf(*owner).style);
+}
+
+ZControl* ZControl::GetOwnerWindow() const
+{
+    return StateOf(*this).owner;
+}
+
+bool BelongsTo(const ZControl* window, const ZControl& owner)
+{
+    while (window && window != &owner)
+        window = window->GetOwnerWindow();
+    return window;
+}
+
+std::vector<ZControlPtr<>> GetOwnedWindows(const ZControl& owner)
+{
+    std::vector<ZControlPtr<>> owned;
+    for (ZControl* window : ZWindows::Get().GetWindows())
+        if (window->GetOwnerWindow() == &owner)
+            owned.push_back(window);
+    return owned;
+}
+
+ZControl* ZControl::FindVisibleOwnedWindow() const
+{
+    for (ZControl* owned : GetOwnedWindows(*m_window))
+        if (ZControl* found
+            = StateOf(*owned).isShownAsWindow && owned->IsShown() ? owned : owned->FindVisibleOwnedWindow())
+            return found;
+    return nullptr;
+}
+
+// The window that takes the input in this one's place; itself when nothing lies above it.
+ZControl& ZControl::FindFrontWindow() const
+{
+    if (ZControl* exclusive = ZWindows::Get().exclusiveWindow; exclusive && !BelongsTo(m_window, *exclusive->m_window))
+        return *exclusive->m_window;
+    const ZControl* base = m_window;
+    while (!StateOf(*base).isShownAsWindow && base->GetOwnerWindow())
+        base = base->GetOwnerWindow();
+    ZControl* front = m_window;
+    while (ZControl* owned = base->FindVisibleOwnedWindow())
+        base = front = owned;
+    return *front;
+}
+
+bool ZControl::IsInputAllowed() const
+{
+    return &FindFrontWindow() == m_window;
+}
+
+// --- Showing ---
+
+void ZControl::Open()
+{
+    const ZControlPtr root(m_window);
+    const auto isStillWindow = [&] { return root && root->IsRoot() && root->HasNativeWindow(); };
+    if (!isStillWindow())
+        return;
+    StateOf(*root).isOpenRequested = true;
+    root->RecalculateWindowLayout();
+    if (!isStillWindow())
+        return;
+    root->m_isVisible = true;
+    root->InvalidatePlace();
+
+    if (!root->GetFocusedControl()) {
+        root->tabStop |= root->windowFlags.nonActivating;
+        if (root->CanTakeFocus())
+            ZInputRouter::SetFocus(*root, root);
+        else
+            ZInputRouter::MoveFocusAway(*root);
+        if (!isStillWindow())
+            return;
+    }
+
+    StateOf(*root).isOpening = true;
+    root->GetNativeWindow()->show();
+    if (std::exchange(StateOf(*root).maximizesWhenShown, false))
+        root->Maximize();
+    if (isStillWindow())
+        for (const ZControlPtr<>& owned : GetOwnedWindows(*root))
+            if (owned && StateOf(*owned).isOpenRequested && !owned->m_isVisible)
+                owned->Open();
+    if (isStillWindow())
+        root->Activate();
+    if (isStillWindow())
+        StateOf(*root).isOpening = false;
+}
+
+void ZControl::Activate()
+{
+    if (!HasNativeWindow())
+        return;
+    const ZControlPtr front(&FindFrontWindow());
+    // Another window's press won't see its release.
+    for (ZControl* other : ZWindows::Get().GetWindows())
+        if (other != front && other->GetNativeWindow() == window::capturingWindow()) {
+            ZInputRouter::LoseMouse(*other);
+            break;
+        }
+    if (front && front->HasNativeWindow() && !front->IsNativeWindowActive())
+        front->GetNativeWindow()->activate();
+
+    // A window below a dialog has nothing under the pointer.
+    if (ZControl* owner = front ? front->GetOwnerWindow() : nullptr)
+        owner->UpdateHoverAtCursor();
+}
+
+void ZControl::ShowWindow()
+{
+    if (!HasNativeWindow())
+        return;
+    StateOf(*this).isShownAsWindow = true;
+    StateOf(*this).modalResult = ZModal_None;
+    Open();
+}
+
+int32_t ZControl::ShowModal()
+{
+    if (!HasNativeWindow())
+        return ZModal_Cancel;
+    const ZControlPtr root(m_window);
+    ZWindows::Loop loop{m_window};
+    ZWindows::Get().RunLoop(loop, [&] { ZControl::ShowWindow(); });
+
+    if (root && root->IsRoot()) {
+        StateOf(*root).modalResult = loop.result;
+        const ZControlPtr owner(root->GetOwnerWindow());
+        root->Close();
+        if (owner) {
+            StateOf(*owner).modalResult = ZModal_None;
+            owner->Activate();
+        }
+    }
+    return loop.result;
+}
+
+bool ZControl::IsNativeWindowVisible() const
+{
+    return HasNativeWindow() && GetNativeWindow()->isVisible();
+}
+
+bool ZControl::IsNativeWindowActive() const
+{
+    return HasNativeWindow() && window::activeWindow() == GetNativeWindow();
+}
+
+// --- Ending ---
+
+int32_t ZControl::GetModalResult() const
+{
+    return StateOf(*this).modalResult;
+}
+
+bool ZControl::IsModal() const
+{
+    return std::ranges::any_of(ZWindows::Get().m_loops,
+        [&](const ZWindows::Loop* loop) { return loop->window == m_window && !loop->isEnded; });
+}
+
+void ZControl::EndModal(int32_t result)
+{
+    if (!HasNativeWindow() || ZWindows::Get().EndLoop(*m_window, result))
+        return;
+    StateOf(*this).modalResult = result;
+    CloseWindow();
+}
+
+void ZControl::CancelOwnedModalLoops()
+{
+    const ZControlPtr root(m_window);
+    for (const ZControlPtr<>& owned : GetOwnedWindows(*m_window))
+        if (owned)
+            owned->CancelOwnedModalLoops();
+    if (root && root->m_isVisible)
+        root->ZControl::EndModal(ZModal_Cancel);
+}
+
+void ZControl::CloseWindow()
+{
+    const ZControlPtr root(m_window);
+    for (const ZControlPtr<>& owned : GetOwnedWindows(*m_window))
+        if (owned)
+            owned->CloseWindow();
+    if (!root || !root->m_isVisible || !root->HasNativeWindow())
+        return;
+    // Hiding the active window activates its owner.
+    root->Close();
+    if (root)
+        root->PostActivationEvent();
+}
+
+void ZControl::Close()
+{
+    using namespace std::chrono_literals;
+    const ZControlPtr root(m_window);
+    const auto isStillWindow = [&] { return root && root->IsRoot() && root->HasNativeWindow(); };
+    if (!isStillWindow())
+        return;
+    ZWindowState& state = StateOf(*root);
+    ZWindows::Get().EndLoop(*root, ZModal_Cancel);
+    state.isShownAsWindow = state.isOpenRequested = state.isOpening = false;
+    if (!std::exchange(root->m_isVisible, false))
+        return;
+
+    const ZWindowFlags& flags = root->windowFlags;
+    const bool isAccepted = state.modalResult == ZModal_None || state.modalResult == ZModal_Ok;
+    if (flags.autoSaveState && (isAccepted || !flags.saveOnlyWhenAccepted))
+        root->SaveStateToFile();
+
+    for (const ZControlPtr<>& owned : GetOwnedWindows(*root)) {
+        if (!owned)
+            continue;
+        // A tool window comes back with its owner; a dialog or a menu doesn't.
+        const ZWindowState& ownedState = StateOf(*owned);
+        const bool comesBack
+            = ownedState.isOpenRequested && !ownedState.isShownAsWindow && !owned->windowFlags.closeOnDeactivate;
+        owned->Close();
+        if (owned)
+            StateOf(*owned).isOpenRequested = comesBack;
+    }
+    if (isStillWindow()) {
+        StateOf(*root).pointer.reset();
+        ZInputRouter::LoseMouse(*root);
+    }
+    ZWindows::Get().m_pressesAllowedFrom = window::Clock::now() + 100ms;
+    if (isStillWindow())
+        root->GetNativeWindow()->hide();
+    if (isStillWindow())
+        root->NotifyHidden();
+}
+
+bool ZControl::QueryClose()
+{
+    const auto& ask = ZGuiServices::Get().askYesNo;
+    return !windowFlags.confirmClose || !ask || ask(this, "Are you sure you want to close the application?");
+}
+
+void ZControl::PostActivationEvent()
+{
+    OnClosed.Post({this});
+}
+
+// --- Long operations ---
+
+void ZControl::PumpMessages()
+{
+    if (HasNativeWindow())
+        window::pump();
+}
+
+void ZControl::FlushMessagesOfThisWindow()
+{
+    if (!HasNativeWindow())
+        return;
+    const ZControlPtr root(m_window);
+    ZWindows& windows = ZWindows::Get();
+    const ZControlPtr outer = std::exchange(windows.exclusiveWindow, root);
+    windows.RunPostedEventsAndPaint();
+    if (root && root->HasNativeWindow())
+        window::pumpFor(*root->GetNativeWindow());
+    windows.exclusiveWindow = outer;
+}
+
+void ZControl::SetWindowIcon(const ZBitmap& icon)
+{
+    if (HasNativeWindow() && !icon.IsEmpty())
+        GetNativeWindow()->setIcon(
+            {reinterpret_cast<const uint32_t*>(icon.GetPixels()), icon.GetWidth(), icon.GetHeight()});
+}

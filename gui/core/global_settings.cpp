@@ -1,0 +1,64 @@
+#include "gui/core/global_settings.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "runtime/folders.h"
+
+// Calls visit(key, member) for the settings that are written, too. The file has more attributes: those of the plug-ins,
+// and the sample folder, which is the installer's.
+template <class Visit> static void ForEachSetting(Visit visit)
+{
+    visit("Enable", &ZGlobalSettings::gpu);
+    visit("HDPI", &ZGlobalSettings::hdpi);
+    visit("FPS", &ZGlobalSettings::fps);
+    visit("EnableScrollingWithoutCtrl", &ZGlobalSettings::enableScrollingWithoutCtrl);
+    visit("DisableZBX", &ZGlobalSettings::disableZbx);
+    visit("TabletMode", &ZGlobalSettings::tabletMode);
+    visit("Colorize", &ZGlobalSettings::colorize);
+    visit("ColorizePanels", &ZGlobalSettings::colorizePanels);
+    visit("RightClickDefault", &ZGlobalSettings::rightClickDefault);
+}
+
+static ZString GetPath()
+{
+    return GetDataPath_File_User("GPU.xml");
+}
+
+static bool LoadTree(ZXmlItem& tree)
+{
+    return Attempt("GPU.xml", [&] { tree.LoadFromFile(GetPath()); });
+}
+
+ZGlobalSettings& ZGlobalSettings::Get()
+{
+    static ZGlobalSettings settings;
+    return settings;
+}
+
+void ZGlobalSettings::Load()
+{
+    ZXmlItem tree;
+    if (!LoadTree(tree))
+        return;
+    const ZGlobalSettings defaults;
+    ForEachSetting([&](const char* key, auto member) { this->*member = tree.GetAttributeInt(key, defaults.*member); });
+    doc = tree.GetAttributeInt("Doc");
+    secretFeatures = tree.GetAttributeInt("SecretFeatures");
+    testFeatures = tree.GetAttributeInt("TestFeatures");
+    SetZbxDisabled(disableZbx);
+}
+
+void ZGlobalSettings::Save() const
+{
+    ZXmlItem tree;
+    LoadTree(tree);
+    tree.SetName("GPU");
+    const ZGlobalSettings defaults;
+    ForEachSetting([&](const char* key, auto member) {
+        if (this->*member == defaults.*member)
+            tree.RemoveAttribute(key);
+        else
+            tree.SetAttribute(key, this->*member);
+    });
+    SaveXmlToFile(tree, GetPath());
+    SetZbxDisabled(disableZbx);
+}

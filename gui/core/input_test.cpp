@@ -1,0 +1,332 @@
+#include "gui/core/services.h"
+#include "gui/core/testing/control_test.h"
+#include "gui/core/testing/probe.h"
+
+using InputTest = ControlTest;
+using Touch = platform::window::Event::Type;
+
+TEST_F(InputTest, AClickBelongsToTheControlThatWasPressed)
+{
+    auto &first = Add<Probe>(), &second = Add<Probe>();
+    const int &firstClicks = Count(first.OnClick), &secondClicks = Count(second.OnClick);
+    Open();
+    first.TakeLog();
+
+    Click(second);
+    EXPECT_EQ(second.TakeLog(), "enter focus down up");
+    EXPECT_EQ(first.TakeLog(), "unfocus");
+    EXPECT_EQ(secondClicks, 1);
+
+    Press(second);
+    MoveTo(first);
+    EXPECT_TRUE(second.IsPressed());
+    EXPECT_FALSE(first.IsHovered());
+    Release();
+    EXPECT_EQ(second.TakeLog(), "down up leave");
+    EXPECT_EQ(first.TakeLog(), "enter");
+    EXPECT_EQ(firstClicks + secondClicks, 1);
+}
+
+TEST_F(InputTest, ADragGoesOnOutsideTheWindow)
+{
+    auto& probe = Add<Probe>();
+    ZPoint last;
+    probe.onEvent = [&](const ZInputEvent& event) {
+        if (event.kind == ZInput::LeftUp)
+            last = event.position;
+        return false;
+    };
+    Open();
+    Drag(probe, ZPoint{10, 10}, {-60, -70});
+    EXPECT_EQ(last, (ZPoint{-50, -60}));
+    EXPECT_FALSE(probe.IsPressed());
+    EXPECT_FALSE(probe.IsHovered());
+}
+
+TEST_F(InputTest, ADoubleClickThatNobodyTakesIsASecondClick)
+{
+    auto& panel = Add<Probe>(ZSize{});
+    auto& probe = panel.AddLayout<ZSideLayout>(ZSide::Top).Add<Probe>();
+    const int &clicks = Count(probe.OnClick), &doubleClicks = Count(probe.OnDoubleClick);
+    Open();
+    MoveTo(probe);
+    probe.TakeLog();
+    DoubleClick(probe);
+    EXPECT_EQ(probe.TakeLog(), "focus down up double down up");
+    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(doubleClicks, 1);
+    EXPECT_FALSE(panel.IsPressed());
+
+    probe.onEvent = [](const ZInputEvent& event) { return event.IsDoubleClick(); };
+    DoubleClick(probe);
+    EXPECT_EQ(probe.TakeLog(), "down up double up");
+}
+
+TEST_F(InputTest, TheHitTestSkipsWhatTakesNoMouse)
+{
+    auto& pages = Window().AddLayout<ZOverlayLayout>();
+    auto &first = pages.Add<Probe>(), &second = pages.Add<Probe>();
+    Open({20, 20});
+    const ZPoint corner{0, 0}, middle{20, 10};
+    EXPECT_EQ(Window().FindChildAt(corner), &first);
+    first.roundShape = true;
+    EXPECT_EQ(Window().FindChildAt(corner), &second);
+    EXPECT_EQ(Window().FindChildAt(middle), &first);
+    EXPECT_EQ(first.FindSiblingAt(middle), &second);
+    first.SetEnabled(false);
+    EXPECT_EQ(Window().FindChildAt(middle), &second);
+    EXPECT_EQ(Window().FindChildAt(middle, ZControl::Hit::Visible), &first);
+    first.mouseTransparent = true;
+    EXPECT_EQ(Window().FindChildAt(middle, ZControl::Hit::Visible), &second);
+    EXPECT_EQ(Window().FindChildAt(middle, ZControl::Hit::Any), &first);
+}
+
+TEST_F(InputTest, TheWheelGoesUpToTheParentButAPressDoesNot)
+{
+    auto& panel = Add<Probe>(ZSize{});
+    auto& probe = panel.AddLayout<ZSideLayout>(ZSide::Top).Add<Probe>();
+    panel.tabStop = false;
+    Open();
+    Wheel(probe, -1);
+    Click(probe);
+    RightClick(probe);
+    EXPECT_EQ(panel.TakeLog(), "enter wheel");
+}
+
+TEST_F(InputTest, OnInputConsumesBeforeTheControl)
+{
+    auto& probe = Add<Probe>();
+    const int& clicks = Count(probe.OnClick);
+    probe.OnInput.AddHandler(this, [](ZInputArgs& args) { args.consumed = args.event.IsPress(); });
+    Open();
+    probe.TakeLog();
+    Click(probe);
+    EXPECT_EQ(probe.TakeLog(), "enter");
+    EXPECT_EQ(clicks, 0);
+}
+
+TEST_F(InputTest, TabWalksTheRingAndSkipsWhatCannotTakeTheFocus)
+{
+    Add<Probe>().SetVisible(false);
+    auto& first = Add<Probe>();
+    Add<Probe>().SetEnabled(false);
+    Add<Probe>().tabStop = false;
+    auto& panel = Add<Probe>();
+    panel.tabStop = false;
+    panel.SetCaptionType(ZCaptionType::Normal);
+    auto* inner = new Probe(&panel);
+    auto& last = Add<Probe>();
+    Open();
+    EXPECT_TRUE(first.HasFocus());
+
+    const struct {
+        ZKey key;
+        ZModifiers modifiers;
+        ZControl* expected;
+    } steps[] = {{ZKey::Tab, 0, inner}, {ZKey::Down, 0, &last}, {ZKey::Tab, 0, &first},
+        {ZKey::Tab, ZModifier::Shift, &last}, {ZKey::Left, 0, inner}};
+    for (const auto& step : steps) {
+        PressKey(step.key, step.modifiers);
+        EXPECT_EQ(Window().GetFocusedControl(), step.expected) << "step " << &step - steps;
+    }
+
+    panel.SetSizeMode(ZSizeMode::Alternative);
+    EXPECT_TRUE(last.HasFocus());
+    last.SetEnabled(false);
+    EXPECT_TRUE(first.HasFocus());
+    first.SetVisible(false);
+    EXPECT_EQ(Window().GetFocusedControl(), nullptr);
+}
+
+TEST_F(InputTest, AKeyPassesShortcutsOnItsWayDownAndUp)
+{
+    auto& probe = Add<Probe>();
+    probe.onEvent = [](const ZInputEvent& event) { return event.key == ZKey::A || event.key == ZKey::B; };
+    std::string log;
+    const auto listen = [&](ZKey key, ZKeyStage stage, char mark) {
+        Window().Shortcuts.AddHandler({int32_t(key), 0, false, stage}, this, [&log, mark] { log += mark; });
+    };
+    listen(ZKey::A, ZKeyStage::First, 'a');
+    listen(ZKey::B, ZKeyStage::Unhandled, 'b');
+    listen(ZKey::C, ZKeyStage::Unhandled, 'c');
+    Open();
+    probe.TakeLog();
+
+    PressKey(ZKey::A);
+    EXPECT_EQ(probe.TakeLog(), "");
+    PressKey(ZKey::B);
+    PressKey(ZKey::C);
+    EXPECT_EQ(log, "ac");
+}
+
+TEST_F(InputTest, ACharacterBeyondOneUnitComesAsTwo)
+{
+    auto& probe = Add<Probe>();
+    ZString text;
+    probe.onEvent = [&](const ZInputEvent& event) {
+        if (event.kind == ZInput::Character)
+            text += event.character;
+        return true;
+    };
+    Open();
+    Type(U"é𝄞");
+    EXPECT_EQ(text, u"é𝄞");
+}
+
+TEST_F(InputTest, ADefaultButtonGetsWhatNobodyTook)
+{
+    struct DefaultButton : Probe {
+        using Probe::Probe;
+        bool ProcessUnhandledMouseEvent(const ZInputEvent& event) override
+        {
+            returns += event.kind == ZInput::KeyDown && event.key == ZKey::Return;
+            return false;
+        }
+        int returns = 0;
+    };
+    Add<Probe>();
+    auto& button = Add<DefaultButton>();
+    button.AddInputHook();
+    Open();
+    // Other changes of the tree don't unhook it.
+    delete &Add<Probe>();
+    PressKey(ZKey::Return);
+    button.SetEnabled(false);
+    PressKey(ZKey::Return);
+    EXPECT_EQ(button.returns, 1);
+}
+
+TEST_F(InputTest, HelpIsForTheControlUnderThePointer)
+{
+    std::string log;
+    ZGuiServices::Get().showHelp = [&](ZControl& control, bool) { log += "help " + control.name.ToUtf8() + ";"; };
+    ZGuiServices::Get().showHelpMenu = [&](ZControl& control) { log += "menu " + control.name.ToUtf8() + ";"; };
+    auto &focused = Add<Probe>(ZSize{40, 20}, "focused"), &label = Add<Probe>(ZSize{40, 20}, "label");
+    label.mouseTransparent = true;
+    label.SetEnabled(false);
+    Open();
+
+    MoveTo(label);
+    PressKey(ZKey::F1);
+    PressKey(ZKey::H, ZModifier::Control);
+    RightClick(focused);
+    focused.SetHelpText("Helps.");
+    RightClick(focused);
+    Count(focused.OnRightClick);
+    RightClick(focused);
+    EXPECT_EQ(log, "help label;help label;menu focused;");
+    ZGuiServices::Get() = {};
+}
+
+TEST_F(InputTest, TheCursorIsThatOfTheControlOrOfTheGrip)
+{
+    auto& link = Add<Probe>();
+    link.firesPress = true;
+    Open();
+    MoveTo(link, ZPoint{398, 10});
+    EXPECT_EQ(Cursor(), ZCursor::Link);
+
+    const std::pair<ZPoint, ZCursor> cases[] = {{{397, 150}, ZCursor::SizeHorizontal}, {{390, 150}, ZCursor::Arrow},
+        {{380, 280}, ZCursor::SizeDiagonal}, {{200, 298}, ZCursor::SizeVertical}};
+    for (const auto& [point, cursor] : cases) {
+        MoveTo(Window(), point);
+        EXPECT_EQ(Cursor(), cursor) << point.x << ',' << point.y;
+    }
+    {
+        const ZWaitCursor waitCursor;
+        EXPECT_EQ(Cursor(), ZCursor::Wait);
+    }
+    EXPECT_EQ(Cursor(), ZCursor::SizeVertical);
+}
+
+namespace {
+
+struct DropProbe : Probe {
+    using Probe::Probe;
+    bool CanAcceptDrop(ZControl&, const ZString&, ZPoint) override { return true; }
+    bool AcceptDrop(ZControl&, const ZString& format, ZPoint point) override
+    {
+        log += "drop " + format.ToUtf8() + " at " + std::to_string(point.y) + ";";
+        return true;
+    }
+    void OnDragFinished(ZControl*, const ZString&, ZPoint, bool accepted) override
+    {
+        log += accepted ? "done;" : "off;";
+    }
+    bool AcceptFiles(const ZStringArray& files, ZPoint) override
+    {
+        log += files.at(0).ToUtf8();
+        return true;
+    }
+    std::string log;
+};
+
+}
+
+TEST_F(InputTest, ADragEndsInADropOrWithEscape)
+{
+    auto &source = Add<DropProbe>(), &target = Add<DropProbe>();
+    const int& clicks = Count(source.OnClick);
+    Open();
+
+    Press(source);
+    source.StartDragDrop("row");
+    MoveTo(Window());
+    EXPECT_EQ(Cursor(), ZCursor::DropRefused);
+    MoveTo(target, ZPoint{5, 7});
+    EXPECT_EQ(Cursor(), ZCursor::DropAllowed);
+    Release();
+    EXPECT_EQ(target.log, "drop row at 7;");
+
+    Press(source);
+    source.StartDragDrop("row");
+    PressKey(ZKey::Escape);
+    Release();
+    EXPECT_EQ(source.log, "done;off;");
+    EXPECT_EQ(clicks, 0);
+    EXPECT_TRUE(Window().IsVisible());
+}
+
+TEST_F(InputTest, FilesGoToTheNearestControlThatAcceptsThem)
+{
+    auto& panel = Add<DropProbe>();
+    panel.acceptsFiles = true;
+    auto* inner = new DropProbe(&panel);
+    Open();
+    MoveTo(*inner);
+    m_desktop.dropFiles({"/tmp/a\\\\b.wav"});
+    Tick();
+    EXPECT_EQ(panel.log, "/tmp/a\\\\b.wav");
+    EXPECT_EQ(inner->log, "");
+}
+
+TEST_F(InputTest, FingersClickAndTwoOfThemRightClick)
+{
+    auto& probe = Add<Probe>();
+    const int &clicks = Count(probe.OnClick), &rightClicks = Count(probe.OnRightClick);
+    Open();
+    m_desktop.touch(Touch::TouchDown, 7, {110, 110});
+    m_desktop.touch(Touch::TouchUp, 7, {110, 110});
+    m_desktop.touch(Touch::TouchDown, 8, {300, 110});
+    m_desktop.touch(Touch::TouchDown, 9, {340, 110});
+    m_desktop.touch(Touch::TouchUp, 9, {340, 110});
+    m_desktop.touch(Touch::TouchUp, 8, {300, 110});
+    Tick();
+    EXPECT_EQ(clicks, 1);
+    EXPECT_EQ(rightClicks, 1);
+    EXPECT_FALSE(probe.IsPressed());
+}
+
+TEST_F(InputTest, AControlThatMovesToAnotherWindowLeavesNoLinksBehind)
+{
+    auto& probe = Add<Probe>();
+    auto& other = Add<Probe>();
+    Open();
+    Press(probe);
+    probe.SetParent(nullptr);
+    delete &probe;
+    Release();
+    PressKey(ZKey::Tab);
+    EXPECT_TRUE(other.HasFocus());
+    EXPECT_TRUE(other.IsHovered());
+}

@@ -1,0 +1,48 @@
+#include "gui/core/paint_target.h"
+#include "gui/core/window_state.h"
+#include "gui/raster/drawer_to_bitmap.h"
+
+namespace {
+
+// Paints into a back buffer of the window's size and copies from there.
+class SoftwareTarget final : public ZPaintTarget {
+public:
+    explicit SoftwareTarget(platform::window::Window& window)
+        : m_window(window)
+    {
+    }
+
+    Frame BeginFrame(ZSize size) override
+    {
+        const bool isIntact = size == ZSize{m_buffer.GetWidth(), m_buffer.GetHeight()};
+        if (!isIntact)
+            m_buffer.SetSizeTransparent(size.width, size.height);
+        return {&m_drawer, isIntact};
+    }
+
+    void EndFrame(const ZRect& area, ZBitmap* picture) override
+    {
+        m_buffer.ResetClipRect();
+        const auto* pixels = reinterpret_cast<const uint32_t*>(m_buffer.GetPixels());
+        m_window.present({pixels, m_buffer.GetWidth(), m_buffer.GetHeight()}, ToNative(area));
+        if (picture)
+            *picture = m_buffer;
+    }
+
+private:
+    platform::window::Window& m_window;
+    ZBitmap m_buffer;
+    ZDrawerToZBitmap m_drawer{&m_buffer};
+};
+
+}
+
+bool WantsOpenGl()
+{
+    return false;
+}
+
+std::unique_ptr<ZPaintTarget> CreatePaintTarget(platform::window::Window& window)
+{
+    return std::make_unique<SoftwareTarget>(window);
+}
