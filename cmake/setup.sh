@@ -13,7 +13,7 @@ packages=(
     # Tests and their tools
     libgtest-dev libssl-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip
     # What the benchmarks compare with
-    libfftw3-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
+    libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
 )
 
 install_packages() {

@@ -1,5 +1,7 @@
 #include "lumen/view/FileAnalysis.h"
 #include "qelt/core/AudioBlocks.h"
+#include <future>
+#include <juce_audio_formats/juce_audio_formats.h>
 
 namespace qelt::lumen
 {
@@ -16,7 +18,7 @@ juce::String getSoundFileWildcard()
     return SoundFormats().getWildcardForAllFormats();
 }
 
-juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioFormatReader>& result)
+static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioFormatReader>& result)
 {
     const auto name = file.getFileName().quoted();
     std::unique_ptr<juce::AudioFormatReader> reader (SoundFormats().createReaderFor (file));
@@ -37,82 +39,140 @@ juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioF
 }
 
 //==============================================================================
-FileAnalysis::FileAnalysis (std::unique_ptr<juce::AudioFormatReader> sound, Precision precision, Window window)
-    : reader (std::move (sound)), buffer (2, blockSize)
+/** The frames of one stretch of the sound. It shares nothing with another part. */
+class FileAnalysis::Part
 {
-    const double resolution = getAnalysisSettings (reader->sampleRate, precision, window).resolutionHz;
-    frame.prepare (chooseFftSize (reader->sampleRate, resolution), window);
-    totals.assign (size_t (frame.getSize() / 2 + 1), { 0.0, 0.0, 0.0, 0.0 });
-}
-
-bool FileAnalysis::processBlock()
-{
-    const auto hop = size_t (frame.getSize() / overlap);
-    const auto length = std::min<juce::int64> (blockSize, reader->lengthInSamples - position);
-
-    // Silence after the end completes the frame with the last samples.
-    if (length > 0)
-        read (int (length));
-    else
-        waiting.resize (waiting.size() + hop, 0.0);
-
-    size_t start = 0;
-
-    for (; start + size_t (frame.getSize()) <= waiting.size(); start += hop)
-        addFrame (&waiting[start]);
-
-    waiting.erase (waiting.begin(), waiting.begin() + std::ptrdiff_t (start));
-    return length > 0;
-}
-
-void FileAnalysis::read (int numSamples)
-{
-    if (! reader->read (&buffer, 0, numSamples, position, true, true))
-        buffer.clear();
-
-    position += numSamples;
-    Block<S_Sample> block;
-
-    for (int start = 0; start < numSamples; start += block.count)
+public:
+    /** Lanes: left and right; half their sum and half their difference. */
+    struct BinTotals
     {
-        block.count = std::min (block.capacity, numSamples - start);
-        loadBlock (block, buffer, start);
-        waiting.insert (waiting.end(), block.begin(), block.end());
+        BinTotals operator+ (const BinTotals& other) const
+        {
+            const auto max = [] (S_Sample a, S_Sample b) { return S_Sample (a.lanes > b.lanes ? a.lanes : b.lanes); };
+
+            return { channelSum + other.channelSum, mixSum + other.mixSum,
+                     max (channelPeak, other.channelPeak), max (mixPeak, other.mixPeak) };
+        }
+
+        S_Sample channelSum, mixSum, channelPeak, mixPeak;
+    };
+
+    /** The range may go on behind the sound's end, in silence. */
+    Part (std::unique_ptr<juce::AudioFormatReader> sound, juce::Range<juce::int64> range, int frameSize, Window window)
+        : totals (size_t (frameSize / 2 + 1), { 0.0, 0.0, 0.0, 0.0 }), reader (std::move (sound)), unread (range)
+    {
+        frame.prepare (frameSize, window);
     }
+
+    double getBinWidth() const      { return reader->sampleRate / frame.getSize(); }
+
+    /** False at the end of the range. */
+    bool proceed (const std::stop_token& stop)
+    {
+        const juce::ScopedNoDenormals noDenormals;
+        const auto start = juce::Time::getMillisecondCounter();
+
+        while (! unread.isEmpty() && ! stop.stop_requested() && juce::Time::getMillisecondCounter() - start < 100)
+        {
+            readBlock();
+            auto next = waiting.begin();
+
+            for (; waiting.end() - next >= frame.getSize(); next += frame.getSize() / overlap)
+                addFrame (&*next);
+
+            waiting.erase (waiting.begin(), next);
+        }
+
+        return ! unread.isEmpty();
+    }
+
+    FftArray<BinTotals> totals;
+    juce::int64 numFrames = 0;
+
+private:
+    void readBlock()
+    {
+        const auto length = int (std::min<juce::int64> (blockSize, unread.getLength()));
+        const auto sounding = int (std::clamp<juce::int64> (reader->lengthInSamples - unread.getStart(), 0, length));
+        const bool wasRead = reader->read (&buffer, 0, sounding, unread.getStart(), true, true);
+        const int firstSilent = wasRead ? sounding : 0;
+        buffer.clear (firstSilent, length - firstSilent);
+        unread.setStart (unread.getStart() + length);
+        Block<S_Sample> block;
+
+        for (int start = 0; start < length; start += block.count)
+        {
+            block.count = std::min (block.capacity, length - start);
+            loadBlock (block, buffer, start);
+            waiting.insert (waiting.end(), block.begin(), block.end());
+        }
+    }
+
+    void addFrame (const S_Sample* samples)
+    {
+        const auto mix = [] (S_Sample x) { return S_Sample (x[0] + x[1], x[0] - x[1]) * 0.5; };
+
+        frame.transform (samples);
+        ++numFrames;
+
+        for (int i = 0; auto& total : totals)
+        {
+            const auto [real, imaginary] = frame.getBin (i++);
+            const auto channels = real * real + imaginary * imaginary;
+            const auto mixes = mix (real) * mix (real) + mix (imaginary) * mix (imaginary);
+            total = total + BinTotals { channels, mixes, channels, mixes };
+        }
+    }
+
+    const std::unique_ptr<juce::AudioFormatReader> reader;
+    juce::Range<juce::int64> unread;
+    juce::AudioBuffer<float> buffer { 2, blockSize };
+    std::vector<S_Sample> waiting;          // from the start of the next frame on
+    AnalysisFrame frame;
+};
+
+//==============================================================================
+FileAnalysis::FileAnalysis (const juce::File& file, Precision precision, Window window) : name (file.getFileName())
+{
+    std::unique_ptr<juce::AudioFormatReader> readers[2];
+
+    for (auto& reader : readers)
+        if (status = openSoundFile (file, reader); status.failed())
+            return;
+
+    const double rate = readers[0]->sampleRate;
+    const int size = chooseFftSize (rate, getAnalysisSettings (rate, precision, window).resolutionHz), hop = size / overlap;
+    const auto length = readers[0]->lengthInSamples, middle = length / 2 / size * size;
+
+    // Each half has the frames that begin in it. A hop of silence completes the frame with the last samples.
+    firstHalf = std::make_unique<Part> (std::move (readers[0]), juce::Range<juce::int64> (0, middle + size - hop), size, window);
+    secondHalf = std::make_unique<Part> (std::move (readers[1]), juce::Range (middle, length + hop), size, window);
 }
 
-void FileAnalysis::addFrame (const S_Sample* samples)
+FileAnalysis::~FileAnalysis() = default;
+
+bool FileAnalysis::proceed (std::stop_token stop)
 {
-    const auto mix = [] (S_Sample x) { return S_Sample (x[0] + x[1], x[0] - x[1]) * 0.5; };
-    const auto max = [] (S_Sample a, S_Sample b) { return S_Sample (a.lanes > b.lanes ? a.lanes : b.lanes); };
-
-    frame.transform (samples);
-    ++numFrames;
-
-    for (int i = 0; auto& total : totals)
-    {
-        const auto [real, imaginary] = frame.getBin (i++);
-        const auto channels = real * real + imaginary * imaginary;
-        const auto mixes = mix (real) * mix (real) + mix (imaginary) * mix (imaginary);
-
-        total = { total.channelSum + channels, total.mixSum + mixes,
-                  max (total.channelPeak, channels), max (total.mixPeak, mixes) };
-    }
+    auto second = std::async ([&] { return secondHalf->proceed (stop); });
+    const bool firstGoesOn = firstHalf->proceed (stop);
+    return second.get() || firstGoesOn;
 }
 
 PlotData FileAnalysis::getResult() const
 {
-    const double perFrame = 1.0 / double (std::max<juce::int64> (numFrames, 1));
+    const double perFrame = 1.0 / double (std::max<juce::int64> (firstHalf->numFrames + secondHalf->numFrames, 1));
     PlotData record;
+    record.name = name;
 
-    for (const auto& total : totals)
+    for (size_t bin = 0; bin < firstHalf->totals.size(); ++bin)
     {
+        const auto total = firstHalf->totals[bin] + secondHalf->totals[bin];
         const auto channels = total.channelSum * perFrame, mixes = total.mixSum * perFrame;
         const double means[] = { (channels[0] + channels[1]) / 2.0, channels[0], channels[1], mixes[0], mixes[1] };
         const double peaks[] = { std::max (total.channelPeak[0], total.channelPeak[1]),
                                  total.channelPeak[0], total.channelPeak[1], total.mixPeak[0], total.mixPeak[1] };
 
-        record.frequencies.push_back (double (record.frequencies.size()) * reader->sampleRate / frame.getSize());
+        record.frequencies.push_back (double (bin) * firstHalf->getBinWidth());
 
         for (size_t decode = 0; decode < numDecodes; ++decode)
         {
@@ -125,34 +185,18 @@ PlotData FileAnalysis::getResult() const
 }
 
 //==============================================================================
-AnalyzerThread::AnalyzerThread (std::unique_ptr<juce::AudioFormatReader> reader, const juce::String& recordName,
-                                Precision precision, Window window)
+AnalyzerThread::AnalyzerThread (std::unique_ptr<FileAnalysis> opened)
 {
-    thread = std::jthread ([=, this, reader = std::move (reader)] (std::stop_token stop) mutable
+    thread = std::jthread ([this, analysis = std::move (opened)] (std::stop_token stop)
     {
-        static constexpr juce::uint32 millisecondsBetweenNews = 100;
         juce::Thread::setCurrentThreadName ("analyzer");
-        const juce::ScopedNoDenormals noDenormals;
-        FileAnalysis analysis (std::move (reader), precision, window);
 
-        const auto publish = [&] (bool isFinal)
+        for (bool goesOn = true; goesOn && ! stop.stop_requested();)
         {
-            auto record = std::make_shared<PlotData> (analysis.getResult());
-            record->name = recordName;
+            goesOn = analysis->proceed (stop);
+            auto record = std::make_shared<PlotData> (analysis->getResult());
             const std::scoped_lock lock (mutex);
-            news = { std::move (record), isFinal };
-        };
-
-        for (auto lastNews = juce::Time::getMillisecondCounter(); ! stop.stop_requested();)
-        {
-            if (! analysis.processBlock())
-                return publish (true);
-
-            if (const auto now = juce::Time::getMillisecondCounter(); now - lastNews > millisecondsBetweenNews)
-            {
-                lastNews = now;
-                publish (false);
-            }
+            news = { std::move (record), ! goesOn };
         }
     });
 }

@@ -1,7 +1,6 @@
 #pragma once
 #include "lumen/engine/SpectrumAnalysis.h"
 #include "lumen/view/PlotData.h"
-#include <juce_audio_formats/juce_audio_formats.h>
 #include <mutex>
 #include <thread>
 
@@ -11,42 +10,34 @@ namespace qelt::lumen
 /** What to offer in a file dialog: "*.wav;*.flac" and so on. */
 juce::String getSoundFileWildcard();
 
-/** A failure's message is for the user. */
-juce::Result openSoundFile (const juce::File&, std::unique_ptr<juce::AudioFormatReader>& reader);
-
-/** Collects the peak and the mean power of each bin over the first two channels of a sound. */
+/** Collects the peak and the mean power of each bin over the first two channels of a sound file. The two halves of the
+    file are analysed side by side. */
 class FileAnalysis
 {
 public:
-    FileAnalysis (std::unique_ptr<juce::AudioFormatReader>, Precision, Window);
+    /** Opens the file. */
+    FileAnalysis (const juce::File&, Precision, Window);
+    ~FileAnalysis();
 
-    /** Analyses some thousand samples more. False once the sound is at its end. */
-    bool processBlock();
+    /** A failure's message is for the user. After one, call nothing else. */
+    const juce::Result& getStatus() const       { return status; }
 
-    /** Of what has been analysed so far, without a name. */
+    /** Goes on for a tenth of a second, or until it is stopped. False once the whole sound is analysed. */
+    bool proceed (std::stop_token = {});
+
+    /** Of what has been analysed so far, named after the file. */
     PlotData getResult() const;
 
 private:
-    /** Lanes: left and right; half their sum and half their difference. */
-    struct BinTotals
-    {
-        S_Sample channelSum, mixSum, channelPeak, mixPeak;
-    };
+    class Part;
 
-    void read (int numSamples);
-    void addFrame (const S_Sample* samples);
-
-    const std::unique_ptr<juce::AudioFormatReader> reader;
-    juce::int64 position = 0;
-    juce::AudioBuffer<float> buffer;
-    std::vector<S_Sample> waiting;          // from the start of the next frame on
-    AnalysisFrame frame;
-    FftArray<BinTotals> totals;
-    juce::int64 numFrames = 0;
+    const juce::String name;
+    juce::Result status = juce::Result::ok();
+    std::unique_ptr<Part> firstHalf, secondHalf;
 };
 
 /** Runs a FileAnalysis in the background. It never waits for its owner, who looks for news now and then. Deleting it
-    gives the analysis up, within a block. */
+    gives the analysis up, within milliseconds. */
 class AnalyzerThread
 {
 public:
@@ -56,7 +47,7 @@ public:
         bool isFinal = false;
     };
 
-    AnalyzerThread (std::unique_ptr<juce::AudioFormatReader>, const juce::String& recordName, Precision, Window);
+    explicit AnalyzerThread (std::unique_ptr<FileAnalysis>);
 
     /** The record grows about ten times a second. */
     News takeNews();

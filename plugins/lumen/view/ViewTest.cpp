@@ -75,11 +75,9 @@ juce::String encode (std::vector<float> floats)
 
 PlotData analyse (const juce::File& file)
 {
-    std::unique_ptr<juce::AudioFormatReader> reader;
-    EXPECT_TRUE (openSoundFile (file, reader).wasOk());
-    FileAnalysis analysis (std::move (reader), Precision::medium, Window::hann);
+    FileAnalysis analysis (file, Precision::medium, Window::hann);
 
-    while (analysis.processBlock()) {}
+    while (analysis.getStatus().wasOk() && analysis.proceed()) {}
 
     return analysis.getResult();
 }
@@ -329,10 +327,9 @@ TEST (FileAnalysis, RefusesWhatItCantAnalyseAndEndsWithACutFile)
 {
     inHome ("text.wav").replaceWithText ("RIFF and no more");
     writeSoundFile (inHome ("slow.wav"), { makeSine<float> (0.5, 100) }, 500.0);
-    std::unique_ptr<juce::AudioFormatReader> reader;
 
     for (const char* name : { "text.wav", "slow.wav", "missing.wav" })
-        EXPECT_TRUE (openSoundFile (inHome (name), reader).getErrorMessage().contains (name));
+        EXPECT_TRUE (FileAnalysis (inHome (name), {}, {}).getStatus().getErrorMessage().contains (name));
 
     writeSoundFile (inHome ("cut.wav"), { makeSine<float> (0.5, 480000, 1000.0, 48000.0) }, 48000.0);
     std::filesystem::resize_file (inHome ("cut.wav").getFullPathName().toStdString(), 300000);
