@@ -30,11 +30,6 @@ LumenProcessor::~LumenProcessor()
     unregisterInstance();
 }
 
-juce::AudioProcessorEditor* LumenProcessor::createEditor()
-{
-    return new juce::GenericAudioProcessorEditor (*this);
-}
-
 bool LumenProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
 {
     const auto& mainBus = layout.getMainInputChannelSet();
@@ -49,11 +44,15 @@ bool LumenProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
 }
 
 //==============================================================================
+double LumenProcessor::getAnalysisSampleRate() const
+{
+    const double rate = getPreparedSampleRate();
+    return rate >= lowestSampleRate ? juce::jmin (rate, highestSampleRate) : 44100.0;
+}
+
 void LumenProcessor::prepareEngine()
 {
-    // Arrays are sized by the rate, so a host's nonsense mustn't get through.
-    const double rate = getPreparedSampleRate() >= lowestSampleRate
-                      ? juce::jmin (getPreparedSampleRate(), highestSampleRate) : 44100.0;
+    const double rate = getAnalysisSampleRate();
 
     updateBuses();
     playbackStarted = true;

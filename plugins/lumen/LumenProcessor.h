@@ -35,8 +35,11 @@ public:
     LumenProcessor();
     ~LumenProcessor() override;
 
-    juce::AudioProcessorEditor* createEditor() override;
+    juce::AudioProcessorEditor* createEditor() override;        // in editor/LumenEditor.cpp
     bool isBusesLayoutSupported (const BusesLayout&) const override;
+
+    /** The host's rate, unless that is nonsense. */
+    double getAnalysisSampleRate() const;
 
     //==============================================================================
     // A user's program can replace each weighting; "User 1" to "User 10" have no built-in curve. The programs are kept

@@ -106,7 +106,8 @@ float distanceToCurve (int row, float column, vec4 y, float pixelY)
     vec2 p = vec2 (fract (column) * spanWidth, pixelY);
 
 #ifdef HIGH_QUALITY
-    vec4 spans[3] = vec4[3] (vec4 (fetch (row, int (column) - 2), y.xyz), y, vec4 (y.yzw, fetch (row, int (column) + 3)));
+    vec4 spans[3] = vec4[3] (vec4 (fetch (row, int (column) - 2), y.xyz), y,
+                             vec4 (y.yzw, fetch (row, int (column) + 3)));
     float nearest = 1.0e9;
 
     for (int span = 0; span < 3; ++span)
@@ -138,7 +139,8 @@ vec3 getColour (vec4 colour, float x)
         return colour.rgb;
 
     // The shortest wavelength, the span and the white in it: of the rainbow, the warm and the cold colours.
-    vec3 run = colour.g > 0.0 ? vec3 (440.0, 240.0, 0.06) : colour.r > 0.0 ? vec3 (570.0, 100.0, 0.06) : vec3 (440.0, 120.0, 0.2);
+    vec3 run = colour.g > 0.0 ? vec3 (440.0, 240.0, 0.06) : colour.r > 0.0 ? vec3 (570.0, 100.0, 0.06)
+             : vec3 (440.0, 120.0, 0.2);
     float t = clamp ((run.x + (1.0 - x / resolution.x) * run.y - 400.0) / 300.0, 0.0, 1.0);
     vec3 away = vec3 (3.54541723, 2.86670055, 2.29421995) * (t - vec3 (0.69548916, 0.49416934, 0.28269708));
     return mix (clamp (1.0 - away * away - vec3 (0.02320775, 0.15936245, 0.53520021), 0.0, 1.0), vec3 (1.0), run.z);
@@ -221,7 +223,8 @@ vec4 drawCrosshair (vec4 colour, vec2 pixel)
         {
             float masked = clamp (sampleRow (row + firstMaskingRow, mouse.x) / resolution.y, 0.0, 1.0);
             masked = auditoryMasking.x * mix (masked, 1.0 - masked, auditoryMasking.y);
-            colour = drawMark (colour, getColour (lineColour[k], mouse.x), (1.0 - 0.5 * masked) * lineShape[k].y * fade, 0.8);
+            colour = drawMark (colour, getColour (lineColour[k], mouse.x), (1.0 - 0.5 * masked) * lineShape[k].y * fade,
+                               0.8);
         }
     }
 

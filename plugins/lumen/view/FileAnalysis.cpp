@@ -141,11 +141,12 @@ FileAnalysis::FileAnalysis (const juce::File& file, Precision precision, Window 
             return;
 
     const double rate = readers[0]->sampleRate;
-    const int size = chooseFftSize (rate, getAnalysisSettings (rate, precision, window).resolutionHz), hop = size / overlap;
+    const int size = chooseFftSize (rate, getAnalysisSettings (rate, precision, window).resolutionHz);
+    const int hop = size / overlap;
     const auto length = readers[0]->lengthInSamples, middle = length / 2 / size * size;
 
     // Each half has the frames that begin in it. A hop of silence completes the frame with the last samples.
-    firstHalf = std::make_unique<Part> (std::move (readers[0]), juce::Range<juce::int64> (0, middle + size - hop), size, window);
+    firstHalf = std::make_unique<Part> (std::move (readers[0]), juce::Range ({}, middle + size - hop), size, window);
     secondHalf = std::make_unique<Part> (std::move (readers[1]), juce::Range (middle, length + hop), size, window);
 }
 

@@ -93,6 +93,7 @@ public:
 
     /** Replaces an open banner. See InfoBanner for the action and the time. */
     void showInfoBanner (juce::Colour, const juce::String& text, const juce::String& action, int milliseconds);
+    void hideInfoBanner()                       { infoBanner.reset(); }
 
     void showMessage (const juce::String& title, const juce::String& message)   { alertBox.show (title, message); }
 

@@ -1,0 +1,512 @@
+#include "lumen/editor/LumenEditor.h"
+#include "lumen/editor/SlopeEditor.h"
+#include "lumen/plot/GlProbe.h"
+#include "qelt/core/TestHost.h"
+#include "qelt/dsp/Decibels.h"
+#include "testing/SoundFiles.h"
+#include "testing/WidgetTesting.h"
+#include <future>
+
+namespace qelt::lumen
+{
+namespace
+{
+
+using namespace widgetTesting;
+using testHost::set;
+
+constexpr double rate = 48000.0;
+constexpr int ctrl = juce::ModifierKeys::ctrlModifier;
+
+/** The Hann window leaves two thirds of a sine's power in its own bin. */
+const double windowLossDb = 10.0 * std::log10 (1.5);
+
+juce::File inHome (const juce::String& name)
+{
+    return juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile (name);
+}
+
+std::optional<juce::PopupMenu::Item> findItem (const juce::PopupMenu& menu, const juce::String& text)
+{
+    for (juce::PopupMenu::MenuItemIterator items (menu, true); items.next();)
+        if (items.getItem().text == text)
+            return items.getItem();
+
+    return {};
+}
+
+void choose (const juce::PopupMenu& menu, const juce::String& text)
+{
+    findItem (menu, text).value().action();
+}
+
+/** A Lumen with one raw, fast, unweighted plot of its input. */
+struct Instance : LumenProcessor
+{
+    Instance()
+    {
+        testHost::prepare (*this, rate);
+        set (*this, fftWeighting, "No Weighting");
+
+        for (int plot = 0; plot < numPlots; ++plot)
+        {
+            set (*this, getPlotParameter (plot, plotVisible), plot == 0 ? "On" : "Off");
+            set (*this, getPlotParameter (plot, plotSmoothing), "Raw");
+            set (*this, getPlotParameter (plot, plotTiming), "Fast");
+            set (*this, getPlotParameter (plot, plotDecode), "LR Avg");
+        }
+    }
+
+    /** 50 ms of a sine, and of one an octave higher on the sidechain. Returns the output's peak. */
+    double play (double frequency, double decibels)
+    {
+        juce::AudioBuffer<double> sound (4, 2400);
+
+        for (int channel = 0; channel < 4; ++channel)
+        {
+            const auto sine = makeSine<double> (decibelsToGain (decibels), 2400, frequency * (1 + channel / 2), rate);
+            sound.copyFrom (channel, 0, sine.data(), 2400);
+        }
+
+        testHost::play (*this, sound);
+        return sound.getMagnitude (0, 0, 2400);
+    }
+};
+
+struct Editor : testing::Test
+{
+    Editor()        { open(); }
+
+    void open()
+    {
+        editor.reset();
+        editor = std::make_unique<LumenEditor> (processor, false);
+        tick();
+    }
+
+    void tick()     { editor->timerThreadCallback(); }
+
+    FrequencyMagnitudeDisplay& display()    { return find<FrequencyMagnitudeDisplay> (*editor); }
+    PlotLegendPanel& legend()               { return find<PlotLegendPanel> (*editor); }
+
+    /** What the rulers say of the curve's highest point around a frequency. */
+    PlotPoint getPeak (size_t plot, float around)
+    {
+        const auto& scene = display().plot.getScene();
+        const int middle = int (scene.state.geometry.xOfFrequency (around));
+        juce::Point<float> top (0.0f, 1.0e6f);
+
+        for (int column = middle - 20; column <= middle + 20; ++column)
+            if (scene.getCurveY (plot, column) < top.y)
+                top = { float (column), scene.getCurveY (plot, column) };
+
+        return scene.state.geometry.getPointAt (top);
+    }
+
+    /** Plays a sine of -20 dB until the plot shows the level. */
+    [[nodiscard]] bool comesToShow (size_t plot, float frequency, double level, Instance* source = nullptr)
+    {
+        return runMessagesUntil ([&, held = 0]() mutable
+        {
+            (source != nullptr ? *source : processor).play (1000.0, -20.0);
+            tick();
+            const auto peak = getPeak (plot, frequency);
+            const bool isThere = std::abs (peak.level - level) < 0.05
+                               && std::abs (peak.frequency / frequency - 1.0) < 0.01;
+            return (held = isThere ? held + 1 : 0) > 20;
+        });
+    }
+
+    juce::MouseEvent at (juce::Point<float> position, int modifiers)
+    {
+        return makeEvent (*editor, modifiers, position - editor->getLocalBounds().getCentre().toFloat());
+    }
+
+    juce::MouseEvent at (PlotPoint point, int modifiers)
+    {
+        return at (display().plot.getGeometry().getPosition (point) + display().getPosition().toFloat(), modifiers);
+    }
+
+    void load (int plot, const juce::File& file)
+    {
+        editor->loadPlotFile (plot, file);
+        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (plot); }));
+    }
+
+    static juce::File writeSine (const juce::String& name, double frequency, int seconds = 10)
+    {
+        writeSoundFile (inHome (name), { makeSine<float> (0.1, seconds * 48000, frequency, rate) }, rate);
+        return inHome (name);
+    }
+
+    Instance processor;
+    std::unique_ptr<LumenEditor> editor;
+};
+
+//==============================================================================
+TEST_F (Editor, ShowsASineAtItsFrequencyAndLevel)
+{
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    set (processor, getPlotParameter (1, plotSource), "Sidechain");
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+    EXPECT_TRUE (comesToShow (1, 2000.0f, -20.0 - windowLossDb));
+
+    set (processor, fftWeighting, "Slope 6 dB/Oct");
+    set (processor, getPlotParameter (1, plotOffset), "-10");
+    EXPECT_TRUE (comesToShow (1, 2000.0f, -20.0 - windowLossDb + 6.0));
+
+    choose (editor->createSourceMenu (1), "Show Calibration Slider");
+    set (processor, fftWeighting, "A-weighting");
+    set (processor, fftBandwidth, "Bandwidth: Auditory");
+    EXPECT_TRUE (comesToShow (1, 2000.0f, -20.0 - windowLossDb + 1.2 - 10.0));
+}
+
+TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
+{
+    auto other = std::make_unique<Instance>();
+    EXPECT_FALSE (findItem (editor->createSourceMenu (0), processor.getInstanceName()));
+    choose (editor->createSourceMenu (0), other->getInstanceName());
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, other.get()));
+    EXPECT_EQ (legend().rows[0]->sourceButton.getButtonText(), other->getInstanceName());
+
+    other.reset();
+    tick();
+    EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
+}
+
+TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
+{
+    const auto comesToRest = [&] (double decibels)
+    {
+        return runMessagesUntil ([&, resting = 0, frames = 0]() mutable
+        {
+            processor.play (1000.0, decibels - (decibels > -100.0 ? resting % 10 : 0));
+            tick();
+            const int now = display().plot.getNumFramesRequested();
+            return (resting = std::exchange (frames, now) == now ? resting + 1 : 0) > 100;
+        });
+    };
+
+    ASSERT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+    click (find<juce::Button> (*editor, "Pause"));
+    EXPECT_TRUE (comesToRest (-50.0));
+    EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
+
+    click (find<juce::Button> (*editor, "Pause"));
+    const auto hasFallen = [&] { return processor.play (1000.0, -400.0), getPeak (0, 1000.0f).level < -100.0f; };
+    EXPECT_TRUE (runMessagesUntil (hasFallen));
+    EXPECT_TRUE (comesToRest (-400.0));
+}
+
+TEST_F (Editor, MarksWhatASineMasks)
+{
+    click (legend().maskingButton);
+    ASSERT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+    const auto& plot = display().plot;
+    const auto textAt = [&] (float f) { return plot.getValueTextAt (0, plot.getGeometry().xOfFrequency (f) + 0.5f); };
+
+    EXPECT_TRUE (runMessagesUntil ([&] { return processor.play (1000.0, -20.0), textAt (1000.0f) == "-21.8 dB"; }));
+    EXPECT_TRUE (textAt (1200.0f).startsWith ("M "));
+}
+
+TEST_F (Editor, PlaysAToneAtThePointerWhileCtrlAndTheButtonAreDown)
+{
+    const auto getOutputDb = [&]
+    {
+        tick();
+
+        for (int i = 0; i < 30; ++i)
+            processor.play (1000.0, -400.0);
+
+        return gainToDecibels (processor.play (1000.0, -400.0));
+    };
+
+    editor->mouseDown (at (PlotPoint { 440.0f, -30.0f }, left));
+    EXPECT_LT (getOutputDb(), -200.0);
+    editor->mouseDrag (at (PlotPoint { 440.0f, -30.0f }, left | ctrl));
+    EXPECT_NEAR (getOutputDb(), -30.0, 0.4);
+    editor->mouseDrag (at (PlotPoint { 440.0f, 5.0f }, left | ctrl));
+    EXPECT_NEAR (getOutputDb(), -6.0, 0.1);
+
+    // The host closes the editor under the mouse.
+    open();
+    EXPECT_LT (getOutputDb(), -200.0);
+}
+
+TEST_F (Editor, KeepsTheReferenceLineUntilADoubleClick)
+{
+    editor->mouseDown (at (PlotPoint { 100.0f, -20.0f }, left | alt));
+    editor->mouseDrag (at (PlotPoint { 400.0f, -30.0f }, left | right | alt));
+    editor->mouseUp (at (PlotPoint { 400.0f, -30.0f }, left));
+    open();
+
+    const auto& line = display().referenceLine;
+    EXPECT_NEAR (line.getStart().frequency, 100.0f, 1.0f);
+    EXPECT_NEAR ((line.getEnd().level - line.getStart().level) / line.getOctaves(), -6.0, 0.001);
+
+    editor->mouseDown (at (PlotPoint { 200.0f, -26.0f }, left));
+    editor->mouseDrag (at (PlotPoint { 2000.0f, -46.0f }, left));
+    editor->mouseUp (at (PlotPoint { 2000.0f, -46.0f }, left));
+    EXPECT_NEAR (line.getEnd().frequency, 4000.0f, 1.0f);
+    EXPECT_NEAR (line.getStart().level, -40.0f, 0.3f);
+
+    editor->mouseDoubleClick (at (PlotPoint { 2000.0f, -46.0f }, left));
+    open();
+    EXPECT_FALSE (display().referenceLine.isPresent());
+}
+
+TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
+{
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
+    editor->setEditorSize (100, 20000);
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (590, 8192));
+
+    editor->setEditorSize (900, 700);
+    drag (legend(), { 300.0f, -200.0f });
+    click (legend().closeButton);
+    open();
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (900, 700));
+    EXPECT_EQ (legend().getPosition(), juce::Point (390, 100));
+    EXPECT_FALSE (legend().isVisible());
+
+    choose (editor->createSettingsMenu ({}), "Reset Plugin Size To Default");
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
+    EXPECT_EQ (legend().getPosition(), juce::Point (90, 300));
+
+    for (const auto* attribute : { "width", "legendX", "refLineStartX", "refLineEndY" })
+        processor.setProjectAttribute (attribute, "-1e300");
+
+    open();
+    EXPECT_TRUE (display().getLocalBounds().contains (legend().getBounds()));
+    editor->createComponentSnapshot (editor->getLocalBounds());
+}
+
+TEST_F (Editor, ItsControlsReachTheHostAsOneGestureEach)
+{
+    Host host (processor);
+    auto& row = *legend().rows[2];
+
+    const struct { std::function<void()> use; int parameter; const char* text; } cases[] =
+    {
+        { [&] { click (row.visibilityButton); },                getPlotParameter (2, plotVisible),   "On" },
+        { [&] { turnWheel (row.smoothingCombo, -1.0f); },       getPlotParameter (2, plotSmoothing), "1 oct" },
+        { [&] { turnWheel (row.colourButton, 1.0f); },          getPlotParameter (2, plotColour),    "Red" },
+        { [&] { turnWheel (legend().weightingButton, -1.0f); }, fftWeighting,   "Slope 1.5 dB/Oct" },
+        { [&] { click (legend().auditoryBandwidthButton); },    fftBandwidth,   "Bandwidth: Auditory" },
+        { [&] { click (legend().systemBandwidthButton); },      fftBandwidth,   "Bandwidth: System" },
+        { [&] { choose (editor->createSettingsMenu ({}), "Bandpass"); }, toneGeneratorMode, "Bandpass" },
+        { [&] { editor->mouseWheelMove (at (juce::Point (20.0f, 200.0f), alt), { 0.0f, 1.0f }); }, fftMax, "-10 dB" },
+    };
+
+    for (const auto& c : cases)
+    {
+        c.use();
+        runPendingMessages();
+        tick();
+        EXPECT_EQ (testHost::get (processor, c.parameter), c.text);
+        EXPECT_EQ (host.heard(), "(v)") << c.text;
+    }
+}
+
+TEST_F (Editor, ShowsOneChannelOfAMonoBus)
+{
+    set (processor, getPlotParameter (0, plotDecode), "Diff");
+    ASSERT_TRUE (testHost::setLayout (processor, 1, 1, 0));
+    testHost::prepare (processor, rate);
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+    EXPECT_EQ (legend().rows[0]->getSummaryText(), "Mono, Peak Fast");
+    EXPECT_FALSE (findItem (editor->createSourceMenu (0), "Sidechain")->isEnabled);
+}
+
+//==============================================================================
+TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
+{
+    const auto sound = writeSine ("a.flac", 500.0);
+    load (0, sound);
+    const auto peak = getPeak (0, 500.0f);
+    EXPECT_NEAR (peak.level, -20.0 - windowLossDb, 0.05);
+
+    editor->savePlotFile (0, inHome ("saved"));
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    load (1, inHome ("saved.lumen"));
+    EXPECT_EQ (getPeak (1, 500.0f), peak);
+
+    click (legend().rows[0]->moveDownButton);
+    tick();
+    EXPECT_EQ (legend().rows[0]->sourceButton.getButtonText(), "saved");
+    EXPECT_EQ (legend().rows[1]->sourceButton.getButtonText(), "a");
+
+    juce::MemoryBlock project;
+    processor.getStateInformation (project);
+    sound.deleteFile();
+    Instance reopened;
+    reopened.setStateInformation (project.getData(), int (project.getSize()));
+    editor = std::make_unique<LumenEditor> (reopened, false);
+    tick();
+    EXPECT_EQ (getPeak (1, 500.0f), peak);
+    editor.reset();
+}
+
+TEST_F (Editor, AFifthFileTakesTheSlotThatNoPlotShows)
+{
+    for (int i = 0; i < 5; ++i)
+        load (i == 2 ? 1 : i % 4, writeSine (juce::String (i) + ".wav", 500.0, 1));
+
+    EXPECT_EQ (editor->getCurves().getFileStore().getNames().joinIntoString (" "), "4.wav 1.wav 2.wav 3.wav");
+    load (3, writeSine ("5.wav", 2000.0, 1));
+    EXPECT_EQ (editor->getCurves().getFileStore().getNames().joinIntoString (" "), "4.wav 5.wav 2.wav 3.wav");
+
+    choose (editor->createSourceMenu (0), "5.wav");
+    tick();
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
+}
+
+TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)
+{
+    load (0, writeSine ("good.wav", 500.0, 1));
+    const auto peak = getPeak (0, 500.0f);
+
+    for (const auto* name : { "damaged.lumen", "damaged.wav", "damaged.ogg" })
+    {
+        inHome (name).replaceWithText ("3000000000.AAAA");
+        load (0, inHome (name));
+        const auto* message = juce::Component::getCurrentlyModalComponent();
+        ASSERT_NE (message, nullptr);
+        EXPECT_TRUE (message->getDescription().contains (name));
+        EXPECT_EQ (legend().rows[0]->sourceButton.getButtonText(), "good");
+        EXPECT_EQ (getPeak (0, 500.0f), peak);
+    }
+
+    processor.setProjectAttribute ("plotSourceFileData_0", "-1.AAAA");
+    open();
+    EXPECT_LT (getPeak (0, 500.0f).level, -100.0f);
+}
+
+TEST_F (Editor, CopiesTheVisibleCurvesAsATable)
+{
+    EXPECT_FALSE (findItem (editor->createSettingsMenu ({}), "Copy Data"));
+    set (processor, getPlotParameter (2, plotVisible), "On");
+    load (2, writeSine ("b.wav", 500.0));
+
+    const auto lines = juce::StringArray::fromLines (editor->getCurves().getTableText());
+    EXPECT_EQ (lines[0], "Freq\tPlot 1\tb.wav");
+    EXPECT_TRUE (lines[100].startsWith ("500.0\t-210.000000\t-21.76")) << lines[100];
+}
+
+//==============================================================================
+TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
+{
+    load (0, writeSine ("c.wav", 500.0));
+    set (processor, fftWeighting, "A-weighting");
+    EditSlopeWindow window (processor);
+    auto& code = find<juce::CodeEditorComponent> (window);
+    const auto press = [&] (const char* name) { click (find<juce::Button> (window, name)), tick(); };
+    const auto getWeight = [&] { return getPeak (0, 500.0f).level + 20.0 + windowLossDb; };
+    EXPECT_TRUE (code.isReadOnly());
+
+    press ("Copy");
+    EXPECT_EQ (testHost::get (processor, fftWeighting), "User 1");
+    EXPECT_NEAR (getWeight(), -3.2, 0.1);
+
+    code.loadContent ("function main (f) { return g; }(");
+    press ("Save");
+    EXPECT_TRUE (find<juce::Label> (window, "Status").getText().isNotEmpty());
+    EXPECT_TRUE (find<InfoBanner> (*editor).getMessage().startsWith ("<User 1> Line 1:"));
+
+    // Meanwhile the host chooses another weighting.
+    code.loadContent ("function main (f) { return 7; }");
+    find<juce::TextEditor> (window).setText ("Seven");
+    set (processor, fftWeighting, "User 2");
+    press ("Save");
+    choose (createWeightingMenu (processor, [&] (int value) { setChoice (processor, fftWeighting, value); }), "Seven");
+    tick();
+    EXPECT_NEAR (getWeight(), 7.0, 0.05);
+    EXPECT_EQ (legend().weightingButton.getButtonText(), "Seven");
+    EXPECT_EQ (findOrNull<InfoBanner> (*editor, {}), nullptr);
+
+    press ("Delete");
+    EXPECT_FALSE (processor.hasUserSlopeScript (firstUserWeighting));
+    EXPECT_NEAR (getWeight(), 0.0, 0.05);
+}
+
+TEST (JavascriptTokeniser, TellsTheKindsOfTokens)
+{
+    juce::CodeDocument document;
+    document.insertText (0, "function $f(Mathx) { return Math.PI --1 -2.5 /* a */ 'b'; } # // c");
+    juce::CodeDocument::Iterator source (document);
+    juce::String types;
+
+    while (! source.isEOF())
+        types << JavascriptTokeniser().readNextToken (source);
+
+    EXPECT_EQ (types, "2484882294356179801");
+}
+
+//==============================================================================
+/** LUMEN_OPENINGS asks for more of them. */
+TEST_F (Editor, OpensAndClosesWhileSoundAndAutomationRun)
+{
+    const int numOpenings = juce::SystemStats::getEnvironmentVariable ("LUMEN_OPENINGS", "12").getIntValue();
+    const auto sound = writeSine ("long.wav", 500.0, 120);
+    std::atomic<int> opened { 0 };
+    editor.reset();
+
+    auto audio = std::async (std::launch::async, [&]
+    {
+        return testHost::playWhile (processor, [&] (int round)
+        {
+            processor.getParameters()[round % numParameters]->setValue (float (round % 7) / 6.0f);
+            juce::Thread::sleep (1);
+            return opened == numOpenings;
+        });
+    });
+
+    for (; opened < numOpenings; ++opened)
+    {
+        editor = std::make_unique<LumenEditor> (processor, opened % 5 != 4 && openGlUsable());
+        editor->setVisible (true);
+        editor->addToDesktop (0);
+        juce::MessageManager::getInstance()->runDispatchLoopUntil (opened % 3 * 20);
+
+        switch (opened % 6)
+        {
+            case 0:  editor->loadPlotFile (opened % numPlots, sound); break;
+            case 1:  click (legend().rows[0]->sourceButton); break;
+            case 2:  editor->showDialog (std::make_unique<EditSlopeWindow> (processor), true); break;
+            case 3:  editor->setFullScreen (true); break;
+            case 4:  choose (editor->createSourceMenu (0), "Save Plot..."); break;
+            default: editor->mouseDown (at (PlotPoint { 440.0f, -30.0f }, left | ctrl)); break;
+        }
+
+        tick();
+        editor.reset();
+    }
+
+    EXPECT_EQ (audio.get(), RealtimeUse());
+    EXPECT_TRUE (runMessagesUntil ([] { return juce::Desktop::getInstance().getNumComponents() == 0; }));
+}
+
+TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
+{
+    // As JUCE's VST2 wrapper holds it.
+    juce::Component window;
+    const juce::Component::SafePointer shown (editor.release());
+    window.setSize (700, 600);
+    window.addAndMakeVisible (*shown);
+    window.setVisible (true);
+    window.addToDesktop (0);
+
+    shown->setFullScreen (true);
+    EXPECT_EQ (shown->getScreenBounds(), juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->totalArea);
+    shown->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
+    runPendingMessages();
+    EXPECT_EQ (window.getChildren(), juce::Array<juce::Component*> { shown });
+    EXPECT_EQ (shown->getBounds(), juce::Rectangle (688, 545));
+
+    shown->setFullScreen (true);
+    window.deleteAllChildren();
+    EXPECT_EQ (shown, nullptr);
+}
+
+} // namespace
+} // namespace qelt::lumen

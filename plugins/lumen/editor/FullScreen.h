@@ -1,0 +1,30 @@
+#pragma once
+#include <juce_audio_processors/juce_audio_processors.h>
+
+namespace qelt::lumen
+{
+
+/** Takes an editor out of its host's window and lets it fill the screen. Deleting it leaves the editor without any
+    window, which is right for an editor that is going. */
+class FullScreen
+{
+public:
+    explicit FullScreen (juce::AudioProcessorEditor&);
+    ~FullScreen();
+
+    /** Puts the editor back as it was. Then delete this. */
+    void returnToHost();
+
+private:
+    class Placeholder;
+
+    void leaveScreen();
+
+    juce::AudioProcessorEditor& editor;
+    const juce::Rectangle<int> savedBounds;
+    const float savedScale;
+    juce::Component::SafePointer<juce::Component> savedParent;
+    Placeholder* placeholder = nullptr;     // owned, unless the host's window deletes it first
+};
+
+} // namespace qelt::lumen

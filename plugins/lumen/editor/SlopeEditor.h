@@ -1,0 +1,61 @@
+#pragma once
+#include "lumen/editor/LumenState.h"
+#include "qelt/editor/overlays/AbstractOverlay.h"
+#include <juce_gui_extra/juce_gui_extra.h>
+
+namespace qelt::lumen
+{
+
+/** The weightings by their kinds, with the current one ticked. The function may be called after the menu's owner is
+    gone. */
+juce::PopupMenu createWeightingMenu (LumenProcessor&, const std::function<void (int weighting)>& onChoice);
+
+/** Colours slope programs. Its token types are those of juce::CPlusPlusCodeTokeniser. */
+class JavascriptTokeniser : public juce::CodeTokeniser
+{
+public:
+    int readNextToken (juce::CodeDocument::Iterator&) override;
+    juce::CodeEditorComponent::ColourScheme getDefaultColourScheme() override;
+};
+
+/** Shows the program of the current weighting. The user copies one into a slot of their own, and edits it there. */
+class EditSlopeWindow : public WindowOverlay,
+                        private juce::Timer
+{
+public:
+    /** The attribute of the host's project with the place and size of the dialog. */
+    static constexpr auto windowStateAttribute = "slopeEditor";
+
+    explicit EditSlopeWindow (LumenProcessor&);
+
+    void setScale (float) override;
+    void resized() override;
+
+private:
+    void updateFromWeighting();
+    void selectWeighting (int);
+    void testProgram();
+    bool store (int weighting, const juce::String& program);
+    std::optional<int> findFreeUserSlot();
+    juce::String getProgramText (int weighting);
+
+    void showMenu();
+    void copyProgram();
+    void deleteProgram();
+    void saveProgram();
+    void timerCallback() override;
+
+    LumenProcessor& processor;
+    int shownWeighting = 0;         // the buttons act on this one, even if the host has chosen another meanwhile
+
+    LookAndFeelOverlayComboButton comboLookAndFeel;
+    juce::TextButton menuButton { "Slopes" }, copyButton { "Copy" }, deleteButton { "Delete" }, saveButton { "Save" },
+                     helpButton { "Help" };
+    BetterTextEditor nameField;
+    JavascriptTokeniser tokeniser;
+    juce::CodeDocument document;
+    juce::CodeEditorComponent codeView { document, &tokeniser };
+    juce::Label statusLabel { "Status" };
+};
+
+} // namespace qelt::lumen
