@@ -1,5 +1,5 @@
 #include "qelt/editor/base/TestEditor.h"
-#include "qelt/editor/overlays/PresetDialogs.h"
+#include "qelt/editor/overlays/Actions.h"
 #include "qelt/editor/support/TestServer.h"
 #include "qelt/editor/widgets/Pictures.h"
 #include "qelt/editor/widgets/TestRepaints.h"
@@ -191,7 +191,8 @@ TEST_F (EditorTest, StatesTravelAsText)
     EXPECT_EQ (findWindow<juce::TopLevelWindow>(), nullptr);
     EXPECT_FALSE (editor->keyPressed (withCtrl ('x')) || editor->keyPressed (juce::KeyPress ('c')));
 
-    editor->loadStateFromText ("<QELTTest _preset_name=\"A_" + juce::String::repeatedString ("b", 40) + "\" gain=\"2\"/>");
+    const auto name = "A_" + juce::String::repeatedString ("b", 40);
+    editor->loadStateFromText ("<QELTTest _preset_name=\"" + name + "\" gain=\"2\"/>");
     EXPECT_NEAR (getGain(), 2.0, 1e-5);
     press (dialog(), "Create preset");
     EXPECT_EQ (state.getCurrentProgramName(), "A" + juce::String::repeatedString ("b", 31));
@@ -376,7 +377,8 @@ TEST_F (EditorTest, ClosesWithAnythingUnderWay)
         [&] { find<PresetComboBox> (*editor).onRightClick(); },
         [&] { find<PresetComboBox> (*editor).showPopup(); },
         [&] { editor->handleMenuResult (menuShareState); },
-        [&] { editor->handleMenuResult (menuSaveAsDefault); find<juce::Button> (dialog(), "Yes, overwrite").onClick(); },
+        [&] { editor->handleMenuResult (menuSaveAsDefault);
+              dialog().getOverlay().close (actions::overwriteDefaultPreset); },
         [&] { editor->loadStateFromText ("no state"); },
         [&] { openSettings ("Local Data"); press (dialog(), "Delete"); },
         [&] { openSettings ("Updates"); press (dialog(), "Check for updates"); },

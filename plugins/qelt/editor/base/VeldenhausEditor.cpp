@@ -464,6 +464,7 @@ void VeldenhausEditor::timerThreadCallback()
         registerHelpAreas (*helpOverlay);
 
     updateSliders();
+    deliverWaitingEvents (*this);
     qeltProcessor.invalidateAll();
 }
 

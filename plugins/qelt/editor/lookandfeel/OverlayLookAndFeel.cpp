@@ -33,6 +33,10 @@ static void drawHeading (juce::Graphics& g, juce::Label& label, const juce::Font
 LookAndFeelOverlay::LookAndFeelOverlay()
 {
     setOverlayColours (*this);
+
+    // JUCE's file browser, for systems without one of their own, would write white on white.
+    setColours (*this, { { juce::FileBrowserComponent::currentPathBoxTextColourId, 0xff101010 },
+                         { juce::FileBrowserComponent::filenameBoxTextColourId, 0xff101010 } });
 }
 
 std::unique_ptr<juce::DropShadower> LookAndFeelOverlay::createDropShadowerForComponent (juce::Component&)

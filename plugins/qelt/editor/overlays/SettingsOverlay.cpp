@@ -49,7 +49,7 @@ protected:
     static Place line (float y, float lineWidth = width)    { return { 0, y, lineWidth, 22 }; }
 
     /** For icon buttons; 0 is the one at the right end of the first line. */
-    static Place iconPlace (int fromRight)                  { return { width - 28.0f * float (fromRight + 1), 0, 26, 22 }; }
+    static Place iconPlace (float fromRight)                { return line (0, 26).withX (width - 28 * (fromRight + 1)); }
 
     template <typename Control>
     Control& add (Place place, juce::LookAndFeel& lookAndFeel, const juce::String& name = {})
@@ -398,7 +398,7 @@ private:
 SettingsOverlay::SettingsOverlay (QeltProcessor& owner, VersionCheck& check, const Values& initialValues)
     : WindowOverlay ("SETTINGS", 460, 360), processor (owner), versionCheck (check), values (initialValues)
 {
-    const char* const names[numTabs] = { "Sliders", "Graphics", "Processing", "Local Data", "Updates", "Help", "About" };
+    const char* const names[] = { "Sliders", "Graphics", "Processing", "Local Data", "Updates", "Help", "About" };
 
     for (int i = 0; i < numTabs; ++i)
     {

@@ -48,13 +48,33 @@ bool canShowTransparentWindows()
 {
     auto* display = juce::XWindowSystem::getInstance()->getDisplay();
 
-    if (display == nullptr || ! juce::Desktop::canUseSemiTransparentWindows())
+    if (display == nullptr)
         return false;
 
     const juce::XWindowSystemUtilities::ScopedXLock lock;
     auto& x = *juce::X11Symbols::getInstance();
     const auto compositor = "_NET_WM_CM_S" + juce::String (x.xDefaultScreen (display));
     return x.xGetSelectionOwner (display, x.xInternAtom (display, compositor.toRawUTF8(), False)) != 0;
+}
+
+void deliverWaitingEvents (juce::Component& component)
+{
+    const auto window = ::Window (component.getWindowHandle());
+
+    if (window == 0)
+        return;
+
+    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+    auto& x = *juce::X11Symbols::getInstance();
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+
+    if (x.xEventsQueued (display, QueuedAlready) == 0)
+        return;
+
+    XEvent meaningless {};
+    meaningless.xclient = { .type = ClientMessage, .window = window, .message_type = XA_INTEGER, .format = 32 };
+    x.xSendEvent (display, window, False, NoEventMask, &meaningless);
+    x.xFlush (display);
 }
 
 void openLink (const juce::URL& url)
@@ -72,6 +92,9 @@ QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component&
 {
     setLookAndFeel (&lookAndFeel);
     setTitleBarTextCentred (false);
+
+    // The focus then goes on to the overlay's first control, so that a name can be typed at once.
+    setWantsKeyboardFocus (false);
     setResizable (resizable, false);
     setScale (scale);
     setContentOwned (content.release(), true);
@@ -87,7 +110,7 @@ QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component&
     addToDesktop();
     keepAbove (*this, owner);
     setVisible (true);
-    enterModalState (false);
+    enterModalState();
 }
 
 QeltDialog::~QeltDialog()

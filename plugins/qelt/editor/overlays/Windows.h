@@ -55,6 +55,11 @@ private:
     constants, and parameters that URL::withParameter has escaped. */
 void openLink (const juce::URL&);
 
+/** JUCE handles X events only when its connection has new bytes. An event that Xlib has read while waiting for a reply
+    stays in the queue, so a closed dialog or tip would stay on the editor until the mouse moves. This sends the
+    component's window one more event if any are waiting. */
+void deliverWaitingEvents (juce::Component&);
+
 /** Without a compositor, what a window leaves transparent comes out black. */
 bool canShowTransparentWindows();
 

@@ -25,8 +25,10 @@ static juce::Result renameFolder (const juce::File& from, const juce::File& to)
 
 static juce::Result removeFolder (const juce::File& folder)
 {
-    return folder.deleteRecursively() ? juce::Result::ok()
-                                      : juce::Result::fail (folder.getFullPathName().quoted() + " could not be deleted.");
+    if (! folder.deleteRecursively())
+        return juce::Result::fail (folder.getFullPathName().quoted() + " could not be deleted.");
+
+    return juce::Result::ok();
 }
 
 /** The checksums in a zip file's directory, which juce::ZipFile neither tests nor gives away. */

@@ -35,7 +35,7 @@ public:
     Outcome deleteLocalData() const;
 
 private:
-    juce::File getSibling (const char* ending) const    { return folder.getSiblingFile (folder.getFileName() + ending); }
+    juce::File getSibling (const char* ending) const  { return folder.getSiblingFile (folder.getFileName() + ending); }
     Outcome replaceWith (const juce::File& unpacked) const;
 
     const juce::File folder;

@@ -3,13 +3,13 @@
 #include "qelt/editor/base/TestEditor.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/PresetDialogs.h"
-#include "testing/Messages.h"
+#include "testing/WidgetTesting.h"
 #include <iostream>
 
 #include "testing/WindowManagerAtoms.h"
 
 using namespace qelt;
-using testEditor::findWindow;
+using testEditor::findWindow, widgetTesting::find;
 
 namespace
 {
@@ -114,7 +114,7 @@ public:
 
         editor.showInfoBanner (juce::Colour (0xff9acd32),
                                "Version 9.9.9 now available! Click here to open the product page.", {}, 0);
-        save ("banner", findChild<InfoBanner> (editor));
+        save ("banner", &find<InfoBanner> (editor));
 
         const auto saveMenu = [this] (const char* name)
         {
@@ -123,9 +123,8 @@ public:
             runPendingMessages();
         };
 
-        auto& presetBox = *findChild<PresetComboBox> (editor);
-        editor.showContextMenu ({ juce::Desktop::getInstance().getMainMouseSource(), {}, {}, 1, 0, 0, 0, 0,
-                                  &editor, &editor, {}, {}, {}, 1, false }, {});
+        auto& presetBox = find<PresetComboBox> (editor);
+        editor.mouseDown (widgetTesting::makeEvent (editor, widgetTesting::right));
         saveMenu ("menu-context");
         presetBox.onRightClick();
         saveMenu ("menu-preset-commands");
@@ -158,43 +157,28 @@ public:
     {
         processor.getPresetState().getSettings().setSetting ("last_update_check", "version", "9.9.9");
         processor.getPresetState().getSettings().setSetting ("last_update_check", "time", "1");
-        findChild<juce::Button> (editor, "Settings")->onClick();
+        find<juce::Button> (editor, "Settings").onClick();
         auto& dialog = *findWindow<QeltDialog>();
 
         for (const juce::String tab : { "Sliders", "Graphics", "Processing", "Updates", "Help", "About", "Local Data" })
         {
-            findChild<juce::Button> (dialog, tab)->onClick();
+            find<juce::Button> (dialog, tab).onClick();
             save ("settings-" + tab.toLowerCase().replace (" ", "-"), &dialog);
         }
 
-        findChild<juce::Button> (dialog, "Delete")->onClick();
+        find<juce::Button> (dialog, "Delete").onClick();
         save ("alert", findWindow<juce::AlertWindow>());
     }
 
     void drawHelp()
     {
         DynamicHelpTip tip (editor);
-        tip.show ({ { 50, 3, 200, 22 }, {}, HelpSide::below }, HelpTexts (testEditor::product).find ("presetManagement"),
-                  scale);
+        const auto text = HelpTexts (testEditor::product).find ("presetManagement");
+        tip.show ({ { 50, 3, 200, 22 }, {}, HelpSide::below }, text, scale);
         save ("help-tip", &tip);
     }
 
 private:
-    template <typename Type>
-    static Type* findChild (juce::Component& parent, const juce::String& name = {})
-    {
-        for (auto* child : parent.getChildren())
-        {
-            if (auto* match = dynamic_cast<Type*> (child); match && (name.isEmpty() || child->getName() == name))
-                return match;
-
-            if (auto* further = findChild<Type> (*child, name))
-                return further;
-        }
-
-        return nullptr;
-    }
-
     template <typename LookAndFeel>
     void drawRow (const juce::String& name, juce::Colour background, int kinds)
     {
@@ -211,8 +195,9 @@ private:
         if (component == nullptr)
             throw std::runtime_error (name.toStdString() + " did not appear");
 
+        const auto picture = component->createComponentSnapshot (component->getLocalBounds());
         juce::MemoryOutputStream png;
-        juce::PNGImageFormat().writeImageToStream (component->createComponentSnapshot (component->getLocalBounds()), png);
+        juce::PNGImageFormat().writeImageToStream (picture, png);
         const auto file = folder.getChildFile (name + "-" + getPercent() + ".png");
 
         if (const auto result = common::replaceFile (file, png.getData(), png.getDataSize()); result.failed())
