@@ -347,6 +347,8 @@ TEST_F (EditorTest, ABannerGoesByItselfOrByAClick)
 
 TEST_F (EditorTest, AnIdleTickTouchesNothing)
 {
+    // Events that wait for the window would be work.
+    editor->removeFromDesktop();
     auto& repaints = RepaintSpy::attach (*editor);
     const auto use = watchRealtime ([&] { editor->tick (400); });
 

@@ -46,10 +46,10 @@ protected:
     /** From the top of a control to the top of the next: after a heading, and within a group. */
     static constexpr float row = 34, closeRow = 24;
 
-    static Place line (float y, float lineWidth = width)    { return { 0, y, lineWidth, 22 }; }
+    static Place line (float y, float w = width)        { return { 0, y, w, 22 }; }
 
     /** For icon buttons; 0 is the one at the right end of the first line. */
-    static Place iconPlace (float fromRight)                { return line (0, 26).withX (width - 28 * (fromRight + 1)); }
+    static Place iconPlace (float fromRight)    { return line (0, 26).withX (width - 28 * (fromRight + 1)); }
 
     template <typename Control>
     Control& add (Place place, juce::LookAndFeel& lookAndFeel, const juce::String& name = {})
