@@ -1,5 +1,5 @@
 #include "gui/controls/progress_bar.h"
-#include "data/tree/xml_item.h"
+#include "gui/controls/control_help.h"
 #include "gui/core/styles.h"
 #include <cmath>
 
@@ -79,8 +79,7 @@ ZStyleState ZProgressBar::GetStyleState() const
 void ZProgressBar::WriteHelpInfo(ZXmlItem& item) const
 {
     ZControl::WriteHelpInfo(item);
-    item.SetAttribute("controlname", "Progress-bar");
-    item.SetAttribute("control",
+    WriteControlHelp(item, "Progress-bar",
         "Progress bar shows the state during a time-consuming operation. The operation is finished when the progress "
         "percentage reaches 100%.");
 }

@@ -1,0 +1,254 @@
+#include "data/tree/xml_item.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/collapsible_container.h"
+#include "gui/controls/container.h"
+#include "gui/controls/progress_bar.h"
+#include "gui/controls/scroller_container.h"
+#include "gui/core/testing/control_test.h"
+
+using ButtonTest = ControlTest;
+
+TEST_F(ButtonTest, ClicksOnlyWhenReleasedOverIt)
+{
+    auto& button = Add<ZButton>("Go", "Go");
+    auto& status = Add<ZStatic>("Status", "a");
+    Open();
+    const int& clicks = Count(button.OnClick);
+    DoubleClick(button);
+    EXPECT_EQ(clicks, 2);
+    Drag(button, {}, {0, 200});
+    EXPECT_EQ(clicks, 2);
+    EXPECT_FALSE(button.GetDrawFlags() & ZDraw_Pressed);
+    PressKey(ZKey::Return);
+    EXPECT_EQ(clicks, 3);
+
+    Press(button);
+    status.SetCaption("another text");
+    Window().RequestLayout();
+    Release();
+    EXPECT_EQ(clicks, 4) << "a layout that leaves the button in place";
+}
+
+TEST_F(ButtonTest, SwitchesShareAVariable)
+{
+    int32_t mode = 1;
+    ZButton* buttons[2];
+    for (int32_t i : {0, 1}) {
+        buttons[i] = &Add<ZButton>("Mode", "Mode");
+        buttons[i]->switchable = true;
+        buttons[i]->unswitchable = i == 0;
+        buttons[i]->BindSwitchVariable(&mode);
+        buttons[i]->SetSwitchedValue(i);
+    }
+    Open();
+    for (const auto& [clicked, expected] : {std::pair{1, 1}, {0, 0}, {0, -1}, {1, 1}}) {
+        Click(*buttons[clicked]);
+        EXPECT_EQ(mode, expected);
+    }
+}
+
+TEST_F(ButtonTest, EnterEndsADialogWithItsDefaultButton)
+{
+    Open();
+    for (const ZModalResult wanted : {ZModal_Ok, ZModal_Cancel}) {
+        ZControl dialog(nullptr, "Dialog");
+        dialog.MakeTopLevelWindow(&Window(), "Question");
+        dialog.windowFlags.autoSaveState = false;
+        auto* field = new ZControl(&dialog, "Field");
+        field->minimalClientSize = {50, 20};
+        dialog.SetClientControl(field);
+        AddCancelButton(dialog, wanted);
+        WhenModal([&](ZControl&) {
+            field->SetFocus();
+            PressKey(ZKey::Return);
+        });
+        EXPECT_EQ(dialog.ShowModal(), wanted);
+    }
+}
+
+TEST_F(ButtonTest, AHandlerMayDeleteAButtonWithAModalValue)
+{
+    auto& button = Add<ZButton>("Ok", ZStdButton::Ok);
+    Open();
+    button.OnClick.AddHandler(this, [&button] { delete &button; });
+    Click(button);
+    EXPECT_TRUE(Window().GetChildren().empty());
+}
+
+TEST_F(ButtonTest, ARepeaterRunsUntilItIsDisabled)
+{
+    auto& button = Add<ZRepeaterButton>("More", "+");
+    Open();
+    const int& clicks = Count(button.OnClick);
+    Press(button);
+    EXPECT_GE(clicks, 1);
+    ASSERT_TRUE(WaitUntil([&] { return clicks >= 2; }));
+    button.SetEnabled(false);
+    Tick();
+    const int before = clicks;
+    ZTimer later;
+    const int& ticks = Count(later.OnTick);
+    later.Start(500);
+    ASSERT_TRUE(WaitUntil([&] { return ticks > 0; }));
+    EXPECT_EQ(clicks, before);
+}
+
+using CheckBoxTest = ControlTest;
+
+TEST_F(CheckBoxTest, TogglesAndGoesBackToItsDefault)
+{
+    uint8_t state = 5;
+    auto& box = Add<ZCheckBox>("Box", "Box", &state);
+    box.threeState = true;
+    Open();
+    const int& changes = Count(box.OnChange);
+    for (const int expected : {0, 1, 2, 0}) {
+        Click(box);
+        EXPECT_EQ(state, expected);
+    }
+    KeyDown(ZKey::Control);
+    RightClick(box);
+    EXPECT_EQ(state, 2);
+    EXPECT_EQ(changes, 5);
+}
+
+TEST_F(CheckBoxTest, ADamagedStateLeavesABoolABool)
+{
+    bool isOn = false;
+    auto& box = Add<ZCheckBox>("Box", "Box", &isOn);
+    ZXmlItem item;
+    item.SetAttribute("check", 77);
+    box.LoadWindowState(item);
+    EXPECT_EQ(box.GetState(), ZCheckState::On);
+}
+
+TEST_F(CheckBoxTest, AGroupKeepsOneChecked)
+{
+    ZRadioGroup group;
+    ZCheckBox* boxes[3];
+    for (ZCheckBox*& box : boxes)
+        group.Add(*(box = &Add<ZCheckBox>("Box", "Box", 1)));
+    Open();
+    EXPECT_FALSE(boxes[1]->IsChecked());
+    delete boxes[2];
+    for (int i = 0; i < 2; ++i) {
+        Click(*boxes[1]);
+        EXPECT_FALSE(boxes[0]->IsChecked());
+        EXPECT_EQ(group.GetCurrent(), boxes[1]);
+    }
+}
+
+TEST_F(ControlTest, AClickOnATilesPictureFlipsItOnce)
+{
+    auto& tile = Add<ZContainer>("Tile");
+    auto& picture = tile.AddLayout<ZSideLayout>(ZSide::Top).Add<ZStatic>("Picture", "Picture");
+    auto& link = tile.AddLayout<ZSideLayout>(ZSide::Top).Add<ZButton>("Link", "www");
+    Open();
+    const int& refusals = Count(tile.OnUnavailableClick);
+    Click(picture);
+    EXPECT_EQ(refusals, 1);
+    EXPECT_FALSE(tile.IsSelected());
+    tile.selectable = true;
+    Click(picture);
+    Click(link);
+    EXPECT_TRUE(tile.IsSelected());
+}
+
+TEST_F(ControlTest, AProgressBarShowsItsLastPosition)
+{
+    auto& bar = Add<ZProgressBar>("Bar");
+    Open();
+    bar.SetPosition(97, true);
+    TakePainted(bar);
+    bar.SetPosition(100);
+    bool isPainted = false;
+    EXPECT_TRUE(WaitUntil([&] { return isPainted = isPainted || !TakePainted(bar).IsEmpty(); }));
+    bar.SetRangeAndPosition(3, 3, 3);
+    EXPECT_EQ(bar.GetStyleState().value, 1);
+}
+
+using ScrollTest = ControlTest;
+
+TEST_F(ScrollTest, ThePageStaysInTheRange)
+{
+    auto& bar = AddClient<ZScrollBar>("Bar");
+    bar.SetRange(0, 4, 3, 10);
+    EXPECT_EQ(std::pair(bar.GetPosition(), bar.GetPageSize()), std::pair(0, 5));
+    EXPECT_FALSE(bar.IsEnabled());
+    bar.SetRange(0, 99, 95, 20);
+    EXPECT_EQ(bar.GetPosition(), 80);
+    bar.Home();
+    bar.ScrollIntoView(50, 55);
+    EXPECT_EQ(bar.GetPosition(), 35);
+    bar.ScrollIntoView(5, 60);
+    EXPECT_EQ(bar.GetPosition(), 5);
+}
+
+TEST_F(ScrollTest, TheThumbFollowsThePointerOverAHugeRange)
+{
+    auto& bar = AddClient<ZScrollBar>("Bar");
+    bar.minimalClientSize.width = 12;
+    bar.SetRange(0, 1 << 30, 0, 40);
+    Open();
+    const ZRect thumb = bar.GetStyleState().thumb;
+    Drag(bar, ZPoint{4, thumb.top + 3}, {0, 100});
+    EXPECT_EQ(bar.GetStyleState().thumb, (thumb + ZPoint{0, 100}));
+    Drag(bar, ZPoint{4, thumb.top + 103}, {0, 300});
+    EXPECT_EQ(bar.GetPosition(), (1 << 30) - 39);
+    Click(bar, ZPoint{4, 2});
+    Click(bar, ZPoint{4, 50});
+    Wheel(bar, 1);
+    EXPECT_EQ(bar.GetPosition(), (1 << 30) - 39 - 2 - 40 - 2);
+}
+
+TEST_F(ScrollTest, AScrollerMovesItsContentAndFollowsTheFocus)
+{
+    auto& scroller = AddClient<ZScrollerContainer>("Scroller");
+    std::vector<ZButton*> buttons;
+    for (int i = 0; i < 40; ++i)
+        buttons.push_back(&scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Top).Add<ZButton>("Row", "Row"));
+    Open();
+    ASSERT_EQ(Window().GetHeight(), 300);
+    const int32_t top = buttons[0]->GetWindowPosition().y;
+    Wheel(*buttons[0], -1);
+    EXPECT_EQ(buttons[0]->GetWindowPosition().y, top);
+    scroller.scrollsWithPlainWheel = true;
+    Wheel(*buttons[0], -1);
+    EXPECT_EQ(buttons[0]->GetWindowPosition().y, top - scroller.GetClientRect().Height() / 16);
+
+    buttons[0]->SetFocus();
+    PressKey(ZKey::Tab, ZModifier::Shift);
+    ASSERT_TRUE(buttons.back()->HasFocus());
+    EXPECT_EQ(buttons.back()->GetVisibleRect(), buttons.back()->GetRect());
+
+    scroller.GetContent().DeleteChildren(1);
+    Tick();
+    EXPECT_EQ(scroller.GetContent().GetWindowPosition().y, top);
+}
+
+TEST_F(ScrollTest, ALongTextWrapsAndScrolls)
+{
+    ZString text;
+    for (int i = 0; i < 3000; ++i)
+        text += "word ";
+    auto& viewer = AddClient<ZTextViewer>("Viewer", text, true);
+    Open({1, 1});
+    EXPECT_LT(Window().GetWidth(), Window().GetWorkAreaSizeScaled().width * 0.6);
+    EXPECT_LT(Window().GetHeight(), Window().GetWorkAreaSizeScaled().height * 0.6);
+    EXPECT_GT(viewer.GetText().GetHeight(), viewer.GetHeight());
+    EXPECT_TRUE(viewer.GetScrollBar(ZAxis::Vertical).IsEnabled());
+}
+
+TEST_F(ControlTest, FoldingGivesBackWhatUnfoldingTook)
+{
+    auto& panel = AddClient<ZCollapsibleContainer>("Panel", "Symbols", ZCollapsibleContainer::Options{});
+    panel.GetContent().minimalClientSize = {300, 100};
+    panel.collapsed.Set(true);
+    Open({100, 200});
+    const ZSize folded = Window().GetSize();
+    EXPECT_EQ(folded.width, 100);
+    Click(*panel.FindControl("Expand"));
+    EXPECT_GT(Window().GetWidth(), 300);
+    Click(*panel.FindControl("Collapse"));
+    EXPECT_EQ(Window().GetSize(), folded);
+}

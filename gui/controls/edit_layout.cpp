@@ -1,0 +1,185 @@
+#include "gui/controls/edit.h"
+#include "gui/controls/scroll_bar.h"
+#include "gui/controls/value_bound_control.h"
+#include "gui/core/styles.h"
+
+// Offsets are pixels from the start of a line.
+
+static constexpr int32_t CaretBlinkMs = 200;
+
+int32_t ZEdit::GetLineHeight() const
+{
+    return std::max(GetFont().GetLineHeight(), 1);
+}
+
+int32_t ZEdit::GetVisibleLineCount() const
+{
+    return std::max(GetTextArea().Height() / GetLineHeight(), 1);
+}
+
+std::optional<int32_t> ZEdit::GetWrapWidth() const
+{
+    // The last column is the caret's.
+    return m_isMultiLine && m_wrapsLines ? std::optional(std::max(GetTextArea().Width() - 1, 0)) : std::nullopt;
+}
+
+std::u16string_view ZEdit::GetLineText(int32_t line) const
+{
+    return m_shownText.View().substr(m_lines[line].start, m_lines[line].length);
+}
+
+int32_t ZEdit::GetCursorLine() const
+{
+    const int32_t line = m_lines.FindLine(m_cursor);
+    const bool startsNext = line + 1 < m_lines.GetCount() && m_lines[line + 1].start == m_cursor;
+    return startsNext && m_preferredLine == line + 1 ? line + 1 : line;
+}
+
+int32_t ZEdit::GetOffsetOf(Place place) const
+{
+    return GetFont().GetTextWidth(GetLineText(place.line).substr(0, std::max(place.index - m_lines[place.line].start, 0)));
+}
+
+// The nearest place between two characters.
+ZEdit::Place ZEdit::FindPlace(int32_t line, int32_t offset) const
+{
+    const std::u16string_view text = GetLineText(line);
+    int32_t width = 0;
+    int32_t count = GetFont().FitChars(text, std::max(offset, 0), &width);
+    if (count < std::ssize(text) && 2 * (offset - width) > GetFont().GetTextWidth(text.substr(count, 1)))
+        ++count;
+    return {ClampIndex(m_lines[line].start + count), line};
+}
+
+ZEdit::Place ZEdit::FindPlaceAt(ZPoint point) const
+{
+    if (centerText)
+        return {m_cursor, GetCursorLine()};
+    const ZPoint origin = GetLineOrigin(0);
+    return FindPlace(std::clamp((point.y - origin.y) / GetLineHeight(), 0, m_lines.GetCount() - 1), point.x - origin.x);
+}
+
+int32_t ZEdit::CharIndexAt(ZPoint point)
+{
+    FollowVariable();
+    return FindPlaceAt(point).index;
+}
+
+ZPoint ZEdit::GetLineOrigin(int32_t line) const
+{
+    const ZRect area = GetTextArea();
+    const int32_t indent = centerText ? std::max((area.Width() - m_lines[line].width) / 2, 0) : 0;
+    const int32_t top = m_isMultiLine ? (line - m_bars.y->GetPosition()) * GetLineHeight()
+                                      : (area.Height() - GetLineHeight()) / 2;
+    return area.TopLeft() + ZPoint{indent - m_bars.x->GetPosition(), top};
+}
+
+ZRect ZEdit::GetCaretRect() const
+{
+    const int32_t line = GetCursorLine();
+    ZPoint top = GetLineOrigin(line) + ZPoint{GetOffsetOf({m_cursor, line}), 0};
+    // The blank at which a line was wrapped may reach beyond the area.
+    if (GetWrapWidth())
+        top.x = std::min(top.x, GetTextArea().right);
+    return ZRect::OfSize(std::max(ScaleLength(1), 1), GetLineHeight()) + top;
+}
+
+void ZEdit::LayoutLines()
+{
+    m_needsLayout = false;
+    m_shownText = GetDisplayText();
+    if (!m_isMultiLine)
+        m_shownText.ReplaceChar(u'\n', u' ');
+    m_lines.Layout(m_shownText, GetFont(), GetWrapWidth());
+    UpdateScrollBars();
+    if (!m_isMultiLine)
+        ScrollCursorIntoView();
+}
+
+void ZEdit::UpdateScrollBars()
+{
+    m_bars.x->SetRange(0, GetWrapWidth() ? 0 : m_lines.GetWidest(), m_bars.x->GetPosition(), GetTextArea().Width());
+    m_bars.y->SetRange(0, m_lines.GetCount() - 1, m_bars.y->GetPosition(), GetVisibleLineCount());
+}
+
+void ZEdit::ScrollCursorIntoView()
+{
+    if (m_needsLayout)
+        return;
+    const int32_t line = GetCursorLine();
+    const int32_t offset = GetOffsetOf({m_cursor, line});
+    m_bars.y->ScrollIntoView(line, line + 1, true);
+    m_bars.x->ScrollIntoView(offset, offset + 1, true);
+}
+
+// The caret stays visible for as long as the user goes on typing or moving it.
+void ZEdit::ShowCaret()
+{
+    if (HasFocus() && !m_isReadOnly) {
+        m_isCaretVisible = true;
+        m_caretTimer.Start(CaretBlinkMs);
+    }
+    Invalidate();
+}
+
+ZSize ZEdit::GetContentMinimalSize()
+{
+    return {0, std::clamp(lines, 0, 1000) * GetLineHeight()};
+}
+
+void ZEdit::OnPlacementChanged()
+{
+    ZControl::OnPlacementChanged();
+    m_needsLayout |= !m_isMultiLine || m_lines.GetWrapWidth() != GetWrapWidth();
+    FollowVariable();
+    UpdateScrollBars();
+}
+
+void ZEdit::DetachStyle()
+{
+    ZControl::DetachStyle();
+    m_needsLayout = true;
+}
+
+void ZEdit::PaintContent(ZDrawer& drawer)
+{
+    FollowVariable();
+    const ZRect area = GetTextArea();
+    const ZClipScope clip(drawer, area);
+    if (clip.IsEmpty())
+        return;
+    ZDrawerStyle& style = *drawer.GetStyle();
+    ZColor color = style.GetStdColor(textColor);
+    if (m_shownText.IsEmpty() && !HasFocus()) {
+        color.alpha = uint8_t(color.alpha * ZValueBoundControl::LabelAlpha / 255);
+        return drawer.AlignedTextOut(style.GetStdFont(ZStdFont::Italic), area, hintText,
+            ZText_OneLine | (centerText ? ZText_HCenter : 0), color, ZBlendMode::AlphaBlend);
+    }
+    const int32_t first = m_bars.y->GetPosition();
+    for (int32_t line = first; line < std::min(first + GetVisibleLineCount() + 1, m_lines.GetCount()); ++line)
+        PaintLine(drawer, line);
+    if (m_isCaretVisible)
+        drawer.FillRectangle(GetCaretRect(), color, ZBlendMode::AlphaBlend);
+}
+
+void ZEdit::PaintLine(ZDrawer& drawer, int32_t line)
+{
+    const ZFont& textFont = GetFont();
+    const ZPoint origin = GetLineOrigin(line);
+    const auto span = [&](int32_t from, int32_t to) { return ZRect{from, 0, to - 1, GetLineHeight() - 1} + origin; };
+
+    const auto [start, end] = GetSelectionRange();
+    if (start != end && start < m_lines[line].End() && end > m_lines[line].start) {
+        drawer.FillRectangle(span(GetOffsetOf({start, line}), GetOffsetOf({end, line})),
+            GetStyle().GetHighlightColor(this, GetDrawFlags()), ZBlendMode::AlphaBlend);
+    }
+
+    // Of a long line, only what is in view.
+    std::u16string_view text = GetLineText(line);
+    int32_t hiddenWidth = 0;
+    text.remove_prefix(textFont.FitChars(text, m_bars.x->GetPosition(), &hiddenWidth));
+    const int32_t room = GetTextArea().Width() + 4 * GetLineHeight();
+    text = text.substr(0, textFont.FitChars(text, room));
+    drawer.AlignedTextOut(textFont, span(hiddenWidth, hiddenWidth + room + 1), text, ZText_SingleLine,
+        drawer.GetStyle()->GetStdColor(textColor), ZBlendMode::AlphaBlend);
+}
