@@ -182,7 +182,7 @@ template <class Action> static bool ShowFailure(ZControl& owner, Action&& action
         action();
         return true;
     } catch (const ZException& exception) {
-        ShowErrorOf(owner, exception.GetMessage());
+        ShowGuiError(&owner, exception.GetMessage());
         return false;
     }
 }

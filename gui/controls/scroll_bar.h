@@ -13,6 +13,8 @@ public:
     // The first unit in view.
     int32_t GetPosition() const { return m_position; }
     int32_t GetPageSize() const { return m_pageSize; }
+    // Of an arrow or a notch of the wheel.
+    int32_t GetStep() const { return std::max(m_pageSize / 16, 1); }
     int32_t GetMinimum() const { return m_minimum; }
     int32_t GetMaximum() const { return m_maximum; }
 
@@ -55,7 +57,6 @@ private:
     enum class Zone { FirstArrow, BeforeThumb, Thumb, AfterThumb, SecondArrow };
 
     void SetAxis(ZAxis axis);
-    int32_t GetStep() const { return std::max(m_pageSize / 16, 1); }
     int64_t GetUnitCount() const { return int64_t(m_maximum) - m_minimum + 1; }
     int32_t GetLength() const { return LengthOf(GetSize(), GetAxis()); }
     int32_t GetOffsetOf(ZPoint point) const { return GetAxis() == ZAxis::Horizontal ? point.x : point.y; }

@@ -1,0 +1,130 @@
+#include "data/tree/xml_item.h"
+#include "gui/controls/button.h"
+#include "gui/controls/scroll_bar.h"
+#include "gui/controls/splitter.h"
+#include "gui/controls/tab_set.h"
+#include "gui/controls/zoomer.h"
+#include "gui/core/testing/control_test.h"
+
+class TabSetTest : public ControlTest {
+protected:
+    TabSetTest()
+    {
+        auto& pages = AddClient<ZPanel>("Pages", false).AddLayout<ZOverlayLayout>();
+        for (const char* text : {"One", "Two", "The third tab"}) {
+            auto& page = pages.Add<ZPanel>(text);
+            page.minimalClientSize = {50, 50};
+            tabs.AddTab(text, &page);
+        }
+    }
+    ZPoint Middle(int32_t position) const
+    {
+        const ZRect rect = tabs.GetTabRect(position);
+        return {(rect.left + rect.right) / 2, rect.top + 3};
+    }
+    ZString ShownPages() const
+    {
+        ZString names;
+        for (ZControl* page : Window().GetClientControl()->GetChildren())
+            names += page->IsVisible() ? page->name : "";
+        return names;
+    }
+
+    ZTabSet& tabs = Add<ZTabSet>("Tabs");
+};
+
+TEST_F(TabSetTest, ShowsTheChosenPageAlone)
+{
+    Open();
+    EXPECT_EQ(tabs.GetTabRect(2).right, tabs.GetClientRect().right);
+    const int& changes = Count(tabs.OnChange);
+    Click(tabs, Middle(1));
+    EXPECT_EQ(ShownPages(), "Two");
+    PressKey(ZKey::Right);
+    PressKey(ZKey::Right);
+    EXPECT_EQ(ShownPages(), "The third tab");
+    EXPECT_EQ(changes, 2);
+}
+
+TEST_F(TabSetTest, APageGoesIntoAWindowAndComesBackToItsMovedTab)
+{
+    tabs.allowsPopups = tabs.allowsReordering = tabs.hasEqualWidths = true;
+    Open();
+    RightClick(tabs, Middle(0));
+    ZControl* popup = TopWindow();
+    ASSERT_EQ(popup->name, "One");
+    Drag(tabs, Middle(1), Middle(0) - Middle(1));
+    EXPECT_EQ(tabs.GetTab(0).caption.GetText(), "Two");
+    popup->CloseWindow();
+    Tick();
+    EXPECT_EQ(ShownPages(), "Two");
+    Click(tabs, Middle(1));
+    EXPECT_EQ(ShownPages(), "One");
+}
+
+TEST_F(TabSetTest, ArrowsReachEveryTab)
+{
+    tabs.fitsAllButtons = false;
+    Open({1, 100});
+    ZControl& right = *tabs.FindControl("Right");
+    EXPECT_FALSE(tabs.FindControl("Left")->IsEnabled());
+    for (int clicks = 0; clicks < 3 && right.IsEnabled(); ++clicks)
+        Click(right);
+    EXPECT_FALSE(right.IsEnabled());
+    EXPECT_EQ(tabs.GetTabRect(2).right, tabs.GetClientRect().right);
+}
+
+TEST_F(TabSetTest, ButtonAndDoubleClickSwitchTheEnableFlag)
+{
+    bool isEnabled = true;
+    tabs.GetTab(1).enableFlag = &isEnabled;
+    Open();
+    Click(*tabs.FindControl("Enable"));
+    EXPECT_FALSE(isEnabled);
+    DoubleClick(tabs, ZPoint{tabs.GetTabRect(1).left + 2, Middle(1).y});
+    EXPECT_TRUE(isEnabled);
+}
+
+TEST_F(ControlTest, ASplitterKeepsProportionsAndMinimalSizes)
+{
+    auto& splitter = AddClient<ZSplitter>("Splitter");
+    splitter.SetColumns(2);
+    ZControl* cells[2];
+    for (int32_t column : {0, 1}) {
+        cells[column] = new ZPanel(&splitter, "Cell", false);
+        cells[column]->minimalClientSize = {40, 40};
+        cells[column]->layoutRatio.x = column ? 300 : 100;
+        splitter.SetCellControl(column, 0, cells[column]);
+    }
+    ZXmlItem damaged;
+    damaged.SetAttribute("columns0", std::nan(""));
+    splitter.LoadWindowState(damaged);
+    Open();
+    EXPECT_NEAR(cells[1]->GetWidth(), 3 * cells[0]->GetWidth(), 2);
+    const int32_t width = cells[0]->GetWidth();
+    Drag(splitter, ZPoint{width + 2, 20}, {30, 0});
+    EXPECT_EQ(cells[0]->GetWidth(), width + 30);
+    Drag(splitter, ZPoint{width + 32, 20}, {400, 0});
+    EXPECT_EQ(cells[1]->GetWidth(), 40);
+    EXPECT_EQ(cells[1]->GetWindowPosition().x + 40, Window().GetWidth());
+}
+
+TEST_F(ControlTest, LinkedZoomersShowOneView)
+{
+    auto& first = Add<ZZoomer>("First", ZAxis::Horizontal);
+    auto& second = Add<ZZoomer>("Second", ZAxis::Horizontal);
+    second.LinkTo(first);
+    Open();
+    Click(*first.FindControl("ZoomIn"));
+    EXPECT_NEAR(second.GetStart(), 0.1, 1e-12);
+    EXPECT_NEAR(second.GetSpan(), 0.8, 1e-12);
+    EXPECT_TRUE(second.GetScrollBar().IsEnabled());
+    delete &first;
+    for (int i = 0; i < 20; ++i)
+        second.ZoomIn();
+    EXPECT_NEAR(second.GetStart(), 0.45, 1e-12);
+    EXPECT_FALSE(second.FindControl("ZoomIn")->IsEnabled());
+    Click(*second.FindControl("ZoomLock"));
+    second.ZoomOut();
+    EXPECT_NEAR(second.GetSpan(), 0.1, 1e-12);
+}
