@@ -5,6 +5,7 @@
 #include "gui/controls/tab_set.h"
 #include "gui/controls/zoomer.h"
 #include "gui/core/testing/control_test.h"
+#include <cmath>
 
 class TabSetTest : public ControlTest {
 protected:

@@ -210,13 +210,16 @@ void ZEdit::Paste()
         return;
     text = text.Left(ToCharacterStart(text, MostPastedCharacters));
     if (!m_isMultiLine)
-        std::replace_if(text.MutableData(), text.MutableData() + text.Length(), [](char16_t c) { return c < u' '; }, u' ');
+        std::replace_if(
+            text.MutableData(), text.MutableData() + text.Length(), [](char16_t c) { return c < u' '; }, u' ');
     text.Filter(m_filter);
     if (HasSelection() || GetText().Length() < m_maxLength)
         Insert(text);
 }
 
-void ZEdit::ShowContextMenu() { }
+void ZEdit::ShowContextMenu()
+{
+}
 
 // --- Settings ---
 
@@ -297,7 +300,8 @@ void ZEdit::WriteHelpInfo(ZXmlItem& item) const
         "length or a limited set of allowed characters.",
         {"<control>Shift+arrows/Home/End</control> modifies selection.",
             "<control>Ctrl+C</control> copies the selected text to the system clipboard.",
-            "<control>Ctrl+V</control> pastes text from the system clipboard replacing the selected text or inserting it "
+            "<control>Ctrl+V</control> pastes text from the system clipboard replacing the selected text or inserting "
+            "it "
             "at the current cursor position.",
             "<control>Ctrl+A</control> selects the whole text.",
             "<control>Ctrl+Tab</control> inserts a tabulation character. This combination is provided because the Tab "

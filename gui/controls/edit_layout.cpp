@@ -37,7 +37,8 @@ int32_t ZEdit::GetCursorLine() const
 
 int32_t ZEdit::GetOffsetOf(Place place) const
 {
-    return GetFont().GetTextWidth(GetLineText(place.line).substr(0, std::max(place.index - m_lines[place.line].start, 0)));
+    return GetFont().GetTextWidth(
+        GetLineText(place.line).substr(0, std::max(place.index - m_lines[place.line].start, 0)));
 }
 
 // The nearest place between two characters.
@@ -69,8 +70,8 @@ ZPoint ZEdit::GetLineOrigin(int32_t line) const
 {
     const ZRect area = GetTextArea();
     const int32_t indent = centerText ? std::max((area.Width() - m_lines[line].width) / 2, 0) : 0;
-    const int32_t top = m_isMultiLine ? (line - m_bars.y->GetPosition()) * GetLineHeight()
-                                      : (area.Height() - GetLineHeight()) / 2;
+    const int32_t top
+        = m_isMultiLine ? (line - m_bars.y->GetPosition()) * GetLineHeight() : (area.Height() - GetLineHeight()) / 2;
     return area.TopLeft() + ZPoint{indent - m_bars.x->GetPosition(), top};
 }
 

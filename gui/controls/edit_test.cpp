@@ -68,7 +68,7 @@ TEST_F(EditTest, TheMouseSelects)
 TEST_F(EditTest, FollowsItsVariable)
 {
     ZString text = "a long text";
-    auto& edit = Add<ZEdit>("Edit", &text);
+    Add<ZEdit>("Edit", &text);
     Open();
     PressKey(ZKey::A, ZModifier::Control);
     text = "ab";

@@ -41,7 +41,8 @@ void ZLineTable::Update(std::u16string_view text, const ZFont& font, int32_t sta
 
 int32_t ZLineTable::FindLine(int32_t index) const
 {
-    return std::min(int32_t(std::ranges::lower_bound(m_lines, index, {}, &Line::End) - m_lines.begin()), GetCount() - 1);
+    return std::min(
+        int32_t(std::ranges::lower_bound(m_lines, index, {}, &Line::End) - m_lines.begin()), GetCount() - 1);
 }
 
 int32_t ZLineTable::GetWidest() const

@@ -59,6 +59,8 @@ void ZSplitter::SetCellControl(int32_t column, int32_t row, ZControl* child)
     m_cells.at(row).at(column) = child;
     if (!child)
         return;
+    // So its position counts from the splitter's corner, as that of a layout's member does.
+    child->overlayControl = true;
     for (const auto& [axis, index] : {std::pair{Horizontal, column}, {Vertical, row}})
         if (GetLine(axis, index).size <= 1e-10)
             GetLine(axis, index).size = child->layoutRatio[axis];
@@ -68,7 +70,8 @@ template <class Function> void ZSplitter::ForEachCell(Function&& function) const
 {
     for (size_t row = 0; row < m_cells.size(); ++row)
         for (size_t column = 0; column < m_cells[row].size(); ++column)
-            if (ZControl* control = m_cells[row][column]; control && control->GetParent() == this && control->IsVisible())
+            if (ZControl* control = m_cells[row][column];
+                control && control->GetParent() == this && control->IsVisible())
                 function(column, row, *control);
 }
 
@@ -83,7 +86,8 @@ int32_t ZSplitter::GetLineStart(ZAxis axis, size_t line) const
     double sizes = 0;
     for (size_t i = 0; i < line; ++i)
         sizes += m_lines[axis][i].size;
-    return CoordinateOf(GetClientRect().TopLeft(), axis) + int32_t(std::lround(sizes)) + int32_t(line) * GetGapSize(axis);
+    return CoordinateOf(GetClientRect().TopLeft(), axis) + int32_t(std::lround(sizes))
+        + int32_t(line) * GetGapSize(axis);
 }
 
 ZSize ZSplitter::GetContentMinimalSize()
@@ -152,8 +156,7 @@ void ZSplitter::OnPlacementChanged()
     ForEachCell([&](size_t column, size_t row, ZControl& control) {
         const ZRect cell{GetLineStart(Horizontal, column), GetLineStart(Vertical, row),
             GetLineEnd(Horizontal, column) - 1, GetLineEnd(Vertical, row) - 1};
-        // The position of a free child counts from the client area.
-        control.PlaceInCell(cell - area.TopLeft());
+        control.PlaceInCell(cell);
     });
 }
 
@@ -214,7 +217,8 @@ bool ZSplitter::OnMouseMove(const ZMouseInput& input)
         Line& before = m_lines[axis][*m_dragged[axis]];
         Line& after = m_lines[axis][*m_dragged[axis] + 1];
         const double both = before.size + after.size;
-        const double wanted = CoordinateOf(input.point, axis) - m_grabOffset[axis] - GetLineStart(axis, *m_dragged[axis]);
+        const double wanted
+            = CoordinateOf(input.point, axis) - m_grabOffset[axis] - GetLineStart(axis, *m_dragged[axis]);
         before.size = std::max<double>(std::min(wanted, both - after.minimalSize), before.minimalSize);
         after.size = both - before.size;
     }

@@ -2,6 +2,7 @@
 #include "gui/controls/button.h"
 #include "gui/controls/control_help.h"
 #include "gui/controls/statics.h"
+#include "gui/core/input_router.h"
 #include "gui/core/styles.h"
 
 // Design pixels between a caption and the tab's buttons, and between those.
@@ -34,7 +35,7 @@ void ZTabSet::ReadDescription(const ZXmlItem& item)
     ZControl::ReadDescription(item);
     fitsAllButtons = item.GetAttributeBool("fitallbuttons", fitsAllButtons);
     if (const ZXmlItem* items = item.FindSubItem("items")) {
-        for (const ZXmlItem& tabItem : items->GetSubItems("item")) {
+        for (const ZXmlItem& tabItem : items->SubItems("item")) {
             ZCaption caption;
             caption.ReadDescription(tabItem);
             AddTab(caption);
@@ -140,7 +141,9 @@ void ZTabSet::OnHidden()
             ReturnPage(*tab);
 }
 
-void ZTabSet::ShowTabMenu() { }
+void ZTabSet::ShowTabMenu()
+{
+}
 
 bool ZTabSet::SaveWindowState(ZXmlItem& item)
 {
@@ -159,10 +162,12 @@ void ZTabSet::WriteHelpInfo(ZXmlItem& item) const
 {
     ZControl::WriteHelpInfo(item);
     WriteControlHelp(item, "Tab-set",
-        "Tab-set is typically used wherever there is too much to edit, but not enough space to display it all. It can be "
+        "Tab-set is typically used wherever there is too much to edit, but not enough space to display it all. It can "
+        "be "
         "also used to switch between possible alternatives.",
         {"<control>Left mouse button</control> selects a tab.",
-            "<control>Ctrl + Left mouse button or Right mouse button</control> displays the whole tab in a pop-up window "
+            "<control>Ctrl + Left mouse button or Right mouse button</control> displays the whole tab in a pop-up "
+            "window "
             "(this is not used for all sets of tabs). This comes handy when you want to have multiple tabs visible at "
             "the same time.",
             "<control>Left and Right arrows</control> select the neighbouring tab.",
@@ -241,9 +246,8 @@ void ZTabSet::PlaceTabs()
     const ZRect& area = GetClientRect();
     const int32_t count = GetTabCount();
     const int32_t overlap = GetMetric(ZStdMetric::TabSetOverlapSize);
-    const auto getWidth = [this](const ZTabSetTab& tab) {
-        return fitsAllButtons && hasEqualWidths ? 0 : GetNaturalWidth(tab);
-    };
+    const auto getWidth
+        = [this](const ZTabSetTab& tab) { return fitsAllButtons && hasEqualWidths ? 0 : GetNaturalWidth(tab); };
     int32_t spare = area.Width() - overlap;
     for (const auto& tab : m_tabs)
         spare -= getWidth(*tab) - overlap;
@@ -279,7 +283,8 @@ void ZTabSet::ScrollToTab(int32_t position)
     if (fitsAllButtons || m_tabs.empty() || GetClientRect().IsEmpty())
         return;
     const ZRect rect = GetTabRect(std::clamp(position, 0, GetTabCount() - 1));
-    const int32_t distance = std::min(rect.left - GetClientRect().left, std::max(rect.right - GetClientRect().right, 0));
+    const int32_t distance
+        = std::min(rect.left - GetClientRect().left, std::max(rect.right - GetClientRect().right, 0));
     if (distance == 0)
         return;
     m_scroll += distance;
@@ -354,7 +359,7 @@ ZCursor ZTabSet::GetCursorAt(ZPoint point)
 bool ZTabSet::ProcessMouseEvent(ZControl*, const ZInputEvent& event)
 {
     ZControl* page = m_tabs.empty() ? nullptr : GetTab(m_selected).page.Get();
-    return page && event.IsKey() && page->OfferShortcut(event);
+    return page && OfferToShortcuts(*page, event, ZKeyStage::First);
 }
 
 bool ZTabSet::OnMouseDown(const ZMouseInput& input)
@@ -392,7 +397,8 @@ bool ZTabSet::OnMouseMove(const ZMouseInput& input)
     // Only when the tab would come to lie under the pointer: else a narrow one would jump back with the next move.
     const int32_t from = m_selected;
     const ZRect rect = GetTabRect(to);
-    if (!IsStacked() && (to > from ? rect.right - input.point.x : input.point.x - rect.left) >= GetTabRect(from).Width())
+    if (!IsStacked()
+        && (to > from ? rect.right - input.point.x : input.point.x - rect.left) >= GetTabRect(from).Width())
         return true;
     auto tab = std::move(m_tabs[from]);
     m_tabs.erase(m_tabs.begin() + from);

@@ -45,7 +45,8 @@ void ZZoomer::Build(ZAxis axis)
             return nullptr;
         ZCaption caption(icon);
         caption.border[axis] = int16_t(4);
-        auto& button = AddLayout<ZSideLayout>(isHorizontal ? ZSide::Right : ZSide::Bottom).Add<ZButton>(buttonName, caption);
+        auto& button
+            = AddLayout<ZSideLayout>(isHorizontal ? ZSide::Right : ZSide::Bottom).Add<ZButton>(buttonName, caption);
         button.SetFramed(false);
         button.tabStop = false;
         button.useParentHelp = true;
@@ -125,8 +126,8 @@ void ZZoomer::Update(bool notify)
 
     const auto toUnits = [this](double length) { return std::clamp(length / GetRange(), 0.0, 1.0) * BarMaximum; };
     const bool isZoomed = span < whole;
-    m_bar->SetRange(0, BarMaximum, int32_t(toUnits(start - m_minimum)),
-        isZoomed ? int32_t(toUnits(span) + 0.5) : BarMaximum + 1);
+    m_bar->SetRange(
+        0, BarMaximum, int32_t(toUnits(start - m_minimum)), isZoomed ? int32_t(toUnits(span) + 0.5) : BarMaximum + 1);
     for (const auto& [button, isUseful] :
         {std::pair{m_inButton, span > m_minimumSpan}, {m_outButton, isZoomed}, {m_defaultButton, isZoomed}}) {
         if (button)
@@ -215,6 +216,6 @@ bool ZZoomer::SaveWindowState(ZXmlItem& item)
 void ZZoomer::LoadWindowState(const ZXmlItem& item)
 {
     ZControl::LoadWindowState(item);
-    SetView(ReadFinite(item, "mmin", m_minimum), ReadFinite(item, "mmax", m_maximum), ReadFinite(item, "pos", GetStart()),
-        ReadFinite(item, "pagesize", GetSpan()));
+    SetView(ReadFinite(item, "mmin", m_minimum), ReadFinite(item, "mmax", m_maximum),
+        ReadFinite(item, "pos", GetStart()), ReadFinite(item, "pagesize", GetSpan()));
 }
