@@ -443,10 +443,10 @@ TEST (JavascriptTokeniser, TellsTheKindsOfTokens)
 }
 
 //==============================================================================
-/** LUMEN_OPENINGS asks for more of them. */
+// QELT_ROUNDS makes a long run of it.
 TEST_F (Editor, OpensAndClosesWhileSoundAndAutomationRun)
 {
-    const int numOpenings = juce::SystemStats::getEnvironmentVariable ("LUMEN_OPENINGS", "12").getIntValue();
+    const int numOpenings = juce::SystemStats::getEnvironmentVariable ("QELT_ROUNDS", "12").getIntValue();
     const auto sound = writeSine ("long.wav", 500.0, 120);
     std::atomic<int> opened { 0 };
     editor.reset();
@@ -490,7 +490,8 @@ TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
 {
     // As JUCE's VST2 wrapper holds it.
     juce::Component window;
-    const juce::Component::SafePointer shown (editor.release());
+    editor.reset();
+    const juce::Component::SafePointer shown (new LumenEditor (processor, openGlUsable()));
     window.setSize (700, 600);
     window.addAndMakeVisible (*shown);
     window.setVisible (true);
@@ -502,6 +503,10 @@ TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
     runPendingMessages();
     EXPECT_EQ (window.getChildren(), juce::Array<juce::Component*> { shown });
     EXPECT_EQ (shown->getBounds(), juce::Rectangle (688, 545));
+
+    // The window is uncovered, and tells each OpenGL context that it knows.
+    window.setSize (800, 600);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
 
     shown->setFullScreen (true);
     window.deleteAllChildren();

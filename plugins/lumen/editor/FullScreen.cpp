@@ -43,6 +43,9 @@ FullScreen::FullScreen (juce::AudioProcessorEditor& editorToShow)
 {
     const auto* screen = juce::Desktop::getInstance().getDisplays().getDisplayForRect (editor.getScreenBounds());
 
+    // First, so that OpenGL lets go while it still knows the host's window: JUCE would leave a dead listener there.
+    editor.setVisible (false);
+
     if (savedParent != nullptr)
     {
         savedParent->removeChildComponent (&editor);
@@ -50,7 +53,6 @@ FullScreen::FullScreen (juce::AudioProcessorEditor& editorToShow)
     }
 
     // A window of its own has the scale of its screen, not the one that the host has asked for.
-    editor.setVisible (false);
     editor.setScaleFactor (1.0f);
     editor.setBounds (screen->totalArea);
 
