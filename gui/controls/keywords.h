@@ -1,0 +1,4 @@
+#pragma once
+
+// Lets descriptions name the controls of this folder.
+void RegisterControlKeywords();

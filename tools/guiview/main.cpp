@@ -1,0 +1,94 @@
+#include "data/file/file_stream.h"
+#include "data/tree/xml_item.h"
+#include "foundation/text/exception.h"
+#include "gui/core/global_settings.h"
+#include "gui/core/windows.h"
+#include "gui/describe/description.h"
+#include "gui/editors/gui_module.h"
+#include "gui/style/textured_styles.h"
+#include <cstdio>
+
+namespace {
+
+constexpr const char* Usage = "guiview FILE.xml [OUT.png] [--scale F] [--invert] [--software]\n"
+                              "\n"
+                              "Shows the window that a description makes, or saves its picture.\n"
+                              "  --scale F    from 0.4 to 4 times its size\n"
+                              "  --invert     in the light colours\n"
+                              "  --software   without OpenGL\n";
+
+struct Options {
+    ZStringArray files;
+    double scale = 1;
+    bool invert = false;
+    bool software = false;
+};
+
+std::optional<Options> ReadOptions(const ZStringArray& arguments)
+{
+    Options options;
+    for (size_t i = 0; i < arguments.size(); ++i) {
+        if (arguments[i] == "--scale" && i + 1 < arguments.size())
+            options.scale = ZVariant(arguments[++i]).ToDouble();
+        else if (arguments[i] == "--invert")
+            options.invert = true;
+        else if (arguments[i] == "--software")
+            options.software = true;
+        else if (arguments[i].StartsWith(u"--"))
+            return {};
+        else
+            options.files.push_back(arguments[i]);
+    }
+    const bool isSound = (options.files.size() == 1 || options.files.size() == 2) && options.scale >= 0.4 && options.scale <= 4;
+    return isSound ? std::optional(options) : std::nullopt;
+}
+
+class ZGuiView : public ZGuiModule {
+public:
+    int32_t Run() override;
+
+private:
+    void StartGui(const Options& options);
+};
+
+void ZGuiView::StartGui(const Options& options)
+{
+    ZXmlItem settings;
+    settings.SetAttribute("Invert", int32_t(options.invert));
+    InitializeGui(&settings);
+    ZWindows::Get().GetStyle().SetUserScale(options.scale);
+    if (options.software)
+        ZGlobalSettings::Get().gpu = 0;
+}
+
+int32_t ZGuiView::Run()
+{
+    const std::optional<Options> options = ReadOptions(GetArguments());
+    if (!options) {
+        std::fputs(Usage, stderr);
+        return 2;
+    }
+    ZXmlItem description;
+    ZFileStream file(options->files[0]);
+    description.LoadChecked(file);
+
+    StartGui(*options);
+    const auto window = BuildWindow(nullptr, description);
+    if (!window->HasNativeWindow())
+        throw ZException("There is no display to show the window on.");
+    if (options->files.size() == 1) {
+        window->ShowModal();
+        return 0;
+    }
+    window->windowFlags.autoSaveState = false;
+    window->Open();
+    window->GetScreenShot().SavePngFile(options->files[1]);
+    return 0;
+}
+
+}
+
+int main(int argumentCount, char** arguments)
+{
+    return RunProgram(argumentCount, arguments, []() -> ZModule* { return new ZGuiView; });
+}
