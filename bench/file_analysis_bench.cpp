@@ -41,7 +41,7 @@ public:
 
     size_t Analyse(const juce::File& file)
     {
-        SF_INFO info {};
+        SF_INFO info{};
         SNDFILE* sound = sf_open(file.getFullPathName().toRawUTF8(), SFM_READ, &info);
         std::vector<double> frames(2 * hop);
         while (sf_readf_double(sound, frames.data(), hop) > 0) {
@@ -79,7 +79,7 @@ int main()
 
     BareTransforms bare;
     CompareSpeed(
-        "analysing 10 minutes of WAV, on two threads", "libsndfile and FFTW, on one", [&] { return AnalyseWithLumen(file.getFile()); },
-        [&] { return bare.Analyse(file.getFile()); },
+        "analysing 10 minutes of WAV, on two threads", "libsndfile and FFTW, on one",
+        [&] { return AnalyseWithLumen(file.getFile()); }, [&] { return bare.Analyse(file.getFile()); },
         "Lumen also checks the samples, applies a window, and keeps the peaks and means of five decodings.");
 }

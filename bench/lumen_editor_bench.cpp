@@ -13,7 +13,7 @@ namespace {
 // Time on the processor, which a busy machine doesn't lengthen.
 template <class Work> double MeasureMilliseconds(Work work)
 {
-    timespec start {}, end {};
+    timespec start{}, end{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &start);
     work();
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &end);
@@ -80,9 +80,8 @@ void MeasureFullTick(const char* job, int sampleRate, Precision precision, doubl
 void CompareOpening()
 {
     LumenProcessor processor;
-    const auto paint = [](juce::Component& editor) {
-        return editor.createComponentSnapshot(editor.getLocalBounds()).isValid();
-    };
+    const auto paint
+        = [](juce::Component& editor) { return editor.createComponentSnapshot(editor.getLocalBounds()).isValid(); };
     CompareSpeed(
         "opening, first tick and picture (100 ms allowed)", "JUCE's generic editor",
         [&] {

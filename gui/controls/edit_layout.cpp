@@ -169,12 +169,6 @@ void ZEdit::PaintLine(ZDrawer& drawer, int32_t line)
     const ZPoint origin = GetLineOrigin(line);
     const auto span = [&](int32_t from, int32_t to) { return ZRect{from, 0, to - 1, GetLineHeight() - 1} + origin; };
 
-    const auto [start, end] = GetSelectionRange();
-    if (start != end && start < m_lines[line].End() && end > m_lines[line].start) {
-        drawer.FillRectangle(span(GetOffsetOf({start, line}), GetOffsetOf({end, line})),
-            GetStyle().GetHighlightColor(this, GetDrawFlags()), ZBlendMode::AlphaBlend);
-    }
-
     // Of a long line, only what is in view.
     std::u16string_view text = GetLineText(line);
     int32_t hiddenWidth = 0;
@@ -183,4 +177,10 @@ void ZEdit::PaintLine(ZDrawer& drawer, int32_t line)
     text = text.substr(0, textFont.FitChars(text, room));
     drawer.AlignedTextOut(textFont, span(hiddenWidth, hiddenWidth + room + 1), text, ZText_SingleLine,
         drawer.GetStyle()->GetStdColor(textColor), ZBlendMode::AlphaBlend);
+
+    const auto [start, end] = GetSelectionRange();
+    if (start != end && start < m_lines[line].End() && end > m_lines[line].start) {
+        drawer.FillRectangle(
+            span(GetOffsetOf({start, line}), GetOffsetOf({end, line})), ZColor::Rgb(255, 255, 255), ZBlendMode::Invert);
+    }
 }

@@ -61,7 +61,8 @@ struct FieldReader {
         if (item.HasAttribute(name))
             field = ZColor::FromHexText(item.GetAttributeText(name));
     }
-    template <class Word> void operator()(const char* name, Word& field, const ZKeywordTable& words, Word unlisted) const
+    template <class Word>
+    void operator()(const char* name, Word& field, const ZKeywordTable& words, Word unlisted) const
     {
         if (item.HasAttribute(name)) {
             const int32_t index = words.Find(item.GetAttributeText(name));
@@ -99,8 +100,8 @@ void ReadAttributes(ZControl& control, const ZXmlItem& item)
     control.SetPosition({ReadNumber(item, "posx", control.GetPosition().x, -LargestNumber),
         ReadNumber(item, "posy", control.GetPosition().y, -LargestNumber)});
     if (item.HasAttribute("sizex") || item.HasAttribute("sizey")) {
-        control.SetPlacementSize({control.ScaleLength(ReadNumber(item, "sizex", 0)),
-            control.ScaleLength(ReadNumber(item, "sizey", 0))});
+        control.SetPlacementSize(
+            {control.ScaleLength(ReadNumber(item, "sizex", 0)), control.ScaleLength(ReadNumber(item, "sizey", 0))});
     }
     if (item.HasAttribute("collapsed"))
         control.SetSizeMode(item.GetAttributeBool("collapsed") ? ZSizeMode::Alternative : ZSizeMode::Normal);
@@ -169,8 +170,8 @@ ZLayout* CreateLayout(ZControl& parent, const ZXmlItem& item)
     if (is(u"overlay"))
         return &parent.AddLayout<ZOverlayLayout>(true);
     if (is(u"occupyborder")) {
-        return &parent.AddLayout<ZOccupyBorderLayout>(ZInsets{
-            ReadNumber(item, "x1", 0), ReadNumber(item, "y1", 0), ReadNumber(item, "x2", 0), ReadNumber(item, "y2", 0)});
+        return &parent.AddLayout<ZOccupyBorderLayout>(ZInsets{ReadNumber(item, "x1", 0), ReadNumber(item, "y1", 0),
+            ReadNumber(item, "x2", 0), ReadNumber(item, "y2", 0)});
     }
     return nullptr;
 }

@@ -39,7 +39,8 @@ std::optional<Options> ReadOptions(const ZStringArray& arguments)
         else
             options.files.push_back(arguments[i]);
     }
-    const bool isSound = (options.files.size() == 1 || options.files.size() == 2) && options.scale >= 0.4 && options.scale <= 4;
+    const bool isSound
+        = (options.files.size() == 1 || options.files.size() == 2) && options.scale >= 0.4 && options.scale <= 4;
     return isSound ? std::optional(options) : std::nullopt;
 }
 
