@@ -89,7 +89,6 @@ public:
         if (!m_font || item.format.font != m_fontKind) {
             m_fontKind = item.format.font;
             m_font = &m_resources.GetFont(item.format);
-            m_textHeight = std::max(m_textHeight, m_font->GetLineHeight());
         }
         return *m_font;
     }
@@ -98,8 +97,6 @@ public:
 
     // The item that a layout has just handed out.
     const Item& GetLastItem() const { return m_items[m_position - 1]; }
-    // Of the largest font so far.
-    int32_t GetTextHeight() const { return m_textHeight; }
 
 private:
     std::span<const Item> m_items;
@@ -108,7 +105,6 @@ private:
     size_t m_position = 0;
     const ZFont* m_font = nullptr;
     std::optional<ZStdFont> m_fontKind;
-    int32_t m_textHeight = 0;
 };
 
 // Measures rows, cells and blocks.
@@ -350,7 +346,7 @@ private:
                 PaintObject(item, placed.cell);
             } else if (placed.mask) {
                 // Beside a taller picture the text stands in the middle.
-                const ZPoint offset = {0, std::max(placed.cell.Height() - source.GetTextHeight(), 0) / 2};
+                const ZPoint offset = {0, (placed.cell.Height() - placed.fontHeight) / 2};
                 m_drawer.AlphaMask(placed.GetMaskRect() + offset, *placed.mask, {}, GetColor(item.format), Blend);
             }
         }

@@ -51,6 +51,12 @@ ZPartPainter::ZPartPainter(ZDrawer& drawer, ZLook& look, uint8_t flags)
 {
 }
 
+ZColor ZPartPainter::GetHighlight() const
+{
+    // Grey needs more than the accent to stay visible once it is faded.
+    return Faded(GetAccent(), m_isEnabled ? HighlightAlpha : 2 * HighlightAlpha);
+}
+
 void ZPartPainter::Fill(const ZRect& rect, int32_t designRadius, ZColor color)
 {
     m_look.shapes.Fill(m_drawer, rect, m_look.Scale(designRadius), Adjust(color));
@@ -71,6 +77,13 @@ void ZPartPainter::FocusRing(const ZRect& rect, int32_t designRadius)
 {
     if (m_isFocused)
         Outline(rect, designRadius, m_colors.accent, RingWidth);
+}
+
+// With the focus it becomes the ring, which is wider even where the scale makes both a single pixel.
+void ZPartPainter::ChosenOutline(const ZRect& rect, int32_t designRadius)
+{
+    const int32_t width = m_isFocused ? std::max(m_look.ScaleLine(RingWidth), 2) : m_look.ScaleLine(1);
+    m_look.shapes.Outline(m_drawer, rect, m_look.Scale(designRadius), width, Adjust(GetAccent()));
 }
 
 void ZPartPainter::Highlight(const ZRect& rect, ZColor color)
@@ -129,12 +142,12 @@ void ZPartPainter::Well(const ZRect& rect)
 
 void ZPartPainter::Tile(const ZRect& rect, bool isSelected)
 {
-    Fill(rect, CardRadius, isSelected ? Faded(GetAccent(), 55) : Faded(m_colors.shape, 16));
+    Fill(rect, CardRadius, isSelected ? GetHighlight() : Faded(m_colors.shape, 16));
     Wash(rect, CardRadius, 10);
-    if (m_isFocused)
+    if (isSelected)
+        ChosenOutline(rect, CardRadius);
+    else
         FocusRing(rect, CardRadius);
-    else if (isSelected)
-        Outline(rect, CardRadius, GetAccent());
 }
 
 void ZPartPainter::Button(const ZRect& rect, ButtonKind kind)
@@ -148,15 +161,16 @@ void ZPartPainter::Button(const ZRect& rect, ButtonKind kind)
         return;
     }
     if (kind == ButtonKind::SwitchedOn)
-        Fill(rect, Radius, Faded(GetAccent(), HighlightAlpha));
+        Fill(rect, Radius, GetHighlight());
     else if (kind == ButtonKind::Plain || kind == ButtonKind::Primary)
         Fill(rect, Radius, m_colors.control);
     else if (kind == ButtonKind::Close)
         Fill(rect, Radius, m_colors.red);
     Wash(rect, Radius);
-    if (kind == ButtonKind::SwitchedOn && !m_isFocused)
-        Outline(rect, Radius, GetAccent());
-    FocusRing(rect);
+    if (kind == ButtonKind::SwitchedOn)
+        ChosenOutline(rect, Radius);
+    else
+        FocusRing(rect);
 }
 
 void ZPartPainter::Tab(const ZRect& rect, bool isChosen, std::optional<ZColor> color)
@@ -239,7 +253,7 @@ void ZPartPainter::ProgressBar(const ZRect& rect, double fraction)
     ZRect done = rect;
     done.right = rect.left + RoundToInt(LimitPosition(fraction) * rect.Width()) - 1;
     if (const ZClipScope clip(m_drawer, done); !clip.IsEmpty())
-        Fill(rect, SmallRadius, Faded(GetAccent(), HighlightAlpha));
+        Fill(rect, SmallRadius, GetHighlight());
     done.top = done.bottom - m_look.ScaleLine(2) + 1;
     if (const ZClipScope clip(m_drawer, done); !clip.IsEmpty())
         Fill(rect, SmallRadius, GetAccent());
@@ -266,7 +280,7 @@ void ZPartPainter::ScrollBar(const ZRect& rect, bool isVertical, int32_t arrowLe
 void ZPartPainter::Row(const ZRect& rect, bool isSelected)
 {
     if (isSelected)
-        Fill(rect, SmallRadius, Faded(GetAccent(), HighlightAlpha));
+        Fill(rect, SmallRadius, GetHighlight());
     else
         Wash(rect, SmallRadius);
 }

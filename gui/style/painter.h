@@ -71,8 +71,10 @@ private:
     ZColor Adjust(ZColor color) const { return m_isEnabled ? color : Faded(color, DisabledAlpha); }
     // Grey when disabled.
     ZColor GetAccent() const { return m_isEnabled ? m_colors.accent : m_colors.edge; }
+    ZColor GetHighlight() const;
     void Fill(const ZRect& rect, int32_t designRadius, ZColor color);
     void Outline(const ZRect& rect, int32_t designRadius, ZColor color, int32_t designWidth = 1);
+    void ChosenOutline(const ZRect& rect, int32_t designRadius);
     void Wash(const ZRect& rect, int32_t designRadius, uint8_t hotAlpha = 16);
 
     ZDrawer& m_drawer;

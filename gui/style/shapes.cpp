@@ -81,13 +81,17 @@ void ZRoundShapes::Arc(
 {
     if (square.IsEmpty())
         return;
-    const auto [first, last] = std::minmax(from, to);
+    const auto getPoint = [&](double angle) { return ZPointF{radius * std::sin(angle), -radius * std::cos(angle)}; };
+    const ZPointF start = getPoint(from), end = getPoint(to);
     const ZAlphaMask mask = MakeMask(square.Width(), [&](double x, double y) {
-        const double offCircle = std::abs(std::sqrt(x * x + y * y) - radius);
-        if (offCircle > width / 2 + 0.5)
+        const auto getDistance = [&](ZPointF p) { return std::sqrt((x - p.x) * (x - p.x) + (y - p.y) * (y - p.y)); };
+        const double onCircle = Coverage(width / 2 - std::abs(getDistance({}) - radius));
+        if (onCircle == 0)
             return 0.0;
-        const double nearest = std::clamp(std::atan2(x, -y), first, last);
-        return Coverage(width / 2 - std::hypot(x - radius * std::sin(nearest), y + radius * std::cos(nearest)));
+        if (from != to)
+            if (const double angle = std::atan2(x, -y); (angle >= from) == (angle <= to))
+                return onCircle;
+        return Coverage(width / 2 - std::min(getDistance(start), getDistance(end)));
     });
     drawer.AlphaMask(square, mask, {}, color, ZBlendMode::AlphaBlend);
 }

@@ -158,6 +158,7 @@ bool ZTextLayout::NextItem(ZLayoutItem& item)
             }
         }
         item.cell = ZRect::OfCorners(ToPoint(m_penX, m_penY), ToPoint(m_penX + width - 1, m_penY + line.height - 1));
+        item.fontHeight = line.fontHeight;
         m_penX += width + m_justifyExtra;
         m_penY += verticalStep;
         return true;

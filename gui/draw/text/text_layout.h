@@ -66,6 +66,8 @@ struct ZLayoutItem {
     ZPoint maskPosition;
     // What the item takes, as high as its line.
     ZRect cell;
+    // Of the line's characters; an object may make the line higher.
+    int32_t fontHeight = 0;
 };
 
 // Breaks a text into lines that fit the rectangle, aligns them, and hands out one placed item after the other:
