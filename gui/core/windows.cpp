@@ -159,12 +159,18 @@ void ZWindows::RunLoop(Loop& loop, const std::function<void()>& start)
         {
             windows.m_loops.pop_back();
             windows.exclusiveWindow = outerExclusive;
+            if (wasWaiting)
+                windows.BeginWaitCursor();
         }
         ZWindows& windows;
         const ZControlPtr<> outerExclusive;
+        const bool wasWaiting;
     };
     m_loops.push_back(&loop);
-    const Scope scope{*this, std::exchange(exclusiveWindow, nullptr)};
+    const Scope scope{*this, std::exchange(exclusiveWindow, nullptr), m_isWaiting};
+    // While a dialog is open, it is the program that waits for the user.
+    if (m_isWaiting)
+        EndWaitCursor();
     start();
     if (!loop.isEnded)
         window::pumpUntil([&] { return loop.isEnded; });

@@ -1,0 +1,66 @@
+#pragma once
+#include "gui/dialogs/file_selector.h"
+
+class ZButton;
+class ZEdit;
+
+// The window for choosing a file to open, or a name to save under. It doesn't touch the chosen file. Under its name it
+// remembers folder, filter and file name.
+//
+//     ZFileDialog dialog(this, "Backup", ZFileDialog::Mode::Save, "Backup", {"Backups", "presetbackup"});
+//     if (dialog.ShowModal() == ZModal_Ok)
+//         Write(dialog.GetPath());
+class ZFileDialog : public ZControl {
+public:
+    enum class Mode { Open, Save };
+
+    // Of several filters the user picks one. Without a root folder the tree shows the whole machine.
+    ZFileDialog(ZControl* owner, const ZString& name, Mode mode, const ZString& title, ZFileFilterList filters = {},
+        const ZString& rootFolder = {}, const ZFileSelectorOptions& options = {});
+
+    // The user may then mark several files: see GetSelectedFiles.
+    void AllowMultipleFiles();
+
+    // Where the window starts; an explicit value wins over the remembered one. The folder is absolute, or relative to
+    // the root; false when the window can't show it.
+    bool SetPath(const ZString& folder, bool isExplicit = true);
+    void SetFileName(const ZString& fileName, bool isExplicit = true);
+
+    // Without its folder. For saving, a filter with a single extension appends that.
+    ZString GetFileName() const;
+    // The full path; empty without a folder or a name.
+    ZString GetPath() const;
+    ZStringArray GetSelectedFiles() const { return m_selector->GetSelectedFiles(); }
+
+    ZFileSelector& GetSelector() const { return *m_selector; }
+    // For the caller's own controls, above the buttons.
+    ZPanel& GetCustomPanel() const { return *m_custom; }
+
+    bool SaveWindowState(ZXmlItem& item) override;
+    void LoadWindowState(const ZXmlItem& item) override;
+
+private:
+    void AddPathRow(bool isShown);
+    void AddBottomRows(Mode mode);
+    ZString GetFilterCaption(size_t index) const;
+    void ApplyFilter(size_t index);
+    void OnFilterButton();
+    void UpdatePathEdit();
+    void OnPathEntered();
+    void UpdateFileNameEdit(const ZString& fileName);
+    void OnFileActivated();
+    void OnOk();
+
+    const ZFileFilterList m_filters;
+    size_t m_filterIndex = 0;
+    bool m_isPathExplicit = false;
+    bool m_isFileNameExplicit = false;
+
+    ZEdit* m_pathEdit;
+    ZFileSelector* m_selector;
+    // Null for opening.
+    ZEdit* m_nameEdit = nullptr;
+    // Null with fewer than two filters.
+    ZButton* m_filterButton = nullptr;
+    ZPanel* m_custom;
+};

@@ -1,0 +1,120 @@
+#include "gui/dialogs/message_box.h"
+#include "foundation/text/exception.h"
+#include "gui/controls/button.h"
+#include "gui/core/testing/control_test.h"
+
+namespace {
+
+class MessageBoxes : public ControlTest {
+protected:
+    MessageBoxes() { Open(); }
+
+    void Answer(const char* button)
+    {
+        WhenModal([=, this](ZControl& box) { Click(*box.FindControl(button)); });
+    }
+    void AnswerByKey(ZKey key)
+    {
+        WhenModal([=, this](ZControl&) { PressKey(key); });
+    }
+};
+
+TEST_F(MessageBoxes, EnterGivesTheDefault)
+{
+    for (const bool yes : {false, true}) {
+        AnswerByKey(ZKey::Return);
+        EXPECT_EQ(AskYesNo(&Window(), "?", yes), yes);
+    }
+    for (const ZModalResult button : {ZModal_Yes, ZModal_No, ZModal_Cancel}) {
+        AnswerByKey(ZKey::Return);
+        EXPECT_EQ(AskYesNoCancel(&Window(), "?", button), button);
+    }
+    for (const ZYesNoIgnore button : {ZYesNoIgnore::Yes, ZYesNoIgnore::No, ZYesNoIgnore::Ignore}) {
+        AnswerByKey(ZKey::Return);
+        EXPECT_EQ(AskYesNoIgnore(&Window(), "?", button), button);
+    }
+    for (const int32_t button : {0, 1, 2}) {
+        AnswerByKey(ZKey::Return);
+        EXPECT_EQ(AskQuestion(&Window(), "?", {"a", "b", "c"}, button), button);
+    }
+}
+
+TEST_F(MessageBoxes, EscapeEndsOnlyABoxThatCanBeCancelled)
+{
+    AnswerByKey(ZKey::Escape);
+    ShowErrorMessage(&Window(), "!");
+    AnswerByKey(ZKey::Escape);
+    EXPECT_EQ(AskYesNoCancel(&Window(), "?", ZModal_Yes), ZModal_Cancel);
+
+    WhenModal([&](ZControl& box) {
+        PressKey(ZKey::Escape);
+        Click(*box.FindControl("Button0"));
+    });
+    EXPECT_TRUE(AskYesNo(&Window(), "?"));
+}
+
+TEST_F(MessageBoxes, AQuestionThatIsEndedFromOutsideIsNoAnswer)
+{
+    for (int i = 0; i < 3; ++i)
+        WhenModal([](ZControl& box) { box.CancelOwnedModalLoops(); });
+    EXPECT_FALSE(AskYesNo(&Window(), "?", true));
+    EXPECT_EQ(AskYesNoIgnore(&Window(), "?", ZYesNoIgnore::Yes), ZYesNoIgnore::No);
+    EXPECT_EQ(AskQuestion(&Window(), "?", {"a", "b", "c"}, 1), std::nullopt);
+}
+
+TEST_F(MessageBoxes, TheEnterThatOpenedABoxDoesNotAnswerIt)
+{
+    KeyDown(ZKey::Return);
+    WhenModal([&](ZControl& box) {
+        KeyUp(ZKey::Return);
+        Click(*box.FindControl("Button1"));
+    });
+    EXPECT_FALSE(AskYesNo(&Window(), "?", true));
+}
+
+TEST_F(MessageBoxes, ALongMessageWraps)
+{
+    ZString text = "word";
+    ZSize shortSize;
+    WhenModal([&](ZControl& box) {
+        shortSize = box.GetSize();
+        box.EndModal(ZModal_Ok);
+    });
+    ShowInformation(&Window(), text);
+
+    for (int i = 0; i < 200; ++i)
+        text += " word";
+    WhenModal([&](ZControl& box) {
+        EXPECT_LT(shortSize.width, 300);
+        EXPECT_EQ(box.GetWidth(), 800);
+        EXPECT_GT(box.GetHeight(), shortSize.height + 50);
+        box.EndModal(ZModal_Ok);
+    });
+    ShowInformation(&Window(), text);
+}
+
+TEST_F(MessageBoxes, TheWaitCursorPausesForABox)
+{
+    const ZWaitCursor wait;
+    WhenModal([&](ZControl& box) {
+        MoveTo(*box.FindControl("Info"));
+        EXPECT_EQ(Cursor(), ZCursor::Arrow);
+        box.EndModal(ZModal_Ok);
+    });
+    ShowInformation(&Window(), "!");
+    EXPECT_EQ(Cursor(), ZCursor::Wait);
+}
+
+TEST_F(MessageBoxes, Viewers)
+{
+    Answer("Close");
+    EXPECT_TRUE(ShowTextViewer(&Window(), "text"));
+    Answer("Cancel");
+    EXPECT_FALSE(ShowTextViewer(&Window(), "text", {}, true));
+    Answer("Close");
+    EXPECT_FALSE(ShowHelpViewer(&Window(), "text", {}, true));
+    Answer("Generate");
+    EXPECT_TRUE(ShowHelpViewer(&Window(), "text", {}, true));
+}
+
+}
