@@ -3,6 +3,7 @@
 #include "foundation/text/exception.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/input_router.h"
+#include "gui/core/styles.h"
 #include "gui/core/windows.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
@@ -103,9 +104,20 @@ void ZNativeWindowRecord::InvalidateWindow()
 {
     if (m_root && m_root->IsVisible() && StateOf(*m_root).needsLayout)
         m_root->UpdateLayout();
-    if (m_root && m_window->isVisible())
-        for (const ZRect& rect : m_invalid.GetRects())
-            m_window->invalidate(ToNative(rect));
+    if (!m_root || !m_window->isVisible())
+        return;
+    for (const ZRect& rect : m_invalid.GetRects())
+        m_window->invalidate(ToNative(rect));
+    if (GetShade() != m_shownShade)
+        m_window->invalidate(ToNative(m_root->GetRect()));
+}
+
+ZColor ZNativeWindowRecord::GetShade() const
+{
+    if (!m_root || !m_window->hasOpenGl())
+        return {};
+    const bool isShaded = !StateOf(*m_root).isActive || m_root->FindVisibleOwnedWindow();
+    return isShaded ? m_root->GetStyle().GetWindowShade() : ZColor{};
 }
 
 void ZNativeWindowRecord::PaintNow()
@@ -154,7 +166,8 @@ void ZNativeWindowRecord::Paint(const ZRect& exposed, ZBitmap* picture)
         Guard("ZControl::PerformPaintDispatch", [&] { m_root->PaintTree(*frame.drawer, area); });
     }
     m_isPainting = false;
-    m_target->EndFrame(shown, picture);
+    m_shownShade = GetShade();
+    m_target->EndFrame(shown, m_shownShade, picture);
     m_lastPaint = Clock::now();
 }
 

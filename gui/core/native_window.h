@@ -70,6 +70,7 @@ private:
     void OnKey(const Event& event);
     void OnFiles(const Event& event);
     void OnCloseRequest();
+    ZColor GetShade() const;
     void Paint(const ZRect& exposed, ZBitmap* picture = nullptr);
 
     // Null once detached.
@@ -77,6 +78,7 @@ private:
     std::unique_ptr<platform::window::Window> m_window;
     std::unique_ptr<ZPaintTarget> m_target;
     ZInvalidRegion m_invalid;
+    ZColor m_shownShade;
     bool m_isPainting = false;
     platform::window::Clock::time_point m_lastPaint;
     ZSize m_leastSize, m_mostSize;

@@ -1,5 +1,7 @@
 #include "gui/core/paint_target.h"
+#include "gui/core/global_settings.h"
 #include "gui/core/window_state.h"
+#include "gui/opengl/drawer_opengl.h"
 #include "gui/raster/drawer_to_bitmap.h"
 
 namespace {
@@ -20,7 +22,7 @@ public:
         return {&m_drawer, isIntact};
     }
 
-    void EndFrame(const ZRect& area, ZBitmap* picture) override
+    void EndFrame(const ZRect& area, ZColor, ZBitmap* picture) override
     {
         m_buffer.ResetClipRect();
         const auto* pixels = reinterpret_cast<const uint32_t*>(m_buffer.GetPixels());
@@ -35,14 +37,36 @@ private:
     ZDrawerToZBitmap m_drawer{&m_buffer};
 };
 
+class OpenGlTarget final : public ZPaintTarget {
+public:
+    OpenGlTarget(platform::window::Window& window, bool useOffscreenBuffer)
+        : m_drawer(window, useOffscreenBuffer)
+    {
+    }
+
+    Frame BeginFrame(ZSize size) override { return {&m_drawer, m_drawer.BeginPaint(size)}; }
+
+    void EndFrame(const ZRect&, ZColor shade, ZBitmap* picture) override
+    {
+        if (picture)
+            m_drawer.GetScreenShot(*picture);
+        m_drawer.EndPaint(shade);
+    }
+
+private:
+    ZDrawerOpenGL m_drawer;
+};
+
 }
 
 bool WantsOpenGl()
 {
-    return false;
+    return ZGlobalSettings::Get().gpu != 0;
 }
 
 std::unique_ptr<ZPaintTarget> CreatePaintTarget(platform::window::Window& window)
 {
+    if (window.hasOpenGl())
+        return std::make_unique<OpenGlTarget>(window, ZGlobalSettings::Get().gpu != 2);
     return std::make_unique<SoftwareTarget>(window);
 }

@@ -16,8 +16,9 @@ public:
     virtual ~ZPaintTarget() = default;
 
     virtual Frame BeginFrame(ZSize windowSize) = 0;
-    // Shows at least this area. With a picture, also copies the whole frame into it.
-    virtual void EndFrame(const ZRect& area, ZBitmap* picture) = 0;
+    // Shows at least this area. With a picture, also copies the whole frame into it. The shade lies over the
+    // whole window on the screen; only a target with OpenGL can show one.
+    virtual void EndFrame(const ZRect& area, ZColor shade, ZBitmap* picture) = 0;
 };
 
 // Whether new windows should ask for OpenGL.

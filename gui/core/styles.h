@@ -105,6 +105,8 @@ public:
     virtual ZColor AdjustColor(ZColor color, const ZControl* control, uint8_t flags) = 0;
     // Behind the value of a value button, a selector's choice and selected text.
     virtual ZColor GetHighlightColor(const ZControl* control, uint8_t flags);
+    // Lies over a window with OpenGL while that is inactive or owns a visible window.
+    virtual ZColor GetWindowShade() const { return {}; }
     virtual const ZAlphaMask& GetStdIcon(ZStdIcon icon) = 0;
     virtual const ZBitmap& GetStdBitmap(ZStdBitmap bitmap) = 0;
     virtual int32_t GetMetric(ZStdMetric metric) const;

@@ -13,9 +13,8 @@ static std::pair<GLenum, GLenum> GetBlendFactors(ZBlendMode mode)
     }
 }
 
-void ZOpenGLBatch::Begin(ZSize size)
+void ZOpenGLBatch::SetTarget(ZSize size)
 {
-    m_vertices.clear();
     m_height = size.height;
     m_gl.Viewport(0, 0, size.width, size.height);
     m_gl.Scissor(0, 0, size.width, size.height);

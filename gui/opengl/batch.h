@@ -39,7 +39,7 @@ public:
     }
 
     // Sets up the context for a target of that size, with the origin at its top.
-    void Begin(ZSize size);
+    void SetTarget(ZSize size);
     // Holds for what is added from now on. The clip must lie in the target.
     void SetState(const State& state, const ZRect& clip);
     void AddLine(const Vertex& from, const Vertex& to) { m_vertices.insert(m_vertices.end(), {from, to}); }

@@ -7,8 +7,12 @@ using platform::window::Gl;
 // Drivers with no larger textures than this can't be trusted with a framebuffer.
 constexpr int OldDriverTextureSize = 4096;
 
+// Whose frame the one context is set up for. A frame may be interrupted: painting can open, paint or close a window.
+static const ZDrawerOpenGL* g_boundDrawer = nullptr;
+
 static std::shared_ptr<const Gl> GetFunctions(platform::window::Window& window)
 {
+    g_boundDrawer = nullptr;
     auto gl = window.makeGlCurrent() ? Gl::get() : nullptr;
     if (!gl)
         throw ZException("Error creating OpenGL context. " + ZString::FromUtf8(window.openGlError()));
@@ -28,6 +32,7 @@ ZDrawerOpenGL::ZDrawerOpenGL(platform::window::Window& window, bool useOffscreen
 
 ZDrawerOpenGL::~ZDrawerOpenGL()
 {
+    g_boundDrawer = nullptr;
     if (m_window.makeGlCurrent())
         DeleteOffscreenBuffer();
 }
@@ -48,7 +53,6 @@ bool ZDrawerOpenGL::PrepareOffscreenBuffer()
     if (!m_framebuffer)
         return false;
     const Gl& gl = *m_gl;
-    gl.BindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
     const ZSize size = ZOpenGLTexture::GetSizeFor(m_size);
     if (std::exchange(m_offscreenSize, size) == size)
         return true;
@@ -62,18 +66,32 @@ bool ZDrawerOpenGL::PrepareOffscreenBuffer()
     return false;
 }
 
+// False outside a frame.
+bool ZDrawerOpenGL::Bind()
+{
+    if (!m_isInFrame || g_boundDrawer == this)
+        return m_isInFrame;
+    if (!m_window.makeGlCurrent())
+        return m_isInFrame = false;
+    g_boundDrawer = this;
+    if (m_gl->hasFramebuffers)
+        m_gl->BindFramebuffer(GL_FRAMEBUFFER, m_framebuffer);
+    m_batch.SetTarget(m_size);
+    return true;
+}
+
 bool ZDrawerOpenGL::BeginPaint(ZSize size)
 {
-    m_isInFrame = size.width > 0 && size.height > 0 && m_window.makeGlCurrent();
-    if (!m_isInFrame)
+    // The picture stands on the buffer's bottom row, so it is lost with any new size.
+    const bool hasSameSize = std::exchange(m_size, size) == size;
+    m_isInFrame = size.width > 0 && size.height > 0;
+    g_boundDrawer = nullptr;
+    if (!Bind())
         return false;
     ZOpenGLTexture::DeletePendingTextures();
-    // The picture hangs from the buffer's bottom row, so it is lost with any new size.
-    const bool hasSameSize = std::exchange(m_size, size) == size;
     const bool keepsPicture = PrepareOffscreenBuffer() && hasSameSize;
     m_clip = ZRect::OfSize(size.width, size.height);
     m_strip.reset();
-    m_batch.Begin(size);
     if (!keepsPicture) {
         m_gl->ClearColor(0, 0, 0, 1);
         m_gl->Clear(GL_COLOR_BUFFER_BIT);
@@ -83,7 +101,7 @@ bool ZDrawerOpenGL::BeginPaint(ZSize size)
 
 void ZDrawerOpenGL::EndPaint(ZColor shade)
 {
-    if (!m_isInFrame)
+    if (!Bind())
         return;
     m_batch.Flush();
     m_clip = ZRect::OfSize(m_size.width, m_size.height);
@@ -103,7 +121,7 @@ void ZDrawerOpenGL::EndPaint(ZColor shade)
 
 void ZDrawerOpenGL::GetScreenShot(ZBitmap& target)
 {
-    if (!m_isInFrame)
+    if (!Bind())
         return;
     Guard("ZDrawerOpenGL::GetScreenShot", [&] {
         m_batch.Flush();

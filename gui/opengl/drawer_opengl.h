@@ -102,11 +102,12 @@ private:
     // Calls draw() inside a frame, unless the clip is empty. What fails is left out.
     template <class DrawFunction> void Draw(const char* name, DrawFunction draw)
     {
-        if (m_isInFrame && !m_clip.IsEmpty())
+        if (!m_clip.IsEmpty() && Bind())
             Guard(name, draw);
     }
     ZOpenGLBatch& GetBatch(const ZOpenGLBatch::State& state);
 
+    bool Bind();
     bool PrepareOffscreenBuffer();
     void DeleteOffscreenBuffer();
 

@@ -307,14 +307,14 @@ TEST_F(OpenGL, FramesReachTheScreenAndKeepTheirPicture)
         drawer->EndPaint(ZColor::Rgb(255, 255, 255));
         EXPECT_TRUE(display.waitFor([&] { return display.screenshot({0, 0, 1, 1}).at({}) == 0xFFFFFFFF; }));
 
-        // Another window's frame in between.
+        EXPECT_EQ(drawer->BeginPaint(Size), useOffscreenBuffer);
+        // Another window's frame in the midst of this one.
         const auto other = OpenWindow();
         other->hide();
         ZDrawerOpenGL otherDrawer(*other);
         otherDrawer.BeginPaint({20, 20});
         otherDrawer.EndPaint();
 
-        EXPECT_EQ(drawer->BeginPaint(Size), useOffscreenBuffer);
         drawer->FillRectangle({10, 0, 19, 9}, ZColor::Rgb(0, 255, 0), Mode::Copy);
         drawer->EndPaint();
         const std::vector<uint32_t> expected{

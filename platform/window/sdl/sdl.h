@@ -58,11 +58,13 @@ public:
 private:
     void writeSizeHints();
     void expectArea();
+    Size catchUpWithSize();
 
     SdlDisplay& m_display;
     ::Display* const m_x;
     const bool m_isPopup;
     Rect m_area;
+    Size m_glSize; // at the last swap
     Size m_least{1, 1};
     std::optional<Size> m_most;
     bool m_isVisible = false;
@@ -96,6 +98,7 @@ public:
     std::vector<unsigned long> readProperty(XWindow window, const char* name) const;
     bool hasWindowManager() const;
     void requestFocus(WindowId id);
+    RawEvent& queue(Event::Type type, const SdlWindow* window);
 
     ::Display* const x;
     std::vector<SdlWindow*> windows;
@@ -131,7 +134,6 @@ private:
     void translateText(const char* text);
     void translateTouch(const SDL_TouchFingerEvent& event);
     void translateDrop(const SDL_DropEvent& event);
-    RawEvent& queue(Event::Type type, const SdlWindow* window);
     RawEvent& queuePointer(Event::Type type, const XPointerEvent& from);
     RawEvent& queueKey(Event::Type type);
 

@@ -21,6 +21,7 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
     , m_x(display.x)
     , m_isPopup(options.isPopup)
     , m_area(options.area)
+    , m_glSize(options.area.size())
 {
     display.windows.push_back(this);
     // SDL ends any pointer grab, also ours, whenever it hears that the pointer has entered a window.
@@ -210,15 +211,22 @@ bool SdlWindow::takeFocus()
     return true;
 }
 
-void SdlWindow::present(Pixels picture, Rect area)
+// SDL learns a new size from its event. Where that comes later still, X asks for the whole picture again.
+Size SdlWindow::catchUpWithSize()
 {
     Size known;
     SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     if (known != m_area.size()) {
-        // SDL learns a new size from its event. Where that comes later still, X asks for the whole picture again.
         XSync(m_x, False);
         SDL_PumpEvents();
+        SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     }
+    return known;
+}
+
+void SdlWindow::present(Pixels picture, Rect area)
+{
+    catchUpWithSize();
     SDL_Surface* surface = SDL_GetWindowSurface(sdlWindow);
     if (!surface)
         return;
@@ -240,7 +248,11 @@ bool SdlWindow::makeGlCurrent()
 
 void SdlWindow::swapGlBuffers()
 {
+    const Size size = catchUpWithSize();
     SDL_GL_SwapWindow(sdlWindow);
+    // A software driver takes up a new size only with a swap, so this frame was cut to the old one.
+    if (std::exchange(m_glSize, size) != size)
+        m_display.queue(Event::Type::Paint, this).area = {0, 0, size.width, size.height};
 }
 
 }

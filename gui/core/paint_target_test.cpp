@@ -1,0 +1,121 @@
+#include "gui/core/global_settings.h"
+#include "gui/core/layout.h"
+#include "gui/core/testing/plain_style.h"
+#include "gui/core/windows.h"
+#include "platform/window/testing/virtual_display.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr ZColor Red = ZColor::Rgb(255, 0, 0), Green = ZColor::Rgb(0, 255, 0), Blue = ZColor::Rgb(0, 0, 255);
+
+struct ShadingStyle : ZPlainStyle {
+    ZColor GetWindowShade() const override { return Blue; }
+};
+
+struct Lamp : ZControl {
+    explicit Lamp(ZControl* parent)
+        : ZControl(parent, "Lamp")
+    {
+        controlType = ZControlType::Control;
+    }
+    void PaintContent(ZDrawer& drawer) override
+    {
+        ++paints;
+        drawer.FillRectangle(GetRect(), color, ZBlendMode::AlphaBlend);
+    }
+
+    ZColor color = Red;
+    int paints = 0;
+};
+
+struct Drawing {
+    const char* name;
+    int32_t gpu;
+    bool hasLibrary;
+};
+
+void PrintTo(const Drawing& drawing, std::ostream* stream)
+{
+    *stream << drawing.name;
+}
+
+// A window on a real display, with two lamps side by side.
+class PaintTargets : public testing::TestWithParam<Drawing> {
+protected:
+    PaintTargets()
+    {
+        if (!GetParam().hasLibrary)
+            setenv("SDL_OPENGL_LIBRARY", "/nowhere/libGL.so", 1);
+        ZWindows::Get().Start(std::make_shared<ShadingStyle>());
+        ZGlobalSettings::Get() = {.gpu = GetParam().gpu};
+        window = MakeWindow(nullptr, {100, 100});
+        auto& row = window->AddLayout<ZLineLayout>(ZAxis::Horizontal);
+        for (Lamp*& lamp : lamps) {
+            lamp = &row.Add<Lamp>();
+            lamp->layoutRatio = {1, 1};
+        }
+        window->SetPlacementSize({300, 200});
+        window->ShowWindow();
+    }
+
+    ~PaintTargets() override
+    {
+        window = nullptr;
+        ZWindows::Get().Stop();
+        unsetenv("SDL_OPENGL_LIBRARY");
+    }
+
+    static std::unique_ptr<ZControl> MakeWindow(ZControl* owner, ZPoint position)
+    {
+        auto made = std::make_unique<ZControl>(nullptr, "Test");
+        made->windowFlags.autoSaveState = made->windowFlags.moveToScreenCenter = false;
+        made->MakeTopLevelWindow(owner, "Test", {.position = position});
+        return made;
+    }
+
+    bool Shows(const Lamp& lamp, ZColor color)
+    {
+        return display.waitFor([&] {
+            const ZPoint point = lamp.ToScreen({lamp.GetWidth() - 10, lamp.GetHeight() - 10});
+            return display.screenshot({point.x, point.y, 1, 1}).at({}) == std::bit_cast<uint32_t>(color);
+        });
+    }
+
+    platform::window::testing::VirtualDisplay display;
+    std::unique_ptr<ZControl> window;
+    Lamp* lamps[2];
+};
+
+INSTANTIATE_TEST_SUITE_P(, PaintTargets,
+    testing::Values(Drawing{"Software", 0, true}, Drawing{"OpenGl", 1, true}, Drawing{"OpenGlWithoutBuffer", 2, true},
+        Drawing{"OpenGlMissing", 1, false}),
+    [](const auto& info) { return info.param.name; });
+
+}
+
+TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
+{
+    const bool hasOpenGl = GetParam().gpu != 0 && GetParam().hasLibrary;
+    ASSERT_EQ(window->GetNativeWindow()->hasOpenGl(), hasOpenGl);
+    EXPECT_EQ(ZGlobalSettings::Get().gpu != 0, hasOpenGl);
+    ASSERT_TRUE(Shows(*lamps[0], Red));
+
+    const int paints = lamps[0]->paints;
+    lamps[1]->color = Green;
+    lamps[1]->Invalidate();
+    EXPECT_TRUE(Shows(*lamps[1], Green));
+    EXPECT_TRUE(Shows(*lamps[0], Red));
+    EXPECT_EQ(lamps[0]->paints > paints, GetParam().gpu == 2);
+
+    window->GetNativeWindow()->setRect({50, 50, 700, 500});
+    ASSERT_GT(lamps[1]->GetWidth(), 300);
+    EXPECT_TRUE(Shows(*lamps[1], Green));
+    EXPECT_EQ(window->GetScreenShot().GetPixel(690, 490), Green);
+
+    auto dialog = MakeWindow(window.get(), {900, 100});
+    dialog->ShowWindow();
+    EXPECT_TRUE(Shows(*lamps[0], hasOpenGl ? Blue : Red));
+    dialog = nullptr;
+    EXPECT_TRUE(Shows(*lamps[0], Red));
+}
