@@ -129,7 +129,7 @@ void VeldenhausEditor::setUpToolbar()
     {
         add (button, name, symbolLookAndFeel, toText (symbol), [this, step]
         {
-            if ((presetState.*step)())
+            if (std::invoke (step, presetState))
                 tellHostOfProgram();
         });
     };
@@ -141,7 +141,7 @@ void VeldenhausEditor::setUpToolbar()
 
         add (button, tooltip, lookAndFeel, text, [this, change]
         {
-            (presetState.*change)();
+            std::invoke (change, presetState);
             tellHostOfValues();
         });
     };
