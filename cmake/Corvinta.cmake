@@ -108,11 +108,13 @@ endfunction()
 
 # z_resources(TARGET NAME FILES...): packs the files into a resource library and links it into the target. The header
 # "NAME.h" then gives its bytes for ZResourceLibrary::LoadFromMemory: std::string_view NAME(). Resources are named after
-# their files, or ID with ID=FILE. --tree=FILE begins with a tree that holds more than the resources.
+# their files, or ID with ID=FILE. --tree=FILE begins with a tree that holds more than the resources. The files
+# after --stored aren't compressed, and so open sooner.
 function(z_resources target name)
     set(library ${CMAKE_CURRENT_BINARY_DIR}/${name}.zrf)
     set(source ${CMAKE_CURRENT_BINARY_DIR}/${name}.cpp)
     list(TRANSFORM ARGN REPLACE "^[^=]*=" "" OUTPUT_VARIABLE files)
+    list(REMOVE_ITEM files --stored)
     add_custom_command(OUTPUT ${library}
         COMMAND zpack library ${library} ${ARGN}
         DEPENDS zpack ${files}

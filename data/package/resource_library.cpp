@@ -94,15 +94,17 @@ void ZResourceLibrary::SaveToStream(ZStream& stream) const
     stream.Write(data.data(), data.size());
 }
 
-void ZResourceLibrary::Add(const ZString& id, std::string_view bytes)
+void ZResourceLibrary::Add(const ZString& id, std::string_view bytes, bool mayCompress)
 {
     if (Contains(id))
         throw ZException(ZFormat("The resource library holds {0} already.", id));
     ZMemoryStream compressed;
-    ZZlibStream zlib(compressed, ZCompression::Compress);
-    zlib.Write(bytes.data(), bytes.size());
-    zlib.Finish();
-    const bool isCompressed = compressed.GetSize() < int64_t(bytes.size());
+    if (mayCompress) {
+        ZZlibStream zlib(compressed, ZCompression::Compress);
+        zlib.Write(bytes.data(), bytes.size());
+        zlib.Finish();
+    }
+    const bool isCompressed = mayCompress && compressed.GetSize() < int64_t(bytes.size());
 
     const int64_t offset = m_data.GetSize();
     const int64_t size = isCompressed ? compressed.GetSize() : bytes.size();

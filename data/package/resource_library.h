@@ -14,8 +14,8 @@ public:
     void LoadFromMemory(std::string_view bytes);
     void SaveToStream(ZStream& stream) const;
 
-    // Appends a resource, compressed when that makes it smaller.
-    void Add(const ZString& id, std::string_view bytes);
+    // Appends a resource, compressed when that is allowed and makes it smaller.
+    void Add(const ZString& id, std::string_view bytes, bool mayCompress = true);
     // Removes all resources and the tree's content.
     void Clear();
 

@@ -19,7 +19,8 @@ constexpr char Usage[]
       "zpack list IN.pkgm                  names a package's files with their sizes\n"
       "zpack convert IN OUT                writes a tree as text when OUT ends in .xml, else as ZBX\n"
       "zpack library OUT.zrf FILE...       makes a resource library; the ids are the file names, or ID with ID=FILE.\n"
-      "                                    --tree=FILE begins with a tree that holds more than the resources\n";
+      "                                    --tree=FILE begins with a tree that holds more than the resources\n"
+      "                                    --stored leaves the files after it uncompressed\n";
 
 // A link counts as what it leads to. parents are the folders on the way down to this one.
 void AddFolder(
@@ -126,7 +127,12 @@ void MakeLibrary(const ZString& output, const ZStringArray& arguments)
     const ZString treeOption = "--tree=";
     ZResourceLibrary library;
     library.SetName("library");
+    bool mayCompress = true;
     for (const ZString& argument : arguments) {
+        if (argument == "--stored") {
+            mayCompress = false;
+            continue;
+        }
         if (argument.StartsWith(treeOption)) {
             const ZXmlItem tree = LoadTree(argument.Mid(treeOption.Length()));
             library.SetName(tree.GetName());
@@ -139,7 +145,7 @@ void MakeLibrary(const ZString& output, const ZStringArray& arguments)
         ZFileStream file(path);
         ZMemoryStream bytes;
         file.CopyTo(bytes);
-        library.Add(id, bytes.GetBytes());
+        library.Add(id, bytes.GetBytes(), mayCompress);
     }
     ZAtomicFileStream file(output);
     library.SaveToStream(file);
