@@ -35,8 +35,7 @@ ZControl::~ZControl()
     ++StateOf(*this).layoutPauses;
     OnDestroy.ExecuteImmediately({this});
     DisconnectAll();
-    if (IsRoot())
-        DestroyNativeWindow();
+    const auto orphans = DestroyNativeWindow();
 
     ClearLayouts();
     if (m_isStyleAttached)
@@ -47,6 +46,7 @@ ZControl::~ZControl()
     m_captionButtons.clear();
     --StateOf(*this).layoutPauses;
     LeaveParent();
+    CancelWindows(orphans);
 }
 
 void ZControl::ReadDescription(const ZXmlItem& item)
@@ -120,8 +120,7 @@ void ZControl::SetParent(ZControl* parent)
     if (Contains(parent))
         throw ZException("A control can't lie inside itself.");
     DetachStyle();
-    if (IsRoot())
-        DestroyNativeWindow();
+    const auto orphans = DestroyNativeWindow();
     const std::vector<ZControlPtr<>> hooks = StateOf(*this).inputHooks;
     LeaveParent();
 
@@ -140,6 +139,7 @@ void ZControl::SetParent(ZControl* parent)
             hook->AddInputHook();
     MarkTreeUnmeasured();
     InvalidateMinimalSize();
+    CancelWindows(orphans);
 }
 
 bool ZControl::DeleteChildren(int32_t start)

@@ -605,7 +605,7 @@ private:
     void FitWindowSize();
     void MeasureWindow();
     void ApplyWindowSize();
-    void DestroyNativeWindow();
+    std::vector<ZControlPtr<>> DestroyNativeWindow();
     ZControl& FindFrontWindow() const;
     void SaveWindowPlacement(ZXmlItem& item) const;
     void LoadWindowPlacement(const ZXmlItem& item);

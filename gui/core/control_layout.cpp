@@ -149,7 +149,6 @@ void ZControl::UpdateLayout()
 
 void ZControl::RequestLayout()
 {
-    // The next layout of a window that isn't open measures everything anyway.
     if (StateOf(*this).runningLayouts)
         return;
     MarkTreeUnmeasured();

@@ -14,7 +14,7 @@ void ZControl::MakeTopLevelWindow(ZControl* owner, const ZString& title, const Z
     constexpr ZSize LeastSize{16, 16};
 
     SetParent(nullptr);
-    DestroyNativeWindow();
+    const auto orphans = DestroyNativeWindow();
     tabStop = false;
     m_isVisible = false;
     if (controlType != ZControlType::NoBackground && controlType != ZControlType::Menu)
@@ -31,6 +31,7 @@ void ZControl::MakeTopLevelWindow(ZControl* owner, const ZString& title, const Z
     m_size = MaxSize(m_size, LeastSize);
     m_windowState->native = ZNativeWindowRecord::Create(*this, title, !options.isApplicationWindow);
     SetOwnerWindow(owner);
+    CancelWindows(orphans);
 }
 
 void ZControl::MakePopupWindow(ZControl* owner)
@@ -45,9 +46,12 @@ void ZControl::MakePopupWindow(ZControl* owner)
     windowFlags.sizeGrip = false;
 }
 
-// Of a root. No event reaches the tree: this also runs when parts of it are destroyed already.
-void ZControl::DestroyNativeWindow()
+// Runs no handler, since parts of the tree may be destroyed already. Gives the windows that it owned: the caller
+// cancels them once it has finished its own work.
+std::vector<ZControlPtr<>> ZControl::DestroyNativeWindow()
 {
+    if (!IsRoot())
+        return {};
     ZWindowState& state = *m_windowState;
     ZWindows::Get().EndLoop(*this, ZModal_Cancel);
     const auto owned = GetOwnedWindows(*this);
@@ -61,7 +65,12 @@ void ZControl::DestroyNativeWindow()
 
     for (ZControl* window : owned)
         StateOf(*window).owner = nullptr;
-    for (const ZControlPtr<>& window : owned)
+    return owned;
+}
+
+void CancelWindows(const std::vector<ZControlPtr<>>& windows)
+{
+    for (const ZControlPtr<>& window : windows)
         if (window)
             window->CancelOwnedModalLoops();
 }
@@ -254,9 +263,7 @@ void ZControl::EndModal(int32_t result)
 void ZControl::CancelOwnedModalLoops()
 {
     const ZControlPtr root(m_window);
-    for (const ZControlPtr<>& owned : GetOwnedWindows(*m_window))
-        if (owned)
-            owned->CancelOwnedModalLoops();
+    CancelWindows(GetOwnedWindows(*m_window));
     if (root && root->m_isVisible)
         root->ZControl::EndModal(ZModal_Cancel);
 }

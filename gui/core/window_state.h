@@ -68,10 +68,11 @@ inline ZWindowState& StateOf(const ZControl& control)
 
 // Those that the window owns itself, the oldest first.
 std::vector<ZControlPtr<>> GetOwnedWindows(const ZControl& window);
+void CancelWindows(const std::vector<ZControlPtr<>>& windows);
 // Whether the window is the owner, or belongs to it through any number of owners.
 bool BelongsTo(const ZControl* window, const ZControl& owner);
 
-// Measuring or placing is under way in a window: requests for a layout only leave their marks.
+// Measuring or placing is under way in a window: requests for another layout are ignored.
 class ZLayoutScope {
 public:
     explicit ZLayoutScope(const ZControl& control)

@@ -363,6 +363,7 @@ TEST_F(WindowTest, APresetHasANameAndNeitherMovesNorCollapses)
 
 TEST_F(WindowTest, HandlersMayDoAnythingToAnyControl)
 {
+    // One fixed run; with --gtest_repeat and --gtest_shuffle, another each time.
     std::mt19937 random(1 + uint32_t(testing::UnitTest::GetInstance()->random_seed()) * (GTEST_FLAG_GET(repeat) > 1));
     const auto below = [&](size_t count) { return int32_t(random() % count); };
     std::vector<ZControlPtr<>> controls;
@@ -385,8 +386,10 @@ TEST_F(WindowTest, HandlersMayDoAnythingToAnyControl)
         below(2) ? window->ShowWindow() : window->Open();
     };
     meddle = [&] {
+        if (depth > 3)
+            return;
         std::erase(controls, nullptr);
-        if (depth > 3 || controls.empty())
+        if (controls.empty())
             return;
         ++depth;
         ZControl& control = *controls[size_t(below(controls.size()))];
