@@ -1,0 +1,95 @@
+// Links: gui_controls gui_style platform_window_testing
+// A window like the manager's, on an X server of its own: processor time of this process against each job's budget.
+#include "foundation/text/format.h"
+#include "gui/controls/button.h"
+#include "gui/controls/container.h"
+#include "gui/controls/scroller_container.h"
+#include "gui/core/global_settings.h"
+#include "gui/core/layout.h"
+#include "gui/core/windows.h"
+#include "gui/style/textured_styles.h"
+#include "platform/window/testing/virtual_display.h"
+#include <cstdio>
+#include <ctime>
+
+using namespace std::chrono_literals;
+namespace window = platform::window;
+
+static double ProcessorMilliseconds(const std::function<void()>& job)
+{
+    const std::clock_t start = std::clock();
+    job();
+    return 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
+}
+
+static void Report(const char* job, double budget, const std::function<void()>& run)
+{
+    double best = 1e9;
+    for (int i = 0; i < 15; ++i)
+        best = std::min(best, ProcessorMilliseconds(run));
+    std::printf("%-52s %8.3f ms  budget %5.1f ms  ratio %.2f\n", job, best, budget, best / budget);
+}
+
+static ZButton& AddTile(ZGridLayout& grid, int number, const std::shared_ptr<const ZBitmap>& picture)
+{
+    auto& tile = grid.Add<ZContainer>("Tile");
+    tile.AddLayout<ZOccupyBorderLayout>(ZInsets{8, 8, 8, 8});
+    const auto band = [&]() -> ZLayout& { return tile.AddLayout<ZSideLayout>(ZSide::Top); };
+    ZCaption image;
+    image.SetIcon(picture);
+    band().Add<ZStatic>("Picture", image, true);
+    band().Add<ZStatic>("Title", ZCaption::FromMarkup(ZFormat("<center><b>Plug-in {0}</b></center>", number)), true);
+    const ZCaption text("A compressor that follows the music, with a meter for every band.", ZText_Wrapped);
+    band().Add<ZStatic>("Text", text, true).plastic = true;
+    return band().Add<ZButton>("Install", ZCaption("Install", ZStdIcon::Download));
+}
+
+// With an argument, also saves the window's picture under that name.
+int main(int argumentCount, char** arguments)
+{
+    constexpr double Frame = 1000.0 / 60;
+    window::testing::VirtualDisplay display;
+    ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
+    ZGlobalSettings::Get().gpu = 0;
+
+    ZControl root(nullptr, "Bench");
+    root.windowFlags.autoSaveState = false;
+    root.MakeTopLevelWindow(nullptr, "1,000 tiles", {.size = {1280, 800}});
+    auto* scroller = new ZScrollerContainer(&root, "Tiles");
+    root.SetClientControl(scroller);
+    auto& grid = scroller->GetContent().AddLayout<ZGridLayout>(4);
+    auto picture = std::make_shared<ZBitmap>(216, 88);
+    picture->Fill(ZColor::Rgb(60, 90, 120));
+    ZButton& button = AddTile(grid, 1, picture);
+    for (int i = 2; i <= 1000; ++i)
+        AddTile(grid, i, picture);
+    std::printf("%-52s %8.3f ms\n", "first layout and paint", ProcessorMilliseconds([&] {
+        root.ShowWindow();
+        root.RepaintWindow();
+    }));
+    if (argumentCount > 1)
+        root.GetScreenShot().SavePngFile(ZString::FromFileName(arguments[1]));
+
+    Report("repaint 1280 x 800", 4, [&] {
+        root.Invalidate();
+        root.RepaintWindow();
+    });
+    bool isOdd = false;
+    Report("hover, with its paint", 1, [&] {
+        const ZPoint inside = button.GetWindowPosition() + ZPoint{5, (isOdd = !isOdd) ? 5 : -3};
+        root.DispatchMouseEvent({ZInput::Move, inside});
+        root.RepaintWindow();
+    });
+    Report("measure and place 1,000 tiles", Frame, [&] { root.RecalculateWindowLayout(); });
+    Report("place 1,000 tiles at another width", Frame, [&] { root.SetSize({(isOdd = !isOdd) ? 1200 : 1280, 800}); });
+    Report("scroll step in 1,000 tiles, with its paint", Frame, [&] {
+        root.DispatchMouseEvent(
+            {.kind = ZInput::Wheel, .position = {600, 400}, .modifiers = ZModifier::Control, .value = -ZWheelNotch});
+        root.RepaintWindow();
+    });
+
+    const auto idle = [](auto time) { window::pumpUntil([] { return false; }, window::Clock::now() + time); };
+    idle(300ms);
+    std::printf("%-52s %8.3f %% of a core, budget 0.5\n", "idle", ProcessorMilliseconds([&] { idle(3s); }) / 30);
+    ZWindows::Get().Stop();
+}
