@@ -9,6 +9,7 @@
 #include "gui/core/windows.h"
 #include "gui/style/textured_styles.h"
 #include "platform/window/testing/virtual_display.h"
+#include <algorithm>
 #include <cstdio>
 #include <ctime>
 
@@ -24,10 +25,11 @@ static double ProcessorMilliseconds(const std::function<void()>& job)
 
 static void Report(const char* job, double budget, const std::function<void()>& run)
 {
-    double best = 1e9;
-    for (int i = 0; i < 15; ++i)
-        best = std::min(best, ProcessorMilliseconds(run));
-    std::printf("%-52s %8.3f ms  budget %5.1f ms  ratio %.2f\n", job, best, budget, best / budget);
+    double times[16];
+    std::ranges::generate(times, [&] { return ProcessorMilliseconds(run); });
+    std::ranges::sort(times);
+    const double median = times[std::size(times) / 2];
+    std::printf("%-52s %8.3f ms  budget %5.1f ms  ratio %.2f\n", job, median, budget, median / budget);
 }
 
 static ZButton& AddTile(ZGridLayout& grid, int number, const std::shared_ptr<const ZBitmap>& picture)

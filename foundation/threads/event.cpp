@@ -16,6 +16,7 @@ std::deque<Posted>& PostedRecords()
     static auto& records = *new std::deque<Posted>;
     return records;
 }
+void (*g_waker)() = nullptr;
 
 }
 
@@ -87,6 +88,8 @@ bool ZEventBase::PostRecord(std::shared_ptr<void> args)
         return false;
     PostedRecords().push_back({this, std::move(args)});
     ++m_pending;
+    if (g_waker)
+        g_waker();
     return true;
 }
 
@@ -111,6 +114,12 @@ bool ZEventBase::Execute(void* args, ZGlobalLock& lock, const char* label)
     if (!pass.eventGone)
         std::erase(m_passes, &pass);
     return handled;
+}
+
+void ZEventQueue::SetWaker(void (*waker)())
+{
+    ZGlobalLock lock;
+    g_waker = waker;
 }
 
 void ZEventQueue::Run()

@@ -55,6 +55,8 @@ class ZEventQueue {
 public:
     // Main thread: runs the records that are there now; what is posted meanwhile waits for the next call.
     static void Run();
+    // Called for each post, on the posting thread and under ZGlobalLock, so that an idle loop needn't keep looking.
+    static void SetWaker(void (*waker)());
 };
 
 // What all events have in common; use ZEvent or ZEventOf.

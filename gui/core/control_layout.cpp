@@ -5,6 +5,7 @@
 #include "gui/core/native_window.h"
 #include "gui/core/styles.h"
 #include "gui/core/window_state.h"
+#include "gui/core/windows.h"
 #include <algorithm>
 
 // A layout is two passes. Measuring goes from the leaves up and touches only what is marked as unmeasured. Placing goes
@@ -130,8 +131,8 @@ void ZControl::InvalidateMinimalSize()
 {
     for (ZControl* control = this; control; control = control->m_parent)
         control->m_measures.isValid = false;
-    if (ZWindowState& state = StateOf(*this); !state.runningLayouts)
-        state.needsLayout = true;
+    if (ZWindowState& state = StateOf(*this); !state.runningLayouts && !std::exchange(state.needsLayout, true))
+        ZWindows::Get().RequestTick();
 }
 
 void ZControl::MarkTreeUnmeasured()

@@ -96,6 +96,7 @@ void ZNativeWindowRecord::Invalidate(const ZRect& rect)
 {
     if (rect.IsEmpty())
         return;
+    ZWindows::Get().RequestTick();
     // A clip that is one pixel wide or high would draw no smooth line, and cut a hole into a curve.
     m_invalid.Add({rect.left, rect.top, std::max(rect.right, rect.left + 1), std::max(rect.bottom, rect.top + 1)});
 }

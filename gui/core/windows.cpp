@@ -38,6 +38,7 @@ void ZWindows::Start(std::shared_ptr<ZStyles> style)
     style->SetDisplayScale(settings.hdpi ? window::displayScale() : 1);
     m_style = std::move(style);
     SetFatalErrorBox(ShowFatalErrorBox);
+    ZEventQueue::SetWaker([] { Get().RequestTick(); });
     StartTimer();
 }
 
@@ -45,6 +46,7 @@ void ZWindows::StartTimer()
 {
     const int32_t fps = ZGlobalSettings::Get().fps;
     m_tickInterval = std::chrono::milliseconds(std::max(1000 / (fps < 1 ? ZGlobalSettings().fps : fps), 1));
+    m_isResting = false;
     m_timer.Start(int32_t(m_tickInterval.count()));
 }
 
@@ -53,6 +55,8 @@ void ZWindows::Stop()
     if (!IsStarted())
         return;
     SetFatalErrorBox(nullptr);
+    ZEventQueue::SetWaker(nullptr);
+    m_isResting = false;
     m_timer.Stop();
     Guard("ZWindowsModule::CloseZWindows", [&] {
         SetPopup(nullptr);
@@ -215,6 +219,36 @@ void ZWindows::OnTimer()
         OnTick.ExecuteImmediately({this});
     }
     RunPostedEventsAndPaint();
+    RestIfIdle();
+}
+
+void ZWindows::RequestTick()
+{
+    m_isTickRequested = true;
+    if (!m_isResting || !m_isResting.exchange(false))
+        return;
+    platform::main_thread::post([this] {
+        if (IsStarted())
+            StartTimer();
+    });
+}
+
+// Waking up 40 times a second costs more than all else that an idle program does.
+void ZWindows::RestIfIdle()
+{
+    // Only a new handler of OnTick has to wait so long.
+    constexpr int32_t RestingMilliseconds = 250;
+
+    if (!IsStarted())
+        return;
+    // First, so that a request from another thread is either seen below or ends the rest.
+    const bool wasResting = m_isResting.exchange(true);
+    if (!m_isTickRequested.exchange(false) && !OnTick.HasHandlers())
+        m_timer.Start(RestingMilliseconds);
+    else if (wasResting)
+        StartTimer();
+    else
+        m_isResting = false;
 }
 
 void ZWindows::RunPostedEventsAndPaint()
@@ -231,6 +265,7 @@ void ZWindows::RunPostedEventsAndPaint()
 void ZWindows::InvalidateFromOtherThread(ZControl& control, const ZRect& rect)
 {
     const std::lock_guard lock(m_invalidationMutex);
+    RequestTick();
     const auto found = std::ranges::find(m_invalidations, &control, &Invalidation::control);
     if (found == m_invalidations.end())
         m_invalidations.push_back({&control, rect});

@@ -1,6 +1,7 @@
 #pragma once
 #include "gui/core/control.h"
 #include "gui/core/timer.h"
+#include <atomic>
 #include <mutex>
 
 // The window manager: what all windows of the process share. Its tick runs the posted events and has the invalid parts
@@ -49,7 +50,7 @@ public:
 
     // One tick. The timer calls it; it may be re-entered.
     void OnTimer();
-    // Executed at every tick.
+    // Executed at every tick. Without a handler here, the tick rests while there is nothing to do.
     ZEvent OnTick;
     // For the documentation: executed with a control as the sender before its window is photographed.
     ZEvent OnDocumentWindow;
@@ -77,6 +78,9 @@ private:
 
     ZWindows();
     void StartTimer();
+    // Any thread: the next tick has something to do.
+    void RequestTick();
+    void RestIfIdle();
     void RunLoop(Loop& loop, const std::function<void()>& start);
     // The first result wins. False when the window has no loop.
     bool EndLoop(const ZControl& window, int32_t result);
@@ -89,6 +93,9 @@ private:
     std::shared_ptr<ZStyles> m_style;
     ZTimer m_timer;
     std::chrono::milliseconds m_tickInterval{25};
+    std::atomic<bool> m_isTickRequested = false;
+    // The timer runs slowly.
+    std::atomic<bool> m_isResting = false;
     // Every control without a parent.
     std::vector<ZControl*> m_roots;
     std::vector<Loop*> m_loops;

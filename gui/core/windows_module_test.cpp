@@ -62,6 +62,27 @@ TEST(WindowsModule, WithoutADisplayNothingWaitsForAWindow)
     EXPECT_EQ(dialog.ShowModal(), ZModal_Cancel);
 }
 
+TEST(WindowsModule, APostFromAnotherThreadEndsTheRestOfTheTick)
+{
+    using namespace platform::main_thread;
+    const platform::window::testing::ScriptedDesktop desktop;
+    ZWindowsModule module([] { return std::make_shared<ZPlainStyle>(); });
+    module.InitializeGui();
+    ZEvent event;
+    event.AddHandler(&module, [] {});
+    const auto resting = std::chrono::milliseconds(100);
+
+    ZWindows::Get().OnTimer();
+    const Clock::time_point before = Clock::now();
+    ZWindows::Get().OnTimer();
+    EXPECT_GT(nextTimer(), before + resting);
+
+    std::thread([&] { event.Post({}); }).join();
+    serve();
+    const Clock::time_point next = nextTimer();
+    EXPECT_LT(next, Clock::now() + resting);
+}
+
 TEST(GlobalSettings, SavingWritesWhatDiffersAndKeepsTheRestOfTheFile)
 {
     const ZString path = GetDataPath_File_User("GPU.xml");
