@@ -94,12 +94,12 @@ protected:
     // What a cell needs beside its caption.
     virtual int32_t GetCellPadding() const;
     virtual void MeasureRows();
+    virtual int32_t ChooseColumnCount();
 
     void UpdateCells() override;
     void PaintItem(ZDrawer& drawer, const ZRect& cell, int32_t index, ZPartState state) override;
     ZSize GetContentMinimalSize() override;
     void DetachStyle() override;
-    void PaintContent(ZDrawer& drawer) override;
 
     bool OnMouseDown(const ZMouseInput& input) override;
     bool OnMouseUp(const ZMouseInput& input) override;
@@ -112,13 +112,16 @@ protected:
     void OnFocusChanged(bool hasFocus) override;
 
 private:
-    // list_box_input.cpp
     bool ShowsCheckBox(int32_t index) const { return itemChecks && items.HasIndex(index) && items[index].hasCheckBox; }
-    bool IsPressTaken(const ZInputEvent& event, int32_t index);
-    void ExtendSelection(const ZInputEvent& event, int32_t index);
-    void MoveCurrentTo(int32_t target);
     bool IsCarryingItem() const { return m_press && m_press->grip; }
+
+    // list_box_input.cpp
+    void ExtendSelection(int32_t index);
+    void PressItem(const ZMouseInput& input, int32_t index);
+    void MoveCurrentTo(int32_t target);
     void EndPress();
+    bool IsDragSource() const;
+    bool TakesKey(const ZInputEvent& event) const;
 
     int32_t m_current = 0;
     // Where a range with Shift begins.

@@ -75,6 +75,21 @@ private:
 // The items of a list box, in their order. Indexes must be valid, unless a comment says otherwise.
 class ZListItemModel {
 public:
+    // for (ZListItem& item : list.items)
+    struct Iterator {
+        using value_type = ZListItem;
+        using difference_type = ptrdiff_t;
+
+        ZListItem& operator*() const { return **place; }
+        Iterator& operator++() { return ++place, *this; }
+        Iterator operator++(int) { return {place++}; }
+        bool operator==(const Iterator&) const = default;
+
+        const std::shared_ptr<ZListItem>* place = nullptr;
+    };
+    Iterator begin() const { return {m_items.data()}; }
+    Iterator end() const { return {m_items.data() + m_items.size()}; }
+
     int32_t GetCount() const { return int32_t(m_items.size()); }
     bool HasIndex(int32_t index) const { return index >= 0 && index < GetCount(); }
     ZListItem& operator[](int32_t index) const { return *m_items[size_t(index)]; }

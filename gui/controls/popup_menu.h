@@ -87,6 +87,7 @@ protected:
     void PaintItemContent(ZDrawer& drawer, const ZRect& rect, int32_t index) override;
     int32_t GetCellPadding() const override;
     void MeasureRows() override;
+    int32_t ChooseColumnCount() override { return m_columnsOnScreen; }
     ZSize GetContentMinimalSize() override;
 
     bool OnMouseUp(const ZMouseInput& input) override;
@@ -109,6 +110,7 @@ private:
     ZButton* m_closeButton;
     // At the right of every row; 0 in a menu without sub-menus.
     int32_t m_arrowRoom = 0;
+    int32_t m_columnsOnScreen = 1;
     // The pointer has moved over an item since the menu was shown.
     bool m_wasPointedAt = false;
 };
