@@ -1,5 +1,6 @@
 #include "gui/controls/check_box.h"
 #include "data/tree/xml_item.h"
+#include "gui/controls/popup_menu.h"
 #include "gui/core/global_settings.h"
 
 // A variable or a file may hold any byte.
@@ -71,10 +72,6 @@ void ZCheckBox::ResetValue()
     OnChange.ExecuteImmediately({this});
 }
 
-void ZCheckBox::ShowParameterMenu()
-{
-}
-
 ZStyleState ZCheckBox::GetStyleState() const
 {
     ZStyleState state;
@@ -120,7 +117,7 @@ bool ZCheckBox::OnMouseUp(const ZMouseInput& input)
     if (hasCtrlAlone != ZGlobalSettings::Get().rightClickDefault)
         ResetValue();
     else
-        ShowParameterMenu();
+        ShowParameterMenu(*this, [this] { ResetValue(); });
     return true;
 }
 

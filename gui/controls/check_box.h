@@ -47,7 +47,6 @@ protected:
 private:
     friend class ZRadioGroup;
 
-    void ShowParameterMenu();
     void Store(ZCheckState state);
 
     ZValueBinding<uint8_t> m_state;

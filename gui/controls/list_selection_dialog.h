@@ -1,0 +1,15 @@
+#pragma once
+#include "gui/controls/list_box.h"
+
+// A window with one list to pick from. A double click on a row ends it like "Ok".
+//
+//     ZListSelectionDialog dialog(this, "Addons", "Select addons");
+//     dialog.list.itemChecks = true;
+//     dialog.list.items.Add<ZListTextItem>("Drums", true);
+//     if (dialog.ShowModal() == ZModal_Ok && dialog.list.items[0].IsChecked()) ...
+class ZListSelectionDialog : public ZControl {
+public:
+    ZListSelectionDialog(ZControl* owner, ZString name, const ZString& title, bool hasCancelButton = true);
+
+    ZListBox& list;
+};
