@@ -8,6 +8,7 @@ ZComboEdit::ZComboEdit(ZControl* parent, ZString name, ZValueBinding<ZString> te
     : ZEdit(parent, std::move(name), std::move(text))
 {
     auto& button = AddLayout<ZSideLayout>(ZSide::Right).Add<ZButton>("Menu", ZStdIcon::DownTriangle);
+    button.SetFramed(false);
     button.useParentHelp = true;
     button.OnClick.AddHandler(this, &ZComboEdit::OpenList);
 }

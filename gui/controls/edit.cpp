@@ -3,6 +3,7 @@
 #include "foundation/text/fold.h"
 #include "gui/controls/control_help.h"
 #include "gui/controls/on_screen_keyboard.h"
+#include "gui/controls/popup_menu.h"
 #include "gui/controls/scroll_bar.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/services.h"
@@ -219,6 +220,21 @@ void ZEdit::Paste()
 
 void ZEdit::ShowContextMenu()
 {
+    FollowVariable();
+    ZPopupMenu& menu = ZPopupMenu::Create(*this);
+    const auto add = [&](const char* text, ZStdIcon icon, bool isEnabled, auto command) {
+        ZMenuItem& item = menu.AddItem(text, icon, menu.GetCount());
+        item.isEnabled = isEnabled;
+        item.OnChoose.AddHandler(this, command);
+    };
+    add("Copy", ZStdIcon::ClipboardCopy, allowsClipboard && HasSelection(), &ZEdit::CopySelection);
+    if (!m_isReadOnly) {
+        add("Paste", ZStdIcon::ClipboardPaste, allowsClipboard, &ZEdit::Paste);
+        add("Cut", ZStdIcon::Delete, HasSelection(), &ZEdit::Cut);
+        add("Clear", ZStdIcon::Eraser, !GetText().IsEmpty(), [this] { Replace({0, INT32_MAX}, {}); });
+    }
+    add("Select all", ZStdIcon::Selector, true, &ZEdit::SelectAll);
+    menu.ShowAtCursor();
 }
 
 // --- Settings ---

@@ -1,11 +1,13 @@
 #include "gui/controls/keywords.h"
 #include "gui/controls/button.h"
 #include "gui/controls/check_box.h"
-#include "gui/controls/edit.h"
+#include "gui/controls/combo_edit.h"
+#include "gui/controls/menu_bar.h"
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/scroll_bar.h"
 #include "gui/controls/splitter.h"
 #include "gui/controls/tab_set.h"
+#include "gui/controls/tree_control.h"
 #include "gui/controls/zoomer.h"
 #include "gui/describe/description.h"
 
@@ -28,6 +30,10 @@ void RegisterControlKeywords()
         edit->layoutRatio.y = 100;
         return edit;
     });
+    registry.Register<ZComboEdit>("comboedit");
+    registry.Register<ZListBox>("listbox");
+    registry.Register<ZTreeControl>("treecontrol");
+    registry.Register<ZMenuBar>("menubar");
     registry.Register<ZTabSet>("tabset");
     registry.Register<ZProgressBar>("progressbar");
     registry.Register<ZScrollBar>("scrollbar");

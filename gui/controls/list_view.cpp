@@ -121,8 +121,7 @@ void ZListView::PaintContent(ZDrawer& drawer)
     const ZRect area = GetClientRect().Intersected(drawer.GetClipRect());
     if (!IsLaidOut() || area.IsEmpty())
         return;
-    const auto rowAt
-        = [&](int64_t y) { return (y - GetClientRect().top + m_scrollBar->GetPosition()) / m_rowHeight; };
+    const auto rowAt = [&](int64_t y) { return (y - GetClientRect().top + m_scrollBar->GetPosition()) / m_rowHeight; };
     const int64_t end = std::min<int64_t>((rowAt(area.bottom) + 1) * m_columns, GetCount());
 
     ZDrawerStyle& style = *drawer.GetStyle();

@@ -317,7 +317,7 @@ void ZPopupMenu::EndModal(int32_t result)
     const ZControlPtr<> bar = IsOpen() ? m_bar : nullptr;
     ZListBox::EndModal(result);
     if (bar)
-        bar->ProcessKeyboardEvent({.kind = ZInput::PopupClosed, .value = result, .other = self});
+        bar->ProcessKeyboardEvent({.kind = ZInput::PopupClosed, .value = result, .other = self.Get()});
 }
 
 // --- Input ---
@@ -326,7 +326,7 @@ bool ZPopupMenu::ProcessKeyboardEvent(const ZInputEvent& event)
 {
     // The window manager closes the other menus itself, but takes a bar's menu for a tool window.
     if (event.kind == ZInput::ActivationChanged && !event.isActivated && IsOpen() && GetRootMenu().m_bar) {
-        auto* other = dynamic_cast<ZPopupMenu*>(event.other);
+        auto* other = dynamic_cast<ZPopupMenu*>(event.other.Get());
         if (!other || &other->GetRootMenu() != &GetRootMenu()) {
             EndModal(ZModal_Cancel);
             return true;

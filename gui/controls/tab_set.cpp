@@ -1,6 +1,7 @@
 #include "gui/controls/tab_set.h"
 #include "gui/controls/button.h"
 #include "gui/controls/control_help.h"
+#include "gui/controls/popup_menu.h"
 #include "gui/controls/statics.h"
 #include "gui/core/input_router.h"
 #include "gui/core/styles.h"
@@ -143,6 +144,17 @@ void ZTabSet::OnHidden()
 
 void ZTabSet::ShowTabMenu()
 {
+    ZPopupMenu& menu = ZPopupMenu::Create(*this);
+    for (int32_t position = 0; position < GetTabCount(); ++position) {
+        ZCaption caption = GetTab(position).caption;
+        caption.placement = ZPlace_Left;
+        menu.AddItem(std::move(caption), position);
+    }
+    menu.OnResult.AddHandler(this, [this](const ZEventArgs& choice) {
+        OnChange.Post({this});
+        SetSelectedTab(int32_t(choice.value));
+    });
+    menu.ShowAtCursor();
 }
 
 bool ZTabSet::SaveWindowState(ZXmlItem& item)

@@ -1,10 +1,13 @@
 #include "gui/editors/gui_module.h"
 #include "gui/controls/keywords.h"
+#include "gui/controls/popup_menu.h"
+#include "gui/core/services.h"
 #include "gui/style/textured_styles.h"
 
 void InstallGuiToolkit()
 {
     RegisterControlKeywords();
+    ZGuiServices::Get().showHelpMenu = ShowHelpMenu;
 }
 
 ZGuiModule::ZGuiModule()
