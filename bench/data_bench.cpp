@@ -1,3 +1,4 @@
+// Links: data z
 #include "bench/compare.h"
 #include "data/file/atomic_file.h"
 #include "data/stream/compressed_stream.h"

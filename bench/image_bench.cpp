@@ -68,39 +68,6 @@ static void CompareCopies(const char* size, int32_t width, int32_t height, int r
         });
 }
 
-// Both map pixel centres their own way, so the results are only alike; a picture of one colour is the same in both.
-// Both write to the same memory, since its place alone can make a third of the time.
-static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
-{
-    ZBitmap source(from.width, from.height);
-    ZBitmap target(to.width, to.height);
-    pixman_image_t* in = pixman_image_create_bits(
-        PIXMAN_a8r8g8b8, from.width, from.height, reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
-    pixman_image_t* out = pixman_image_create_bits(
-        PIXMAN_a8r8g8b8, to.width, to.height, reinterpret_cast<uint32_t*>(target.GetPixels()), to.width * 4);
-    pixman_transform_t scale;
-    pixman_transform_init_scale(&scale, pixman_double_to_fixed(double(from.width) / to.width),
-        pixman_double_to_fixed(double(from.height) / to.height));
-    pixman_image_set_transform(in, &scale);
-    pixman_image_set_filter(in, PIXMAN_FILTER_BILINEAR, nullptr, 0);
-    pixman_image_set_repeat(in, PIXMAN_REPEAT_PAD);
-    CompareSpeed(
-        name, "pixman bilinear",
-        [&] {
-            for (int i = 0; i < repeats; ++i)
-                target.StretchFrom(ZRect::OfSize(to.width, to.height), source,
-                    {0, 0, double(from.width - 1), double(from.height - 1)}, 255, ZSampling::Bilinear);
-            return target.GetPixel(0, 0).red;
-        },
-        [&] {
-            for (int i = 0; i < repeats; ++i)
-                pixman_image_composite32(PIXMAN_OP_SRC, in, nullptr, out, 0, 0, 0, 0, 0, 0, to.width, to.height);
-            return target.GetPixel(0, 0).red;
-        });
-    pixman_image_unref(in);
-    pixman_image_unref(out);
-}
-
 // Soft waves with some grain, as photographs have.
 static ZBitmap MakePhotograph(int32_t width, int32_t height)
 {
@@ -114,6 +81,53 @@ static ZBitmap MakePhotograph(int32_t width, int32_t height)
             bitmap.GetRow(y)[x] = ZColor::Rgb(wave(0.01), wave(0.013), wave(0.031));
         }
     return bitmap;
+}
+
+// Both map pixel centres their own way, so the results are only alike: on average a channel may differ by 3.
+// Both write to the same memory, since its place alone can make a third of the time.
+static void CompareStretch(const char* name, ZSize from, ZSize to, int repeats)
+{
+    ZBitmap source = MakePhotograph(from.width, from.height);
+    ZBitmap target(to.width, to.height);
+    pixman_image_t* in = pixman_image_create_bits(
+        PIXMAN_a8r8g8b8, from.width, from.height, reinterpret_cast<uint32_t*>(source.GetPixels()), from.width * 4);
+    pixman_image_t* out = pixman_image_create_bits(
+        PIXMAN_a8r8g8b8, to.width, to.height, reinterpret_cast<uint32_t*>(target.GetPixels()), to.width * 4);
+    pixman_transform_t scale;
+    pixman_transform_init_scale(&scale, pixman_double_to_fixed(double(from.width) / to.width),
+        pixman_double_to_fixed(double(from.height) / to.height));
+    pixman_image_set_transform(in, &scale);
+    pixman_image_set_filter(in, PIXMAN_FILTER_BILINEAR, nullptr, 0);
+    pixman_image_set_repeat(in, PIXMAN_REPEAT_PAD);
+    const auto ours = [&] {
+        for (int i = 0; i < repeats; ++i)
+            target.StretchFrom(ZRect::OfSize(to.width, to.height), source,
+                {0, 0, double(from.width - 1), double(from.height - 1)}, 255, ZSampling::Bilinear);
+        return 0;
+    };
+    const auto theirs = [&] {
+        for (int i = 0; i < repeats; ++i)
+            pixman_image_composite32(PIXMAN_OP_SRC, in, nullptr, out, 0, 0, 0, 0, 0, 0, to.width, to.height);
+        return 0;
+    };
+
+    ours();
+    const ZBitmap ourResult = target;
+    theirs();
+    const int64_t count = int64_t(to.width) * to.height;
+    int64_t difference = 0;
+    for (int64_t i = 0; i < count; ++i) {
+        const ZColor a = ourResult.GetPixels()[i];
+        const ZColor b = target.GetPixels()[i];
+        difference += std::abs(a.blue - b.blue) + std::abs(a.green - b.green) + std::abs(a.red - b.red);
+    }
+    if (difference > 3 * 3 * count) {
+        std::printf("%s: a channel differs by %.1f on average\n", name, difference / (3.0 * count));
+        std::exit(1);
+    }
+    CompareSpeed(name, "pixman bilinear", ours, theirs);
+    pixman_image_unref(in);
+    pixman_image_unref(out);
 }
 
 template <class Load>

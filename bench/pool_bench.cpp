@@ -1,3 +1,4 @@
+// Links: foundation
 #include "bench/compare.h"
 #include "foundation/threads/thread_pool.h"
 #include <functional>
@@ -113,6 +114,7 @@ static void Compare(const char* job, int count, int work, int batches = 1)
 
 int main()
 {
+    std::puts("No well-known library does this work: the plain pool beside ours only gives a scale.");
     Compare("100,000 empty tasks", 100'000, 0);
     Compare("100,000 tasks of a microsecond", 100'000, 500);
     Compare("500 times 8 tasks", 8, 500, 500);

@@ -25,6 +25,7 @@ static ZXmlItem MakePresets(int step)
 
 int main()
 {
+    std::puts("No well-known library does this work: what stands beside ours only gives a scale.");
     ZXmlItem user = MakePresets(1);
     ZXmlItem arrived = MakePresets(2);
     ZXmlItem target;

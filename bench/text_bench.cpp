@@ -1,3 +1,4 @@
+// Links: foundation
 #include "bench/compare.h"
 #include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
