@@ -75,6 +75,10 @@ struct ZInputEvent {
     bool HasCtrl() const { return modifiers & ZModifier::Control; }
     bool HasAlt() const { return modifiers & ZModifier::Alt; }
     bool HasShift() const { return modifiers & ZModifier::Shift; }
+    // Of Ctrl, Alt and Shift exactly these are held.
+    bool HasOnly(ZModifiers keys) const { return (modifiers & ZModifier::Keys) == keys; }
+    // Whole notches of the wheel; any smaller turn counts as one.
+    int32_t GetWheelSteps() const { return value / ZWheelNotch ? value / ZWheelNotch : (value > 0) - (value < 0); }
 };
 
 // The kind of a group (LeftDown, LeftUp or LeftDoubleClick) for another button.

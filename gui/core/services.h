@@ -1,9 +1,25 @@
 #pragma once
+#include "foundation/text/character_filter.h"
 #include "foundation/text/string.h"
 #include <functional>
+#include <memory>
 
 class ZControl;
+class ZEdit;
 class ZXmlItem;
+
+// A window in which the user types one line, with Ok and Cancel.
+struct ZTextEntry {
+    // Names the window's state file.
+    ZString windowName;
+    ZString title;
+    ZString text;
+    ZCharacterFilter filter = ZCharacterFilter::Any;
+    // If set, called before the window is measured, with an empty panel below the edit.
+    std::function<void(ZControl& panel, ZEdit& edit)> addControls;
+    // Called after Ok. It may delete the window.
+    std::function<void(const ZString& text)> confirm;
+};
 
 // What gui/core needs of the folders above it. Each folder fills in its own at the start of the program:
 //
@@ -36,6 +52,8 @@ struct ZGuiServices {
     // Lets the user edit a line and a longer text under a label. False when cancelled, and when unset.
     std::function<bool(ZControl* owner, const ZString& title, ZString& text, const ZString& label, ZString& info)>
         editTextWithInfo;
+    // Shows the window beside the control and returns at once. Unset, the user can't type values.
+    std::function<std::unique_ptr<ZControl>(ZControl& owner, const ZTextEntry& entry)> openTextEntry;
     std::function<void(ZControl& window)> saveScreenshot;
     std::function<void(ZControl& control)> generateDocumentation;
 };

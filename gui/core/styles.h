@@ -14,6 +14,8 @@ struct ZStyleState {
     std::optional<double> secondValue;
     double reference = 0;
     ZCaption valueText;
+    // Names the value of a knob.
+    ZCaption label;
 
     // Check boxes. An image replaces the style's box.
     ZCheckState checkState = ZCheckState::Off;
@@ -139,7 +141,7 @@ public:
 
     virtual int32_t GetScrollArrowLength() const { return ScaleLength(16); }
     virtual int32_t GetLeastThumbLength() const { return ScaleLength(24); }
-    virtual ZSize GetKnobSize() const { return {ScaleLength(40), ScaleLength(40)}; }
+    virtual ZSize GetKnobSize(const ZControl&) const { return {ScaleLength(40), ScaleLength(40)}; }
     // The position, 0 to 1, that a point of a tracker stands for. A vertical tracker has 0 at its bottom.
     virtual double GetTrackerValue(const ZControl& tracker, ZPoint point) const;
     // Where a tracker shows its value text.

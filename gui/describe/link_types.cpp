@@ -1,4 +1,5 @@
 #include "gui/describe/link_types.h"
+#include "data/tree/xml_item.h"
 #include "gui/core/control_types.h"
 #include "gui/describe/named_value.h"
 #include "gui/describe/names.h"
@@ -62,4 +63,12 @@ std::unique_ptr<ZValueLink> CreateValueLink(std::u16string_view type)
         if (EqualNoCase(type, named.type))
             return std::make_unique<ZNamedValue>(named.words, named.words.Find(named.fallback));
     return nullptr;
+}
+
+std::unique_ptr<ZValueLink> ReadValueLink(const ZXmlItem& item)
+{
+    auto link = CreateValueLink(item.GetAttribute("type").ToText());
+    if (link)
+        link->ReadDescription(item);
+    return link;
 }

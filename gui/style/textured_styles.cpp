@@ -14,6 +14,9 @@ constexpr int32_t CheckBoxSize = 16;
 // The room that a tracker's thumb and its halo take across the track.
 constexpr int32_t TrackBand = 24;
 
+constexpr int32_t KnobTextGap = 4;
+constexpr uint8_t KnobLabelAlpha = 180;
+
 // A value text needs this many times its width.
 constexpr double ValueTextRoom = 1.3;
 
@@ -186,6 +189,19 @@ ZControlFrame ZTexturedStyles::GetFrame(const ZControl& control) const
     return frame;
 }
 
+// A knob with a label asks for the room beside it.
+ZSize ZTexturedStyles::GetKnobSize(const ZControl& knob) const
+{
+    ZSize size = ZStyles::GetKnobSize(knob);
+    if (const ZStyleState state = knob.GetStyleState(); !state.label.IsEmpty()) {
+        ZControlStyle style = knob.GetDrawerStyle();
+        const ZSize label = state.label.Measure(style), value = state.valueText.Measure(style);
+        size.height = std::max(size.height, label.height + value.height);
+        size.width = size.height + ScaleLength(KnobTextGap) + std::max({label.width, value.width, size.height * 3 / 2});
+    }
+    return size;
+}
+
 // Above the track of a tracker, and to the right of that of a vertical one.
 ZRect ZTexturedStyles::GetTrackerTextRect(const ZControl& tracker) const
 {
@@ -311,7 +327,7 @@ void ZTexturedStyles::PaintTracker(ZControl& tracker, ZDrawer& drawer)
     PaintValueText(drawer, state.valueText, GetTrackerTextRect(tracker));
 }
 
-// A knob that is much wider than high stands at the left, with its value text beside it.
+// A knob that is much wider than high stands at the left, with its label and value text beside it.
 void ZTexturedStyles::PaintKnob(ZControl& knob, ZDrawer& drawer)
 {
     const ZStyleState state = knob.GetStyleState();
@@ -322,9 +338,16 @@ void ZTexturedStyles::PaintKnob(ZControl& knob, ZDrawer& drawer)
     const ZRect square = ZRect::OfSize(size, size) + client.TopLeft() + offset;
     ZPartPainter(drawer, *m_look, knob.GetDrawFlags())
         .Knob(square, state.value, knob.controlType == Knob ? std::optional(state.reference) : std::nullopt);
-    if (hasText)
-        state.valueText.Paint(
-            drawer, {square.right + 1 + ScaleLength(4), client.top, client.right, client.bottom}, 255, ZPlace_Left);
+    if (!hasText)
+        return;
+    ZRect text = {square.right + 1 + ScaleLength(KnobTextGap), client.top, client.right, client.bottom};
+    if (!state.label.IsEmpty()) {
+        const int32_t middle = client.top + client.Height() / 2;
+        state.label.Paint(
+            drawer, {text.left, text.top, text.right, middle - 1}, KnobLabelAlpha, ZPlace_Left | ZPlace_Bottom);
+        text.top = middle;
+    }
+    state.valueText.Paint(drawer, text, 255, state.label.IsEmpty() ? ZPlace_Left : ZPlace_Left | ZPlace_Top);
 }
 
 void ZTexturedStyles::PaintPart(ZStylePart part, ZDrawer& drawer, const ZRect& rect, const ZPartState& state)

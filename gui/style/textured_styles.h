@@ -28,6 +28,7 @@ public:
     void ReleaseControl(ZControl& control) override;
     ZControl* FindCaptionButtonControl(const ZCaptionButton& button) const override;
     ZControlFrame GetFrame(const ZControl& control) const override;
+    ZSize GetKnobSize(const ZControl& knob) const override;
     ZRect GetTrackerTextRect(const ZControl& tracker) const override;
 
     void PrepareControl(ZControl& control) override;
