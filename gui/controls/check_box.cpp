@@ -1,7 +1,6 @@
 #include "gui/controls/check_box.h"
 #include "data/tree/xml_item.h"
 #include "gui/controls/popup_menu.h"
-#include "gui/core/global_settings.h"
 
 // A variable or a file may hold any byte.
 static ZCheckState ToCheckState(int32_t value)
@@ -113,8 +112,7 @@ bool ZCheckBox::OnMouseUp(const ZMouseInput& input)
 {
     if (input.GetButton() != ZMouseButton::Right)
         return ZValueBoundControl::OnMouseUp(input);
-    const bool hasCtrlAlone = input.HasCtrl() && !input.HasAlt() && !input.HasShift();
-    if (hasCtrlAlone != ZGlobalSettings::Get().rightClickDefault)
+    if (IsResetClick(input))
         ResetValue();
     else
         ShowParameterMenu(*this, [this] { ResetValue(); });

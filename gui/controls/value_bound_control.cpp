@@ -1,4 +1,5 @@
 #include "gui/controls/value_bound_control.h"
+#include "gui/core/global_settings.h"
 #include "gui/core/styles.h"
 
 ZValueBoundControl::ZValueBoundControl(ZControl* parent, ZString name, ZCaption caption, ZControlType type)
@@ -46,6 +47,11 @@ void ZValueBoundControl::ApplyValueCaptionLayout()
     layoutRatio.x = 100;
     layoutPlacement = ZPlace_Center;
     m_caption.textFlags = ZText_OneLine | ZText_HCenter;
+}
+
+bool ZValueBoundControl::IsResetClick(const ZInputEvent& event)
+{
+    return event.HasOnly(ZModifier::Control) != ZGlobalSettings::Get().rightClickDefault;
 }
 
 ZSize ZValueBoundControl::GetContentMinimalSize()

@@ -32,6 +32,10 @@ public:
     ZAxes<bool> measuresCaption{true, true};
 
 protected:
+    // Whether a right click resets the value instead of opening its menu: with Ctrl, or without it, as the user has
+    // set.
+    static bool IsResetClick(const ZInputEvent& event);
+
     // For a caption that is about to become the face.
     virtual void OnCaptionChanged(ZCaption&) { }
 
