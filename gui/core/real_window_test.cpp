@@ -1,3 +1,4 @@
+#include "data/file/file.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/layout.h"
 #include "gui/core/popup_window.h"
@@ -57,7 +58,7 @@ protected:
 
 TEST_P(RealWindowTest, AWindowMovesResizesMaximisesAndComesBack)
 {
-    const ZString name = GetParam() == VirtualDisplay::Manager::None ? "Bare" : "Managed";
+    const ZString name = "Kept";
     {
         ZControl window(nullptr, name);
         Probe& probe = MakeWindow(window, nullptr, {280, 160});
@@ -81,6 +82,7 @@ TEST_P(RealWindowTest, AWindowMovesResizesMaximisesAndComesBack)
     ZControl window(nullptr, name);
     MakeWindow(window, nullptr, {280, 160});
     window.ShowWindow();
+    ZFile::Delete(window.GetStateFilePath());
     ASSERT_TRUE(LiesAt(window, {0, 0, 1280, 800}));
     window.Restore();
     ASSERT_TRUE(LiesAt(window, {249, 199, 440, 250}));
