@@ -2,17 +2,21 @@
 
 #pragma GCC visibility push(default)
 
-/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. */
+/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. With Mesa
+    22's software renderer, such a context also loses the buffers of its window inside the driver. */
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:XQueryTree\n"
-           "leak:XGetVisualInfo\n";
+           "leak:XGetVisualInfo\n"
+           "leak:swrast_dri.so\n";
 }
 
-/** JUCE's VST2 host takes a new latency from the plug-in's message thread without a lock. */
+/** JUCE's VST2 host takes a new latency from the plug-in's message thread without a lock. Mesa's software renderer
+    counts the references to its fences in a way that the sanitizer can't see. */
 extern "C" const char* __tsan_default_suppressions()
 {
-    return "race:juce::VSTPluginInstance::handleCallback\n";
+    return "race:juce::VSTPluginInstance::handleCallback\n"
+           "race:swrast_dri.so\n";
 }
 
 /** Keeps libraries loaded. Otherwise a report has no names for a plug-in's functions, and what the OpenGL driver's

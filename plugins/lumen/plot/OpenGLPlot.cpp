@@ -155,7 +155,7 @@ void SceneRenderer::drawCurves (const PlotScene& scene, double seconds)
 OpenGLPlot::OpenGLPlot (juce::Component& component)
 {
     context.setOpenGLVersionRequired (juce::OpenGLContext::openGL3_2);
-    context.setPixelFormat (juce::OpenGLPixelFormat (8, 8, 16, 0));
+    context.setPixelFormat (juce::OpenGLPixelFormat (8, 8, 0, 0));
     context.setRenderer (this);
     context.attachTo (component);
 }
