@@ -252,3 +252,21 @@ TEST_F(ControlTest, FoldingGivesBackWhatUnfoldingTook)
     Click(*panel.FindControl("Collapse"));
     EXPECT_EQ(Window().GetSize(), folded);
 }
+
+TEST_F(ControlTest, LinkedControlsFollowEachOther)
+{
+    bool isOn = false;
+    auto& box = Add<ZCheckBox>("Box", "Box", &isOn);
+    auto& twin = Add<ZCheckBox>("Twin", "Twin", &isOn);
+    box.LinkToControl(twin);
+    box.LinkToControl(twin);
+    Open();
+    const int& changes = Count(box.OnChange);
+    Click(twin);
+    EXPECT_EQ(changes, 1);
+    MoveTo(box);
+    TakePainted(twin);
+    box.Toggle();
+    Tick();
+    EXPECT_FALSE(TakePainted(twin).Intersected(twin.GetRect()).IsEmpty());
+}
