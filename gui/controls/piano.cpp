@@ -203,10 +203,12 @@ ZColor ZPiano::GetKeyColor(int32_t key, uint8_t alpha) const
 void ZPiano::PaintOctaveLabel(ZDrawer& drawer, int32_t lastKey, uint8_t alpha) const
 {
     const int32_t octave = lastKey / KeysPerOctave;
-    const ZRect rect = {GetX(octave, 0), GetKeysBottom() + 1,
+    ZRect rect = {GetX(octave, 0), GetKeysBottom() + 1,
         GetX(octave, octaveLayout[lastKey % KeysPerOctave].lowerEnd) - 1, GetClientRect().bottom};
     const bool hasName = octave < std::ssize(octaveNames);
     drawer.FillRectangle(rect, Gray(BlackLevel, alpha), ZBlendMode::AlphaBlend);
+    if (!hasName)
+        rect.left += ScaleLength(2);
     drawer.AlignedTextOut(GetFont(), rect, hasName ? octaveNames[octave] : "C" + ZString::FromInt(octave + firstOctave),
         ZText_VCenter | (hasName ? ZText_HCenter : 0), Gray(WhiteLevel, alpha), ZBlendMode::AlphaBlend);
 }
@@ -221,16 +223,22 @@ void ZPiano::PaintContent(ZDrawer& drawer)
             drawer.FillRectangleGradient(rect, top, bottom, ZDrawer::Direction::TopToBottom, ZBlendMode::AlphaBlend);
     };
     const uint8_t alpha = GetStyleColor(ZStdColor::Shape).alpha;
+    const int32_t lastKey = std::max(keyCount - 1, 0);
+    const ZRect keys = {GetX(0, 0), GetKeyShape(0).upper.top,
+        GetX(lastKey / KeysPerOctave, octaveLayout[lastKey % KeysPerOctave].lowerEnd) - 1, GetKeysBottom()};
+    // The gaps between white keys would be lost on a light background.
+    if (lightBackground)
+        drawer.FillRectangle(keys, Gray(FirstKeyLevel / 2, alpha), ZBlendMode::AlphaBlend);
     for (int32_t key = 0; key < keyCount; ++key) {
         const KeyShape shape = GetKeyShape(key);
         const ZColor color = GetKeyColor(key, alpha);
         fill(shape.upper, Brightened(color, 20), color);
         fill(shape.lower, color, Brightened(color, -40));
-        if (showsOctaveLabels && (key % KeysPerOctave == KeysPerOctave - 1 || key == keyCount - 1))
+        if (showsOctaveLabels && (key % KeysPerOctave == KeysPerOctave - 1 || key == lastKey))
             PaintOctaveLabel(drawer, key, alpha);
     }
     if (GetDrawFlags() & ZDraw_Focused)
-        GetStyle().PaintPart(ZStylePart::ButtonHighlight, drawer, GetClientRect(),
+        GetStyle().PaintPart(ZStylePart::ButtonHighlight, drawer, keys.Intersected(GetClientRect()),
             {.flags = ZDraw_Enabled | ZDraw_Focused, .color = {}});
 }
 

@@ -75,7 +75,7 @@ bool ZScrollBar::ScrollIntoView(int32_t first, int32_t end, bool notify)
 
 bool ZScrollBar::ScrollByWheel(int32_t value)
 {
-    const int64_t notches = std::abs(value) >= ZWheelNotch ? value / ZWheelNotch : (value > 0) - (value < 0);
+    const int64_t notches = ZInputEvent{.value = value}.GetWheelSteps();
     return SetPosition(m_position + (GetAxis() == ZAxis::Vertical ? -notches : notches) * GetStep(), true);
 }
 

@@ -120,6 +120,8 @@ static void AddColumn(ZPopupWindow& panel, const ZValueGroup& group, int32_t cur
         button.minimalClientSize.height = 20;
         button.layoutRatio.y = 0;
         button.OnClick.AddHandler(&panel, [&panel, index = item.index] { panel.Choose(index); });
+        if (item.index == currentIndex)
+            button.SetFocus();
     }
     column.SetSpace(*column.GetMembers()[1].control, Gap);
 }
@@ -151,8 +153,11 @@ ZEvent& OpenValueChoice(ZControl& owner, const ZValueLink& link, bool allowsGrou
     }
     auto& menu = ZPopupMenu::Create(owner);
     const Items items = CollectItems(texts);
-    for (const ZValueGroup::Item& item : items)
+    for (const ZValueGroup::Item& item : items) {
         menu.AddItem(MakeCaption(item, currentIndex), item.index);
+        if (item.index == currentIndex)
+            menu.SelectItem(menu.GetCount() - 1);
+    }
     menu.columnCount = std::max(int32_t(items.size()) / RowsPerMenuColumn, 1);
     menu.ShowAtCursor();
     return menu.OnResult;

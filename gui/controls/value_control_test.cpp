@@ -224,6 +224,7 @@ TEST_F(ValueControlTest, ASwitcherListsItsValues)
 
     PressKey(ZKey::Return);
     ASSERT_TRUE(Menu());
+    EXPECT_EQ(Menu()->GetCurrentIndex(), 2);
     PressKey(ZKey::Escape);
     EXPECT_EQ(TopWindow(), &Window());
     EXPECT_EQ(std::pair(index, changes), std::pair(3, 1));
@@ -243,6 +244,12 @@ TEST_F(ValueControlTest, GroupsAreAPanelWhereTheScreenHasRoom)
     Click(*TopWindow()->FindControl("2"));
     EXPECT_EQ(index, 2);
     EXPECT_EQ(TopWindow(), &Window());
+
+    // The keys begin at the current value.
+    PressKey(ZKey::Return);
+    PressKey(ZKey::Up);
+    PressKey(ZKey::Return);
+    EXPECT_EQ(index, 1);
 
     switcher.SetValueLink(Names(ZStringArray(200, "Drums # Kick")));
     Click(switcher);

@@ -1,6 +1,9 @@
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/rotator.h"
 #include "gui/core/testing/control_test.h"
+#include "gui/describe/unit_links.h"
+#include "gui/dialogs/dialog_services.h"
 
 namespace {
 
@@ -26,6 +29,26 @@ TEST_F(TextEntry, OnlyOkChangesTheText)
     Enter(U"a1", ZKey::Return);
     EXPECT_TRUE(EditText(&Window(), "Name", text, {.filter = ZCharacterFilter::Integer}));
     EXPECT_EQ(text, "1");
+}
+
+TEST_F(TextEntry, AKnobTakesATypedValueAndMayBeDeletedByIt)
+{
+    InstallDialogServices();
+    double hertz = 100;
+    const ZControlPtr knob(&Add<ZRotator>("Cutoff", std::make_unique<ZFrequencyParameter>(&hertz)));
+    Tick();
+    DoubleClick(*knob);
+    Click(*TopWindow()->FindControl("Octave up"));
+    Click(*TopWindow()->FindControl("Ok"));
+    EXPECT_EQ(hertz, 200);
+
+    knob->OnChange.AddHandler(this, [&] { delete knob.Get(); });
+    DoubleClick(*knob);
+    Type(U"2.5 kHz");
+    PressKey(ZKey::Return);
+    EXPECT_EQ(hertz, 2500);
+    EXPECT_FALSE(knob);
+    EXPECT_EQ(TopWindow(), &Window());
 }
 
 TEST_F(TextEntry, TheInfoKeepsItsLines)

@@ -330,7 +330,7 @@ void ZTexturedStyles::PaintTracker(ZControl& tracker, ZDrawer& drawer)
 // A knob that is much wider than high stands at the left, with its label and value text beside it.
 void ZTexturedStyles::PaintKnob(ZControl& knob, ZDrawer& drawer)
 {
-    const ZStyleState state = knob.GetStyleState();
+    ZStyleState state = knob.GetStyleState();
     const ZRect client = GetControlRectangles(knob).client;
     const int32_t size = std::min(client.Width(), client.Height());
     const bool hasText = !state.valueText.IsEmpty() && client.Width() >= 2 * size;
@@ -343,11 +343,11 @@ void ZTexturedStyles::PaintKnob(ZControl& knob, ZDrawer& drawer)
     ZRect text = {square.right + 1 + ScaleLength(KnobTextGap), client.top, client.right, client.bottom};
     if (!state.label.IsEmpty()) {
         const int32_t middle = client.top + client.Height() / 2;
-        state.label.Paint(
-            drawer, {text.left, text.top, text.right, middle - 1}, KnobLabelAlpha, ZPlace_Left | ZPlace_Bottom);
+        state.label.Paint(drawer, {text.left, text.top, text.right, middle - 1}, KnobLabelAlpha, ZPlace_Left);
         text.top = middle;
     }
-    state.valueText.Paint(drawer, text, 255, state.label.IsEmpty() ? ZPlace_Left : ZPlace_Left | ZPlace_Top);
+    state.valueText.textFlags = ZText_OneLine;
+    state.valueText.Paint(drawer, text, 255, ZPlace_Left);
 }
 
 void ZTexturedStyles::PaintPart(ZStylePart part, ZDrawer& drawer, const ZRect& rect, const ZPartState& state)
