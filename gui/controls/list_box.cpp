@@ -214,7 +214,7 @@ ZRect ZListBox::GetItemRect(int32_t index) const
 void ZListBox::PaintItem(ZDrawer& drawer, const ZRect& cell, int32_t index, ZPartState state)
 {
     ZListItem& item = items[index];
-    state.isSelected = multiSelect ? item.isSelected : index == m_current;
+    state.isSelected = IsItemSelected(index);
     state.checkState = item.GetCheckState();
     if (!item.isEnabled)
         state.flags = 0;

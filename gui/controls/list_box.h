@@ -85,6 +85,11 @@ protected:
     virtual void OnItemClick(const ZInputEvent& event, int32_t index);
     // A press or a double click that the item hasn't taken. True takes it: the selection stays as it is.
     virtual bool OnItemPress(const ZInputEvent&, int32_t /*index*/) { return false; }
+    // Whether the item is painted as selected.
+    virtual bool IsItemSelected(int32_t index) const
+    {
+        return multiSelect ? items[index].isSelected : index == m_current;
+    }
     virtual bool OnDeleteKey() { return false; }
     // Paints the caption; the rectangle is the cell without the check box.
     virtual void PaintItemContent(ZDrawer& drawer, const ZRect& rect, int32_t index);

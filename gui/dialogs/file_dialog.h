@@ -21,21 +21,23 @@ public:
     // The user may then mark several files: see GetSelectedFiles.
     void AllowMultipleFiles();
 
-    // Where the window starts; an explicit value wins over the remembered one. The folder is absolute, or relative to
-    // the root; false when the window can't show it.
-    bool SetPath(const ZString& folder, bool isExplicit = true);
-    void SetFileName(const ZString& fileName, bool isExplicit = true);
+    // Where the window starts, in place of what it remembers. The folder is absolute, or relative to the root; false
+    // when the window can't show it.
+    bool SetPath(const ZString& folder);
+    void SetFileName(const ZString& fileName);
 
     // Without its folder. For saving, a filter with a single extension appends that.
     ZString GetFileName() const;
     // The full path; empty without a folder or a name.
     ZString GetPath() const;
-    ZStringArray GetSelectedFiles() const { return m_selector->GetSelectedFiles(); }
+    // The full paths of the marked files.
+    ZStringArray GetSelectedFiles() const;
 
     ZFileSelector& GetSelector() const { return *m_selector; }
     // For the caller's own controls, above the buttons.
     ZPanel& GetCustomPanel() const { return *m_custom; }
 
+    bool AcceptFiles(const ZStringArray& files, ZPoint point) override;
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 
@@ -43,18 +45,19 @@ private:
     void AddPathRow(bool isShown);
     void AddBottomRows(Mode mode);
     ZString GetFilterCaption(size_t index) const;
+    ZFileFilterList GetCurrentFilter() const;
     void ApplyFilter(size_t index);
     void OnFilterButton();
     void UpdatePathEdit();
-    void OnPathEntered();
-    void UpdateFileNameEdit(const ZString& fileName);
-    void OnFileActivated();
+    bool ShowFolder(const ZString& folder);
+    void ShowFileName(const ZString& fileName);
+    void OnFileSelected();
     void OnOk();
 
     const ZFileFilterList m_filters;
     size_t m_filterIndex = 0;
     bool m_isPathExplicit = false;
-    bool m_isFileNameExplicit = false;
+    std::optional<ZString> m_explicitFileName;
 
     ZEdit* m_pathEdit;
     ZFileSelector* m_selector;

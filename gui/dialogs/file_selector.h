@@ -27,23 +27,19 @@ public:
     ZFileSelector(ZControl* parent, ZString name, const ZString& rootFolder = {}, ZFileFilterList filters = {},
         const ZFileSelectorOptions& options = {});
 
-    // All three are posted.
+    // All three are posted, for what the user does.
     ZEvent OnFolderChanged, OnFileSelected;
     // A double click, a step button or a drop.
     ZEvent OnFileActivated;
 
     ZDirectoryTree& GetTree() const { return *m_tree; }
     ZFileListBox& GetList() const { return *m_list; }
-    bool HasFixedRoot() const { return m_hasFixedRoot; }
-
-    // Full paths: of the marked rows in a list with multiSelect, else of the selected one, if any.
-    ZStringArray GetSelectedFiles() const;
 
     // These post nothing.
     void SetFilters(ZFileFilterList filters);
-    void SetRootPath(const ZString& path, bool pathAsCaption);
+    void SetRootPath(const ZString& path);
     // Goes as far towards the folder as the tree can; the folder is absolute, or relative to the root.
-    void NavigateTo(const ZString& folder, const ZString& fileName = {});
+    void NavigateTo(const ZString& folder);
     // The full path of a file or a folder. False when the selector can't show it.
     bool ShowFile(const ZString& path);
 
@@ -52,7 +48,6 @@ public:
     bool HasOwnHelp() const override { return true; }
     void WriteHelpInfo(ZXmlItem& item) const override;
     bool AcceptFiles(const ZStringArray& files, ZPoint point) override;
-    void LoadWindowState(const ZXmlItem& item) override;
 
 protected:
     void OnPlacementChanged() override;
@@ -60,10 +55,9 @@ protected:
 private:
     void AddStepButtons();
     void FollowTree();
-    void Activate(int32_t index);
+    void PostActivation();
 
     ZDirectoryTree* m_tree;
     ZFileListBox* m_list;
     ZFileFilterList m_filters;
-    const bool m_hasFixedRoot;
 };

@@ -21,10 +21,11 @@ public:
         m_buttons = &AddLayout<ZSideLayout>(ZSide::Bottom);
         AddLayout<ZSideLayout>(ZSide::Left).Add<ZStatic>("Image", MakeMessageIcon(bitmap)).captionAlpha = 255;
 
-        // Design pixels. The second is what the bitmap and the borders take beside the text.
-        constexpr int32_t MaxWidth = 800, BesideText = 100;
+        // Design pixels that the bitmap and the borders take beside the text.
+        constexpr int32_t BesideText = 100;
+        maximalSize.width = 800;
         ZControlStyle style = GetDrawerStyle();
-        SetPlacementSize({std::min(message.Measure(style).width + ScaleLength(BesideText), ScaleLength(MaxWidth)), 1});
+        SetPlacementSize({message.Measure(style).width + ScaleLength(BesideText), 1});
 
         message.placement = ZPlace_Center;
         if (message.textFlags == ZText_OneLine)

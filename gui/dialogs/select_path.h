@@ -30,9 +30,12 @@ public:
     void LoadWindowState(const ZXmlItem& item) override;
 
 private:
+    void UpdateOkButton();
+
     ZDirectoryTree* m_tree;
     ZPanel* m_custom;
-    const bool m_hasFixedRoot;
+    ZButton* m_ok;
+    bool m_isPathExplicit = false;
 };
 
 // An edit for the path of a folder, with a button that opens the folder window. OnChange is posted when the user has

@@ -1,0 +1,168 @@
+#include "foundation/text/entities.h"
+#include "foundation/text/format.h"
+#include "gui/controls/button.h"
+#include "gui/controls/popup_menu.h"
+#include "gui/core/layout.h"
+#include "gui/dialogs/directory_tree.h"
+#include "gui/dialogs/edit_dialog.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/dialogs/places.h"
+#include "runtime/folders.h"
+
+// Anything may happen to the tree while a dialog is open, so the commands keep paths across one, never items.
+
+void ZDirectoryTree::CreateCommandBar()
+{
+    ZLayout& bar = AddLayout<ZSideLayout>(ZSide::Bottom);
+    const auto add = [&](const char* name, const char* text, void (ZDirectoryTree::*command)()) {
+        auto& button = bar.Add<ZButton>(name, text);
+        button.tabStop = false;
+        button.OnClick.AddHandler(this, command);
+        return &button;
+    };
+    m_create = add("create", "Create", &ZDirectoryTree::OnCreateDirectory);
+    m_renameAndDelete = {add("rename", "Rename", &ZDirectoryTree::OnRenameDirectory),
+        add("delete", "Delete", &ZDirectoryTree::OnDeleteDirectory)};
+    MoveLayoutToFront(bar);
+    if (!m_hasFixedRoot)
+        AddPlaceButtons();
+    UpdateCommands();
+}
+
+void ZDirectoryTree::AddPlaceButtons()
+{
+    ZLayout& column = AddLayout<ZSideLayout>(ZSide::Left);
+    const auto add = [&](const ZCaption& caption, auto onClick) -> ZButton& {
+        auto& button = column.Add<ZButton>(caption.GetText(), caption);
+        button.layoutRatio.y = 0;
+        button.OnClick.AddHandler(this, onClick);
+        return button;
+    };
+    const std::pair<const char*, ZString> places[]
+        = {{"Root", {}}, {"Home", GetSystemPath(ZFolder::Home)}, {"Desktop", GetSystemPath(ZFolder::Desktop)},
+            {"Documents", GetSystemPath(ZFolder::Documents)}, {"Downloads", GetSystemPath(ZFolder::Downloads)}};
+    for (const auto& [text, path] : places)
+        add(text, [this, path] { SetRootPath(path, true); }).SetEnabled(ZFile::IsAccessibleFolder(path));
+    add({"Drives", ZStdIcon::Drive}, &ZDirectoryTree::OnDrives).colorize = ZRecommendedColor;
+    add({"Favourites", ZStdIcon::HeartFull}, &ZDirectoryTree::OnFavourites).colorize = ZDiscouragedColor;
+}
+
+// --- Create, rename, delete ---
+
+bool ZDirectoryTree::CanChangeSelectedFolder() const
+{
+    return GetSelectedFolder().GetParent() && !HoldsPlace(GetSelectedPath());
+}
+
+void ZDirectoryTree::UpdateCommands()
+{
+    if (!m_create)
+        return;
+    m_create->SetEnabled(!GetSelectedPath().IsEmpty());
+    m_renameAndDelete.SetEnabled(CanChangeSelectedFolder());
+}
+
+void ZDirectoryTree::OnCreateDirectory()
+{
+    const ZControlPtr self(this);
+    const ZString parent = GetSelectedPath();
+    ZString name;
+    if (parent.IsEmpty() || !EditText(this, "Enter new directory name", name) || !self)
+        return;
+    name.Trim();
+    const ZString path = ZFile::CombinePath(parent, name);
+    RunOrShowError(this, [&] { ZFile::CreatePath(path); });
+    if (!self)
+        return;
+    GetSelectedFolder().ClearChildren();
+    Refresh();
+    SelectPath(path, true);
+}
+
+void ZDirectoryTree::OnRenameDirectory()
+{
+    const ZControlPtr self(this);
+    const ZString path = GetSelectedPath();
+    ZString name = GetFileName(path);
+    if (!CanChangeSelectedFolder() || !EditText(this, ZFormat("Rename directory \"{0}\" to", name), name) || !self)
+        return;
+    name.Trim();
+    RunOrShowError(this, [&] {
+        const ZString newPath = RenameInFolder(path, name);
+        if (GetSelectedPath() == path)
+            GetSelectedFolder().SetFullPath(newPath);
+        Refresh();
+        OnSelectionChange.Post({this});
+    });
+}
+
+void ZDirectoryTree::OnDeleteDirectory()
+{
+    const ZControlPtr self(this);
+    const ZString path = GetSelectedPath();
+    const ZFormat question("Are you sure you want to delete directory<p><p singleline=1><cred>{0}</cred><p><p>and all "
+                           "subdirectories?",
+        EscapeXmlText(GetFileName(path)));
+    if (!CanChangeSelectedFolder() || !AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
+        return;
+    RunOrShowError(this, [&] {
+        ZFile::DeleteFolder(path);
+        if (GetSelectedPath() != path)
+            return;
+        const ZTreeItem& item = GetSelectedFolder();
+        ZTreeItem& parent = *item.GetParent();
+        const auto& siblings = parent.GetChildren();
+        const auto place = std::ranges::find(siblings, &item, &std::unique_ptr<ZTreeItem>::get);
+        SelectItem(place == siblings.begin() ? &parent : place[-1].get(), true);
+        parent.RemoveChild(item);
+        Refresh();
+    });
+}
+
+// --- Drives and favourites ---
+
+void ZDirectoryTree::OnDrives()
+{
+    ZPopupMenu& menu = ZPopupMenu::Create(*this);
+    for (const ZString& drive : ZFile::GetDrives())
+        menu.AddItem(drive, ZStdIcon::Drive, 0).OnChoose.AddHandler(this, [this, drive] { SetRootPath(drive, true); });
+    menu.ShowCenteredAtCursor();
+}
+
+void ZDirectoryTree::OnFavourites()
+{
+    ZPopupMenu& menu = ZPopupMenu::Create(*this);
+    for (const ZString& folder : GetFavouriteFolders())
+        menu.AddItem(folder, ZStdIcon::Directory, 0).OnChoose.AddHandler(this, [this, folder] {
+            OpenFavourite(folder);
+        });
+    menu.AddSeparator();
+
+    const auto addCommand = [&](const char* text, ZStdIcon icon, bool (*change)(const ZString&), const char* needless) {
+        ZMenuItem& item = menu.AddItem(text, icon, 0);
+        item.isEnabled = !GetSelectedPath().IsEmpty();
+        item.OnChoose.AddHandler(this, [=, this, folder = GetSelectedPath()] {
+            RunOrShowError(this, [&] {
+                if (!change(folder))
+                    ShowInformationMessage(this, ZFormat(needless, folder).GetText());
+            });
+        });
+    };
+    addCommand("Add selected directory to favourites", ZStdIcon::Add, AddFavouriteFolder,
+        "Directory '{0}' already is in the Favourites.");
+    addCommand("Remove selected directory from favourites", ZStdIcon::Delete, RemoveFavouriteFolder,
+        "Directory '{0}' is not present in the Favourites.");
+    menu.ShowCenteredAtCursor();
+}
+
+void ZDirectoryTree::OpenFavourite(const ZString& folder)
+{
+    if (ZFile::IsAccessibleFolder(folder)) {
+        SetRootPath({}, true);
+        return SelectPath(folder, true);
+    }
+    const ZControlPtr self(this);
+    const ZFormat question("Directory '{0}' doesn't exist. Do you want to remove it from the favourites?", folder);
+    if (AskYesNo(this, question.GetText(), true))
+        RunOrShowError(self, [&] { RemoveFavouriteFolder(folder); });
+}

@@ -1,0 +1,271 @@
+#include "gui/dialogs/file_dialog.h"
+#include "gui/controls/button.h"
+#include "gui/controls/edit.h"
+#include "gui/dialogs/accept_files.h"
+#include "gui/dialogs/directory_tree.h"
+#include "gui/dialogs/file_list_box.h"
+#include "gui/dialogs/testing/dialog_test.h"
+#include <random>
+
+namespace {
+
+using Mode = ZFileDialog::Mode;
+
+// The window isn't run modally, so that a test reads from top to bottom.
+class FileWindow : public DialogTest {
+protected:
+    FileWindow()
+    {
+        Make({"r/a.wav", "r/b<i>.WAV", "r/c.txt", "r/sub/d.wav", "r/sub/e.txt", "outside/f.wav"});
+        Open();
+    }
+
+    ZFileDialog& Create(Mode mode, ZFileFilterList filters = {}, const ZString& root = Path("r"))
+    {
+        m_dialog = std::make_unique<ZFileDialog>(&Window(), "Test", mode, "File", filters, root);
+        return *m_dialog;
+    }
+    void Show()
+    {
+        m_dialog->ShowWindow();
+        Tick();
+    }
+
+    ZFileListBox& List() const { return m_dialog->GetSelector().GetList(); }
+    ZControl& Control(const char* name) const { return *m_dialog->FindControl(name); }
+    ZString TextOf(const char* edit) const { return static_cast<ZEdit&>(Control(edit)).GetText(); }
+    // None while the window is open, and after a cancel.
+    std::optional<ZString> Chosen() const
+    {
+        return m_dialog->GetModalResult() == ZModal_Ok ? std::optional(m_dialog->GetPath()) : std::nullopt;
+    }
+
+    void EnterPath(const ZString& path)
+    {
+        Control("path").SetFocus();
+        static_cast<ZEdit&>(Control("path")).AssignText(path);
+        PressKey(ZKey::Return);
+    }
+    void Drop(const ZControl& target, const ZString& path)
+    {
+        MoveTo(target);
+        m_desktop.dropFiles({path.ToUtf8()});
+        Tick();
+    }
+
+    const ZFileFilterList m_wav{"Audio", "wav"};
+    std::unique_ptr<ZFileDialog> m_dialog;
+};
+
+TEST_F(FileWindow, NoFileIsChosenUntilTheUserPicksOne)
+{
+    Create(Mode::Open, m_wav);
+    Show();
+    WillAnswer("You have to select a file.");
+    PressKey(ZKey::Return);
+    PressKey(ZKey::Delete);
+    EXPECT_FALSE(Chosen());
+
+    PressKey(ZKey::Down);
+    PressKey(ZKey::Return);
+    EXPECT_EQ(Chosen(), Path("r/a.wav"));
+}
+
+TEST_F(FileWindow, SeveralFilesOrADoubleClick)
+{
+    Create(Mode::Open).AllowMultipleFiles();
+    Show();
+    ClickRow(List(), 2);
+    KeyDown(ZKey::Control);
+    ClickRow(List(), 0);
+    KeyUp(ZKey::Control);
+    EXPECT_EQ(m_dialog->GetSelectedFiles(), (ZStringArray{Path("r/a.wav"), Path("r/c.txt")}));
+
+    DoubleClick(List(), GetRowPoint(List(), 1));
+    EXPECT_TRUE(Chosen());
+    EXPECT_EQ(m_dialog->GetSelectedFiles(), ZStringArray{Path("r/b<i>.WAV")});
+}
+
+TEST_F(FileWindow, SavingAsksBeforeItReplacesAFile)
+{
+    Create(Mode::Save, m_wav);
+    Show();
+    WillAnswer("You have to select a file.");
+    PressKey(ZKey::Return);
+    Type(U"new");
+    EXPECT_EQ(m_dialog->GetPath(), Path("r/new.wav"));
+
+    ClickRow(List(), 1);
+    EXPECT_EQ(TextOf("filename"), "b<i>");
+    WillAnswer(Path("r/b<i>.WAV"), false);
+    Click(Control("ok"));
+    EXPECT_FALSE(Chosen());
+    WillAnswer("rewrite");
+    Click(Control("ok"));
+    EXPECT_EQ(Chosen(), Path("r/b<i>.WAV"));
+}
+
+TEST_F(FileWindow, NothingIsSavedWithoutAFolder)
+{
+    Create(Mode::Save, m_wav, {});
+    Show();
+    Type(U"new");
+    WillAnswer("You have to select a file.");
+    PressKey(ZKey::Return);
+    EXPECT_FALSE(Chosen());
+}
+
+TEST_F(FileWindow, TypedPathsStayBelowAFixedRoot)
+{
+    Create(Mode::Open);
+    Show();
+    const std::pair<ZString, const char*> cases[] = {{"sub", "r/sub"}, {Path("outside"), "r/sub"}, {"missing", "r/sub"},
+        {"~/r", "r"}, {"../outside", "r"}, {Path("r/sub/"), "r/sub"}};
+    for (const auto& [typed, folder] : cases) {
+        EnterPath(typed);
+        EXPECT_EQ(List().GetFolder(), Path(folder));
+    }
+    EXPECT_EQ(TextOf("path"), "sub");
+}
+
+TEST_F(FileWindow, ADropChoosesTheDroppedFileOrNone)
+{
+    Create(Mode::Open, m_wav, {});
+    Show();
+    m_dialog->GetSelector().SetRootPath(Path("r"));
+    ClickRow(List(), 0);
+    Drop(List(), Path("r/c.txt"));
+    Drop(List(), Path("r/sub"));
+    EXPECT_FALSE(Chosen());
+    EXPECT_EQ(TextOf("path"), "sub");
+    Drop(Control("path"), Path("outside/f.wav"));
+    EXPECT_EQ(Chosen(), Path("outside/f.wav"));
+}
+
+TEST_F(FileWindow, RenamesAndDeletesFiles)
+{
+    Create(Mode::Open, m_wav);
+    Show();
+    ClickRow(List(), 0);
+    WillEnter(U" z ");
+    Click(*List().FindControl("rename"));
+    EXPECT_TRUE(Has("r/z.wav"));
+    EXPECT_EQ(List().GetSelectedName(), "z.wav");
+
+    ClickRow(List(), 0);
+    for (const bool yes : {false, true}) {
+        WillAnswer("b<i>", yes);
+        PressKey(ZKey::Delete);
+        EXPECT_NE(Has("r/b<i>.WAV"), yes);
+    }
+    EXPECT_EQ(List().GetCount(), 1);
+    EXPECT_EQ(List().GetSelectedName(), "");
+}
+
+TEST_F(FileWindow, RemembersFolderFilterAndName)
+{
+    ZFileFilterList filters = m_wav;
+    filters.Add("Text", "txt;rtf");
+    const auto reopen = [&](const ZString& folder = {}, const ZString& name = {}) {
+        Create(Mode::Open, filters, {});
+        if (!folder.IsEmpty())
+            m_dialog->SetPath(folder);
+        if (!name.IsEmpty())
+            m_dialog->SetFileName(name);
+        Show();
+    };
+    reopen();
+    m_dialog->GetSelector().SetRootPath(Path("r"));
+    EnterPath("sub");
+    ChooseFromMenu(Control("filter"), 1);
+    ClickRow(List(), 0);
+    Click(Control("ok"));
+
+    reopen(Path("r"), "c.txt");
+    EXPECT_EQ(m_dialog->GetPath(), Path("r/c.txt"));
+    Click(Control("cancel"));
+    reopen();
+    EXPECT_EQ(m_dialog->GetPath(), Path("r/sub/e.txt"));
+    EXPECT_EQ(static_cast<ZButton&>(Control("filter")).GetCaption().GetText(), "Text (rtf;txt)");
+
+    ZFile::DeleteFolder(Path("r"));
+    reopen();
+    EXPECT_EQ(m_dialog->GetSelector().GetTree().GetRootPath(), "");
+    EXPECT_EQ(m_dialog->GetPath(), "");
+}
+
+TEST_F(FileWindow, StepButtonsStopAtTheEnds)
+{
+    auto& selector = AddClient<ZFileSelector>("files", Path("r"), m_wav, ZFileSelectorOptions{.stepButtons = true});
+    const int& activations = Count(selector.OnFileActivated);
+    Tick();
+    const std::pair<const char*, const char*> steps[]
+        = {{"Next", "a.wav"}, {"Previous", "a.wav"}, {"Next", "b<i>.WAV"}, {"Next", "b<i>.WAV"}};
+    for (const auto& [button, name] : steps) {
+        Click(*selector.FindControl(button));
+        EXPECT_EQ(selector.GetList().GetSelectedName(), name);
+    }
+    EXPECT_EQ(activations, 4);
+}
+
+TEST_F(FileWindow, AnyControlCanTakeDroppedFiles)
+{
+    auto& button = Add<ZControlAcceptFilesT<ZButton>>("Install", "Install");
+    ZStringArray dropped;
+    button.OnAcceptFiles.AddHandler(this, [&](ZAcceptFilesArgs& args) { dropped = args.files; });
+    Tick();
+    Drop(button, "/a");
+    EXPECT_EQ(dropped, ZStringArray{"/a"});
+}
+
+// The root is fixed and no "/" is typed: whatever is renamed or deleted lies in the scratch folder.
+TEST_F(FileWindow, SurvivesRandomInput)
+{
+    std::mt19937 random(13);
+    const auto act = [&](ZControl& window) {
+        constexpr ZKey keys[] = {ZKey::Up, ZKey::Down, ZKey::Left, ZKey::Right, ZKey::Home, ZKey::End, ZKey::Tab,
+            ZKey::Return, ZKey::Delete, ZKey::Space, ZKey::Backspace};
+        const ZPoint point{int32_t(random() % window.GetWidth()), int32_t(random() % window.GetHeight())};
+        switch (random() % 8) {
+        case 0: return PressKey(keys[random() % std::size(keys)]);
+        case 1: return Type(std::u32string(1, U"ab<&\u00e4 1"[random() % 7]));
+        case 2: return DoubleClick(window, point);
+        case 3: return Drag(window, point, {int32_t(random() % 41) - 20, 0});
+        case 4: return Click(*(random() % 2 ? &List() : &Control("DirectoryTree")), ZPoint{point.x % 90, point.y % 90});
+        default: return Click(window, point);
+        }
+    };
+    ZFileFilterList filters = m_wav;
+    filters.Add("All", "");
+    int32_t dialogs = 0;
+    ZEventTarget user;
+    ZControlPtr<> answered;
+    ZWindows::Get().OnTick.AddHandler(&user, [&] {
+        const ZControlPtr box(TopWindow());
+        if (!box || !box->IsModal() || box == answered)
+            return;
+        ++dialogs;
+        answered = box;
+        Type(std::u32string(1, U'a' + random() % 3));
+        if (box->FindControl("Button0"))
+            Click(*box->FindControl("Button0"));
+        else
+            PressKey(random() % 4 ? ZKey::Return : ZKey::Escape);
+    });
+
+    for (int step = 0; step < 600; ++step) {
+        if (!m_dialog || !m_dialog->IsVisible()) {
+            Make({"r/a.wav", "r/sub/more/d.wav"});
+            Create(random() % 2 ? Mode::Save : Mode::Open, filters);
+            // "Locate" would start a program.
+            Control("path").GetOwnerLayout()->GetMembers().back().control->SetEnabled(false);
+            Show();
+        }
+        act(*TopWindow());
+        ASSERT_TRUE(List().GetFolder().StartsWith(Path("r")));
+    }
+    EXPECT_GT(dialogs, 10);
+    EXPECT_TRUE(Has("outside/f.wav"));
+}
+
+}
