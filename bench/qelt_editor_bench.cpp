@@ -1,6 +1,8 @@
-// What the QELT editors share: an idle tick, opening and closing, and the toolbar's buttons beside JUCE's own look.
-// Links: qelt_editor_base
+// QELT Kelvor's editor and what the QELT editors share: opening and closing, ticks, and the toolbar's buttons beside
+// JUCE's own look.
+// Links: kelvor_editor
 #include "bench/compare.h"
+#include "kelvor/editor/KelvorEditor.h"
 #include "qelt/editor/base/TestEditor.h"
 
 #include <ctime>
@@ -10,7 +12,7 @@ using namespace qelt;
 namespace {
 
 // Processor time of this thread, which a busy machine doesn't stretch.
-template <class Job> void PrintCost(const char* name, double limitMs, int repeats, Job job)
+template <class Job> void PrintCost(const std::string& name, double limitMs, int repeats, Job job)
 {
     const auto now = [] {
         timespec time{};
@@ -20,7 +22,7 @@ template <class Job> void PrintCost(const char* name, double limitMs, int repeat
     const double start = now();
     for (int i = 0; i < repeats; ++i)
         job();
-    std::printf("%-48s %8.4f ms  (at most %g)\n", name, (now() - start) / repeats, limitMs);
+    std::printf("%-48s %8.4f ms  (at most %g)\n", name.c_str(), (now() - start) / repeats, limitMs);
 }
 
 size_t PaintButtons(juce::LookAndFeel& lookAndFeel)
@@ -36,6 +38,26 @@ size_t PaintButtons(juce::LookAndFeel& lookAndFeel)
     return 0;
 }
 
+template <class Processor, class Editor> void MeasureEditor(const std::string& name)
+{
+    Processor processor;
+    const auto tick = [](Editor& editor, int count) {
+        for (int i = 0; i < count; ++i)
+            editor.timerThreadCallback();
+    };
+    const auto openAndPaint = [&] {
+        Editor editor(processor);
+        tick(editor, 4);
+        editor.createComponentSnapshot(editor.getLocalBounds());
+    };
+    PrintCost(name + ", first time: open, paint, close", 100, 1, openAndPaint);
+    PrintCost(name + ", later: open, paint, close", 100, 50, openAndPaint);
+
+    Editor editor(processor);
+    tick(editor, 50);
+    PrintCost(name + ": idle tick", 0.05, 100000, [&] { tick(editor, 1); });
+}
+
 }
 
 int main()
@@ -46,18 +68,9 @@ int main()
     const auto home = juce::File::createTempFile("");
     setenv("HOME", home.getFullPathName().toRawUTF8(), 1);
     {
-        testEditor::Processor processor;
-        const auto openAndPaint = [&] {
-            testEditor::Editor editor(processor);
-            editor.tick(4);
-            editor.createComponentSnapshot(editor.getLocalBounds());
-        };
-        PrintCost("first editor: open, paint, close", 100, 1, openAndPaint);
-        PrintCost("later editors: open, paint, close", 100, 50, openAndPaint);
-
-        testEditor::Editor editor(processor);
-        editor.tick(50);
-        PrintCost("idle tick", 0.05, 100000, [&] { editor.tick(); });
+        // Kelvor goes first, so that its first opening also reads the fonts.
+        MeasureEditor<KelvorProcessor, kelvor::KelvorEditor>("Kelvor");
+        MeasureEditor<testEditor::Processor, testEditor::Editor>("toolbar alone");
 
         LookAndFeelToolbar ours;
         juce::LookAndFeel_V4 theirs;

@@ -90,11 +90,6 @@ void KelvorProcessor::installSnapPoints()
     getPresetState().registerSnapSettings();
 }
 
-juce::AudioProcessorEditor* KelvorProcessor::createEditor()
-{
-    return new juce::GenericAudioProcessorEditor (*this);
-}
-
 double KelvorProcessor::getTailLengthSeconds() const
 {
     return getReportedLatency() / getPreparedSampleRate();

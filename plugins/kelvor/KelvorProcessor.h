@@ -25,7 +25,7 @@ public:
     ~KelvorProcessor() override;
 
     double getTailLengthSeconds() const override;
-    juce::AudioProcessorEditor* createEditor() override;
+    juce::AudioProcessorEditor* createEditor() override;        // in editor/KelvorEditor.cpp
     bool isBusesLayoutSupported (const BusesLayout&) const override;
 
 protected:

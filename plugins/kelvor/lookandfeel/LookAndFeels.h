@@ -1,0 +1,59 @@
+#pragma once
+#include "qelt/editor/lookandfeel/ScalableLookAndFeel.h"
+
+namespace qelt::kelvor
+{
+
+/** Kelvor's main look: small metal knobs, olive keys, and values in recessed fields. */
+class LookAndFeelCustom : public ScalableLookAndFeel
+{
+public:
+    LookAndFeelCustom();
+
+    std::unique_ptr<juce::DropShadower> createDropShadowerForComponent (juce::Component&) override  { return nullptr; }
+
+    void drawRotarySlider (juce::Graphics&, int x, int y, int width, int height, float, float, float,
+                           juce::Slider&) override;
+
+    /** A bar is only its text box. */
+    void drawLinearSlider (juce::Graphics&, int, int, int, int, float, float, float, juce::Slider::SliderStyle,
+                           juce::Slider&) override {}
+
+    juce::Label* createSliderTextBox (juce::Slider&) override;
+    void drawLabel (juce::Graphics&, juce::Label&) override;
+    void drawTextEditorOutline (juce::Graphics&, int, int, juce::TextEditor&) override {}
+
+    void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
+
+    /** For the menu of a text box that is being edited. */
+    juce::Font getPopupMenuFont() override      { return getRegularFont (13 * scale); }
+    void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
+    void getIdealPopupMenuItemSize (const juce::String&, bool isSeparator, int standardHeight, int&, int&) override;
+
+protected:
+    /** The grain of the knobs. Held here, because JUCE's image cache forgets what nobody holds. */
+    const juce::Image noise;
+
+private:
+    /** Like `scaled`, but cut off towards 0. */
+    int cut (float length) const                { return int (length * scale); }
+
+    void drawButtonShape (juce::Graphics&, const juce::Button&, bool isLit) const;
+};
+
+/** The large knobs with a pointer. */
+class LookAndFeelChickenHead : public LookAndFeelCustom
+{
+public:
+    void drawRotarySlider (juce::Graphics&, int x, int y, int width, int height, float, float, float,
+                           juce::Slider&) override;
+};
+
+/** The keys on the grey panel. */
+class LookAndFeelGreyButton : public LookAndFeelCustom
+{
+public:
+    LookAndFeelGreyButton();
+};
+
+} // namespace qelt::kelvor

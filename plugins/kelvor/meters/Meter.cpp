@@ -1,0 +1,397 @@
+#include "kelvor/meters/Meter.h"
+#include "kelvor/lookandfeel/Shading.h"
+#include "qelt/core/NumberText.h"
+
+namespace qelt::kelvor
+{
+
+using juce::degreesToRadians;
+using Transform = juce::AffineTransform;
+
+void DialView::setRange (float decibels)
+{
+    rangeDb = decibels;
+    repaint();
+}
+
+Area DialView::getDialArea() const
+{
+    const int overhang = scaled (11), side = getWidth() + 2 * overhang;
+    return juce::Rectangle (-overhang, scaled (38), side, side).toFloat();
+}
+
+//==============================================================================
+static const juce::Colour scaleColour (0xf3dd0000);
+static constexpr float lastMarkDegrees = 85;
+
+/** The dots from one number to the next, each as the digit of its diameter. */
+struct Graduation
+{
+    float rangeDb, numberStepDb;
+    std::string_view dots;
+};
+
+static constexpr Graduation graduations[]
+{
+    { 2, 0.5f, "42" },  { 3, 0.5f, "42" },  { 4, 1, "43" },         { 6, 1, "43" },         { 9, 3, "444" },
+    { 12, 2, "42" },    { 18, 3, "422" },   { 24, 6, "424242" },    { 32, 8, "42224222" }
+};
+
+void GRMeterScaleVU::setTexts (const Texts& newTexts)
+{
+    texts = newTexts;
+    repaint();
+}
+
+void GRMeterScaleVU::setMode (bool shouldShowTotalGain, double makeupDb)
+{
+    if (std::exchange (showsTotalGain, shouldShowTotalGain) != shouldShowTotalGain)
+        repaint();
+
+    targetOffsetDb = showsTotalGain ? makeupDb : 0.0;
+
+    // Starting a running timer anew would hold it up for as long as the makeup gain moves.
+    if (offsetDb != targetOffsetDb && ! isTimerRunning())
+        startTimer (30);
+}
+
+void GRMeterScaleVU::timerCallback()
+{
+    if (const double distance = targetOffsetDb - offsetDb; std::abs (distance) >= 0.01)
+    {
+        offsetDb += distance / 8;
+    }
+    else
+    {
+        offsetDb = targetOffsetDb;
+        stopTimer();
+    }
+
+    repaint();
+}
+
+void GRMeterScaleVU::paint (juce::Graphics& g)
+{
+    const int middle = getWidth() / 2, margin = int (4 * scale);
+
+    g.setFont (getSemiBoldFont (17 * scale));
+    g.setColour (scaleColour.brighter (0.3f));
+    g.drawSingleLineText (showsTotalGain ? texts.totalGainTitle : texts.reductionTitle, middle, int (29 * scale),
+                          juce::Justification::horizontallyCentred);
+    g.setColour (scaleColour.withAlpha (juce::uint8 (0x4c)));
+    g.drawSingleLineText (texts.unit, middle, int (96 * scale), juce::Justification::horizontallyCentred);
+
+    juce::Path window;
+    window.addRoundedRectangle (getLocalBounds().reduced (margin).translated (0, scaled (9)), 70 * scale);
+    g.reduceClipRegion (window);
+
+    const auto fading = radialGradient ({ float (middle), 0 }, { float (middle), float (getHeight()) },
+                                        { { 0, scaleColour }, { 0.9, scaleColour },
+                                          { 1, scaleColour.withAlpha (0.0f) } });
+    const float arcEnd = degreesToRadians (sweepDegrees / 2 + (showsTotalGain ? 20 : 0));
+    juce::Path arc;
+    arc.addPieSegment (getDialArea().reduced (25 * scale), -arcEnd, arcEnd, 0.992f);
+    g.setGradientFill (fading);
+    g.fillPath (arc);
+
+    // Shrinking dots point from zero to the pivot.
+    g.setColour (scaleColour.withMultipliedAlpha (0.4f));
+
+    for (float i = 0; i < 6; ++i)
+        drawDot (g, 0, 3.5f - 0.5f * i, 0.39f - 0.02f * i);
+
+    drawMarks (g, fading);
+}
+
+void GRMeterScaleVU::drawMarks (juce::Graphics& g, const juce::ColourGradient& fading) const
+{
+    const auto* graduation = std::ranges::find (graduations, getRange(), &Graduation::rangeDb);
+
+    if (graduation == std::end (graduations))
+        return;
+
+    // The scale of the total gain has no ends: it is drawn half a range beyond each side of the dial.
+    const float from = showsTotalGain ? float (-offsetDb) - getRange() / 2 : 0.0f;
+    const float to = showsTotalGain ? from + 2 * getRange() : getRange();
+    const float step = graduation->numberStepDb;
+
+    for (float number = std::floor (from / step) * step; number <= to; number += step)
+    {
+        drawNumber (g, number);
+        g.setGradientFill (fading);
+
+        for (size_t i = 0; i < graduation->dots.size(); ++i)
+            if (const float position = number + step * float (i) / float (graduation->dots.size()); position <= to)
+                drawDot (g, position, float (graduation->dots[i] - '0'), 0.41f);
+    }
+}
+
+/** The radius is a proportion of the dial's height. */
+void GRMeterScaleVU::drawDot (juce::Graphics& g, float decibels, float diameter, float radius) const
+{
+    const auto dial = getDialArea();
+
+    if (const float angle = getMarkAngle (decibels); std::abs (angle) <= lastMarkDegrees)
+        g.fillEllipse (Area (diameter * scale, diameter * scale).withCentre (
+            dial.getCentre().getPointOnCircumference (radius * dial.getHeight(), degreesToRadians (angle))));
+}
+
+void GRMeterScaleVU::drawNumber (juce::Graphics& g, float decibels) const
+{
+    const float angle = getMarkAngle (decibels), alpha = juce::jmin (1.0f, (75 - std::abs (angle)) / 10);
+
+    if (alpha <= 0)
+        return;
+
+    const auto dial = getDialArea();
+    const auto box = juce::Rectangle (scaled (28), scaled (18));
+    const float number = decibels == 0 ? 0.0f : showsTotalGain ? -decibels : decibels;
+
+    const juce::Graphics::ScopedSaveState state (g);
+    g.addTransform (Transform::translation (-box.toFloat().getCentre()).translated (0, -0.455f * dial.getHeight())
+                        .rotated (degreesToRadians (angle)).translated (dial.getCentre()));
+    g.setColour (scaleColour.withMultipliedAlpha (alpha));
+    g.setFont (getSemiBoldFont (float (box.getHeight())));
+    g.drawFittedText (formatNumber (number, number == std::trunc (number) ? 0 : 1), box, juce::Justification::centred,
+                      1, 0.5f);
+}
+
+//==============================================================================
+void GRMeterVU::setRange (float decibels)
+{
+    DialView::setRange (decibels);
+    updateGeometry();
+}
+
+void GRMeterVU::setGainDb (float gain)
+{
+    if (std::abs (gain + reductionDb) > 0.01f)
+    {
+        reductionDb = -gain;
+        updateGeometry();
+    }
+
+    if (reductionDb <= getRange())
+    {
+        overRangeCount = overRangeRepeatFrames;
+    }
+    else if (overRangeCount++ >= overRangeRepeatFrames)
+    {
+        overRangeCount = 0;
+        juce::NullCheckedInvocation::invoke (onRangeExceeded);
+    }
+}
+
+void GRMeterVU::updatePeak()
+{
+    constexpr int holdFrames = 80;
+    constexpr float fallDbPerFrame = 0.075f;
+    const float before = peakDb;
+
+    if (reductionDb >= peakDb)
+    {
+        peakDb = reductionDb;
+        peakHoldCount = 0;
+    }
+    else if (peakDb > 0 && ++peakHoldCount > holdFrames)
+    {
+        peakDb = juce::jmax (reductionDb, peakDb - fallDbPerFrame);
+    }
+
+    if (peakDb != before)
+        updateGeometry();
+}
+
+juce::Path GRMeterVU::makeNeedle (float baseHalfWidth, float shoulderHalfWidth) const
+{
+    const auto area = getNeedleArea();
+    const float tip = -area.getHeight() / 2 / scale;
+
+    juce::Path path;
+    path.startNewSubPath (-baseHalfWidth, -10);
+    path.lineTo (-shoulderHalfWidth, tip + 8);
+    path.lineTo (0, tip);
+    path.lineTo (shoulderHalfWidth, tip + 8);
+    path.lineTo (baseHalfWidth, -10);
+    path.lineTo (0, -10.4f);
+    path.closeSubPath();
+    path.applyTransform (Transform::scale (scale).rotated (degreesToRadians (getNeedleAngle()))
+                             .translated (area.getCentre()));
+    return path;
+}
+
+void GRMeterVU::updateGeometry()
+{
+    const auto repaintShapes = [this]
+    {
+        repaint (needle.getBounds().getUnion (peakArc.getBounds()).getSmallestIntegerContainer());
+    };
+
+    repaintShapes();
+    needle = makeNeedle (2, 1.4f);
+    highlight = makeNeedle (0.8f, 0.28f);
+    peakArc.clear();
+    peakArc.addPieSegment (getNeedleArea().reduced (7.5f * scale), degreesToRadians (getAngleOf (0)),
+                           degreesToRadians (getPeakAngle()), 0.97f);
+    repaintShapes();
+}
+
+void GRMeterVU::paint (juce::Graphics& g)
+{
+    const juce::Colour meterColour (0xe6ff2a2a);
+    const auto area = getNeedleArea();
+
+    g.setColour (meterColour.withAlpha (juce::uint8 (0x66)));
+    g.fillPath (peakArc);
+
+    // The needle comes out of the dark around its pivot.
+    for (const auto& [path, colour] : { std::pair (&needle, meterColour), { &highlight, meterColour.brighter (0.3f) } })
+    {
+        g.setGradientFill (radialGradient (area.getCentre(), area.getTopLeft(),
+                                           { { 0, colour.withAlpha (0.0f) }, { 0.21, colour.withAlpha (0.0f) },
+                                             { 0.55, colour }, { 1, colour } }));
+        g.fillPath (*path);
+    }
+}
+
+//==============================================================================
+VUBackground::VUBackground (juce::Component& dialScale, juce::Component& needle) : litComponents { &dialScale, &needle }
+{
+    setInterceptsMouseClicks (false, false);
+    setBufferedToImage (true);
+    setFade (1);
+}
+
+void VUBackground::setBypassed (bool shouldBeBypassed)
+{
+    if (std::exchange (bypassed, shouldBeBypassed) != shouldBeBypassed)
+        startTimer (20);
+}
+
+void VUBackground::timerCallback()
+{
+    const float end = bypassed ? 1.0f : 0.0f, next = fade + (end - fade) / (bypassed ? 12 : 10);
+    setFade (std::abs (end - next) < 0.01f ? end : next);
+
+    if (fade == end)
+        stopTimer();
+}
+
+void VUBackground::setFade (float newFade)
+{
+    fade = newFade;
+    repaint();
+
+    for (auto* component : litComponents)
+        component->setAlpha (1 - 0.8f * fade);
+}
+
+static juce::Path makeFaceOutline (Area face)
+{
+    const auto at = [face] (float x, float y) { return face.getRelativePoint (x, y); };
+    const float corner = 0.0275f * face.getWidth();
+
+    juce::Path outline;
+    outline.startNewSubPath (at (0.3f, 0));
+    outline.lineTo (at (0.7f, 0));
+    outline.quadraticTo (at (0.92f, 0), at (0.944f, 0.3f));
+    outline.lineTo (at (0.9744f, 0.68f));
+    outline.quadraticTo (face.getBottomRight().translated (-corner, -corner), at (0.78f, 1));
+    outline.lineTo (at (0.22f, 1));
+    outline.quadraticTo (face.getBottomLeft().translated (corner, -corner), at (0.0256f, 0.68f));
+    outline.lineTo (at (0.056f, 0.3f));
+    outline.quadraticTo (at (0.08f, 0), at (0.3f, 0));
+    outline.closeSubPath();
+    return outline;
+}
+
+void VUBackground::paint (juce::Graphics& g)
+{
+    constexpr juce::uint32 olive = 0xff292c18, darkOlive = 0xff1b1d0d, red = 0xff440201, darkRed = 0xff280200;
+
+    const auto face = getLocalBounds().reduced (scaled (1)).expanded (scaled (8), 0).toFloat();
+    const auto outline = makeFaceOutline (face);
+    const auto topLeft = face.getTopLeft(), bottomRight = face.getBottomRight();
+    const auto centre = face.getCentre();
+    const auto shrink = [centre] (float x, float y) { return Transform::scale (x, y, centre.x, centre.y); };
+
+    const auto fill = [&] (const juce::FillType& type, const Transform& transform)
+    {
+        g.setFillType (type);
+        g.fillPath (outline, transform);
+    };
+
+    // The bezel.
+    fill (linearGradient (face.getTopRight().translated (0, face.getWidth()), topLeft,
+                          { { 0, withBrightness (olive, 1.6f) }, { 0.55, withBrightness (olive, 1.5f) },
+                            { 0.75, withBrightness (olive, 0.7f) }, { 1, withBrightness (darkOlive, 0.6f) } }), {});
+    fill (linearGradient (bottomRight, topLeft, { { 0, olive }, { 1, darkOlive } }), shrink (0.99f, 0.99f));
+    fill (linearGradient (topLeft, bottomRight,
+                          { { 0, juce::Colour (darkOlive).withMultipliedSaturation (0.6f) },
+                            { 1, withBrightness (olive, 1.6f).withMultipliedSaturation (0.6f) } }),
+          shrink (0.915f, 0.9f).translated (0, float (scaled (1))));
+    fill (juce::Colours::black, shrink (0.915f, 0.885f));
+
+    // The lamp.
+    const auto glow = [&] (float brightness)
+    {
+        return linearGradient (topLeft, face.getBottomLeft(),
+                               { { 0, withBrightness (darkRed, brightness).withAlpha (1 - fade) },
+                                 { 1, withBrightness (red, brightness).withAlpha (1 - fade) } });
+    };
+
+    fill (glow (0.65f), shrink (0.9f, 0.87f));
+    fill (radialGradient (bottomRight, centre,
+                          { { 0, juce::Colour (red).withAlpha (1 - fade) }, { 0.5, 0x00440201 }, { 1, 0x00440201 } }),
+          shrink (0.9f, 0.87f));
+    fill (glow (0.75f), shrink (0.89f, 0.84f));
+    fill (glow (1), shrink (0.875f, 0.825f));
+
+    // The glass: fine lines, a reflection on its lower edge, and a glare.
+    const auto toGlass = shrink (0.88f, 0.83f);
+
+    {
+        const juce::Graphics::ScopedSaveState state (g);
+        g.reduceClipRegion (outline, toGlass);
+        g.setColour (juce::Colour (0x80280200));
+
+        for (float y = face.getY(); y < face.getBottom(); y += 3)
+            g.drawHorizontalLine (int (y), face.getX(), face.getRight());
+    }
+
+    g.setGradientFill (linearGradient (topLeft, face.getTopRight(),
+                                       { { 0, 0x00ffffff }, { 0.15, 0x00ccffff }, { 0.35, 0x40ccffff },
+                                         { 0.65, 0x40ccffff }, { 0.85, 0x00ccffff }, { 1, 0x00ffffff } }));
+    g.fillRect (face.reduced (0.245f * face.getWidth(), 0)
+                    .withY (std::round (face.getBottom() - 0.072f * face.getHeight())).withHeight (1));
+
+    const auto stretchCentre = face.getRelativePoint (0.23f, 0.15f);
+    fill (juce::FillType (radialGradient (face.getRelativePoint (0.23f, 0.135f), face.getTopRight(),
+                                          { { 0, 0x39ffffff }, { 0.3, 0x00ffffff }, { 1, 0x00ffffff } }))
+              .transformed (Transform::scale (1.9f, 0.5f, stretchCentre.x, stretchCentre.y)), toGlass);
+}
+
+//==============================================================================
+void GRMeterBackground::mouseDown (const juce::MouseEvent& e)
+{
+    if (e.mods.isRightButtonDown())
+        return onMenuClick (e);
+
+    if (! e.mods.isLeftButtonDown())
+        return;
+
+    const auto titleStrip = getLocalBounds().withHeight (int (0.23f * float (getHeight())));
+
+    if (! titleStrip.contains (e.getPosition()))
+        onRangeStep (e.x < getWidth() / 2 ? 1 : -1);
+    else if (titleStrip.reduced (20, 10).contains (e.getPosition()))
+        onModeClick();
+}
+
+void GRMeterBackground::mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails& wheel)
+{
+    if (isEnabled() && wheel.deltaY != 0.0f)
+        onRangeStep ((wheel.deltaY > 0) != wheel.isReversed ? 1 : -1);
+}
+
+} // namespace qelt::kelvor
