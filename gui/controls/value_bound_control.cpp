@@ -54,22 +54,15 @@ bool ZValueBoundControl::IsResetClick(const ZInputEvent& event)
     return event.HasOnly(ZModifier::Control) != ZGlobalSettings::Get().rightClickDefault;
 }
 
-void ZValueBoundControl::NotifyChange(bool notify, bool post)
-{
-    const ZControlPtr self(this);
-    Refresh();
-    if (self && post)
-        OnChange.Post({this});
-    if (self && notify)
-        OnChange.ExecuteImmediately({this});
-}
-
 void ZValueBoundControl::LinkToControl(ZControl& target)
 {
     if (const auto* link = target.FindAttachment<ZParameterLink>(); link && link->control == this)
         return;
     target.Attach<ZParameterLink>().control = this;
-    target.OnChange.AddHandler(this, [this] { NotifyChange(true); });
+    target.OnChange.AddHandler(this, [this] {
+        Refresh();
+        OnChange.ExecuteImmediately({this});
+    });
     OnChange.AddHandler(&target, &ZControl::Refresh);
 }
 

@@ -27,8 +27,6 @@ public:
     // Makes the control look like the text of a value: one centred line across its cell.
     void ApplyValueCaptionLayout();
 
-    // After the value behind the control has changed: shows it, and executes or posts OnChange as asked.
-    void NotifyChange(bool notify, bool post = false);
     // For two controls that show one value: a change of the target is a change of this one, and refreshes it in turn.
     // The target can find this control through its attachment ZParameterLink.
     void LinkToControl(ZControl& target);
