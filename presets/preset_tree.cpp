@@ -2,6 +2,7 @@
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
+#include "presets/preset_lookup.h"
 #include <unordered_map>
 
 using Mode = ZPresetMergeOptions::Mode;
@@ -19,13 +20,30 @@ struct FoldedName {
     }
     bool operator()(const ZString& a, const ZString& b) const { return a == b || EqualNoCaseFolded(a, b); }
 };
-using ItemsByName = std::unordered_map<ZString, ZXmlItem*, FoldedName, FoldedName>;
 
-}
+// The items of a target folder that arriving ones are merged with.
+class Partners {
+public:
+    void Add(const ZString& name, ZXmlItem& item) { m_namesakes[name].items.push_back(&item); }
 
-static bool IsNamed(const ZXmlItem& item, std::u16string_view name)
-{
-    return EqualNoCaseFolded(item.GetName(), name);
+    // Null without one. In replacing, each item is a partner once, so that namesakes don't overwrite each other.
+    ZXmlItem* Take(const ZString& name, Mode mode)
+    {
+        const auto found = m_namesakes.find(name);
+        if (found == m_namesakes.end())
+            return nullptr;
+        auto& [items, taken] = found->second;
+        return mode != Mode::Replace ? items[0] : taken < items.size() ? items[taken++] : nullptr;
+    }
+
+private:
+    struct Namesakes {
+        std::vector<ZXmlItem*> items;
+        size_t taken = 0;
+    };
+    std::unordered_map<ZString, Namesakes, FoldedName, FoldedName> m_namesakes;
+};
+
 }
 
 // --- Names ---
@@ -64,7 +82,7 @@ void NormalizePresetNames(ZXmlItem& root)
 {
     const ZXmlKey nameKey = "name";
     for (ZXmlItem& item : root.Tree())
-        if (IsNamed(item, u"preset"))
+        if (IsPreset(item))
             if (const ZVariant* name = item.FindAttribute(nameKey))
                 item.SetAttribute(nameKey, NormalizePresetName(name->ToText()));
 }
@@ -115,23 +133,20 @@ static void ReplacePreset(ZXmlItem& preset, const ZXmlItem& source)
 static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPresetMergeOptions& options)
 {
     // As they are now: what arrives is not compared with each other.
-    ItemsByName presets;
+    Partners presets;
     if (options.mode != Mode::Add)
         for (ZXmlItem& preset : target.SubItems("preset"))
-            presets.emplace(GetNameKey(preset), &preset);
+            presets.Add(GetNameKey(preset), preset);
 
     int32_t count = 0;
     for (const ZXmlItem& preset : source.SubItems("preset")) {
-        const auto found = options.mode == Mode::Add ? presets.end() : presets.find(GetNameKey(preset));
-        ZXmlItem* merged;
-        if (found == presets.end()) {
+        ZXmlItem* merged = options.mode == Mode::Add ? nullptr : presets.Take(GetNameKey(preset), options.mode);
+        if (!merged)
             merged = &target.AddSubItem(preset);
-        } else if (options.mode == Mode::Replace) {
-            merged = found->second;
+        else if (options.mode == Mode::Replace)
             ReplacePreset(*merged, preset);
-        } else {
+        else
             continue;
-        }
         if (options.exchangeIndex >= 0)
             merged->SetAttribute("ExchangeIndex", options.exchangeIndex);
         ++count;
@@ -142,17 +157,17 @@ static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPre
 int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options)
 {
     int32_t count = MergePresets(target, source, options);
-    ItemsByName folders;
+    Partners folders;
     for (ZXmlItem& folder : target.SubItems("Directory"))
-        folders.emplace(folder.GetAttribute("Name").ToText(), &folder);
+        folders.Add(folder.GetAttribute("Name").ToText(), folder);
     for (ZXmlItem& folder : source.SubItems("Directory")) {
         ZString name = folder.GetAttribute("Name").ToText();
         if (options.categories) {
             name = GetCategory(name);
             folder.SetAttribute("Name", name);
         }
-        if (const auto found = folders.find(name); found != folders.end()) {
-            count += MergeFolder(*found->second, folder, options);
+        if (ZXmlItem* partner = folders.Take(name, options.mode)) {
+            count += MergeFolder(*partner, folder, options);
             continue;
         }
         ZXmlItem& added = target.AddSubItem(folder);
@@ -185,7 +200,7 @@ static bool DissolveFolders(ZXmlItem& folder)
     bool found = false;
     // What is appended is reached, too.
     for (ZXmlItem* item = folder.GetSubItemCount() ? &*folder.begin() : nullptr; item;) {
-        ZXmlItem* dissolved = IsNamed(*item, u"Directory") ? item : nullptr;
+        ZXmlItem* dissolved = IsPresetFolder(*item) ? item : nullptr;
         if (dissolved)
             for (ZXmlItem& sub : *dissolved)
                 folder.AddSubItem(ZString()) = std::move(sub);
@@ -220,12 +235,12 @@ static void PackPreset(ZXmlItem& preset)
 
 int32_t CompactDatabase(ZXmlItem& root)
 {
-    ZXmlItem* exchange = root.FindSubItemWhere("Directory", "Name", "ONLINE EXCHANGE");
+    ZXmlItem* exchange = root.FindSubItemWhere("Directory", "Name", ExchangeFolderName);
     int32_t count = exchange && DissolveFolders(*exchange) ? 1 : 0;
     const auto tree = root.Tree();
     for (auto item = tree.begin(); item != tree.end();) {
         ZXmlItem& preset = *item;
-        if (&preset != &root && IsNamed(preset, u"preset")) {
+        if (&preset != &root && IsPreset(preset)) {
             if (!preset.HasAttribute("name")) {
                 if (!preset.GetAttributes().empty() || preset.GetSubItemCount())
                     return 0;

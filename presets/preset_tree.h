@@ -23,7 +23,8 @@ struct ZPresetMergeOptions {
 };
 
 // Brings the presets and folders of the source into the target and gives the number of presets added or replaced.
-// Presets that arrive with the same name are all added. A folder without a name throws; what was merged before stays.
+// Presets that arrive with the same name are all added, or replace their namesakes in order. A folder without a name
+// throws; what was merged before stays.
 int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options);
 
 // Marks the presets of a folder, at any depth, and gives their number. Those that have a mark keep it unless told

@@ -3,6 +3,7 @@
 #include "data/file/file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
+#include "presets/preset_file.h"
 #include "presets/preset_tree.h"
 #include "runtime/log.h"
 
@@ -21,14 +22,6 @@ static bool IsUnchanged(const ZString& path, ZStream& content, const std::option
         return true;
     ZFileStream file(path);
     return file.GetSize() == content.GetSize() && content.Compare(file) == 0;
-}
-
-// An empty file has nothing that could be lost.
-static void Load(const ZString& path, ZXmlItem& presets)
-{
-    ZFileStream file(path);
-    if (file.GetSize())
-        presets.LoadChecked(file);
 }
 
 static void KeepBackup(const ZString& path)
@@ -72,6 +65,7 @@ static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, Z
 
 void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
 {
+    std::optional<ZPresetFileLock> lock(path);
     if (IsUnchanged(path, content, time))
         return Log("Omitting because unchanged.");
 
@@ -82,11 +76,13 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
         return SaveUnchanged(content, path);
     ZXmlItem base;
     try {
-        Load(basePath, base);
+        base = LoadPresetFile(basePath);
     } catch (const ZException& exception) {
+        lock.reset();
         switch (AskRewrite(basePath, exception.GetMessage(), dialogs)) {
         case ZDialogs::Rewrite::Yes:
             Log("Couldn't load existing presets. Rewriting.");
+            lock.emplace(path);
             return SaveUnchanged(content, path);
         case ZDialogs::Rewrite::Ignore: return Log("Couldn't load existing presets. Ignoring.");
         case ZDialogs::Rewrite::No:
@@ -120,9 +116,8 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
 
 void AddPresets(const ZString& path, ZXmlItem& presets)
 {
-    ZXmlItem base(GetFileTitle(path) + "presets");
-    if (ZFile::Exists(path))
-        Load(path, base);
+    const ZPresetFileLock lock(path);
+    ZXmlItem base = ZFile::Exists(path) ? LoadPresetFile(path) : ZXmlItem(GetFileTitle(path) + "presets");
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
     if (MergeFolder(base, presets, {.mode = Mode::Keep}) > 0)

@@ -1,0 +1,82 @@
+#include "presets/preset_backup.h"
+#include "data/file/test_folder.h"
+#include "data/package/package.h"
+#include "foundation/threads/thread_pool.h"
+#include "presets/preset_file.h"
+#include "presets/preset_tree.h"
+#include "presets/test_presets.h"
+
+namespace {
+
+const std::string OnePreset = Xml("<p><preset name='A' v='1'/></p>");
+
+class PresetBackup : public FolderTest {
+protected:
+    ZString Backup() const { return BackupPresets(Path("data"), Path("backup")); }
+    ZString Restore() const { return RestorePresets(Path("data"), Path("backup")); }
+    ZString Stored(const ZString& name) const { return DescribePresets(LoadPresetFile(Path("data/" + name))); }
+    ZString ListFiles() const { return Join(ZFile::GetFileList(m_folder, m_folder, {.recursive = true}), u" "); }
+};
+
+TEST_F(PresetBackup, DeletedFilesComeBackByteForByte)
+{
+    for (const char* name : {"T.presets", "Sub/U.PRESETS", "T.xml", "PRESETBACKUP/T.presets", "!temp/T.presets"})
+        Save(ZString("data/") + name, OnePreset);
+    EXPECT_EQ(Backup(), "Backup has been successful, processed 2 preset files:\n\nSub/U.PRESETS, T.presets");
+    ZFile::DeleteFolder(Path("data"));
+    EXPECT_EQ(Restore(), "Restore has been successful, processed 2 preset files:\n\nSub/U.PRESETS, T.presets");
+    EXPECT_EQ(Load(Path("data/Sub/U.PRESETS")), OnePreset);
+}
+
+TEST_F(PresetBackup, RestoringMergesAndKeepsEveryFormerFile)
+{
+    ZXmlItem packed = ParsePresets("<p><preset name='A' v='1'/><preset name='A' v='2'/><preset name='B' v='3'/></p>");
+    CompactDatabase(packed);
+    packed.SaveToFile(Save("data/T.presets", ""));
+    Backup();
+    Save("data/T.presets", Xml("<p><preset name='A' v='7'/><preset name='New' v='8'/></p>"));
+    for (int i = 0; i < 2; ++i) {
+        Restore();
+        EXPECT_EQ(Stored("T.presets"), "A=1 New=8 A=2 B=3");
+    }
+    EXPECT_EQ(Stored("PRESETBACKUP/T.presets.1"), "A=7 New=8");
+}
+
+TEST_F(PresetBackup, AFullDiskLeavesTheOlderBackup)
+{
+    Save("data/T.presets", OnePreset);
+    Save("backup", "older");
+    {
+        const platform::testing::FullDisk full(20);
+        EXPECT_THROW(Backup(), ZException);
+    }
+    EXPECT_EQ(Load(Path("backup")), "older");
+    EXPECT_THROW(Restore(), ZException);
+}
+
+TEST_F(PresetBackup, AHostileBackupWritesOnlySoundPresetFiles)
+{
+    Save("data/Good.presets", OnePreset);
+    Save("data/Cut.presets", "<p><preset");
+    ZXmlItem index("PresetBackup");
+    for (const ZString& path : ZStringArray{"../Out.presets", Path("Out.presets"), "!DownloaderOverride.xml",
+             "./PRESETBACKUP/Good.presets", "Good.presets", "Cut.presets", "Oldpresets.xml"})
+        index.AddSubItem("file").SetAttribute("path", path);
+    const auto source = [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+        const std::string_view text
+            = item.GetAttributeText("path") == "Good.presets" ? "<p><preset" : OnePreset.c_str();
+        return item.GetParent() ? std::make_unique<ZMemoryStream>(text.data(), text.size()) : nullptr;
+    };
+    ZThreadPool pool;
+    ZFileStream file(Path("backup"), ZFileMode::Create);
+    WritePackage(index, file, source, pool);
+    file.Close();
+
+    const ZString report = Restore();
+    EXPECT_TRUE(report.StartsWith(u"There have been errors") && report.ContainsNoCase(u"Processed 1 "));
+    EXPECT_EQ(ListFiles(), "backup data/Cut.presets data/Good.presets data/Old.presets");
+    EXPECT_EQ(Load(Path("data/Good.presets")), OnePreset);
+    EXPECT_EQ(Load(Path("data/Cut.presets")), "<p><preset");
+}
+
+}

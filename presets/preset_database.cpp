@@ -1,0 +1,126 @@
+#include "presets/preset_database.h"
+#include "data/file/atomic_file.h"
+#include "data/file/file.h"
+#include "data/file/system_path.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/text/format.h"
+#include "presets/preset_file.h"
+#include "presets/preset_tree.h"
+#include "runtime/folders.h"
+#include <algorithm>
+#include <map>
+
+static platform::FileStamp GetStamp(const ZString& path)
+{
+    return platform::GetFileStamp(ToSystemPath(path));
+}
+
+std::shared_ptr<ZPresetDatabase> ZPresetDatabase::Get(const ZString& productName, const ZString& explicitPath)
+{
+    static auto& databases = *new std::map<ZString, std::weak_ptr<ZPresetDatabase>>;
+    const ZString fileName = productName + ".presets";
+    const ZString path = explicitPath.IsEmpty() ? GetDataPath_File_User(fileName) : ZFile::NormalizePath(explicitPath);
+    std::shared_ptr<ZPresetDatabase> database = databases[path].lock();
+    if (database)
+        return database;
+
+    ZStringArray fallbacks;
+    if (explicitPath.IsEmpty())
+        fallbacks = {GetDataPath_File_User(productName + "presets.xml"),
+            ZFile::CombinePath(GetSystemPath(ZFolder::Data), fileName)};
+    database.reset(new ZPresetDatabase(path, productName, std::move(fallbacks)));
+    databases[path] = database;
+    return database;
+}
+
+ZPresetDatabase::ZPresetDatabase(ZString path, ZString productName, ZStringArray fallbacks)
+    : m_path(std::move(path))
+    , m_productName(std::move(productName))
+    , m_fallbacks(std::move(fallbacks))
+    , m_root(std::make_shared<ZXmlItem>())
+{
+}
+
+ZPresetRef ZPresetDatabase::GetRoot()
+{
+    if (m_stamp == GetStamp(m_path))
+        return m_root;
+    const ZPresetFileLock lock(m_path);
+    m_stamp = GetStamp(m_path);
+    try {
+        Content content = Read();
+        const bool isPacked = content.isOwn && !content.isDamaged && CompactDatabase(content.root) > 0;
+        if (!isPacked || !Attempt("ZPresetDatabase::GetRoot", [&] { Store(content.root); }))
+            SetRoot(std::move(content.root));
+    } catch (const ZException& exception) {
+        Warn(exception.GetMessage());
+    }
+    return m_root;
+}
+
+void ZPresetDatabase::Change(const std::function<void(ZXmlItem& root)>& change)
+{
+    ZFile::CreatePath(GetDirectory(m_path));
+    const ZPresetFileLock lock(m_path);
+    Content content = Read();
+    change(content.root);
+    CompactDatabase(content.root);
+    if (content.isOwn && content.isDamaged)
+        KeepCopy(m_path, m_path + ".damaged");
+    Store(content.root);
+}
+
+ZPresetDatabase::Content ZPresetDatabase::Read()
+{
+    Content content{.isOwn = ZFile::Exists(m_path)};
+    const auto fallback = std::ranges::find_if(m_fallbacks, ZFile::Exists);
+    if (content.isOwn || fallback != m_fallbacks.end()) {
+        const ZString& path = content.isOwn ? m_path : *fallback;
+        // All bytes first, so that a failure to read isn't taken for damage.
+        ZMemoryStream bytes;
+        ZFileStream(path).CopyTo(bytes);
+        try {
+            bytes.Seek(0);
+            content.root = LoadPresetFile(bytes, path);
+        } catch (const ZException& exception) {
+            bytes.Seek(0);
+            Attempt("ZPresetDatabase::Read", [&] { content.root.Load(bytes); });
+            content.isDamaged = true;
+            Warn(ZFormat("{0}\n\nOnly the presets that could be read are available. When presets are saved, the "
+                         "damaged file is kept as \"{1}\".",
+                exception.GetMessage(), content.isOwn ? path + ".damaged" : path));
+        }
+    }
+    if (content.root.GetName().IsEmpty())
+        content.root.SetName(m_productName + "presets");
+    return content;
+}
+
+void ZPresetDatabase::Store(const ZXmlItem& root)
+{
+    // What can't be read again, such as a tree that is nested too deeply, must not replace the file.
+    ZMemoryStream bytes;
+    root.SaveZbx(bytes, false);
+    bytes.Seek(0);
+    ZXmlItem stored;
+    stored.LoadChecked(bytes);
+
+    ZAtomicFileStream file(m_path);
+    file.Write(bytes.GetData(), bytes.GetSize());
+    file.Commit();
+    m_stamp = GetStamp(m_path);
+    SetRoot(std::move(stored));
+}
+
+void ZPresetDatabase::SetRoot(ZXmlItem root)
+{
+    m_root = std::make_shared<ZXmlItem>(std::move(root));
+    OnChange.Post({});
+}
+
+void ZPresetDatabase::Warn(const ZString& message)
+{
+    const platform::FileStamp stamp = GetStamp(m_path);
+    if (std::exchange(m_warnedStamp, stamp) != stamp)
+        m_warning = message;
+}

@@ -1,0 +1,21 @@
+#pragma once
+#include "data/tree/xml_item.h"
+
+// Changes to a database's tree, for use inside ZPresetDatabase::Change.
+
+// To the end of the folder, which may be its own.
+void MovePresetToFolder(ZXmlItem& preset, ZXmlItem& folder);
+// Into the place of another preset of its folder; all that lies between them closes up.
+void MovePresetToPlace(ZXmlItem& preset, ZXmlItem& other);
+
+// Header is name, information and the favourite mark; All also has the marks of the online exchange.
+enum class ZKeptAttributes { Header, All };
+// The preset takes the new settings, and of its own attributes keeps those that the settings lack.
+void ReplacePresetSettings(ZXmlItem& preset, ZXmlItem settings, ZKeptAttributes kept);
+
+// Reads an exported folder. Throws when the file is damaged, or holds neither presets nor folders.
+ZXmlItem LoadExportedFolder(const ZString& path);
+// Puts the text before the information of all presets.
+void PrependInformation(ZXmlItem& folder, const ZString& text);
+// Gives the number of new presets. The randomizer's folders stay unless the source brings them.
+int32_t ReplaceFolderContent(ZXmlItem& folder, const ZXmlItem& source);

@@ -1,0 +1,75 @@
+#include "presets/preset_exchange.h"
+#include "data/file/test_folder.h"
+#include "presets/test_presets.h"
+#include "runtime/folders.h"
+
+namespace {
+
+class PresetExchange : public FolderTest {
+protected:
+    void SetUp() override
+    {
+        FolderTest::SetUp();
+        m_database = ZPresetDatabase::Get("T", Save("T.presets", Xml("<p><preset name='Mine' v='1'/></p>")));
+    }
+
+    ZPresetRef Mine() const
+    {
+        const ZPresetRef root = m_database->GetRoot();
+        return {root, &*root->begin()};
+    }
+
+    ZExchangeResult Exchange(const ZPresetRef& preset, const ZString& answer)
+    {
+        return ExchangePresets(*m_database, "T", preset, [&](const ZExchangeForm& form, ZMemoryStream& stream) {
+            m_sent = form[2].second;
+            stream.WriteText(answer);
+        });
+    }
+
+    static ZString Line(const std::string& xml)
+    {
+        return ZMemoryStream(Xml(xml).c_str(), xml.size()).ToHexText() + "\r\n";
+    }
+
+    std::shared_ptr<ZPresetDatabase> m_database;
+    ZString m_sent;
+};
+
+TEST_F(PresetExchange, APresetIsMarkedOnlyOnceTheServerHasIt)
+{
+    for (const ZString& refusal : ZStringArray{"", "OK.", Join(ZStringArray(5000, "<html>"), u"\n")}) {
+        try {
+            Exchange(Mine(), refusal);
+            ADD_FAILURE();
+        } catch (const ZException& exception) {
+            EXPECT_LT(exception.GetMessage().Length(), 1100);
+        }
+        EXPECT_FALSE(Mine()->HasAttribute("ExchangeIndex"));
+    }
+    EXPECT_EQ(Exchange(Mine(), " ok ").added, 0);
+    EXPECT_TRUE(Mine()->HasAttribute("ExchangeIndex"));
+
+    // Another user receives what was sent.
+    m_database = ZPresetDatabase::Get("T", Path("Other.presets"));
+    Exchange(nullptr, "OK\n" + m_sent);
+    EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "ONLINE EXCHANGE(Mine=1)");
+}
+
+TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
+{
+    m_database->Change(
+        [](ZXmlItem& root) { root.AddSubItem(ParsePresets("<Directory Name='ONLINE EXCHANGE' Timestamp='junk'/>")); });
+    ZFileStream(GetDataPath_File_User("DEBUG.xml"), ZFileMode::Create);
+    const ZString answer = "OK\nXY\n" + Line("<Directory Name='D' ExchangeIndex='2020-01-01 00:00:00'/>")
+        + Line("<preset ExchangeIndex='2020-01-01 00:00:00'><state/></preset>") + Line("<preset name='NoTime'/>")
+        + Line("<preset name='Good' v='2' Favourite='1' PresetID='T' ExchangeIndex='2020-01-01 00:00:00'/>");
+    const ZExchangeResult first = Exchange(nullptr, answer);
+    EXPECT_EQ(first.added, 1);
+    EXPECT_EQ(std::ranges::count(first.errors, u'\n'), 4);
+    EXPECT_TRUE(Load(GetDataPath_File_User("OnlinePresetExchangeLog.txt")).starts_with("PRESET 4, T, src = \r\n"));
+    EXPECT_EQ(Exchange(nullptr, answer).known, 1);
+    EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(Good=2)");
+}
+
+}

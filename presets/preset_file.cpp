@@ -1,0 +1,51 @@
+#include "presets/preset_file.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/file/system_path.h"
+#include "foundation/text/format.h"
+
+static std::mutex& GetMutex()
+{
+    static auto& mutex = *new std::mutex;
+    return mutex;
+}
+
+ZPresetFileLock::ZPresetFileLock(const ZString& path)
+    : m_threads(GetMutex())
+    , m_programs(ToSystemPath(GetDirectory(path)))
+{
+}
+
+ZXmlItem LoadPresetFile(const ZString& path)
+{
+    ZFileStream file(path);
+    return LoadPresetFile(file, path);
+}
+
+ZXmlItem LoadPresetFile(ZStream& content, const ZString& path)
+{
+    ZXmlItem presets(GetFileTitle(path) + "presets");
+    try {
+        if (content.GetSize())
+            presets.LoadChecked(content);
+    } catch (const ZException& exception) {
+        throw ZException(ZFormat("The preset file \"{0}\" is damaged: {1}", path, exception.GetMessage()),
+            ZErrorCode::CorruptContent);
+    }
+    return presets;
+}
+
+void KeepCopy(const ZString& path, const ZString& copyPath)
+{
+    if (ZFile::Exists(copyPath)) {
+        ZFileStream file(path), older(copyPath);
+        if (file.Compare(older) == 0)
+            return;
+        int32_t number = 1;
+        while (ZFile::Exists(ZFormat("{0}.{1}", copyPath, number)))
+            ++number;
+        ZFile::Rename(copyPath, ZFormat("{0}.{1}", copyPath, number));
+    }
+    ZFile::CreatePath(GetDirectory(copyPath));
+    ZFile::Copy(path, copyPath);
+}

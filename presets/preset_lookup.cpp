@@ -1,0 +1,195 @@
+#include "presets/preset_lookup.h"
+#include "data/stream/memory_stream.h"
+#include "foundation/merge_sort.h"
+#include "foundation/text/format.h"
+#include "foundation/text/number.h"
+#include <algorithm>
+#include <map>
+
+constexpr const char* NotFoundMessage = "Preset hasn't been found.";
+
+static ZString GetName(const ZXmlItem& item)
+{
+    static const ZXmlKey key = "name";
+    return item.GetAttributeText(key);
+}
+
+bool IsPreset(const ZXmlItem& item)
+{
+    return EqualNoCaseFolded(item.GetName(), u"preset");
+}
+
+bool IsPresetFolder(const ZXmlItem& item)
+{
+    return EqualNoCaseFolded(item.GetName(), u"Directory");
+}
+
+bool IsRandomizerFolder(const ZXmlItem& item)
+{
+    if (!IsPresetFolder(item) || !item.GetParent() || item.GetParent()->GetParent())
+        return false;
+    const ZString name = GetName(item);
+    return EqualNoCaseFolded(name, u"Randomizer") || EqualNoCaseFolded(name, u"Randomizer Multi");
+}
+
+// --- Order ---
+
+ZPresetPointers GetSortedFolders(const ZXmlItem& folder, bool withRandomizer)
+{
+    ZPresetPointers folders;
+    for (const ZXmlItem& sub : folder.SubItems("Directory"))
+        if (withRandomizer || !IsRandomizerFolder(sub))
+            folders.push_back(&sub);
+    ZMergeSort(folders, [](auto* a, auto* b) { return CompareNoCaseFolded(GetName(*a), GetName(*b)); });
+    return folders;
+}
+
+ZPresetPointers CollectPresets(const ZXmlItem& folder, bool withRandomizer)
+{
+    ZPresetPointers presets;
+    for (const ZXmlItem& preset : folder.SubItems("preset"))
+        presets.push_back(&preset);
+    for (const ZXmlItem* sub : GetSortedFolders(folder, withRandomizer))
+        std::ranges::copy(CollectPresets(*sub, true), std::back_inserter(presets));
+    return presets;
+}
+
+const ZXmlItem& FindPresetByIndex(const ZXmlItem& root, int32_t index)
+{
+    for (const ZXmlItem& preset : root.SubItems("preset"))
+        if (index-- == 0)
+            return preset;
+    throw ZException(NotFoundMessage);
+}
+
+// --- References ---
+
+static ZString GetPresetFolderPath(const ZXmlItem& item)
+{
+    const ZXmlItem* parent = item.GetParent();
+    return parent && parent->GetParent() ? GetPresetFolderPath(*parent) + u'~' + GetName(item) : GetName(item);
+}
+
+ZString GetPresetReference(const ZXmlItem& preset, const ZPresetPointers& presets)
+{
+    if (preset.HasAttribute("name"))
+        return GetPresetFolderPath(preset);
+    const auto found = std::ranges::find(presets, &preset);
+    return "~" + ZString::FromInt(found == presets.end() ? -1 : found - presets.begin());
+}
+
+int32_t FindPresetIndex(const ZPresetPointers& presets, const ZString& reference, int32_t likelyIndex)
+{
+    if (reference.IsEmpty())
+        return -1;
+    const auto isMeant = [&](const ZXmlItem* preset) {
+        return reference.EndsWith(GetName(*preset)) && GetPresetFolderPath(*preset) == reference;
+    };
+    if (size_t(likelyIndex) < presets.size() && isMeant(presets[size_t(likelyIndex)]))
+        return likelyIndex;
+    if (const auto found = std::ranges::find_if(presets, isMeant); found != presets.end())
+        return int32_t(found - presets.begin());
+    const int64_t index = reference[0] == u'~' ? ParseInt(reference.Mid(1)) : -1;
+    return size_t(index) < presets.size() && reference == "~" + ZString::FromInt(index) ? int32_t(index) : -1;
+}
+
+// --- Other versions ---
+
+// A preset without a name is known by its content.
+static ZString GetIdentity(const ZXmlItem& item)
+{
+    static const ZXmlKey key = "name";
+    if (item.HasAttribute(key) || !IsPreset(item))
+        return GetName(item);
+    ZMemoryStream text;
+    item.SaveXmlText(text, false, true);
+    return ZString(text.GetBytes());
+}
+
+static ZPresetPointers GetNamesakes(const ZXmlItem& folder, const ZXmlItem& element)
+{
+    const ZString identity = GetIdentity(element);
+    ZPresetPointers namesakes;
+    for (const ZXmlItem& item : folder.SubItems(element.GetName()))
+        if (GetIdentity(item) == identity)
+            namesakes.push_back(&item);
+    return namesakes;
+}
+
+const ZXmlItem* FindAgain(const ZXmlItem& root, const ZXmlItem& element)
+{
+    if (!element.GetParent())
+        return &root;
+    const ZXmlItem* folder = FindAgain(root, *element.GetParent());
+    if (!folder)
+        return nullptr;
+    const ZPresetPointers before = GetNamesakes(*element.GetParent(), element);
+    const ZPresetPointers now = GetNamesakes(*folder, element);
+    return now.size() < before.size() ? nullptr : now[size_t(std::ranges::find(before, &element) - before.begin())];
+}
+
+ZXmlItem& GetAgain(ZXmlItem& root, const ZXmlItem& element)
+{
+    const ZXmlItem* found = FindAgain(root, element);
+    if (!found)
+        throw ZException(IsPreset(element) ? NotFoundMessage : "Folder hasn't been found.");
+    return const_cast<ZXmlItem&>(*found);
+}
+
+// --- Content ---
+
+ZXmlItem ExpandPreset(const ZXmlItem& preset)
+{
+    if (!preset.HasAttribute("compressed"))
+        return preset;
+    ZXmlItem expanded;
+    try {
+        ZMemoryStream content;
+        preset.ReadValueInto(content, true);
+        expanded.LoadChecked(content);
+    } catch (const ZException& exception) {
+        throw ZException(ZFormat("The preset \"{0}\" is damaged: {1}", GetName(preset), exception.GetMessage()),
+            ZErrorCode::CorruptContent);
+    }
+    return expanded;
+}
+
+void CopySharedAttributes(const ZXmlItem& source, ZXmlItem& target)
+{
+    for (int32_t i = 0; i < 100; ++i) {
+        const ZXmlKey key("SharedAttribute" + ZString::FromInt(i));
+        const ZVariant* value = source.FindAttribute(key);
+        if (!value && source.GetParent())
+            value = source.GetParent()->FindAttribute(key);
+        if (!value)
+            return;
+        target.SetAttribute(key, *value);
+    }
+}
+
+ZXmlItem ReadPreset(const ZXmlItem& preset)
+{
+    ZXmlItem expanded = ExpandPreset(preset);
+    if (preset.HasAttribute("compressed"))
+        CopySharedAttributes(preset, expanded);
+    return expanded;
+}
+
+ZString MakeAuthorsReport(const ZXmlItem& folder)
+{
+    constexpr std::u16string_view Marker = u"Author: ";
+    const auto isBefore = [](const ZString& a, const ZString& b) { return CompareNoCaseFolded(a, b) < 0; };
+    std::map<ZString, int32_t, decltype(isBefore)> authors;
+    const ZPresetPointers presets = CollectPresets(folder, true);
+    int32_t undefined = 0;
+    for (const ZXmlItem* preset : presets) {
+        const ZString info = preset->GetAttributeText("info") + u'\n';
+        const int32_t marker = info.FindNoCase(Marker);
+        const int32_t start = marker + int32_t(Marker.size());
+        ++(marker < 0 ? undefined : authors[info.Mid(start, info.Find(u'\n', start) - start)]);
+    }
+    ZStringArray lines;
+    for (const auto& [author, count] : authors)
+        lines.push_back(ZFormat("{0}: {1}", author, count));
+    return ZFormat("Total: {0}\nUndefined: {1}\n", presets.size(), undefined).GetText() + u'\n' + Join(lines, u"\n");
+}

@@ -1,0 +1,148 @@
+#include "data/file/file_stream.h"
+#include "foundation/random.h"
+#include "presets/current_preset.h"
+#include "presets/preset_edits.h"
+#include "presets/preset_index.h"
+#include "presets/preset_names.h"
+#include "presets/preset_randomizer.h"
+#include "presets/preset_tree.h"
+#include "presets/test_presets.h"
+#include "runtime/folders.h"
+#include <gtest/gtest.h>
+#include <set>
+
+namespace {
+
+constexpr const char* Sample = R"(<p>
+    <Directory Name='b'><preset name='Warm' info='Author: Ann&#10;bass' Favourite='1'/></Directory>
+    <preset name='x~y' info='author: ANN'/>
+    <Directory Name='Randomizer'><preset name='Hidden'/></Directory>
+    <Directory Name='A'><Directory Name='c'><preset name='Lead'/><preset name='Lead'/></Directory></Directory>
+    <preset v='1'/></p>)";
+
+TEST(PresetLookup, EveryPresetIsFoundByItsReferenceAndInACopy)
+{
+    const ZXmlItem root = ParsePresets(Sample), copy = root;
+    const ZPresetPointers presets = CollectPresets(root, false);
+    ZStringArray references;
+    for (int32_t i = 0; i < std::ssize(presets); ++i) {
+        references.push_back(GetPresetReference(*presets[i], presets));
+        EXPECT_EQ(FindPresetIndex(presets, references.back(), i), i);
+        EXPECT_EQ(FindAgain(copy, *presets[i]), CollectPresets(copy, false)[i]);
+    }
+    EXPECT_EQ(Join(references, u" "), "x~y ~1 A~c~Lead A~c~Lead b~Warm");
+    EXPECT_EQ(FindPresetIndex(presets, "A~c~Lead"), 2);
+    for (const char* missing : {"", "~5", "~-1", "~gone", "Warm", "Randomizer~Hidden"})
+        EXPECT_EQ(FindPresetIndex(presets, missing), -1) << missing;
+    EXPECT_EQ(MakeAuthorsReport(root), "Total: 6\nUndefined: 4\n\nANN: 2");
+}
+
+TEST(PresetLookup, ANamesakeIsNotTakenForAPresetThatIsGone)
+{
+    const ZXmlItem root = ParsePresets("<p><preset name='A' v='1'/><preset name='A' v='2'/></p>");
+    EXPECT_FALSE(FindAgain(ParsePresets("<p><preset name='A' v='2'/></p>"), *root.begin()));
+}
+
+TEST(PresetLookup, APackedPresetComesWithItsSharedAttributes)
+{
+    ZXmlItem root = ParsePresets("<p SharedAttribute0='a' SharedAttribute2='c'><preset name='A' v='1'/></p>");
+    CompactDatabase(root);
+    const ZXmlItem preset = ReadPreset(*root.begin());
+    EXPECT_EQ(preset.GetAttributeText("v") + preset.GetAttributeText("SharedAttribute0"), "1a");
+    EXPECT_FALSE(preset.HasAttribute("SharedAttribute2"));
+    root.begin()->SetValueBuffer("junk", 4);
+    EXPECT_THROW(ReadPreset(*root.begin()), ZException);
+}
+
+TEST(PresetLookup, TheIndexListsAndCountsWhatIsFound)
+{
+    ZPresetIndex index(std::make_shared<ZXmlItem>(ParsePresets(Sample)), false);
+    const ZPresetIndex::Folder& root = index.GetRoot();
+    using List = std::vector<int32_t>;
+    EXPECT_EQ(index.List(root, false, false), (List{1, 4}));
+    EXPECT_EQ(index.List(root, true, true), List{0});
+    index.Search("BASS warm|lead|hidden");
+    EXPECT_EQ(index.List(root, true, false), (List{0, 2, 3}));
+    ASSERT_EQ(root.folders.size(), 2u);
+    EXPECT_EQ(index.CountFound(root.folders[0]), 2);
+    EXPECT_EQ(index.CountFound(root.folders[1]), 1);
+}
+
+TEST(PresetLookup, TheCurrentPresetIsStoredByItsReference)
+{
+    ZXmlItem element;
+    ZCurrentPreset{"other", "Bass~Warm"}.Serialize(ZSettingsArchive::Storing(element));
+    ZCurrentPreset loaded;
+    loaded.Serialize(ZSettingsArchive::Loading(element));
+    EXPECT_EQ(loaded.reference + " " + loaded.name, "Bass~Warm Warm");
+}
+
+TEST(PresetEdits, PresetsMovePastFolders)
+{
+    ZXmlItem root = ParsePresets("<p><preset name='A'/><Directory Name='F'><preset name='X'/></Directory><preset "
+                                 "name='B'/><preset name='C'/></p>");
+    const auto get = [&](const char* name) -> ZXmlItem& { return *root.FindSubItemWhere("preset", "name", name); };
+    MovePresetToPlace(get("A"), get("B"));
+    EXPECT_EQ(DescribePresets(root), "F(X=) B= A= C=");
+    MovePresetToPlace(get("C"), get("B"));
+    MovePresetToFolder(get("B"), *root.begin());
+    EXPECT_EQ(DescribePresets(root), "F(X= B=) C= A=");
+}
+
+TEST(PresetEdits, ReplacingTheRootKeepsTheRandomizer)
+{
+    ZXmlItem root = ParsePresets(Sample);
+    EXPECT_EQ(ReplaceFolderContent(root, ParsePresets("<d><preset name='N'/></d>")), 1);
+    EXPECT_EQ(DescribePresets(root), "N= Randomizer(Hidden=)");
+}
+
+TEST(PresetNames, RepeatedNamesAreCountedOn)
+{
+    ZXmlItem folder;
+    for (const char* name : {"Pad", "pad", "Pad", "Lead Z", "Lead Z", "", "", "", "", ""})
+        folder.AddSubItem("preset").SetAttribute("name", name);
+    EXPECT_TRUE(HasRepeatedNames(folder));
+    MakeNamesUnique(folder);
+    EXPECT_FALSE(HasRepeatedNames(folder));
+    EXPECT_EQ(DescribePresets(folder), "Pad= pad A= Pad B= Lead Z= Lead Z A= = X= Y= Z= Z A=");
+}
+
+TEST(PresetNames, TheUsersWordListsWin)
+{
+    ZRandomState random(1);
+    EXPECT_GE(MakeRandomPresetName(random)[0], 'A');
+    const auto write = [](const char* name, const char* text) {
+        ZFileStream(GetDataPath_File_User(name), ZFileMode::Create).WriteText(text);
+    };
+    write("WORDLIST1.txt", "Title\n amber\r\n");
+    write("WORDLIST2.txt", "Title\nRIVER");
+    EXPECT_EQ(MakeRandomPresetName(random), "Amber river");
+    write("WORDLIST2.txt", "");
+    EXPECT_TRUE(MakeRandomPresetName(random).StartsWith(u"20"));
+}
+
+TEST(PresetRandomizer, TheFolderSaysWhatIsMixed)
+{
+    const struct {
+        const char* attributes;
+        std::set<ZString> results;
+    } cases[] = {{"", {"11", "12", "21", "22"}}, {"Merge='0'", {"11", "22"}}, {"Iterations='0'", {"11", "22"}}};
+    ZRandomState random(1);
+    for (const auto& c : cases) {
+        ZXmlItem root = ParsePresets(std::string("<p><preset name='X' a='9'/><Directory Name='Randomizer'>")
+            + "<Directory Name='F' Probability='1000000' AllowPostProcessing='0' " + c.attributes
+            + "><preset name='A' a='1' b='1'/><preset name='B' a='2' b='2'/></Directory>"
+              "<Directory Name='Never' Probability='0'/></Directory></p>");
+        CompactDatabase(root);
+        std::set<ZString> results;
+        for (int i = 0; i < 100; ++i) {
+            const ZRandomSettings settings = MakeRandomSettings(root, {}, random);
+            ASSERT_TRUE(settings.preset && !settings.allowsPostProcessing);
+            results.insert(settings.preset->GetAttributeText("a") + settings.preset->GetAttributeText("b"));
+        }
+        EXPECT_EQ(results, c.results) << c.attributes;
+    }
+    EXPECT_FALSE(MakeRandomSettings(ParsePresets("<p><preset name='X'/></p>"), {}, random).preset);
+}
+
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "data/tree/xml_item.h"
+
+// Such as "Amber river": a line each of "WORDLIST1.txt" and "WORDLIST2.txt", whose first lines are titles. Files in the
+// user's data folder replace the built-in lists. When a list has no words, the date and time.
+ZString MakeRandomPresetName(ZRandomState& random);
+
+// Among the folder's own presets, whatever their case and accents.
+bool HasRepeatedNames(const ZXmlItem& folder);
+// The second and third "Pad" become "Pad A" and "Pad B".
+void MakeNamesUnique(ZXmlItem& folder);
+
+// The line breaks and fixed blanks of HTML, which old names hold, as plain text.
+ZString ReplaceHtmlBreaks(ZString text);
