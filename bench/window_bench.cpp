@@ -3,7 +3,9 @@
 #include "foundation/text/format.h"
 #include "gui/controls/button.h"
 #include "gui/controls/container.h"
+#include "gui/controls/list_box.h"
 #include "gui/controls/scroller_container.h"
+#include "gui/controls/tree_control.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/layout.h"
 #include "gui/core/windows.h"
@@ -15,6 +17,8 @@
 
 using namespace std::chrono_literals;
 namespace window = platform::window;
+
+constexpr double Frame = 1000.0 / 60;
 
 static double ProcessorMilliseconds(const std::function<void()>& job)
 {
@@ -46,10 +50,45 @@ static ZButton& AddTile(ZGridLayout& grid, int number, const std::shared_ptr<con
     return band().Add<ZButton>("Install", ZCaption("Install", ZStdIcon::Download));
 }
 
+// The view takes the place of what the window showed.
+static void MeasureRows(ZControl& root, ZListView& view, const std::string& what)
+{
+    delete root.GetClientControl();
+    root.SetClientControl(&view);
+    std::printf("%-52s %8.3f ms\n", ("first layout and paint of " + what).c_str(), ProcessorMilliseconds([&] {
+        root.RequestLayout();
+        root.RepaintWindow();
+    }));
+    view.ScrollIntoView(view.GetCount() / 2);
+    Report(("scroll step in " + what + ", with its paint").c_str(), Frame, [&] {
+        root.DispatchMouseEvent({.kind = ZInput::Wheel, .position = {600, 400}, .value = -ZWheelNotch});
+        root.RepaintWindow();
+    });
+    Report(("refresh of " + what).c_str(), Frame, [&] { view.Refresh(); });
+}
+
+static void MeasureListAndTree(ZControl& root)
+{
+    constexpr int32_t Count = 100'000;
+    auto& list = *new ZListBox(&root, "List");
+    list.itemChecks = true;
+    for (int32_t i = 0; i < Count; ++i)
+        list.items.Add(ZFormat("Warm analogue pad {0}", i).GetText());
+    MeasureRows(root, list, "100,000 list rows");
+
+    auto& tree = *new ZTreeControl(&root, "Tree");
+    ZTreeItem& top = tree.CreateRoot("Presets");
+    for (int32_t i = 0; i < Count / 100; ++i) {
+        ZTreeItem& folder = top.Add(ZFormat("Folder {0}", i).GetText());
+        for (int32_t k = 1; k < 100; ++k)
+            folder.Add(ZFormat("Warm analogue pad {0}", k).GetText());
+    }
+    MeasureRows(root, tree, "100,000 tree rows");
+}
+
 // With an argument, also saves the window's picture under that name.
 int main(int argumentCount, char** arguments)
 {
-    constexpr double Frame = 1000.0 / 60;
     window::testing::VirtualDisplay display;
     ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
     ZGlobalSettings::Get().gpu = 0;
@@ -93,5 +132,6 @@ int main(int argumentCount, char** arguments)
     const auto idle = [](auto time) { window::pumpUntil([] { return false; }, window::Clock::now() + time); };
     idle(300ms);
     std::printf("%-52s %8.3f %% of a core, budget 0.5\n", "idle", ProcessorMilliseconds([&] { idle(3s); }) / 30);
+    MeasureListAndTree(root);
     ZWindows::Get().Stop();
 }

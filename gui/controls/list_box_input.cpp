@@ -222,7 +222,11 @@ bool ZListBox::OnKeyDown(const ZInputEvent& event)
         if (GetColumns() > 1)
             OnItemClick(event, std::clamp(m_current + (event.key == ZKey::Left ? -1 : 1), 0, GetCount() - 1));
         break;
-    default: OnItemClick(event, *FindKeyTarget(event.key, m_current));
+    default:
+        const int32_t target = *FindKeyTarget(event.key, m_current);
+        // Also when the item is current already, but was scrolled away.
+        ScrollIntoView(target);
+        OnItemClick(event, target);
     }
     return true;
 }

@@ -184,6 +184,8 @@ void ZTreeControl::SetOpenAll(ZTreeItem* item, bool isOpen)
         else
             child->SetOpen(false);
     }
+    for (ZTreeItem* ancestor = item->GetParent(); ancestor; ancestor = ancestor->GetParent())
+        ancestor->SetOpen(isOpen);
 }
 
 // A click in a tree with singleBranch. The item's own branch isn't closed, since a lazy one would delete the item.
@@ -281,14 +283,16 @@ bool ZTreeControl::OnKeyDown(const ZInputEvent& event)
 {
     if (!m_selected)
         return ZListView::OnKeyDown(event);
-    if (event.key == ZKey::Space && ShowsCheckBox(*m_selected))
+    if (event.key == ZKey::Space && ShowsCheckBox(*m_selected)) {
         ToggleCheck(*m_selected);
-    else if (event.key == ZKey::Space || event.key == ZKey::Return)
+    } else if (event.key == ZKey::Space || event.key == ZKey::Return) {
         ToggleOpen(*m_selected);
-    else if (const auto row = FindKeyTarget(event.key, FindRow(m_selected)))
+    } else if (const auto row = FindKeyTarget(event.key, FindRow(m_selected))) {
+        ScrollIntoView(*row);
         SelectRow(*row, true);
-    else
+    } else {
         return ZListView::OnKeyDown(event);
+    }
     return true;
 }
 

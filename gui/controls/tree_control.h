@@ -61,7 +61,8 @@ public:
     // What the user does.
     void ToggleCheck(ZTreeItem& item);
     void ToggleOpen(ZTreeItem& item);
-    // Opens all loaded items below the item, or closes its children. Null is the root. Refresh shows it.
+    // Opens all loaded items below the item, or closes its children; its ancestors alike. Null is the root. Refresh
+    // shows it.
     void SetOpenAll(ZTreeItem* item, bool isOpen);
 
     void WriteHelpInfo(ZXmlItem& item) const override;
