@@ -5,7 +5,7 @@ ZListSelectionDialog::ZListSelectionDialog(ZControl* owner, ZString name, const 
     : ZControl(nullptr, std::move(name))
     , list(*new ZListBox(this, "List"))
 {
-    MakeTopLevelWindow(owner, title);
+    MakeTopLevelWindow(owner, title, {.size = {440, 420}});
     SetClientControl(&list);
     list.itemHeight = 16;
     // The checks are the caller's, not those of the last time.

@@ -33,7 +33,7 @@ ZString MakeMenuItemMarkup(const ZString& text, const ZString& description, std:
         MakeIconCell(icon), EscapeXmlText(text), description);
 }
 
-// The cells of the markup have their own padding.
+// The icon's cell has a padding of its own, which would add to the border.
 static ZCaption WithoutBorder(const ZString& markup)
 {
     ZCaption caption = ZCaption::FromMarkup(markup);
@@ -188,10 +188,12 @@ ZSize ZPopupMenu::GetContentMinimalSize()
 
 void ZPopupMenu::PaintItemContent(ZDrawer& drawer, const ZRect& rect, int32_t index)
 {
-    const int32_t arrowLeft = rect.right - m_arrowRoom + 1;
-    if (GetItem(index).GetSubMenu())
-        ZCaption(ZStdIcon::Right).Paint(drawer, {arrowLeft, rect.top, rect.right, rect.bottom});
-    ZListBox::PaintItemContent(drawer, {rect.left, rect.top, arrowLeft - 1, rect.bottom}, index);
+    ZRect rest = rect;
+    if (GetItem(index).GetSubMenu()) {
+        rest.right -= m_arrowRoom;
+        ZCaption(ZStdIcon::Right).Paint(drawer, {rest.right + 1, rect.top, rect.right, rect.bottom});
+    }
+    ZListBox::PaintItemContent(drawer, rest, index);
 }
 
 ZCursor ZPopupMenu::GetCursorAt(ZPoint point)

@@ -108,7 +108,7 @@ private:
     ZControlPtr<ZPopupMenu> m_parentMenu, m_openSubMenu;
     std::shared_ptr<ZMenuItem> m_chosenItem;
     ZButton* m_closeButton;
-    // At the right of every row; 0 in a menu without sub-menus.
+    // What each row leaves free for the arrow; 0 in a menu without sub-menus.
     int32_t m_arrowRoom = 0;
     int32_t m_columnsOnScreen = 1;
     // The pointer has moved over an item since the menu was shown.

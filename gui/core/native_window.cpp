@@ -115,7 +115,8 @@ void ZNativeWindowRecord::InvalidateWindow()
 
 ZColor ZNativeWindowRecord::GetShade() const
 {
-    if (!m_root || !m_window->hasOpenGl())
+    // A menu and its sub-menu are in use together, though only one of them is active.
+    if (!m_root || !m_window->hasOpenGl() || m_root->controlType == ZControlType::Menu)
         return {};
     const bool isShaded = !StateOf(*m_root).isActive || m_root->FindVisibleOwnedWindow();
     return isShaded ? m_root->GetStyle().GetWindowShade() : ZColor{};
