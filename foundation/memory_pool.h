@@ -12,10 +12,10 @@ public:
 
     struct GiveBack {
         void operator()(void* data) const;
-        // What the block really holds.
+        // The block's real size, which may be more than was asked for.
         size_t size = 0;
     };
-    // Goes back to the pool at the end of its life.
+    // A block returns to the pool when it is destroyed.
     using Block = std::unique_ptr<void, GiveBack>;
 
     // At least that many bytes, not cleared.

@@ -7,7 +7,7 @@ template <class Node> class ZNamedNodeList : public std::list<Node> {
 public:
     using std::list<Node>::list;
 
-    // Whatever the case and accents; equal ones keep their order.
+    // A stable sort that ignores case and accents.
     void SortByName()
     {
         this->sort([](const Node& a, const Node& b) { return ZNameLess()(a.name, b.name); });

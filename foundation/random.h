@@ -9,7 +9,7 @@ public:
     {
     }
 
-    // The one that the main thread's features share, seeded from the clock at its first use.
+    // The generator that the main thread shares, seeded from the clock at its first use.
     static ZRandomState& Shared();
 
     uint32_t Next()

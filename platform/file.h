@@ -15,7 +15,7 @@ struct FileStatus {
     int64_t creationTime = 0;
     int64_t writeTime = 0;
     int64_t accessTime = 0;
-    // Together they name a file: two paths with the same pair lead to the same one.
+    // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;
 };
@@ -30,7 +30,7 @@ public:
         Read,
         // Reads and writes a file that exists.
         Edit,
-        // The same with a new file; an old one of that name is removed first.
+        // Reads and writes a new file; an old one of that name is removed first.
         Create,
     };
 
@@ -79,7 +79,7 @@ public:
     // Gives the file the target's name in one step and closes it. With sync it is on the disk then; a target that
     // exists is never replaced before its successor is on the disk.
     int Publish(File& file, bool sync);
-    // For a file that is on the disk already.
+    // As Publish, for a file whose content is on the disk already.
     int PublishSynced(File& file);
     void Discard();
 
@@ -87,7 +87,7 @@ private:
     int GiveName(File& file, bool replaces);
 
     std::string m_target;
-    // Empty while the file has none.
+    // Empty while the temporary file has no name.
     std::string m_name;
 };
 
@@ -140,7 +140,7 @@ int CopyLink(const std::string& link, const std::string& newPath);
 int SetTimes(const std::string& path, const int64_t* writeTime, const int64_t* accessTime);
 // Returns when everything written so far to the path's disk is there.
 int SyncToDisk(const std::string& path);
-// The same for the disks of open files.
+// As above, for the disks of open files.
 int SyncToDisk(const std::vector<const File*>& files);
 
 // Empty when there is none.

@@ -8,7 +8,7 @@ namespace platform {
 // Makes a new folder with all that the given one holds. No content is copied: each file gets a second name, so it may
 // be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder.
 int CloneFolder(const std::string& path, const std::string& newPath);
-// Each of the two gets the other's name.
+// Swaps the names of two folders in one step.
 int Exchange(const std::string& path, const std::string& other);
 
 }

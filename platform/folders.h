@@ -5,7 +5,7 @@
 // a "/" at the end.
 namespace platform {
 
-// Read once: it stays right after an update has replaced the file.
+// The path is read once, so it stays right after an update has replaced the file.
 const std::string& ProgramPath();
 
 std::string HomeFolder();

@@ -29,7 +29,7 @@ void refuseCalls(bool refuse);
 
 // Main thread: runs the calls, the posts and the timers that are due, each at most once, and returns.
 void serve();
-// Only the calls.
+// As serve, but runs neither posts nor timers.
 void serveCalls();
 
 // Main thread: serves until done gives true or the time is up; gives what done gave last. done is looked at again after

@@ -8,7 +8,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-// The bad days of a file, for tests.
+// Full disks, kills and missing rights, for tests.
 namespace platform::testing {
 
 // While it lives, no file can grow beyond the size, as on a full disk.

@@ -16,7 +16,7 @@ struct ZPresetMergeOptions {
     // What happens to a preset that the target folder has already. Add doesn't look.
     enum class Mode { Keep, Replace, Add };
     Mode mode = Mode::Keep;
-    // For the presets that arrive; none when negative.
+    // The mark for the merged presets; none when negative.
     int32_t exchangeIndex = -1;
     // Folders that arrive are renamed after the kind of sound that their names tell: "Deep Basses" is "Bass".
     bool categories = false;

@@ -6,7 +6,7 @@
 struct ZBuiltIns {
     // A resource library.
     std::string_view resources = {};
-    // Whatever else the program brings.
+    // Further data of the program, in any form.
     std::string_view data = {};
 };
 
@@ -14,12 +14,12 @@ struct ZBuiltIns {
 // order in which a program's statics go; Stop empties them.
 class ZLibraryContext {
 public:
-    // Nothing the second time, until Stop.
+    // A second call does nothing, until Stop.
     static void Start(const ZBuiltIns& builtIns = {});
 
     // Ends the threads of all pools; what is still queued doesn't run.
     static void StopPools();
-    // StopPools, then what AtStop collected, the last one first. Harmless when called twice.
+    // Calls StopPools, then the functions given to AtStop, the last one first. Harmless when called twice.
     static void Stop();
     // For the caches and registries of the layers above: empty them, keep the objects.
     static void AtStop(void (*function)());

@@ -3,7 +3,7 @@
 
 // The folders that everybody shares. The numbers are those of the variables that installer scripts use.
 enum class ZFolder : int32_t {
-    // Ours: data for all programs of the house, and each user's own.
+    // Our own folders: data for all our programs, and each user's data.
     Data = 0,
     UserData = 1,
     Home = 2,
@@ -26,7 +26,7 @@ enum class ZFolder : int32_t {
     Videos = 18,
     Pictures = 19,
     Temporary = 20,
-    // Ours alone, readable by nobody else.
+    // Our own temporary folder, which only this user can read.
     OwnTemporary = 21,
 };
 constexpr int32_t ZFolderCount = 22;

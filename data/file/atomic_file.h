@@ -4,7 +4,7 @@
 
 // How far a committed file has come when Commit returns.
 enum class ZDurability {
-    // It survives a power cut.
+    // The file survives a power cut.
     Disk,
     // Every program sees it; after a power cut a new file may be missing, but never an old one lost. For many files at
     // once, followed by one ZFile::SyncToDisk.
@@ -25,7 +25,7 @@ public:
     // Without a Commit() the temporary file is removed.
     ~ZAtomicFileStream() override;
 
-    // In UTC, to the second. For after the last write.
+    // Sets the file's time, in UTC and to the second. Call it after the last write.
     void SetLastWrite(const ZDateTime& time);
     void Commit(ZDurability durability = ZDurability::Disk);
 
@@ -41,9 +41,9 @@ private:
 // together. Those that are not committed leave the old files as they were.
 class ZFileReplacements {
 public:
-    // A file that is complete. It may be committed at once.
+    // Takes a completely written file, and may commit it at once.
     void Add(std::unique_ptr<ZAtomicFileStream> file);
-    // If one fails, those before it have taken their places.
+    // When one file fails, the files before it have already replaced their targets.
     void Commit();
 
 private:

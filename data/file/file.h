@@ -13,7 +13,7 @@ ZString GetDirectory(const ZString& path);
 ZString GetFileTitle(const ZString& path);
 // Without the dot, in its own case.
 ZString GetExtension(const ZString& path);
-// In any case of the letters.
+// Ignores the case of the letters.
 bool HasExtension(const ZString& path, std::u16string_view extension);
 // Adds the extension when the file name has none.
 ZString ChangeExtension(const ZString& path, const ZString& extension);
@@ -31,11 +31,11 @@ struct ZDirectoryEntry {
     explicit ZDirectoryEntry(const ZFileEntry& entry);
 
     ZString path;
-    // Of a special folder only the last part of its path.
+    // For a special folder, the last part of its path.
     ZString displayName;
     bool isFolder;
     bool isSpecial;
-    // Whatever the list keeps with it.
+    // Data that the list keeps with the entry.
     std::any attachment;
 };
 
@@ -50,7 +50,7 @@ struct ZFileListOptions {
     bool folders = false;
     bool files = true;
     bool recursive = false;
-    // For files only; none takes them all.
+    // The filter applies to files only; null accepts all files.
     const ZFileFilterList* filter = nullptr;
 };
 
@@ -71,14 +71,14 @@ public:
     static ZString NormalizePath(const ZString& path);
 
     static bool Exists(const ZString& path);
-    // Also every bare drive, such as "C:" of a path that was made elsewhere.
+    // Also true for a bare drive, such as "C:" in a path from another system.
     static bool IsFolder(const ZString& path);
-    // A folder that is really there.
+    // True only for a folder that exists on the disk.
     static bool IsAccessibleFolder(const ZString& path);
     static bool IsFile(const ZString& path);
     // Both exist and are the same file or folder, whatever the paths look like.
     static bool IsSame(const ZString& path, const ZString& other);
-    // What a folder tree leaves out.
+    // True for the entries that a folder tree doesn't show.
     static bool IsHiddenEntry(const ZString& folder, const ZString& name);
     static void SetCurrentFolder(const ZString& path);
 
@@ -111,7 +111,7 @@ public:
 
     // -1 when there is no such file.
     static int64_t GetSize(const ZString& path);
-    // Both fail for folders. A time that is not given stays as it is.
+    // GetTimes and SetTimes fail for folders. A time that is not given stays as it is.
     static ZFileTimes GetTimes(const ZString& path);
     static void SetTimes(const ZString& path, const ZDateTime* lastWrite, const ZDateTime* lastAccess = nullptr);
 

@@ -15,7 +15,7 @@ public:
     // Closes silently: a writer calls Close() itself to learn whether everything arrived.
     ~ZFileStream() override;
 
-    // Closes what was open.
+    // Closes the previous file first.
     void Open(const ZString& path, ZFileMode mode = ZFileMode::Read);
     // Goes on at the end of the file, or begins a new one.
     void OpenForAppend(const ZString& path);
@@ -33,7 +33,7 @@ public:
     void Flush() override;
     void Truncate() override;
     bool IsOpen() override { return m_file.IsOpen(); }
-    // Fills this new file with all of another one, the quickest way the system knows.
+    // Copies the whole source into this new file, by the quickest method that the system has.
     void CopyFrom(ZFileStream& source);
 
 protected:

@@ -37,7 +37,7 @@ inline bool IsDrive(const ZString& path)
     return path.Length() >= 2 && path[1] == ':';
 }
 
-// For names out of a folder, which may be any: CombinePath takes some as steps.
+// Joins a name read from a folder. CombinePath would take some legal names for steps up.
 inline ZString EntryPath(const ZString& folder, const ZString& name)
 {
     return (folder.IsEmpty() || folder.EndsWith(u"/") ? folder : folder + "/") + name;

@@ -60,7 +60,7 @@ void AddPathItems(const ZStringArray& paths, ZXmlItem& parent);
 struct ZExtractOptions {
     // The tree to extract in place of the package's own.
     const ZXmlItem* index = nullptr;
-    // Gets an item for every file and folder that is ours from now on; it and all above it count "size" and "count".
+    // Gets an item for each installed file and folder. The record and its ancestors count "size" and "count".
     ZXmlItem* record = nullptr;
     // Called with the text to show, and with the bytes done of all. May throw to stop.
     std::function<void(const ZString& text)> showStatus;

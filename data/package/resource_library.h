@@ -23,7 +23,7 @@ public:
     // The resource from its start, inflated if need be. Throws when there is none of that id. The library must stay as
     // it is meanwhile.
     std::unique_ptr<ZStream> Open(const ZString& id) const;
-    // Its bytes where they lie in memory, for users that need no stream. Throws when they are compressed.
+    // The resource's bytes in place, for callers that need no stream. Throws for a compressed resource.
     std::string_view GetBytes(const ZString& id) const;
 
 private:

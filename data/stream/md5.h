@@ -10,7 +10,7 @@ public:
     ZMd5Stream() { Reset(); }
 
     void Write(const void* bytes, int64_t count) override;
-    // A new digest begins.
+    // Starts a new digest.
     void Reset();
 
     // More bytes may follow; the digest then changes.

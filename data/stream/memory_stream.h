@@ -15,11 +15,11 @@ public:
     void FreeBuffer();
 
     const uint8_t* GetData() const { return m_data; }
-    // All of them, wherever the position is. Valid until the next call that changes the stream.
+    // All bytes of the stream, whatever its position. Valid until the next call that changes the stream.
     std::string_view GetBytes() const { return {reinterpret_cast<const char*>(m_data), size_t(m_size)}; }
     // The block to write to, GetSize() bytes of it. Valid until the next call that changes the stream.
     uint8_t* MutableData();
-    // What is new is undefined until written.
+    // Added bytes are undefined until they are written.
     void SetSize(int64_t size);
 
     void Write(const void* bytes, int64_t count) override;
@@ -39,7 +39,7 @@ private:
     int64_t m_capacity = 0;
     int64_t m_size = 0;
     int64_t m_position = 0;
-    // So much of a borrowed block may be written.
+    // The number of bytes of a borrowed block that may be written in place.
     int64_t m_writableSize = 0;
 };
 

@@ -17,7 +17,7 @@ public:
 
     // Reads the content; its end may be written only by a later call.
     void Add(ZStream& content, Written written);
-    // Must follow the last content.
+    // Call it after the last Add.
     void Finish();
 
 private:
@@ -29,10 +29,10 @@ private:
     ZStream& m_output;
     ZThreadPool& m_pool;
     bool m_scramble;
-    // Used in turn; the next one is the oldest.
+    // A ring buffer; the next piece to use is the oldest.
     std::vector<Piece> m_pieces;
     size_t m_next = 0;
-    // Of the zlib stream that is being written.
+    // The output position of the zlib stream that is being written.
     int64_t m_start = 0;
     int64_t m_size = 0;
     uint32_t m_checksum = 0;

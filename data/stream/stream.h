@@ -19,7 +19,7 @@ public:
     virtual void Write(const void* bytes, int64_t count);
     // Gives the number of bytes read: fewer than count only at the end, 0 when nothing is left.
     virtual int64_t Read(void* buffer, int64_t count);
-    // Memory is never left: the position is clamped to 0..size. Streams without random access can only skip forward.
+    // A memory stream clamps the position to 0..size. Streams without random access can only skip forward.
     virtual void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start);
     virtual int64_t GetPosition();
     virtual int64_t GetSize();

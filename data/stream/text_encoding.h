@@ -23,7 +23,7 @@ public:
     // "ascii" for Latin-1, "utf8", "utf16", or the code page's first name.
     ZString GetName() const;
 
-    // Ends at the first 0. No input is an error.
+    // Decodes up to the first 0 byte. Never throws, whatever the bytes.
     ZString Decode(std::string_view bytes) const;
     // What the encoding lacks is left out; in Latin-1 an accented letter becomes its base letter.
     std::string Encode(const ZString& text) const;

@@ -50,7 +50,7 @@ private:
 
     struct Free {
         Free* next;
-        // Of the first node of a batch that no thread has.
+        // Links the batches that no thread holds; set in a batch's first node.
         Free* nextBatch = nullptr;
         int count = 0;
     };

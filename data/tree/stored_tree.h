@@ -31,13 +31,13 @@ private:
     size_t m_nodes = 0;
 };
 
-// What is left of a stream.
+// The remaining bytes of a stream, read for parsing.
 class StoredTree {
 public:
     explicit StoredTree(ZStream& stream);
 
     std::string_view GetStoredBytes() const { return m_stored.GetBytes(); }
-    // Inflated when they were compressed. Throws when such data is damaged or unreasonably large.
+    // The bytes, inflated if they were compressed. Throws when compressed data is damaged or unreasonably large.
     std::string_view GetBytes();
 
 private:
@@ -46,7 +46,7 @@ private:
 };
 
 bool IsZbx(std::string_view data);
-// Each replaces the tree.
+// Both parsers replace the tree's content.
 void ParseZbx(std::string_view data, ZXmlItem& tree);
 // False when the text ends before its root does.
 bool ParseXmlText(std::string_view text, ZXmlItem& tree);
@@ -86,14 +86,14 @@ public:
     {
     }
 
-    // Next() for the beginning of an item.
+    // As Next(), at the beginning of an item.
     std::string& Begin(const ZXmlItem& item, int32_t depth)
     {
         m_limits.AddItem(depth);
         m_limits.AddNodes(item.GetAttributes().size());
         return Next();
     }
-    // To append to.
+    // The buffer to append the next piece to.
     std::string& Next()
     {
         if (m_pieces.size() >= 65536)

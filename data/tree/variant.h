@@ -74,7 +74,7 @@ public:
     // A float has 6 decimals, a double 12 significant digits; bytes are "$" and Base64.
     ZString ToText() const;
 
-    // What is no text becomes one that holds only the added part.
+    // A value that is no text is replaced by the added text.
     void AppendText(std::u16string_view text);
 
     // Copies the bytes, zlib-compressed if wanted. Without bytes the value becomes the empty text.

@@ -80,7 +80,7 @@ public:
     ZVariant& GetValue() { return m_value; }
     void SetValue(ZVariant value) { m_value = std::move(value); }
 
-    // Notes of the tree's user: never stored, copied or cleared.
+    // Flags for the tree's user; they are never stored, copied or cleared.
     uint8_t GetFlags() const { return m_flags; }
     void SetFlags(uint8_t flags) { m_flags = flags; }
 
@@ -104,7 +104,7 @@ public:
     void SetAttribute(const ZXmlKey& key, ZVariant value);
     void RemoveAttribute(const ZXmlKey& key);
 
-    // For walking all of them. A document may hold a name twice; lookups take the first.
+    // For iterating over all attributes. A document may hold a name twice; lookups take the first.
     const ZXmlAttributeList& GetAttributes() const { return m_attributes; }
     ZXmlAttributeList& GetAttributes() { return m_attributes; }
 
@@ -131,17 +131,17 @@ public:
     const ZXmlItem* GetNext() const;
 
     bool HasSubItem(const ZString& name) const { return FindSubItem(name); }
-    // The first one, or null.
+    // The first sub-item of that name, or null.
     ZXmlItem* FindSubItem(const ZString& name) { return const_cast<ZXmlItem*>(std::as_const(*this).FindSubItem(name)); }
     const ZXmlItem* FindSubItem(const ZString& name) const;
     // Throws when there is none.
     ZXmlItem& GetSubItem(const ZString& name) { return const_cast<ZXmlItem&>(std::as_const(*this).GetSubItem(name)); }
     const ZXmlItem& GetSubItem(const ZString& name) const;
     ZXmlItem& GetOrAddSubItem(const ZString& name);
-    // The first one of that name whose attribute equals the value (as ZVariant compares), or null.
+    // The first sub-item of that name whose attribute equals the value (as ZVariant compares), or null.
     ZXmlItem* FindSubItemWhere(const ZString& name, const ZXmlKey& attribute, const ZVariant& value);
     ZXmlItem& GetOrAddSubItemWhere(const ZString& name, const ZXmlKey& attribute, const ZVariant& value);
-    // The first one of that name whose own value is the text, or null.
+    // The first sub-item of that name whose own value is the text, or null.
     ZXmlItem* FindSubItemWithValue(const ZString& name, const ZString& text);
 
     // Appends an item, or a copy of one with all that is below it, and gives it.
@@ -157,7 +157,7 @@ public:
 
     // --- Searches of everything below this item ---
 
-    // The first one, each item before its sub-items, or null.
+    // The first item of that name at any depth, each item before its sub-items, or null.
     ZXmlItem* FindSubItemDeep(const ZString& name);
     int32_t CountSubItems(const ZString& name) const;
     std::vector<ZXmlItem*> CollectSubItems(const ZString& name);
@@ -166,9 +166,9 @@ public:
     template <class Matches>
     int32_t CountMatches(const ZString& name, const ZXmlKey& first, const ZXmlKey& second, Matches&& matches) const;
 
-    // By the text of the attribute, whatever its case and accents; equal ones keep their order.
+    // Sorts by the attribute's text, ignoring case and accents. The sort is stable.
     void SortSubItemsByAttribute(const ZXmlKey& attribute);
-    // Mixes another tree into this one at random. What found a partner here is removed from the source.
+    // Mixes another tree into this one at random. Items that match one here are removed from the source.
     void RandomMerge(ZXmlItem& source, bool recurse, ZRandomState& random);
 
     // --- The value as bytes ---
@@ -191,14 +191,14 @@ public:
     // nothing.
     void Load(ZStream& stream);
     void LoadFromFile(const ZString& path);
-    // The same, but whatever is wrong throws, also a text that ends inside an element.
+    // As Load, but any damage throws, also a text that ends inside an element.
     void LoadChecked(ZStream& stream);
     // As ZBX, the compact form. The old file stays whole until the new one is complete.
     void SaveToFile(const ZString& path, bool compressed = true) const;
     // "$" and the Base64 text of the compressed ZBX form.
     ZString SaveToText() const;
 
-    // One form each, compressed or not. What is wrong throws, but text XML may end inside an element.
+    // These read one form each, compressed or not. Damage throws, but text XML may end inside an element.
     void LoadZbx(ZStream& stream);
     void SaveZbx(ZStream& stream, bool compressed) const;
     void LoadXmlText(ZStream& stream);
@@ -206,7 +206,7 @@ public:
     void SaveXmlText(ZStream& stream, bool compressed = false, bool compact = false) const;
 
 private:
-    // From this one to the last.
+    // Sets the parent link of the sub-items from that one to the last.
     void AdoptSubItems(iterator first) noexcept;
 
     ZXmlItem* m_parent = nullptr;
@@ -228,9 +228,9 @@ public:
     {
     }
 
-    // To the next item of the name; false when there is none.
+    // Steps to the next item of the name; false when there is none.
     bool Next() { return Step(std::u16string_view::npos); }
-    // To the next one whose name begins with it.
+    // Steps to the next item whose name begins with the iterator's name.
     bool NextPrefix() { return Step(size_t(m_name.Length())); }
     Item& operator*() const { return *m_item; }
     Item* operator->() const { return m_item; }
@@ -259,7 +259,7 @@ private:
     ZString m_name;
 };
 
-// What Tree gives. It stands on the root.
+// The iterator that ZXmlItem::Tree gives. It starts at the root.
 template <class Item> class ZXmlTreeIterator {
 public:
     explicit ZXmlTreeIterator(Item* root)

@@ -3,5 +3,5 @@
 
 // "&", "<", ">", "'", the double quote and the line feed as "&amp;", "&lt;", "&gt;", "&apos;", "&quot;" and "&#10;".
 ZString EscapeXmlText(const ZString& text);
-// Back again; every other reference stays as it is. A missing ";" costs the character in its place.
+// Undoes EscapeXmlText; other references stay. Where the ";" is missing, the character in its place is lost.
 ZString UnescapeXmlText(const ZString& text);

@@ -32,7 +32,7 @@ private:
     ZErrorCode m_code;
 };
 
-// Receives what a boundary caught that is no ZException. Does nothing until a function is set.
+// Receives a text for each other exception that Guard catches. Does nothing until a function is set.
 void TraceSystemException(const ZString& text);
 void SetSystemExceptionTrace(void (*trace)(const ZString& text));
 
@@ -55,7 +55,7 @@ template <class Body> bool Guard(const char* label, Body&& body)
     return false;
 }
 
-// For work that is allowed to fail, such as reading a cache: as Guard, but a ZException is no news to anyone.
+// For work that is allowed to fail, such as reading a cache: as Guard, but a ZException isn't traced.
 template <class Body> bool Attempt(const char* label, Body&& body)
 {
     bool succeeded = false;

@@ -32,7 +32,7 @@ inline bool EqualNoCaseFolded(std::u16string_view a, std::u16string_view b)
 {
     return a.size() == b.size() && CompareNoCaseFolded(a, b) == 0;
 }
-// Case counts.
+// Ignores accents, but not case.
 int32_t CompareAccentInsensitive(std::u16string_view a, std::u16string_view b);
 // The order of lists: "Preset 9" stands before "Preset 10". Neither case nor accents count.
 int32_t CompareNatural(std::u16string_view a, std::u16string_view b);

@@ -35,7 +35,7 @@ protected:
 private:
     friend class ZEventBase;
 
-    // Each event once, however many handlers it has of this object.
+    // The events that have handlers of this object, each listed once.
     std::vector<ZEventBase*> m_events;
 };
 
@@ -127,7 +127,7 @@ public:
     }
 
     // Runs the handlers now, on this thread, in the order in which they were added. Handlers may change the record.
-    // What a handler throws stays here. Gives whether a handler ended normally.
+    // A handler's exception is dropped. Gives whether any handler ended normally.
     bool ExecuteImmediately(Args& args) { return Execute(&args); }
     bool ExecuteImmediately(Args&& args) { return Execute(&args); }
 

@@ -128,7 +128,7 @@ public:
         }
     }
 
-    // After a change of what done looks at. With the lock held if a waiter may then destroy this object.
+    // Call it after changing what a waiter tests; with the lock held if a waiter may then destroy this object.
     void Notify();
 
 private:

@@ -14,7 +14,7 @@ struct ZShortcutArgs : ZEventArgs {
     // Where the mouse was.
     int32_t x = 0;
     int32_t y = 0;
-    // What the handler was added with.
+    // The payload that was given to AddHandler.
     std::any payload;
 };
 
@@ -36,7 +36,7 @@ public:
         AddEntry(shortcut, std::move(payload)).AddHandler(target, method);
     }
 
-    // Whether a handler waits for the key, whose release is then nobody else's either.
+    // Whether a handler waits for the key. The key's release then goes to no other control either.
     bool Matches(const ZShortcutArgs& args) const;
     // Queues the record for each handler that waits for the key. False when none does: the key goes on to others.
     bool Post(ZShortcutArgs args);
@@ -50,7 +50,7 @@ private:
 
         ZShortcut shortcut;
         std::any payload;
-        // Has the one handler, for as long as its target lives.
+        // Holds the entry's handler, for as long as the handler's target lives.
         ZEventOf<ZShortcutArgs> event;
     };
 

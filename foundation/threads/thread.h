@@ -22,10 +22,10 @@ public:
     // Does nothing while the thread runs. Throws "Could not create system thread.".
     void Start();
 
-    // Only asks: the work looks at IsTerminateRequested, or sleeps with SleepUntilTerminated.
+    // Only sets a flag: the thread's work polls IsTerminateRequested, or sleeps with SleepUntilTerminated.
     void RequestTerminate();
     bool IsTerminateRequested() const { return m_terminateRequests > 0; }
-    // For the work itself: gives true at once when a stop is requested, false after the time.
+    // For the thread's own work: gives true at once when a stop is requested, false after the time.
     bool SleepUntilTerminated(uint32_t milliseconds);
 
     // True when the thread is not running or ends within the time. The main thread serves other threads' calls

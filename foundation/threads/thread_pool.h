@@ -10,7 +10,7 @@ class ZTask {
 public:
     virtual ~ZTask() = default;
 
-    // What it throws ends up in GetErrorText.
+    // An exception's message goes to GetErrorText.
     virtual void Run() = 0;
     // May the task be taken now? Asked again whenever a task is added or ends, and every few milliseconds. The pool is
     // locked meanwhile: answer at once and don't call it.
@@ -22,7 +22,7 @@ public:
     // Until the task neither waits nor runs. A task of the same pool that waits here runs a queued task itself, and so
     // does anybody when the pool has no threads: nothing waits for ever.
     void WaitUntilIdle();
-    // A task that is still queued will not run.
+    // Keeps a task that is still queued from running.
     void Cancel() { m_cancelled = true; }
 
     // The task to queue when this one has run; a cancelled run drops it. Throws "Next task already set." for a second

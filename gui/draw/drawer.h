@@ -29,7 +29,7 @@ public:
     virtual const ZAlphaMask& GetStdIcon(ZStdIcon icon) = 0;
     virtual const ZBitmap& GetStdBitmap(ZStdBitmap bitmap) = 0;
     virtual ZFont& GetStdFont(ZStdFont font) = 0;
-    // Both adjusted for the control and its state.
+    // Both colours are adjusted for the control and its state.
     virtual ZColor GetStdColor(ZStdColor color) = 0;
     virtual ZColor AdjustColor(ZColor color) = 0;
     virtual int32_t GetStdMetric(ZStdMetric metric) = 0;
@@ -41,7 +41,7 @@ public:
 
 // A rectangle with a frame, filled or not; either colour may be transparent.
 struct ZBoxStyle {
-    // Style files name them.
+    // Style files refer to these shapes by name.
     enum class Shape : int32_t {
         Normal,
         Round,
@@ -64,7 +64,7 @@ struct ZBoxStyle {
     int32_t cornerSize = 0;
     ZColor frameColor;
     ZColor fillColor;
-    // Where it differs, the box is filled with a gradient.
+    // When this differs from fillColor, the box is filled with a gradient.
     ZColor secondFillColor;
     ZGradient gradient = ZGradient::Vertical;
     Shape shape = Shape::Normal;
@@ -93,7 +93,7 @@ public:
     virtual int32_t GetHeight() const = 0;
     virtual ZRect GetClipRect() const = 0;
     virtual void SetClipRect(const ZRect& rect) = 0;
-    // Drawers made to paint or measure a control have one.
+    // Null unless the drawer was made to paint or measure a control.
     virtual ZDrawerStyle* GetStyle() { return nullptr; }
 
     // Repeats the part over the destination.
@@ -164,12 +164,12 @@ public:
         const ZPointFArray& lower, const ZPointFArray& upper, ZColor color, ZBlendMode mode, ZPoint origin = {})
         = 0;
 
-    // Stores it, without blending.
+    // Stores the colour, without blending.
     virtual void SetPixel(ZPoint point, ZColor color) = 0;
 
     // --- Built from the operations above; these pass on what goes wrong ---
 
-    // Throws for a mode that isn't there.
+    // Throws for an unknown fill mode.
     void BlitByFillMode(const ZRect& destination, const ZBitmap& source, const ZRect& part, ZFillMode fillMode,
         uint8_t opacity, ZBlendMode mode);
     struct SliceModes {
@@ -219,7 +219,7 @@ public:
     ZClipScope(const ZClipScope&) = delete;
     ZClipScope& operator=(const ZClipScope&) = delete;
 
-    // Another rectangle, again within the clip from before the scope. An empty one changes nothing: look at IsEmpty.
+    // Clips to another rectangle, within the clip from before the scope. An empty one changes nothing: see IsEmpty.
     void Set(const ZRect& rect, bool intersect = true);
     void Restore();
     bool IsEmpty() const { return m_isEmpty; }

@@ -5,7 +5,7 @@
 // control's style.
 class ZDrawerProxy : public ZDrawer {
 public:
-    // A size of 0 is what the inner drawer has from the origin on. Without a style the inner drawer's counts.
+    // A size of 0 means the rest of the inner drawer from the origin on. Without a style, the inner drawer's is used.
     ZDrawerProxy(ZDrawer& inner, ZPoint origin, ZSize size = {}, ZDrawerStyle* style = nullptr)
         : m_inner(inner)
         , m_origin(origin)

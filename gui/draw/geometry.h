@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <vector>
 
-// Coordinates may lie anywhere: what would leave the range of the numbers stays at its end.
+// Coordinates may lie anywhere, so sums saturate at the ends of the 32-bit range.
 constexpr int32_t ZClampCoordinate(int64_t value)
 {
     return value < INT32_MIN ? INT32_MIN : value > INT32_MAX ? INT32_MAX : int32_t(value);
@@ -49,7 +49,7 @@ struct ZRect {
 
     static ZRect OfSize(int32_t width, int32_t height) { return {0, 0, width - 1, height - 1}; }
 
-    // Meant for rectangles that were clipped or are known to be small; the others may not fit.
+    // For rectangles that were clipped or are known to be small: the width of others may overflow.
     int32_t Width() const { return right - left + 1; }
     int32_t Height() const { return bottom - top + 1; }
     bool IsEmpty() const { return right < left || bottom < top; }

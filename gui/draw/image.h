@@ -35,14 +35,14 @@ public:
     {
         source.ChangeSize(0, 0);
     }
-    // A change like any other: the revision goes on from this image's own.
+    // Assigning counts as a change of this image and raises its revision.
     ZImage& operator=(ZImage source) noexcept;
 
     int32_t GetWidth() const { return m_width; }
     int32_t GetHeight() const { return m_height; }
     bool IsEmpty() const { return m_width == 0; }
     const ZRect& GetClipRect() const { return m_clip; }
-    // Cut to the image.
+    // The clip is cut to the image.
     void SetClipRect(const ZRect& clip) { m_clip = clip.Intersected(ZRect::OfSize(m_width, m_height)); }
     void ResetClipRect() { m_clip = ZRect::OfSize(m_width, m_height); }
 
@@ -69,7 +69,7 @@ public:
     int8_t scaleDivisor = 1;
 
 protected:
-    // A width or height below 1 makes it empty. Too many pixels do so, too, and throw.
+    // A width or height below 1 makes the image empty. Too many pixels do so too, and throw.
     void ChangeSize(int64_t width, int64_t height);
     // New pixels, all zero. Without the memory for them the image is empty and a ZException is thrown.
     template <class Pixel> void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
@@ -108,9 +108,9 @@ public:
 
     // Makes the picture opaque white, unless it has that size already.
     void SetSize(int32_t width, int32_t height);
-    // Makes it transparent in any case. Takes memory only for what is written then.
+    // Always makes the picture transparent. Only the pixels that are written later take memory.
     void SetSizeTransparent(int64_t width, int64_t height);
-    // The same for a size that a file claims. Throws the reader's message for what can't be the size of a picture.
+    // As SetSizeTransparent, for a size read from a file. Throws the reader's message for an impossible size.
     void SetClaimedSize(int64_t width, int64_t height, const char* message);
     void Free() { SetSize(0, 0); }
 
@@ -120,7 +120,7 @@ public:
     const ZColor* GetRow(int32_t y) const { return m_pixels.data() + size_t(y) * GetWidth(); }
     ZColor GetPixel(int32_t x, int32_t y) const { return GetRow(y)[x]; }
 
-    // The whole picture; the others stay inside the clip.
+    // Fills the whole picture; the other operations stay inside the clip.
     void Fill(ZColor color);
     void FillRect(ZRect rect, ZColor color);
     // Without blending; source and target may be one picture.
@@ -171,7 +171,7 @@ public:
     // Between pixels: pixel (i, j) lies at (i, j), and a position outside counts as the nearest inside.
     ZColor GetPixelBilinear(float x, float y) const;
     ZColor GetPixelBicubic(float x, float y) const;
-    // Exactly half the size is HalveFrom's, and growing is smooth whatever the quality. The source may be this picture.
+    // Exactly half the size uses HalveFrom; enlarging is always smooth. The source may be this picture.
     void ResampleFrom(const ZBitmap& source, int32_t width, int32_t height, ZSampling quality);
     void Resize(int32_t width, int32_t height, ZSampling quality);
     // Each pixel from the four that it stands for; what is transparent has no say in the colour.
@@ -180,7 +180,7 @@ public:
     void StretchFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, uint8_t opacity, ZSampling quality);
     void RotatedCopyFrom(ZRect destination, const ZBitmap& source, const ZRectF& part, float angle, uint8_t opacity);
 
-    // Where the line strips of the software drawer go on.
+    // The end of the software drawer's current line strip.
     ZPoint linePosition;
     ZPointF linePositionF;
 
@@ -195,7 +195,7 @@ private:
 class ZAlphaMask : public ZImage {
 public:
     ZAlphaMask() = default;
-    // Nothing covered.
+    // Every pixel has the coverage 0.
     ZAlphaMask(int32_t width, int32_t height) { SetSize(width, height); }
     ZAlphaMask(const ZAlphaMask& source)
         : ZImage(source)
@@ -224,7 +224,7 @@ public:
     void RotateClockwiseInto(ZAlphaMask& target) const { RotateInto(target, true); }
     void RotateCounterClockwiseInto(ZAlphaMask& target) const { RotateInto(target, false); }
 
-    // As those of ZBitmap, but never better than bilinear.
+    // These work as ZBitmap's do, but the quality is at most bilinear.
     void ResampleFrom(const ZAlphaMask& source, int32_t width, int32_t height, ZSampling quality);
     void Resize(int32_t width, int32_t height, ZSampling quality);
     void StretchFrom(ZRect destination, const ZAlphaMask& source, const ZRectF& part, uint8_t level, ZSampling quality);
@@ -233,7 +233,7 @@ public:
     const ZBitmap& GetColoredBitmap(ZColor color) const;
 
     void LoadFromStream(ZStream& stream);
-    // Compressed data that turns out not to be is taken as it is.
+    // Data that is said to be compressed but isn't is read as it is.
     void LoadFromMemory(std::string_view data, bool compressed);
 
 private:

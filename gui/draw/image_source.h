@@ -4,12 +4,12 @@
 // A picture that is loaded when it is first asked for.
 class ZImageSource {
 public:
-    // Where it comes from: the first of these that is set. The others must outlive this one.
+    // The picture comes from the first of these that is set. What they point to must outlive this object.
     ZImageSource* copyOf = nullptr;
     std::string_view data;
     ZString path;
 
-    // What is done to it after loading.
+    // Steps that are applied to the picture after loading.
     bool bleedIntoTransparent = false;
     ZColorizeSettings colorize;
 

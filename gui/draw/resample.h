@@ -4,10 +4,10 @@
 
 // How one axis of a stretched copy maps the target onto the source: its ends onto the source's ends.
 struct ZStretchAxis {
-    // What is left of the target.
+    // The part of the target that is left after clipping.
     int32_t first = 0;
     int32_t last = -1;
-    // Where the first of it lies in the source, and how far each further one is on.
+    // The source position of the first target pixel, and the step from one target pixel to the next.
     float start = 0;
     float step = 0;
 
@@ -34,13 +34,13 @@ private:
         std::vector<ZColor> pixels;
     };
 
-    // Leaves the other row alone.
+    // Stretches a source row into a cached row other than the given one.
     const ZColor* Stretch(int32_t y, const ZColor* other);
 
     const ZBitmap& m_source;
     const ZStretchAxis m_columns;
     const ZSampling m_quality;
-    // Pixel by pixel: nothing to stretch.
+    // Source and target are equally wide, so rows need no stretching.
     const bool m_isSameWidth;
     // For each column the source pixel, or the left one of two.
     std::vector<int32_t> m_positions;
@@ -53,7 +53,7 @@ private:
 // negative angles. Each pixel of the rectangle shows what lies there then; beyond the part's edges there is nothing.
 class ZRotatedRows {
 public:
-    // The source must stay.
+    // The source must outlive this object.
     ZRotatedRows(const ZRect& destination, const ZBitmap& source, const ZRectF& part, float angle);
 
     // Samples the row from the first to the last column. Narrows them to what the picture covers, and gives the number.

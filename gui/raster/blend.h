@@ -23,7 +23,7 @@ constexpr bool IsChannelMode = mode < ZBlendMode::Color || (mode >= ZBlendMode::
 // Where the target is transparent, these modes take over the colour itself.
 template <ZBlendMode mode> constexpr bool FillsTransparent = mode == ZBlendMode::Overlay || mode == ZBlendMode::Average;
 
-// The others leave a pixel as it is where e is 0.
+// All other modes leave a pixel as it is where e is 0.
 template <ZBlendMode mode> constexpr bool WritesAtZero = mode == ZBlendMode::Copy || FillsTransparent<mode>;
 
 template <class Channel> static inline Channel Mix(Channel d, Channel result, Channel e)

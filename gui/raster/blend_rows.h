@@ -13,7 +13,7 @@ struct ZBlendRows {
     void (*fillMask)(ZColor* pixels, int32_t step, const uint8_t* coverage, int32_t maskStep, ZSize size, ZColor color);
     void (*draw)(ZColor* pixels, const ZColor* source, int32_t count, uint8_t opacity);
 
-    // The best for this processor. Null for None and whatever is no blend mode.
+    // The quickest variant for this processor. Null for None and for an unknown mode.
     static const ZBlendRows* Find(ZBlendMode mode);
 };
 

@@ -16,7 +16,7 @@ public:
     {
     }
 
-    // Both stay their owner's.
+    // The drawer owns neither the bitmap nor the style.
     void SetTarget(ZBitmap* target) { m_target = target; }
 
     int32_t GetWidth() const override { return m_target ? m_target->GetWidth() : 0; }
@@ -96,7 +96,7 @@ private:
         Guard(name, [&] { draw(*m_target, *rows); });
         m_target->Touch();
     }
-    // The same for draw(target, rows, source).
+    // As above, for draw(target, rows, source).
     template <class DrawFunction>
     void DrawPicture(const char* name, const ZBitmap& source, ZBlendMode mode, DrawFunction draw);
 

@@ -16,7 +16,7 @@ public:
     struct Fault {
         // What the path of the request must end with; empty for all.
         std::string path;
-        // So many requests are answered like that, then all is well.
+        // The number of requests that get this fault; later ones are served normally.
         int count = std::numeric_limits<int>::max();
         // An answer without a file, such as 404.
         int status = 0;
@@ -63,10 +63,10 @@ public:
     // "http://127.0.0.1:12345"
     std::string GetAddress() const;
 
-    // The first one that fits a request counts.
+    // The first fault that matches a request applies.
     void AddFault(const Fault& fault);
     void ClearFaults();
-    // Since the last call.
+    // The requests since the last call.
     std::vector<Request> TakeRequests();
 
 private:

@@ -24,10 +24,10 @@ class ZFontFace {
 public:
     // Reads the rest of the stream. A style that the face lacks is made by slanting or stretching it.
     ZFontFace(ZStream& stream, bool bold, bool italic, double size, double width);
-    // The one that another font uses already, or a new one.
+    // A face that another font uses already, or a new one.
     static std::shared_ptr<ZFontFace> GetShared(const ZString& path, bool bold, bool italic, double size, double width);
 
-    // Stays as long as the face.
+    // The glyph lives as long as the face.
     const ZGlyph& GetGlyph(char16_t code)
     {
         if (const GlyphPage* page = m_pages[code >> 8].load(std::memory_order_acquire))

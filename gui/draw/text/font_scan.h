@@ -6,13 +6,13 @@
 // answered a request, so that a program that starts again opens no font file to find its own.
 class ZSystemFonts {
 public:
-    // Fonts count that lie anywhere below the folders.
+    // Finds the fonts at any depth below the folders.
     ZSystemFonts(ZStringArray fontFolders, ZString cacheFolder)
         : m_fontFolders(std::move(fontFolders))
         , m_cacheFolder(std::move(cacheFolder))
     {
     }
-    // This machine's and this user's.
+    // The fonts of this machine and this user.
     static ZSystemFonts& Get();
 
     // Neither case nor accents of the family count. With anyStyle the family's first font will do when it lacks the

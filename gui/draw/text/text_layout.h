@@ -18,14 +18,14 @@ public:
 
     virtual bool IsEnd() const = 0;
     virtual bool IsCharacter() const = 0;
-    // Both go on to the next item.
+    // Both functions advance to the next item.
     virtual const ZFont& GetCharacter(char16_t& character) = 0;
     virtual ZSize GetObjectSize() = 0;
     virtual void Seek(int32_t index) = 0;
 
-    // All of these move the source.
+    // These functions change the source's position.
     int32_t MeasureHeight(int32_t width, int32_t* widest = nullptr, uint8_t flags = 0);
-    // The least that it needs: its one line, or its widest word when it may be wrapped.
+    // The least width of the text: that of its one line, or of its widest word when it may be wrapped.
     int32_t MeasureWidth(uint8_t flags);
     int32_t MeasureWidestWord();
     // The narrowest width at which the wrapped text is not taller.
@@ -64,9 +64,9 @@ struct ZLayoutItem {
     const ZAlphaMask* mask = nullptr;
     // Where the mask's top left pixel goes.
     ZPoint maskPosition;
-    // What the item takes, as high as its line.
+    // The room that the item takes, as high as its line.
     ZRect cell;
-    // Of the line's characters; an object may make the line higher.
+    // The height of the line's characters; an object may make the line higher.
     int32_t fontHeight = 0;
 };
 
@@ -77,7 +77,7 @@ struct ZLayoutItem {
 //         ...
 class ZTextLayout {
 public:
-    // The source must stay. The flags are those of ZTextFlags.
+    // The source must outlive the layout. The flags are those of ZTextFlags.
     ZTextLayout(const ZRect& rect, ZTextSource& source, uint8_t flags);
 
     bool NextGlyph(ZLayoutItem& item);
@@ -92,12 +92,12 @@ private:
         int32_t ascent = 0;
         int64_t width = 0;
         int32_t height = 0;
-        // To the top of the next line.
+        // The distance to the top of the next line.
         int64_t advance = 0;
-        // Of the characters alone.
+        // The height of the characters, without objects.
         int32_t fontHeight = 0;
         int32_t itemsToDraw = 0;
-        // With the character at which the line was broken.
+        // Includes the character at which the line was broken.
         int32_t itemsConsumed = 0;
         int32_t spaces = 0;
         bool endsParagraph = false;
