@@ -168,6 +168,7 @@ bool ZFileDialog::ShowFolder(const ZString& folder)
 void ZFileDialog::UpdatePathEdit()
 {
     m_pathEdit->AssignText(m_selector->GetTree().GetSelectedRelativePath());
+    m_pathEdit->SetCursorPos(m_pathEdit->GetText().Length());
 }
 
 void ZFileDialog::SetFileName(const ZString& fileName)

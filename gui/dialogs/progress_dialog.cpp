@@ -70,7 +70,7 @@ void ZProgressDialog::SetProgress(double value, int32_t line, bool force)
 {
     CheckCancelled();
     m_model.SetValue(line, value);
-    ShowProgress(force);
+    ShowProgress(m_nextValuePaint, force);
 }
 
 void ZProgressDialog::AddProgress(double delta, int32_t line, bool force)
@@ -82,7 +82,7 @@ void ZProgressDialog::SetText(ZCaption text, int32_t line, bool force)
 {
     CheckCancelled();
     ReplaceText(std::move(text), line);
-    ShowProgress(force);
+    ShowProgress(m_nextTextPaint, force);
 }
 
 void ZProgressDialog::SetRange(ZCaption text, double minimum, double maximum, double value, int32_t line, bool force)
@@ -99,7 +99,7 @@ void ZProgressDialog::ReplaceText(ZCaption text, int32_t line)
     info.InvalidateMinimalSize();
 }
 
-void ZProgressDialog::ShowProgress(bool force)
+void ZProgressDialog::ShowProgress(TimePoint& nextPaint, bool force)
 {
     using namespace std::chrono_literals;
     for (int32_t i = 0; i < m_model.GetLineCount(); ++i) {
@@ -107,9 +107,9 @@ void ZProgressDialog::ShowProgress(bool force)
         m_lines[size_t(i)].bar->SetRangeAndPosition(line.minimum, line.maximum, m_model.GetPosition(i), force);
     }
     const auto now = ZProgressModel::Clock::now();
-    if (!force && now < m_nextPaint)
+    if (!force && now < nextPaint)
         return;
-    m_nextPaint = now + 100ms;
+    nextPaint = now + 100ms;
     UpdateStatistics();
     FlushMessagesOfThisWindow();
 }

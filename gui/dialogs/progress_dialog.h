@@ -57,7 +57,8 @@ public:
 private:
     void OnCancel();
     void ReplaceText(ZCaption text, int32_t line);
-    void ShowProgress(bool force);
+    using TimePoint = ZProgressModel::Clock::time_point;
+    void ShowProgress(TimePoint& nextPaint, bool force);
     void UpdateStatistics();
 
     ZProgressModel m_model;
@@ -69,6 +70,7 @@ private:
     ZStatic* m_statistics;
     ZControl* m_cancel;
     ZTimer m_statisticsTimer;
-    ZProgressModel::Clock::time_point m_nextPaint;
+    // Texts have a turn of their own, so that a new phase shows right after the last one's final value.
+    TimePoint m_nextValuePaint, m_nextTextPaint;
     bool m_isCancelled = false;
 };

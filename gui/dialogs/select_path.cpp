@@ -70,6 +70,8 @@ ZPathSelector::ZPathSelector(ZControl* parent, ZString name, ZValueBinding<ZStri
     , m_baseFolder(ResolveTypedPath(baseFolder, {}))
 {
     layoutRatio.y = 0;
+    // The path is a setting of the program: a stale state file must not replace it.
+    m_edit->enableSaveState = false;
     SetClientControl(m_edit);
     m_edit->OnChange.AddHandler(this, [this] { OnChange.Post({this}); });
     m_select->layoutRatio.x = 0;

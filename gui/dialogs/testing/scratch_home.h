@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "runtime/folders.h"
+#include <gtest/gtest.h>
 
 // The home folder of a test program is a scratch folder. This puts files into it, and takes them away again.
 class ScratchHome {
@@ -32,6 +33,8 @@ public:
 private:
     static void Clear()
     {
+        if (Path({}) != ZFile::NormalizePath(ZString::FromUtf8(testing::TempDir())))
+            throw std::logic_error("The home folder is not the test's scratch folder.");
         for (const ZFileEntry& entry : ZFile::GetEntries(Path({})))
             ZFile::DeleteFolder(Path(entry.name));
     }
