@@ -41,9 +41,11 @@ int main()
     ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
     {
         ZFileListBox list(nullptr, "List");
+        list.SetPlacementSize({600, 400});
+        list.RecalculateWindowLayout();
         const auto fill = [&] {
             list.SetFolder(path, ZFileFilterList::Audio());
-            return list.GetCount();
+            return list.columnCount > 1 ? list.GetCount() : 0;
         };
         CompareSpeed("    and made into the rows of a file list", "ls -v", fill, ls,
             "The list also measures every name in its font, to choose the number of columns.");
