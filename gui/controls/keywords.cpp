@@ -4,9 +4,13 @@
 #include "gui/controls/combo_edit.h"
 #include "gui/controls/menu_bar.h"
 #include "gui/controls/progress_bar.h"
+#include "gui/controls/rotator.h"
 #include "gui/controls/scroll_bar.h"
+#include "gui/controls/selector.h"
 #include "gui/controls/splitter.h"
+#include "gui/controls/switcher.h"
 #include "gui/controls/tab_set.h"
+#include "gui/controls/tracker.h"
 #include "gui/controls/tree_control.h"
 #include "gui/controls/zoomer.h"
 #include "gui/describe/description.h"
@@ -37,6 +41,18 @@ void RegisterControlKeywords()
     registry.Register<ZTabSet>("tabset");
     registry.Register<ZProgressBar>("progressbar");
     registry.Register<ZScrollBar>("scrollbar");
+    registry.Register<ZTracker>("tracker");
+    registry.Register<ZVerticalTracker>("vtracker");
+    registry.Register<ZRotator>("knob");
+    registry.Register("rotator", [](ZControl* parent) {
+        auto* rotator = new ZRotator(parent, "");
+        rotator->controlType = ZControlType::Rotator;
+        rotator->font = ZStdFont::Large1;
+        return rotator;
+    });
+    registry.Register<ZValueButton>("valuebutton");
+    registry.Register<ZSwitcher>("switcher");
+    registry.Register<ZSelector>("selector");
     registry.Register<ZZoomer>("zoomer");
     registry.Register<ZSplitter>("splitter");
 }
