@@ -96,8 +96,7 @@ void ZEnvelopeData::Serialize(const ZSettingsArchive& archive)
     ZXmlItem& element = archive.GetElement();
     if (archive.IsStoring()) {
         element.RemoveAttribute("ENVPRESET");
-        while (ZXmlItem* old = element.FindSubItem("Point"))
-            old->Remove();
+        archive.DropStored("Point");
         for (ZEnvelopePoint& point : points)
             SerializePoint(archive.For(element.AddSubItem("Point")), point);
         return;

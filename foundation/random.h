@@ -19,6 +19,8 @@ public:
     }
     // 1 to 32 bits.
     uint32_t NextBits(int count) { return Next() & (0xFFFFFFFFu >> (32 - count)); }
+    // From 0 up to, but not including, 1.
+    double NextFraction() { return Next() * 0x1p-32; }
 
 private:
     static constexpr uint64_t Mask = (uint64_t(1) << 48) - 1;

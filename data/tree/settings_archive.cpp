@@ -1,4 +1,5 @@
 #include "data/tree/settings_archive.h"
+#include "foundation/text/number.h"
 #include <cmath>
 
 bool ZSettingsArchive::IsPreset() const
@@ -29,6 +30,81 @@ void ZSettingsArchive::Serialize(const ZXmlKey& key, double& value, double byDef
         return Store(key, value, std::abs(value - byDefault) < 1e-10);
     const double loaded = m_element.GetAttributeDouble(key, byDefault);
     value = std::isfinite(loaded) ? loaded : byDefault;
+}
+
+void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, int32_t& value) const
+{
+    if (m_isStoring)
+        return m_element.SetAttribute(key, value);
+    Serialize(key, value, value);
+}
+
+void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, int64_t& value) const
+{
+    if (m_isStoring)
+        return m_element.SetAttribute(key, value);
+    value = m_element.GetAttributeInt64(key, value);
+}
+
+void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, double& value) const
+{
+    if (m_isStoring)
+        return m_element.SetAttribute(key, value);
+    Serialize(key, value, value);
+}
+
+void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, ZString& value) const
+{
+    if (m_isStoring)
+        return m_element.SetAttribute(key, value);
+    value = m_element.GetAttributeText(key, value);
+}
+
+template <class Value>
+void ZSettingsArchive::SerializeList(const ZString& prefix, std::span<Value> values, Value byDefault) const
+{
+    for (size_t i = 0; i < values.size(); ++i) {
+        const ZString name = prefix + ZString::FromUInt(i);
+        if (m_isStoring) {
+            DropStored(name);
+            const bool isDefault = !std::same_as<Value, float> && std::abs(double(values[i]) - byDefault) < 1e-10;
+            Store(name, values[i], isDefault);
+            continue;
+        }
+        const ZXmlItem* older = m_element.FindSubItem(name);
+        const ZVariant* stored = older ? &older->GetAttribute("value") : m_element.FindAttribute(name);
+        if (!stored) {
+            values[i] = byDefault;
+        } else if constexpr (std::integral<Value>) {
+            values[i] = Value(ParseInt(stored->ToText()));
+        } else {
+            const auto loaded = Value(stored->ToDouble());
+            values[i] = std::isfinite(loaded) ? loaded : byDefault;
+        }
+    }
+}
+
+void ZSettingsArchive::SerializeDoubleList(const ZString& prefix, std::span<double> values, double byDefault) const
+{
+    SerializeList(prefix, values, byDefault);
+}
+
+void ZSettingsArchive::SerializeIntList(const ZString& prefix, std::span<int32_t> values, int32_t byDefault) const
+{
+    SerializeList(prefix, values, byDefault);
+}
+
+void ZSettingsArchive::SerializeFloatList(const ZString& prefix, std::span<float> values) const
+{
+    SerializeList(prefix, values, 0.0f);
+}
+
+void ZSettingsArchive::DropStored(const ZString& name) const
+{
+    if (!m_isStoring)
+        return;
+    while (ZXmlItem* old = m_element.FindSubItem(name))
+        old->Remove();
 }
 
 void ZSettingsArchive::Store(const ZXmlKey& key, ZVariant value, bool isDefault) const

@@ -1,6 +1,7 @@
 #pragma once
 #include "data/tree/xml_item.h"
 #include "foundation/text/keyword_table.h"
+#include <span>
 
 // Lets one routine both store settings in an element and load them from it:
 //
@@ -31,6 +32,31 @@ public:
     // Equal means within 1e-10. NaN and infinity load as the default.
     void Serialize(const ZXmlKey& key, double& value, double byDefault) const;
 
+    // For a setting without a default: it is always stored, and keeps its value when it is missing.
+    void SerializeAlways(const ZXmlKey& key, int32_t& value) const;
+    void SerializeAlways(const ZXmlKey& key, int64_t& value) const;
+    void SerializeAlways(const ZXmlKey& key, double& value) const;
+    void SerializeAlways(const ZXmlKey& key, ZString& value) const;
+
+    // Lists are the attributes "Prefix0", "Prefix1" and so on. Loading looks for the older form first: sub-elements of
+    // these names, each with an attribute "value", without which it throws.
+    void SerializeDoubleList(const ZString& prefix, std::span<double> values, double byDefault) const;
+    void SerializeIntList(const ZString& prefix, std::span<int32_t> values, int32_t byDefault) const;
+    // Stores every entry; a missing one loads as 0.
+    void SerializeFloatList(const ZString& prefix, std::span<float> values) const;
+
+    // Calls body(archive) for the sub-element of that name, which is made when it is missing, and goes when it ends up
+    // without attributes and sub-elements.
+    template <class Body> void SerializeGroup(const ZString& name, Body body) const
+    {
+        ZXmlItem& group = m_element.GetOrAddSubItem(name);
+        body(For(group));
+        if (group.GetAttributes().empty() && group.GetSubItemCount() == 0)
+            group.Remove();
+    }
+    // When storing, removes the sub-elements of that name: for a part that is left out, or written from scratch.
+    void DropStored(const ZString& name) const;
+
     // By name; an unknown name loads as the default.
     template <class Enum> void Serialize(const ZXmlKey& key, Enum& value, Enum byDefault, ZKeywordTable names) const
     {
@@ -48,6 +74,7 @@ private:
     }
 
     void Store(const ZXmlKey& key, ZVariant value, bool isDefault) const;
+    template <class Value> void SerializeList(const ZString& prefix, std::span<Value> values, Value byDefault) const;
 
     ZXmlItem& m_element;
     bool m_isStoring;
