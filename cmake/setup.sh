@@ -11,7 +11,7 @@ packages=(
     libvorbis-dev libogg-dev
     fonts-dejavu-core fonts-font-awesome fonts-inter fonts-leckerli-one fonts-open-sans fonts-opendin fonts-routed-gothic
     # Tests and their tools
-    libgtest-dev libssl-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip
+    libgtest-dev libssl-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip sox flac lame
     # What the benchmarks compare with
     libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
 )
