@@ -143,7 +143,7 @@ ZSize ZListBox::MeasureCaptions(int32_t cellWidth)
     const int32_t width = std::max(cellWidth - GetCellPadding(), 1);
 
     ZSize largest;
-    for (ZListItem& item : items) {
+    const auto measure = [&](ZListItem& item) {
         const ZCaption& caption = item.GetCaption();
         ZListItem::Measures& measures = item.m_measures;
         if (measures.stamp != m_measureStamp)
@@ -153,7 +153,11 @@ ZSize ZListBox::MeasureCaptions(int32_t cellWidth)
             measures.wrapped = {width, caption.MeasureHeight(style, width)};
         const ZSize size = isWrapped ? measures.wrapped : measures.natural;
         largest = {std::max(largest.width, size.width), std::max(largest.height, size.height)};
-    }
+    };
+    if (sampleItem)
+        measure(*sampleItem);
+    else
+        std::ranges::for_each(items, measure);
     return largest;
 }
 

@@ -45,6 +45,8 @@ public:
     int32_t columnCount = 1;
     // Refresh sets columnCount to as many columns as the widest item allows.
     bool computeColumnCount = false;
+    // For very long lists of like items: only this one is measured, and stands for all.
+    std::shared_ptr<ZListItem> sampleItem;
 
     int32_t GetCount() const override { return items.GetCount(); }
     // 0 in an empty list.

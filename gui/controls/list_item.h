@@ -103,6 +103,8 @@ public:
     {
         return static_cast<Item&>(*m_items.emplace_back(std::make_shared<Item>(std::forward<Arguments>(arguments)...)));
     }
+    // For items that their owner keeps, with their measures, while they aren't listed.
+    void Append(std::shared_ptr<ZListItem> item) { m_items.push_back(std::move(item)); }
     void RemoveAt(int32_t index) { m_items.erase(m_items.begin() + index); }
     void Clear() { m_items.clear(); }
     // The items in between shift by one. An index beyond an end stands for that end.

@@ -1,0 +1,85 @@
+// Links: gui_presets gui_style platform_window_testing
+// The browser with 20,000 presets in 200 folders, on an X server of its own, and the backup of such files.
+#include "bench/compare.h"
+#include "data/file/file.h"
+#include "foundation/random.h"
+#include "foundation/text/format.h"
+#include "gui/controls/edit.h"
+#include "gui/core/global_settings.h"
+#include "gui/core/windows.h"
+#include "gui/presets/browser.h"
+#include "gui/presets/preset_manager.h"
+#include "gui/style/textured_styles.h"
+#include "platform/window/testing/virtual_display.h"
+#include "presets/preset_backup.h"
+#include "presets/preset_names.h"
+
+constexpr double Frame = 1000.0 / 60;
+
+static void AddPresets(ZXmlItem& root)
+{
+    ZRandomState random(1);
+    for (int f = 0; f < 200; ++f) {
+        ZXmlItem& folder = root.AddSubItem("Directory");
+        folder.SetAttribute("Name", MakeRandomPresetName(random));
+        for (int p = 0; p < 100; ++p) {
+            ZXmlItem& preset = folder.AddSubItem("preset");
+            preset.SetAttribute("name", MakeRandomPresetName(random));
+            preset.SetAttribute("info", ZFormat("Author: Number {0}", p).GetText());
+            for (int i = 0; i < 30; ++i)
+                preset.AddSubItem("parameter").SetAttribute("value", random.Next() / 4e9);
+        }
+    }
+}
+
+static void Report(const ZString& job, const std::function<void()>& run)
+{
+    const std::clock_t start = std::clock();
+    run();
+    const double time = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
+    std::printf("%-48s %8.2f ms  frames at 60 Hz %.2f\n", job.ToUtf8().c_str(), time, time / Frame);
+}
+
+int main(int argumentCount, char** arguments)
+{
+    char home[] = "/tmp/preset_browser_bench_XXXXXX";
+    const std::string folder = mkdtemp(home);
+    setenv("HOME", home, 1);
+    unsetenv("XDG_CONFIG_HOME");
+    const ZString data = ZString::FromFileName(folder + "/data");
+
+    platform::window::testing::VirtualDisplay display;
+    ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
+    ZGlobalSettings::Get().gpu = 0;
+    {
+        ZControl owner(nullptr);
+        ZPresetManager manager;
+        manager.SetOwner(&owner, "Bench", nullptr, data + "/0.presets");
+        manager.GetDatabase()->Change(AddPresets);
+        Report("opening the browser", [&] { manager.ShowManagerWindow(nullptr); });
+        ZControl& browser = *manager.GetManagerWindow();
+        browser.SetSize({1000, 750});
+        browser.RepaintWindow();
+        auto& search = static_cast<ZEdit&>(*browser.FindControl("Search"));
+        for (const char* text : {"a", "am", "amb", "am", "a", "e", "er"})
+            Report(ZFormat("search for \"{0}\", with painting", text), [&] {
+                search.AssignText(text);
+                browser.Refresh();
+                browser.RepaintWindow();
+            });
+        if (argumentCount > 1)
+            browser.GetScreenShot().SavePngFile(ZString::FromFileName(arguments[1]));
+        Report("storing a change and showing it", [&] {
+            manager.CreatePreset(nullptr, "New");
+            browser.Refresh();
+        });
+    }
+    ZWindows::Get().Stop();
+
+    ZFile::Copy(data + "/0.presets", data + "/1.presets");
+    CompareSpeedAndLoad(
+        "backup of 40,000 presets", "pigz -9 and sync", [] {},
+        [&] { return BackupPresets(data, data + ".presetbackup").IsEmpty(); },
+        [&] { return std::system(("cd " + folder + " && cat data/* | pigz -9 >data.gz && sync data.gz").c_str()); });
+    ZFile::DeleteFolder(ZString::FromFileName(folder));
+}

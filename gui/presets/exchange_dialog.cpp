@@ -1,0 +1,80 @@
+#include "gui/presets/exchange_dialog.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/format.h"
+#include "foundation/threads/thread.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/dialogs/progress_dialog.h"
+#include "gui/presets/preset_manager.h"
+#include "net/http.h"
+#include "presets/preset_exchange.h"
+
+static bool ConfirmSubmission(ZControl* window, const ZXmlItem& preset)
+{
+    if (preset.HasAttribute("ExchangeIndex")) {
+        ShowErrorMessage(window,
+            ZCaption::FromMarkup(
+                "<l1>You need to select your own new preset to submit via the online preset exchange!</l1><p><p>The "
+                "selected preset has already been submitted or hasn't been created by yourself. You cannot submit the "
+                "same preset more than once. The success of the online preset exchange program depends on the "
+                "community being able and willing to create and share good presets."));
+        return false;
+    }
+    return AskYesNo(window,
+        ZCaption::FromMarkup(ZFormat(
+            "<l2>You are going to submit the selected preset {0} via the online preset exchange system. Please make "
+            "sure the preset follows the rules:</l2><p><p>- The preset needs to be created by yourself. You must not "
+            "use a commercial preset you have obtained from some 3rd party for example.<p><p>- The preset must not be "
+            "a complete garbage. Please do not submit some random nonsense just to test the feature for "
+            "example.<p><p>- Please name your preset well. There may be a pretty large number of presets for some "
+            "plugins. It is therefore necessary to name them well enough. The names don't need to make sense for "
+            "creative causes for example, but names such as 'my preset' or '123' are generally just "
+            "wrong.<p><p><l2>Are you sure you want to proceed?",
+            EscapeXmlText(preset.GetAttributeText("name")))));
+}
+
+// On a thread of its own, so that the windows are painted meanwhile.
+static void Transfer(ZControl* window, const ZString& address, const ZExchangeForm& form, ZMemoryStream& answer)
+{
+    ZProgressDialog progress(window, "Performing online preset exchange", {.maximum = 3});
+    progress.Show();
+    std::exception_ptr failure;
+    ZThread thread([&] {
+        try {
+            ZHttpRequest request(address, [&] { return thread.IsTerminateRequested(); });
+            request.SetPostForm(form);
+            request.Perform(answer);
+        } catch (...) {
+            failure = std::current_exception();
+        }
+        return 0;
+    });
+    thread.Start();
+    do
+        progress.SetProgress(1, 0, true);
+    while (!thread.Wait(30));
+    if (failure)
+        std::rethrow_exception(failure);
+    progress.SetProgress(3, 0, true);
+}
+
+void OnlinePresetExchange(const ZPresetManager& manager, ZControl* window, ZPresetRef preset)
+{
+    // The manager may not survive the dialogs.
+    const auto database = manager.GetDatabase();
+    const ZString productName = manager.GetProductName(), address = manager.exchangeAddress;
+    const ZControlPtr owner(window);
+    if (preset && !ConfirmSubmission(owner, *preset))
+        return;
+    const ZExchangeResult result = ExchangePresets(*database, productName, preset,
+        [&](const ZExchangeForm& form, ZMemoryStream& answer) { Transfer(owner, address, form, answer); });
+
+    if (!result.errors.IsEmpty())
+        ShowInformationMessage(owner, "There have been errors:\n\n" + result.errors);
+    const ZString outcome = result.added
+        ? ZFormat("{0} new presets have been added to the folder ONLINE EXCHANGE. {1} presets have already been "
+                  "downloaded previously.",
+            result.added, result.known)
+        : ZString("No new presets are currently available in the online preset exchange database.");
+    ShowInformationMessage(
+        owner, ZCaption::FromMarkup("<l1>Preset download has successfully been finished.</l1><p><p>" + outcome));
+}

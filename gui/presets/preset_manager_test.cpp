@@ -1,0 +1,419 @@
+#include "gui/presets/preset_manager.h"
+#include "data/file/file_stream.h"
+#include "gui/controls/edit.h"
+#include "gui/controls/tree_control.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/clipboard.h"
+#include "gui/core/global_settings.h"
+#include "gui/dialogs/dialog_services.h"
+#include "gui/dialogs/file_dialog.h"
+#include "gui/dialogs/progress_dialog.h"
+#include "gui/dialogs/select_path.h"
+#include "gui/dialogs/testing/dialog_test.h"
+#include "gui/presets/browser.h"
+#include "gui/style/textured_styles.h"
+#include "platform/testing.h"
+#include "presets/preset_file.h"
+#include "presets/test_presets.h"
+#include "runtime/folders.h"
+#include "tools/testserver/test_server.h"
+#include <random>
+
+namespace {
+
+// Its settings are one text.
+class Owner : public ZPanel {
+public:
+    explicit Owner(ZControl* parent, ZPresetBarOptions options = {})
+        : ZPanel(parent, "Owner")
+    {
+        SetCaption("Owner", ZCaptionType::Normal);
+        presets.SetOwner(this, "T", this);
+        presets.CreatePresetBar(*this, options);
+        presets.CreateClipboardButtons(*this);
+        presets.CreateRandomButton(*this);
+    }
+
+    bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override
+    {
+        preset.SetAttribute("v", value);
+        return !refuses && SavePresetHeader(preset, request);
+    }
+    bool ApplyPreset(const ZXmlItem& preset) override
+    {
+        value = preset.GetAttributeText("v");
+        if (onApply)
+            onApply();
+        return true;
+    }
+
+    ZPresetManager presets;
+    ZString value = "0";
+    bool refuses = false;
+    std::function<void()> onApply;
+};
+
+constexpr const char* Sample
+    = "<p><preset name='A' v='1' info='warm'/><Directory Name='&lt;F&gt;'><preset name='D' v='4' "
+      "info='warm'/></Directory><preset name='B' v='2'/><preset name='C' v='3'/></p>";
+constexpr const char* SampleText = "A=1 <F>(D=4) B=2 C=3";
+
+class Presets : public DialogTest {
+protected:
+    Presets()
+        : DialogTest(std::make_shared<ZTexturedStyles>())
+    {
+        InstallDialogServices();
+        Store(Sample);
+        m_owner = &Add<Owner>();
+        Open({600, 200});
+    }
+    ~Presets() override { ZGlobalSettings::Get().secretFeatures = 0; }
+
+    static ZString File() { return GetDataPath_File_User("T.presets"); }
+    // As another program does.
+    static void Store(const std::string& xml) { ParsePresets(xml).SaveToFile(File()); }
+    static ZString Stored() { return DescribePresets(LoadPresetFile(File())); }
+
+    void Use(const ZControl& parent, const char* button)
+    {
+        ZWindows::Get().AllowPresses();
+        Click(*parent.FindControl(button));
+    }
+    // Not with the mouse: a browser may cover the button.
+    void OpenBrowser()
+    {
+        m_owner->GetCaptionButtons()[0]->Click();
+        Tick();
+        ZWindows::Get().AllowPresses();
+    }
+    ZControl& Browser() const { return *m_owner->presets.GetManagerWindow(); }
+    ZListBox& List() const { return static_cast<ZListBox&>(*Browser().FindControl("listbox")); }
+    ZTreeControl& Tree() const { return static_cast<ZTreeControl&>(*Browser().FindControl("tree")); }
+    static ZString Rows(const ZListBox& list)
+    {
+        ZStringArray texts;
+        for (const ZListItem& row : list.items)
+            texts.push_back(row.GetText());
+        return Join(texts, u" ");
+    }
+    ZString Rows() const { return Rows(List()); }
+
+    void DragRow(int32_t row, const ZListView& target, int32_t targetRow)
+    {
+        Press(List(), GetRowPoint(List(), row));
+        MoveTo(List(), GetRowPoint(List(), (row + 1) % List().GetCount()));
+        MoveTo(target, GetRowPoint(target, targetRow));
+        Release();
+    }
+    void WillChooseFile(const ZString& name)
+    {
+        WhenModal([=, this](ZControl& window) {
+            auto& dialog = static_cast<ZFileDialog&>(window);
+            dialog.SetPath(Path({}));
+            dialog.SetFileName(name);
+            Use(dialog, "ok");
+        });
+    }
+    void WillClose()
+    {
+        WhenModal([this](ZControl&) { PressKey(ZKey::Escape); });
+    }
+
+    ZControlPtr<Owner> m_owner;
+};
+
+// --- The row ---
+
+TEST_F(Presets, TheRowStepsThroughAllPresets)
+{
+    Store("<p><Directory Name='F'><preset name='C' v='3'/></Directory><preset name='A' v='1'/><preset name='A' v='2'/>"
+          "<Directory Name='Randomizer'><preset name='R' v='8'/><preset name='S' v='8'/></Directory></p>");
+    const int& loaded = Count(m_owner->presets.OnPresetLoaded);
+    ZString values;
+    for (const char* button : {"Next", "Next", "Next", "Next", "Previous"}) {
+        Use(*m_owner, button);
+        values += m_owner->value;
+    }
+    EXPECT_EQ(values, "12313");
+    EXPECT_EQ(loaded, 5);
+    const ZCaption& face = m_owner->GetCaptionButtons()[0]->caption;
+    EXPECT_EQ(face.GetText(), "C");
+    Use(*m_owner, "Random");
+    EXPECT_EQ(m_owner->value + face.GetText(), "8Presets");
+}
+
+TEST_F(Presets, TheRowCreatesCopiesAndPastes)
+{
+    m_owner->value = "7";
+    Use(*m_owner, "Create");
+    EXPECT_TRUE(Stored().StartsWith(ZString(SampleText)) && Stored().EndsWith(u"=7"));
+    Use(*m_owner, "Copy");
+    EXPECT_TRUE(GetClipboardText().StartsWith(u"$"));
+    m_owner->value = "0";
+    Use(*m_owner, "Paste");
+    EXPECT_EQ(m_owner->value, "7");
+}
+
+TEST_F(Presets, TheMenuLoadsWhatItShowedAndAdds)
+{
+    auto& owner = Add<Owner>(ZPresetBarOptions{.menuMode = true});
+    Tick();
+    Use(owner, "Presets");
+    Store("<p><preset name='X' v='9'/></p>");
+    ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), 1);
+    EXPECT_EQ(owner.value, "2");
+    ZWindows::Get().AllowPresses();
+    WillEnter(U"N");
+    ChooseFromMenu(*owner.FindControl("Presets"), -2);
+    EXPECT_EQ(Stored(), "X=9 N=2");
+}
+
+TEST_F(Presets, AnOwnerThatRefusesChangesNothing)
+{
+    Use(*m_owner, "Next");
+    m_owner->value = "7";
+    m_owner->refuses = true;
+    EXPECT_FALSE(m_owner->presets.ReplaceCurrentPreset(nullptr) || m_owner->presets.CreatePreset(nullptr, "N"));
+    EXPECT_EQ(Stored(), SampleText);
+    m_owner->refuses = false;
+    m_owner->presets.ReplaceCurrentPreset(nullptr);
+    EXPECT_EQ(Stored(), "A=7 <F>(D=4) B=2 C=3");
+}
+
+// --- The browser ---
+
+TEST_F(Presets, TheBrowserLoadsSearchesAndRemembers)
+{
+    OpenBrowser();
+    EXPECT_EQ(Rows(), "A B C");
+    DoubleClick(List(), GetRowPoint(List(), 1));
+    EXPECT_EQ(m_owner->value, "2");
+    Use(Browser(), "Search");
+    Type(U"WARM");
+    EXPECT_EQ(Rows(), "A D");
+    Use(List(), "Next");
+    Use(List(), "Previous");
+    Use(List(), "Previous");
+    Use(Browser(), "Clear");
+    EXPECT_EQ(Rows(), "A B C");
+    ClickRow(Tree(), 1);
+    Use(List(), "load");
+    ClickRow(Tree(), 0);
+
+    OpenBrowser();
+    EXPECT_FALSE(m_owner->presets.GetManagerWindow());
+    OpenBrowser();
+    EXPECT_EQ(Rows(), "D");
+}
+
+TEST_F(Presets, EveryEditIsStored)
+{
+    OpenBrowser();
+    Use(List(), "Favourite");
+    DragRow(0, List(), 2);
+    EXPECT_EQ(Stored(), "<F>(D=4) B=2 C=3 A=1*");
+    DragRow(0, Tree(), 1);
+    EXPECT_EQ(Stored(), "<F>(D=4 B=2) C=3 A=1*");
+    EXPECT_EQ(Rows(), "C A");
+
+    ClickRow(List(), 0);
+    WillEnter(U"a<b>");
+    Use(List(), "rename");
+    WillAnswer("a<b>");
+    Use(List(), "delete");
+    WillEnter(U"G");
+    Use(Tree(), "add");
+    WillEnter(U"H");
+    Use(Tree(), "rename");
+    WillEnter(U"N");
+    Use(List(), "add");
+    EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=1* H(N=0)");
+
+    OpenBrowser();
+    WillAnswer("folder H ");
+    Use(Tree(), "delete");
+    WillAnswer("replace the selected preset A");
+    Use(List(), "replace");
+    EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=0*");
+}
+
+TEST_F(Presets, ExportAndBackupBringEverythingBack)
+{
+    ZGlobalSettings::Get().secretFeatures = 1;
+    OpenBrowser();
+    WillChooseFile("all");
+    Use(Tree(), "export");
+    WillChooseFile("all");
+    WillClose();
+    Use(Browser(), "Backup");
+
+    ZFile::Delete(File());
+    WillChooseFile("all.presetbackup");
+    WillAnswer("replace all preset files");
+    WillClose();
+    Use(Browser(), "Restore");
+    EXPECT_EQ(Stored(), SampleText);
+
+    ClickRow(Tree(), 1);
+    ZFileStream(Path("foreign.zpresets"), ZFileMode::Create).WriteText("<html/>");
+    WillChooseFile("foreign.zpresets");
+    WillAnswer("contains no presets");
+    Use(Tree(), "import");
+    WillChooseFile("all.zpresets");
+    WillAnswer("Do you want to replace", false);
+    WillAnswer("replaced with 4 new presets");
+    Use(Tree(), "import");
+    EXPECT_EQ(Stored(), "A=1 <F>(A=1 <F>(D=4) B=2 C=3) B=2 C=3");
+
+    Store("<p/>");
+    ClickRow(Tree(), 0);
+    WhenModal([this](ZControl& dialog) {
+        static_cast<ZSelectPathDialog&>(dialog).SetPath(Path({}));
+        dialog.EndModal(ZModal_Ok);
+    });
+    WillAnswer("contains no presets");
+    WillAnswer("4 new presets");
+    Use(Tree(), "importall");
+    EXPECT_EQ(Stored(), "A=1 B=2 C=3 <F>(D=4)");
+}
+
+TEST_F(Presets, WhatOthersStoreDuringAQuestionStays)
+{
+    auto& second = Add<Owner>();
+    Tick();
+    Use(second, "Presets");
+    OpenBrowser();
+    WhenModal([&](ZControl& box) {
+        Store("<p><preset name='X' v='9'/><preset name='A' v='1'/></p>");
+        second.presets.CreatePreset(nullptr, "Y");
+        Use(box, "Button0");
+    });
+    Use(List(), "delete");
+    EXPECT_EQ(Stored(), "X=9 Y=0");
+    EXPECT_EQ(Rows(static_cast<ZListBox&>(*second.presets.GetManagerWindow()->FindControl("listbox"))), "X Y");
+}
+
+TEST_F(Presets, TroubleWithTheFileIsReportedOnce)
+{
+    ZFileStream(File(), ZFileMode::Create).WriteText("<p><preset name=\"A\" v=\"1\"/><pre");
+    WillAnswer("T.presets.damaged");
+    OpenBrowser();
+    EXPECT_EQ(Rows(), "A");
+    const platform::testing::FullDisk full(5);
+    WillAnswer("T.presets");
+    Use(List(), "Favourite");
+    EXPECT_FALSE(List().items[0].GetCaption().HasIcon());
+}
+
+TEST_F(Presets, ListingMakesNamesUniqueButGivesNoneToTheNameless)
+{
+    Store("<p><preset v='1'/><preset v='2'/></p>");
+    OpenBrowser();
+    EXPECT_EQ(Rows(), "Unnamed preset Unnamed preset");
+    EXPECT_EQ(Stored(), "=1 =2");
+    Store("<p><preset name='Pad' v='1'/><preset name='Pad' v='2'/></p>");
+    Use(List(), "load");
+    EXPECT_EQ(Stored(), "Pad=1 Pad A=2");
+}
+
+TEST_F(Presets, TheOwnerMayEndTheBrowserFromWithinACommand)
+{
+    OpenBrowser();
+    m_owner->onApply = [this] { m_owner->presets.SetOwner(m_owner, "U"); };
+    Use(List(), "load");
+    EXPECT_FALSE(m_owner->presets.GetManagerWindow());
+
+    m_owner->presets.SetOwner(m_owner, "T");
+    OpenBrowser();
+    WhenModal([this](ZControl& dialog) {
+        dialog.EndModal(ZModal_Ok);
+        delete m_owner;
+    });
+    Use(Tree(), "add");
+    EXPECT_EQ(Stored(), SampleText);
+}
+
+TEST_F(Presets, TheExchangeTalksToTheServer)
+{
+    const ZString folder = GetDataPath_User("server");
+    const std::string received = Xml("<preset name='N' v='5' ExchangeIndex='2020-01-01 00:00:00'/>");
+    ZFileStream(folder + "/exchange", ZFileMode::Create)
+        .WriteText("OK\n" + ZMemoryStream(received.data(), received.size()).ToHexText());
+    TestServer server(folder.ToUtf8());
+    m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/exchange");
+    OpenBrowser();
+
+    server.AddFault({.count = 1, .status = 404});
+    WillAnswer("submit the selected preset A");
+    WillAnswer("");
+    Use(List(), "submit");
+    EXPECT_EQ(Stored(), SampleText);
+
+    // Posted events go on running while a slow answer arrives.
+    server.AddFault({.bytesPerSecond = 300});
+    ZEvent beat;
+    int32_t beats = 0;
+    beat.AddHandler(this, [&] {
+        beats += dynamic_cast<ZProgressDialog*>(TopWindow()) != nullptr;
+        beat.Post({});
+    });
+    beat.Post({});
+    WillAnswer("submit the selected preset A");
+    WillAnswer("1 new presets have been added");
+    Use(List(), "submit");
+    EXPECT_EQ(Stored(), ZString(SampleText) + " ONLINE EXCHANGE(N=5)");
+    EXPECT_TRUE(server.TakeRequests().back().body.starts_with("id=T&cmd=submit&preset=78"));
+    EXPECT_GT(beats, 1);
+    WillAnswer("already been submitted");
+    Use(List(), "submit");
+}
+
+TEST_F(Presets, TheBrowserSurvivesRandomInput)
+{
+    ZGlobalSettings::Get().secretFeatures = 1;
+    m_owner->presets.exchangeAddress = "nowhere";
+    std::mt19937 random(16);
+    int32_t dialogs = 0;
+    ZEventTarget user;
+    ZControlPtr<> answered;
+    ZWindows::Get().OnTick.AddHandler(&user, [&] {
+        const ZControlPtr box(TopWindow());
+        if (!box || !box->IsModal() || box == answered)
+            return;
+        ++dialogs;
+        answered = box;
+        if (random() % 4 == 0)
+            Store(Sample);
+        // The windows for files and folders could reach the whole machine.
+        if (dynamic_cast<ZFileDialog*>(box.Get()) || dynamic_cast<ZSelectPathDialog*>(box.Get()))
+            return box->EndModal(ZModal_Cancel);
+        Type(std::u32string(1, U'a' + random() % 3));
+        box->EndModal(box->FindControl("Button1") ? ZModal_Yes : ZModal_Ok);
+    });
+
+    for (int step = 0; step < 400; ++step) {
+        if (!m_owner->presets.GetManagerWindow())
+            OpenBrowser();
+        ZControl& window = Browser();
+        const auto pick = [&](ZSize size) {
+            return ZPoint{int32_t(random() % size.width), int32_t(random() % size.height)};
+        };
+        constexpr ZKey keys[] = {ZKey::Up, ZKey::Down, ZKey::End, ZKey::Tab, ZKey::Return, ZKey::Space};
+        ZControl& pane = random() % 2 ? static_cast<ZControl&>(List()) : Tree();
+        ZWindows::Get().AllowPresses();
+        switch (random() % 8) {
+        case 0: PressKey(keys[random() % std::size(keys)]); break;
+        case 1: m_owner->presets.CreatePreset(nullptr, "A"); break;
+        case 2: DoubleClick(pane, pick({150, 120})); break;
+        case 3: Drag(List(), pick({300, 100}), pick({400, 80}) - ZPoint{300, 40}); break;
+        case 4:
+        case 5: Click(*pane.GetChildren()[random() % pane.GetChildren().size()]); break;
+        default: Click(window, pick(window.GetSize()));
+        }
+        ASSERT_NO_THROW(Stored());
+    }
+    EXPECT_GT(dialogs, 20);
+}
+
+}

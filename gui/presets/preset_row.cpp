@@ -1,0 +1,156 @@
+#include "foundation/random.h"
+#include "gui/controls/popup_menu.h"
+#include "gui/core/caption_button.h"
+#include "gui/presets/browser.h"
+#include "gui/presets/preset_manager.h"
+#include "presets/preset_names.h"
+
+namespace {
+
+// From left to right, before the owner's other buttons.
+enum Order : int8_t {
+    Order_Presets = -100,
+    Order_Previous,
+    Order_Next,
+    Order_RandomPreset,
+    Order_Save,
+    Order_Create,
+    Order_Clipboard = -91,
+    Order_RandomSettings,
+};
+
+// A preset's entry has its index.
+enum MenuEntry : int64_t { Menu_Add = 100000, Menu_Presets, Menu_Edit };
+constexpr size_t MaxMenuPresets = 100;
+
+}
+
+ZCaptionButton& ZPresetManager::AddButton(
+    ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help, std::function<void()> command)
+{
+    auto made = std::make_unique<ZCaptionButton>(name, std::move(face));
+    made->order = order;
+    made->helpText = help;
+    made->SetShown(IsBound());
+    if (command)
+        made->OnClick.AddHandler(this, [this, &parent, command] { RunCommand(&parent, command); });
+    ZCaptionButton& button = parent.AddCaptionButton(std::move(made));
+    m_buttons.push_back({&parent, &button});
+    return button;
+}
+
+void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& options)
+{
+    ZCaptionButton& presets = AddButton(parent, "Presets", ZStdIcon::Presets, Order_Presets,
+        "<name><img icon=presets> Presets</name> button lets you load and manage presets.", [this, &parent, options] {
+            if (options.menuMode)
+                ShowPresetsMenu(parent);
+            else if (parent.GetModifierKeys() & ZModifier::Control)
+                LoadRandomPreset();
+            else
+                ShowManagerWindow(&parent);
+        });
+    if (options.showName)
+        m_nameButton = {&parent, &presets};
+    if (options.stepButtons) {
+        AddButton(parent, "Previous", ZStdIcon::LeftTriangle, Order_Previous,
+            "<name><img icon=lefttriangle> Previous</name> button loads the previous preset.",
+            [this] { StepPreset(-1); });
+        AddButton(parent, "Next", ZStdIcon::RightTriangle, Order_Next,
+            "<name><img icon=righttriangle> Next</name> button loads the next preset.", [this] { StepPreset(1); });
+    }
+    if (options.random)
+        AddButton(parent, "RandomPreset", ZStdIcon::Randomize, Order_RandomPreset,
+            "<name><img icon=randomize> Random</name> button loads a random preset.", [this] { LoadRandomPreset(); });
+    if (options.stepButtons && options.showName) {
+        if (HasSecretFeatures())
+            AddButton(parent, "Save", ZStdIcon::Save, Order_Save,
+                "<name><img icon=save> Save</name> button replaces the current preset by one with current settings.",
+                [this, &parent] { ReplaceCurrentPreset(&parent); });
+        AddButton(parent, "Create", ZStdIcon::Add, Order_Create,
+            "<name><img icon=add> Create</name> button saves a new preset with a random name.",
+            [this, &parent] { CreatePreset(&parent, MakeRandomPresetName(ZRandomState::Shared())); });
+    }
+    UpdatePresetCaption();
+}
+
+void ZPresetManager::CreateClipboardButtons(ZControl& parent)
+{
+    AddButton(parent, "Copy", ZStdIcon::ClipboardCopy, Order_Clipboard,
+        "<name><img icon=clipboardcopy> Copy</name> button copies the settings to the clipboard.",
+        [this, &parent] { ClipboardCopy(parent); });
+    AddButton(parent, "Paste", ZStdIcon::ClipboardPaste, Order_Clipboard,
+        "<name><img icon=clipboardpaste> Paste</name> button loads the settings from the clipboard.",
+        [this] { ClipboardPaste(); });
+}
+
+ZCaptionButton& ZPresetManager::CreateRandomButton(ZControl& parent, bool withText, bool connect)
+{
+    return AddButton(parent, "Random", withText ? ZCaption("Random") : ZCaption(ZStdIcon::Randomize),
+        Order_RandomSettings,
+        "<name><img icon=randomize> Random</name> button generates random settings using the existing presets.",
+        connect ? [this] { RandomizeSettings(); } : std::function<void()>());
+}
+
+void ZPresetManager::UpdatePresetCaption()
+{
+    std::erase_if(m_buttons, [](const RowButton& each) { return !each.parent; });
+    for (const RowButton& each : m_buttons)
+        each.button->SetShown(IsBound());
+    if (!m_nameButton.parent)
+        return;
+    m_nameButton.button->caption = {selection->name.IsEmpty() ? caption : selection->name, ZStdIcon::Presets};
+    m_nameButton.parent->RequestLayout();
+}
+
+void ZPresetManager::ShowPresetsMenu(ZControl& control, bool withEdit)
+{
+    if (!IsBound())
+        return;
+    const ZPresetRef root = m_database->GetRoot();
+    ZPopupMenu& menu = ZPopupMenu::Create(control);
+    menu.name = "Menu";
+    std::vector<ZPresetRef> presets;
+    for (const ZXmlItem& preset : root->SubItems("preset")) {
+        if (presets.size() == MaxMenuPresets)
+            break;
+        menu.AddItem(GetPresetCaption(preset), std::ssize(presets));
+        presets.emplace_back(root, &preset);
+    }
+    menu.AddItem("Add", "Creates a new preset using current settings.", ZStdIcon::Add, Menu_Add);
+    menu.AddItem("Presets", "Displays a full presets window.", ZStdIcon::Presets, Menu_Presets);
+    if (withEdit)
+        menu.AddItem("Edit", "Displays an editor for current settings.", ZStdIcon::Pencil, Menu_Edit);
+
+    menu.OnResult.AddHandler(this, [this, presets, owner = ZControlPtr(&control)](ZEventArgs& args) {
+        RunCommand(owner, [&] {
+            switch (args.value) {
+            case Menu_Add: AddPreset(owner); break;
+            case Menu_Presets: ShowManagerWindow(owner); break;
+            case Menu_Edit: OnEditRequested.Post({}); break;
+            default: LoadAsCurrent(presets.at(size_t(args.value)));
+            }
+        });
+    });
+    menu.ShowCenteredAtCursor();
+}
+
+void ZPresetManager::ShowManagerWindow(ZControl* control, bool isPlain)
+{
+    const bool wasOpen = m_window && m_window->IsVisible();
+    CloseManagerWindow();
+    if (wasOpen || !IsBound())
+        return;
+    m_window = std::make_unique<ZPresetManagerWindow>(*this, control);
+    m_window->OnClosed.AddHandler(this, &ZPresetManager::CloseManagerWindow);
+    if (isPlain)
+        m_window->ShowWindow();
+    else
+        m_window->Open();
+}
+
+void ZPresetManager::CloseManagerWindow()
+{
+    if (const auto window = std::move(m_window))
+        window->Close();
+}
