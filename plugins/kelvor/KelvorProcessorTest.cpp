@@ -356,7 +356,7 @@ TEST (Kelvor, ResourcesAreFoundByName)
 
     // What the products share.
     const auto* noise = kelvorProduct.getNamedResource ("Knob_Noise_png", size);
-    EXPECT_EQ (juce::ImageFileFormat::loadFrom (noise, size_t (size)).getBounds(), juce::Rectangle<int> (800, 800));
+    EXPECT_EQ (juce::ImageFileFormat::loadFrom (noise, size_t (size)).getBounds(), juce::Rectangle<int> (192, 192));
     const auto defaultHelp = juce::parseXML (kelvorProduct.getNamedResource ("defaultHelp_xml", size));
     ASSERT_NE (defaultHelp, nullptr);
     EXPECT_EQ (defaultHelp->getNumChildElements(), 7);

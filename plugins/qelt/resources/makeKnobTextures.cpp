@@ -38,11 +38,12 @@ bool writePicture (const char* path, int size, Function&& getPixel)
     return false;
 }
 
-/** Grain, to be drawn faintly over a surface. More than 16 greys would only make the plug-ins larger. */
+/** Grain, to be drawn faintly over a surface. More than 16 greys would only make the plug-ins larger.
+    It covers the largest knob, of 157 pixels, and little more: an editor decodes it while it opens. */
 bool writeNoise (const char* path)
 {
     std::mt19937 random (1);
-    return writePicture (path, 800, [&] (int, int) { return Pixel { (unsigned char) (random() % 16 * 17), 255 }; });
+    return writePicture (path, 192, [&] (int, int) { return Pixel { (unsigned char) (random() % 16 * 17), 255 }; });
 }
 
 /** The light on a disc of turned metal: two white fans, from the upper left to the lower right. */
