@@ -28,8 +28,26 @@ ZScrollerContainer::ZScrollerContainer(ZControl* parent, ZString name, ZAxes<boo
 
 void ZScrollerContainer::SetScrolling(bool isOn)
 {
+    m_isScrolling = isOn;
+    InvalidateMinimalSize();
     for (ZAxis axis : {Horizontal, Vertical})
-        m_bars[axis]->SetVisible(isOn && m_directions[axis]);
+        m_bars[axis]->SetVisible(Scrolls(axis));
+}
+
+void ZScrollerContainer::ShowNeededBars()
+{
+    const ZRect room = GetStyle().GetControlRectangles(*this).client;
+    const int32_t leastWidth = m_content->GetMinimalSize().width;
+    // Each bar takes room from the other direction.
+    ZAxes<bool> needs;
+    for (int32_t round = 0; round < 2; ++round) {
+        const int32_t width = room.Width() - (needs.y ? m_bars.y->GetCellSize().width : 0);
+        needs.x = Scrolls(Horizontal) && leastWidth > width;
+        const int32_t height = room.Height() - (needs.x ? m_bars.x->GetCellSize().height : 0);
+        needs.y |= Scrolls(Vertical) && m_content->GetHeightForWidth(std::max(width, leastWidth)) > height;
+    }
+    for (ZAxis axis : {Horizontal, Vertical})
+        m_bars[axis]->SetVisible(needs[axis]);
 }
 
 ZSize ZScrollerContainer::GetContentMinimalSize()
@@ -40,6 +58,8 @@ ZSize ZScrollerContainer::GetContentMinimalSize()
 
 void ZScrollerContainer::OnPlacementChanged()
 {
+    if (hidesIdleBars)
+        ShowNeededBars();
     ZControl::OnPlacementChanged();
     const auto fit = [this](ZAxis axis, int32_t view, int32_t needed) {
         ZScrollBar& bar = *m_bars[axis];
@@ -72,7 +92,7 @@ bool ZScrollerContainer::OnMouseWheel(const ZMouseInput& input)
     const bool isWanted = scrollsWithPlainWheel || ZGlobalSettings::Get().enableScrollingWithoutCtrl || input.HasCtrl()
         || input.HasAlt() || input.HasShift();
     for (ZAxis axis : {Vertical, Horizontal}) {
-        if (isWanted && Scrolls(axis)) {
+        if (isWanted && m_bars[axis]->IsVisible()) {
             m_bars[axis]->ScrollByWheel(input.value);
             return true;
         }

@@ -19,6 +19,8 @@ public:
 
     // Otherwise the wheel needs Ctrl, Alt or Shift, or the user's global setting.
     bool scrollsWithPlainWheel = false;
+    // A bar is shown only while the content doesn't fit.
+    bool hidesIdleBars = false;
 
     ZResizability GetResizability() const override { return {true, true}; }
     // After the content has changed.
@@ -31,10 +33,12 @@ protected:
     bool OnMouseWheel(const ZMouseInput& input) override;
 
 private:
-    bool Scrolls(ZAxis axis) const { return m_bars[axis]->IsVisible(); }
+    bool Scrolls(ZAxis axis) const { return m_isScrolling && m_directions[axis]; }
+    void ShowNeededBars();
     void FollowBars();
 
     const ZAxes<bool> m_directions;
+    bool m_isScrolling = true;
     ZAxes<ZScrollBar*> m_bars;
     ZPanel* m_content;
 };

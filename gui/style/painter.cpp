@@ -140,9 +140,11 @@ void ZPartPainter::Well(const ZRect& rect)
         Outline(rect, Radius, m_isHot || m_isPressed ? m_colors.shape : m_colors.edge);
 }
 
-void ZPartPainter::Tile(const ZRect& rect, bool isSelected)
+void ZPartPainter::Tile(const ZRect& rect, bool isSelected, std::optional<ZColor> tint)
 {
     Fill(rect, CardRadius, isSelected ? GetHighlight() : Faded(m_colors.shape, 16));
+    if (tint)
+        Fill(rect, CardRadius, *tint);
     Wash(rect, CardRadius, 10);
     if (isSelected)
         ChosenOutline(rect, CardRadius);

@@ -23,7 +23,7 @@ public:
     void SizeGrip(const ZRect& window);
     void Card(const ZRect& rect);
     void Well(const ZRect& rect);
-    void Tile(const ZRect& rect, bool isSelected);
+    void Tile(const ZRect& rect, bool isSelected, std::optional<ZColor> tint = {});
 
     // --- Buttons ---
 

@@ -363,7 +363,7 @@ void ZTexturedStyles::PaintPart(ZStylePart part, ZDrawer& drawer, const ZRect& r
         return painter.Icon(rect, state.isSelected ? ZStdIcon::DownThin : ZStdIcon::RightThin, m_look->colors.shape);
     case ZStylePart::Line: return painter.Line(rect, ZPartPainter::RuleAlpha);
     case ZStylePart::SplitterBar: return painter.SplitterBar(rect, state.isSelected || (state.flags & ZDraw_Pressed));
-    case ZStylePart::TilePlate: return painter.Tile(rect, state.isSelected);
+    case ZStylePart::TilePlate: return painter.Tile(rect, state.isSelected, state.color);
     case ZStylePart::ButtonHighlight:
         if (!state.color)
             return painter.Button(rect, state.isSelected ? ButtonKind::SwitchedOn : ButtonKind::Flat);
