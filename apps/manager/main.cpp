@@ -1,22 +1,30 @@
-#include "apps/manager/silent_run.h"
+#include "apps/manager/window/windowed_run.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "gui/core/global_settings.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/editors/gui_module.h"
+#include "platform/end_request.h"
 #include "platform/system.h"
+#include "platform/window/window.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "runtime/module.h"
 #include <cstdio>
 
 namespace {
 
-class ZHarborkeep : public ZModule {
+class ZHarborkeep : public ZGuiModule {
 public:
     int32_t Run() override;
 
 private:
+    void StartGui(int32_t gpuSwitch);
+    ZExitCode RunManager(const ZArguments& arguments, const ZString& dataFolder);
+
+    bool m_hasGui = false;
     // One manager a user: everything that it writes belongs to the user.
     platform::InstanceLock m_instance;
 };
@@ -38,10 +46,23 @@ void TellOnConsole(const ZString& message)
     std::fprintf(stderr, "%s\n", message.ToUtf8().c_str());
 }
 
-ZExitCode RunManager(ZArguments arguments, const ZString& dataFolder)
+// From here on ShowFatalError shows a box.
+void ZHarborkeep::StartGui(int32_t gpuSwitch)
+{
+    InitializeGui();
+    m_hasGui = true;
+    // Otherwise the choice that all our programs share holds.
+    if (gpuSwitch != 1)
+        ZGlobalSettings::Get().gpu = gpuSwitch;
+}
+
+ZExitCode ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& dataFolder)
 {
     if (arguments.help) {
         std::puts(ZArguments::GetUsage().ToUtf8().c_str());
+        std::fflush(stdout);
+        if (m_hasGui)
+            ShowInformationMessage(nullptr, {ZArguments::GetUsage(), ZText_Wrapped});
         return ExitHelp;
     }
     for (const ZString& argument : arguments.unknown) {
@@ -53,12 +74,14 @@ ZExitCode RunManager(ZArguments arguments, const ZString& dataFolder)
                     argument));
         TellOnConsole(ZFormat("The argument \"{0}\" is not understood, and is ignored.", argument));
     }
-    // A removal asks no questions, so it can do without the window.
-    arguments.silentMode |= arguments.uninstallMode;
-    if (!arguments.silentMode)
-        throw ZException("ZHarborkeep has no window yet: start it with /silent.");
+    if (!arguments.silentMode && !m_hasGui)
+        throw ZException("There is no display for ZHarborkeep's window: start it with /silent.");
     WriteToLog("\nCreating Harborkep instance ...");
-    return RunSilently(arguments, dataFolder);
+    if (arguments.silentMode)
+        return RunSilently(arguments, dataFolder);
+    static ZEvent& onEndRequested = *new ZEvent;
+    platform::OnEndRequested([] { platform::main_thread::post([] { onEndRequested.ExecuteImmediately({}); }); });
+    return RunWithWindow(arguments, dataFolder, onEndRequested);
 }
 
 void ReportFailure(const ZString& message)
@@ -71,6 +94,13 @@ int32_t ZHarborkeep::Run()
 {
     SetModuleName("ZHarborkeep");
     const ZString dataFolder = GetDataPath_User("Downloader");
+    ZArguments commandLine(GetArguments());
+    // A removal asks no questions, so it can do without the window.
+    commandLine.silentMode |= commandLine.uninstallMode;
+    const int32_t gpuSwitch = ReadGpuSwitch(dataFolder);
+    if (!commandLine.silentMode && platform::window::hasDisplay())
+        StartGui(gpuSwitch);
+
     // Before the log, which belongs to the instance that runs.
     const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
     if (!m_instance.Acquire(instanceFile.ToUtf8())) {
@@ -79,7 +109,7 @@ int32_t ZHarborkeep::Run()
         return ExitBusy;
     }
     OpenLog(ZFile::CombinePath(dataFolder, "log.txt"));
-    WriteToLog(ZFormat("Log start, GPU enabled: {0}\n", ReadGpuSwitch(dataFolder)));
+    WriteToLog(ZFormat("Log start, GPU enabled: {0}\n", gpuSwitch));
     const ZStringArray& arguments = GetArguments();
     WriteToLog(ZFormat("Argument count {0}", arguments.size()));
     for (size_t i = 0; i < arguments.size(); ++i)
@@ -87,7 +117,7 @@ int32_t ZHarborkeep::Run()
 
     ZExitCode exitCode = ExitFailed;
     try {
-        exitCode = RunManager(ZArguments(arguments), dataFolder);
+        exitCode = RunManager(commandLine, dataFolder);
     } catch (const ZException& exception) {
         ReportFailure(exception.GetMessage());
     } catch (const std::exception& exception) {

@@ -101,7 +101,7 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         int exitCode;
         const char* told;
     } cases[] = {
-        {{.count = 0}, {}, 5, "no window"},
+        {{.count = 0}, {}, 5, "start it with /silent"},
         {{.count = 0}, {"/silent", "Nothing"}, 5, "none of the plugins \"Nothing\""},
         {{.count = 0}, {"/silent", "Nothing", "/uninstall"}, 5, "none of the plugins \"Nothing\""},
         {{.count = 0}, {"/silent", "/uninstall", "Nothing"}, 5, "none of the plugins \"Nothing\""},

@@ -19,6 +19,14 @@ ZAddon::ZAddon(const ZXmlItem& definition, ZXmlItem& settings)
 {
 }
 
+ZString ZAddon::GetDescription() const
+{
+    ZString markup = m_definition.GetValue().ToText();
+    for (const char16_t* paragraph : {u"[p]", u"[P]"})
+        markup.ReplaceAll(paragraph, u"<p>");
+    return markup;
+}
+
 ZString ZAddon::GetWebAddress() const
 {
     return m_definition.HasAttribute("www") ? ::GetWebAddress(m_definition.GetAttributeText("www")) : ZString();

@@ -24,7 +24,7 @@ public:
         return IsEssential() ? "Essential!" : m_definition.GetAttributeText("price", "FREE");
     }
     // Markup, unlike all other texts of the catalogue.
-    ZString GetDescription() const { return m_definition.GetValue().ToText(); }
+    ZString GetDescription() const;
     // Empty when the addon has no page.
     ZString GetWebAddress() const;
     // The path of the tile's picture on the server; empty when the catalogue gives no hint of it.

@@ -1,0 +1,141 @@
+#include "apps/manager/window/addon_tab.h"
+#include "apps/manager/window/help_texts.h"
+#include "apps/manager/window/tiles.h"
+#include "data/file/file.h"
+#include "foundation/text/entities.h"
+#include "foundation/text/format.h"
+#include "gui/controls/container.h"
+#include "gui/dialogs/accept_files.h"
+#include "gui/dialogs/file_dialog.h"
+
+static constexpr ZSize PictureRoom{280, 114};
+static constexpr const char* InstallText = "Download & Install";
+
+ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictures)
+    : ZManagerPage(parent, "ZTWThrumwellInstallation", manager)
+    , m_pictures(pictures)
+{
+    ZLayout& row = AddRow(*this);
+    auto& title = row.Add<ZStatic>("FilterTitle", "Filter addons by plugin: ");
+    title.font = ZStdFont::Large1;
+    title.layoutBorder = {8, 8};
+    title.minimalClientSize.height = 32;
+    m_filterBoxes = &row.Add<ZPanel>("AddonTypes", false);
+    m_filterBoxes->layoutRatio.x = 0;
+    row.Add<ZPanel>("ZTWSpacer", false);
+
+    m_list = &AddScroller(*this, "AddOnsScroller", ZControlType::Display, 120);
+    AddCommandRow();
+}
+
+void ZAddonTab::AddCommandRow()
+{
+    auto& row = AddLayout<ZSideLayout>(ZSide::Bottom);
+    ZButton& all = AddButton(
+        row, "InstallAll", "Install all", help::InstallAllAddons, [this] { m_manager.addons.InstallAll(); });
+    all.font = ZStdFont::Large1;
+
+    auto& files = row.Add<ZControlAcceptFilesT<ZButton>>("InstallFiles", "Install manually/3rd party addons");
+    Connect(files, help::InstallAddonFiles, [this] { ChooseFiles(); });
+    files.OnAcceptFiles.AddHandler(
+        this, [this](const ZAcceptFilesArgs& drop) { Run([&] { m_manager.addons.InstallFiles(drop.files); }); });
+
+    AddButton(row, "UninstallAddons", "Uninstall addons", help::UninstallAddons, [this] { ChooseUninstall(); });
+    for (const ZLayout::Member& member : row.GetMembers()) {
+        member.control->minimalClientSize = {120, 40};
+        member.control->layoutBorder = {8, 8};
+        EnableWith(Commands::Addons, *member.control);
+    }
+}
+
+void ZAddonTab::ChooseFiles()
+{
+    if (!CheckSamplePaths(m_manager.services.dialogs))
+        return;
+    ZFileDialog dialog(
+        this, "Install addons", ZFileDialog::Mode::Open, "Install addon(s)", {"", "zproduct;thrumwellpack"});
+    dialog.AllowMultipleFiles();
+    if (dialog.ShowModal() == ZModal_Ok)
+        m_manager.addons.InstallFiles(dialog.GetSelectedFiles());
+}
+
+void ZAddonTab::ChooseUninstall()
+{
+    const ZStringArray installed = m_manager.addons.FindInstalled();
+    if (installed.empty())
+        return;
+    if (const auto names = ChooseNames("Uninstall", "Uninstall addons", installed))
+        m_manager.addons.Uninstall(*names);
+}
+
+void ZAddonTab::ShowCatalogue()
+{
+    ZControl& list = *m_list;
+    list.DeleteChildren();
+    m_tiles.clear();
+    ZLayout& grid = AddRow(list).Add<ZTileGrid>(4).GetTiles();
+    for (size_t i = 0; i < m_model.addons.size(); ++i)
+        AddTile(grid, i);
+    FillFilterBoxes(*m_filterBoxes, m_model.GetAddonFilters(), &ZInstallModel::SwitchAddonType);
+}
+
+void ZAddonTab::AddTile(ZLayout& grid, size_t index)
+{
+    const ZAddon& addon = m_model.addons[index];
+    auto& plate = grid.Add<ZContainer>(addon.GetName());
+    plate.SetVisible(!addon.IsBeta());
+    plate.minimalClientSize.height = 260;
+    if (addon.IsEssential())
+        plate.plateColor = ZColor::Rgb(127, 0, 0, 20);
+    plate.AddLayout<ZOccupyBorderLayout>(ZInsets{8, 8, 8, 8});
+    AddRow(plate).Add<ZTilePicture>(PictureRoom, m_pictures, addon.GetPicturePath(), m_model.GetAddonPictureFolder());
+
+    auto& size = AddRow(plate).Add<ZStatic>("Size", addon.GetSizeText(), true);
+    size.GetCaptionMember().placement = ZPlace_Center;
+    size.measuresCaption.x = false;
+
+    const ZString price = ZFormat(
+        addon.IsEssential() ? "<cgreen>{0}</cgreen>" : "<cred>{0}</cred>", EscapeXmlText(addon.GetPriceText()));
+    const ZString markup = ZFormat("<center><l1>{0}</l1><spacer><spacer><i>{1}</i><p>{2}",
+        EscapeXmlText(addon.GetName()), price, addon.GetDescription());
+    auto& description = *new ZStatic(&plate, "Description", ZCaption::FromMarkup(markup, 0), true);
+    description.plastic = true;
+    description.captionAlpha = 255;
+    plate.SetClientControl(&description);
+
+    auto& bottom = plate.AddLayout<ZSideLayout>(ZSide::Bottom);
+    auto& status = bottom.Add<ZStatic>("Status", ZString(), true);
+    status.GetCaptionMember().placement = ZPlace_Center;
+    status.mouseTransparent = false;
+    status.OnDoubleClick.AddHandler(
+        this, [this, index] { Run([&] { m_manager.addons.MarkNotInstalled(m_model.addons[index]); }); });
+    ZButton& button = AddButton(bottom, "Download", InstallText, help::InstallAddon,
+        [this, index] { m_manager.addons.Switch(m_model.addons[index]); });
+    button.listedInParentHelp = index == 0;
+    const ZString address = addon.GetWebAddress();
+    ZButton& web = AddButton(bottom, "Addonwww", ZStdIcon::Www, {}, [address] { ZFile::ExecuteWWW(address); });
+    web.layoutRatio.x = 0;
+    web.SetEnabled(!address.IsEmpty());
+    m_tiles.push_back({&plate, &status, &button});
+}
+
+void ZAddonTab::Refresh()
+{
+    if (TakeNewCatalogue())
+        ShowCatalogue();
+    ZManagerPage::Refresh();
+    for (size_t i = 0; i < m_tiles.size(); ++i) {
+        const ZAddon& addon = m_model.addons[i];
+        const auto [plate, status, button] = m_tiles[i];
+        plate->SetEnabled(m_model.PassesAddonFilter(addon));
+
+        const ZString text = addon.GetStatusText();
+        status->SetVisible(!text.IsEmpty());
+        status->GetCaptionMember().color = addon.IsInstalled() ? ZStdColor::Blue : ZStdColor::Text;
+        UpdateText(*status, text);
+
+        button->SetVisible(!addon.IsInstalled() && addon.GetActivity() != ZAddon::Activity::Installing);
+        button->SetEnabled(m_manager.IsEnabled(Commands::Addons));
+        UpdateText(*button, addon.IsQueued() ? "Stop download" : InstallText);
+    }
+}

@@ -1,0 +1,169 @@
+#include "apps/manager/window/main_window.h"
+#include "apps/manager/window/addon_tab.h"
+#include "apps/manager/window/help_texts.h"
+#include "apps/manager/window/plugin_tab.h"
+#include "apps/manager/window/settings_tab.h"
+#include "data/file/file.h"
+#include "foundation/text/exception.h"
+#include "gui/controls/progress_bar.h"
+#include "gui/controls/scroller_container.h"
+#include "gui/controls/tab_set.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/windows.h"
+#include "gui/richtext/rich_text.h"
+#include "gui/style/textured_styles.h"
+#include "runtime/log.h"
+
+static constexpr double ScaleStep = 0.1;
+
+// The user's own icon, else ours.
+static ZBitmap LoadIcon(const ZString& dataFolder)
+{
+    constexpr int32_t Size = 96;
+    ZBitmap icon;
+    const ZString path = ZFile::CombinePath(dataFolder, "ico.tga");
+    if (!ZFile::Exists(path) || !Attempt("ico.tga", [&] { LoadImageFile(icon, path); }))
+        return MakeProgramIcon(Size);
+    icon.Resize(Size, Size, ZSampling::Bilinear);
+    return icon;
+}
+
+ZMainWindow::ZMainWindow(ZManager& manager)
+    : ZControl(nullptr, "ZHarborkeep")
+    , m_manager(manager)
+    , m_pictures(manager.offlineMode ? nullptr : &manager.server)
+{
+    WriteToLog("\nHarborkeeps()");
+    if (manager.model.options.GetScale() != 1)
+        UpdateScale(0);
+    MakeTopLevelWindow(nullptr, "Download & Install plugins and addons for Corvinta plugins", {.size = {1008, 984}});
+    SetHelpText(help::Window);
+    // What the controls show is the model's; the state file has only the window's place.
+    saveSubcontrolState = false;
+    windowFlags.closeOnEscape = false;
+    windowFlags.nonActivating = true;
+
+    AddTitle();
+    AddTabs();
+    AddBottomRows();
+    Refresh();
+    m_timer.OnTick.AddHandler(this, &ZMainWindow::Refresh);
+    m_timer.Start(100);
+    WriteToLog("\nHarborkeep GUI created successfully.");
+}
+
+ZMainWindow::~ZMainWindow()
+{
+    // The tiles refer to the picture loader.
+    DeleteChildren();
+}
+
+void ZMainWindow::AddTitle()
+{
+    const auto icon = std::make_shared<const ZBitmap>(LoadIcon(m_manager.model.dataFolder));
+    SetWindowIcon(*icon);
+    ZRichText title(ZString("<tr height=100%><td valign=center width=24><img number=0><td valign=fill>ZHarborkeep")
+        + (m_manager.offlineMode ? " - OFFLINE MODE" : ""));
+    title.SetImage(0, icon);
+    title.SetOneLine(true);
+    ZCaption caption;
+    caption.SetRichText(std::move(title));
+    SetCaptionProvider(caption);
+
+    ZCaptionButton& down = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleDown", ZStdIcon::ZoomOut));
+    down.helpText = help::ScaleDown;
+    down.OnClick.AddHandler(this, [this] { UpdateScale(-ScaleStep); });
+    ZCaptionButton& up = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleUp", ZStdIcon::ZoomIn));
+    up.helpText = help::ScaleUp;
+    up.OnClick.AddHandler(this, &ZMainWindow::OnScaleUp);
+}
+
+void ZMainWindow::AddTabs()
+{
+    auto& panel = *new ZPanel(this, "ZHarborkeepTabs", false);
+    SetClientControl(&panel);
+    auto& tabs = AddRow(panel).Add<ZTabSet>("Tabs");
+    tabs.font = ZStdFont::Large1;
+    tabs.SetHelpText(help::Tabs);
+    // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.
+    auto& pane = *new ZScrollerContainer(&panel, "ZHarborkeepTabsPane", {true, true}, ZControlType::Empty);
+    pane.scrollsWithPlainWheel = pane.hidesIdleBars = true;
+    pane.minimalClientSize = {480, 120};
+    panel.SetClientControl(&pane);
+
+    auto& pages = pane.GetContent().AddLayout<ZOverlayLayout>(true);
+    const auto addTab = [&](const char* title, ZControl& page) {
+        tabs.AddTab(title, &page);
+        m_pages.push_back(&page);
+    };
+    addTab("Plugins", pages.Add<ZPluginTab>(m_manager, m_pictures));
+    addTab("ZTonewright & Thrumwell Addons", pages.Add<ZAddonTab>(m_manager, m_pictures));
+    addTab("Settings", pages.Add<ZSettingsTab>(m_manager));
+    if (m_manager.showsAddons)
+        tabs.SetSelectedTab(1);
+}
+
+void ZMainWindow::AddBottomRows()
+{
+    auto& closeRow = AddLayout<ZSideLayout>(ZSide::Bottom);
+    auto& panel = AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZPanel>("Status", false);
+    panel.layoutBorder.x = 4;
+    m_status = &AddRow(panel).Add<ZStatic>("StatusText", m_manager.GetStatusText(), true);
+    m_status->measuresCaption.x = false;
+    m_status->layoutBorder.y = 2;
+    m_progress = &AddRow(panel).Add<ZProgressBar>("Progress", 0, 1);
+
+    auto& close = closeRow.Add<ZButton>("Close", "Close");
+    close.layoutBorder = {8, 8};
+    close.SetHelpText(help::Close);
+    close.OnClick.AddHandler(this, [this] {
+        if (IsInputAllowed())
+            OnCloseButton();
+    });
+}
+
+void ZMainWindow::Refresh()
+{
+    {
+        const ZLayoutPause pause(*this);
+        for (ZControl* page : m_pages)
+            page->Refresh();
+        UpdateText(*m_status, m_manager.GetStatusText());
+        m_progress->SetEnabled(m_manager.IsWorking());
+    }
+    m_progress->SetPosition(m_manager.progress.GetStatus().value);
+}
+
+bool ZMainWindow::QueryClose()
+{
+    if (!m_manager.ConfirmClose())
+        return false;
+    OnClosing.ExecuteImmediately({this});
+    return true;
+}
+
+void ZMainWindow::OnScaleUp()
+{
+    UpdateScale(ScaleStep);
+}
+
+void ZMainWindow::UpdateScale(double step)
+{
+    if (IsWindowMaximized())
+        return;
+    ZInstallOptions& options = m_manager.model.options;
+    options.SetScale(options.GetScale() + step);
+    const ZString text = ZString::FromDouble(options.GetScale(), 4);
+    WriteToLog("\nUpdating scale to : " + text);
+    try {
+        ZStyles& style = GetStyle();
+        const double former = style.GetScale();
+        const ZLayoutPause pause(*this);
+        style.SetUserScale(options.GetScale());
+        ScaleWindow(former, style.GetScale());
+        ZWindows::Get().UpdateStyle();
+        WriteToLog("\nScale updated to : " + text);
+    } catch (const ZException& exception) {
+        WriteToLog("\nUpdateScale error: " + exception.GetMessage());
+    }
+}

@@ -1,0 +1,174 @@
+#include "apps/manager/window/page.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/edit.h"
+#include "gui/controls/list_selection_dialog.h"
+#include "gui/controls/scroller_container.h"
+#include "gui/dialogs/message_box.h"
+#include "gui/dialogs/select_path.h"
+
+ZManagerPage::ZManagerPage(ZControl* parent, ZString name, ZManager& manager)
+    : ZPanel(parent, std::move(name), false)
+    , m_manager(manager)
+    , m_model(manager.model)
+{
+}
+
+void ZManagerPage::Run(const Command& command)
+{
+    RunOrShowError(this, command);
+    GetWindow().Refresh();
+}
+
+void ZManagerPage::Connect(ZButton& button, const ZString& help, Command command)
+{
+    button.SetHelpText(help);
+    // A click is posted, so a second one may come when the first has disabled the button or opened a box.
+    button.OnClick.AddHandler(this, [this, &button, command] {
+        if (button.IsEnabledUpToRoot() && IsInputAllowed())
+            Run(command);
+    });
+}
+
+ZButton& ZManagerPage::AddButton(ZLayout& layout, ZString name, ZCaption caption, const ZString& help, Command command)
+{
+    auto& button = layout.Add<ZButton>(std::move(name), std::move(caption));
+    Connect(button, help, std::move(command));
+    return button;
+}
+
+ZCheckBox& ZManagerPage::AddCheckBox(ZLayout& layout, ZString name, ZCaption caption, const ZString& help,
+    std::function<bool()> get, std::function<void(bool isOn)> set)
+{
+    auto& box = layout.Add<ZCheckBox>(std::move(name), std::move(caption), uint8_t(get()));
+    box.layoutRatio.x = 0;
+    box.SetHelpText(help);
+    box.OnChange.AddHandler(this, [this, &box, set] { Run([&] { set(box.IsChecked()); }); });
+    m_updates.push_back([&box, get] {
+        if (box.IsChecked() != get())
+            box.SetChecked(get());
+    });
+    return box;
+}
+
+ZCheckBox& ZManagerPage::AddCheckBox(ZLayout& layout, ZString name, ZCaption caption, const ZString& help, bool& option)
+{
+    const auto set = [this, &option](bool isOn) {
+        option = isOn;
+        m_model.Save();
+    };
+    return AddCheckBox(
+        layout, std::move(name), std::move(caption), help, [&option] { return option; }, set);
+}
+
+ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZString& label, const ZString& help,
+    std::function<ZString()> get, std::function<void(const ZString& folder)> set)
+{
+    auto& selector = *new ZPathSelector(&panel, std::move(name), get());
+    selector.SetHelpText(help);
+    selector.GetSelectButton().SetCaption({"Browse", ZStdIcon::Search});
+    // The edits of all panels begin at one line.
+    AddLabeledControl(panel, label, selector).minimalClientSize.width = 188;
+    selector.OnChange.AddHandler(this, [this, &edit = selector.GetEdit(), get, set] {
+        Run([&] { set(edit.GetText()); });
+        // What the user is typing stays as he types it.
+        if (!edit.HasFocus() || edit.IsReadOnly())
+            edit.AssignText(get());
+    });
+    return selector;
+}
+
+void ZManagerPage::FillFilterBoxes(ZControl& panel, const std::vector<ZInstallModel::Filter>& filters,
+    void (ZInstallModel::*switchFilter)(const ZString& name, bool isOn))
+{
+    panel.DeleteChildren();
+    auto& row = panel.AddLayout<ZLineLayout>(ZAxis::Horizontal);
+    for (const auto& [name, isOn] : filters) {
+        auto& box = row.Add<ZCheckBox>(name, name, uint8_t(isOn));
+        box.font = ZStdFont::Large1;
+        box.layoutRatio = {0, 0};
+        box.OnChange.AddHandler(
+            this, [this, &box, switchFilter] { Run([&] { (m_model.*switchFilter)(box.name, box.IsChecked()); }); });
+    }
+}
+
+void ZManagerPage::EnableWith(Commands commands, ZControl& control)
+{
+    m_updates.push_back([this, commands, &control] {
+        const bool isEnabled = m_manager.IsEnabled(commands);
+        // The focus would go on to another button, which an Enter too many would press.
+        if (!isEnabled && control.Contains(GetFocusedControl()) && IsInputAllowed())
+            GetWindow().SetFocus();
+        control.SetEnabled(isEnabled);
+    });
+}
+
+std::optional<ZStringArray> ZManagerPage::ChooseNames(
+    const ZString& windowName, const ZString& title, const ZStringArray& names, const ZStringArray& ticked)
+{
+    ZListSelectionDialog dialog(this, windowName, title);
+    dialog.list.itemChecks = true;
+    for (const ZString& name : names)
+        dialog.list.items.Add<ZListTextItem>(name, std::ranges::count(ticked, name) > 0);
+    dialog.list.Refresh();
+    if (dialog.ShowModal() != ZModal_Ok)
+        return {};
+    ZStringArray chosen;
+    for (size_t i = 0; i < names.size(); ++i)
+        if (dialog.list.items[int32_t(i)].IsChecked())
+            chosen.push_back(names[i]);
+    return chosen;
+}
+
+bool ZManagerPage::TakeNewCatalogue()
+{
+    return std::exchange(m_revision, m_model.GetRevision()) != m_model.GetRevision();
+}
+
+void ZManagerPage::Refresh()
+{
+    for (const Command& update : m_updates)
+        update();
+}
+
+ZLayout& AddRow(ZControl& panel)
+{
+    return panel.AddLayout<ZSideLayout>(ZSide::Top);
+}
+
+void AddGap(ZControl& panel, int32_t height)
+{
+    panel.AddLayout<ZOccupyBorderLayout>(ZInsets{.top = height});
+}
+
+ZControl& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight)
+{
+    auto& scroller = *new ZScrollerContainer(&parent, std::move(name), ZScrollerContainer::Vertically, type);
+    scroller.scrollsWithPlainWheel = scroller.hidesIdleBars = true;
+    scroller.minimalClientSize.height = leastHeight;
+    parent.SetClientControl(&scroller);
+    return scroller.GetContent();
+}
+
+void AddHeading(ZControl& panel, const ZString& text)
+{
+    auto& heading = AddRow(panel).Add<ZStatic>("Heading", text);
+    heading.font = ZStdFont::Bold;
+    heading.layoutBorder.y = 4;
+}
+
+void UpdateText(ZValueBoundControl& control, const ZString& text)
+{
+    ZCaption& caption = control.GetCaptionMember();
+    if (caption.GetText() == text)
+        return;
+    caption.SetText(text);
+    if (control.measuresCaption.x)
+        control.InvalidateMinimalSize();
+    control.Invalidate();
+}
+
+bool IsSecretChord(ZModifiers modifiers)
+{
+    constexpr ZModifiers Chord = ZModifier::Control | ZModifier::Shift | ZModifier::Alt;
+    return (modifiers & Chord) == Chord;
+}

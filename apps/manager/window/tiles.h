@@ -1,0 +1,46 @@
+#pragma once
+#include "gui/core/control.h"
+#include "gui/draw/image.h"
+
+class ZPictureLoader;
+
+// Rows of equally wide tiles: as many as fit side by side, up to the number of columns. Hidden tiles leave no gap.
+class ZTileGrid : public ZControl {
+public:
+    ZTileGrid(ZControl* parent, int32_t columns);
+
+    // For adding the tiles.
+    ZLayout& GetTiles() const { return *GetLastLayout(); }
+
+protected:
+    // The layout does the wrapping.
+    int32_t ComputePlasticSize(ZAxis, int32_t) override { return 0; }
+};
+
+// The picture of a tile. It is loaded when it first comes into view; until then its room stays free.
+class ZTilePicture : public ZControl {
+public:
+    // The room is in design pixels. A picture is shown at most that wide, in a narrow tile a little smaller, and may
+    // make the room higher.
+    ZTilePicture(ZControl* parent, ZSize room, ZPictureLoader& loader, ZString path, ZString folder);
+
+    void SetFaded(bool isFaded);
+
+protected:
+    void PaintContent(ZDrawer& drawer) override;
+
+private:
+    void SetPicture(const ZBitmap& picture);
+
+    const int32_t m_maxWidth;
+    ZPictureLoader& m_loader;
+    // Empty once the picture has been asked for.
+    ZString m_path;
+    const ZString m_folder;
+    ZBitmap m_picture;
+    // In design pixels.
+    int32_t m_width = 0;
+    // The picture in the pixels of the display.
+    ZBitmap m_scaled;
+    bool m_isFaded = false;
+};

@@ -1,0 +1,33 @@
+#include "apps/manager/window/windowed_run.h"
+#include "apps/manager/manager.h"
+#include "apps/manager/window/main_window.h"
+#include "apps/manager/window/window_dialogs.h"
+#include "gui/core/windows.h"
+
+ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, ZEvent& onEndRequested)
+{
+    ZWindowDialogs dialogs;
+    ZEventTarget run;
+    bool isEndRequested = false;
+    onEndRequested.AddHandler(&run, [&] {
+        isEndRequested = true;
+        dialogs.BeginClosing();
+        const std::vector<ZControl*> windows = ZWindows::Get().GetWindows();
+        for (const ZControlPtr<>& window : std::vector<ZControlPtr<>>(windows.begin(), windows.end()))
+            if (window)
+                window->CancelOwnedModalLoops();
+    });
+
+    try {
+        ZManager manager(arguments, dataFolder, dialogs, [&] { return isEndRequested; });
+        if (!manager.isReplaced && !isEndRequested) {
+            ZMainWindow window(manager);
+            window.OnClosing.AddHandler(&run, [&] { dialogs.BeginClosing(); });
+            window.ShowModal();
+        }
+        dialogs.BeginClosing();
+    } catch (const ZCancelled&) {
+        // The user has given up waiting for the server.
+    }
+    return ExitDone;
+}
