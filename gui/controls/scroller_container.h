@@ -25,11 +25,12 @@ public:
     ZResizability GetResizability() const override { return {true, true}; }
     // After the content has changed.
     void Refresh() override { RequestLayout(); }
+    // Scrolls a control of the content into view.
+    void RevealDescendant(ZControl& focused) override;
 
 protected:
     ZSize GetContentMinimalSize() override;
     void OnPlacementChanged() override;
-    void RevealDescendant(ZControl& focused) override;
     bool OnMouseWheel(const ZMouseInput& input) override;
 
 private:

@@ -5,6 +5,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/container.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/dialogs/accept_files.h"
 #include "gui/dialogs/file_dialog.h"
 
@@ -24,7 +25,7 @@ ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictur
     m_filterBoxes->layoutRatio.x = 0;
     row.Add<ZPanel>("ZTWSpacer", false);
 
-    m_list = &AddScroller(*this, "AddOnsScroller", ZControlType::Display, 120);
+    m_list = &AddScroller(*this, "AddOnsScroller", ZControlType::Display, 120).GetContent();
     AddCommandRow();
 }
 

@@ -15,6 +15,7 @@
 #include "runtime/log.h"
 
 static constexpr double ScaleStep = 0.1;
+static constexpr ZSize FirstSize{1008, 984};
 
 // The user's own icon, else ours.
 static ZBitmap LoadIcon(const ZString& dataFolder)
@@ -36,7 +37,7 @@ ZMainWindow::ZMainWindow(ZManager& manager)
     WriteToLog("\nHarborkeeps()");
     if (manager.model.options.GetScale() != 1)
         UpdateScale(0);
-    MakeTopLevelWindow(nullptr, "Download & Install plugins and addons for Corvinta plugins", {.size = {1008, 984}});
+    MakeTopLevelWindow(nullptr, "Download & Install plugins and addons for Corvinta plugins", {.size = FirstSize});
     SetHelpText(help::Window);
     // What the controls show is the model's; the state file has only the window's place.
     saveSubcontrolState = false;
@@ -159,8 +160,14 @@ void ZMainWindow::UpdateScale(double step)
         ZStyles& style = GetStyle();
         const double former = style.GetScale();
         const ZLayoutPause pause(*this);
+        const ZSize screen = GetWorkAreaSizeScaled();
+        const ZAxes<bool> isCut{
+            GetWidth() + 2 >= ScaleLength(screen.width), GetHeight() + 2 >= ScaleLength(screen.height)};
         style.SetUserScale(options.GetScale());
         ScaleWindow(former, style.GetScale());
+        // What the screen has cut off comes back at a smaller scale.
+        SetPlacementSize({std::max(GetWidth(), isCut.x ? ScaleLength(FirstSize.width) : 0),
+            std::max(GetHeight(), isCut.y ? ScaleLength(FirstSize.height) : 0)});
         ZWindows::Get().UpdateStyle();
         WriteToLog("\nScale updated to : " + text);
     } catch (const ZException& exception) {

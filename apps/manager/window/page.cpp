@@ -140,13 +140,13 @@ void AddGap(ZControl& panel, int32_t height)
     panel.AddLayout<ZOccupyBorderLayout>(ZInsets{.top = height});
 }
 
-ZControl& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight)
+ZScrollerContainer& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight)
 {
     auto& scroller = *new ZScrollerContainer(&parent, std::move(name), ZScrollerContainer::Vertically, type);
     scroller.scrollsWithPlainWheel = scroller.hidesIdleBars = true;
     scroller.minimalClientSize.height = leastHeight;
     parent.SetClientControl(&scroller);
-    return scroller.GetContent();
+    return scroller;
 }
 
 void AddHeading(ZControl& panel, const ZString& text)

@@ -6,6 +6,7 @@
 
 class ZCheckBox;
 class ZPathSelector;
+class ZScrollerContainer;
 
 // A part of the main window. It keeps no state of its own: its handlers call the manager, and its Refresh reads the
 // manager and sets what differs, without running a handler.
@@ -58,8 +59,8 @@ private:
 ZLayout& AddRow(ZControl& panel);
 // Free room below the rows so far, in design pixels.
 void AddGap(ZControl& panel, int32_t height);
-// Makes a scroller the parent's client control, and gives the panel for what is to scroll.
-ZControl& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight = 0);
+// Makes a scroller the parent's client control.
+ZScrollerContainer& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight = 0);
 // A bold text above a group of controls.
 void AddHeading(ZControl& panel, const ZString& text);
 // Changes the text alone, and does nothing when it is the same.

@@ -7,6 +7,7 @@
 #include "foundation/text/format.h"
 #include "gui/controls/container.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/controls/switcher.h"
 #include "gui/describe/named_value.h"
 #include "install/commands/self_update.h"
@@ -30,7 +31,7 @@ ZPluginTab::ZPluginTab(ZControl* parent, ZManager& manager, ZPictureLoader& pict
     // The order of the children is that of the Tab key; the bundles panel takes its room first.
     auto& right = AddLayout<ZSideLayout>(ZSide::Right);
     AddFilterRow();
-    m_list = &AddScroller(*this, "AddOns", ZControlType::Display, 120);
+    m_list = &AddScroller(*this, "AddOns", ZControlType::Display, 120).GetContent();
     AddActionRow();
     AddBundlesPanel(right.Add<ZPanel>("PluginBundlesPanel"));
 }
@@ -82,7 +83,7 @@ void ZPluginTab::AddBundlesPanel(ZControl& frame)
     frame.SetCaption("Bundles", ZCaptionType::Normal);
     frame.minimalClientSize.width = 184;
     // A catalogue may have more bundles than the window has room for.
-    ZControl& panel = AddScroller(frame, "Bundles", ZControlType::Display);
+    ZControl& panel = AddScroller(frame, "Bundles", ZControlType::Display).GetContent();
 
     AddCenteredText(panel, "Selected", "Selected");
     AddGap(panel, 8);

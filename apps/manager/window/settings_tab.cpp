@@ -4,15 +4,22 @@
 #include "foundation/text/entities.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/dialogs/select_path.h"
 
 ZSettingsTab::ZSettingsTab(ZControl* parent, ZManager& manager)
     : ZManagerPage(parent, "Settings", manager)
 {
-    ZControl& page = AddScroller(*this, "Scroller", ZControlType::Empty);
+    ZScrollerContainer& scroller = AddScroller(*this, "Scroller", ZControlType::Empty);
+    ZControl& page = scroller.GetContent();
     AddPluginSettings(AddRow(page).Add<ZPanel>("PluginSettingsPanel"));
     AddAddonSettings(AddRow(page).Add<ZPanel>("AddonSettingsPanel"));
     m_offline = &AddRow(page).Add<ZOfflinePanel>(manager);
+    // The panel unfolds below the window's edge.
+    m_offline->OnChange.AddHandler(this, [this, &scroller] {
+        if (!m_offline->IsCollapsed())
+            scroller.RevealDescendant(*m_offline);
+    });
 }
 
 void ZSettingsTab::AddPluginSettings(ZControl& panel)

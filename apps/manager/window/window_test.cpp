@@ -175,7 +175,8 @@ TEST_F(WindowTest, UpdatesAndGoesBackToAnOlderVersion)
         User::Sees("Latest + beta");
 
         user->Click("VersionMode");
-        user->Click("List", [](ZControl& list) { return static_cast<ZListBox&>(list).GetItemRect(0); });
+        User::With<ZListBox>({}, [](ZListBox&) { return true; });
+        user->Click({}, [](ZControl& menu) { return static_cast<ZListBox&>(menu).GetItemRect(0); });
         user->Answer("change the plugin version to 17.01", "Yes");
         WaitForFiles(Vst, "Alpha.so=Alpha 17.01");
     });
@@ -261,8 +262,6 @@ TEST_F(WindowTest, OfflineDataInstallsWithoutAServer)
     const auto openPanel = [&] {
         OpenTab(Settings);
         user->Click("PluginOfflinePanel/TitleBar/Collapse");
-        display->moveTo(User::Locate("AddonSettingsPanel/TitleBar"));
-        display->turnWheel(-20);
         User::With<ZControl>("OfflineAddons", [](ZControl& last) { return last.GetVisibleRect() == last.GetRect(); });
     };
     Use([&] {
