@@ -1,5 +1,6 @@
 #include "audio/playback.h"
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <cmath>
 
 namespace {

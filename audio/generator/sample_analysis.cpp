@@ -1,0 +1,130 @@
+#include "audio/generator/sample_analysis.h"
+#include "audio/analysis/pitch_tracker.h"
+#include "dsp/kernels/kernels.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int32_t BlockSize = ZPitchTracker::BlockSize;
+using Buffer = std::array<float, ZWavetable::Size>;
+
+// The median of what the blocks around the frame give.
+std::optional<double> DetectPeriod(const ZAudioSample& sample, int32_t frame, int32_t blocksToEachSide)
+{
+    ZPitchTracker tracker;
+    std::vector<double> periods;
+    for (int32_t block = -blocksToEachSide; block <= blocksToEachSide; ++block) {
+        const int32_t centre = frame + block * BlockSize / 8;
+        const int32_t start = std::clamp(centre - BlockSize / 2, 0, sample.GetFrameCount() - BlockSize);
+        if (const auto period = tracker.FindPeriod(sample.GetChannel(0) + start))
+            periods.push_back(*period);
+    }
+    if (periods.empty())
+        return std::nullopt;
+    std::ranges::sort(periods);
+    return periods[periods.size() / 2];
+}
+
+// Spreads the frames from start to start + length over the output.
+void Stretch(const ZAudioSample& sample, double start, double length, std::span<float> out)
+{
+    ResampleCubic(out.data(), int32_t(out.size()), sample.GetChannel(0), sample.GetFrameCount() - 2, start,
+        length / double(out.size()));
+}
+
+// A block gives the mean over many periods; this finds the period right at the start, within 2% of that.
+double RefinePeriod(const ZAudioSample& sample, double start, double period)
+{
+    Buffer first, second;
+    Stretch(sample, start, period, first);
+    const auto getMismatch = [&](double distance) {
+        Stretch(sample, start + distance, period, second);
+        double product = 0, energy = 1e-30;
+        for (size_t i = 0; i < first.size(); ++i) {
+            product += double(first[i]) * second[i];
+            energy += double(second[i]) * second[i];
+        }
+        // Whatever the level of the second period.
+        return -product / std::sqrt(energy);
+    };
+    double best = period;
+    double leastMismatch = getMismatch(best);
+    for (double step = 0.002 * period; step > 1e-5 * period; step /= 8) {
+        const double centre = best;
+        for (int32_t i = -8; i <= 8; ++i) {
+            const double mismatch = getMismatch(centre + i * step);
+            if (mismatch < leastMismatch) {
+                leastMismatch = mismatch;
+                best = centre + i * step;
+            }
+        }
+    }
+    return best;
+}
+
+// The phases are those of the first period: a pitch that drifts would cancel the harmonics in a mean of the waves.
+ZHarmonicTables AverageHarmonics(const ZAudioSample& sample, double start, double period, int32_t periodCount)
+{
+    ZHarmonicTables sum;
+    for (int32_t i = 0; i < periodCount; ++i) {
+        Buffer cycle;
+        Stretch(sample, start + i * period, period, cycle);
+        const ZHarmonicTables one = ZHarmonicTables::Analyse(cycle);
+        AddScaled(sum.levels.data(), one.levels.data(), ZHarmonicTables::Size, 1);
+        if (i == 0)
+            sum.phases = one.phases;
+    }
+    // What lies above half the sample's rate comes from the interpolation.
+    for (auto i = int32_t(period / 2); i < ZHarmonicTables::Size; ++i)
+        sum.levels[i] = sum.phases[i] = 0;
+    ScaleToPeak(sum.levels);
+    return sum;
+}
+
+} // namespace
+
+void ZSampleAnalysis::Reset()
+{
+    *this = {.filePath = filePath, .message = message};
+}
+
+void ZSampleAnalysis::ReloadSample()
+{
+    sample.Free();
+    if (!filePath.IsEmpty())
+        Attempt("Analysis sample", [this] { sample.LoadFile(filePath); });
+}
+
+void ZSampleAnalysis::Analyse()
+{
+    isAvailable = false;
+    period.Free();
+    if (sample.GetFrameCount() < BlockSize) {
+        message = "Sample was not loaded or is too short.";
+        return;
+    }
+    const auto frame = int32_t(std::clamp(position, 0.0, 1.0) * sample.GetFrameCount());
+    const auto detected = DetectPeriod(sample, frame, detectionMode == ZDetectionMode::Quick ? 0 : 2);
+    if (!detected) {
+        message = "No pitch was found at this position of the sample.";
+        return;
+    }
+
+    // Refining reads two periods, which may come out longer. Interpolation needs a frame before and some after them.
+    const double end = sample.GetFrameCount() - 3;
+    const double start = std::clamp(double(frame), 1.0, end - 2.1 * *detected);
+    const double length
+        = detectionMode == ZDetectionMode::AccurateByPitch ? RefinePeriod(sample, start, *detected) : *detected;
+    const double periodCount = std::min(std::round(std::clamp(averaging, 1.0, 256.0)), (end - start) / length);
+    harmonics = AverageHarmonics(sample, start, length, int32_t(periodCount));
+
+    const double frequency = sample.GetRate() / length;
+    period = ZAudioSample(1, ZWavetable::Size);
+    period.SetRate(frequency * ZWavetable::Size);
+    Stretch(sample, start, length, {period.GetChannel(0), ZWavetable::Size});
+    isAvailable = true;
+    message = ZFormat("Sample was analyzed successfully. Frequency: {0.1} Hz.", frequency);
+}
