@@ -2,13 +2,11 @@
 
 #pragma GCC visibility push(default)
 
-/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. With Mesa
-    22's software renderer, such a context also loses the buffers of its window inside the driver. */
+/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. */
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:XQueryTree\n"
-           "leak:XGetVisualInfo\n"
-           "leak:swrast_dri.so\n";
+           "leak:XGetVisualInfo\n";
 }
 
 /** JUCE's VST2 host takes a new latency from the plug-in's message thread without a lock. Mesa's software renderer

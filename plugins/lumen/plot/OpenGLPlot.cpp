@@ -179,6 +179,10 @@ void OpenGLPlot::show (const PlotScene& newScene)
 void OpenGLPlot::newOpenGLContextCreated()
 {
     renderer.emplace (context);
+
+    // JUCE leaves the context current until the first frame. If the editor closes before that frame, the message
+    // thread can't take the context over, and the driver keeps it and its buffers for ever.
+    juce::OpenGLContext::deactivateCurrentContext();
 }
 
 void OpenGLPlot::renderOpenGL()

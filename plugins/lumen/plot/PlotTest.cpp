@@ -4,6 +4,7 @@
 #include "qelt/core/Fonts.h"
 #include "testing/Messages.h"
 #include <gtest/gtest.h>
+#include <fstream>
 
 namespace qelt::lumen
 {
@@ -188,6 +189,39 @@ juce::Colour getExpectedPixel (const PlotScene& scene, int column, int row)
                                  std::min (alpha, 1.0)));
     };
     return juce::Colour::fromFloatRGBA (blend (0), blend (1), blend (2), 1.0f);
+}
+
+TEST (OpenGLPlot, ClosedBeforeItsFirstFrameItLeavesNoBuffers)
+{
+    if (! openGlUsable())
+        GTEST_SKIP() << "This display has no OpenGL";
+
+    // Mesa's software renderer keeps a window's buffer in shared memory.
+    const auto countSharedBuffers = []
+    {
+        std::ifstream maps ("/proc/self/maps");
+        int count = 0;
+
+        for (std::string line; std::getline (maps, line);)
+            count += line.find ("/SYSV") != line.npos;
+
+        return count;
+    };
+
+    const int before = countSharedBuffers();
+
+    for (int i = 0; i < 6; ++i)
+    {
+        MagnitudePlot plot (true);
+        plot.setSize (100, 100);
+        plot.setVisible (true);
+        plot.addToDesktop (0);
+
+        // The render thread makes its context, but gets no frame: this thread keeps the message lock.
+        juce::Thread::sleep (100);
+    }
+
+    EXPECT_LE (countSharedBuffers(), before + 1);
 }
 
 TEST_F (Plot, TheShaderFollowsItsFormulas)
