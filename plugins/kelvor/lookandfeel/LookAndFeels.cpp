@@ -188,12 +188,7 @@ void LookAndFeelCustom::drawLabel (juce::Graphics& g, juce::Label& label)
 //==============================================================================
 void LookAndFeelCustom::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
-    g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
-    g.setColour (juce::Colour (0x33000000));
-    g.drawRect (0, 0, width, height);
-    g.setColour (juce::Colour (0x19ffffff));
-    g.drawLine (0, 0, float (width), 0);
-    g.drawLine (0, 1, 0, float (height - 1));
+    drawMenuBackground (g, *this, width, height, juce::Colour (0x19ffffff));
 }
 
 void LookAndFeelCustom::getIdealPopupMenuItemSize (const juce::String& text, bool isSeparator, int standardHeight,

@@ -12,10 +12,6 @@ public:
 
     std::unique_ptr<juce::DropShadower> createDropShadowerForComponent (juce::Component&) override  { return nullptr; }
 
-    /** A button with the text "Ruler" shows a picture of one. */
-    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
-    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted,
-                               bool isDown) override;
     void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
     void drawTickBox (juce::Graphics&, juce::Component&, float, float, float, float, bool, bool, bool, bool) override {}
     void drawTextEditorOutline (juce::Graphics&, int, int, juce::TextEditor&) override {}
@@ -31,30 +27,21 @@ public:
                             bool isHighlighted, bool isTicked, bool hasSubMenu, const juce::String& text,
                             const juce::String& shortcut, const juce::Drawable*, const juce::Colour*) override;
     void getIdealPopupMenuItemSize (const juce::String&, bool isSeparator, int standardHeight, int&, int&) override;
-    void drawMenuBarBackground (juce::Graphics&, int, int, bool, juce::MenuBarComponent&) override;
 
-    int getSliderThumbRadius (juce::Slider&) override           { return scaled (8); }
+    /** Lumen's only sliders are bars, and a bar is only its text box. */
     juce::Slider::SliderLayout getSliderLayout (juce::Slider&) override;
     juce::Label* createSliderTextBox (juce::Slider&) override;
-    void drawRotarySlider (juce::Graphics&, int x, int y, int width, int height, float, float, float,
-                           juce::Slider&) override;
-
-    /** A bar is only its text box. */
-    void drawLinearSlider (juce::Graphics&, int x, int y, int width, int height, float position, float minPosition,
-                           float maxPosition, juce::Slider::SliderStyle, juce::Slider&) override;
+    void drawLinearSlider (juce::Graphics&, int, int, int, int, float, float, float, juce::Slider::SliderStyle,
+                           juce::Slider&) override {}
 
 protected:
-    enum class KnobArcStyle { fromStart, fromCentre };
-
     /** Like `scaled`, but cut off towards 0. */
     int cut (float length) const        { return int (length * scale); }
 
     static juce::Colour fadeIfDisabled (juce::Colour, const juce::Component&);
 
-    void drawButtonBody (juce::Graphics&, juce::Button&, bool isHighlighted, bool isDown, float cornerSize) const;
     void drawComboField (juce::Graphics&, const juce::Component&) const;
     void drawComboArrow (juce::Graphics&, const juce::Component&) const;
-    void drawRotaryKnob (juce::Graphics&, juce::Rectangle<int>, juce::Slider&, KnobArcStyle) const;
 
     /** The check mark or the dot of a toggle button that is on, in the current colour. */
     static void drawToggleMark (juce::Graphics&, const juce::ToggleButton&, juce::Rectangle<int> box);

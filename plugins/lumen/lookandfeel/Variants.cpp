@@ -82,18 +82,6 @@ void LookAndFeelComboButton::drawButtonText (juce::Graphics& g, juce::TextButton
     drawTextKeepingTail (g, button.getButtonText(), getSemiBoldFont (16 * scale), area.toFloat(), captionTailLength);
 }
 
-void LookAndFeelComboButtonRight::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted,
-                                                  bool isDown)
-{
-    const bool isActive = button.getToggleState() || isDown || (isHighlighted && button.isEnabled());
-    g.setFont (getSemiBoldFont (16 * scale));
-    drawShadowedText (g, button.getButtonText(),
-                      { scaled (8), scaled (2), button.getWidth() - scaled (26), button.getHeight() - scaled (6) },
-                      button.findColour (juce::ComboBox::textColourId),
-                      { juce::Colour (isActive ? 0x4c000000 : 0x26000000), 1, 1 },
-                      juce::Justification::centredRight, 1, 1.0f);
-}
-
 void LookAndFeelColourComboButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
 {
     const auto area = button.getLocalBounds().toFloat().reduced (11 * scale, 8 * scale).translated (-5 * scale, 0.0f);
@@ -156,117 +144,9 @@ void LookAndFeelComboButtonRightSmall::drawLabel (juce::Graphics& g, juce::Label
 }
 
 //==============================================================================
-void LookAndFeelCustomSymbol::drawSymbol (juce::Graphics& g, juce::TextButton& button, bool isHighlighted, bool isDown,
-                                          float height, float idleAlpha) const
-{
-    const bool isOn = button.getToggleState() || isDown, isIdle = ! isOn && ! (isHighlighted && button.isEnabled());
-    const auto colour = isOn ? button.findColour (juce::TextButton::textColourOnId).withAlpha (1.0f)
-                             : button.findColour (juce::TextButton::textColourOffId)
-                                 .withAlpha (isHighlighted ? 0.9f : idleAlpha);
-
-    g.setFont (getSymbolFont (height));
-    drawShadowedText (g, button.getButtonText(),
-                      { scaled (2), scaled (1) * (isDown ? 2 : 1), button.getWidth() - scaled (4),
-                        button.getHeight() - scaled (4) },
-                      colour, { juce::Colour (isIdle ? 0x26000000 : 0), 1, 1 });
-}
-
-void LookAndFeelCustomSymbol::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted,
-                                              bool isDown)
-{
-    drawSymbol (g, button, isHighlighted, isDown, std::min (float (button.getHeight()) / 2.4f, 17 * scale), 0.5f);
-}
-
-void LookAndFeelCustomSymbol::drawToggleButton (juce::Graphics& g, juce::ToggleButton& button, bool isHighlighted,
-                                                bool isDown)
-{
-    const bool isOn = button.getToggleState();
-    const bool hasBody = ! button.findColour (juce::TextButton::buttonOnColourId).isTransparent();
-    const float fade = button.isEnabled() ? 1.0f : 0.2f, cornerSize = float (button.getHeight() / 2);
-    const auto area = button.getLocalBounds().toFloat();
-
-    auto face = button.findColour (isOn ? juce::TextButton::buttonOnColourId : juce::TextButton::buttonColourId);
-    face = (isDown ? face.darker (0.2f) : isHighlighted ? face.brighter (0.2f) : face).withMultipliedAlpha (fade);
-
-    g.setColour (juce::Colour (hasBody ? 0x4c000000 : 0));
-    g.fillRoundedRectangle (area, cornerSize);
-    g.setColour (face.brighter (0.1f));
-    g.fillRoundedRectangle (area.reduced (1.0f), cornerSize);
-    g.setColour (face);
-    g.fillRoundedRectangle (area.reduced (2.0f), cornerSize);
-
-    const auto text = button.findColour (isOn ? juce::TextButton::textColourOnId : juce::TextButton::textColourOffId);
-    const auto shadow = text.contrasting (1.0f);
-    g.setFont (getSymbolFont (area.getHeight() / (hasBody ? 2.0f : 1.6f)));
-    drawShadowedText (g, button.getButtonText(), button.getLocalBounds().reduced (1, 0), fadeIfDisabled (text, button),
-                      { shadow.withMultipliedAlpha ((shadow.getBrightness() > 0.5f ? 0.5f : 0.2f) * fade), 0, 1 });
-}
-
-void LookAndFeelCustomSymbol::drawLabel (juce::Graphics& g, juce::Label& label)
-{
-    g.setColour (fadeIfDisabled (label.findColour (juce::Label::textColourId), label));
-    g.setFont (getSymbolFont (float (label.getHeight()) - 4 * scale));
-    g.drawText (label.getText(),
-                label.getLocalBounds().reduced (label.getBorderSize().getLeft(), 0).withTrimmedBottom (scaled (2)),
-                label.getJustificationType());
-}
-
-void LookAndFeelArbiter::drawButtonBackground (juce::Graphics& g, juce::Button& button, const juce::Colour&,
-                                               bool isHighlighted, bool isDown)
-{
-    drawButtonBody (g, button, isHighlighted, isDown, 13);
-}
-
-void LookAndFeelArbiter::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted, bool isDown)
-{
-    drawSymbol (g, button, isHighlighted, isDown, std::min (float (button.getHeight()) / 2.0f, 18 * scale), 0.35f);
-}
-
-//==============================================================================
-LookAndFeelNakedButton::LookAndFeelNakedButton()
+LookAndFeelNakedButtonSymbol::LookAndFeelNakedButtonSymbol()
 {
     setBaseColours (*this);
-    setColours (*this, {
-        { juce::Label::textWhenEditingColourId,             0xffffffff },
-        { juce::PopupMenu::backgroundColourId,              0xff151515 },
-        { juce::PopupMenu::textColourId,                    0xffffffff },
-        { juce::PopupMenu::headerTextColourId,              0x66ffffff },
-        { juce::PopupMenu::highlightedTextColourId,         0xffffffff },
-        { juce::PopupMenu::highlightedBackgroundColourId,   0xff323232 },
-    });
-}
-
-void LookAndFeelNakedButton::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool, bool)
-{
-    g.setColour (button.findColour (juce::TextButton::textColourOnId));
-    g.setFont (getRegularFont (14));
-    g.drawFittedText (button.getButtonText(), getButtonTextArea (button), juce::Justification::right, 2);
-}
-
-void LookAndFeelNakedButton::drawComboBox (juce::Graphics& g, int, int, bool, int, int, int, int, juce::ComboBox& box)
-{
-    drawComboArrow (g, box);
-}
-
-void LookAndFeelNakedButton::drawLabel (juce::Graphics& g, juce::Label& label)
-{
-    g.setFont (getBoldFont (15.5f * scale));
-    drawShadowedText (g, label.getText(), label.getLocalBounds(),
-                      fadeIfDisabled (label.findColour (juce::Label::textColourId), label),
-                      { fadeIfDisabled (juce::Colour (0x80000000), label), scaled (1), scaled (1) },
-                      label.getJustificationType(), 1, 1.0f);
-}
-
-juce::Label* LookAndFeelNakedButton::createSliderTextBox (juce::Slider& slider)
-{
-    auto* label = LookAndFeelCustom::createSliderTextBox (slider);
-    label->setFont (getRegularFont (14 * scale));
-    label->setJustificationType (juce::Justification::left);
-    label->setColour (juce::TextEditor::textColourId, slider.findColour (juce::Slider::textBoxTextColourId));
-    label->removeColour (juce::TextEditor::highlightedTextColourId);
-    label->removeColour (juce::Label::textWhenEditingColourId);
-    label->removeColour (juce::Label::backgroundWhenEditingColourId);
-    return label;
 }
 
 void LookAndFeelNakedButtonSymbol::drawButtonText (juce::Graphics& g, juce::TextButton& button, bool isHighlighted,

@@ -23,13 +23,6 @@ public:
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool, bool) override;
 };
 
-/** The same with the text at the right. */
-class LookAndFeelComboButtonRight : public LookAndFeelComboButton
-{
-public:
-    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
-};
-
 /** The same with the button's TextButton::textColourOnId in place of a text. */
 class LookAndFeelColourComboButton : public LookAndFeelComboButton
 {
@@ -60,58 +53,14 @@ private:
 };
 
 //==============================================================================
-/** For buttons and labels whose text is a Symbol. Toggle buttons are pills. */
-class LookAndFeelCustomSymbol : public LookAndFeelCustom
+/** For buttons without a body, whose text is a Symbol. */
+class LookAndFeelNakedButtonSymbol : public ScalableLookAndFeel
 {
 public:
-    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
-    void drawToggleButton (juce::Graphics&, juce::ToggleButton&, bool isHighlighted, bool isDown) override;
-    juce::Font getLabelFont (juce::Label&) override             { return getSymbolTypeface(); }
-    void drawLabel (juce::Graphics&, juce::Label&) override;
-
-protected:
-    void drawSymbol (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown, float height,
-                     float idleAlpha) const;
-};
-
-/** The same with round text buttons and larger symbols. */
-class LookAndFeelArbiter : public LookAndFeelCustomSymbol
-{
-public:
-    void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool isHighlighted,
-                               bool isDown) override;
-    void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
-};
-
-/** Controls without a body. */
-class LookAndFeelNakedButton : public LookAndFeelCustom
-{
-public:
-    LookAndFeelNakedButton();
+    LookAndFeelNakedButtonSymbol();
 
     void drawButtonBackground (juce::Graphics&, juce::Button&, const juce::Colour&, bool, bool) override {}
-    void drawButtonText (juce::Graphics&, juce::TextButton&, bool, bool) override;
-    void drawComboBox (juce::Graphics&, int, int, bool, int, int, int, int, juce::ComboBox&) override;
-    void drawLabel (juce::Graphics&, juce::Label&) override;
-    juce::Label* createSliderTextBox (juce::Slider&) override;
-};
-
-/** The same for buttons whose text is a Symbol. */
-class LookAndFeelNakedButtonSymbol : public LookAndFeelNakedButton
-{
-public:
     void drawButtonText (juce::Graphics&, juce::TextButton&, bool isHighlighted, bool isDown) override;
-};
-
-/** Knobs whose arc begins at the top. */
-class LookAndFeelGRSlider : public LookAndFeelCustom
-{
-public:
-    void drawRotarySlider (juce::Graphics& g, int x, int y, int width, int height, float, float, float,
-                           juce::Slider& slider) override
-    {
-        drawRotaryKnob (g, { x, y, width, height }, slider, KnobArcStyle::fromCentre);
-    }
 };
 
 } // namespace qelt::lumen

@@ -121,6 +121,16 @@ void drawMenuItem (juce::Graphics& g, juce::LookAndFeel& lookAndFeel, juce::Rect
     g.drawText (item.shortcut, rest, juce::Justification::centredRight, true);
 }
 
+void drawMenuBackground (juce::Graphics& g, const juce::LookAndFeel& look, int width, int height, juce::Colour light)
+{
+    g.fillAll (look.findColour (juce::PopupMenu::backgroundColourId));
+    g.setColour (juce::Colour (0x33000000));
+    g.drawRect (0, 0, width, height);
+    g.setColour (light);
+    g.drawLine (0, 0, float (width), 0);
+    g.drawLine (0, 1, 0, float (height - 1));
+}
+
 void drawMenuSeparator (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour dark, juce::Colour light)
 {
     area.removeFromTop (area.getHeight() / 2 - 1);

@@ -102,6 +102,9 @@ void drawMenuItem (juce::Graphics&, juce::LookAndFeel&, juce::Rectangle<int> are
 /** A dark line above a light one, across the middle of the area. */
 void drawMenuSeparator (juce::Graphics&, juce::Rectangle<int> area, juce::Colour dark, juce::Colour light);
 
+/** The look-and-feel's menu colour in a dark frame, whose upper and left edges catch the light. */
+void drawMenuBackground (juce::Graphics&, const juce::LookAndFeel&, int width, int height, juce::Colour light);
+
 void drawMenuScrollArrow (juce::Graphics&, const juce::LookAndFeel&, int width, int height, bool pointsUp);
 
 /** Makes the font smaller if an item of this height has no room for it. A height of 0 sets no limit. */

@@ -129,12 +129,7 @@ void LookAndFeelToolbar::positionComboBoxText (juce::ComboBox& box, juce::Label&
 
 void LookAndFeelToolbar::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
-    g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
-    g.setColour (juce::Colour (0x33000000));
-    g.drawRect (0, 0, width, height);
-    g.setColour (juce::Colour (0x33ffffff));
-    g.drawLine (0, 0, float (width), 0);
-    g.drawLine (0, 1, 0, float (height - 1));
+    drawMenuBackground (g, *this, width, height, juce::Colour (0x33ffffff));
 }
 
 void LookAndFeelToolbar::drawPopupMenuItem (juce::Graphics& g, const juce::Rectangle<int>& area, bool isSeparator,
