@@ -157,5 +157,6 @@ TEST (VersionCheck, TellsOnceADayAndForgetsAfterAnUpdate)
     settings->setSetting ("last_update_check", "last_popup_time",
                           juce::String (juce::Time::currentTimeMillis() - 86400001));
     EXPECT_TRUE (check.takeNotice());
+    EXPECT_TRUE (check.isUpdateAvailable());
     EXPECT_EQ (VersionCheck (updated, *settings).getLatestVersion(), "1.5.0");
 }

@@ -91,7 +91,6 @@ bool VersionCheck::takeNotice()
         return false;
 
     settings.setSetting (section, "last_popup_time", getTimeText());
-    updateAvailable = false;
     return true;
 }
 

@@ -29,7 +29,7 @@ public:
     bool isUpdateAvailable() const              { return updateAvailable; }
     juce::String getLatestVersion() const;
 
-    /** Whether to tell the user of an update now: once for each editor, and once a day. Notes that it was done. */
+    /** Whether to tell the user of an update now: at most once a day. Stores the time of the notice. */
     bool takeNotice();
 
     /** For the settings page. */
