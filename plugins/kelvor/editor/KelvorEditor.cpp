@@ -278,10 +278,10 @@ void KelvorEditor::timerThreadCallback()
     qeltProcessor.serveRequests();
     showParameters();
 
-    if (qeltProcessor.isValueValid (KelvorProcessor::level))
+    if (qeltProcessor.isValueValid (KelvorProcessor::level) && ! isHiddenByHost())
         showInputLevel (qeltProcessor.getStoredValue (KelvorProcessor::level));
 
-    if (qeltProcessor.isValueValid (KelvorProcessor::gain))
+    if (qeltProcessor.isValueValid (KelvorProcessor::gain) && ! isHiddenByHost())
         showGain (qeltProcessor.getStoredValue (KelvorProcessor::gain));
 
     needle.updatePeak();

@@ -291,11 +291,8 @@ void LumenEditor::loadPlotFile (int plot, const juce::File& file)
 
 void LumenEditor::savePlotFile (int plot, const juce::File& file)
 {
-    // Only with its extension can the file be loaded again. The user has not agreed to replace a file of that name.
-    const auto target = file.hasFileExtension (plotFileExtension)
-                          ? file : file.getSiblingFile (file.getFileName() + plotFileExtension).getNonexistentSibling();
-
-    reportFailure (savePlotData (target, curves.getView (plot).copyToPlotData()));
+    reportFailure (savePlotData (withRequiredExtension (file, plotFileExtension),
+                                 curves.getView (plot).copyToPlotData()));
 }
 
 } // namespace qelt::lumen

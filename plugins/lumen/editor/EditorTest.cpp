@@ -159,6 +159,9 @@ TEST_F (Editor, ShowsASineAtItsFrequencyAndLevel)
     set (processor, fftWeighting, "A-weighting");
     set (processor, fftBandwidth, "Bandwidth: Auditory");
     EXPECT_TRUE (comesToShow (1, 2000.0f, -20.0 - windowLossDb + 1.2 - 10.0));
+
+    set (processor, fftWindowType, "None");
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0));
 }
 
 TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
@@ -196,6 +199,25 @@ TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
     const auto hasFallen = [&] { return processor.play (1000.0, -400.0), getPeak (0, 1000.0f).level < -100.0f; };
     EXPECT_TRUE (runMessagesUntil (hasFallen));
     EXPECT_TRUE (comesToRest (-400.0));
+}
+
+TEST_F (Editor, DrawsNothingWhileItsHostHidesIt)
+{
+    // Hidden behind JUCE's back, as by a host.
+    editor->setVisible (true);
+    editor->addToDesktop (0);
+    editor->getPeer()->setVisible (false);
+
+    EXPECT_TRUE (runMessagesUntil ([&, round = 0, resting = 0, frames = 0]() mutable
+    {
+        processor.play (1000.0, -20.0 - ++round % 10);
+        tick();
+        const int now = display().plot.getNumFramesRequested();
+        return (resting = std::exchange (frames, now) == now ? resting + 1 : 0) > 100;
+    }));
+
+    editor->getPeer()->setVisible (true);
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
 }
 
 TEST_F (Editor, MarksWhatASineMasks)
@@ -347,6 +369,24 @@ TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
     editor.reset();
 }
 
+TEST_F (Editor, FollowsAProjectThatTheHostLoadsWhileItIsOpen)
+{
+    load (0, writeSine ("mix.wav", 500.0, 2));
+    const auto peak = getPeak (0, 500.0f);
+    juce::MemoryBlock project;
+    processor.getStateInformation (project);
+
+    load (0, writeSine ("mix.wav", 5000.0, 2));
+    editor->mouseDown (at (PlotPoint { 100.0f, -20.0f }, left | alt));
+    editor->mouseDrag (at (PlotPoint { 400.0f, -30.0f }, left | alt));
+    editor->mouseUp (at (PlotPoint { 400.0f, -30.0f }, left));
+
+    processor.setStateInformation (project.getData(), int (project.getSize()));
+    tick();
+    EXPECT_NEAR (getPeak (0, 500.0f).level, peak.level, 0.05);
+    EXPECT_FALSE (display().referenceLine.isPresent());
+}
+
 TEST_F (Editor, AFifthFileTakesTheSlotThatNoPlotShows)
 {
     for (int i = 0; i < 5; ++i)
@@ -367,8 +407,14 @@ TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)
     const auto peak = getPeak (0, 500.0f);
 
     for (const auto* name : { "damaged.lumen", "damaged.wav", "damaged.ogg" })
-    {
         inHome (name).replaceWithText ("3000000000.AAAA");
+
+    juce::MemoryBlock flac;
+    writeSine ("cut.flac", 100.0, 2).loadFileAsData (flac);
+    inHome ("cut.flac").replaceWithData (flac.getData(), flac.getSize() / 2);
+
+    for (const auto* name : { "damaged.lumen", "damaged.wav", "damaged.ogg", "cut.flac" })
+    {
         load (0, inHome (name));
         const auto* message = juce::Component::getCurrentlyModalComponent();
         ASSERT_NE (message, nullptr);

@@ -324,6 +324,7 @@ void LumenEditor::timerThreadCallback()
     const double now = juce::Time::getMillisecondCounterHiRes();
     const int settingsChanges = presetState.getSettings().getChangeCount();
     const bool settingsChanged = std::exchange (seenSettingsChanges, settingsChanges) != settingsChanges;
+    const int projectsLoaded = lumenProcessor.getNumProjectsLoaded();
     const auto before = std::exchange (state, LumenState::read (lumenProcessor));
 
     if (settingsChanged)
@@ -336,10 +337,13 @@ void LumenEditor::timerThreadCallback()
         applyWeighting();
     }
 
+    if (std::exchange (seenProjectsLoaded, projectsLoaded) != projectsLoaded)
+        applyProject();
+
     if (curves.advance())
         juce::MessageManager::callAsync (whileOpen ([this] { lumenProcessor.refreshHostDisplay(); }));
 
-    if (! frozen && ! inspectionHold)
+    if (! frozen && ! inspectionHold && ! isHiddenByHost())
         curves.showIn (display.plot);
 
     if (fetchData (lumenProcessor, LumenProcessor::playbackHasStarted) && settings.resetOnPlayback)
@@ -350,6 +354,14 @@ void LumenEditor::timerThreadCallback()
     updateLegendVisibility();
     updateTone();
     VeldenhausEditor::timerThreadCallback();
+}
+
+/** The host has loaded a preset or a snapshot into the open editor. The window keeps its size. */
+void LumenEditor::applyProject()
+{
+    curves.reloadFiles();
+    loadReferenceLine();
+    placeLegend();
 }
 
 void LumenEditor::applySettings()
@@ -441,9 +453,8 @@ void LumenEditor::updateControlStates()
     for (int i = 0; auto* row : legendPanel.rows)
     {
         const auto& plot = state.plots[size_t (i)];
-        const auto* record = curves.getView (i++).getStoredData();
         const bool isFile = plot.source == sourceIsFile;
-        const bool hasOneCurve = isFile && (record == nullptr || ! record->hasCurvePerDecode());
+        const bool hasOneCurve = ! curves.getView (i++).storesCurvePerDecode() && isFile;
 
         const auto dim = [&] (Component& control, bool isIdle = false)
         {

@@ -74,6 +74,7 @@ private:
     void loadReferenceLine();
     void storeReferenceLine();
 
+    void applyProject();
     void applySettings();
     void applyState();
     void applyWeighting();
@@ -117,7 +118,7 @@ private:
     LumenProcessor& lumenProcessor;
     LumenState state;
     LumenSettings settings;
-    int seenSettingsChanges = -1;
+    int seenSettingsChanges = -1, seenProjectsLoaded = lumenProcessor.getNumProjectsLoaded();
     double lastTickMs = 0.0;
 
     PlotCurves curves { lumenProcessor };

@@ -270,6 +270,15 @@ juce::Result PlotCurves::load (int plot, const juce::File& file)
     return result;
 }
 
+void PlotCurves::reloadFiles()
+{
+    for (auto& plot : plots)
+        if (const auto* held = plot.view.getStoredData())
+            plot.view.setStoredData (fileStore.find (held->name));
+
+    maskingIsDue = true;
+}
+
 bool PlotCurves::takeFileNews()
 {
     bool stored = false;

@@ -54,6 +54,9 @@ public:
         Every plot whose source has the file's name shows it. */
     juce::Result load (int plot, const juce::File&);
 
+    /** Takes the records of the plots that show files from the project again. */
+    void reloadFiles();
+
     bool isLoading (int plot) const                 { return plots[size_t (plot)].analysis != nullptr; }
     const AnalyserView& getView (int plot) const    { return plots[size_t (plot)].view; }
     const FilePlotStore& getFileStore() const       { return fileStore; }

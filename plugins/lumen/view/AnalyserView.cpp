@@ -303,6 +303,7 @@ double AnalyserView::getDcLevelDb() const
 void AnalyserView::setStoredData (PlotData::Ptr record)
 {
     stored = std::move (record);
+    storedCurvesDiffer = stored != nullptr && stored->hasCurvePerDecode();
     showStoredData();
 }
 

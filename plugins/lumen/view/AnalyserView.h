@@ -57,6 +57,9 @@ public:
     /** Null while the curve is a live one. */
     const PlotData* getStoredData() const               { return stored.get(); }
 
+    /** Whether the decode and the detection make a difference to the stored record. */
+    bool storesCurvePerDecode() const                   { return stored != nullptr && storedCurvesDiffer; }
+
     /** The stored record, or the live curve without smoothing and weighting. */
     PlotData copyToPlotData() const;
 
@@ -103,6 +106,7 @@ private:
     std::vector<double> hold, sum;
     juce::int64 count = 0;
     PlotData::Ptr stored;
+    bool storedCurvesDiffer = false;                    // too slow to find out in each tick
 
     RunningMean<double> dcHistory;
     int dcValuesMissing = 0;                            // until the history is more than half full

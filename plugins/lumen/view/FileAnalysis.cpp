@@ -1,5 +1,6 @@
 #include "lumen/view/FileAnalysis.h"
 #include "qelt/core/AudioBlocks.h"
+#include <FLAC/stream_decoder.h>
 #include <future>
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -18,6 +19,20 @@ juce::String getSoundFileWildcard()
     return SoundFormats().getWildcardForAllFormats();
 }
 
+/** JUCE's reader gives silence for what a FLAC file lacks, and reports nothing. */
+static bool flacHasSample (const juce::File& file, juce::int64 position)
+{
+    const std::unique_ptr<FLAC__StreamDecoder, decltype (&FLAC__stream_decoder_delete)>
+        decoder (FLAC__stream_decoder_new(), FLAC__stream_decoder_delete);
+    const auto dropFrame = [] (auto...) { return FLAC__STREAM_DECODER_WRITE_STATUS_CONTINUE; };
+    const auto dropError = [] (auto...) {};
+
+    return decoder != nullptr
+        && FLAC__stream_decoder_init_file (decoder.get(), file.getFullPathName().toRawUTF8(), dropFrame, nullptr,
+                                           dropError, nullptr) == FLAC__STREAM_DECODER_INIT_STATUS_OK
+        && FLAC__stream_decoder_seek_absolute (decoder.get(), FLAC__uint64 (position));
+}
+
 static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioFormatReader>& result)
 {
     const auto name = file.getFileName().quoted();
@@ -28,6 +43,9 @@ static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce:
 
     if (! (reader->sampleRate >= lowestSampleRate && reader->sampleRate <= highestSampleRate))
         return juce::Result::fail (name + " has a sample rate that can't be analysed.");
+
+    if (file.hasFileExtension ("flac") && ! flacHasSample (file, reader->lengthInSamples - 1))
+        return juce::Result::fail (name + " is damaged: its end is missing.");
 
     // A recording that was cut off claims more than it holds; hours of silence would sink its mean.
     if (file.hasFileExtension ("wav;bwf;aif;aiff"))

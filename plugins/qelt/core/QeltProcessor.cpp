@@ -398,6 +398,7 @@ void QeltProcessor::setStateInformation (const void* data, int size)
             if (const auto* param = root->getChildByName ("param"))
             {
                 paramElement = *param;
+                ++numProjectsLoaded;
                 storedName = param->getStringAttribute ("instance");
             }
 

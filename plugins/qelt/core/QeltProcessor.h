@@ -55,6 +55,9 @@ public:
     juce::String getProjectAttribute (const juce::String& name) const;
     void setProjectAttribute (const juce::String& name, const juce::String& value);
 
+    /** Grows whenever a state from the host has replaced the project's attributes. */
+    int getNumProjectsLoaded() const                        { return numProjectsLoaded; }
+
     /** The wrapper that getPlayHead returns once the host has set a play head. */
     HostPlayHead& getHostPlayHead()                         { return hostPlayHead; }
 
@@ -187,6 +190,7 @@ private:
     std::atomic<bool> instanceNameIsAutomatic { true };
     juce::String stateVersion;                      // of the state that was loaded
     juce::XmlElement paramElement { "param" };      // guarded by the lock of the preset state
+    std::atomic<int> numProjectsLoaded { 0 };
 
     HostUpdater hostUpdater { *this };
 };

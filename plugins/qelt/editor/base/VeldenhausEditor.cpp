@@ -463,6 +463,12 @@ void VeldenhausEditor::timerThreadCallback()
     if (helpOverlay != nullptr)
         registerHelpAreas (*helpOverlay);
 
+    if (const auto now = juce::Time::getMillisecondCounter(); now - lastWindowCheckMs >= 200)
+    {
+        lastWindowCheckMs = now;
+        hiddenByHost = isWindowHidden (*this);
+    }
+
     updateSliders();
     deliverWaitingEvents (*this);
     qeltProcessor.invalidateAll();

@@ -130,6 +130,9 @@ protected:
 
     bool isSliderDragActive() const             { return ! openGestures.empty(); }
 
+    /** Some hosts only hide an editor that the user closes. A product's tick then draws nothing. */
+    bool isHiddenByHost() const                 { return hiddenByHost; }
+
     /** Ends the typing of values into the registered sliders. */
     void lockSliderValueBoxes();
 
@@ -210,7 +213,8 @@ private:
     const int baseWidth, baseHeight;
     std::vector<BetterSlider*> sliders;
     std::set<int> openGestures;                 // by parameter id
-    bool sliderSettingsDirty = true;
+    bool sliderSettingsDirty = true, hiddenByHost = false;
+    juce::uint32 lastWindowCheckMs = 0;
     int tickCount = 0, bannerCycle = 0;
 
     Tooltips tooltipWindow;

@@ -272,8 +272,10 @@ private:
         if (const auto outcome = data.checkExport(); ! outcome.succeeded)
             return report (outcome);
 
-        chooseFile ("File to be exported", Flags::saveMode | Flags::warnAboutOverwriting,
-                    [this] (const juce::File& file) { report (data.exportLocalData (file)); });
+        chooseFile ("File to be exported", Flags::saveMode | Flags::warnAboutOverwriting, [this] (const auto& file)
+        {
+            report (data.exportLocalData (withRequiredExtension (file, ".zip")));
+        });
     }
 
     void chooseImport()

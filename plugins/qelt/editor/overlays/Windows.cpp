@@ -77,6 +77,27 @@ void deliverWaitingEvents (juce::Component& component)
     x.xFlush (display);
 }
 
+bool isWindowHidden (juce::Component& component)
+{
+    const auto window = ::Window (component.getWindowHandle());
+
+    if (window == 0)
+        return false;
+
+    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    XWindowAttributes attributes;
+
+    return juce::X11Symbols::getInstance()->xGetWindowAttributes (display, window, &attributes) != 0
+        && attributes.map_state != IsViewable;
+}
+
+juce::File withRequiredExtension (const juce::File& file, const juce::String& extension)
+{
+    return file.hasFileExtension (extension)
+             ? file : file.getSiblingFile (file.getFileName() + extension).getNonexistentSibling();
+}
+
 void openLink (const juce::URL& url)
 {
     if (! url.isEmpty())

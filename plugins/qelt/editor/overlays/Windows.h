@@ -55,10 +55,17 @@ private:
     constants, and parameters that URL::withParameter has escaped. */
 void openLink (const juce::URL&);
 
+/** For a file from a save dialog: without its extension the open dialog wouldn't list it. The user has not agreed to
+    replace a file of the longer name, so such a name gets a number. */
+juce::File withRequiredExtension (const juce::File&, const juce::String& extension);
+
 /** JUCE handles X events only when its connection has new bytes. An event that Xlib has read while waiting for a reply
     stays in the queue, so a closed dialog or tip would stay on the editor until the mouse moves. This sends the
     component's window one more event if any are waiting. */
 void deliverWaitingEvents (juce::Component&);
+
+/** Whether the component's window, or one of the host's around it, is hidden or minimised. Asks the X server. */
+bool isWindowHidden (juce::Component&);
 
 /** Without a compositor, what a window leaves transparent comes out black. */
 bool canShowTransparentWindows();
