@@ -3,6 +3,7 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "dsp/kernels/kernels.h"
+#include "platform/memory.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -20,6 +21,7 @@ float* Reallocate(float* channel, int32_t capacity)
     auto* block = static_cast<float*>(std::realloc(channel ? channel - GuardsBefore : nullptr, size));
     if (!block)
         throw ZException("There is not enough memory for the audio.");
+    platform::PreferLargePages(block, int64_t(size));
     std::fill_n(block, GuardsBefore, 0.0f);
     return block + GuardsBefore;
 }

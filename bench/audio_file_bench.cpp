@@ -37,8 +37,8 @@ int main()
         sf_writef_float(out, sound.data(), frameCount);
         sf_close(out);
 
-        CompareSpeed(
-            c.job, "libsndfile",
+        CompareSpeedAndLoad(
+            c.job, "libsndfile", [] {},
             [&] {
                 ZAudioSample sample;
                 sample.LoadFile(ZString::FromFileName(path));

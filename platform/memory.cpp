@@ -32,4 +32,13 @@ int DecommitMemory(void* start, int64_t size)
     return madvise(start, size_t(size), MADV_DONTNEED) || mprotect(start, size_t(size), PROT_NONE) ? errno : 0;
 }
 
+void PreferLargePages(void* start, int64_t size)
+{
+    constexpr int64_t smallestWorthIt = 4 << 20;
+    if (size < smallestWorthIt)
+        return;
+    const uintptr_t intoPage = uintptr_t(start) % uintptr_t(PageSize());
+    madvise(reinterpret_cast<void*>(uintptr_t(start) - intoPage), size_t(size) + intoPage, MADV_HUGEPAGE);
+}
+
 }

@@ -12,4 +12,7 @@ void FreeMemory(void* base, int64_t size);
 int CommitMemory(void* start, int64_t size);
 int DecommitMemory(void* start, int64_t size);
 
+// A hint for any block that will be written from end to end: with large pages that takes far fewer page faults.
+void PreferLargePages(void* start, int64_t size);
+
 }
