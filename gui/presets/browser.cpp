@@ -67,13 +67,26 @@ void ZPresetManagerWindow::RebuildFolderTree(ZPresetRef root)
         CopyOpenStates(*m_tree->GetRoot(), *rootNode);
     m_tree->SetRoot(std::move(rootNode));
     m_index = std::move(index);
-    m_rows.assign(m_index->GetPresets().size(), nullptr);
+    MakeRows();
 
     const ZXmlItem* folder = selected.get();
     while (!FindAgain(*root, *folder))
         folder = folder->GetParent();
     SelectFolder(*FindAgain(*root, *folder));
     m_tree->Refresh();
+}
+
+void ZPresetManagerWindow::MakeRows()
+{
+    const bool hasNames = m_index->HasNames();
+    m_rows.clear();
+    for (const ZPresetIndex::Preset& preset : m_index->GetPresets()) {
+        ZCaption caption = m_manager.GetPresetCaption(*preset.element);
+        if (preset.isFavourite && hasNames)
+            caption.SetStdIcon(ZStdIcon::HeartFull);
+        m_rows.push_back(std::make_shared<ZListItem>(std::move(caption)));
+        m_rows.back()->userValue = std::ssize(m_rows) - 1;
+    }
 }
 
 static std::shared_ptr<ZListItem> FindLongestRow(const ZListItemModel& rows)
@@ -95,18 +108,8 @@ void ZPresetManagerWindow::ListPresets()
     m_listed = m_index->List(folder, withSubfolders, m_showFavouritesOnly);
 
     m_list->items.Clear();
-    for (const int32_t index : m_listed) {
-        std::shared_ptr<ZListItem>& row = m_rows[size_t(index)];
-        if (!row) {
-            const ZPresetIndex::Preset& preset = m_index->GetPresets()[size_t(index)];
-            ZCaption caption = m_manager.GetPresetCaption(*preset.element);
-            if (preset.isFavourite && m_index->HasNames())
-                caption.SetStdIcon(ZStdIcon::HeartFull);
-            row = std::make_shared<ZListItem>(std::move(caption));
-            row->userValue = index;
-        }
-        m_list->items.Append(row);
-    }
+    for (const int32_t index : m_listed)
+        m_list->items.Append(m_rows[size_t(index)]);
     if (m_showSorted)
         m_list->items.Sort(
             [](ZListItem& a, ZListItem& b) { return CompareNoCaseFolded(a.GetText(), b.GetText()) < 0; });

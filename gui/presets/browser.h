@@ -37,6 +37,7 @@ private:
     // --- What they show (browser.cpp) ---
 
     void RebuildFolderTree(ZPresetRef root);
+    void MakeRows();
     void ListPresets();
     void RepairNames();
     void ShowSelectedPresetInfo();
@@ -86,7 +87,7 @@ private:
     const std::shared_ptr<ZPresetDatabase> m_database;
     // The version that is shown. The tree's nodes and the list's rows point into it.
     std::unique_ptr<ZPresetIndex> m_index;
-    // For each preset of the index, once it has been listed. Its userValue is the preset's index.
+    // One for each preset of the index, made ahead so that a search only picks. The userValue is the preset's index.
     std::vector<std::shared_ptr<ZListItem>> m_rows;
     // As of the last Refresh: a drag moves the rows and the tree's selection away from these.
     std::vector<int32_t> m_listed;
