@@ -262,6 +262,19 @@ TEST_F (Editor, ADragInAFieldStartsAtItsValue)
     EXPECT_EQ (get (processor, output), "0.4");
 }
 
+TEST_F (Editor, AnOpenValueBoxGetsTheFocusBack)
+{
+    editor->setVisible (true);
+    editor->addToDesktop (0);
+    ASSERT_TRUE (runMessagesUntil ([&] { return editor->grabKeyboardFocus(), editor->hasKeyboardFocus (true); }));
+
+    auto& label = find<juce::Label> (control ("ratioSlider"));
+    label.showEditor();
+    label.grabKeyboardFocus();
+    tick();
+    EXPECT_TRUE (label.isBeingEdited() && label.getCurrentTextEditor()->hasKeyboardFocus (false));
+}
+
 TEST_F (Editor, ControlsWithoutEffectAreDimmed)
 {
     const auto* all = "alphaSigmaSlider attackSlider deltaButton dryMixSlider kneeSlider makeupSlider outputSlider "
