@@ -43,10 +43,9 @@ int WaitForEnd(pid_t child)
     return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
 }
 
-}
-
-int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
-    const std::string& workingFolder)
+// With an output handle below 0 the child writes where this process does.
+int Spawn(pid_t& child, const std::string& program, const std::vector<std::string>& arguments,
+    const std::string& workingFolder, int output)
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);
@@ -73,17 +72,48 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
     posix_spawn_file_actions_addopen(&actions, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
     if (!workingFolder.empty())
         posix_spawn_file_actions_addchdir_np(&actions, workingFolder.c_str());
-    pid_t child;
+    if (output >= 0)
+        posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
     int error = posix_spawnp(&child, program.c_str(), &actions, &attributes, texts.data(), environ);
     posix_spawn_file_actions_destroy(&actions);
     posix_spawnattr_destroy(&attributes);
-    if (error)
+    return error;
+}
+
+}
+
+int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
+    const std::string& workingFolder)
+{
+    pid_t child;
+    if (int error = Spawn(child, program, arguments, workingFolder, -1))
         return error;
     if (exitCode)
         *exitCode = WaitForEnd(child);
     else
         std::thread(WaitForEnd, child).detach();
     return 0;
+}
+
+int ReadProgramOutput(const std::string& program, const std::vector<std::string>& arguments, std::string& output)
+{
+    int ends[2];
+    if (pipe2(ends, O_CLOEXEC) < 0)
+        return errno;
+    pid_t child;
+    const int error = Spawn(child, program, arguments, {}, ends[1]);
+    close(ends[1]);
+    char block[4096];
+    while (const ssize_t count = read(ends[0], block, sizeof block)) {
+        if (count > 0)
+            output.append(block, size_t(count));
+        else if (errno != EINTR)
+            break;
+    }
+    close(ends[0]);
+    if (!error)
+        WaitForEnd(child);
+    return error;
 }
 
 int OpenDocument(const std::string& address, int* exitCode)

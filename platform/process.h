@@ -11,6 +11,9 @@ namespace platform {
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
     const std::string& workingFolder = {});
 
+// Runs a program in the same way until it ends, and appends what it prints on its standard output.
+int ReadProgramOutput(const std::string& program, const std::vector<std::string>& arguments, std::string& output);
+
 // Opens a document or an address with the program that the user has chosen for its kind.
 int OpenDocument(const std::string& address, int* exitCode = nullptr);
 

@@ -211,7 +211,7 @@ void ZControl::ShowWindow()
 
 int32_t ZControl::ShowModal()
 {
-    if (!HasNativeWindow())
+    if (!HasNativeWindow() || ZWindows::Get().refusesModalWindows)
         return ZModal_Cancel;
     const ZControlPtr root(m_window);
     ZWindows::Loop loop{m_window};

@@ -34,6 +34,8 @@ public:
     ZControl* GetPopup() const { return m_popup; }
     // While set, no other window takes input.
     ZControlPtr<> exclusiveWindow;
+    // While documentation is written nobody would answer a dialog: ShowModal then gives ZModal_Cancel at once.
+    bool refusesModalWindows = false;
 
     // Over all windows; they don't nest. See also ZWaitCursor.
     void BeginWaitCursor();

@@ -1,0 +1,70 @@
+#pragma once
+#include "foundation/text/name_map.h"
+#include "gui/dialogs/documentation_pictures.h"
+#include <set>
+
+class ZStream;
+class ZXmlItem;
+
+// Writes the body of one documentation page: a block of HTML for each control and caption button that has help.
+//
+// With "Doc" in the global settings it also clicks the caption buttons and calls ZControl::DocumentExtras. While a
+// writer exists ShowModal shows nothing, so a handler whose window belongs on the page hands it over:
+//
+//     if (ZDocumentationWriter* writer = ZDocumentationWriter::GetCurrent())
+//         writer->OpenSubWindow(window);
+//     else
+//         window.ShowModal();
+class ZDocumentationWriter {
+public:
+    enum class Placement {
+        // Like any other control at this place of the page.
+        InPlace,
+        // Set off as a sub-window, unless the page begins with it.
+        Nested,
+    };
+    // A key that is never taken for a repetition.
+    static constexpr const char* EveryTime = "#";
+
+    ZDocumentationWriter(ZStream& page, ZString imagesFolder);
+    ~ZDocumentationWriter();
+    ZDocumentationWriter(const ZDocumentationWriter&) = delete;
+    ZDocumentationWriter& operator=(const ZDocumentationWriter&) = delete;
+
+    // Null unless a page is being written.
+    static ZDocumentationWriter* GetCurrent();
+
+    // Documents a control with all below it, unless the page has that key already; an empty key is the control's name.
+    // Throws when the control isn't on the screen.
+    void DocumentSubWindow(ZControl& control, ZString key = {}, Placement placement = Placement::Nested);
+    // Opens the window for that, and closes it again without saving its state.
+    void OpenSubWindow(ZControl& window, const ZString& key = {}, Placement placement = Placement::Nested);
+
+    void WriteLines(std::initializer_list<ZString> lines);
+    // The HTML that explains each kind of control met in the main window.
+    ZStringArray GetKindSections() const;
+
+private:
+    // Whether a control's block is a division of the page, or stands in that of its sub-window.
+    enum class Division { Own, OfSubWindow };
+
+    void Write(const ZString& html);
+    void PrepareForPicture(ZControl& control);
+    void DocumentControl(ZControl& control, const ZString& title = {}, Division division = Division::Own);
+    // True when the block has opened a division.
+    bool WriteBlock(ZControl& control, const ZString& info, const ZString& title, Division division);
+    void DocumentCaptionButtons(ZControl& control);
+    void AddKindSection(ZControl& control, const ZXmlItem& help);
+    void DocumentChildren(ZControl& control);
+    void DocumentExtras(ZControl& control);
+
+    ZStream& m_page;
+    ZDocumentationPictures m_pictures;
+    ZDocumentationWriter* const m_outer;
+    // "Doc" is set.
+    const bool m_opensWindows;
+    std::set<ZString, ZNameLess> m_documentedWindows;
+    ZNameMap<ZString> m_kindSections;
+    bool m_isInsideControl = false;
+    int32_t m_headingDepth = 1;
+};
