@@ -2,12 +2,25 @@
 #include "gui/controls/keywords.h"
 #include "gui/controls/popup_menu.h"
 #include "gui/core/services.h"
+#include "gui/describe/description.h"
 #include "gui/dialogs/dialog_services.h"
+#include "gui/editors/color_button.h"
+#include "gui/editors/color_editor.h"
+#include "gui/editors/vector_editor.h"
 #include "gui/style/textured_styles.h"
+
+static void RegisterEditorKeywords()
+{
+    ZGuiTypeRegistry& registry = ZGuiTypeRegistry::Get();
+    registry.Register<ZColorEditor>("coloreditor");
+    registry.Register<ZColorSelectButton>("colorselectbutton");
+    registry.Register<ZVectorEditor>("vector2deditor");
+}
 
 void InstallGuiToolkit()
 {
     RegisterControlKeywords();
+    RegisterEditorKeywords();
     InstallDialogServices();
     ZGuiServices::Get().showHelpMenu = ShowHelpMenu;
 }

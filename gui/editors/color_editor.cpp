@@ -1,0 +1,209 @@
+#include "gui/editors/color_editor.h"
+#include "data/tree/xml_item.h"
+#include "foundation/random.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/edit.h"
+#include "gui/controls/tracker.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/layout.h"
+#include "gui/describe/number_link.h"
+#include "gui/editors/color_button.h"
+#include "gui/editors/hsv_field.h"
+
+ZColorEditor::ZColorEditor(ZControl* parent, ZString name, ZValueBinding<ZColor> color)
+    : ZPanel(parent, std::move(name))
+    , m_color(color)
+{
+    saveSubcontrolState = false;
+    AddRandomButton("Random",
+        "<name><img icon=randomize> Random</name> button generates a random color, it does not change the alpha "
+        "channel.",
+        false);
+    AddRandomButton("RandomizeWithAlpha",
+        "<name><img icon=randomize> Random</name> button generates a random color, it modifies alpha channel as well "
+        "as all color components.",
+        true);
+
+    AddSwatches();
+    AddLayout<ZOccupyBorderLayout>(ZInsets{.top = 10});
+    AddFieldColumn();
+    AddSliders();
+    SetColor(GetColor(), true);
+}
+
+void ZColorEditor::AddRandomButton(const char* buttonName, const char* help, bool changesAlpha)
+{
+    ZCaptionButton& button
+        = AddCaptionButton(std::make_unique<ZCaptionButton>(buttonName, changesAlpha ? "Random with alpha" : "Random"));
+    button.helpText = help;
+    button.OnClick.AddHandler(this, [=, this] {
+        ZColor color;
+        for (uint8_t* component : {&color.alpha, &color.blue, &color.green, &color.red})
+            *component = uint8_t(ZRandomState::Shared().NextBits(8));
+        if (!changesAlpha)
+            color.alpha = GetColor().alpha;
+        ChangeColor(color);
+    });
+}
+
+void ZColorEditor::AddSwatch(ZLayout& layout, ZColor color)
+{
+    auto& swatch = layout.Add<ZColorSwatch>(color.ToHexText(), color);
+    swatch.SetFramed(false);
+    // Or the sliders would be 89 keys away.
+    swatch.tabStop = false;
+    swatch.OnClick.AddHandler(this, [=, this] { ChangeColor(color); });
+}
+
+void ZColorEditor::AddSwatches()
+{
+    auto& greys = AddLayout<ZSideLayout>(ZSide::Top);
+    for (int32_t i = 0; i <= 8; ++i) {
+        const auto level = uint8_t(i * 255 / 8);
+        AddSwatch(greys, ZColor::Rgb(level, level, level));
+    }
+
+    constexpr int32_t Hues = 10, Rows = 4;
+    auto& grid = AddLayout<ZGridLayout>(2 * Hues + 1);
+    const auto addHues = [&](uint8_t saturation, uint8_t value) {
+        for (int32_t i = 0; i < Hues; ++i)
+            AddSwatch(grid, ZColor::FromHsv({uint8_t(i * 255 / Hues), saturation, value}));
+    };
+    for (int32_t row = Rows; row > 0; --row) {
+        const auto value = uint8_t(row * 255 / Rows);
+        addHues(255, value);
+        grid.Add<ZPanel>("Spacer", false).minimalClientSize = {20, 1};
+        addHues(127, value);
+    }
+}
+
+// The field, the text and the two boxes together are as high as the sliders beside them.
+void ZColorEditor::AddFieldColumn()
+{
+    auto& column = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("FieldColumn", false);
+    m_field = &column.AddLayout<ZSideLayout>(ZSide::Top).Add<ZHsvColorField>("field");
+    m_field->layoutBorder = {4, 4};
+    m_field->OnChange.AddHandler(this, [this] { ChangeHsv(m_field->GetHsv()); });
+
+    column.AddLayout<ZGridLayout>(2);
+    m_hex = new ZEdit(&column, "hex");
+    AddLabeledControl(column, "Hex", *m_hex);
+    m_hex->OnEnter.AddHandler(this, [this] { ChangeColor(ZColor::FromHexText(m_hex->GetText())); });
+
+    auto& boxes = column.AddLayout<ZLineLayout>(ZAxis::Horizontal);
+    boxes.defaultBorder = {4, 4};
+    m_currentBox = &boxes.Add<ZColorBox>("ColorBox");
+    m_previousBox = &boxes.Add<ZColorBox>("ColorBoxPrevious");
+    m_currentBox->minimalClientSize.height = 24;
+    m_previousBox->clickable = true;
+    m_previousBox->OnClick.AddHandler(this, [this] { ChangeColor(*m_previousBox->fixedColor); });
+}
+
+void ZColorEditor::AddSliders()
+{
+    constexpr const char* names[] = {"Red", "Green", "Blue", "Alpha", "Hue", "Saturation", "Value"};
+    // What a link finds becomes its default.
+    m_values.fill(128);
+    auto& grid = AddLayout<ZGridLayout>(2);
+    ZRadioGroup barChoice;
+    for (Slider slider = Red; slider < SliderCount; slider = Slider(slider + 1)) {
+        const ZString text = names[slider];
+        if (slider < Hue) {
+            grid.Add<ZLabel>(text + "label", text);
+        } else {
+            const auto component = ZHsvColorField::Component(slider - Hue);
+            auto& box = grid.Add<ZCheckBox>(text + "label", text, uint8_t(component == m_field->GetBarComponent()));
+            box.layoutRatio.x = 0;
+            box.radioButton = true;
+            barChoice.Add(box);
+            const auto follow = [&box, component, this] {
+                if (box.IsChecked())
+                    m_field->SetBarComponent(component);
+            };
+            box.OnChange.AddHandler(this, follow);
+            OnStateRestored.AddHandler(this, follow);
+        }
+        m_sliders[slider] = &grid.Add<ZTracker>(text, std::make_unique<ZIntegerParameter>(&m_values[slider], 0, 255));
+        m_sliders[slider]->minimalClientSize.width = 128;
+        m_sliders[slider]->OnChange.AddHandler(this, [=, this] { OnSlider(slider); });
+    }
+}
+
+void ZColorEditor::SetColor(ZColor color, bool setsPrevious)
+{
+    m_color.Set(color);
+    // Converting back rounds, which would move the other sliders and could undo a step of this one.
+    ZHsv hsv = m_field->GetHsv();
+    if (ZColor::FromHsv(hsv, color.alpha) != color) {
+        const ZHsv own = color.ToHsv();
+        hsv = {own.saturation ? own.hue : hsv.hue, own.value ? own.saturation : hsv.saturation, own.value};
+        m_field->SetHsv(hsv);
+    }
+
+    m_values = {color.red, color.green, color.blue, color.alpha, hsv.hue, hsv.saturation, hsv.value};
+    for (ZTracker* slider : m_sliders)
+        slider->Refresh();
+    m_hex->AssignText(color.ToHexText());
+    m_currentBox->fixedColor = color;
+    m_currentBox->Invalidate();
+    if (setsPrevious) {
+        m_previousBox->fixedColor = color;
+        m_previousBox->Invalidate();
+    }
+}
+
+void ZColorEditor::OnSlider(Slider slider)
+{
+    const auto value = [&](Slider of) { return uint8_t(m_values[of]); };
+    if (slider < Hue)
+        ChangeColor(ZColor::Rgb(value(Red), value(Green), value(Blue), value(Alpha)));
+    else
+        ChangeHsv({value(Hue), value(Saturation), value(Value)});
+}
+
+void ZColorEditor::ChangeColor(ZColor color)
+{
+    SetColor(color);
+    OnChange.Post({this});
+}
+
+void ZColorEditor::ChangeHsv(ZHsv hsv)
+{
+    m_field->SetHsv(hsv);
+    ChangeColor(ZColor::FromHsv(hsv, GetColor().alpha));
+}
+
+void ZColorEditor::ReadDescription(const ZXmlItem& item)
+{
+    ZPanel::ReadDescription(item);
+    if (item.HasAttribute("color"))
+        SetColor(ZColor::FromHexText(item.GetAttributeText("color")), true);
+}
+
+bool ZColorEditor::SaveWindowState(ZXmlItem& item)
+{
+    ZPanel::SaveWindowState(item);
+    item.SetAttribute("color", GetColor().ToHexText());
+    return true;
+}
+
+void ZColorEditor::LoadWindowState(const ZXmlItem& item)
+{
+    ZPanel::LoadWindowState(item);
+    if (!saveSubcontrolState)
+        return;
+    SetColor(ZColor::FromHexText(item.GetAttributeText("color", GetColor().ToHexText())), true);
+    OnStateRestored.ExecuteImmediately({this});
+}
+
+bool ZColorEditor::SavePreset(ZXmlItem& preset, const ZPresetRequest&)
+{
+    preset.SetAttribute("value", GetColor().ToHexText());
+    return true;
+}
+
+bool ZColorEditor::ApplyPreset(const ZXmlItem& preset)
+{
+    SetColor(ZColor::FromHexText(preset.GetAttributeText("value")));
+    return true;
+}

@@ -1,0 +1,209 @@
+#include "data/tree/xml_item.h"
+#include "foundation/random.h"
+#include "gui/controls/check_box.h"
+#include "gui/controls/edit.h"
+#include "gui/controls/selector.h"
+#include "gui/controls/tracker.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/windows_module.h"
+#include "gui/describe/description.h"
+#include "gui/dialogs/testing/dialog_test.h"
+#include "gui/editors/color_button.h"
+#include "gui/editors/color_editor.h"
+#include "gui/editors/hsv_field.h"
+#include "gui/editors/styles_window.h"
+#include "gui/editors/vector_editor.h"
+#include "gui/style/textured_styles.h"
+
+namespace {
+
+template <class Control = ZControl> Control& Find(const ZControl& parent, const char* name)
+{
+    return dynamic_cast<Control&>(*parent.FindControl(name));
+}
+
+class Editors : public DialogTest {
+protected:
+    Editors()
+        : DialogTest(std::make_shared<ZTexturedStyles>())
+    {
+    }
+
+    void EnterHex(const ZControl& editor, std::u32string_view text)
+    {
+        auto& hex = Find<ZEdit>(editor, "hex");
+        hex.SetFocus();
+        hex.SelectAll();
+        Type(text);
+        PressKey(ZKey::Return);
+    }
+    void ClickCaptionButton(const ZControl& owner, const char* name) { Click(Find(Find(owner, "CaptionBar"), name)); }
+    static ZButton& FindButton(const ZControl& window, ZModalResult result)
+    {
+        for (ZControl* child : window.GetChildren())
+            if (auto* button = dynamic_cast<ZButton*>(child); button && button->modalValue == result)
+                return *button;
+        throw std::logic_error("No such button.");
+    }
+    static const ZStyleSettings& Settings()
+    {
+        return static_cast<ZTexturedStyles&>(ZWindows::Get().GetStyle()).GetSettings();
+    }
+};
+
+TEST_F(Editors, TheFieldPicksInPlaneAndBar)
+{
+    using enum ZHsvColorField::Component;
+    auto& field = Add<ZHsvColorField>("Field");
+    const int& changes = Count(field.OnChange);
+    Open();
+    const struct {
+        ZHsvColorField::Component bar;
+        ZPoint point;
+        ZHsv expected;
+    } cases[] = {
+        {Hue, {10, 55}, {1, 10, 200}},
+        {Hue, {263, 0}, {1, 255, 255}},
+        {Hue, {264, 55}, {200, 2, 3}},
+        {Saturation, {10, 55}, {10, 2, 200}},
+        {Saturation, {280, 55}, {1, 200, 3}},
+        {Value, {10, 55}, {10, 200, 3}},
+        {Value, {280, 55}, {1, 2, 200}},
+    };
+    for (const auto& c : cases) {
+        field.SetBarComponent(c.bar);
+        field.SetHsv({1, 2, 3});
+        Click(field, c.point);
+        EXPECT_EQ(field.GetHsv(), c.expected);
+    }
+    EXPECT_GE(changes, std::ssize(cases));
+    EXPECT_EQ(PixelAt(field, {100, 105}), ZColor::FromHsv({100, 150, 200}));
+    EXPECT_EQ(PixelAt(field, {280, 105}), ZColor::FromHsv({1, 2, 150}));
+
+    Drag(field, ZPoint{5, 5}, {-50, 400});
+    MoveTo(field);
+    EXPECT_EQ(field.GetHsv(), (ZHsv{0, 0, 200}));
+}
+
+TEST_F(Editors, AVectorHasTheLength1)
+{
+    ZGuiTypeRegistry::Get();
+    auto& editor = Add<ZVectorEditor>("Vector");
+    const std::pair<const char*, ZPointF> cases[]
+        = {{"3,4", {0.6, 0.8}}, {"0,0", {}}, {"-4;3", {-0.8, 0.6}}, {"7", {1, 0}}};
+    for (const auto& [text, expected] : cases) {
+        ZXmlItem item;
+        item.SetAttribute("value", text);
+        editor.ReadDescription(item);
+        EXPECT_EQ(editor.GetVector(), expected) << text;
+    }
+
+    Open();
+    const ZPoint center = {(editor.GetWidth() - 1) / 2, (editor.GetHeight() - 1) / 2};
+    Drag(editor, center, {0, 20});
+    ZXmlItem state;
+    editor.SaveWindowState(state);
+    Click(editor, center);
+    EXPECT_EQ(editor.GetVector(), ZPointF{});
+    editor.LoadWindowState(state);
+    EXPECT_EQ(editor.GetVector(), (ZPointF{0, 1}));
+}
+
+TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
+{
+    ZColor color = ZColor::Rgb(1, 2, 3, 4);
+    auto& editor = AddClient<ZColorEditor>("Color", &color);
+    const int& changes = Count(editor.OnChange);
+    const auto slider = [&](const char* name) { return Find<ZTracker>(editor, name).GetLink()->GetText(); };
+    Open();
+
+    EnterHex(editor, U"0000ff");
+    EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), "0000FFFF");
+    EXPECT_EQ(PixelAt(Find(editor, "ColorBox"), {3, 3}), ZColor::Rgb(0, 0, 255));
+    Click(Find(editor, "000000FF"));
+    EXPECT_EQ(color, ZColor::Rgb(0, 0, 0));
+    EXPECT_EQ(slider("Hue") + " " + slider("Saturation") + " " + slider("Value"), "170 255 0");
+    Click(Find(editor, "7F7F7FFF"));
+    EXPECT_EQ(slider("Hue") + " " + slider("Saturation") + " " + slider("Red"), "170 0 127");
+    Click(Find(editor, "ColorBoxPrevious"));
+    EXPECT_EQ(color, ZColor::Rgb(1, 2, 3, 4));
+    EXPECT_EQ(changes, 4);
+
+    Click(Find(editor, "Valuelabel"));
+    Click(Find(editor, "field"), ZPoint{280, 0});
+    EXPECT_EQ(slider("Value") + " " + slider("Alpha"), "255 4");
+}
+
+TEST_F(Editors, AHueStepOfADarkColorIsNotRoundedAway)
+{
+    auto& editor = AddClient<ZColorEditor>("Color", ZColor::Rgb(18, 20, 23));
+    auto& field = Find<ZHsvColorField>(editor, "field");
+    ZHsv expected = field.GetHsv();
+    for (int i = 0; i < 3; ++i, ++expected.hue)
+        Find<ZTracker>(editor, "Hue").Step(1);
+    Find<ZTracker>(editor, "Alpha").Step(-1);
+    EXPECT_EQ(field.GetHsv(), expected);
+}
+
+TEST_F(Editors, OnlyOneRandomButtonChangesAlpha)
+{
+    auto& editor = AddClient<ZColorEditor>("Color", ZColor::Rgb(0, 0, 0, 7));
+    editor.SetCaptionType(ZCaptionType::Normal);
+    Open();
+    for (const bool withAlpha : {false, true}) {
+        ZRandomState random = ZRandomState::Shared();
+        const uint8_t alpha = random.Next(), blue = random.Next(), green = random.Next(), red = random.Next();
+        ClickCaptionButton(editor, withAlpha ? "RandomizeWithAlpha" : "Random");
+        EXPECT_EQ(editor.GetColor(), ZColor::Rgb(red, green, blue, withAlpha ? alpha : 7));
+    }
+}
+
+TEST_F(Editors, TheColorButtonFollowsItsEditorUntilCancel)
+{
+    constexpr ZColor Old = ZColor::Rgb(1, 2, 3), New = ZColor::Rgb(255, 0, 0, 128);
+    ZColor color = Old, reported;
+    auto& button = Add<ZColorSelectButton>("Color", &color);
+    button.OnChange.AddHandler(&button, [&] { reported = color; });
+    Open();
+    for (const ZModalResult result : {ZModal_Cancel, ZModal_Ok}) {
+        WhenModal([&](ZControl& editor) {
+            EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), Old.ToHexText());
+            EnterHex(editor, U"FF000080");
+            EXPECT_EQ(reported, New);
+            Click(FindButton(editor, result));
+        });
+        Click(button);
+        EXPECT_EQ(reported, result == ZModal_Ok ? New : Old);
+    }
+}
+
+TEST_F(Editors, StylesShowAtOnceAndOnlyOkKeepsThem)
+{
+    Open();
+    const ZString file = ZWindowsModule::GetStyleSettingsPath(true);
+    for (const ZModalResult result : {ZModal_Cancel, ZModal_None, ZModal_Ok}) {
+        ZStylesWindow styles(&Window());
+        styles.Open();
+        Click(Find(styles, "Invert"));
+        EXPECT_EQ(Settings(), ZStyleSettings(true));
+        auto& choice = Find<ZSelector>(styles, "MainColor");
+        Click(choice, choice.GetItemRect(ZStyleSettings::Window).TopLeft() + ZPoint{3, 3});
+        EXPECT_EQ(Find<ZEdit>(styles, "hex").GetText(), "F1F3F5FF");
+        EnterHex(styles, U"FFEEDD");
+        EXPECT_EQ(PixelAt(Window(), {20, 20}), ZColor::Rgb(0xFF, 0xEE, 0xDD));
+
+        if (result == ZModal_None)
+            Window().CancelOwnedModalLoops();
+        else
+            Click(FindButton(styles, result));
+        EXPECT_FALSE(styles.IsNativeWindowVisible());
+        EXPECT_EQ(Settings() == ZStyleSettings(), result != ZModal_Ok);
+        EXPECT_EQ(ZFile::Exists(file), result == ZModal_Ok);
+        Open();
+    }
+    ZXmlItem saved;
+    saved.LoadFromFile(file);
+    EXPECT_EQ(ZStyleSettings(saved), Settings());
+}
+
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "gui/core/control.h"
+#include "gui/style/settings.h"
+
+class ZCheckBox;
+class ZColorEditor;
+class ZSelector;
+class ZTexturedStyles;
+
+// The window "Styles", in which the user changes the colours of the program's style. Each change shows at once in all
+// windows. "Ok" saves the settings; every other way of closing puts the old ones back. It isn't modal: Open it, once.
+class ZStylesWindow : public ZControl {
+public:
+    explicit ZStylesWindow(ZControl* owner);
+
+    void Close() override;
+
+    // A preset has the attributes of the settings file.
+    bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
+    bool ApplyPreset(const ZXmlItem& preset) override;
+
+private:
+    // Does nothing once the window has closed: a change may still be on its way then.
+    void Apply(const ZStyleSettings& settings);
+    void ShowSettings();
+    void ShowChosenColor();
+    void TakeColor();
+    void OnOk();
+
+    ZTexturedStyles& m_style;
+    // What closing puts back.
+    ZStyleSettings m_kept;
+    bool m_isClosed = false;
+
+    ZSelector* m_choice;
+    ZColorEditor* m_editor;
+    ZCheckBox* m_invert;
+    ZCheckBox* m_upperCase;
+};
