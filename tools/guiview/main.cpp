@@ -6,16 +6,21 @@
 #include "gui/describe/description.h"
 #include "gui/editors/gui_module.h"
 #include "gui/style/textured_styles.h"
+#include "tools/guiview/dialog_gallery.h"
 #include <cstdio>
 
 namespace {
 
-constexpr const char* Usage = "guiview FILE.xml [OUT.png] [--scale F] [--invert] [--software]\n"
+constexpr const char* Usage = "guiview FILE.xml|--dialogs [OUT.png] [--scale F] [--invert] [--software]\n"
                               "\n"
                               "Shows the window that a description makes, or saves its picture.\n"
+                              "  --dialogs    a window with a button for each dialog instead\n"
                               "  --scale F    from 0.4 to 4 times its size\n"
                               "  --invert     in the light colours\n"
                               "  --software   without OpenGL\n";
+
+// Stands in the place of the description.
+constexpr const char* Dialogs = "--dialogs";
 
 struct Options {
     ZStringArray files;
@@ -34,6 +39,8 @@ std::optional<Options> ReadOptions(const ZStringArray& arguments)
             options.invert = true;
         else if (arguments[i] == "--software")
             options.software = true;
+        else if (arguments[i] == Dialogs)
+            options.files.insert(options.files.begin(), Dialogs);
         else if (arguments[i].StartsWith(u"--"))
             return {};
         else
@@ -42,6 +49,14 @@ std::optional<Options> ReadOptions(const ZStringArray& arguments)
     const bool isSound
         = (options.files.size() == 1 || options.files.size() == 2) && options.scale >= 0.4 && options.scale <= 4;
     return isSound ? std::optional(options) : std::nullopt;
+}
+
+std::unique_ptr<ZControl> BuildWindowOfFile(const ZString& path)
+{
+    ZXmlItem description;
+    ZFileStream file(path);
+    description.LoadChecked(file);
+    return BuildWindow(nullptr, description);
 }
 
 class ZGuiView : public ZGuiModule {
@@ -69,12 +84,8 @@ int32_t ZGuiView::Run()
         std::fputs(Usage, stderr);
         return 2;
     }
-    ZXmlItem description;
-    ZFileStream file(options->files[0]);
-    description.LoadChecked(file);
-
     StartGui(*options);
-    const auto window = BuildWindow(nullptr, description);
+    const auto window = options->files[0] == Dialogs ? BuildDialogGallery() : BuildWindowOfFile(options->files[0]);
     if (!window->HasNativeWindow())
         throw ZException("There is no display to show the window on.");
     if (options->files.size() == 1) {
