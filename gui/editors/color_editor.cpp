@@ -10,6 +10,11 @@
 #include "gui/editors/color_button.h"
 #include "gui/editors/hsv_field.h"
 
+static ZColor ReadPresetColor(const ZXmlItem& preset)
+{
+    return ZColor::FromHexText(preset.GetAttributeText("value"));
+}
+
 ZColorEditor::ZColorEditor(ZControl* parent, ZString name, ZValueBinding<ZColor> color)
     : ZPanel(parent, std::move(name))
     , m_color(color)
@@ -23,6 +28,7 @@ ZColorEditor::ZColorEditor(ZControl* parent, ZString name, ZValueBinding<ZColor>
         "<name><img icon=randomize> Random</name> button generates a random color, it modifies alpha channel as well "
         "as all color components.",
         true);
+    AddPresetButtons();
 
     AddSwatches();
     AddLayout<ZOccupyBorderLayout>(ZInsets{.top = 10});
@@ -44,6 +50,22 @@ void ZColorEditor::AddRandomButton(const char* buttonName, const char* help, boo
             color.alpha = GetColor().alpha;
         ChangeColor(color);
     });
+}
+
+void ZColorEditor::AddPresetButtons()
+{
+    m_presets.makePresetCaption = [this](const ZXmlItem& preset) {
+        auto swatch = std::make_shared<ZBitmap>(ScaleLength(48), ScaleLength(24));
+        swatch->Fill(ReadPresetColor(preset));
+        swatch->scalable = false;
+        ZCaption caption;
+        caption.SetIcon(std::shared_ptr<const ZBitmap>(std::move(swatch)));
+        return caption;
+    };
+    m_presets.SetOwner(this, "zcolor", this);
+    m_presets.CreatePresetBar(*this);
+    m_presets.CreateClipboardButtons(*this);
+    m_presets.OnPresetLoaded.AddHandler(this, [this] { OnChange.Post({this}); });
 }
 
 void ZColorEditor::AddSwatch(ZLayout& layout, ZColor color)
@@ -204,6 +226,6 @@ bool ZColorEditor::SavePreset(ZXmlItem& preset, const ZPresetRequest&)
 
 bool ZColorEditor::ApplyPreset(const ZXmlItem& preset)
 {
-    SetColor(ZColor::FromHexText(preset.GetAttributeText("value")));
+    SetColor(ReadPresetColor(preset));
     return true;
 }

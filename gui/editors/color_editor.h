@@ -1,6 +1,7 @@
 #pragma once
 #include "gui/controls/statics.h"
 #include "gui/core/binding.h"
+#include "gui/presets/preset_manager.h"
 #include <array>
 
 class ZEdit;
@@ -33,6 +34,7 @@ private:
     enum Slider { Red, Green, Blue, Alpha, Hue, Saturation, Value, SliderCount };
 
     void AddRandomButton(const char* buttonName, const char* help, bool changesAlpha);
+    void AddPresetButtons();
     void AddSwatch(ZLayout& layout, ZColor color);
     void AddSwatches();
     void AddFieldColumn();
@@ -49,4 +51,5 @@ private:
     ZEdit* m_hex;
     ZColorBox* m_currentBox;
     ZColorBox* m_previousBox;
+    ZPresetManager m_presets;
 };

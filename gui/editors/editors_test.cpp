@@ -37,7 +37,12 @@ protected:
         Type(text);
         PressKey(ZKey::Return);
     }
-    void ClickCaptionButton(const ZControl& owner, const char* name) { Click(Find(Find(owner, "CaptionBar"), name)); }
+    void ClickCaptionButton(const ZControl& owner, const char* name)
+    {
+        for (const auto& button : owner.GetCaptionButtons())
+            if (button->name == name)
+                Click(*owner.GetStyle().FindCaptionButtonControl(*button));
+    }
     static ZButton& FindButton(const ZControl& window, ZModalResult result)
     {
         for (ZControl* child : window.GetChildren())
@@ -156,6 +161,27 @@ TEST_F(Editors, OnlyOneRandomButtonChangesAlpha)
         ClickCaptionButton(editor, withAlpha ? "RandomizeWithAlpha" : "Random");
         EXPECT_EQ(editor.GetColor(), ZColor::Rgb(red, green, blue, withAlpha ? alpha : 7));
     }
+}
+
+TEST_F(Editors, ColorsAndStylesComeBackFromTheirPresets)
+{
+    Open();
+    ZStylesWindow styles(&Window());
+    styles.Open();
+    auto& editor = Find<ZColorEditor>(styles, "ColorEditor");
+    EnterHex(editor, U"123456");
+    Click(Find(styles, "UpperCase"));
+    const ZStyleSettings stored = Settings();
+    ClickCaptionButton(editor, "Create");
+    ClickCaptionButton(styles, "Create");
+
+    Click(Find(styles, "Invert"));
+    ClickCaptionButton(editor, "Next");
+    EXPECT_EQ(Settings().mainColors[ZStyleSettings::Accent], ZColor::Rgb(0x12, 0x34, 0x56));
+    EXPECT_TRUE(Settings().invert);
+    ClickCaptionButton(styles, "Next");
+    EXPECT_EQ(Settings(), stored);
+    EXPECT_FALSE(Find<ZCheckBox>(styles, "Invert").IsChecked());
 }
 
 TEST_F(Editors, TheColorButtonFollowsItsEditorUntilCancel)

@@ -17,6 +17,8 @@ ZStylesWindow::ZStylesWindow(ZControl* owner)
     MakeTopLevelWindow(owner, "Styles");
     // The controls show the style, not what they showed last time.
     saveSubcontrolState = false;
+    m_presets.SetOwner(this, ZString("StyleSettings_") + ZStyleSettings::StyleName, this);
+    m_presets.CreatePresetBar(*this);
 
     auto* panel = new ZPanel(this, "ColorSettings");
     panel->SetCaption("Color settings", ZCaptionType::Normal);

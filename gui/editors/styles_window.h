@@ -1,5 +1,5 @@
 #pragma once
-#include "gui/core/control.h"
+#include "gui/presets/preset_manager.h"
 #include "gui/style/settings.h"
 
 class ZCheckBox;
@@ -36,4 +36,5 @@ private:
     ZColorEditor* m_editor;
     ZCheckBox* m_invert;
     ZCheckBox* m_upperCase;
+    ZPresetManager m_presets;
 };

@@ -1,6 +1,7 @@
 #include "foundation/random.h"
 #include "gui/controls/popup_menu.h"
 #include "gui/core/caption_button.h"
+#include "gui/dialogs/documentation_writer.h"
 #include "gui/presets/browser.h"
 #include "gui/presets/preset_manager.h"
 #include "presets/preset_names.h"
@@ -143,7 +144,9 @@ void ZPresetManager::ShowManagerWindow(ZControl* control, bool isPlain)
         return;
     m_window = std::make_unique<ZPresetManagerWindow>(*this, control);
     m_window->OnClosed.AddHandler(this, &ZPresetManager::CloseManagerWindow);
-    if (isPlain)
+    if (ZDocumentationWriter* writer = ZDocumentationWriter::GetCurrent())
+        writer->OpenSubWindow(*m_window);
+    else if (isPlain)
         m_window->ShowWindow();
     else
         m_window->Open();

@@ -11,6 +11,7 @@
 #include "gui/core/caption_button.h"
 #include "gui/core/windows.h"
 #include "gui/richtext/rich_text.h"
+#include "gui/editors/styles_window.h"
 #include "gui/style/textured_styles.h"
 #include "runtime/log.h"
 
@@ -145,7 +146,12 @@ bool ZMainWindow::QueryClose()
 
 void ZMainWindow::OnScaleUp()
 {
-    UpdateScale(ScaleStep);
+    if ((GetModifierKeys() & ZModifier::Keys) != ZModifier::Keys)
+        return UpdateScale(ScaleStep);
+    if (m_stylesWindow)
+        m_stylesWindow->CloseWindow();
+    m_stylesWindow = std::make_unique<ZStylesWindow>(this);
+    m_stylesWindow->Open();
 }
 
 void ZMainWindow::UpdateScale(double step)

@@ -23,6 +23,7 @@ private:
     void AddTitle();
     void AddTabs();
     void AddBottomRows();
+    // With Ctrl, Shift and Alt it opens the window "Styles" instead.
     void OnScaleUp();
     void UpdateScale(double step);
 
@@ -32,4 +33,5 @@ private:
     ZStatic* m_status;
     ZProgressBar* m_progress;
     ZTimer m_timer;
+    std::unique_ptr<ZControl> m_stylesWindow;
 };
