@@ -407,6 +407,25 @@ TEST_F(SmallScreenTest, ZoomAndCloseStayWithinReachAtEveryScale)
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
 }
 
+TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStyles)
+{
+    constexpr ZKey keys[] = {ZKey::Control, ZKey::Shift, ZKey::Alt};
+    Use([&] {
+        const auto zoomIn = User::Locate("TitleBar/ScaleUp");
+        display->click(User::Locate("StatusText"));
+        for (const ZKey key : keys)
+            display->keyDown(key);
+        display->click(zoomIn);
+        User::Sees("ColorSettings");
+        for (const ZKey key : keys)
+            display->keyUp(key);
+        user->Click("Invert");
+        user->EndWith("Ok");
+        User::With<ZControl>({}, [](ZControl& window) { return window.GetStyle().GetUserScale() == 1; });
+    });
+    EXPECT_TRUE(ZStyleSettings(LoadCheckedFromFile(ZWindowsModule::GetStyleSettingsPath(true))).invert);
+}
+
 TEST_F(WindowTest, TheProgramRefusesASecondInstanceAndEndsOnASignal)
 {
     Program first({ZHARBORKEEP_PROGRAM});
