@@ -1,4 +1,4 @@
-# JUCE, compiled once for all plug-ins, and the mends that its VST3 wrapper needs.
+# JUCE, compiled once for all plug-ins, and the mends that its wrappers need.
 
 find_package(JUCE CONFIG REQUIRED)
 juce_set_vst2_sdk_path(vst2)
@@ -89,10 +89,20 @@ mend_juce(${vst3_wrapper}
     [[const auto value = param.getValueForText (getStringFromVstTChars (text));
       outValueNormalized = value < 0 ? getNormalized() : value;]])
 
-# use_mended_juce(TARGET): builds a plug-in's VST3 from the mended copies.
+set(vst2_wrapper juce_audio_plugin_client/VST/juce_VST_Wrapper.cpp)
+mend_juce(${vst2_wrapper}
+    [["../utility/]] [["juce_audio_plugin_client/utility/]]
+
+    # With a dialog open, JUCE puts off deleting a closed editor until its next timer call. But the editor has stopped
+    # the message thread and the host sends no more idle calls, so the host hangs when it removes the plug-in.
+    # Only a modal loop would need the delay, and our editors run none.
+    "deleteEditor (true);" "deleteEditor (false);")
+
+# use_mended_juce(TARGET): builds a plug-in's VST3 and VST2 from the mended copies.
 function(use_mended_juce target)
-    set_source_files_properties(${JUCE_MODULES_DIR}/juce_audio_plugin_client/juce_audio_plugin_client_VST3.cpp
-        PROPERTIES HEADER_FILE_ONLY ON)
+    set(client ${JUCE_MODULES_DIR}/juce_audio_plugin_client/juce_audio_plugin_client)
+    set_source_files_properties(${client}_VST3.cpp ${client}_VST2.cpp PROPERTIES HEADER_FILE_ONLY ON)
     target_sources(${target}_VST3 PRIVATE ${mended_juce}/${vst3_wrapper})
+    target_sources(${target}_VST PRIVATE ${mended_juce}/${vst2_wrapper})
     target_include_directories(${target}_VST3 SYSTEM BEFORE PRIVATE ${mended_juce})
 endfunction()
