@@ -7,6 +7,7 @@
 #include "gui/editors/color_button.h"
 #include "gui/editors/color_editor.h"
 #include "gui/editors/vector_editor.h"
+#include "gui/graph/envelope_editor.h"
 #include "gui/style/textured_styles.h"
 
 static void RegisterEditorKeywords()
@@ -20,6 +21,7 @@ static void RegisterEditorKeywords()
 void InstallGuiToolkit()
 {
     RegisterControlKeywords();
+    RegisterGraphKeywords();
     RegisterEditorKeywords();
     InstallDialogServices();
     ZGuiServices::Get().showHelpMenu = ShowHelpMenu;

@@ -1,0 +1,26 @@
+#include "gui/graph/audio_file_dialog.h"
+#include "audio/sample.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "gui/dialogs/file_dialog.h"
+#include "gui/dialogs/message_box.h"
+
+bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& title, const ZString& windowName,
+    ZString* chosenPath, const ZString& rootFolder)
+{
+    const ZControlPtr liveOwner(owner);
+    ZFileDialog dialog(owner, windowName.IsEmpty() ? "LoadAudio" : windowName, ZFileDialog::Mode::Open,
+        title.IsEmpty() ? "Load audio file" : title, ZFileFilterList::Audio(), rootFolder);
+    if (dialog.ShowModal() != ZModal_Ok)
+        return false;
+    const ZString path = dialog.GetPath();
+    if (chosenPath)
+        *chosenPath = path;
+    try {
+        sample.LoadFile(path);
+        return true;
+    } catch (const ZException&) {
+        ShowErrorMessage(liveOwner, ZString(ZFormat("Error loading file \"{0}\".", path)));
+        return false;
+    }
+}
