@@ -1,7 +1,6 @@
 #pragma once
 #include "data/file/file_filter.h"
 #include "foundation/text/datetime.h"
-#include <any>
 #include <functional>
 
 // The parts of a path. A path that begins with "/" is a local one, where "\" is an ordinary character; in any other
@@ -24,19 +23,6 @@ struct ZFileEntry {
     bool isFolder = false;
     // The user's home, desktop, documents and downloads, which follow the drives.
     bool isSpecial = false;
-};
-
-// An entry as a list of folders shows it.
-struct ZDirectoryEntry {
-    explicit ZDirectoryEntry(const ZFileEntry& entry);
-
-    ZString path;
-    // For a special folder, the last part of its path.
-    ZString displayName;
-    bool isFolder;
-    bool isSpecial;
-    // Data that the list keeps with the entry.
-    std::any attachment;
 };
 
 // In UTC, to the second.

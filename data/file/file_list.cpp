@@ -33,14 +33,6 @@ void AddEntries(const ZString& folder, const ZString& prefix, const ZFileListOpt
 
 }
 
-ZDirectoryEntry::ZDirectoryEntry(const ZFileEntry& entry)
-    : path(entry.name)
-    , displayName(entry.isSpecial ? GetFileName(entry.name) : entry.name)
-    , isFolder(entry.isFolder)
-    , isSpecial(entry.isSpecial)
-{
-}
-
 std::vector<ZFileEntry> ZFile::GetEntries(const ZString& folder)
 {
     std::vector<ZFileEntry> entries;

@@ -293,9 +293,7 @@ TEST_F(File, Lists)
     const std::vector<ZFileEntry> top = ZFile::GetEntries("");
     EXPECT_EQ(top.front().name, "/");
     EXPECT_TRUE(top.back().isSpecial);
-    EXPECT_EQ(ZDirectoryEntry(top.front()).displayName, "/");
-    EXPECT_EQ(ZDirectoryEntry(top.back()).displayName, "Downloads");
-    EXPECT_EQ(ZDirectoryEntry(top.back()).path, top.back().name);
+    EXPECT_EQ(GetFileName(top.back().name), "Downloads");
 }
 
 TEST_F(File, MountedVolumes)
