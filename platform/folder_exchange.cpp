@@ -3,8 +3,22 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <unistd.h>
 
 namespace platform {
+
+// Whether we may change the folder and all folders in it.
+static int CheckAccess(const std::filesystem::path& folder)
+{
+    if (access(folder.c_str(), R_OK | W_OK | X_OK) < 0)
+        return errno;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; entry != end; entry.increment(error))
+        if (is_directory(entry->symlink_status(error)))
+            if (const int denied = CheckAccess(entry->path()))
+                return denied;
+    return error.value();
+}
 
 int CloneFolder(const std::string& path, const std::string& newPath)
 {
@@ -12,6 +26,8 @@ int CloneFolder(const std::string& path, const std::string& newPath)
     std::error_code error;
     if (!is_directory(std::filesystem::symlink_status(path, error)))
         return ENOTDIR;
+    if (const int denied = CheckAccess(path))
+        return denied;
     std::filesystem::copy(path, newPath, recursive | create_hard_links | copy_symlinks, error);
     return error.value();
 }

@@ -6,7 +6,8 @@
 namespace platform {
 
 // Makes a new folder with all that the given one holds. No content is copied: each file gets a second name, so it may
-// be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder.
+// be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder, and a folder that we
+// couldn't empty, since its clone could never be deleted.
 int CloneFolder(const std::string& path, const std::string& newPath);
 // Swaps the names of two folders in one step.
 int Exchange(const std::string& path, const std::string& other);

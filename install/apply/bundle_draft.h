@@ -6,7 +6,8 @@
 // changed. Whenever the program is killed, a host sees the old bundle or the new one, and a draft that is left over may
 // be deleted.
 //
-// Where the disk can't exchange two folders, or the bundle is a link, an existing bundle is changed in place.
+// Where the disk can't exchange two folders, or the bundle is a link or has a protected folder, an existing bundle is
+// changed in place.
 class ZBundleDraft {
 public:
     explicit ZBundleDraft(const ZString& bundle);

@@ -1,5 +1,6 @@
 #include "install/apply/install_record.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/file/safe_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
@@ -35,9 +36,12 @@ ZInstallRecord ZInstallRecord::OpenForRemoval(const ZString& path, const ZInstal
 ZInstallRecord ZInstallRecord::OpenForInstallation(
     const ZString& path, const ZXmlItem& script, const ZStringArray& plugins, const ZInstallTarget& target)
 {
+    // One that is merely out of reach must not be replaced.
+    if (!IsGone(path))
+        ZFileStream(path).Close();
     ZInstallRecord record(path);
     if (!Attempt("Read record", [&] { record = OpenForRemoval(path, target); })) {
-        // What stands before the damage may know of former folders.
+        // What the damage has spared may know of former folders.
         Attempt("Read damaged record", [&] {
             ZXmlItem stump;
             stump.LoadFromFile(path);
@@ -70,25 +74,40 @@ void ZInstallRecord::SetScript(const ZXmlItem& script)
         list->Remove();
 }
 
+// Throws for a damaged entry, but only after it has read all others.
 void ZInstallRecord::ReadEntries(const ZXmlItem& list)
 {
+    ZString damage;
     for (const ZXmlItem& folder : list.SubItems("folder")) {
-        const ZString root = folder.GetAttribute("path").ToText();
-        if (!root.StartsWith(u"/"))
-            throw ZException(ZFormat("The folder \"{0}\" is not absolute.", root), ZErrorCode::CorruptContent);
+        const ZString root = folder.GetAttributeText("path");
+        if (!root.StartsWith(u"/")) {
+            damage = ZFormat("The folder \"{0}\" is not absolute.", root);
+            continue;
+        }
         if (folder.GetAttributeBool("remove"))
             Add(MakeRemovalStep(Kind::RemoveFolder, root, root));
         for (const ZXmlItem& item : folder) {
             const Kind kind = item.GetName() == "file" ? Kind::DeleteFile : Kind::RemoveFolder;
-            Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, item.GetAttribute("path").ToText())));
+            try {
+                Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, item.GetAttributeText("path"))));
+            } catch (const ZException& exception) {
+                damage = exception.GetMessage();
+            }
         }
     }
+    if (!damage.IsEmpty())
+        throw ZException(damage, ZErrorCode::CorruptContent);
+}
+
+ZInstallRecord::Key ZInstallRecord::GetKey(const ZInstallStep& step)
+{
+    return {step.path, step.kind == Kind::CreateFolder || step.kind == Kind::RemoveFolder};
 }
 
 void ZInstallRecord::Add(ZInstallStep step, bool isCurrent)
 {
     step.item = nullptr;
-    Entry& entry = m_entries[step.path];
+    Entry& entry = m_entries[GetKey(step)];
     entry = {std::move(step), isCurrent};
 }
 
@@ -128,18 +147,18 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFilter* filter) const
 ZInstallPlan ZInstallRecord::PlanCleanup(const ZInstallPlan& installation) const
 {
     std::set<ZString> bundles;
-    std::set<ZString> paths;
+    std::set<Key> keys;
     for (const ZInstallStep& step : installation) {
         if (step.bundle.IsEmpty())
             continue;
-        paths.insert(step.path);
+        keys.insert(GetKey(step));
         if (step.kind == Kind::WriteFile)
             bundles.insert(step.bundle);
     }
     return Plan([&](const Entry& entry) {
         const ZInstallStep& step = entry.step;
         return !entry.isCurrent && bundles.contains(step.bundle) && step.path != step.bundle
-            && !paths.contains(step.path);
+            && !keys.contains(GetKey(step));
     });
 }
 
@@ -148,7 +167,7 @@ void ZInstallRecord::Forget(const ZInstallPlan& plan)
     // A folder that still holds something gets another chance.
     for (const ZInstallStep& step : plan)
         if (step.kind == Kind::DeleteFile || IsGone(step.path))
-            m_entries.erase(step.path);
+            m_entries.erase(GetKey(step));
 }
 
 void ZInstallRecord::Save() const
@@ -157,7 +176,7 @@ void ZInstallRecord::Save() const
     ZXmlItem stored(m_script.GetName());
     ZXmlItem& list = stored.AddSubItem(ListName);
     stored.MergeFrom(m_script);
-    for (const auto& [path, entry] : m_entries) {
+    for (const auto& [key, entry] : m_entries) {
         const ZInstallStep& step = entry.step;
         ZXmlItem* folder = nullptr;
         for (ZXmlItem& known : list)
@@ -167,7 +186,7 @@ void ZInstallRecord::Save() const
             folder = &list.AddSubItem("folder");
             folder->SetAttribute("path", step.root);
         }
-        if (path == step.root)
+        if (step.path == step.root)
             folder->SetAttribute("remove", 1);
         else
             folder->AddSubItem(step.kind == Kind::DeleteFile ? "file" : "dir")

@@ -10,7 +10,8 @@ public:
     // Throws when the file is missing or damaged.
     static ZInstallRecord OpenForRemoval(const ZString& path, const ZInstallTarget& target);
     // Takes the script, whose folders are resolved, and adds what it installs for these plug-ins. In place of a missing
-    // or damaged record, the files of the script that are on the disk are taken for the installed ones.
+    // or damaged record, the files of the script that are on the disk are taken for the installed ones. Throws when
+    // the record can't be opened.
     static ZInstallRecord OpenForInstallation(
         const ZString& path, const ZXmlItem& script, const ZStringArray& plugins, const ZInstallTarget& target);
     // False when there is no record, or when all its files have been removed. True for a damaged record.
@@ -33,6 +34,10 @@ private:
         bool isCurrent = false;
     };
 
+    // The full path, and whether it is a folder: one version's file may be a folder in the next.
+    using Key = std::pair<ZString, bool>;
+    static Key GetKey(const ZInstallStep& step);
+
     explicit ZInstallRecord(const ZString& path)
         : m_path(path)
     {
@@ -46,6 +51,5 @@ private:
 
     ZString m_path;
     ZXmlItem m_script;
-    // The entries by their full path.
-    std::map<ZString, Entry> m_entries;
+    std::map<Key, Entry> m_entries;
 };

@@ -156,6 +156,21 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
+// What a bundle loses goes before the rest of it is written, since it may be in the way.
+ZInstallPlan AddCleanup(const ZInstallPlan& installation, const ZInstallPlan& cleanup)
+{
+    std::map<ZString, ZInstallPlan> byBundle;
+    for (const ZInstallStep& step : cleanup)
+        byBundle[step.bundle].push_back(step);
+    ZInstallPlan plan;
+    for (const ZInstallStep& step : installation) {
+        if (const auto steps = byBundle.extract(step.bundle))
+            plan.insert(plan.end(), steps.mapped().begin(), steps.mapped().end());
+        plan.push_back(step);
+    }
+    return plan;
+}
+
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress)
 {
@@ -169,7 +184,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
 
     MoveFormerFiles(plan);
     const ZInstallPlan cleanup = record.PlanCleanup(plan);
-    plan.insert(plan.end(), cleanup.begin(), cleanup.end());
+    plan = AddCleanup(plan, cleanup);
     ZTreeInstaller installer(&package, job, dialogs, progress);
     // What merely looks like the package's program is never started.
     for (const Program& program : programs)

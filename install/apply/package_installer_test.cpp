@@ -418,6 +418,7 @@ TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
     AddFile(bundle, "A.so", "a");
     ZXmlItem& dropped = AddFolder(bundle, "Resources");
     AddFile(dropped, "skin", "s");
+    AddFile(dropped, "presets.png", "p");
     Pack(script);
     EXPECT_EQ(Install(), "");
     Save("vst/A.vst3/mine", "m");
@@ -430,6 +431,58 @@ TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
     Save("vst/A.vst3/Resources/skin", "mine");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst/A.vst3"), "mine=m;Resources/;Resources/skin=mine");
+}
+
+TEST_F(PackageInstallerTest, AFileOfABundleMayBecomeAFolderAndBack)
+{
+    const auto pack = [&](bool asFolder) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(asFolder ? AddFolder(bundle, "skin") : bundle, "skin", std::string(asFolder ? 1 : 300'000, 's'));
+        Pack(script);
+    };
+    for (const bool asFolder : {true, false, true}) {
+        pack(asFolder);
+        EXPECT_EQ(Install(), "");
+    }
+    // After a failed update both are on record.
+    pack(false);
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install(), "");
+    }
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/skin/;A.vst3/skin/skin=s");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")));
+}
+
+TEST_F(PackageInstallerTest, WhatIsProtectedFailsTheJobOnlyUntilItIsOpenAgain)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(AddFolder(script, "A.vst3"), "Contents"), "A.so", "a");
+    Pack(script);
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+    const struct {
+        const char* path;
+        int access;
+        bool installs;
+    } cases[] = {
+        {"vst/A.vst3", 0, false},
+        {"vst/A.vst3", 0555, false},
+        {"vst/A.vst3/Contents", 0111, false},
+        {"test.state", 0, true},
+    };
+    for (const auto& c : cases) {
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            const bool isInstalled = Install().empty();
+            platform::testing::SetAccess(Path(c.path).ToUtf8().c_str(), c.access);
+            const bool hasFailed = !(c.installs ? Install() : Uninstall()).empty();
+            platform::testing::SetAccess(Path(c.path).ToUtf8().c_str(), 0755);
+            return isInstalled && hasFailed && Uninstall().empty() && !ZFile::Exists(Path("vst"));
+        })) << c.path
+            << ' ' << c.access;
+    }
 }
 
 TEST_F(PackageInstallerTest, ARecordOfAnEarlierProgramLeadsToItsFolder)
@@ -454,6 +507,22 @@ TEST_F(PackageInstallerTest, ARecordOfAnEarlierProgramLeadsToItsFolder)
         EXPECT_EQ(Uninstall(), "");
         EXPECT_FALSE(ZFile::Exists(Path("old")));
     }
+}
+
+TEST_F(PackageInstallerTest, ADamagedEntryCostsNoOtherItsPlaceOnRecord)
+{
+    for (const char* name : {"victim", "old/A.so"})
+        Save(name, "");
+    Save("test.state",
+        R"(<p><installed><folder path="relative"/><folder path=")" + Path("old").ToUtf8()
+            + R"("><file path="../victim"/><file path="A.so"/></folder></installed></p>)");
+    EXPECT_NE(Uninstall(), "");
+    EXPECT_EQ(Read("old"), "A.so=");
+    Pack(MakeScript());
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("old"), "");
+    EXPECT_TRUE(ZFile::Exists(Path("victim")));
 }
 
 TEST_F(PackageInstallerTest, APackageCantPutForeignFilesOnRecord)

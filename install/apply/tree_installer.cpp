@@ -29,6 +29,14 @@ static bool IsStateFile(const ZString& path)
         || HasExtension(path, u"zXXX");
 }
 
+// In a bundle, only a file that presets are merged into can hold any of the user's.
+static bool MayHoldUsersPresets(const ZInstallStep& step)
+{
+    if (step.bundle.IsEmpty())
+        return HasInName(step.path, u"presets");
+    return step.path != step.bundle && (HasExtension(step.path, u"presets") || HasInName(step.path, u"presets.xml"));
+}
+
 // Work is counted in bytes. Folders take no time worth showing, and an empty file takes some.
 static constexpr double WorkOfAFile = 4096;
 
@@ -279,10 +287,11 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
     ShowProgress("Uninstalling ", step.path);
     WriteToLog("    Trying to delete " + step.path);
     CommitFiles();
-    if (IsGone(Locate(step)))
-        return;
     const bool isBundle = step.path == step.bundle;
-    if (!isBundle && HasInName(step.path, u"presets"))
+    // A folder of that name is not the file.
+    if (IsGone(Locate(step)) || (!isBundle && ZFile::IsFolder(Locate(step))))
+        return;
+    if (MayHoldUsersPresets(step))
         return WriteToLog("    Not deleting the file, since it is a presets file");
     WriteToLog("    Deleting file " + step.path);
     try {
@@ -309,7 +318,7 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
             ZFile::RemoveFolder(LocateForChange(step));
     } catch (const ZException& exception) {
         WriteToLog("    " + exception.GetMessage());
-        if (step.path == step.bundle && !IsLink(step.path))
+        if (!step.bundle.IsEmpty() && !IsLink(Locate(step)) && !ZFile::IsFile(Locate(step)))
             m_failures.push_back(exception.GetMessage());
     }
 }
