@@ -26,7 +26,8 @@ public:
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 
-    // A preset is the attribute "value", without a name.
+    // A preset is the attribute "value", which lists show in place of a name.
+    bool HasCustomState() const override { return true; }
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
 

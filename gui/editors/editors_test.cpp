@@ -1,12 +1,14 @@
-#include "data/tree/xml_item.h"
+#include "data/tree/tree_file.h"
 #include "foundation/random.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/selector.h"
 #include "gui/controls/tracker.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/global_settings.h"
 #include "gui/core/windows_module.h"
 #include "gui/describe/description.h"
+#include "gui/dialogs/documentation.h"
 #include "gui/dialogs/testing/dialog_test.h"
 #include "gui/editors/color_button.h"
 #include "gui/editors/color_editor.h"
@@ -182,6 +184,23 @@ TEST_F(Editors, ColorsAndStylesComeBackFromTheirPresets)
     ClickCaptionButton(styles, "Next");
     EXPECT_EQ(Settings(), stored);
     EXPECT_FALSE(Find<ZCheckBox>(styles, "Invert").IsChecked());
+}
+
+TEST_F(Editors, TheManualShowsTheStoredColorAndLeavesThePresetsAlone)
+{
+    constexpr ZColor Stored = ZColor::Rgb(0x12, 0x34, 0x56);
+    auto& editor = AddClient<ZColorEditor>("Color", Stored);
+    editor.SetCaptionType(ZCaptionType::Normal);
+    Open();
+    ClickCaptionButton(editor, "Create");
+
+    ZGlobalSettings::Get().doc = 1;
+    const ZString page = WriteDocumentationPage(editor);
+    ZGlobalSettings::Get().doc = 0;
+    EXPECT_EQ(LoadCheckedFromFile(GetDataPath_File_User("zcolor.presets")).CountSubItems("preset"), 1);
+    ZBitmap browser;
+    browser.LoadPngFile(ZFile::GetSiblingPath(page, "images/Presets_zcolor.png"));
+    EXPECT_GT(std::count(browser.GetRow(0), browser.GetRow(browser.GetHeight()), Stored), 48 * 10);
 }
 
 TEST_F(Editors, TheColorButtonFollowsItsEditorUntilCancel)

@@ -2,6 +2,7 @@
 #include "foundation/random.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
+#include "gui/dialogs/documentation_writer.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/presets/browser.h"
 #include "presets/preset_lookup.h"
@@ -50,7 +51,8 @@ void ZPresetManager::RunCommand(ZControl* control, const std::function<void()>& 
 {
     const ZControlPtr owner(control);
     const auto database = m_database;
-    if (!database)
+    // The documentation clicks every caption button, which must not create, mark or load the user's presets.
+    if (!database || ZDocumentationWriter::GetCurrent())
         return;
     RunOrShowError(control, command);
     if (const auto warning = database->TakeWarning())

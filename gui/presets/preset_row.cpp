@@ -51,6 +51,10 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
             else
                 ShowManagerWindow(&parent);
         });
+    presets.OnClick.AddHandler(this, [this, &parent] {
+        if (ZDocumentationWriter::GetCurrent())
+            ShowManagerWindow(&parent);
+    });
     if (options.showName)
         m_nameButton = {&parent, &presets};
     if (options.stepButtons) {
