@@ -104,8 +104,13 @@ int32_t ZHarborkeep::Run()
     // Before the log, which belongs to the instance that runs.
     const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
     if (!m_instance.Acquire(instanceFile.ToUtf8())) {
-        ShowFatalError(ZFile::Exists(instanceFile) ? "Another instance of ZHarborkeep is already running!"
-                                                   : "ZHarborkeep can't write to its folder " + dataFolder);
+        constexpr const char* IsRunning = "Another instance of ZHarborkeep is already running!";
+        if (!ZFile::Exists(instanceFile))
+            ShowFatalError("ZHarborkeep can't write to its folder " + dataFolder);
+        else if (m_hasGui)
+            ShowInformationMessage(nullptr, IsRunning);
+        else
+            ShowFatalError(IsRunning);
         return ExitBusy;
     }
     OpenLog(ZFile::CombinePath(dataFolder, "log.txt"));

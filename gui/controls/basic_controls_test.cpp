@@ -226,6 +226,34 @@ TEST_F(ScrollTest, AScrollerMovesItsContentAndFollowsTheFocus)
     EXPECT_EQ(scroller.GetContent().GetWindowPosition().y, top);
 }
 
+TEST_F(ScrollTest, IdleBarsCanGiveTheirRoomToTheContent)
+{
+    auto& scroller = AddClient<ZScrollerContainer>("Scroller", ZAxes<bool>{true, true});
+    scroller.hidesIdleBars = true;
+    Open();
+    const ZRect room = scroller.GetWholeClientRect();
+    const struct {
+        ZSize excess;
+        ZAxes<bool> bars;
+    } cases[] = {
+        {{0, 0}, {false, false}},
+        {{-50, 1}, {false, true}},
+        {{1, -50}, {true, false}},
+        // One bar makes the other necessary.
+        {{0, 1}, {true, true}},
+        {{1, 0}, {true, true}},
+        {{0, 0}, {false, false}},
+    };
+    for (const auto& [excess, bars] : cases) {
+        SCOPED_TRACE(testing::Message() << excess.width << ", " << excess.height);
+        scroller.GetContent().FixMinimalSize(ZSize{room.Width() + excess.width, room.Height() + excess.height});
+        scroller.Refresh();
+        EXPECT_EQ(scroller.GetScrollBar(ZAxis::Horizontal).IsVisible(), bars.x);
+        EXPECT_EQ(scroller.GetScrollBar(ZAxis::Vertical).IsVisible(), bars.y);
+        EXPECT_EQ(scroller.GetClientRect() == room, !bars.x && !bars.y);
+    }
+}
+
 TEST_F(ScrollTest, ALongTextWrapsAndScrolls)
 {
     ZString text;

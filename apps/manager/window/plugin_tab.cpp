@@ -130,18 +130,16 @@ void ZPluginTab::ShowCatalogue()
     ZControl& list = *m_list;
     list.DeleteChildren();
     m_titles.clear();
+    m_grids.clear();
     m_tiles.clear();
-    std::vector<ZLayout*> grids;
+    m_nextRow = 0;
     for (const ZInstallModel::Category& category : m_model.GetCategories()) {
         ZStatic* title = m_titles.emplace_back(&AddRow(list).Add<ZStatic>("Category", category.name, true));
         title->font = ZStdFont::Large3;
         title->measuresCaption.x = false;
         title->layoutBorder.y = 1;
-        grids.push_back(&AddRow(list).Add<ZTileGrid>(category.columns).GetTiles());
+        m_grids.push_back(&AddRow(list).Add<ZTileGrid>(category.columns).GetTiles());
     }
-    for (size_t i = 0; i < m_model.rows.size(); ++i)
-        if (!m_model.rows[i].IsRetired())
-            AddTile(*grids[size_t(m_model.rows[i].categoryIndex)], i);
 
     FillFilterBoxes(*m_filterBoxes, m_model.GetCategoryFilters(), &ZInstallModel::SwitchCategory);
     FillBundles();
@@ -150,6 +148,15 @@ void ZPluginTab::ShowCatalogue()
         versions.push_back(choice.name);
     m_versions->SetNames(std::move(versions));
     m_versionSwitcher->RequestLayout();
+}
+
+// More than a screen shows. The rest follows with the next calls, so that a long list doesn't delay the window.
+void ZPluginTab::AddSomeTiles()
+{
+    constexpr size_t AtOnce = 64;
+    for (const size_t end = std::min(m_nextRow + AtOnce, m_model.rows.size()); m_nextRow < end; ++m_nextRow)
+        if (const ZPluginRow& row = m_model.rows[m_nextRow]; !row.IsRetired())
+            AddTile(*m_grids[size_t(row.categoryIndex)], m_nextRow);
 }
 
 void ZPluginTab::AddTile(ZLayout& grid, size_t index)
@@ -178,10 +185,9 @@ void ZPluginTab::AddTile(ZLayout& grid, size_t index)
     name.measuresCaption.x = false;
 
     ZLayout& bottom = plate.AddLayout<ZSideLayout>(ZSide::Bottom);
-    // As wide as the button, so that the state stands below the title.
-    auto& counterweight = bottom.Add<ZStatic>("Counterweight");
-    counterweight.minimalClientSize.width = 32;
     auto& state = bottom.Add<ZStatic>("State", ZString(), true);
+    // As much as the button takes, so that the state stands below the title.
+    bottom.SetSpace(state, 40);
     state.measuresCaption.x = false;
     state.GetCaptionMember().placement = ZPlace_Center;
     state.GetCaptionMember().color = ZStdColor::Blue;
@@ -209,6 +215,7 @@ void ZPluginTab::Refresh()
 {
     if (TakeNewCatalogue())
         ShowCatalogue();
+    AddSomeTiles();
     ZManagerPage::Refresh();
     for (size_t i = 0; i < m_titles.size(); ++i)
         m_titles[i]->SetVisible(m_model.IsCategoryShown(int32_t(i)));

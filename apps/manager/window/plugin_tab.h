@@ -28,6 +28,7 @@ private:
     void AddActionRow();
 
     void ShowCatalogue();
+    void AddSomeTiles();
     void AddTile(ZLayout& grid, size_t row);
     void FillBundles();
 
@@ -42,5 +43,8 @@ private:
     ZNamedValue* m_versions;
     // By the model's categories.
     std::vector<ZStatic*> m_titles;
+    std::vector<ZLayout*> m_grids;
     std::vector<Tile> m_tiles;
+    // The first row that has no tile yet.
+    size_t m_nextRow = 0;
 };

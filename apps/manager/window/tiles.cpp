@@ -141,9 +141,9 @@ void ZTilePicture::PaintContent(ZDrawer& drawer)
     if (m_scaled.GetWidth() != width || m_scaled.GetHeight() != height) {
         // Sampling alone would skip pixels.
         m_scaled = m_picture;
-        while (m_scaled.GetWidth() >= 2 * width && m_scaled.GetHeight() >= 2 * height)
+        while (m_scaled.GetWidth() >= 3 * width && m_scaled.GetHeight() >= 3 * height)
             m_scaled.Resize(m_scaled.GetWidth() / 2, m_scaled.GetHeight() / 2, ZSampling::Bilinear);
-        m_scaled.Resize(width, height, ZSampling::Bicubic);
+        m_scaled.Resize(width, height, ZSampling::Bilinear);
     }
     const ZPoint corner{(GetWidth() - width) / 2, (GetHeight() - height) / 2};
     const uint8_t opacity = m_isFaded || !IsEnabledUpToRoot() ? 100 : 255;

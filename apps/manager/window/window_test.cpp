@@ -431,7 +431,7 @@ TEST_F(WindowTest, TheProgramRefusesASecondInstanceAndEndsOnASignal)
     Program first({ZHARBORKEEP_PROGRAM});
     display->waitForWindow(MainTitle);
     Program second({ZHARBORKEEP_PROGRAM});
-    display->requestClose(display->waitForWindow("Error"));
+    display->requestClose(display->waitForWindow("Information"));
     ASSERT_TRUE(display->waitFor([&] { return second.exitCode().has_value(); }));
     EXPECT_EQ(second.exitCode(), ExitBusy);
 
