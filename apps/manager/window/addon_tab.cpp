@@ -101,6 +101,7 @@ void ZAddonTab::AddTile(ZLayout& grid, size_t index)
         EscapeXmlText(addon.GetName()), price, addon.GetDescription());
     auto& description = *new ZStatic(&plate, "Description", ZCaption::FromMarkup(markup, 0), true);
     description.plastic = true;
+    description.layoutBorder = {4, 4};
     description.captionAlpha = 255;
     plate.SetClientControl(&description);
 

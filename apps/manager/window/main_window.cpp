@@ -46,6 +46,7 @@ ZMainWindow::ZMainWindow(ZManager& manager)
     windowFlags.nonActivating = true;
 
     AddTitle();
+    WriteToLog("\nHarborkeep up to date: 1");
     AddTabs();
     AddBottomRows();
     Refresh();
