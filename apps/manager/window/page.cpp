@@ -86,8 +86,9 @@ void ZManagerPage::FillFilterBoxes(ZControl& panel, const std::vector<ZInstallMo
         auto& box = row.Add<ZCheckBox>(name, name, uint8_t(isOn));
         box.font = ZStdFont::Large1;
         box.layoutRatio = {0, 0};
-        box.OnChange.AddHandler(
-            this, [this, &box, switchFilter] { Run([&] { (m_model.*switchFilter)(box.name, box.IsChecked()); }); });
+        box.OnChange.AddHandler(this, [this, &box, switchFilter] {
+            Run([&] { std::invoke(switchFilter, m_model, box.name, box.IsChecked()); });
+        });
     }
 }
 

@@ -352,7 +352,7 @@ TEST_F(WindowTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
             "Clear", "Drums/Download", "InstallAll", "UninstallAddons", "AAX", "DeletePackages", "Yes", "Yes", "No",
             "Ok", "Ok", "Cancel"};
         const ZKey keys[] = {ZKey::Escape, ZKey::A, ZKey::Backspace};
-        std::minstd_rand random(testing::UnitTest::GetInstance()->random_seed() + 1);
+        std::minstd_rand random(GTEST_FLAG_GET(random_seed) + 1);
         User::Sees("Install");
         for (int32_t actions = 0; actions < 150;) {
             std::optional<platform::window::Point> point;
@@ -373,6 +373,13 @@ TEST_F(WindowTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
             if (++actions % 5 == 0)
                 display->pressKey(keys[random() % std::size(keys)]);
         }
+        // An end in the middle of a run would leave it half done.
+        User::With<ZControl>({}, [](ZControl& front) {
+            if (!front.GetOwnerWindow())
+                return !front.FindControl("Progress")->IsEnabled();
+            front.CancelOwnedModalLoops();
+            return false;
+        });
     });
     const ZXmlItem marks = LoadCheckedFromFile(GetData() + "/SettingsPlugins.xml");
     for (const ZXmlItem& mark : marks.SubItems("item")) {
