@@ -8,6 +8,7 @@
 #include <mutex>
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include FT_OUTLINE_H
 
 namespace {
 
@@ -160,15 +161,37 @@ const ZGlyph& ZFontFace::AddGlyph(char16_t code)
     return *place;
 }
 
+// Below this many pixels, fitting stems to the grid takes up the gaps between letters and words.
+static constexpr int32_t SmallestFullyHintedSize = 10;
+
+// Gives a glyph that was not hinted across an advance of whole pixels with room beside its ink, and centres it there.
+static void SpaceTinyGlyph(FT_GlyphSlot slot)
+{
+    // In 1/64 of a pixel.
+    constexpr FT_Pos LeastGap = 32, LeastBlank = 128;
+    FT_BBox ink;
+    FT_Outline_Get_CBox(&slot->outline, &ink);
+    const FT_Pos natural = slot->linearHoriAdvance / 1024;
+    if (natural == 0)
+        return;
+    const FT_Pos least = slot->outline.n_points ? ink.xMax - ink.xMin + LeastGap : LeastBlank;
+    slot->advance.x = (std::max(natural, least) + 32) / 64 * 64;
+    FT_Outline_Translate(&slot->outline, (slot->advance.x - ink.xMin - ink.xMax) / 2, 0);
+}
+
 // What can't be rendered takes no room and isn't drawn.
 void ZFontFace::RenderGlyph(char16_t code, ZGlyph& glyph)
 {
     glyph.index = int32_t(FT_Get_Char_Index(m_face.get(), code));
-    if (!glyph.index
-        || FT_Load_Glyph(
-            m_face.get(), FT_UInt(glyph.index), FT_LOAD_RENDER | FT_LOAD_FORCE_AUTOHINT | FT_LOAD_NO_BITMAP))
+    const bool isTiny = m_face->size->metrics.y_ppem < SmallestFullyHintedSize;
+    const FT_Int32 flags = FT_LOAD_FORCE_AUTOHINT | FT_LOAD_NO_BITMAP | (isTiny ? FT_LOAD_TARGET_LIGHT : 0);
+    if (!glyph.index || FT_Load_Glyph(m_face.get(), FT_UInt(glyph.index), flags))
         return;
     const FT_GlyphSlot slot = m_face->glyph;
+    if (isTiny && slot->format == FT_GLYPH_FORMAT_OUTLINE)
+        SpaceTinyGlyph(slot);
+    if (FT_Render_Glyph(slot, FT_RENDER_MODE_NORMAL))
+        return;
     glyph.advance = int32_t(slot->advance.x);
     glyph.verticalAdvance = int32_t(slot->advance.y / 64);
     glyph.left = slot->bitmap_left;
