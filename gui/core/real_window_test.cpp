@@ -58,7 +58,7 @@ protected:
 
 TEST_P(RealWindowTest, AWindowMovesResizesMaximisesAndComesBack)
 {
-    const ZString name = "Kept";
+    const ZString name = "Moved";
     {
         ZControl window(nullptr, name);
         Probe& probe = MakeWindow(window, nullptr, {280, 160});
