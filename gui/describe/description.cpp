@@ -97,8 +97,11 @@ void ReadAttributes(ZControl& control, const ZXmlItem& item)
     control.SetCaption(item.GetAttributeText("caption", control.GetCaptionText()), captionType);
     control.SetVisible(item.GetAttributeBool("visible", control.IsVisible()));
     control.SetEnabled(item.GetAttributeBool("enabled", control.IsEnabled()));
-    control.SetPosition({ReadNumber(item, "posx", control.GetPosition().x, -LargestNumber),
-        ReadNumber(item, "posy", control.GetPosition().y, -LargestNumber)});
+    // A window that is given no position opens in the middle of the screen.
+    if (item.HasAttribute("posx") || item.HasAttribute("posy")) {
+        control.SetPosition({ReadNumber(item, "posx", control.GetPosition().x, -LargestNumber),
+            ReadNumber(item, "posy", control.GetPosition().y, -LargestNumber)});
+    }
     if (item.HasAttribute("sizex") || item.HasAttribute("sizey")) {
         control.SetPlacementSize(
             {control.ScaleLength(ReadNumber(item, "sizex", 0)), control.ScaleLength(ReadNumber(item, "sizey", 0))});
