@@ -18,11 +18,12 @@ ZEdit::ZEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool h
     layoutRatio.y = 0;
     repaintOnMouseState = true;
     allowsUpperCase = false;
-    m_bars.y = &AddLayout<ZSideLayout>(ZSide::Right).Add<ZScrollBar>("VScrollBar", ZAxis::Vertical);
+    m_bars.y = &AddLayout<ZScrollBarLayout>().bar;
     m_bars.x = &AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZScrollBar>("HScrollBar", ZAxis::Horizontal);
     for (ZScrollBar* bar : {m_bars.x, m_bars.y}) {
         bar->SetVisible(false);
         bar->enableSaveState = false;
+        bar->showsWhenIdle = false;
         bar->OnChange.AddHandler(this, &ZEdit::Invalidate);
     }
     if (hasKeyboardButton) {
@@ -30,6 +31,7 @@ ZEdit::ZEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool h
         m_keyboardButton->SetFramed(false);
         m_keyboardButton->tabStop = false;
         m_keyboardButton->useParentHelp = true;
+        m_keyboardButton->layoutPlacement = ZPlace_Top;
         m_keyboardButton->OnClick.AddHandler(this, &ZEdit::OpenKeyboard);
     }
     m_caretTimer.OnTick.AddHandler(this, [this] {
@@ -256,6 +258,8 @@ void ZEdit::SetWrapLines(bool wraps)
 {
     m_wrapsLines = wraps;
     m_needsLayout = true;
+    const ZLayoutPause pause(*this);
+    m_bars.y->autoHide = m_isMultiLine;
     m_bars.y->SetVisible(m_isMultiLine);
     m_bars.x->SetVisible(m_isMultiLine && !wraps);
     Refresh();
@@ -317,8 +321,7 @@ void ZEdit::WriteHelpInfo(ZXmlItem& item) const
         {"<control>Shift+arrows/Home/End</control> modifies selection.",
             "<control>Ctrl+C</control> copies the selected text to the system clipboard.",
             "<control>Ctrl+V</control> pastes text from the system clipboard replacing the selected text or inserting "
-            "it "
-            "at the current cursor position.",
+            "it at the current cursor position.",
             "<control>Ctrl+A</control> selects the whole text.",
             "<control>Ctrl+Tab</control> inserts a tabulation character. This combination is provided because the Tab "
             "key alone moves the keyboard focus to the next control."});
@@ -355,8 +358,9 @@ void ZEdit::OpenKeyboard()
         OnChange.Post({this});
         OnEnter.Post({this});
     });
-    window.ShowWindow();
     copy.SetFocus();
+    // Last, since the handlers of the controls that lose pointer and focus may delete the edit.
+    window.ShowWindow();
 }
 
 // --- Input ---

@@ -96,8 +96,9 @@ public:
 
 protected:
     // Where the text lies.
-    virtual ZRect GetTextArea() const { return GetClientRect(); }
+    virtual ZRect GetTextArea() const;
 
+    void UpdateBorders() override;
     ZSize GetContentMinimalSize() override;
     void OnPlacementChanged() override;
     void DetachStyle() override;
@@ -131,6 +132,7 @@ private:
     // edit_layout.cpp
     bool IsMasked() const { return m_showCharacter && !m_isMultiLine; }
     int32_t GetLineHeight() const;
+    int32_t GetTextMargin() const;
     int32_t GetVisibleLineCount() const;
     std::optional<int32_t> GetWrapWidth() const;
     std::u16string_view GetLineText(int32_t line) const;

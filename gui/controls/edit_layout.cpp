@@ -1,6 +1,6 @@
 #include "gui/controls/edit.h"
+#include "gui/controls/button.h"
 #include "gui/controls/scroll_bar.h"
-#include "gui/controls/value_bound_control.h"
 #include "gui/core/styles.h"
 
 // Offsets are pixels from the start of a line.
@@ -10,6 +10,19 @@ static constexpr int32_t CaretBlinkMs = 200;
 int32_t ZEdit::GetLineHeight() const
 {
     return std::max(GetFont().GetLineHeight(), 1);
+}
+
+// Above and below the lines of a multi-line edit, so that the first one lies where a single line does.
+int32_t ZEdit::GetTextMargin() const
+{
+    const ZControlFrame frame = GetStyle().GetFrame(*this);
+    const int32_t row = frame.leastSize.height - frame.insets.top - frame.insets.bottom;
+    return m_isMultiLine ? std::max((row - GetLineHeight()) / 2, 0) : 0;
+}
+
+ZRect ZEdit::GetTextArea() const
+{
+    return ZInsets{0, GetTextMargin(), 0, GetTextMargin()}.Shrink(GetClientRect());
 }
 
 int32_t ZEdit::GetVisibleLineCount() const
@@ -123,17 +136,34 @@ void ZEdit::ShowCaret()
     Invalidate();
 }
 
+void ZEdit::UpdateBorders()
+{
+    if (!m_keyboardButton)
+        return;
+    const int32_t row = GetLineHeight() + 2 * GetTextMargin();
+    m_keyboardButton->layoutRatio.y = m_isMultiLine ? 0 : 100;
+    m_keyboardButton->minimalClientSize.height = m_isMultiLine ? int32_t(row / GetStyle().GetScale()) : 0;
+    m_keyboardButton->InvalidateMinimalSize();
+}
+
 ZSize ZEdit::GetContentMinimalSize()
 {
-    return {0, std::clamp(lines, 0, 1000) * GetLineHeight()};
+    return {0, std::clamp(lines, 0, 1000) * GetLineHeight() + 2 * GetTextMargin()};
 }
 
 void ZEdit::OnPlacementChanged()
 {
-    ZControl::OnPlacementChanged();
-    m_needsLayout |= !m_isMultiLine || m_lines.GetWrapWidth() != GetWrapWidth();
-    FollowVariable();
-    UpdateScrollBars();
+    const bool hadBar = m_bars.y->IsVisible();
+    const auto place = [this] {
+        ZControl::OnPlacementChanged();
+        m_needsLayout |= !m_isMultiLine || m_lines.GetWrapWidth() != GetWrapWidth();
+        FollowVariable();
+        UpdateScrollBars();
+    };
+    place();
+    // Once more is enough: a text that fits beside the bar also fits without it.
+    if (m_bars.y->IsVisible() != hadBar)
+        place();
 }
 
 void ZEdit::DetachStyle()

@@ -8,10 +8,11 @@ constexpr int32_t CheckBoxMargin = 4;
 
 ZListView::ZListView(ZControl* parent, ZString name)
     : ZControl(parent, std::move(name))
-    , m_scrollBar(&AddLayout<ZSideLayout>(ZSide::Right).Add<ZScrollBar>("VScrollBar"))
+    , m_scrollBar(&AddLayout<ZScrollBarLayout>().bar)
 {
     repaintOnMouseState = true;
     allowsUpperCase = false;
+    m_scrollBar->autoHide = true;
     m_scrollBar->OnChange.AddHandler(this, [this] {
         UpdateHotItem();
         Invalidate();
@@ -104,9 +105,16 @@ void ZListView::Refresh()
 void ZListView::OnPlacementChanged()
 {
     const ZControlPtr self(this);
-    ZControl::OnPlacementChanged();
-    if (self)
-        UpdateCells();
+    const bool hadBar = m_scrollBar->IsVisible();
+    const auto place = [&] {
+        ZControl::OnPlacementChanged();
+        if (self)
+            UpdateCells();
+    };
+    place();
+    // Once more is enough: rows that fit beside the bar also fit without it.
+    if (self && m_scrollBar->IsVisible() != hadBar)
+        place();
 }
 
 // --- Painting ---

@@ -40,11 +40,11 @@ void ZScrollBar::SetRange(int32_t minimum, int32_t maximum, int32_t position, in
     if (before != std::tuple(m_minimum, m_maximum, m_position, m_pageSize))
         Invalidate();
     const bool scrolls = GetUnitCount() > m_pageSize;
-    if (autoHide)
+    const ZControlPtr self(this);
+    SetEnabled(scrolls);
+    if (self && autoHide)
         SetVisible(scrolls);
-    else
-        SetEnabled(scrolls);
-    if (notify)
+    if (self && notify)
         OnChange.ExecuteImmediately({this});
 }
 
@@ -114,6 +114,11 @@ ZStyleState ZScrollBar::GetStyleState() const
     state.thumb
         = GetAxis() == ZAxis::Horizontal ? ZRect{start, 0, end, GetHeight() - 1} : ZRect{0, start, GetWidth() - 1, end};
     return state;
+}
+
+bool ZScrollBar::Paint(ZDrawer& drawer)
+{
+    return (showsWhenIdle || IsEnabled()) && ZControl::Paint(drawer);
 }
 
 ZCursor ZScrollBar::GetCursorAt(ZPoint point)
@@ -197,4 +202,17 @@ bool ZScrollBar::OnKeyDown(const ZInputEvent& event)
     default: return ZControl::OnKeyDown(event);
     }
     return true;
+}
+
+ZScrollBarLayout::ZScrollBarLayout(ZControl& owner)
+    : ZSideLayout(owner, ZSide::Right)
+    , bar(Add<ZScrollBar>("VScrollBar"))
+{
+}
+
+ZSize ZScrollBarLayout::AddMinimalSize(ZSize inside) const
+{
+    if (bar.autoHide && !bar.IsVisible())
+        inside.width += bar.GetCellSize().width;
+    return ZSideLayout::AddMinimalSize(inside);
 }

@@ -21,8 +21,10 @@ ZScrollerContainer::ZScrollerContainer(ZControl* parent, ZString name, ZAxes<boo
     layout.spacing = GetDefaultMetric(ZStdMetric::ScrollerLayoutSpace);
     layout.AttachControl(*m_bars.x, ZCornerLayout::Target::Bottom);
     layout.AttachControl(*m_bars.y, ZCornerLayout::Target::Right);
-    for (ZScrollBar* bar : {m_bars.x, m_bars.y})
+    for (ZScrollBar* bar : {m_bars.x, m_bars.y}) {
+        bar->showsWhenIdle = false;
         bar->OnChange.AddHandler(this, &ZScrollerContainer::FollowBars);
+    }
     SetScrolling(true);
 }
 

@@ -7,6 +7,8 @@
 using enum ZAxis;
 
 static constexpr int32_t MostLines = 256;
+// Design pixels at both ends of a bar, so that it doesn't reach beyond the controls beside it.
+static constexpr int32_t BarMargin = 8;
 
 static int32_t CoordinateOf(ZPoint point, ZAxis axis)
 {
@@ -162,7 +164,8 @@ void ZSplitter::OnPlacementChanged()
 
 void ZSplitter::PaintContent(ZDrawer& drawer)
 {
-    const ZRect& area = GetClientRect();
+    const int32_t margin = ScaleLength(BarMargin);
+    const ZRect area = ZInsets{margin, margin, margin, margin}.Shrink(GetClientRect());
     for (ZAxis axis : {Horizontal, Vertical}) {
         for (size_t gap = 0; gap + 1 < m_lines[axis].size(); ++gap) {
             const int32_t from = GetLineEnd(axis, gap) + ScaleLength(border);

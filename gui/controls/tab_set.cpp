@@ -175,13 +175,11 @@ void ZTabSet::WriteHelpInfo(ZXmlItem& item) const
     ZControl::WriteHelpInfo(item);
     WriteControlHelp(item, "Tab-set",
         "Tab-set is typically used wherever there is too much to edit, but not enough space to display it all. It can "
-        "be "
-        "also used to switch between possible alternatives.",
+        "be also used to switch between possible alternatives.",
         {"<control>Left mouse button</control> selects a tab.",
             "<control>Ctrl + Left mouse button or Right mouse button</control> displays the whole tab in a pop-up "
-            "window "
-            "(this is not used for all sets of tabs). This comes handy when you want to have multiple tabs visible at "
-            "the same time.",
+            "window (this is not used for all sets of tabs). This comes handy when you want to have multiple tabs "
+            "visible at the same time.",
             "<control>Left and Right arrows</control> select the neighbouring tab.",
             "Click on one of the buttons on the border to scroll the control and show tabs that are currently "
             "invisible."});

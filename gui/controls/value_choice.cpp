@@ -138,8 +138,10 @@ static ZPopupWindow* MakePanel(ZControl& owner, const std::vector<ZValueGroup>& 
     return fits ? panel.release() : nullptr;
 }
 
-ZEvent& OpenValueChoice(ZControl& owner, const ZValueLink& link, bool allowsGroups)
+void OpenValueChoice(
+    ZControl& owner, const ZValueLink& link, bool allowsGroups, std::function<void(int32_t index)> choose)
 {
+    const auto onChoice = [choose = std::move(choose)](const ZEventArgs& choice) { choose(int32_t(choice.value)); };
     ZStringArray texts;
     for (int32_t i = 0; i < link.GetStepCount(); ++i)
         texts.push_back(link.GetIndexText(i));
@@ -148,8 +150,8 @@ ZEvent& OpenValueChoice(ZControl& owner, const ZValueLink& link, bool allowsGrou
     const auto groups = allowsGroups ? GroupValues(texts) : std::vector<ZValueGroup>();
     if (ZPopupWindow* panel = groups.empty() ? nullptr : MakePanel(owner, groups, currentIndex)) {
         ZWindows::Get().SetPopup(panel);
-        panel->ShowAtCursor();
-        return panel->OnEndModal;
+        panel->OnEndModal.AddHandler(&owner, onChoice);
+        return panel->ShowAtCursor();
     }
     auto& menu = ZPopupMenu::Create(owner);
     const Items items = CollectItems(texts);
@@ -159,6 +161,6 @@ ZEvent& OpenValueChoice(ZControl& owner, const ZValueLink& link, bool allowsGrou
             menu.SelectItem(menu.GetCount() - 1);
     }
     menu.columnCount = std::max(int32_t(items.size()) / RowsPerMenuColumn, 1);
+    menu.OnResult.AddHandler(&owner, onChoice);
     menu.ShowAtCursor();
-    return menu.OnResult;
 }

@@ -1,13 +1,14 @@
 #pragma once
 #include "foundation/text/string.h"
-#include "foundation/threads/event.h"
+#include <functional>
 
 class ZControl;
 class ZValueLink;
 
-// Opens the list of a link's values at the pointer, as a menu or as a panel of groups. Gives the event that the popup
-// posts with the chosen index.
-ZEvent& OpenValueChoice(ZControl& owner, const ZValueLink& link, bool allowsGroups);
+// Lists the link's values at the pointer, as a menu or as a panel of groups, and returns at once. The choice comes
+// later, while the owner lives. Showing the list runs handlers, which may delete the owner.
+void OpenValueChoice(
+    ZControl& owner, const ZValueLink& link, bool allowsGroups, std::function<void(int32_t index)> choose);
 
 // A column of the panel.
 struct ZValueGroup {

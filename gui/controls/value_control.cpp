@@ -106,11 +106,11 @@ void ZValueControl::ShowValueChoice()
         return;
     if (GetLink()->GetStepCount() > MostListedValues)
         return EnterValueAsText();
-    OpenValueChoice(*this, *GetLink(), allowsGroupedChoice).AddHandler(this, [this](const ZEventArgs& choice) {
+    OpenValueChoice(*this, *GetLink(), allowsGroupedChoice, [this](int32_t index) {
         if (!GetLink())
             return;
         InvalidateMinimalSize();
-        NotifyChange(GetLink()->SetIndex(int32_t(choice.value)));
+        NotifyChange(GetLink()->SetIndex(index));
     });
 }
 
