@@ -4,6 +4,7 @@
 #include "gui/core/services.h"
 #include "gui/describe/description.h"
 #include "gui/dialogs/dialog_services.h"
+#include "gui/dialogs/keywords.h"
 #include "gui/editors/color_button.h"
 #include "gui/editors/color_editor.h"
 #include "gui/editors/vector_editor.h"
@@ -21,6 +22,7 @@ static void RegisterEditorKeywords()
 void InstallGuiToolkit()
 {
     RegisterControlKeywords();
+    RegisterDialogKeywords();
     RegisterGraphKeywords();
     RegisterEditorKeywords();
     InstallDialogServices();

@@ -1,0 +1,4 @@
+#pragma once
+
+// Lets descriptions make the controls of gui/dialogs.
+void RegisterDialogKeywords();
