@@ -3,6 +3,7 @@
 #include "foundation/text/format.h"
 #include "gui/controls/button.h"
 #include "gui/controls/container.h"
+#include "gui/controls/edit.h"
 #include "gui/controls/list_box.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/controls/tree_control.h"
@@ -50,15 +51,19 @@ static ZButton& AddTile(ZGridLayout& grid, int number, const std::shared_ptr<con
     return band().Add<ZButton>("Install", ZCaption("Install", ZStdIcon::Download));
 }
 
-// The view takes the place of what the window showed.
-static void MeasureRows(ZControl& root, ZListView& view, const std::string& what)
+static void ShowInstead(ZControl& root, ZControl& client, const std::string& what)
 {
     delete root.GetClientControl();
-    root.SetClientControl(&view);
+    root.SetClientControl(&client);
     std::printf("%-52s %8.3f ms\n", ("first layout and paint of " + what).c_str(), ProcessorMilliseconds([&] {
         root.RequestLayout();
         root.RepaintWindow();
     }));
+}
+
+static void MeasureRows(ZControl& root, ZListView& view, const std::string& what)
+{
+    ShowInstead(root, view, what);
     view.ScrollIntoView(view.GetCount() / 2);
     Report(("scroll step in " + what + ", with its paint").c_str(), Frame, [&] {
         root.DispatchMouseEvent({.kind = ZInput::Wheel, .position = {600, 400}, .value = -ZWheelNotch});
@@ -84,6 +89,23 @@ static void MeasureListAndTree(ZControl& root)
             folder.Add(ZFormat("Warm analogue pad {0}", k).GetText());
     }
     MeasureRows(root, tree, "100,000 tree rows");
+}
+
+static void MeasureEdit(ZControl& root)
+{
+    std::u16string text;
+    for (int32_t sentence = 1; text.size() < 1'000'000; ++sentence)
+        text += sentence % 8 ? u"A compressor that follows the music. " : u"It has a meter for every band.\n";
+    auto& edit = *new ZEdit(&root, "Text", ZString(text));
+    edit.SetMultiLine(true);
+    edit.layoutRatio.y = 100;
+    ShowInstead(root, edit, "a text of 1 MB");
+    edit.SetFocus();
+    edit.SetCursorPos(500'000);
+    Report("a key in a text of 1 MB, with its paint", Frame, [&] {
+        edit.ProcessKeyboardEvent({.kind = ZInput::Character, .character = u'x'});
+        root.RepaintWindow();
+    });
 }
 
 // With an argument, also saves the window's picture under that name.
@@ -133,5 +155,6 @@ int main(int argumentCount, char** arguments)
     idle(300ms);
     std::printf("%-52s %8.3f %% of a core, budget 0.5\n", "idle", ProcessorMilliseconds([&] { idle(3s); }) / 30);
     MeasureListAndTree(root);
+    MeasureEdit(root);
     ZWindows::Get().Stop();
 }
