@@ -53,10 +53,14 @@ std::optional<Options> ReadOptions(const ZStringArray& arguments)
 
 std::unique_ptr<ZControl> BuildWindowOfFile(const ZString& path)
 {
-    ZXmlItem description;
     ZFileStream file(path);
-    description.LoadChecked(file);
-    return BuildWindow(nullptr, description);
+    try {
+        ZXmlItem description;
+        description.LoadChecked(file);
+        return BuildWindow(nullptr, description);
+    } catch (const ZException& exception) {
+        throw ZException("The description \"" + path + "\" is damaged: " + exception.GetMessage());
+    }
 }
 
 class ZGuiView : public ZGuiModule {
