@@ -160,6 +160,8 @@ void ZEdit::MoveCursor(Place place, bool extendsSelection)
 
 void ZEdit::Replace(Range range, std::u16string_view text)
 {
+    // A scroll bar that comes or goes lays the window out, and that may run handlers.
+    const ZLayoutPause pause(*this);
     FollowVariable();
     range = {ClampIndex(range.start), ClampIndex(range.end)};
     const int32_t removed = range.end - range.start;

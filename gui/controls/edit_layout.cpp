@@ -122,8 +122,8 @@ void ZEdit::ScrollCursorIntoView()
         return;
     const int32_t line = GetCursorLine();
     const int32_t offset = GetOffsetOf({m_cursor, line});
-    m_bars.y->ScrollIntoView(line, line + 1, true);
-    m_bars.x->ScrollIntoView(offset, offset + 1, true);
+    if (m_bars.y->ScrollIntoView(line, line + 1) | m_bars.x->ScrollIntoView(offset, offset + 1))
+        Invalidate();
 }
 
 // The caret stays visible for as long as the user goes on typing or moving it.
@@ -153,6 +153,7 @@ ZSize ZEdit::GetContentMinimalSize()
 
 void ZEdit::OnPlacementChanged()
 {
+    const auto wrapWidth = m_lines.GetWrapWidth();
     const bool hadBar = m_bars.y->IsVisible();
     const auto place = [this] {
         ZControl::OnPlacementChanged();
@@ -164,6 +165,8 @@ void ZEdit::OnPlacementChanged()
     // Once more is enough: a text that fits beside the bar also fits without it.
     if (m_bars.y->IsVisible() != hadBar)
         place();
+    if (HasFocus() && m_lines.GetWrapWidth() != wrapWidth)
+        ScrollCursorIntoView();
 }
 
 void ZEdit::DetachStyle()

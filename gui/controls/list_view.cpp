@@ -93,11 +93,17 @@ void ZListView::ScrollIntoView(int32_t index)
         return;
     }
     const int64_t top = int64_t(std::clamp(index, 0, GetCount() - 1) / m_columns) * m_rowHeight;
-    m_scrollBar->ScrollIntoView(ZClampCoordinate(top), ZClampCoordinate(top + m_rowHeight), true);
+    // Without the bar's event, whose handlers could delete the list under the caller.
+    if (m_scrollBar->ScrollIntoView(ZClampCoordinate(top), ZClampCoordinate(top + m_rowHeight))) {
+        UpdateHotItem();
+        Invalidate();
+    }
 }
 
 void ZListView::Refresh()
 {
+    // A scroll bar that comes or goes lays the window out, and that may run handlers.
+    const ZLayoutPause pause(*this);
     UpdateCells();
     Invalidate();
 }

@@ -147,6 +147,8 @@ protected:
     void ShowGallery()
     {
         for (ZControl* control : ListTree(m_gallery.Show())) {
+            if (!std::ranges::count(m_names, control->name))
+                continue;
             const auto meddle = [this, control] { Meddle(*control); };
             control->OnChange.AddHandler(control, meddle);
             control->OnClick.AddHandler(control, meddle);
