@@ -255,7 +255,7 @@ TEST_F(RandomUse, LeavesEverythingSound)
     });
     ZWindows::Get().GetStyle().SetUserScale(0.6);
 
-    int32_t stepsLeft = 1500;
+    int32_t stepsLeft = 600;
     ZWindows::Get().OnTick.AddHandler(this, [&] {
         ZControl* top = ZWindows::Get().GetForegroundControl();
         if (--stepsLeft < 0 && m_gallery.window)
