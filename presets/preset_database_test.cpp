@@ -78,11 +78,28 @@ TEST_F(PresetDatabase, AFailedChangeLeavesFileAndVersion)
             item = &item->AddSubItem("Directory");
     };
     EXPECT_THROW(m_database->Change(nestTooDeeply), ZException);
-    platform::testing::RunAndKill([&] { m_database->Change([](ZXmlItem&) { raise(SIGKILL); }); });
     EXPECT_EQ(m_database->GetRoot(), before);
-    // The killed program's lock is gone.
-    Add("C");
-    EXPECT_EQ(Stored(), "A=1 B=2 C=");
+    EXPECT_EQ(Stored(), "A=1 B=2");
+}
+
+TEST_F(PresetDatabase, AKillInTheMiddleOfAStoreLeavesTheOldFile)
+{
+    // Of the damaged file, the copy is written first.
+    for (const std::string& content : {TwoPresets, TwoPresets.substr(0, TwoPresets.size() - 2)}) {
+        Open(content);
+        for (const int64_t written : {0, 1, 40}) {
+            platform::testing::RunAndKill([&] {
+                const platform::testing::FullDisk full(written);
+                std::signal(SIGXFSZ, [](int) { std::raise(SIGKILL); });
+                Attempt("test", [&] { Add("Lost"); });
+            });
+            EXPECT_EQ(Load(Path("T.presets")), content);
+            EXPECT_FALSE(ZFile::Exists(Path("T.presets.damaged")));
+        }
+        // The killed programs' locks are gone.
+        Add("C");
+        EXPECT_EQ(Stored(), "A=1 B=2 C=");
+    }
 }
 
 TEST_F(PresetDatabase, AChangeFindsItsPresetInWhatOthersHaveStored)

@@ -1,6 +1,6 @@
 #include "presets/preset_file.h"
+#include "data/file/atomic_file.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
 #include "data/file/system_path.h"
 #include "foundation/text/format.h"
 
@@ -47,5 +47,8 @@ void KeepCopy(const ZString& path, const ZString& copyPath)
         ZFile::Rename(copyPath, ZFormat("{0}.{1}", copyPath, number));
     }
     ZFile::CreatePath(GetDirectory(copyPath));
-    ZFile::Copy(path, copyPath);
+    // Unlike ZFile::Copy, this is on the disk before the original goes.
+    ZAtomicFileStream copy(copyPath);
+    ZFileStream(path).CopyTo(copy);
+    copy.Commit();
 }

@@ -11,6 +11,7 @@
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/select_path.h"
 #include "gui/presets/browser.h"
+#include "gui/presets/preset_manager.h"
 #include "presets/preset_backup.h"
 #include "presets/preset_edits.h"
 #include "presets/preset_lookup.h"
@@ -34,6 +35,14 @@ static int32_t GetPlace(const ZXmlItem& folder)
     return place;
 }
 
+// Throws for a name that would hide the folder: nothing in the window could bring its presets back.
+static void SetFolderName(ZXmlItem& folder, const ZString& name)
+{
+    folder.SetAttribute("Name", name);
+    if (IsRandomizerFolder(folder) && !HasSecretFeatures())
+        throw ZException(ZFormat("The name \"{0}\" is reserved. Please choose another one.", name));
+}
+
 // --- Folders ---
 
 void ZPresetManagerWindow::AddFolder()
@@ -46,7 +55,7 @@ void ZPresetManagerWindow::AddFolder()
     int32_t place = 0;
     m_database->Change([&](ZXmlItem& root) {
         ZXmlItem& folder = GetAgain(root, *parent).AddSubItem("Directory");
-        folder.SetAttribute("Name", name);
+        SetFolderName(folder, name);
         place = GetPlace(folder);
     });
     SelectSubfolder(place);
@@ -62,7 +71,7 @@ void ZPresetManagerWindow::RenameFolder()
     int32_t place = 0;
     m_database->Change([&](ZXmlItem& root) {
         ZXmlItem& stored = GetAgain(root, *folder);
-        stored.SetAttribute("Name", name);
+        SetFolderName(stored, name);
         place = GetPlace(stored);
     });
     m_tree->SelectItem(m_tree->GetSelectedItem()->GetParent());

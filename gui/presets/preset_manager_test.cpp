@@ -238,6 +238,50 @@ TEST_F(Presets, EveryEditIsStored)
     EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=0*");
 }
 
+TEST_F(Presets, SortEditAndAuthors)
+{
+    ZGlobalSettings::Get().secretFeatures = 1;
+    Store("<p><preset name='c' v='3'/><Directory Name='F'><preset name='D' v='4' info='author: ann'/></Directory>"
+          "<preset name='A' v='1'/><preset name='b' v='2'/></p>");
+    OpenBrowser();
+    // The switch and the button have the same name but for its case.
+    const auto& barButtons = List().GetCaptionButtons();
+    auto& sortSwitch = **std::ranges::find(barButtons, "Sort", [](const auto& button) { return button->name; });
+    sortSwitch.Click();
+    Tick();
+    EXPECT_EQ(Rows(), "A b c");
+    DragRow(0, List(), 2);
+    EXPECT_EQ(Stored(), "c=3 F(D=4) A=1 b=2");
+    sortSwitch.Click();
+    Tick();
+    EXPECT_EQ(Rows(), "c A b");
+    ClickRow(List(), 0);
+    Use(List(), "sort");
+    EXPECT_EQ(Stored(), "A=1 b=2 c=3 F(D=4)");
+
+    WhenModal([this](ZControl& dialog) {
+        Type(U"Author: Ann");
+        Use(dialog, "Ok");
+    });
+    Use(Browser(), "Edit");
+    EXPECT_EQ(FindPresetByIndex(LoadPresetFile(File()), 2).GetAttributeText("info"), "Author: Ann");
+    EXPECT_EQ(static_cast<ZEdit*>(Browser().FindControl("info"))->GetText(), "Author: Ann");
+    WillAnswer("Ann: 2");
+    Use(Tree(), "authors");
+    EXPECT_EQ(GetClipboardText(), "Total: 4\nUndefined: 2\n\nAnn: 2");
+}
+
+TEST_F(Presets, NoNameHidesAFolder)
+{
+    OpenBrowser();
+    ClickRow(Tree(), 1);
+    WillEnter(U"randomizer");
+    WillAnswer("is reserved");
+    Use(Tree(), "rename");
+    EXPECT_EQ(Stored(), SampleText);
+    EXPECT_EQ(Rows(), "D");
+}
+
 TEST_F(Presets, ExportAndBackupBringEverythingBack)
 {
     ZGlobalSettings::Get().secretFeatures = 1;
@@ -367,6 +411,44 @@ TEST_F(Presets, TheExchangeTalksToTheServer)
     EXPECT_GT(beats, 1);
     WillAnswer("already been submitted");
     Use(List(), "submit");
+}
+
+TEST_F(Presets, ADownloadChangesNothingUntilItIsWhole)
+{
+    const ZString folder = GetDataPath_User("server");
+    const std::string received = Xml("<preset name='N' v='5' ExchangeIndex='2020-01-01 00:00:00'/>");
+    const std::string line = ZMemoryStream(received.data(), received.size()).ToHexText().ToUtf8();
+    TestServer server(folder.ToUtf8());
+    m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/exchange");
+    OpenBrowser();
+
+    Write(folder + "/exchange", "<b>Closed</b>\n" + line);
+    WillAnswer("reported an error:\n\n<b>Closed</b>");
+    Use(List(), "download");
+    Write(folder + "/exchange", "OK\nXY\n" + line);
+    server.AddFault({.dropAt = 6});
+    WillAnswer("");
+    Use(List(), "download");
+    EXPECT_EQ(Stored(), SampleText);
+
+    // The browser may go, and others may store, while the answer arrives.
+    server.ClearFaults();
+    server.AddFault({.bytesPerSecond = 300});
+    ZEvent meanwhile;
+    meanwhile.AddHandler(this, [&] {
+        if (!dynamic_cast<ZProgressDialog*>(TopWindow())) {
+            meanwhile.Post({});
+            return;
+        }
+        Store("<p><preset name='X' v='9'/></p>");
+        delete m_owner;
+    });
+    meanwhile.Post({});
+    WillAnswer("There have been errors");
+    WillAnswer("1 new presets have been added");
+    Use(List(), "download");
+    EXPECT_EQ(Stored(), "X=9 ONLINE EXCHANGE(N=5)");
+    EXPECT_TRUE(server.TakeRequests().back().body.starts_with("id=T&cmd=submit&preset=&timestamp="));
 }
 
 TEST_F(Presets, TheBrowserSurvivesRandomInput)
