@@ -33,12 +33,27 @@ ZDirectoryTreeItem* ZDirectoryTreeItem::FindSubfolder(const ZString& name)
     };
     if (ZDirectoryTreeItem* listed = findChild([&](const ZString& other) { return other == name; }))
         return listed;
-    if (const ZString path = ZFile::CombinePath(m_entry.path, name); ZFile::IsAccessibleFolder(path)) {
-        auto& added = Add<ZDirectoryTreeItem>(DescribeFolder(path, m_withIcons), m_withIcons);
-        SortChildren<ZDirectoryTreeItem>([](auto& a, auto& b) { return IsFolderBefore(a.m_entry, b.m_entry); });
-        return &added;
-    }
+    if (const ZString path = ZFile::CombinePath(m_entry.path, name); ZFile::IsAccessibleFolder(path))
+        return &AddInOrder(DescribeFolder(path, m_withIcons));
     return findChild([key = MakeFileNameKey(name)](const ZString& other) { return MakeFileNameKey(other) == key; });
+}
+
+ZDirectoryTreeItem& ZDirectoryTreeItem::AddPlannedSubfolder(const ZString& name)
+{
+    ZFolderEntry entry = DescribeFolder(ZFile::CombinePath(m_entry.path, name), m_withIcons);
+    entry.caption.font = ZStdFont::Italic;
+    ZDirectoryTreeItem& added = AddInOrder(std::move(entry));
+    added.m_hasSubfolders = false;
+    return added;
+}
+
+ZDirectoryTreeItem& ZDirectoryTreeItem::AddInOrder(ZFolderEntry entry)
+{
+    // The listing comes first.
+    GetChildren();
+    auto& added = Add<ZDirectoryTreeItem>(std::move(entry), m_withIcons);
+    SortChildren<ZDirectoryTreeItem>([](auto& a, auto& b) { return IsFolderBefore(a.m_entry, b.m_entry); });
+    return added;
 }
 
 void ZDirectoryTreeItem::SetFullPath(const ZString& path)
@@ -118,6 +133,22 @@ void ZDirectoryTree::SelectPath(const ZString& path, bool notify)
     ZDirectoryTreeItem& item = FindItem(folder);
     Refresh();
     SelectItem(&item, notify);
+    UpdateCommands();
+}
+
+void ZDirectoryTree::SelectPlannedPath(const ZString& path)
+{
+    SelectPath(path);
+    const ZString missing = GetPathBelow(GetSelectedPath(), ResolveTypedPath(path, GetRootPath())).value_or(ZString());
+    if (missing.IsEmpty())
+        return;
+    ZStringArray names;
+    Split(missing, u'/', names);
+    ZDirectoryTreeItem* item = &GetSelectedFolder();
+    for (const ZString& name : names)
+        item = &item->AddPlannedSubfolder(name);
+    Refresh();
+    SelectItem(item);
     UpdateCommands();
 }
 

@@ -17,6 +17,8 @@ public:
     // The subfolder with exactly this name, which is added if the listing lacks it: a hidden or a new one. Else the
     // first whose name sorts as equal, else null.
     ZDirectoryTreeItem* FindSubfolder(const ZString& name);
+    // A row in italics for a subfolder that doesn't exist yet. It goes with the next listing.
+    ZDirectoryTreeItem& AddPlannedSubfolder(const ZString& name);
     // After the folder was renamed on the disk.
     void SetFullPath(const ZString& path);
 
@@ -24,6 +26,8 @@ protected:
     void LoadChildren() override;
 
 private:
+    ZDirectoryTreeItem& AddInOrder(ZFolderEntry entry);
+
     ZFolderEntry m_entry;
     const bool m_withIcons;
     std::optional<bool> m_hasSubfolders;
@@ -50,6 +54,8 @@ public:
     // Selects the deepest folder of the path that exists. For a path outside its root, a tree without a fixed root goes
     // back to the machine, and one with a fixed root selects that.
     void SelectPath(const ZString& path, bool notify = false);
+    // The same, but the folders of the path that don't exist yet get rows too, so that the whole path is selected.
+    void SelectPlannedPath(const ZString& path);
 
     // "Create", "Rename" and "Delete"; without a fixed root also the personal folders, "Drives" and "Favourites".
     void CreateCommandBar();

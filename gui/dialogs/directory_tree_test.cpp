@@ -135,6 +135,9 @@ TEST_F(FolderWindow, RemembersItsFolderUnlessItIsGivenOne)
     ZFile::DeleteFolder(Path("a/b"));
     EXPECT_EQ(run(nothing), Path("a"));
     EXPECT_EQ(run(nothing, Path("c")), Path("c"));
+    // As for the folder of the plug-ins before the first is installed.
+    EXPECT_EQ(run(nothing, Path(".vst/Corvinta")), Path(".vst/Corvinta"));
+    EXPECT_FALSE(Has(".vst"));
 }
 
 TEST_F(FolderWindow, APathSelectorWritesItsVariable)

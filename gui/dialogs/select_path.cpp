@@ -28,7 +28,7 @@ ZSelectPathDialog::ZSelectPathDialog(
 void ZSelectPathDialog::SetPath(const ZString& path)
 {
     m_isPathExplicit = true;
-    m_tree->SelectPath(path);
+    m_tree->SelectPlannedPath(path);
     UpdateOkButton();
 }
 

@@ -16,8 +16,8 @@ public:
     // Without a root folder the tree shows the whole machine.
     ZSelectPathDialog(ZControl* owner, const ZString& name, const ZString& title, const ZString& rootFolder = {});
 
-    // Starts there, or as near as the path exists, in place of the remembered folder. The path is absolute, or relative
-    // to the root folder.
+    // Starts there in place of the remembered folder. The path is absolute, or relative to the root folder, and need
+    // not exist yet.
     void SetPath(const ZString& path);
     // Absolute, and after "Ok" never empty.
     ZString GetPath() const;
