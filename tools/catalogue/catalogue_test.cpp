@@ -247,6 +247,7 @@ TEST_F(CatalogueTest, TheSampleHasSomethingForEveryCommand)
         EXPECT_NE(FetchPicture(&manager.server, addon.GetPicturePath(), model.GetAddonPictureFolder()), "");
     }
     EXPECT_EQ(LoadCheckedFromFile(GetDataPath_File_User("zcolor.presets")).CountSubItems("preset"), 24);
+    EXPECT_EQ(LoadCheckedFromFile(GetDataPath_File_User("StyleSettings_Harbor.presets")).CountSubItems("preset"), 8);
     EXPECT_EQ(ZFile::GetEntries(GetThrumwellFactoryPath() + "/Pocket kit").size(), 5u);
 
     EXPECT_TRUE(manager.offlinePreparation.Start({}));

@@ -168,7 +168,8 @@ private:
         ZXmlItem& addon = m_server.addons.AddSubItem(description);
         addon.SetName("item");
         const ZString name = addon.GetAttribute("name").ToText();
-        const ZString type = addon.GetAttributeText("type", "ZTonewright");
+        const ZString type = addon.GetAttributeText("product", addon.GetAttributeText("type", "ZTonewright"));
+        addon.RemoveAttribute("product");
         const ZString url = PublishAddonFile(addon, type, name);
         if (const ZString picture = TakePath(addon, "picture"); !picture.IsEmpty()) {
             const ZString path = ChangeExtension(url, GetExtension(picture));
@@ -283,7 +284,7 @@ void CheckDescription(const ZXmlItem& description, const ServerFolder& server)
         UpdateSelectedComponentsAndPaths(script, {.variables = client.pathVariables}, false);
     }
     for (const ZXmlItem& addon : description.SubItems("addon"))
-        for (const char* name : {"name", "type"})
+        for (const char* name : {"name", "type", "product"})
             JoinUntrustedPath("/", addon.GetAttributeText(name, "none"));
     for (const ZXmlItem& manager : description.SubItems("manager"))
         CheckVersionForm(manager.GetAttribute("version").ToText());

@@ -36,6 +36,9 @@ static const char Usage[]
       "    <addon name=\"Strings\" type=\"ZTonewright\" source=\"strings\" picture=\"strings.jpg\" www=\"/strings\">\n"
       "        About it. <update version=\"2\" source=\"strings2\"/>\n"
       "    </addon>\n"
+      "    <!-- Users filter by the type, which is also the product that gets the content unless another is named: "
+      "-->\n"
+      "    <addon name=\"Night\" type=\"Styles\" product=\"StyleSettings_Harbor\" source=\"night\"/>\n"
       "    <!-- A ready setup of the manager itself: -->\n"
       "    <manager version=\"02.12\" source=\"setup\"/>\n"
       "</catalogue>\n";

@@ -6,6 +6,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "gui/raster/drawer_to_bitmap.h"
+#include "gui/style/settings.h"
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -128,6 +129,50 @@ void MakeColours(const ZString& folder)
     SaveXmlToFile(presets, folder + "/colours/Presets.xml");
 }
 
+// A window with a panel, two lines of text and two buttons.
+void PaintScheme(ZDrawer& drawer, ZPoint position, const ZPalette& palette)
+{
+    const std::pair<ZRect, ZColor> shapes[]
+        = {{{0, 0, 121, 85}, palette.window}, {{8, 8, 113, 51}, palette.panel}, {{16, 18, 79, 25}, palette.text},
+            {{16, 34, 55, 41}, palette.edge}, {{8, 60, 56, 77}, palette.control}, {{65, 60, 113, 77}, palette.accent}};
+    for (const auto& [rect, color] : shapes)
+        drawer.FillRoundRectangle(rect + position, 4, color, ZBlendMode::AlphaBlend);
+}
+
+void MakeSchemes(const ZString& folder)
+{
+    constexpr struct {
+        const char* name;
+        bool invert;
+        // In the order of the main colours; those left out are the style's own.
+        const char16_t* colors[ZStyleSettings::MainColorCount];
+    } schemes[] = {
+        {"Harbor", false, {}},
+        {"Deep water", false, {u"6CC4FF", u"F0F6FC", u"152030", u"A8CCFF22", u"0C1420"}},
+        {"Valve", false, {u"FFB454", u"FAF4EC", u"241E19", u"F0D8BC1E", u"171310"}},
+        {"Dusk", false, {u"C9A8FF", u"F6F3FC", u"201B2C", u"D4C4FF20", u"15111E"}},
+        {"High contrast", false, {u"FFE14D", u"FFFFFF", u"101010", u"FFFFFF30", u"000000"}},
+        {"Harbor light", true, {}},
+        {"Paper", true, {u"8A3410", u"120D08", u"FFFCF5", u"4A32141C", u"F4EEE1"}},
+        {"Daylight", true, {u"0B4CA8", u"080C14", u"FFFFFF", u"12367A1C", u"EBF1FA"}},
+    };
+    ZXmlItem presets("presets");
+    SavePicture(folder + "/schemes.png", [&](ZDrawer& drawer) {
+        for (int32_t place = 0; const auto& scheme : schemes) {
+            ZStyleSettings settings(scheme.invert);
+            for (size_t i = 0; i < settings.mainColors.size() && scheme.colors[i]; ++i)
+                settings.mainColors[i] = ZColor::FromHexText(scheme.colors[i]);
+            ZXmlItem& preset = presets.AddSubItem("preset");
+            preset.SetAttribute("name", scheme.name);
+            settings.Write(preset);
+            PaintScheme(drawer, {24 + 130 * (place % 4), 24 + 94 * (place / 4)}, ZPalette(settings));
+            ++place;
+        }
+    });
+    ZFile::CreatePath(folder + "/schemes");
+    SaveXmlToFile(presets, folder + "/schemes/Presets.xml");
+}
+
 void MakeSignals(const ZString& folder)
 {
     const double level = std::pow(10.0, -18.0 / 20);
@@ -228,6 +273,7 @@ int main(int argumentCount, char** arguments)
         const ZString folder = ZString::FromFileName(arguments[2]);
         ZFile::CreatePath(folder);
         MakeColours(folder);
+        MakeSchemes(folder);
         MakeSignals(folder);
         MakeKit(folder);
         MakePages(LoadCheckedFromFile(ZString::FromFileName(arguments[1])), folder + "/site");
