@@ -17,6 +17,8 @@ ZFileSelector::ZFileSelector(ZControl* parent, ZString name, const ZString& root
     if (!rootFolder.IsEmpty())
         Attempt("ZFileSelector::ZFileSelector create root path", [&] { ZFile::CreatePath(rootFolder); });
     acceptsFiles = true;
+    // In a window that is open, a layout before both children exist would reach OnPlacementChanged.
+    const ZLayoutPause pause(*this);
 
     using Icons = ZFileSelectorOptions::Icons;
     const bool withFileIcons = options.fileIcons == Icons::Always
