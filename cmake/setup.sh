@@ -3,7 +3,7 @@ packages=(
     g++ cmake ninja-build ccache pkg-config
     # ZHarborkeep
     zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev ca-certificates
-    libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted fonts-material-design-icons-iconfont
+    libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
     libsdl2-dev fonts-material-design-icons-iconfont libflac-dev libmad0-dev
     # The plug-ins and their art
     juce-modules-source juce-modules-source-data juce-tools fst-dev
