@@ -26,10 +26,11 @@ ZXmlItem Settings(const char* style)
 
 TEST(WindowsModule, TheOwnSettingsGoBeforeTheOverrideAndThatBeforeTheShared)
 {
-    const platform::window::testing::ScriptedDesktop desktop;
     ZModule::GetModule().SetModuleName("Program");
     const auto style = std::make_shared<NamedStyle>();
     const auto start = [&](const ZXmlItem* settingsOverride, const char* saved = nullptr) {
+        // One for each module, which closes the display at its end.
+        const platform::window::testing::ScriptedDesktop desktop;
         ZWindowsModule module([&] { return style; });
         module.InitializeGui(settingsOverride);
         const ZString loaded = style->name;
