@@ -1,6 +1,7 @@
 #include "data/file/file_stream.h"
 #include "foundation/random.h"
-#include "presets/current_preset.h"
+#include "data/tree/preset_selection.h"
+#include "data/tree/settings_archive.h"
 #include "presets/preset_edits.h"
 #include "presets/preset_index.h"
 #include "presets/preset_names.h"
@@ -71,8 +72,8 @@ TEST(PresetLookup, TheIndexListsAndCountsWhatIsFound)
 TEST(PresetLookup, TheCurrentPresetIsStoredByItsReference)
 {
     ZXmlItem element;
-    ZCurrentPreset{"other", "Bass~Warm"}.Serialize(ZSettingsArchive::Storing(element));
-    ZCurrentPreset loaded;
+    ZPresetSelection{"other", "Bass~Warm"}.Serialize(ZSettingsArchive::Storing(element));
+    ZPresetSelection loaded;
     loaded.Serialize(ZSettingsArchive::Loading(element));
     EXPECT_EQ(loaded.reference + " " + loaded.name, "Bass~Warm Warm");
 }

@@ -11,4 +11,6 @@ struct ZPresetSelection {
     ZString name;
     // The preset's folders and name, joined by "~".
     ZString reference;
+    // Where the preset was among all presets, which tells it from its namesakes. Not stored.
+    int32_t index = -1;
 };

@@ -1,4 +1,5 @@
 #include "gui/presets/preset_manager.h"
+#include "data/tree/settings_archive.h"
 #include "foundation/random.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
@@ -13,7 +14,7 @@ bool HasSecretFeatures()
     return ZGlobalSettings::Get().secretFeatures != 0;
 }
 
-static ZCurrentPreset MakeRecord(const ZXmlItem& preset)
+static ZPresetSelection MakeRecord(const ZXmlItem& preset)
 {
     const ZXmlItem* root = &preset;
     while (root->GetParent())
@@ -168,7 +169,7 @@ ZXmlItem ZPresetManager::LoadPresetByIndex(int32_t index) const
 
 // --- The current preset ---
 
-void ZPresetManager::SetSelection(ZCurrentPreset current)
+void ZPresetManager::SetSelection(ZPresetSelection current)
 {
     *selection = std::move(current);
     UpdatePresetCaption();
@@ -214,7 +215,7 @@ std::optional<ZXmlItem> ZPresetManager::SaveSettings(const ZPresetRequest& reque
 }
 
 // Null is the root.
-std::optional<ZCurrentPreset> ZPresetManager::Append(ZPresetRef folder, const ZPresetRequest& request)
+std::optional<ZPresetSelection> ZPresetManager::Append(ZPresetRef folder, const ZPresetRequest& request)
 {
     const auto database = m_database;
     std::optional<ZXmlItem> settings = SaveSettings(request);
@@ -222,7 +223,7 @@ std::optional<ZCurrentPreset> ZPresetManager::Append(ZPresetRef folder, const ZP
         return {};
     if (request.keepHeader)
         settings->SetAttribute("name", request.name);
-    ZCurrentPreset added;
+    ZPresetSelection added;
     database->Change([&](ZXmlItem& root) {
         // The root takes what the user has saved into a folder that has gone meanwhile.
         ZXmlItem& target = folder && FindAgain(root, *folder) ? GetAgain(root, *folder) : root;
@@ -255,7 +256,7 @@ bool ZPresetManager::ReplacePreset(ZControl* control, ZPresetRef preset, ZKeptAt
     std::optional<ZXmlItem> settings = SaveSettings({.parent = control, .keepHeader = true});
     if (!settings)
         return false;
-    ZCurrentPreset replaced;
+    ZPresetSelection replaced;
     database->Change([&](ZXmlItem& root) {
         ZXmlItem& stored = GetAgain(root, *preset);
         ReplacePresetSettings(stored, std::move(*settings), kept);

@@ -1,7 +1,7 @@
 #pragma once
 #include "gui/core/caption.h"
 #include "gui/core/control.h"
-#include "presets/current_preset.h"
+#include "data/tree/preset_selection.h"
 #include "presets/preset_database.h"
 #include "presets/preset_edits.h"
 
@@ -48,7 +48,7 @@ public:
     // The randomizer's weights are the attributes "Probability" followed by this.
     ZString weightSuffix;
     // The owner may put a record of its own here. After a change, UpdatePresetCaption shows it.
-    ZCurrentPreset* selection = &m_ownSelection;
+    ZPresetSelection* selection = &m_ownSelection;
 
     // All are executed at once. The owner has accepted a preset, pasted or random settings; the sender is its control.
     ZEvent OnPresetLoaded;
@@ -119,8 +119,8 @@ private:
     void AnnounceLoaded();
     bool LoadFromRow(const std::function<size_t(const std::vector<const ZXmlItem*>&)>& choose);
     std::optional<ZXmlItem> SaveSettings(const ZPresetRequest& request);
-    std::optional<ZCurrentPreset> Append(ZPresetRef folder, const ZPresetRequest& request);
-    void SetSelection(ZCurrentPreset current);
+    std::optional<ZPresetSelection> Append(ZPresetRef folder, const ZPresetRequest& request);
+    void SetSelection(ZPresetSelection current);
     void CloseManagerWindow();
     ZCaptionButton& AddButton(ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help,
         std::function<void()> command);
@@ -129,7 +129,7 @@ private:
     ZControlPtr<> m_ownerControl;
     ZString m_productName, m_filePath;
     std::shared_ptr<ZPresetDatabase> m_database;
-    ZCurrentPreset m_ownSelection;
+    ZPresetSelection m_ownSelection;
     std::vector<RowButton> m_buttons;
     // The button that shows the current preset's name.
     RowButton m_nameButton;
