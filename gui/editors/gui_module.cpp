@@ -7,6 +7,8 @@
 #include "gui/dialogs/keywords.h"
 #include "gui/editors/color_button.h"
 #include "gui/editors/color_editor.h"
+#include "gui/editors/generator/editor.h"
+#include "gui/editors/generator/steps_window.h"
 #include "gui/editors/vector_editor.h"
 #include "gui/graph/envelope_editor.h"
 #include "gui/style/textured_styles.h"
@@ -16,6 +18,7 @@ static void RegisterEditorKeywords()
     ZGuiTypeRegistry& registry = ZGuiTypeRegistry::Get();
     registry.Register<ZColorEditor>("coloreditor");
     registry.Register<ZColorSelectButton>("colorselectbutton");
+    registry.Register<ZSignalGeneratorEditor>("signalgeneratoreditor");
     registry.Register<ZVectorEditor>("vector2deditor");
 }
 
@@ -27,6 +30,7 @@ void InstallGuiToolkit()
     RegisterEditorKeywords();
     InstallDialogServices();
     ZGuiServices::Get().showHelpMenu = ShowHelpMenu;
+    ZEnvelopeGraphMenu::askForSteps = AskForSteps;
 }
 
 ZGuiModule::ZGuiModule()

@@ -55,6 +55,9 @@ void ZEnvelopeGraphMenu::Show(ZGraphEditor& graph)
 
     addChoice(menu, "Snap to grid X", now.snapToGridX, [](ZEnvelopeData& data) { data.snapToGridX ^= true; });
     addChoice(menu, "Snap to grid Y", now.snapToGridY, [](ZEnvelopeData& data) { data.snapToGridY ^= true; });
+    if (askForSteps)
+        menu.AddItem("Step sequencer", ZStdIcon::Radirarirarir, 0)
+            .OnChoose.AddHandler(this, &ZEnvelopeGraphMenu::EditSteps);
     menu.AddItem("Level of an audio file", ZStdIcon::Audio, 0)
         .OnChoose.AddHandler(this, &ZEnvelopeGraphMenu::LoadAudioLevel);
     menu.ShowAtCursor();
@@ -67,6 +70,28 @@ void ZEnvelopeGraphMenu::Reset()
     m_element.Edit([](ZEnvelopeData& data) {
         data.mode = ZEnvelopeMode::Normal;
         data.ResetToTwoPoints(data.yRange.minimum, data.yRange.maximum);
+    });
+}
+
+void ZEnvelopeGraphMenu::EditSteps()
+{
+    const std::weak_ptr life = m_life;
+    ZGraphEditor* graph = m_element.GetGraph();
+    const auto steps = graph ? askForSteps(*graph, m_steps) : std::nullopt;
+    if (!steps || life.expired())
+        return;
+    m_steps = *steps;
+    m_element.Edit([&](ZEnvelopeData& data) {
+        const auto levelOf = [&](double step) {
+            return std::lerp(data.yRange.minimum, data.yRange.maximum, std::clamp((step + 1) / 2, 0.0, 1.0));
+        };
+        data.mode = ZEnvelopeMode::Normal;
+        data.ResetToTwoPoints(levelOf(steps->front()), levelOf(steps->back()));
+        for (size_t i = 1; i < steps->size(); ++i) {
+            const double x = std::lerp(data.xRange.minimum, data.xRange.maximum, double(i) / double(steps->size()));
+            for (const double step : {(*steps)[i - 1], (*steps)[i]})
+                data.points.emplace(data.points.end() - 1, x, levelOf(step));
+        }
     });
 }
 

@@ -2,7 +2,10 @@
 #include "foundation/text/string.h"
 #include "foundation/threads/event.h"
 #include <functional>
+#include <optional>
+#include <span>
 
+class ZControl;
 class ZEnvelopeGraphElement;
 class ZGraphEditor;
 
@@ -17,13 +20,20 @@ public:
     // The curve type is that of the selected point, and of those that are added afterwards.
     void Show(ZGraphEditor& graph);
 
+    // The step sequencer, which gui/editors hands in: it gives the edited values, from -1 to 1, or none when the user
+    // cancels. Unset, the menu lacks the command.
+    static inline std::optional<std::vector<double>> (*askForSteps)(ZControl& owner, std::span<const double> values);
+
 private:
     void Reset();
+    void EditSteps();
     void LoadAudioLevel();
 
     ZEnvelopeGraphElement& m_element;
     // The graph's own formatter, while its readout shows the time in an audio file.
     std::function<ZString(double)> m_formerFormatX;
+    // As the step sequencer last left them.
+    std::vector<double> m_steps = std::vector<double>(8);
     // A weak pointer to it tells whether the menu has survived a dialog.
     const std::shared_ptr<void> m_life = std::make_shared<char>();
 };

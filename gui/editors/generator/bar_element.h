@@ -1,0 +1,43 @@
+#pragma once
+#include "gui/graph/graph_element.h"
+#include <map>
+
+// Values side by side as bars, which the user draws with the left button, fine-tunes with Ctrl, and resets with the
+// right button. OnChange is executed once for each stroke of the pointer, whatever the number of bars that it crossed.
+class ZBarGraphElement : public ZGraphDataElement {
+public:
+    // Bars grow from 0, which is also what a reset gives.
+    double minimum = 0, maximum = 1;
+    // From 2 on: the number of levels that drawn values snap to.
+    int32_t quantization = 1;
+
+    void Paint(ZGraphEditor& graph, ZDrawer& drawer) override;
+    bool ProcessEvent(ZGraphEditor& graph, const ZMouseInput& input) override;
+    std::optional<ZCursor> GetCursor(const ZGraphEditor& graph, ZPoint point) const override;
+
+protected:
+    virtual int32_t GetCount() const = 0;
+    virtual double GetValue(int32_t index) const = 0;
+    virtual void SetValue(int32_t index, float value) = 0;
+    // The column is the bar's share of the plot, over its whole height.
+    virtual void PaintBar(ZDrawer& drawer, int32_t index, const ZRect& column, const ZRect& bar, ZColor color);
+
+private:
+    struct Stroke {
+        bool isResetting = false;
+        // Of the last move. While fine-tuning the pointer is put back here.
+        ZPoint point;
+        std::optional<int32_t> tunedBar;
+    };
+
+    // -1 and the count stand for all that lies left and right of the bars.
+    int32_t GetIndexAt(int32_t x) const;
+    bool IsBar(int32_t index) const { return index >= 0 && index < GetCount(); }
+    double GetValueAt(double y) const;
+    bool OnRightPress(ZGraphEditor& graph, const ZMouseInput& input);
+    void DrawTo(Stroke& stroke, ZPoint point);
+    void FineTune(ZGraphEditor& graph, Stroke& stroke, const ZMouseInput& input);
+
+    // By touch point, while a button is held.
+    std::map<int32_t, Stroke> m_strokes;
+};

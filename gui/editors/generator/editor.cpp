@@ -1,0 +1,245 @@
+#include "gui/editors/generator/editor.h"
+#include "data/tree/settings_archive.h"
+#include "gui/controls/button.h"
+#include "gui/core/global_settings.h"
+#include "gui/core/layout.h"
+#include "gui/dialogs/documentation_writer.h"
+#include "gui/editors/generator/advanced_settings.h"
+#include "gui/editors/generator/custom_shape.h"
+#include "gui/editors/generator/harmonics_page.h"
+#include "gui/editors/generator/harmonics_window.h"
+#include "gui/editors/generator/normal_page.h"
+#include "gui/editors/generator/setting_controls.h"
+#include "gui/editors/generator/steps_window.h"
+
+ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, ZString name)
+    : ZControl(parent, std::move(name), ZControlType::Display)
+{
+    tabStop = false;
+    helpGroup = true;
+
+    m_presets.selection = &m_generator.currentPreset;
+    m_presets.SetOwner(this, ZSignalGenerator::PresetOwnerName, this);
+    AddPresetButtons(m_presets, *this);
+    m_presets.OnPostProcess.AddHandler(this, [this] { m_generator.AfterRandomPreset(); });
+    m_presets.OnPresetLoaded.AddHandler(this, [this] { OnChange.ExecuteImmediately({this}); });
+    m_presets.OnSettingsRandomized.AddHandler(this, [this] {
+        RefreshAll();
+        ApplyChange();
+    });
+
+    AddModeButtons();
+    auto& pages = AddLayout<ZOverlayLayout>(true);
+    m_normalPage = &pages.Add<ZNormalPage>(*this);
+    m_harmonicsPage = &pages.Add<ZHarmonicsPage>(*this);
+    // What the children show is saved with the generator.
+    for (ZControl* child : GetChildren())
+        child->enableSaveState = false;
+
+    m_generator.OnRefresh.AddHandler(this, &ZSignalGeneratorEditor::Refresh);
+    UpdateModeStates();
+}
+
+ZSignalGeneratorEditor::~ZSignalGeneratorEditor()
+{
+    // The pages are bound to the generator.
+    delete m_normalPage;
+    delete m_harmonicsPage;
+}
+
+void ZSignalGeneratorEditor::AddModeButtons()
+{
+    auto& column = AddLayout<ZSideLayout>(ZSide::Left);
+    const auto addModeButton = [&](const char* name, ZGeneratorMode mode, const char* help) {
+        ZCaption caption = ZGeneratorModeWords[int32_t(mode)];
+        caption.font = ZStdFont::Bold;
+        auto& button = column.Add<ZButton>(name, caption);
+        button.switchable = true;
+        button.togglesOnClick = false;
+        button.layoutRatio.y = 100;
+        button.SetHelpText(help);
+        button.OnClick.AddHandler(this, [this, mode] {
+            m_generator.mode = mode;
+            Refresh();
+            ApplyChange();
+        });
+        return &button;
+    };
+
+    m_normalButton = addModeButton("ModeShape", ZGeneratorMode::Normal,
+        "<name>Normal</name> button switches the generator into the normal mode, which lets you edit the shape of the "
+        "oscillator. This is especially advantageous for low-frequency oscillators, where the shape matters even "
+        "though it doesn't have any physical meaning.");
+
+    m_convertButton = &column.Add<ZButton>("ConvertToHarmonics", ZStdIcon::Down);
+    m_convertButton->layoutRatio.y = 0;
+    m_convertButton->SetHelpText(
+        "<name><img icon=downthick> Convert</name> button converts the current shape into harmonic-based "
+        "representation. Please note that since the number of harmonics is limited, the result will not perfectly "
+        "resemble the original shape.");
+    m_convertButton->OnClick.AddHandler(this, [this] {
+        m_generator.ConvertToHarmonics();
+        Refresh();
+        OnChange.ExecuteImmediately({this});
+    });
+
+    m_harmonicsButton = addModeButton("ModeHarmonics", ZGeneratorMode::Harmonics,
+        "<name>Harmonics</name> button switches the generator into the harmonics mode, which lets you edit the levels "
+        "and phases of individual harmonics. This is especially advantageous for high-frequency oscillators, hence "
+        "sound generators.");
+}
+
+void ZSignalGeneratorEditor::AddPresetsAndRandomizeButtons(ZLayout& layout)
+{
+    auto& presets = layout.Add<ZButton>("Presets", ZStdIcon::Presets);
+    presets.OnClick.AddHandler(this, [this](ZClickArgs& click) {
+        m_presets.RunCommand(this, [&] {
+            if (click.modifiers & ZModifier::Control)
+                m_presets.LoadRandomPreset();
+            else
+                m_presets.ShowManagerWindow(this);
+        });
+    });
+    layout.Add<ZButton>("Randomize", ZStdIcon::Randomize).OnClick.AddHandler(this, [this] {
+        m_presets.RunCommand(this, [this] { m_presets.RandomizeSettings(); });
+    });
+}
+
+void ZSignalGeneratorEditor::ApplyChange()
+{
+    m_generator.Apply();
+    Invalidate();
+    OnChange.ExecuteImmediately({this});
+}
+
+void ZSignalGeneratorEditor::UpdateModeStates()
+{
+    const ZLayoutPause pause(*this);
+    const bool isNormal = m_generator.mode == ZGeneratorMode::Normal;
+    m_normalButton->SetSwitched(isNormal);
+    m_harmonicsButton->SetSwitched(!isNormal);
+    m_convertButton->SetEnabled(isNormal);
+    m_normalPage->SetVisible(isNormal);
+    m_harmonicsPage->SetVisible(!isNormal);
+}
+
+void ZSignalGeneratorEditor::Refresh()
+{
+    RefreshControlsBelow(*this);
+    UpdateModeStates();
+    m_presets.UpdatePresetCaption();
+}
+
+void ZSignalGeneratorEditor::Reset()
+{
+    ZControl::Reset();
+    m_generator.ResetSettings(true);
+    m_generator.settings.envelopeDepth = m_generator.settings.stepDepth = 0.25;
+    m_generator.settings.smoothness = 0.5;
+    RefreshAll();
+}
+
+// --- Windows ---
+
+std::unique_ptr<ZControl> ZSignalGeneratorEditor::CreateSubWindow(SubWindow kind)
+{
+    switch (kind) {
+    case SubWindow::CustomShape: return std::make_unique<ZOscillatorCustomShape>(*this, m_generator);
+    case SubWindow::Steps: return std::make_unique<ZRadiRarirari>(*this, m_generator);
+    case SubWindow::Advanced: return std::make_unique<ZOscillatorAdvancedSettingsWindow>(*this, m_generator);
+    case SubWindow::HarmonicsGenerator: break;
+    }
+    return std::make_unique<ZHarmonicsGeneratorWindow>(*this, m_generator);
+}
+
+void ZSignalGeneratorEditor::ToggleSubWindow(SubWindow kind)
+{
+    std::unique_ptr<ZControl>& window = m_windows[size_t(kind)];
+    // These two begin anew each time: "Cancel" of the step sequencer goes back to what it was opened with.
+    const bool isKept = kind != SubWindow::Steps && kind != SubWindow::CustomShape;
+    if (window && window->IsShown()) {
+        window->CloseWindow();
+        if (!isKept)
+            window.reset();
+        return;
+    }
+    if (!window || !isKept) {
+        window = CreateSubWindow(kind);
+        window->OnChange.AddHandler(this, &ZSignalGeneratorEditor::ApplyChange);
+        m_generator.OnRefresh.AddHandler(window.get(), &ZControl::Refresh);
+    }
+    window->Open();
+}
+
+void ZSignalGeneratorEditor::ConnectWindowButton(ZButton& button, SubWindow kind)
+{
+    button.OnClick.AddHandler(this, [this, kind] { ToggleSubWindow(kind); });
+    if (ZGlobalSettings::Get().doc != 2)
+        button.OnDocument.AddHandler(
+            this, [this, kind](ZButton::DocumentArgs& args) { args.writer->OpenSubWindow(*CreateSubWindow(kind)); });
+}
+
+// --- Help ---
+
+void ZSignalGeneratorEditor::WriteHelpInfo(ZXmlItem& item) const
+{
+    constexpr const char* GeneratorHelp
+        = " The signal generator makes one period of a wave, which an oscillator then repeats. In the normal mode you "
+          "edit its shape, in the harmonics mode its spectrum.";
+    item.SetAttribute("info", GetHelpText().IsEmpty() ? ZString() : GetHelpText() + GeneratorHelp);
+}
+
+void ZSignalGeneratorEditor::DocumentExtras(ZDocumentationWriter& writer)
+{
+    m_generator.ConvertToHarmonics();
+    Refresh();
+    writer.DocumentSubWindow(*m_harmonicsPage, ZDocumentationWriter::EveryTime);
+    m_generator.mode = ZGeneratorMode::Normal;
+    m_generator.Apply();
+    Refresh();
+}
+
+// --- State and presets ---
+
+bool ZSignalGeneratorEditor::SaveWindowState(ZXmlItem& item)
+{
+    ZControl::SaveWindowState(item);
+    if (SavesGenerator())
+        m_generator.SerializeSettings(ZSettingsArchive::Storing(item.GetOrAddSubItem("value")));
+    return true;
+}
+
+void ZSignalGeneratorEditor::LoadWindowState(const ZXmlItem& item)
+{
+    ZControl::LoadWindowState(item);
+    if (!SavesGenerator())
+        return;
+    const ZXmlItem* value = item.FindSubItem("value");
+    ZXmlItem settings = value ? *value : ZXmlItem();
+    if (!Attempt("LoadWindowState", [&] { m_generator.SerializeSettings(ZSettingsArchive::Loading(settings)); }))
+        m_generator.ResetSettings(true);
+    RefreshAll();
+}
+
+bool ZSignalGeneratorEditor::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)
+{
+    if (!SavePresetHeader(preset, request))
+        return false;
+    m_generator.SavePreset(preset);
+    return true;
+}
+
+bool ZSignalGeneratorEditor::ApplyPreset(const ZXmlItem& preset)
+{
+    try {
+        LoadFromCopy(preset, [this](const ZSettingsArchive& archive) { m_generator.LoadPreset(archive.GetElement()); });
+    } catch (const ZException&) {
+        // Half of a damaged preset would be shown, while the old wave sounds.
+        m_generator.ResetSettings(true);
+        RefreshAll();
+        OnChange.Post({this});
+        throw;
+    }
+    RefreshAll();
+    return true;
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include "gui/presets/preset_manager.h"
+
+// The base of the generator's windows. Each edits some settings in place and has presets of these alone. It executes
+// OnChange after every edit; applying the settings is left to whoever listens.
+class ZPresetWindow : public ZControl {
+public:
+    bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
+    bool ApplyPreset(const ZXmlItem& preset) override;
+    // Also after the settings were changed from outside.
+    void Refresh() override;
+
+    ZPresetManager& GetPresetManager() { return m_presets; }
+
+protected:
+    ZPresetWindow(ZControl& owner, ZString name, const ZString& title, const char* presetOwnerName);
+
+    virtual void SerializePreset(const ZSettingsArchive& archive) = 0;
+    // Between loading a preset and showing it.
+    virtual void OnPresetRead() { }
+    // The window may be gone afterwards.
+    void ReportChange() { OnChange.ExecuteImmediately({this}); }
+
+private:
+    ZPresetManager m_presets;
+};
+
+// "Random", the preset row, "Copy" and "Paste".
+void AddPresetButtons(ZPresetManager& presets, ZControl& control);
+// Loading may add to an element, so the function gets a copy, which is marked as a preset if the element's tree is.
+void LoadFromCopy(const ZXmlItem& element, const std::function<void(const ZSettingsArchive&)>& load);

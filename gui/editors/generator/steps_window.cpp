@@ -1,0 +1,202 @@
+#include "gui/editors/generator/steps_window.h"
+#include "data/tree/settings_archive.h"
+#include "foundation/random.h"
+#include "foundation/text/format.h"
+#include "gui/controls/button.h"
+#include "gui/controls/rotator.h"
+#include "gui/controls/statics.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/layout.h"
+#include "gui/describe/number_link.h"
+#include "gui/editors/generator/shape_pictures.h"
+#include "gui/graph/graph_editor.h"
+#include <cmath>
+
+namespace {
+
+constexpr int32_t MinSteps = 2, MaxSteps = ZShapeSettings::MaxSteps, MaxLevels = 100;
+
+// The number of levels; a single one is "Off".
+class ZQuantizationLink : public ZIntegerParameter {
+public:
+    explicit ZQuantizationLink(int32_t* levels)
+        : ZIntegerParameter(levels, 1, MaxLevels)
+    {
+        defaultValue = 1;
+    }
+
+    ZCharacterFilter GetCharacterFilter() const override { return ZCharacterFilter::Any; }
+
+protected:
+    ZString Format(int32_t levels) const override { return levels == 1 ? "Off" : ZIntegerParameter::Format(levels); }
+    std::optional<Number> Parse(const ZString& text) const override
+    {
+        return EqualNoCaseFolded(text, u"Off") ? 1 : ZIntegerParameter::Parse(text);
+    }
+};
+
+}
+
+ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator)
+    : ZRadiRarirari(
+        owner, "SignalGenerator_RadiRarirarir", generator.shapeData.steps, generator.settings.stepValues, &generator)
+{
+    SetHelpText(
+        "<name>Signal generator step sequencer editor</name> controls the step sequencer shape. You can have various "
+        "numbers of steps each with a different value and shape. Note that for classic rectangular shapes the output "
+        "can be very rough, hence it may be worth considering using <reference>Smoothness</reference> parameter to "
+        "smooth out the resulting shape. This will use additional CPU power of course, but that should be negligible "
+        "unless you modulate any of the signal generator parameters.");
+}
+
+ZRadiRarirari::ZRadiRarirari(
+    ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values, ZSignalGenerator* generator)
+    : ZPresetWindow(owner, std::move(name), "Step sequencer", "ZRadiRarirari")
+    , m_steps(steps)
+    , m_values(values)
+    , m_generator(generator)
+    , m_element(steps, values, generator)
+{
+    steps.count = std::clamp(steps.count, MinSteps, MaxSteps);
+
+    auto& graph = *new ZGraphEditor(this, "graph");
+    SetClientControl(&graph);
+    graph.AddElement(m_element, true);
+    graph.minimalClientSize = {300, 200};
+    graph.showsZoomer = {false, false};
+    graph.ApplyDisplayFlags();
+    graph.formatX
+        = [this](double x) { return ZFormat("{0}", std::min(int32_t(x * m_steps.count) + 1, m_steps.count)); };
+    m_element.followsZoom = {false, false};
+    m_element.OnChange.AddHandler(this, [this] { ReportChange(); });
+
+    AddCancelButton(*this).cancel.OnClick.AddHandler(this, [this, steps, values] {
+        m_steps = steps;
+        m_values = values;
+        OnStepsChanged();
+    });
+
+    if (generator)
+        AddTypeButtons();
+    AddLayout<ZGridLayout>(generator ? 4 : 2);
+    AddRotator(*this, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&steps.count, MinSteps, MaxSteps))
+        .OnChange.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
+    if (generator)
+        AddGeneratorControls();
+    Refresh();
+}
+
+void ZRadiRarirari::AddTypeButtons()
+{
+    auto& panel = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Types");
+    ZLayout& top = panel.AddLayout<ZSideLayout>(ZSide::Top);
+    ZLayout& grid = panel.AddLayout<ZGridLayout>(4);
+    for (int32_t type = 0; type < ZStepShape::TypeCount; ++type) {
+        ZCaption icon;
+        icon.SetIcon(&GetStepShapeIcon(type));
+        auto& button = (type ? grid : top).Add<ZButton>(ZFormat("Type{0}", type), icon);
+        button.switchable = button.unswitchable = true;
+        button.BindSwitchVariable(&m_element.selectedType);
+        button.SetSwitchedValue(type);
+        button.OnClick.AddHandler(&panel, &ZControl::Invalidate);
+    }
+}
+
+void ZRadiRarirari::AddGeneratorControls()
+{
+    AddCaptionButton(std::make_unique<ZCaptionButton>("StepBaseLowest", "Base on 0%", &m_steps.baseLowest))
+        .OnToggle.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
+    // The quantization shapes the editing only, not the wave.
+    AddRotator(*this, "Quantization", "Quantization", std::make_unique<ZQuantizationLink>(&m_steps.quantization))
+        .OnChange.AddHandler(this, &ZRadiRarirari::Refresh);
+
+    auto& row = AddLayout<ZSideLayout>(ZSide::Top);
+    auto& values = row.Add<ZButton>("RandomValues", ZCaption("Random values", ZStdIcon::Randomize));
+    values.SetHelpText("<name><img icon=randomize> Random values</name> button generates random sequence of values, "
+                       "but keeps the shape of each step.");
+    values.OnClick.AddHandler(this, &ZRadiRarirari::OnRandomValues);
+    auto& shapes = row.Add<ZButton>("RandomShapes", ZCaption("Random shapes", ZStdIcon::Randomize));
+    shapes.SetHelpText("<name><img icon=randomize> Random shapes</name> button generates random sequence of shapes, "
+                       "but keeps the values of each step.");
+    shapes.OnClick.AddHandler(this, &ZRadiRarirari::OnRandomShapes);
+}
+
+void ZRadiRarirari::OnRandomValues()
+{
+    const int32_t highestLevel = m_steps.quantization - 1;
+    for (double& value : std::span(m_values).first(m_steps.count)) {
+        const double share = ZRandomState::Shared().NextFraction();
+        value = float(2 * (highestLevel > 0 ? std::round(share * highestLevel) / highestLevel : share) - 1);
+    }
+    OnStepsChanged();
+}
+
+void ZRadiRarirari::OnRandomShapes()
+{
+    for (int32_t& type : std::span(m_steps.types).first(m_steps.count))
+        type = int32_t(ZRandomState::Shared().Next() % ZStepShape::TypeCount);
+    OnStepsChanged();
+}
+
+void ZRadiRarirari::OnStepsChanged()
+{
+    Refresh();
+    NotifyHost();
+    ReportChange();
+}
+
+void ZRadiRarirari::NotifyHost()
+{
+    for (int32_t i = 0; m_generator && i < m_steps.count; ++i) {
+        m_generator->NotifySettingChange(ZGeneratorSetting::StepValue, i);
+        m_generator->NotifySettingChange(ZGeneratorSetting::StepType, i);
+    }
+}
+
+void ZRadiRarirari::Refresh()
+{
+    ZGraphEditor& graph = *m_element.GetGraph();
+    graph.xAxis.SetIntegerTicks(1, m_steps.count + 1);
+    m_element.quantization = m_generator ? std::min(m_steps.quantization, MaxLevels) : 1;
+    const int32_t lowest = m_generator && m_steps.baseLowest ? 0 : -1;
+    if (m_element.quantization > 1)
+        graph.yAxis.SetNumberTicks(0, m_element.quantization - 1, 1);
+    else
+        graph.yAxis.SetPercentTicks(100 * lowest, 100, 20);
+    graph.formatY = [lowest](double y) { return FormatPercent(std::lerp(lowest, 1, y)); };
+    ZPresetWindow::Refresh();
+}
+
+void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
+{
+    // On copies, so that a damaged preset changes nothing.
+    ZStepData steps = m_steps;
+    std::array<float, MaxSteps> values;
+    std::ranges::copy(m_values, values.begin());
+
+    archive.SerializeAlways("Count", steps.count);
+    steps.count = std::clamp(steps.count, MinSteps, MaxSteps);
+    archive.Serialize("Quantization", steps.quantization, 1);
+    archive.SerializeFloatList("Item", values);
+    if (m_generator)
+        archive.SerializeIntList("Types", std::span(steps.types).first(steps.count), 0);
+    if (archive.IsStoring())
+        return;
+
+    steps.quantization = std::clamp(steps.quantization, 1, MaxLevels);
+    for (int32_t& type : steps.types)
+        if (type < 0 || type >= ZStepShape::TypeCount)
+            type = 0;
+    m_steps = steps;
+    std::ranges::transform(values, m_values.begin(), [](float value) { return std::isfinite(value) ? value : 0; });
+}
+
+std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const double> values)
+{
+    ZStepData steps{.count = int32_t(std::min<size_t>(values.size(), MaxSteps))};
+    ZShapeSettings::StepValues edited{};
+    std::ranges::copy(values.first(steps.count), edited.begin());
+    if (ZRadiRarirari(owner, "EnvelopeRadiRarirarirEditor", steps, edited).ShowModal() != ZModal_Ok)
+        return {};
+    return std::vector(edited.begin(), edited.begin() + steps.count);
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "gui/editors/generator/preset_window.h"
+#include "gui/editors/generator/step_element.h"
+
+// The step sequencer. It edits 2 to 32 steps in place; "Cancel" puts back what they were when the window was made.
+class ZRadiRarirari : public ZPresetWindow {
+public:
+    // A generator's steps, with their shapes.
+    ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator);
+    // Plain values, which must outlive the window.
+    ZRadiRarirari(ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values,
+        ZSignalGenerator* generator = nullptr);
+
+    void Refresh() override;
+
+protected:
+    void SerializePreset(const ZSettingsArchive& archive) override;
+    void OnPresetRead() override { NotifyHost(); }
+
+private:
+    void AddTypeButtons();
+    void AddGeneratorControls();
+    void OnRandomValues();
+    void OnRandomShapes();
+    void OnStepsChanged();
+    void NotifyHost();
+
+    ZStepData& m_steps;
+    ZShapeSettings::StepValues& m_values;
+    ZSignalGenerator* const m_generator;
+    ZStepGraphElement m_element;
+};
+
+// Lets the user edit values from -1 to 1 in a modal step sequencer. None unless it is ended with "Ok".
+std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const double> values);

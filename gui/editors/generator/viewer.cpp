@@ -1,0 +1,108 @@
+#include "gui/editors/generator/viewer.h"
+#include "audio/generator/oscillator_block.h"
+#include "foundation/text/units.h"
+#include "gui/editors/generator/shape_pictures.h"
+#include "gui/style/painter.h"
+#include <cmath>
+
+// Pixels between the wave and the control's edges.
+constexpr int32_t Margin = 5;
+
+ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, ZString name, ZSignalGenerator& generator)
+    : ZControl(parent, std::move(name), ZControlType::NoBackground)
+    , m_generator(generator)
+{
+    minimalClientSize.height = 170;
+    tabStop = false;
+    generator.OnWaveChange.AddHandler(this, [this] { Invalidate(); });
+}
+
+void ZSignalGeneratorViewer::PaintContent(ZDrawer& drawer)
+{
+    const ZRect rect = GetRect();
+    ZDrawerStyle& style = *drawer.GetStyle();
+    const ZColor color = style.GetStdColor(ZStdColor::Shape);
+    const int32_t middle = (rect.top + rect.bottom) / 2;
+    drawer.Line({rect.left + Margin, middle}, {rect.right - Margin, middle}, {Faded(color, 80)});
+    if (rect.Width() > 2 * Margin && rect.Height() > 2 * Margin + 1)
+        PaintWave(drawer, rect, color);
+
+    if (double position = m_generator.playPosition; ZSignalGenerator::showHighlightPosition && position >= 0) {
+        if (position > 1)
+            position -= std::floor(position);
+        const int32_t x = rect.left + Margin + int32_t(std::lround((rect.Width() - 2 * Margin) * position));
+        drawer.FillRectangle(
+            {x, rect.top + 1, x, rect.bottom - 1}, Faded(Faded(color, 200), 100), ZBlendMode::AlphaBlend);
+    }
+    if (const double depth = m_generator.settings.sampleDepth; depth > 1e-8)
+        drawer.AlignedTextOut(style.GetStdFont(ZStdFont::Normal), ZInsets{1, 1, 1, 1}.Shrink(rect),
+            "Custom sample depth: " + FormatPercent(depth), ZText_Bottom, style.GetStdColor(ZStdColor::Red),
+            ZBlendMode::AlphaBlend);
+}
+
+void ZSignalGeneratorViewer::PaintWave(ZDrawer& drawer, const ZRect& rect, ZColor color)
+{
+    m_generator.RenderShape(ZCycle(m_wave.Entries(), ZWavetable::Size));
+    m_wave.UpdateGuards();
+    const int32_t count = rect.Width() - 2 * Margin;
+    std::vector<float> samples(count);
+    RenderOscillatorBlock(m_wave, ZOscillatorType::Plain, samples.data(), 0, 1.0 / count, 0, 0, count, false);
+
+    const int32_t amplitude = (rect.Height() - 2 * Margin) / 2;
+    const int32_t zero = rect.bottom - Margin - amplitude;
+    ZPointFArray points(count);
+    for (int32_t i = 0; i < count; ++i)
+        points[i] = {double(rect.left + Margin + i), zero - double(samples[i]) * amplitude};
+    PaintFilledCurve(
+        drawer, points, (rect.top + rect.bottom) / 2, Faded(color, 100), {Faded(color, 200), ScaleLength(2)});
+}
+
+void ZSignalGeneratorViewer::SetPhase(double phase)
+{
+    m_generator.settings.phase = std::clamp(phase, -1.0, 1.0);
+    Invalidate();
+    OnChange.ExecuteImmediately({this});
+}
+
+bool ZSignalGeneratorViewer::OnMouseDown(const ZMouseInput& input)
+{
+    if (!input.IsLeftButton())
+        return false;
+    m_dragPoint = input.point;
+    return true;
+}
+
+bool ZSignalGeneratorViewer::OnMouseUp(const ZMouseInput& input)
+{
+    m_dragPoint.reset();
+    return input.IsLeftButton() || ZControl::OnMouseUp(input);
+}
+
+bool ZSignalGeneratorViewer::OnMouseDoubleClick(const ZMouseInput& input)
+{
+    if (!input.IsLeftButton())
+        return false;
+    SetPhase(0);
+    return true;
+}
+
+bool ZSignalGeneratorViewer::OnMouseMove(const ZMouseInput& input)
+{
+    if (!m_dragPoint)
+        return false;
+    // Putting the pointer back comes as a move, too.
+    if (input.point == *m_dragPoint)
+        return true;
+    const int32_t distance = input.point.x - m_dragPoint->x;
+    m_dragPoint = MoveCursorTo(*m_dragPoint, input.point, input.touchPoint != 0);
+    SetPhase(m_generator.settings.phase + double(distance) / GetWidth());
+    return true;
+}
+
+bool ZSignalGeneratorViewer::OnMouseWheel(const ZMouseInput& input)
+{
+    if (!input.HasOnly(0))
+        return false;
+    SetPhase(m_generator.settings.phase + input.GetWheelSteps() * 0.01);
+    return true;
+}
