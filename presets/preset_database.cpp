@@ -90,6 +90,8 @@ ZPresetDatabase::Content ZPresetDatabase::Read()
                          "damaged file is kept as \"{1}\".",
                 exception.GetMessage(), content.isOwn ? path + ".damaged" : path));
         }
+    } else if (makeStarterPresets) {
+        content.root = makeStarterPresets();
     }
     if (content.root.GetName().IsEmpty())
         content.root.SetName(m_productName + "presets");

@@ -96,6 +96,8 @@ void ZOscillatorAdvancedSettingsWindow::AddShape(ZLayout& layout)
             {"FullSkew", "Full skew", &settings.fullSkew, -1, 1, 0, Display::CenteredPercent, Setting::FullSkew},
             {"Halve", "Halve", &settings.halve, -1, 1, 0, Display::CenteredPercent, Setting::Halve},
         });
+    // The editor's viewer shifts the phase, too.
+    m_generator.OnSettingChange.AddHandler(panel.FindControl("Phase"), &ZControl::Refresh);
 }
 
 void ZOscillatorAdvancedSettingsWindow::AddHarmonics(ZLayout& layout)

@@ -49,6 +49,6 @@ const ZAlphaMask& ZHarmonicsGraph::GetLabel(const ZFont& font, int32_t octave)
         m_labels.clear();
     ZAlphaMask& label = m_labels[octave];
     if (label.IsEmpty())
-        font.RenderTextToAlphaMask(octave ? ZFormat("{0+} oct", octave) : "Fundamental", label, true);
+        font.RenderTextToAlphaMask(octave ? ZString(ZFormat("{0+} oct", octave)) : "Fundamental", label, true);
     return label;
 }

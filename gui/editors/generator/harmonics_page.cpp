@@ -40,6 +40,7 @@ void ZHarmonicsPage::AddButtons()
     auto link = std::make_unique<ZIntegerParameter>(&m_generator.harmonicCount, 1, ZHarmonicTables::Size);
     link->defaultValue = 32;
     auto& count = *new ZValueButton(&side, "Harmonics", std::move(link));
+    count.minimalClientSize.width = 40;
     AddLabeledControl(side, "Harmonics", count);
     count.OnChange.AddHandler(this, [this] {
         RebuildHarmonicAxis();

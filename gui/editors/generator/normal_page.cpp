@@ -109,13 +109,12 @@ void ZNormalPage::AddBlendPanels(ZLayout& row)
         ZStdIcon::Radirarirarir, SubWindow::Steps,
         "<name><img icon=analyse> Edit</name> button shows the step sequencer editor.");
 
-    ZControl& smooth = m_controls.AddKnob(row.GetOwner(),
+    m_controls.AddKnob(row.Add<ZPanel>("Smoothness"),
         {"Smooth", "Smooth", &settings.smoothness, 0, 1, 0, Percent, Smoothness,
             "<name>Smooth</name> controls the amount of smoothing. Many shapes, especially those produced by the step "
             "sequencer, have rough jagged edges, which may be advantageous, but when used to modulate certain "
             "parameters, the output may be clicking or causing other artifacts. Smoothness helps it by smoothing the "
             "whole signal shape out and removing these rough edges."});
-    smooth.layoutPlacement = ZPlace_Top;
 
     auto& panel = row.Add<ZPanel>("Advanced");
     auto* advanced = new ZButton(&panel, "Advanced", "Advanced");

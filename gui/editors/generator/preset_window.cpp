@@ -23,11 +23,13 @@ bool ZPresetWindow::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)
 
 bool ZPresetWindow::ApplyPreset(const ZXmlItem& preset)
 {
-    LoadFromCopy(preset, [this](const ZSettingsArchive& archive) { SerializePreset(archive); });
+    // What a damaged preset has changed before it failed is shown and reported, too.
+    const bool isRead = Attempt("ZPresetWindow::ApplyPreset",
+        [&] { LoadFromCopy(preset, [this](const ZSettingsArchive& archive) { SerializePreset(archive); }); });
     OnPresetRead();
     Refresh();
     ReportChange();
-    return true;
+    return isRead;
 }
 
 void ZPresetWindow::Refresh()

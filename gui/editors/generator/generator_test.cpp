@@ -1,0 +1,416 @@
+#include "data/tree/xml_item.h"
+#include "gui/controls/button.h"
+#include "gui/controls/edit.h"
+#include "gui/controls/value_control.h"
+#include "gui/core/caption_button.h"
+#include "gui/core/global_settings.h"
+#include "gui/dialogs/documentation.h"
+#include "gui/dialogs/file_dialog.h"
+#include "gui/dialogs/testing/dialog_test.h"
+#include "gui/editors/generator/custom_shape.h"
+#include "gui/editors/generator/editor.h"
+#include "gui/editors/generator/steps_window.h"
+#include "gui/style/textured_styles.h"
+#include <numbers>
+#include <random>
+#include <set>
+
+namespace {
+
+using SubWindow = ZSignalGeneratorEditor::SubWindow;
+
+// Each name is searched below the control of the name before.
+template <class Control = ZControl> Control& At(ZControl& parent, std::initializer_list<const char*> names)
+{
+    ZControl* control = &parent;
+    for (const char* name : names)
+        if (!(control = control->FindControl(name)))
+            throw std::logic_error(name);
+    return dynamic_cast<Control&>(*control);
+}
+
+ZButton& GetEndButton(const ZControl& window, ZModalResult result)
+{
+    for (ZControl* child : window.GetChildren())
+        if (auto* button = dynamic_cast<ZButton*>(child); button && button->modalValue == result)
+            return *button;
+    throw std::logic_error("No such button.");
+}
+
+// Both run from 0 to 1, y upwards.
+ZPoint InPlot(const ZGraphEditor& graph, double x, double y)
+{
+    const ZRect plot = graph.GetPlotRect();
+    return {int32_t(std::lround(std::lerp(plot.left, plot.right, x))),
+        int32_t(std::lround(std::lerp(plot.bottom, plot.top, y)))};
+}
+
+class GeneratorEditor : public DialogTest {
+protected:
+    GeneratorEditor()
+        : DialogTest(std::make_shared<ZTexturedStyles>())
+    {
+        Open({900, 500});
+    }
+
+    // What an oscillator would play.
+    std::vector<float> Wave() const
+    {
+        const float* entries = m_generator.GetWavetable().Entries();
+        return {entries, entries + ZWavetable::Size};
+    }
+    ZControl& OpenWindow(SubWindow kind)
+    {
+        m_editor.ToggleSubWindow(kind);
+        Tick();
+        return *m_editor.GetSubWindow(kind);
+    }
+    // By its dial: a click on the text beside it asks for the text entry.
+    void Turn(const ZControl& knob, int32_t pixelsUp) { Drag(knob, ZPoint{20, knob.GetHeight() / 2}, {0, -pixelsUp}); }
+    void ClickCaptionButton(const ZControl& owner, const char* name)
+    {
+        for (const auto& button : owner.GetCaptionButtons())
+            if (button->name == name)
+                Click(*owner.GetStyle().FindCaptionButtonControl(*button));
+    }
+    // A file with two partials of 220 Hz, the second at half the level of the first.
+    void WillOpenTone()
+    {
+        ZAudioSample tone(1, 24000);
+        for (int32_t i = 0; i < tone.GetFrameCount(); ++i) {
+            const double angle = 2 * std::numbers::pi * 220 * i / tone.GetRate();
+            tone.GetChannel(0)[i] = float(0.5 * std::sin(angle) + 0.25 * std::sin(2 * angle));
+        }
+        ZFileStream file(Path("tone.flac"), ZFileMode::Create);
+        tone.SaveFlac(file);
+        WhenModal([](ZControl& window) {
+            auto& dialog = dynamic_cast<ZFileDialog&>(window);
+            dialog.SetPath(Path({}));
+            dialog.SetFileName("tone.flac");
+            dialog.EndModal(ZModal_Ok);
+        });
+    }
+
+    ZSignalGeneratorEditor& m_editor = AddClient<ZSignalGeneratorEditor>("Editor");
+    ZSignalGenerator& m_generator = m_editor.GetGenerator();
+    ZShapeSettings& m_settings = m_generator.settings;
+};
+
+TEST_F(GeneratorEditor, ButtonsMenuAndKnobChooseTheShape)
+{
+    const int& changes = Count(m_editor.OnChange);
+    auto& knob = At<ZValueControl>(m_editor, {"Shape", "Shape"});
+    Click(At(m_editor, {"rect"}));
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(knob.GetLink()->GetDisplayText(), "Rectangle");
+    EXPECT_EQ(Wave()[100], 1);
+
+    RightClick(At(m_editor, {"Viewer"}));
+    ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), 13);
+    EXPECT_EQ(m_settings.shape, 13);
+    EXPECT_NEAR(Wave()[2048], 0.5, 1e-3);
+
+    const auto saw = Wave();
+    Turn(knob, -10);
+    EXPECT_LT(m_settings.shape, 13);
+    EXPECT_NE(Wave(), saw);
+    DoubleClick(knob, ZPoint{22, 22});
+    EXPECT_EQ(dynamic_cast<ZPopupMenu&>(*TopWindow()).GetCount(), 16);
+}
+
+TEST_F(GeneratorEditor, TheViewerShiftsThePhase)
+{
+    ZControl& viewer = At(m_editor, {"Viewer"});
+    Drag(viewer, {}, {viewer.GetWidth() / 4, 0});
+    EXPECT_NEAR(m_settings.phase, 0.25, 0.005);
+    EXPECT_NEAR(Wave()[0], -1, 1e-3);
+    DoubleClick(viewer, ZPoint{10, 10});
+    EXPECT_EQ(m_settings.phase, 0);
+    Wheel(viewer, -2);
+    EXPECT_DOUBLE_EQ(m_settings.phase, -0.02);
+    Wheel(viewer, 200);
+    EXPECT_EQ(m_settings.phase, 1);
+
+    KeyDown(ZKey::Control);
+    RightClick(viewer);
+    EXPECT_EQ(m_settings.phase, 0);
+    EXPECT_EQ(TopWindow(), &Window());
+}
+
+TEST_F(GeneratorEditor, HarmonicsAreConvertedDrawnTunedAndReset)
+{
+    const auto& levels = m_generator.harmonics.tables.levels;
+    Click(At(m_editor, {"saw"}));
+    Click(At(m_editor, {"ConvertToHarmonics"}));
+    EXPECT_FALSE(At(m_editor, {"ConvertToHarmonics"}).IsEnabled());
+    EXPECT_FALSE(At(m_editor, {"ModeNormal"}).IsVisible());
+    EXPECT_NEAR(levels[3], 0.25, 1e-3);
+
+    // Two moves cross sixteen bars.
+    auto& graph = At<ZGraphEditor>(m_editor, {"Magnitudes"});
+    const auto saw = Wave();
+    const ZPoint start = InPlot(graph, 8.5 / 32, 0.8);
+    Drag(graph, start, InPlot(graph, 23.5 / 32, 0.8) - start);
+    for (int32_t i = 7; i <= 24; ++i)
+        EXPECT_NEAR(levels[i], i == 7 || i == 24 ? 1.0 / (i + 1) : 0.8, 0.01) << i;
+    EXPECT_NE(Wave(), saw);
+
+    const float drawn = levels[8];
+    KeyDown(ZKey::Control);
+    Drag(graph, start, {100, -50});
+    EXPECT_NEAR(levels[8], drawn + 0.05, 1e-6);
+    RightClick(graph, start);
+    EXPECT_EQ(levels[8], 0);
+    KeyUp(ZKey::Control);
+    RightClick(graph, InPlot(graph, 9.5 / 32, 0.5));
+    ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), 0);
+    EXPECT_EQ(levels[9], 0);
+    EXPECT_EQ(levels[10], drawn);
+
+    At<ZGraphEditor>(m_editor, {"Phases"}).GetZoomer(ZAxis::Horizontal).SetView(0, 1, 0.5, 0.25, true);
+    EXPECT_EQ(m_generator.viewRange.maxX, 0.75);
+    Click(graph, InPlot(graph, 0.01, 0.3));
+    EXPECT_NEAR(levels[16], 0.3, 0.01);
+}
+
+TEST_F(GeneratorEditor, AButtonTogglesItsWindow)
+{
+    ZControl& button = At(m_editor, {"Advanced", "Advanced"});
+    Click(button);
+    ZControl* window = m_editor.GetSubWindow(SubWindow::Advanced);
+    ASSERT_TRUE(window && window->IsShown());
+    EXPECT_TRUE(At(*window, {"Transformations"}).IsCollapsed());
+    m_editor.ToggleSubWindow(SubWindow::Advanced);
+    EXPECT_FALSE(window->IsShown());
+    Click(button);
+    EXPECT_EQ(TopWindow(), window);
+}
+
+TEST_F(GeneratorEditor, AdvancedSettingsLoadASampleAndHavePresetsOfTheirOwn)
+{
+    auto& window = dynamic_cast<ZPresetWindow&>(OpenWindow(SubWindow::Advanced));
+    ZControl& depth = At(window, {"Depth"});
+    EXPECT_FALSE(depth.IsEnabled());
+    WillOpenTone();
+    Click(At(window, {"Load"}));
+    EXPECT_TRUE(depth.IsEnabled());
+
+    ZEventArgs reported;
+    m_generator.OnSettingChange.AddHandler(this, [&](ZEventArgs& args) { reported = args; });
+    const auto sine = Wave();
+    Drag(At<ZValueControl>(window, {"3phase"}), {}, {0, -20});
+    EXPECT_EQ(std::pair(ZGeneratorSetting(reported.value), reported.value2),
+        std::pair(ZGeneratorSetting::HarmonicPhase, int64_t(2)));
+    Turn(At(window, {"Skew"}), 40);
+    const auto skewed = Wave();
+    EXPECT_NE(skewed, sine);
+    ASSERT_TRUE(window.GetPresetManager().CreatePreset(nullptr, "Skewed"));
+
+    Click(At(window, {"Clear"}));
+    EXPECT_FALSE(depth.IsEnabled());
+    At(window, {"Skew"}).ResetValue();
+    Click(At(window, {"Invert"}));
+    EXPECT_NEAR(Wave()[2048], -1, 1e-3);
+    ClickCaptionButton(window, "Next");
+    EXPECT_TRUE(depth.IsEnabled());
+    EXPECT_NEAR(Wave()[1000], -skewed[1000], 1e-5);
+}
+
+TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
+{
+    Click(At<ZButton>(m_editor, {"ModeHarmonics"}));
+    Click(At(m_editor, {"Generator"}));
+    ZControl& window = *m_editor.GetSubWindow(SubWindow::HarmonicsGenerator);
+    auto& graph = At<ZGraphEditor>(window, {"Sample"});
+    EXPECT_FALSE(graph.IsVisible());
+    // With all harmonics present, no seed gives a sine.
+    m_generator.harmonics.fullness = 1;
+    const auto sine = Wave();
+    const int64_t seed = m_generator.seed;
+    Click(At(window, {"NewSeed"}));
+    EXPECT_NE(m_generator.seed, seed);
+    const auto seeded = Wave();
+    EXPECT_NE(seeded, sine);
+    Turn(At(window, {"Slope"}), 100);
+    EXPECT_NE(Wave(), seeded);
+
+    WillOpenTone();
+    Click(At(window, {"File"}));
+    Drag(graph, InPlot(graph, 0.2, 0.5), {30, 0});
+    EXPECT_GT(m_generator.analysis.position, 0.2);
+    EXPECT_EQ(At<ZEdit>(window, {"Log"}).GetText(), "Sample was analyzed successfully. Frequency: 220.0 Hz.");
+    EXPECT_NEAR(m_generator.harmonics.tables.levels[1], 0.5, 0.01);
+
+    // The window shows the sample that the editor's reset frees.
+    m_editor.Reset();
+    Tick();
+    EXPECT_FALSE(graph.IsVisible());
+}
+
+TEST_F(GeneratorEditor, StepsAreDrawnWithAShapeAndCancelled)
+{
+    m_settings.stepDepth = 1;
+    m_generator.Apply();
+    const auto before = Wave();
+    ZStepData& steps = m_generator.shapeData.steps;
+    Click(At(m_editor, {"Step", "edit"}));
+    ZControl& window = *m_editor.GetSubWindow(SubWindow::Steps);
+    auto& graph = At<ZGraphEditor>(window, {"graph"});
+
+    auto& quantization = At<ZValueControl>(window, {"Quantization"});
+    EXPECT_EQ(quantization.GetLink()->GetDisplayText(), "Off");
+    quantization.SetNormalizedValue(2.0 / 99);
+    Click(At(window, {"Type5"}));
+    Click(graph, InPlot(graph, 2.5 / 8, 0.6));
+    EXPECT_EQ(m_settings.stepValues[2], 0);
+    EXPECT_EQ(steps.types, (decltype(steps.types){0, 0, 5}));
+    EXPECT_NE(Wave(), before);
+
+    Click(At(window, {"RandomValues"}));
+    for (const double value : m_settings.stepValues)
+        EXPECT_EQ(value, std::round(value));
+    Click(At(window, {"RandomShapes"}));
+    EXPECT_EQ(steps.types[8], 0);
+    At<ZValueControl>(window, {"Count"}).SetNormalizedValue(1);
+    ClickCaptionButton(window, "StepBaseLowest");
+    EXPECT_FALSE(steps.baseLowest);
+
+    Click(GetEndButton(window, ZModal_Cancel));
+    EXPECT_EQ(steps, ZStepData());
+    EXPECT_EQ(Wave(), before);
+}
+
+TEST_F(GeneratorEditor, AStepPresetIsBroughtIntoRange)
+{
+    ZControl& window = OpenWindow(SubWindow::Steps);
+    ZXmlItem preset;
+    preset.SetAttribute("Count", 1000);
+    preset.SetAttribute("Quantization", 1000);
+    preset.SetAttribute("Types0", 37);
+    preset.SetAttribute("Types1", 36);
+    ZXmlItem& item = preset.AddSubItem("Item7");
+    EXPECT_FALSE(window.ApplyPreset(preset));
+    EXPECT_EQ(m_generator.shapeData.steps, ZStepData());
+
+    item.SetAttribute("value", "0,25");
+    ASSERT_TRUE(window.ApplyPreset(preset));
+    EXPECT_EQ(m_generator.shapeData.steps, (ZStepData{32, {0, 36}, true, 100}));
+    EXPECT_EQ(m_settings.stepValues, (ZShapeSettings::StepValues{0, 0, 0, 0, 0, 0, 0, 0.25}));
+}
+
+TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)
+{
+    ZEnvelopeGraphMenu::askForSteps = AskForSteps;
+    m_settings.envelopeDepth = 1;
+    m_generator.normalize = false;
+    auto& graph = dynamic_cast<ZOscillatorCustomShape&>(OpenWindow(SubWindow::CustomShape)).GetGraph();
+    EXPECT_EQ(graph.formatX(0.5), "3.00");
+    for (const ZModalResult result : {ZModal_Cancel, ZModal_Ok}) {
+        WhenModal([=, this](ZControl& window) {
+            EXPECT_FALSE(window.FindControl("Types"));
+            auto& bars = At<ZGraphEditor>(window, {"graph"});
+            Click(bars, InPlot(bars, 1.5 / 8, 0.25));
+            Click(GetEndButton(window, result));
+        });
+        RightClick(graph, InPlot(graph, 0.5, 0.1));
+        ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), 5);
+        EXPECT_EQ(graph.GetEnvelope().GetData().points.size() == 16, result == ZModal_Ok);
+    }
+    EXPECT_EQ(Wave()[1000], 0);
+    EXPECT_NEAR(Wave()[1050], -0.5, 0.02);
+    EXPECT_NEAR(Wave()[2030], -0.5, 0.02);
+    EXPECT_EQ(Wave()[2070], 0);
+    ZEnvelopeGraphMenu::askForSteps = nullptr;
+}
+
+TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
+{
+    Click(At(m_editor, {"tri"}));
+    Turn(At(m_editor, {"StepDepth"}), 60);
+    ASSERT_GT(m_settings.stepDepth, 0);
+    const auto stepped = Wave();
+    ASSERT_TRUE(m_editor.GetPresetManager().CreatePreset(nullptr, "Stepped"));
+    Click(At(m_editor, {"ConvertToHarmonics"}));
+    Click(At(m_editor, {"Controls", "Random"}));
+    const auto timbre = Wave();
+    ZXmlItem state;
+    Window().SaveWindowState(state);
+
+    const auto expectWave = [this](const std::vector<float>& expected) {
+        const auto wave = Wave();
+        for (size_t i = 0; i < wave.size(); i += 100)
+            ASSERT_NEAR(wave[i], expected[i], 1e-4) << i;
+    };
+    const ZPresetRef root = m_editor.GetPresetManager().GetDatabase()->GetRoot();
+    m_editor.GetPresetManager().LoadAsCurrent({root, &*std::prev(root->end())});
+    expectWave(stepped);
+    EXPECT_EQ(m_generator.currentPreset.name, "Stepped");
+    EXPECT_TRUE(At(m_editor, {"ModeNormal"}).IsVisible());
+    Window().LoadWindowState(state);
+    expectWave(timbre);
+    EXPECT_FALSE(At(m_editor, {"ModeNormal"}).IsVisible());
+}
+
+TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)
+{
+    ZGlobalSettings::Get().doc = 1;
+    m_editor.SetHelpText("An oscillator.");
+    ZFileStream file(WriteDocumentationPage(Window()));
+    ZGlobalSettings::Get().doc = 0;
+    std::string page(file.GetSize(), 0);
+    file.Read(page.data(), std::ssize(page));
+    for (const char* text :
+        {"Magnitudes graph", "custom shape editor</", "Random shapes", "Post-processing panel", "Harmonicity"})
+        EXPECT_NE(page.find(text), page.npos) << text;
+}
+
+TEST_F(GeneratorEditor, StarterPresetsDifferAndFeedTheRandomizer)
+{
+    std::set<std::vector<float>> waves;
+    for (int32_t i = 0; i < 12; ++i) {
+        ASSERT_TRUE(m_editor.GetPresetManager().StepPreset(1));
+        waves.insert(Wave());
+    }
+    EXPECT_EQ(waves.size(), 12u);
+    for (int32_t i = 0; i < 12; ++i) {
+        Click(At(m_editor, {m_generator.mode == ZGeneratorMode::Normal ? "Advanced" : "Controls", "Randomize"}));
+        waves.insert(Wave());
+    }
+    EXPECT_GT(waves.size(), 16u);
+    EXPECT_FALSE(ZFile::Exists(m_editor.GetPresetManager().GetDatabase()->GetPath()));
+}
+
+TEST_F(GeneratorEditor, RandomInputLeavesASoundWave)
+{
+    std::mt19937 random(1);
+    const auto pick = [&](int32_t count) { return int32_t(random() % uint32_t(count)); };
+    const auto play = [&](ZControl& window) {
+        for (int32_t i = 0; i < 40; ++i) {
+            const ZPoint point{pick(window.GetWidth()), pick(window.GetHeight())};
+            // Buttons would open and close windows.
+            const ZControl& hit = window.FindDeepestChildAt(point);
+            if (!dynamic_cast<const ZGraphEditor*>(&hit) && !dynamic_cast<const ZValueControl*>(&hit)
+                && hit.name != "Viewer")
+                continue;
+            Wheel(window, pick(9) - 4, point);
+            Drag(window, point, {pick(600) - 300, pick(600) - 300});
+            if (TopWindow() != &window)
+                PressKey(ZKey::Escape);
+            ASSERT_TRUE(std::ranges::all_of(Wave(), [](float value) { return std::abs(value) <= 1; }));
+        }
+    };
+    const int& changes = Count(m_editor.OnChange);
+    play(Window());
+    Click(At<ZButton>(m_editor, {"ModeHarmonics"}));
+    play(Window());
+    m_generator.shapeData.transformEnable = true;
+    for (int32_t kind = 0; kind < 4; ++kind)
+        play(OpenWindow(SubWindow(kind)));
+    EXPECT_GT(changes, 50);
+    // With its four windows open.
+    delete &m_editor;
+    Tick();
+    EXPECT_EQ(TopWindow(), &Window());
+}
+
+}
