@@ -70,6 +70,8 @@ void ZNormalPage::AddShapePanel(ZLayout& row)
     auto* knob = new ZShapeKnob(&panel, "Shape", std::move(link), "Shape");
     panel.SetClientControl(knob);
     knob->layoutPlacement = ZPlace_Top;
+    // Room for the names and shares of two shapes.
+    knob->minimalClientSize.width = 310;
     knob->SetHelpText(
         "<name>Shape</name> controls the main shape used by the signal generator. There are several predefined shapes: "
         "exponential, triangle, sine power 8, sine power 4, sine square, sine, harmonics, more harmonics, "
