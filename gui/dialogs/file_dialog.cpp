@@ -209,7 +209,8 @@ ZString ZFileDialog::GetPath() const
 {
     const ZString& folder = m_selector->GetList().GetFolder();
     const ZString fileName = GetFileName();
-    return folder.IsEmpty() || fileName.IsEmpty() ? ZString() : ResolveTypedPath(fileName, folder);
+    const bool isWholePath = fileName.StartsWith(u"/") || fileName.StartsWith(u"~/");
+    return fileName.IsEmpty() || (folder.IsEmpty() && !isWholePath) ? ZString() : ResolveTypedPath(fileName, folder);
 }
 
 ZStringArray ZFileDialog::GetSelectedFiles() const

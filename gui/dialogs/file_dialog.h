@@ -28,7 +28,7 @@ public:
 
     // Without its folder. For saving, a filter with a single extension appends that.
     ZString GetFileName() const;
-    // The full path; empty without a folder or a name.
+    // The full path; empty without a name, or without a folder unless the name is a whole path.
     ZString GetPath() const;
     // The full paths of the marked files.
     ZStringArray GetSelectedFiles() const;

@@ -113,6 +113,11 @@ TEST_F(FileWindow, NothingIsSavedWithoutAFolder)
     WillAnswer("You have to select a file.");
     PressKey(ZKey::Return);
     EXPECT_FALSE(Chosen());
+    // A whole path brings its own.
+    PressKey(ZKey::Home);
+    Type(U"~/r/");
+    PressKey(ZKey::Return);
+    EXPECT_EQ(Chosen(), Path("r/new.wav"));
 }
 
 TEST_F(FileWindow, TypedPathsStayBelowAFixedRoot)

@@ -361,6 +361,19 @@ TEST_F(Presets, ListingMakesNamesUniqueButGivesNoneToTheNameless)
     EXPECT_EQ(Stored(), "Pad=1 Pad A=2");
 }
 
+TEST_F(Presets, APresetStaysCurrentWhenItsNameIsMadeUnique)
+{
+    OpenBrowser();
+    ClickRow(List(), 1);
+    // The name that is proposed is that of the selected preset, and the second "B" then becomes "D".
+    WillEnter(U"");
+    Use(List(), "add");
+    OpenBrowser();
+    m_owner->value = "7";
+    m_owner->presets.ReplaceCurrentPreset(nullptr);
+    EXPECT_EQ(Stored(), ZString(SampleText) + " D=7");
+}
+
 TEST_F(Presets, TheOwnerMayEndTheBrowserFromWithinACommand)
 {
     OpenBrowser();
