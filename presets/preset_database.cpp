@@ -83,8 +83,7 @@ ZPresetDatabase::Content ZPresetDatabase::Read()
             bytes.Seek(0);
             content.root = LoadPresetFile(bytes, path);
         } catch (const ZException& exception) {
-            bytes.Seek(0);
-            Attempt("ZPresetDatabase::Read", [&] { content.root.Load(bytes); });
+            content.root = RescuePresets(bytes);
             content.isDamaged = true;
             Warn(ZFormat("{0}\n\nOnly the presets that could be read are available. When presets are saved, the "
                          "damaged file is kept as \"{1}\".",

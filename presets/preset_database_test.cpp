@@ -49,6 +49,20 @@ TEST_F(PresetDatabase, ADamagedFileIsKeptAndReportedOnce)
     EXPECT_EQ(Load(Path("T.presets.damaged.2")), cases[1].content);
 }
 
+TEST_F(PresetDatabase, ACutFileShowsThePresetsBeforeTheCut)
+{
+    Open(TwoPresets);
+    Shown();
+    const std::string stored = Load(Path("T.presets"));
+    std::vector<ZString> stages;
+    for (size_t size = 1; size < stored.size(); ++size) {
+        Open(stored.substr(0, size));
+        if (const ZString shown = Shown(); stages.empty() || stages.back() != shown)
+            stages.push_back(shown);
+    }
+    EXPECT_EQ(Join(stages, u", "), ", A=1, A=1 B=2");
+}
+
 TEST_F(PresetDatabase, AnUnreadableFileIsNeverReplaced)
 {
     Open(TwoPresets);

@@ -2,6 +2,7 @@
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/file/system_path.h"
+#include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 
 static std::mutex& GetMutex()
@@ -32,6 +33,23 @@ ZXmlItem LoadPresetFile(ZStream& content, const ZString& path)
         throw ZException(ZFormat("The preset file \"{0}\" is damaged: {1}", path, exception.GetMessage()),
             ZErrorCode::CorruptContent);
     }
+    return presets;
+}
+
+ZXmlItem RescuePresets(ZStream& content)
+{
+    ZXmlItem presets;
+    content.Seek(0);
+    Attempt("RescuePresets", [&] { presets.Load(content); });
+    if (presets.GetSubItemCount())
+        return presets;
+
+    content.Seek(0);
+    Attempt("RescuePresets", [&] { presets.LoadZbx(content); });
+    // The settings of a stored preset are its value, which comes last.
+    const auto found = presets.CollectSubItems("preset");
+    if (!found.empty() && found.back()->GetValue().IsEmpty())
+        found.back()->Remove();
     return presets;
 }
 
