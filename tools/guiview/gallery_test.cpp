@@ -16,7 +16,7 @@ namespace {
 
 class GalleryTest : public testing::Test, public ZEventTarget {
 protected:
-    static constexpr window::Size Screen{5000, 4000};
+    static constexpr window::Size Screen{3600, 5000};
 
     static void Tick()
     {
