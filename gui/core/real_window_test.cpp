@@ -6,6 +6,7 @@
 #include "gui/core/testing/probe.h"
 #include "gui/core/windows.h"
 #include "platform/window/testing/virtual_display.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 using platform::window::Point;
@@ -106,6 +107,10 @@ TEST_P(RealWindowTest, KeysFollowPopupsAndDialogs)
         };
     };
     const auto types = [&](std::u32string_view text, const std::string& expected) {
+        // A window manager gives the focus some time after it has shown the window.
+        if (!m_display.waitFor(
+                [&] { return std::ranges::any_of(m_display.windows(), &VirtualDisplay::Shown::hasFocus); }))
+            return false;
         typed.clear();
         m_display.type(text);
         return m_display.waitFor([&] { return !typed.empty(); }) && typed == expected;
