@@ -61,7 +61,8 @@ private:
 
 bool WantsOpenGl()
 {
-    return ZGlobalSettings::Get().gpu != 0;
+    // Emulated OpenGL is slower than our own software drawing, and needs three times the memory.
+    return ZGlobalSettings::Get().gpu != 0 && platform::window::hasGraphicsProcessor();
 }
 
 std::unique_ptr<ZPaintTarget> CreatePaintTarget(platform::window::Window& window)

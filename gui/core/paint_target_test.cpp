@@ -32,7 +32,8 @@ struct Lamp : ZControl {
 struct Drawing {
     const char* name;
     int32_t gpu;
-    bool hasLibrary;
+    bool hasLibrary = true;
+    bool hasDevice = true;
 };
 
 void PrintTo(const Drawing& drawing, std::ostream* stream)
@@ -47,6 +48,7 @@ protected:
     {
         if (!GetParam().hasLibrary)
             setenv("SDL_OPENGL_LIBRARY", "/nowhere/libGL.so", 1);
+        setenv("CORVINTA_GPU", GetParam().hasDevice ? "1" : "0", 1);
         ZWindows::Get().Start(std::make_shared<ShadingStyle>());
         ZGlobalSettings::Get() = {.gpu = GetParam().gpu};
         window = MakeWindow(nullptr, {100, 100});
@@ -64,6 +66,7 @@ protected:
         window = nullptr;
         ZWindows::Get().Stop();
         unsetenv("SDL_OPENGL_LIBRARY");
+        unsetenv("CORVINTA_GPU");
     }
 
     static std::unique_ptr<ZControl> MakeWindow(ZControl* owner, ZPoint position)
@@ -88,17 +91,18 @@ protected:
 };
 
 INSTANTIATE_TEST_SUITE_P(, PaintTargets,
-    testing::Values(Drawing{"Software", 0, true}, Drawing{"OpenGl", 1, true}, Drawing{"OpenGlWithoutBuffer", 2, true},
-        Drawing{"OpenGlMissing", 1, false}),
+    testing::Values(Drawing{"Software", 0}, Drawing{"OpenGl", 1}, Drawing{"OpenGlWithoutBuffer", 2},
+        Drawing{.name = "OpenGlMissing", .gpu = 1, .hasLibrary = false},
+        Drawing{.name = "OpenGlEmulated", .gpu = 1, .hasDevice = false}),
     [](const auto& info) { return info.param.name; });
 
 }
 
 TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
 {
-    const bool hasOpenGl = GetParam().gpu != 0 && GetParam().hasLibrary;
+    const bool hasOpenGl = GetParam().gpu != 0 && GetParam().hasLibrary && GetParam().hasDevice;
     ASSERT_EQ(window->GetNativeWindow()->hasOpenGl(), hasOpenGl);
-    EXPECT_EQ(ZGlobalSettings::Get().gpu != 0, hasOpenGl);
+    EXPECT_EQ(ZGlobalSettings::Get().gpu, GetParam().hasLibrary ? GetParam().gpu : 0);
     ASSERT_TRUE(Shows(*lamps[0], Red));
 
     const int paints = lamps[0]->paints;

@@ -190,5 +190,8 @@ std::optional<std::string> clipboardText();
 Rect workArea(std::optional<Point> near = {});
 // The environment's CORVINTA_SCALE, else the desktop's resolution over 96 dpi; at least 1.
 double displayScale();
+// Whether the machine has a device to draw with; without one, OpenGL is only emulated. The environment's CORVINTA_GPU,
+// 0 or 1, overrides the answer.
+bool hasGraphicsProcessor();
 
 }

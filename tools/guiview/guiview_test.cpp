@@ -74,8 +74,9 @@ int LargestDifference(const ZBitmap& a, const ZBitmap& b)
 TEST_F(GuiView, OpenGlDrawsAsSoftwareDoesWhichStandsInWhereItIsMissing)
 {
     const ZBitmap software = Photograph("--invert --software");
-    EXPECT_LE(LargestDifference(software, Photograph("--invert")), 6);
-    EXPECT_EQ(LargestDifference(software, Photograph("--invert", "SDL_OPENGL_LIBRARY=/nowhere/libGL.so")), 0);
+    EXPECT_LE(LargestDifference(software, Photograph("--invert", "CORVINTA_GPU=1")), 6);
+    EXPECT_EQ(
+        LargestDifference(software, Photograph("--invert", "CORVINTA_GPU=1 SDL_OPENGL_LIBRARY=/nowhere/libGL.so")), 0);
 }
 
 TEST_F(GuiView, ADamagedStyleFileGivesTheDefaults)
