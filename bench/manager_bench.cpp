@@ -1,6 +1,6 @@
 // Links: manager_window test_server server_folder platform_window_testing
-// ZHarborkeep's window with 1,000 plug-ins and their pictures, on an X server of its own: processor time of this
-// process.
+// ZHarborkeep's window with 1,000 plug-ins, 1,000 addons and their pictures, on an X server of its own: processor time
+// of this process.
 #include "apps/manager/manager.h"
 #include "apps/manager/window/main_window.h"
 #include "apps/manager/window/window_dialogs.h"
@@ -8,7 +8,7 @@
 #include "gui/core/global_settings.h"
 #include "gui/core/windows.h"
 #include "gui/style/textured_styles.h"
-#include "install/testing/server_tree.h"
+#include "large_catalogue.h"
 #include "platform/window/testing/virtual_display.h"
 #include "runtime/folders.h"
 #include "tools/testserver/test_server.h"
@@ -25,22 +25,6 @@ static void Report(const char* job, const std::function<void()>& run)
     run();
     const double milliseconds = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
     std::printf("%-60s %8.2f ms\n", job, milliseconds);
-}
-
-static void Publish(const std::string& folder, const std::string& address)
-{
-    ServerTree server(ZString::FromUtf8(folder));
-    server.addons.SetAttribute("server", ZString::FromUtf8(address));
-    ZMemoryStream picture;
-    MakeProgramIcon(432).SavePng(picture);
-    ZStringArray names;
-    for (int32_t i = 0; i < 1000; ++i) {
-        names.push_back(ZFormat("Plugin {0}", i));
-        server.WriteFile("PluginPictures/" + names.back() + "00.png",
-            {static_cast<const char*>(static_cast<const void*>(picture.GetData())), size_t(picture.GetSize())});
-    }
-    server.AddPlugins(names, "17.01");
-    server.Save();
 }
 
 static void MeasureWindow()
@@ -76,7 +60,7 @@ int main()
     setenv("HOME", home.c_str(), 1);
     unsetenv("XDG_CONFIG_HOME");
     TestServer http(home);
-    Publish(home, http.GetAddress());
+    PublishLargeCatalogue(home, http.GetAddress());
     setenv("ZHARBORKEEP_SERVER", http.GetAddress().c_str(), 1);
 
     window::testing::VirtualDisplay display(window::testing::VirtualDisplay::Manager::None, {1280, 1024});
