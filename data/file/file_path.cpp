@@ -68,7 +68,8 @@ ZString ZFile::CombinePath(const ZString& folder, const ZString& relative)
 {
     if (folder.IsEmpty() || folder == u"\\")
         return relative;
-    if (relative.IsEmpty() || relative == u"/" || relative == u"\\")
+    // In a folder of this machine a backslash is a name like any other.
+    if (relative.IsEmpty() || relative == u"/" || (relative == u"\\" && !IsLocal(folder)))
         return folder;
     ZString base = folder.EndsWith(u"/") ? folder : folder + "/";
     ZString rest = IsLocal(relative) ? relative.Mid(1) : relative;

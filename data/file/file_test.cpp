@@ -24,6 +24,7 @@ TEST(Paths, CombineAndRelative)
         {"/", "x", "/x"},
         {"C:/a", "", "C:/a"},
         {"C:/a", "\\", "C:/a"},
+        {"/a", "\\", "/a/\\"},
         {"C:/a/", "/b", "C:/a/b"},
         {"C:\\dir", "x", "C:\\dir/x"},
         {"/a", "../x", "/x"},
