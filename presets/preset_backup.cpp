@@ -1,6 +1,7 @@
 #include "presets/preset_backup.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/kept_copy.h"
 #include "data/file/safe_path.h"
 #include "data/package/package.h"
 #include "data/stream/memory_stream.h"

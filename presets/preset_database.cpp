@@ -1,6 +1,7 @@
 #include "presets/preset_database.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/kept_copy.h"
 #include "data/file/system_path.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/format.h"
@@ -66,7 +67,7 @@ void ZPresetDatabase::Change(const std::function<void(ZXmlItem& root)>& change)
     change(content.root);
     CompactDatabase(content.root);
     if (content.isOwn && content.isDamaged)
-        KeepCopy(m_path, m_path + ".damaged");
+        KeepDamagedFile(m_path);
     Store(content.root);
 }
 
@@ -87,7 +88,7 @@ ZPresetDatabase::Content ZPresetDatabase::Read()
             content.isDamaged = true;
             Warn(ZFormat("{0}\n\nOnly the presets that could be read are available. When presets are saved, the "
                          "damaged file is kept as \"{1}\".",
-                exception.GetMessage(), content.isOwn ? path + ".damaged" : path));
+                exception.GetMessage(), content.isOwn ? GetDamagedCopyPath(path) : path));
         }
     } else if (makeStarterPresets) {
         content.root = makeStarterPresets();

@@ -1,6 +1,6 @@
 #include "presets/preset_file.h"
-#include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
@@ -51,22 +51,4 @@ ZXmlItem RescuePresets(ZStream& content)
     if (!found.empty() && found.back()->GetValue().IsEmpty())
         found.back()->Remove();
     return presets;
-}
-
-void KeepCopy(const ZString& path, const ZString& copyPath)
-{
-    if (ZFile::Exists(copyPath)) {
-        ZFileStream file(path), older(copyPath);
-        if (file.Compare(older) == 0)
-            return;
-        int32_t number = 1;
-        while (ZFile::Exists(ZFormat("{0}.{1}", copyPath, number)))
-            ++number;
-        ZFile::Rename(copyPath, ZFormat("{0}.{1}", copyPath, number));
-    }
-    ZFile::CreatePath(GetDirectory(copyPath));
-    // Unlike ZFile::Copy, this is on the disk before the original goes.
-    ZAtomicFileStream copy(copyPath);
-    ZFileStream(path).CopyTo(copy);
-    copy.Commit();
 }

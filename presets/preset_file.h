@@ -20,6 +20,3 @@ ZXmlItem LoadPresetFile(ZStream& content, const ZString& path);
 
 // What stands before the damage, in text XML or in the form in which databases are stored.
 ZXmlItem RescuePresets(ZStream& content);
-
-// Copies a file that is about to be replaced. An older copy that differs is first renamed: ".1", ".2" and so on.
-void KeepCopy(const ZString& path, const ZString& copyPath);

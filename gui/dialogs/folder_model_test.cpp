@@ -130,6 +130,11 @@ TEST_F(Folders, DamagedFavouritesAreKept)
     EXPECT_TRUE(AddFavouriteFolder("/b"));
     EXPECT_EQ(GetFavouriteFolders(), (ZStringArray{"/a", "/b"}));
     EXPECT_EQ(ZFile::GetSize(file + ".damaged"), std::ssize(cut));
+
+    Write(file, "<Fav");
+    EXPECT_TRUE(AddFavouriteFolder("/c"));
+    EXPECT_EQ(ZFile::GetSize(file + ".damaged"), 4);
+    EXPECT_EQ(ZFile::GetSize(file + ".damaged.1"), std::ssize(cut));
 }
 
 }

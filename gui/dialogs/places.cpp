@@ -1,4 +1,5 @@
 #include "gui/dialogs/places.h"
+#include "data/file/kept_copy.h"
 #include "data/tree/tree_file.h"
 #include "foundation/merge_sort.h"
 #include "foundation/text/exception.h"
@@ -98,7 +99,7 @@ public:
     void Save()
     {
         if (m_isDamaged)
-            ZFile::Copy(m_path, m_path + ".damaged");
+            KeepDamagedFile(m_path);
         m_tree.SetName("FavouritePaths");
         SaveXmlToFile(m_tree, m_path);
     }

@@ -1,6 +1,7 @@
 #include "install/model/settings.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/kept_copy.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "runtime/folders.h"
@@ -56,14 +57,11 @@ void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
         WriteToLog("Settings file " + path + " is damaged: " + exception.GetMessage());
     }
     try {
-        const ZString kept = path + ".damaged";
-        if (ZFile::Exists(kept))
-            ZFile::Delete(kept);
-        ZFile::Rename(path, kept);
-        tree.LoadFromFile(kept);
+        KeepDamagedFile(path);
     } catch (const ZException& exception) {
         WriteToLog("  " + exception.GetMessage());
     }
+    Attempt("LoadSettingsFile", [&] { tree.LoadFromFile(path); });
 }
 
 ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& otherwise)

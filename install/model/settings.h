@@ -11,8 +11,8 @@ void SaveIfChanged(const ZString& path, const std::function<void(ZStream& file)>
 // packages can hold on to their items; like everything of the model they belong to the main thread.
 class ZInstallerSettings {
 public:
-    // Reads the files of the folder. What is missing begins empty. An unreadable file, which would be overwritten, gets
-    // ".damaged" behind its name, and counts as far as it can be read.
+    // Reads the files of the folder. What is missing begins empty. A damaged file counts as far as it can be read; see
+    // KeepDamagedFile for its copy.
     explicit ZInstallerSettings(const ZString& folder);
 
     // Saves all three. A failure is logged: the next save writes everything again.
