@@ -29,6 +29,23 @@ TEST_F(ButtonTest, ClicksOnlyWhenReleasedOverIt)
     EXPECT_EQ(clicks, 4) << "a layout that leaves the button in place";
 }
 
+TEST_F(ButtonTest, SpacePressesOnlyWhatHasTheFocus)
+{
+    auto& box = Add<ZCheckBox>("Box", "Box");
+    auto& button = Add<ZButton>("Go", "Go");
+    button.MakeDefault();
+    Open();
+    const int& clicks = Count(button.OnClick);
+    KeyDown(ZKey::Space);
+    button.SetFocus();
+    KeyUp(ZKey::Space);
+    EXPECT_TRUE(box.IsChecked());
+    PressKey(ZKey::Space, ZModifier::Alt);
+    EXPECT_EQ(clicks, 0);
+    PressKey(ZKey::Space);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST_F(ButtonTest, SwitchesShareAVariable)
 {
     int32_t mode = 1;

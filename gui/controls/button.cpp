@@ -269,7 +269,7 @@ void ZButton::OnMouseLeave()
 
 bool ZButton::OnKeyDown(const ZInputEvent& event)
 {
-    if (event.key != ZKey::Return)
+    if (!event.IsPressKey())
         return ZValueBoundControl::OnKeyDown(event);
     if (!event.isRepeat) {
         m_isPressedByKey = true;
@@ -281,7 +281,8 @@ bool ZButton::OnKeyDown(const ZInputEvent& event)
 
 bool ZButton::OnKeyUp(const ZInputEvent& event)
 {
-    if (event.key != ZKey::Return)
+    // A blank that was typed before the button got the focus doesn't click it.
+    if (event.key != ZKey::Return && !(event.key == ZKey::Space && m_isPressedByKey))
         return ZValueBoundControl::OnKeyUp(event);
     CancelPress();
     OnPressEnd(event);

@@ -5,7 +5,7 @@
 
 enum class ZStdButton { Ok, Cancel, Close, Yes, No, Process };
 
-// A push button, clicked with the left mouse button or Enter. It may also end its window, or be a switch.
+// A push button, clicked with the left mouse button, Enter or Space. It may also end its window, or be a switch.
 class ZButton : public ZValueBoundControl {
 public:
     ZButton(ZControl* parent, ZString name, ZCaption caption = {});
@@ -76,9 +76,9 @@ public:
     void LoadWindowState(const ZXmlItem& item) override;
 
 protected:
-    // The mouse button or Enter went down.
+    // The mouse button or a key went down.
     virtual void OnPressBegin(const ZInputEvent&) { }
-    // The mouse button went up over the button, or Enter went up. The base clicks.
+    // The mouse button went up over the button, or the key went up. The base clicks.
     virtual void OnPressEnd(const ZInputEvent& event);
     // Ends a press without a click.
     virtual void CancelPress();

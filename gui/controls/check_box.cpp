@@ -121,7 +121,7 @@ bool ZCheckBox::OnMouseUp(const ZMouseInput& input)
 
 bool ZCheckBox::OnKeyDown(const ZInputEvent& event)
 {
-    if (event.key != ZKey::Return)
+    if (!event.IsPressKey())
         return ZValueBoundControl::OnKeyDown(event);
     if (!event.isRepeat)
         Toggle();
@@ -130,7 +130,7 @@ bool ZCheckBox::OnKeyDown(const ZInputEvent& event)
 
 bool ZCheckBox::OnKeyUp(const ZInputEvent& event)
 {
-    return event.key == ZKey::Return || ZValueBoundControl::OnKeyUp(event);
+    return event.IsPressKey() || ZValueBoundControl::OnKeyUp(event);
 }
 
 void ZRadioGroup::Add(ZCheckBox& box)

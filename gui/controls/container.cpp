@@ -47,7 +47,7 @@ bool ZContainer::OnMouseDown(const ZMouseInput& input)
 
 bool ZContainer::OnKeyDown(const ZInputEvent& event)
 {
-    if (event.key != ZKey::Return || !HasFocus())
+    if (!event.IsPressKey() || !HasFocus())
         return ZControl::OnKeyDown(event);
     if (!event.isRepeat)
         Toggle();

@@ -2,7 +2,7 @@
 #include "gui/core/control.h"
 
 // A tile: a plate behind its children, which a click selects and deselects. An owner that makes it a tabStop lets Enter
-// do the same.
+// and Space do the same.
 class ZContainer : public ZControl {
 public:
     ZContainer(ZControl* parent, ZString name, bool hasHelpButton = false);

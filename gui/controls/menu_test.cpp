@@ -145,6 +145,23 @@ TEST_F(MenuTest, AMenuStaysOnTheScreenWhateverItHolds)
     }
 }
 
+TEST_F(ControlTest, AMenuThatAKeyOpensAppearsAtTheFocus)
+{
+    auto& button = Add<ZButton>("More", "More");
+    button.OnClick.AddHandler(this, [&] {
+        ZPopupMenu& menu = ZPopupMenu::Create(button);
+        menu.AddItem("One", 1);
+        menu.ShowAtCursor();
+    });
+    Open();
+    MoveTo(Window(), ZPoint{5, 250});
+    PressKey(ZKey::Space);
+    EXPECT_EQ(TopWindow()->GetPosition(), button.ToScreen({button.GetWidth() / 2, button.GetHeight() / 2}));
+    PressKey(ZKey::Escape);
+    Click(button, ZPoint{3, 3});
+    EXPECT_EQ(TopWindow()->GetPosition(), button.ToScreen({3, 3}));
+}
+
 TEST_F(MenuTest, ASubMenuOpensAtTheLeftWhereTheScreenEnds)
 {
     Open();

@@ -218,7 +218,7 @@ void ZPopupMenu::PrepareToShow()
     m_wasPointedAt = false;
     // The room for the items is that of the screen on which the menu stands.
     if (HasNativeWindow())
-        SetPosition(GetCursorScreenPosition());
+        SetPosition(GetMenuScreenPosition());
 }
 
 void ZPopupMenu::ShowAtCursor()
@@ -238,7 +238,7 @@ void ZPopupMenu::ShowAt(ZPoint topLeftOnScreen)
 void ZPopupMenu::ShowCenteredAtCursor()
 {
     PrepareToShow();
-    CenterOnScreenPoint(GetCursorScreenPosition());
+    CenterOnScreenPoint(GetMenuScreenPosition());
     ShowWindow();
 }
 

@@ -342,6 +342,9 @@ public:
     // --- Input (control_input.cpp) ---
 
     bool tabStop = true;
+    // A tab stop that gets the focus only when the user walks to it with the keys, never from a click or by default:
+    // for commands beside the control that the user works in.
+    bool focusByKeysOnly = false;
     // Otherwise the control takes neither input nor the focus.
     bool interactive = true;
     // The mouse goes through the control and its children to what lies below.
@@ -458,7 +461,10 @@ public:
     void PlaceAtScreenPoint(ZPoint topLeft);
     void CenterOnScreenPoint(ZPoint center);
     void CenterOnOwnerScreen();
-    // With an owner, the window becomes its.
+    // Where a menu of this window appears: at the pointer, or, while the user works with the keys in the owner window,
+    // in the middle of the control that has the focus there.
+    ZPoint GetMenuScreenPosition() const;
+    // To that position. With an owner, the window becomes its.
     void MoveWindowToCursor(ZControl* owner = nullptr);
     // Centred on the anchor, at its bottom or its top edge. Only places the window.
     void ShowAsPopupFor(const ZControl& anchor, bool below = true);

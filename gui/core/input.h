@@ -77,6 +77,8 @@ struct ZInputEvent {
     bool HasShift() const { return modifiers & ZModifier::Shift; }
     // Of Ctrl, Alt and Shift exactly these are held.
     bool HasOnly(ZModifiers keys) const { return (modifiers & ZModifier::Keys) == keys; }
+    // Enter, or Space without Ctrl and Alt: the keys that press the focused button or box.
+    bool IsPressKey() const { return key == ZKey::Return || (key == ZKey::Space && !HasCtrl() && !HasAlt()); }
     // Whole notches of the wheel; any smaller turn counts as one.
     int32_t GetWheelSteps() const { return value / ZWheelNotch ? value / ZWheelNotch : (value > 0) - (value < 0); }
 };

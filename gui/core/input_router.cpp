@@ -50,6 +50,9 @@ bool ZInputRouter::Dispatch(ZControl& control, const ZInputEvent& event)
 {
     const ZControlPtr self(&control);
     const bool isFromMouse = control.IsRoot() && event.kind <= ZInput::Wheel && !event.touchPoint;
+    const bool isModifier = event.key == ZKey::Shift || event.key == ZKey::Control || event.key == ZKey::Alt;
+    if (event.IsPress() || event.IsDoubleClick() || (event.kind == ZInput::KeyDown && !isModifier))
+        StateOf(control).isWorkedByKeys = event.IsKey();
     if (isFromMouse) {
         StateOf(control).pointer = control.GetPosition() + event.position;
         control.UpdateHoverAtCursor();
@@ -183,7 +186,7 @@ void ZInputRouter::UpdateInputState(ZControl& control, const ZInputEvent& event)
 {
     const ZControlPtr self(&control);
     if (event.IsPress() || event.IsDoubleClick()) {
-        if (event.IsPress() && !(event.touchPoint && event.IsLeftButton()))
+        if (event.IsPress() && !control.focusByKeysOnly && !(event.touchPoint && event.IsLeftButton()))
             control.SetFocus();
         if (!self)
             return;
@@ -306,29 +309,38 @@ void ZInputRouter::SetFocus(ZControl& window, ZControl* control)
         AnnounceFocus(window, true);
 }
 
+// In the order of the Tab key. The style makes a caption bar and its buttons at any time, so they go by their places:
+// the bar before the content, the buttons from left to right.
 static void CollectTree(ZControl& control, std::vector<ZControl*>& controls)
 {
     controls.push_back(&control);
-    for (ZControl* child : control.GetChildren())
+    std::vector<ZControl*> children = control.GetChildren();
+    if (control.styleOverlay)
+        std::ranges::sort(children, {}, [](const ZControl* button) { return button->GetPosition().x; });
+    else
+        std::ranges::stable_partition(children, &ZControl::styleOverlay);
+    for (ZControl* child : children)
         CollectTree(*child, controls);
 }
 
-static ZControl* FindNextTabStop(const ZControl& from, bool forward)
+// All controls of the window, beginning behind this one.
+static std::vector<ZControl*> GetTabRing(const ZControl& from, bool forward)
 {
     std::vector<ZControl*> ring;
     CollectTree(from.GetWindow(), ring);
     if (!forward)
         std::ranges::reverse(ring);
     std::ranges::rotate(ring, std::ranges::find(ring, &from) + 1);
-    const auto found = std::ranges::find_if(ring, &ZControl::CanTakeFocus);
-    return found == ring.end() ? nullptr : *found;
+    return ring;
 }
 
 void ZInputRouter::FocusByKey(ZControl& from, bool forward)
 {
-    const ZControlPtr next(FindNextTabStop(from, forward));
-    if (!next)
+    const std::vector<ZControl*> ring = GetTabRing(from, forward);
+    const auto found = std::ranges::find_if(ring, &ZControl::CanTakeFocus);
+    if (found == ring.end())
         return;
+    const ZControlPtr next(*found);
     SetFocus(from.GetWindow(), next);
     for (ZControl* ancestor = next; next && (ancestor = ancestor->GetParent());)
         ancestor->RevealDescendant(*next);
@@ -336,7 +348,10 @@ void ZInputRouter::FocusByKey(ZControl& from, bool forward)
 
 void ZInputRouter::MoveFocusAway(ZControl& from)
 {
-    SetFocus(from.GetWindow(), FindNextTabStop(from, true));
+    const std::vector<ZControl*> ring = GetTabRing(from, true);
+    const auto found = std::ranges::find_if(
+        ring, [](const ZControl* control) { return !control->focusByKeysOnly && control->CanTakeFocus(); });
+    SetFocus(from.GetWindow(), found == ring.end() ? nullptr : *found);
 }
 
 // --- Activation ---

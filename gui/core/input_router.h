@@ -15,7 +15,7 @@ public:
     static void SetFocus(ZControl& window, ZControl* control);
     // To the next or the previous control that can take the focus, which is then scrolled into view.
     static void FocusByKey(ZControl& from, bool forward);
-    // To the next tab stop, else nowhere.
+    // To the next tab stop without focusByKeysOnly, else nowhere.
     static void MoveFocusAway(ZControl& from);
 
     // Sends Leave and Enter on the way from the hovered control to this one, which may be null.

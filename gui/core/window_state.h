@@ -44,6 +44,8 @@ struct ZWindowState {
     std::optional<ZPoint> pointer;
     // The last pointer input came from a finger.
     bool isTouched = false;
+    // A key was pressed since the last mouse button.
+    bool isWorkedByKeys = false;
 
     // The user moves the window, or drags the borders that are set.
     struct Borders {

@@ -16,7 +16,7 @@ void ZDirectoryTree::CreateCommandBar()
     ZLayout& bar = AddLayout<ZSideLayout>(ZSide::Bottom);
     const auto add = [&](const char* name, const char* text, void (ZDirectoryTree::*command)()) {
         auto& button = bar.Add<ZButton>(name, text);
-        button.tabStop = false;
+        button.focusByKeysOnly = true;
         button.OnClick.AddHandler(this, command);
         return &button;
     };

@@ -147,7 +147,7 @@ void ZFileListBox::AddFileButtons()
     ZLayout& bar = AddLayout<ZSideLayout>(ZSide::Bottom);
     const auto add = [&](const char* name, const char* text, void (ZFileListBox::*command)()) {
         auto& button = bar.Add<ZButton>(name, text);
-        button.tabStop = false;
+        button.focusByKeysOnly = true;
         button.OnClick.AddHandler(this, command);
         return &button;
     };

@@ -37,8 +37,10 @@ public:
         , role(role)
         , source(source)
     {
-        overlayControl = repaintOnMouseState = true;
-        tabStop = enableSaveState = listedInParentHelp = allowsUpperCase = false;
+        overlayControl = repaintOnMouseState = focusByKeysOnly = true;
+        // The desktop has keys of its own for these two.
+        tabStop = role != Role::Minimize && role != Role::Maximize;
+        enableSaveState = listedInParentHelp = allowsUpperCase = false;
         OnClick.AddHandler(this, &Button::Act);
     }
 
@@ -52,6 +54,7 @@ public:
     }
 
     ZStyleState GetStyleState() const override { return {.isSwitchedOn = source && source->IsOn()}; }
+    uint8_t GetDrawFlags() const override { return ZControl::GetDrawFlags() | (m_isKeyHeld ? ZDraw_Pressed : 0); }
 
     const Role role;
     // The owner's, which outlives the bar. Null for a standard button.
@@ -61,6 +64,26 @@ protected:
     void PaintContent(ZDrawer& drawer) override { GetFace().Paint(drawer, GetRect(), 255, ZPlace_Center); }
     // Or the press would move the window.
     bool OnMouseDown(const ZMouseInput&) override { return true; }
+
+    bool OnKeyDown(const ZInputEvent& event) override
+    {
+        if (!event.IsPressKey())
+            return ZControl::OnKeyDown(event);
+        m_isKeyHeld |= !event.isRepeat;
+        Invalidate();
+        return true;
+    }
+
+    bool OnKeyUp(const ZInputEvent& event) override
+    {
+        if (!event.IsPressKey() || !std::exchange(m_isKeyHeld, false))
+            return ZControl::OnKeyUp(event);
+        Invalidate();
+        OnClick.Post({{this}});
+        return true;
+    }
+
+    void OnFocusChanged(bool) override { m_isKeyHeld = false; }
 
 private:
     static const char* GetStandardName(Role role)
@@ -93,6 +116,8 @@ private:
         case Role::Close: return GetOwner().OnCloseButton();
         }
     }
+
+    bool m_isKeyHeld = false;
 };
 
 ZCaptionBar::ZCaptionBar(ZControl& owner)

@@ -166,6 +166,31 @@ TEST_F(Style, CaptionButtonsStandInOrderAndWork)
     EXPECT_TRUE(panel.GetChildren().empty());
 }
 
+TEST_F(Style, CaptionButtonsWorkByKeysAndAClickLeavesTheFocusAlone)
+{
+    auto& panel = Add<ZControl>("Panel", Panel);
+    panel.minimalClientSize = {100, 50};
+    panel.SetCaption("Bundles", ZCaptionType::Normal);
+    auto& pin = panel.AddCaptionButton(std::make_unique<ZCaptionButton>("Pin", ZStdIcon::Pin, false));
+    panel.AddCaptionButton(std::make_unique<ZCaptionButton>("Add", ZStdIcon::Add)).order = -1;
+    panel.tabStop = false;
+    auto& field = Add<ZControl>("Field");
+    field.minimalClientSize = {100, 20};
+    Open();
+    EXPECT_TRUE(field.HasFocus());
+    Click(*panel.FindControl("Add"));
+    EXPECT_TRUE(field.HasFocus());
+
+    for (const char* name : {"Add", "Pin"}) {
+        PressKey(ZKey::Tab);
+        EXPECT_EQ(Window().GetFocusedControl()->name, name);
+    }
+    PressKey(ZKey::Space);
+    EXPECT_TRUE(pin.IsOn());
+    PressKey(ZKey::Return);
+    EXPECT_FALSE(pin.IsOn());
+}
+
 TEST_F(Style, TheBarMovesMaximizesAndClosesItsWindow)
 {
     Window().SetCaption("Title", ZCaptionType::Large);
