@@ -3,6 +3,7 @@
 // of this process.
 #include "apps/manager/manager.h"
 #include "apps/manager/window/main_window.h"
+#include "apps/manager/window/testing/user.h"
 #include "apps/manager/window/window_dialogs.h"
 #include "gui/controls/edit.h"
 #include "gui/core/global_settings.h"
@@ -27,7 +28,7 @@ static void Report(const char* job, const std::function<void()>& run)
     std::printf("%-60s %8.2f ms\n", job, milliseconds);
 }
 
-static void MeasureWindow()
+static void MeasureWindow(window::testing::VirtualDisplay& display)
 {
     ZWindowDialogs dialogs;
     std::optional<ZManager> manager;
@@ -40,16 +41,31 @@ static void MeasureWindow()
         main->RepaintWindow();
     });
     const auto idle = [](auto time) { window::pumpUntil([] { return false; }, window::Clock::now() + time); };
-    Report("three seconds, with the other tiles and the pictures in view", [&] { idle(3s); });
-    Report("a second of rest", [&] { idle(1s); });
+    Report("half a second, with the pictures in view", [&] { idle(500ms); });
+    // The other pictures are fetched meanwhile.
+    const auto lastPicture = ZFile::CombinePath(manager->model.GetAddonPictureFolder(), "Plugin 99900.png");
+    while (!ZFile::Exists(lastPicture))
+        idle(100ms);
+    Report("ten seconds of rest", [&] { idle(10s); });
 
     auto& search = static_cast<ZEdit&>(*main->FindControl("Search"));
-    for (const char* text : {"p", "1", "12", "123", "12", "1", ""})
-        Report((std::string("search for \"") + text + "\", with layout and paint; a frame has 16.7").c_str(), [&] {
-            search.SetText(text);
-            search.OnChange.ExecuteImmediately({&search});
-            main->RepaintWindow();
-        });
+    display.click(User::GetMiddle(search, search.GetRect()));
+    ZString shownText;
+    search.OnChange.AddHandler(&search, [&] { shownText = search.GetText(); });
+    // 1,000 tiles become 271, 20 and 1.
+    for (const ZKey key : {ZKey::P, ZKey::Backspace, ZKey('1'), ZKey('2'), ZKey('3'), ZKey::Backspace, ZKey::Backspace,
+             ZKey::Backspace}) {
+        idle(300ms);
+        const ZString before = shownText;
+        const auto start = window::Clock::now();
+        display.pressKey(key);
+        const std::clock_t processorStart = std::clock();
+        // Each round of the loop ends with the paint.
+        window::pumpUntil([&] { return shownText != before; });
+        std::printf("search \"%s\": from the key to the painted list %8.2f ms, processor %8.2f ms; a frame has 16.7\n",
+            shownText.ToUtf8().c_str(), std::chrono::duration<double, std::milli>(window::Clock::now() - start).count(),
+            1000.0 * double(std::clock() - processorStart) / CLOCKS_PER_SEC);
+    }
 }
 
 int main()
@@ -66,7 +82,7 @@ int main()
     window::testing::VirtualDisplay display(window::testing::VirtualDisplay::Manager::None, {1280, 1024});
     ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
     ZGlobalSettings::Get().gpu = 0;
-    MeasureWindow();
+    MeasureWindow(display);
     ZWindows::Get().Stop();
     std::filesystem::remove_all(home);
 }

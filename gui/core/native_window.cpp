@@ -206,8 +206,11 @@ void ZNativeWindowRecord::OnEvent(const Event& event)
             m_touch.Handle(*m_root, event);
         break;
     }
-    // The answer to input needn't wait for the tick, as long as the frame rate allows one more frame.
-    if (Clock::now() - m_lastPaint >= ZWindows::Get().m_tickInterval)
+    // The answer to input needn't wait for the tick. A typed character is answered at once, with all that its posted
+    // events do; the rest, as long as the frame rate allows one more frame.
+    if (event.type == Character || event.type == KeyDown)
+        platform::main_thread::post([] { ZWindows::Get().RunPostedEventsAndPaint(); });
+    else if (Clock::now() - m_lastPaint >= ZWindows::Get().m_tickInterval)
         InvalidateWindow();
 }
 

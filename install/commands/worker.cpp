@@ -77,6 +77,7 @@ void ZWorker::Finish()
     m_thread.Wait();
     Job job = std::move(*m_job);
     m_job.reset();
+    ++m_endedJobs;
     // It may start the next job, which has an error of its own.
     job.done(std::exchange(m_error, {}));
     Wake();

@@ -26,6 +26,8 @@ public:
     void Wake();
     void WakeAt(platform::main_thread::Clock::time_point time);
     bool IsWorking() const { return m_job.has_value(); }
+    // Tells someone who looks now and then that a job has come and gone.
+    int64_t CountEndedJobs() const { return m_endedJobs; }
 
     // Serves the main thread until the condition holds.
     using Waiter = std::function<void(const std::function<bool()>& isOver)>;
@@ -44,6 +46,7 @@ private:
     platform::main_thread::Timer m_timer;
     platform::main_thread::Clock::time_point m_wakeTime = platform::main_thread::Forever;
     std::optional<Job> m_job;
+    int64_t m_endedJobs = 0;
     bool m_stopped = false;
     ZString m_error;
     ZThread m_thread;

@@ -6,6 +6,8 @@
 #include "foundation/text/exception.h"
 #include "runtime/log.h"
 
+static constexpr int64_t MaxFileSize = 8 << 20;
+
 ZString FetchPicture(
     ZServer* server, const ZString& path, const ZString& folder, const std::function<bool()>& isAborted)
 {
@@ -19,7 +21,10 @@ ZString FetchPicture(
             return localPath;
         ZMemoryStream picture;
         if (server)
-            server->DownloadToStream(path, picture, isAborted);
+            server->DownloadToStream(
+                path, picture, [&] { return picture.GetSize() > MaxFileSize || (isAborted && isAborted()); });
+        if (picture.GetSize() > MaxFileSize)
+            throw ZException("The picture \"" + path + "\" is too large.");
         if (!picture.GetSize())
             return {};
         ZFile::CreatePath(folder);

@@ -10,9 +10,10 @@ TEST_F(PictureCacheTest, KeepsOnlyPicturesThatArrivedWhole)
         server->WriteFile(name, "from the server");
     server->WriteFile("empty.png", "");
     http->AddFault({.path = "cut.jpg", .dropAt = 4});
+    server->WriteFile("huge.png", std::string(9 << 20, 'x'));
     Save("cache/Settings.xml", "mine");
-    for (const char* path :
-        {"/download/Packs/cut.jpg", "/download/missing.png", "/download/empty.png", "/download/Settings.xml"})
+    for (const char* path : {"/download/Packs/cut.jpg", "/download/missing.png", "/download/empty.png",
+             "/download/huge.png", "/download/Settings.xml"})
         EXPECT_EQ(FetchPicture(&source, path, Path("cache")), "") << path;
 
     EXPECT_EQ(FetchPicture(&source, "/download/Packs/a.jpg", Path("cache")), Path("cache/a.jpg"));

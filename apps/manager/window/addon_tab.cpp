@@ -10,6 +10,7 @@
 #include "gui/dialogs/file_dialog.h"
 
 static constexpr ZSize PictureRoom{280, 114};
+static constexpr ZSize LeastTile{276, 260};
 static constexpr const char* InstallText = "Download & Install";
 
 ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictures)
@@ -25,7 +26,8 @@ ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictur
     m_filterBoxes->layoutRatio.x = 0;
     row.Add<ZPanel>("ZTWSpacer", false);
 
-    m_list = &AddScroller(*this, "AddOnsScroller", ZControlType::Display, 120).GetContent();
+    m_list = new ZTileList(this, "AddOnsScroller", LeastTile);
+    SetClientControl(m_list);
     AddCommandRow();
 }
 
@@ -71,21 +73,19 @@ void ZAddonTab::ChooseUninstall()
 
 void ZAddonTab::ShowCatalogue()
 {
-    ZControl& list = *m_list;
-    list.DeleteChildren();
-    m_tiles.clear();
-    ZLayout& grid = AddRow(list).Add<ZTileGrid>(4).GetTiles();
-    for (size_t i = 0; i < m_model.addons.size(); ++i)
-        AddTile(grid, i);
+    m_list->Clear();
+    ZLayout& grid = m_list->AddGrid(4);
+    for (size_t i = 0; i < m_model.addons.size(); ++i) {
+        const ZAddon& addon = m_model.addons[i];
+        m_list->AddTile(grid, addon.GetName(), [this, i](ZContainer& plate) { return FillTile(plate, i); })
+            .SetVisible(!addon.IsBeta());
+    }
     FillFilterBoxes(*m_filterBoxes, m_model.GetAddonFilters(), &ZInstallModel::SwitchAddonType);
 }
 
-void ZAddonTab::AddTile(ZLayout& grid, size_t index)
+ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
 {
-    const ZAddon& addon = m_model.addons[index];
-    auto& plate = grid.Add<ZContainer>(addon.GetName());
-    plate.SetVisible(!addon.IsBeta());
-    plate.minimalClientSize.height = 260;
+    const ZAddon& addon = m_model.addons.at(index);
     if (addon.IsEssential())
         plate.plateColor = ZColor::Rgb(127, 0, 0, 20);
     plate.AddLayout<ZOccupyBorderLayout>(ZInsets{8, 8, 8, 8});
@@ -118,7 +118,19 @@ void ZAddonTab::AddTile(ZLayout& grid, size_t index)
     ZButton& web = AddButton(bottom, "Addonwww", ZStdIcon::Www, {}, [address] { ZFile::ExecuteWWW(address); });
     web.layoutRatio.x = 0;
     web.SetEnabled(!address.IsEmpty());
-    m_tiles.push_back({&plate, &status, &button});
+    return [this, index, &plate, &status, &button] {
+        const ZAddon& addon = m_model.addons[index];
+        plate.SetEnabled(m_model.PassesAddonFilter(addon));
+
+        const ZString text = addon.GetStatusText();
+        status.SetVisible(!text.IsEmpty());
+        status.GetCaptionMember().color = addon.IsInstalled() ? ZStdColor::Blue : ZStdColor::Text;
+        UpdateText(status, text);
+
+        button.SetVisible(!addon.IsInstalled() && addon.GetActivity() != ZAddon::Activity::Installing);
+        button.SetEnabled(m_manager.IsEnabled(Commands::Addons));
+        UpdateText(button, addon.IsQueued() ? "Stop download" : InstallText);
+    };
 }
 
 void ZAddonTab::Refresh()
@@ -126,18 +138,5 @@ void ZAddonTab::Refresh()
     if (TakeNewCatalogue())
         ShowCatalogue();
     ZManagerPage::Refresh();
-    for (size_t i = 0; i < m_tiles.size(); ++i) {
-        const ZAddon& addon = m_model.addons[i];
-        const auto [plate, status, button] = m_tiles[i];
-        plate->SetEnabled(m_model.PassesAddonFilter(addon));
-
-        const ZString text = addon.GetStatusText();
-        status->SetVisible(!text.IsEmpty());
-        status->GetCaptionMember().color = addon.IsInstalled() ? ZStdColor::Blue : ZStdColor::Text;
-        UpdateText(*status, text);
-
-        button->SetVisible(!addon.IsInstalled() && addon.GetActivity() != ZAddon::Activity::Installing);
-        button->SetEnabled(m_manager.IsEnabled(Commands::Addons));
-        UpdateText(*button, addon.IsQueued() ? "Stop download" : InstallText);
-    }
+    m_list->Refresh();
 }

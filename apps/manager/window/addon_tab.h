@@ -1,5 +1,6 @@
 #pragma once
 #include "apps/manager/window/page.h"
+#include "apps/manager/window/tile_list.h"
 
 class ZPictureLoader;
 
@@ -11,21 +12,13 @@ public:
     void Refresh() override;
 
 private:
-    struct Tile {
-        ZControl* plate;
-        ZStatic* status;
-        ZButton* button;
-    };
-
     void AddCommandRow();
     void ShowCatalogue();
-    void AddTile(ZLayout& grid, size_t index);
+    ZTileList::Update FillTile(ZContainer& plate, size_t index);
     void ChooseFiles();
     void ChooseUninstall();
 
     ZPictureLoader& m_pictures;
-    ZControl* m_list;
+    ZTileList* m_list;
     ZControl* m_filterBoxes;
-    // By the model's addons.
-    std::vector<Tile> m_tiles;
 };

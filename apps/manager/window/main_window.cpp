@@ -24,10 +24,23 @@ static ZBitmap LoadIcon(const ZString& dataFolder)
     constexpr int32_t Size = 96;
     ZBitmap icon;
     const ZString path = ZFile::CombinePath(dataFolder, "ico.tga");
-    if (!ZFile::Exists(path) || !Attempt("ico.tga", [&] { LoadImageFile(icon, path); }))
+    if (!ZFile::Exists(path) || !Attempt("ico.tga", [&] { icon = LoadUntrustedPicture(path); }))
         return MakeProgramIcon(Size);
     icon.Resize(Size, Size, ZSampling::Bilinear);
     return icon;
+}
+
+static std::vector<ZPictureLoader::Source> ListPictures(const ZInstallModel& model)
+{
+    std::vector<ZPictureLoader::Source> pictures;
+    const ZString pluginFolder = model.GetPluginPictureFolder();
+    for (const ZPluginRow& row : model.rows)
+        if (!row.IsRetired())
+            pictures.push_back({row.GetPicturePath(), pluginFolder});
+    for (const ZAddon& addon : model.addons)
+        if (const ZString path = addon.GetPicturePath(); !path.IsEmpty())
+            pictures.push_back({path, model.GetAddonPictureFolder()});
+    return pictures;
 }
 
 ZMainWindow::ZMainWindow(ZManager& manager)
@@ -50,7 +63,8 @@ ZMainWindow::ZMainWindow(ZManager& manager)
     AddTabs();
     AddBottomRows();
     Refresh();
-    m_timer.OnTick.AddHandler(this, &ZMainWindow::Refresh);
+    m_pictures.Prefetch(ListPictures(manager.model));
+    m_timer.OnTick.AddHandler(this, &ZMainWindow::OnTick);
     m_timer.Start(100);
     WriteToLog("\nHarborkeep GUI created successfully.");
 }
@@ -135,6 +149,14 @@ void ZMainWindow::Refresh()
         m_progress->SetEnabled(m_manager.IsWorking());
     }
     m_progress->SetPosition(m_manager.progress.GetStatus().value);
+    m_shownJobs = m_manager.IsWorking() ? std::nullopt : std::optional(m_manager.worker.CountEndedJobs());
+}
+
+// Only jobs and commands change the model. A command that is showing a box has not got to its Refresh yet.
+void ZMainWindow::OnTick()
+{
+    if (m_manager.IsWorking() || m_shownJobs != m_manager.worker.CountEndedJobs() || !IsInputAllowed())
+        Refresh();
 }
 
 bool ZMainWindow::QueryClose()

@@ -7,8 +7,8 @@ class ZManager;
 class ZProgressBar;
 class ZStatic;
 
-// ZHarborkeep's window: title, zoom, the three tabs, the status and "Close". It shows the manager ten times a second
-// and after each command; while nothing changes, that lays out and paints nothing.
+// ZHarborkeep's window: title, zoom, the three tabs, the status and "Close". It shows the manager after each command,
+// and ten times a second while that works; what hasn't changed is neither laid out nor painted.
 class ZMainWindow : public ZControl {
 public:
     explicit ZMainWindow(ZManager& manager);
@@ -23,6 +23,7 @@ private:
     void AddTitle();
     void AddTabs();
     void AddBottomRows();
+    void OnTick();
     // With Ctrl, Shift and Alt it opens the window "Styles" instead.
     void OnScaleUp();
     void UpdateScale(double step);
@@ -33,5 +34,7 @@ private:
     ZStatic* m_status;
     ZProgressBar* m_progress;
     ZTimer m_timer;
+    // Of the worker, at the last Refresh; none when the manager was working.
+    std::optional<int64_t> m_shownJobs;
     std::unique_ptr<ZControl> m_stylesWindow;
 };

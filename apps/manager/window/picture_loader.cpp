@@ -1,16 +1,51 @@
 #include "apps/manager/window/picture_loader.h"
 #include "data/file/file.h"
 #include "foundation/text/exception.h"
+#include "gui/draw/formats/pixel_limit.h"
 #include "gui/draw/image.h"
 #include "install/download/picture_cache.h"
 #include "platform/main_thread.h"
 
-// More than a tile shows at any scale. A server decides the size, so the rest is not kept.
-static constexpr int32_t MaxLength = 2048;
+using namespace std::chrono_literals;
+
+void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height)
+{
+    while (picture.GetWidth() >= 3 * width && picture.GetHeight() >= 3 * height)
+        picture.Resize(picture.GetWidth() / 2, picture.GetHeight() / 2, ZSampling::Bilinear);
+    picture.Resize(width, height, ZSampling::Bilinear);
+}
+
+ZBitmap LoadUntrustedPicture(const ZString& file)
+{
+    constexpr int64_t MaxLength = 1120;
+    const ZPixelLimit limit(3840 * 2160);
+    ZBitmap picture;
+    LoadImageFile(picture, file);
+    if (picture.IsEmpty())
+        throw ZException("The image \"" + file + "\" is empty.");
+    if (const int64_t length = std::max(picture.GetWidth(), picture.GetHeight()); length > MaxLength) {
+        const auto shrink = [&](int64_t side) { return int32_t(std::max<int64_t>(side * MaxLength / length, 1)); };
+        ResizeSmoothly(picture, shrink(picture.GetWidth()), shrink(picture.GetHeight()));
+    }
+    return picture;
+}
+
+static void Deliver(const ZString& file, const std::weak_ptr<ZPictureLoader::Receiver>& receiver)
+{
+    const auto picture = std::make_shared<ZBitmap>();
+    if (!Attempt("Load image", [&] { *picture = LoadUntrustedPicture(file); })) {
+        // The next request fetches it again.
+        Attempt("Delete image", [&] { ZFile::Delete(file); });
+        return;
+    }
+    platform::main_thread::post([picture, receiver] {
+        if (const auto receive = receiver.lock())
+            (*receive)(std::move(*picture));
+    });
+}
 
 ZPictureLoader::ZPictureLoader(ZServer* server)
     : m_server(server)
-    , m_thread([this] { Work(); })
 {
 }
 
@@ -20,45 +55,72 @@ ZPictureLoader::~ZPictureLoader()
         const std::lock_guard lock(m_mutex);
         m_isStopped = true;
     }
-    m_changed.notify_one();
-    m_thread.join();
+    m_changed.notify_all();
+    for (std::thread& thread : m_threads)
+        thread.join();
 }
 
-void ZPictureLoader::Load(Request request)
+void ZPictureLoader::Load(Source source, std::weak_ptr<Receiver> receiver)
+{
+    Add(m_onDisk, {std::move(source), std::move(receiver)});
+}
+
+void ZPictureLoader::Prefetch(std::vector<Source> sources)
+{
+    if (!m_server)
+        return;
+    const std::lock_guard lock(m_mutex);
+    m_threads.emplace_back([this, sources = std::move(sources)] {
+        const auto isStopped = [this] { return m_isStopped.load(); };
+        {
+            std::unique_lock lock(m_mutex);
+            m_changed.wait_for(lock, 1s, isStopped);
+        }
+        for (size_t i = 0; i < sources.size() && !isStopped(); ++i)
+            Guard("ZPictureLoader", [&] { FetchPicture(m_server, sources[i].path, sources[i].folder, isStopped); });
+    });
+}
+
+void ZPictureLoader::Add(Queue& queue, Request request)
 {
     const std::lock_guard lock(m_mutex);
-    m_requests.push_back(std::move(request));
-    m_changed.notify_one();
+    if (m_isStopped)
+        return;
+    queue.requests.push_back(std::move(request));
+    if (queue.threads < queue.maxThreads) {
+        m_threads.emplace_back([this, &queue] { Work(queue); });
+        ++queue.threads;
+    }
+    m_changed.notify_all();
 }
 
-void ZPictureLoader::Work()
+void ZPictureLoader::Work(Queue& queue)
 {
     for (;;) {
         std::unique_lock lock(m_mutex);
-        m_changed.wait(lock, [&] { return m_isStopped || !m_requests.empty(); });
+        m_changed.wait(lock, [&] { return m_isStopped || !queue.requests.empty(); });
         if (m_isStopped)
             return;
-        Request request = std::move(m_requests.front());
-        m_requests.pop_front();
+        const Request request = std::move(queue.requests.front());
+        queue.requests.pop_front();
         lock.unlock();
-        Guard("ZPictureLoader", [&] { Serve(std::move(request)); });
+        if (!request.receiver.expired())
+            Guard("ZPictureLoader", [&] { (this->*queue.serve)(request); });
     }
 }
 
-void ZPictureLoader::Serve(Request request)
+void ZPictureLoader::Look(const Request& request)
 {
-    const ZString file = FetchPicture(m_server, request.path, request.folder, [&] { return m_isStopped.load(); });
-    if (file.IsEmpty())
-        return;
-    const auto picture = std::make_shared<ZBitmap>();
-    if (!Attempt("Load image", [&] { LoadImageFile(*picture, file); })) {
-        // The next start fetches it again.
-        Attempt("Delete image", [&] { ZFile::Delete(file); });
-        return;
-    }
-    if (const int64_t length = std::max(picture->GetWidth(), picture->GetHeight()); length > MaxLength) {
-        const auto shrink = [&](int64_t side) { return int32_t(std::max<int64_t>(side * MaxLength / length, 1)); };
-        picture->Resize(shrink(picture->GetWidth()), shrink(picture->GetHeight()), ZSampling::Bilinear);
-    }
-    platform::main_thread::post([picture, done = std::move(request.done)] { done(*picture); });
+    if (const ZString file = FetchPicture(nullptr, request.source.path, request.source.folder); !file.IsEmpty())
+        Deliver(file, request.receiver);
+    else if (m_server)
+        Add(m_onServer, request);
+}
+
+void ZPictureLoader::Download(const Request& request)
+{
+    const auto isAborted = [&] { return m_isStopped || request.receiver.expired(); };
+    if (const ZString file = FetchPicture(m_server, request.source.path, request.source.folder, isAborted);
+        !file.IsEmpty())
+        Deliver(file, request.receiver);
 }

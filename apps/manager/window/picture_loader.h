@@ -9,32 +9,56 @@
 class ZBitmap;
 class ZServer;
 
-// Fetches and decodes the catalogue's pictures on a thread of its own: the worker may be busy for an hour.
+// Fetches and decodes the catalogue's pictures on threads of its own: the worker may be busy for an hour. A download
+// that stalls holds up no picture that is on the disk, nor the next few downloads.
 class ZPictureLoader {
 public:
-    struct Request {
-        // As for FetchPicture.
+    // As for FetchPicture.
+    struct Source {
         ZString path;
         ZString folder;
-        // Runs on the main thread, perhaps after the loader is gone. Not for a picture that can't be had.
-        std::function<void(const ZBitmap& picture)> done;
     };
+    using Receiver = std::function<void(ZBitmap picture)>;
 
     // Without a server only the pictures that were fetched before are found.
     explicit ZPictureLoader(ZServer* server);
-    // Aborts a transfer.
+    // Aborts the transfers.
     ~ZPictureLoader();
 
-    void Load(Request request);
+    // The receiver runs on the main thread, and not for a picture that can't be had. Destroying it ends the request.
+    void Load(Source source, std::weak_ptr<Receiver> receiver);
+    // Fetches the pictures one by one, after the window's first second, for a later start without a connection.
+    void Prefetch(std::vector<Source> sources);
 
 private:
-    void Work();
-    void Serve(Request request);
+    struct Request {
+        Source source;
+        std::weak_ptr<Receiver> receiver;
+    };
+    struct Queue {
+        void (ZPictureLoader::*serve)(const Request& request);
+        size_t maxThreads;
+        size_t threads = 0;
+        std::deque<Request> requests;
+    };
+
+    void Add(Queue& queue, Request request);
+    void Work(Queue& queue);
+    void Look(const Request& request);
+    void Download(const Request& request);
 
     ZServer* const m_server;
+    std::atomic<bool> m_isStopped = false;
+    // Guards the members below.
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    std::deque<Request> m_requests;
-    std::atomic<bool> m_isStopped = false;
-    std::thread m_thread;
+    Queue m_onDisk{&ZPictureLoader::Look, 2};
+    Queue m_onServer{&ZPictureLoader::Download, 6};
+    std::vector<std::thread> m_threads;
 };
+
+// As LoadImageFile, for a file that a server may have chosen: refuses what would take long, and keeps no more pixels
+// than a tile shows at any scale.
+ZBitmap LoadUntrustedPicture(const ZString& file);
+// Unlike ZBitmap::Resize, skips no pixels of a much larger picture.
+void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height);

@@ -13,6 +13,7 @@
 #include "install/commands/self_update.h"
 
 static constexpr ZSize PictureRoom{216, 88};
+static constexpr ZSize LeastTile{218, 169};
 
 static ZStatic& AddCenteredText(
     ZControl& panel, ZString name, ZCaption caption, ZStdFont font = ZStdFont::Normal, const ZString& help = {})
@@ -31,7 +32,8 @@ ZPluginTab::ZPluginTab(ZControl* parent, ZManager& manager, ZPictureLoader& pict
     // The order of the children is that of the Tab key; the bundles panel takes its room first.
     auto& right = AddLayout<ZSideLayout>(ZSide::Right);
     AddFilterRow();
-    m_list = &AddScroller(*this, "AddOns", ZControlType::Display, 120).GetContent();
+    m_list = new ZTileList(this, "AddOns", LeastTile);
+    SetClientControl(m_list);
     AddActionRow();
     AddBundlesPanel(right.Add<ZPanel>("PluginBundlesPanel"));
 }
@@ -127,19 +129,21 @@ void ZPluginTab::AddVersions(ZControl& panel)
 
 void ZPluginTab::ShowCatalogue()
 {
-    ZControl& list = *m_list;
-    list.DeleteChildren();
+    m_list->Clear();
     m_titles.clear();
-    m_grids.clear();
     m_tiles.clear();
-    m_nextRow = 0;
+    ZControl& list = m_list->GetContent();
+    std::vector<ZLayout*> grids;
     for (const ZInstallModel::Category& category : m_model.GetCategories()) {
         ZStatic* title = m_titles.emplace_back(&AddRow(list).Add<ZStatic>("Category", category.name, true));
         title->font = ZStdFont::Large3;
         title->measuresCaption.x = false;
         title->layoutBorder.y = 1;
-        m_grids.push_back(&AddRow(list).Add<ZTileGrid>(category.columns).GetTiles());
+        grids.push_back(&m_list->AddGrid(category.columns));
     }
+    for (size_t i = 0; i < m_model.rows.size(); ++i)
+        if (const ZPluginRow& row = m_model.rows[i]; !row.IsRetired())
+            AddTile(*grids[size_t(row.categoryIndex)], i);
 
     FillFilterBoxes(*m_filterBoxes, m_model.GetCategoryFilters(), &ZInstallModel::SwitchCategory);
     FillBundles();
@@ -150,35 +154,31 @@ void ZPluginTab::ShowCatalogue()
     m_versionSwitcher->RequestLayout();
 }
 
-// More than a screen shows. The rest follows with the next calls, so that a long list doesn't delay the window.
-void ZPluginTab::AddSomeTiles()
-{
-    constexpr size_t AtOnce = 64;
-    for (const size_t end = std::min(m_nextRow + AtOnce, m_model.rows.size()); m_nextRow < end; ++m_nextRow)
-        if (const ZPluginRow& row = m_model.rows[m_nextRow]; !row.IsRetired())
-            AddTile(*m_grids[size_t(row.categoryIndex)], m_nextRow);
-}
-
 void ZPluginTab::AddTile(ZLayout& grid, size_t index)
 {
     const ZPluginRow& row = m_model.rows[index];
-    const ZString title = row.definition.GetAttributeText("namevisual", row.name);
-    auto& plate = grid.Add<ZContainer>(title);
+    ZContainer& plate = m_list->AddTile(grid, row.definition.GetAttributeText("namevisual", row.name),
+        [this, index](ZContainer& plate) { return FillTile(plate, index); });
     plate.tabStop = plate.repaintOnMouseState = true;
     plate.SetHelpText(help::PluginTile);
-    plate.AddLayout<ZOccupyBorderLayout>(ZInsets{8, 8, 8, 4});
     const auto toggle = [this, &plate, index] {
         const bool isOnContent = plate.FindChildAt(GetWindow().GetCursorPosition(), Hit::Any);
         Run([&] { m_manager.installer.ToggleSelection(m_model.rows[index], isOnContent); });
     };
-    plate.OnToggled.AddHandler(this, toggle);
-    plate.OnUnavailableClick.AddHandler(this, toggle);
+    plate.OnToggled.AddHandler(&plate, toggle);
+    plate.OnUnavailableClick.AddHandler(&plate, toggle);
+    m_tiles.push_back({index, &plate});
+}
 
+ZTileList::Update ZPluginTab::FillTile(ZContainer& plate, size_t index)
+{
+    const ZPluginRow& row = m_model.rows.at(index);
+    plate.AddLayout<ZOccupyBorderLayout>(ZInsets{8, 8, 8, 4});
     auto& picture = AddRow(plate).Add<ZTilePicture>(
         PictureRoom, m_pictures, row.GetPicturePath(), m_model.GetPluginPictureFolder());
 
     const ZString postfix = row.definition.GetAttributeText("postfix");
-    const ZString markup = ZFormat("<center><l1>{0}</l1><spacer><spacer><i>{1}</i>", EscapeXmlText(title),
+    const ZString markup = ZFormat("<center><l1>{0}</l1><spacer><spacer><i>{1}</i>", EscapeXmlText(plate.name),
         (EqualNoCaseFolded(postfix, u"(new)") ? "<cgreen>" : "<cblue>") + EscapeXmlText(postfix));
     auto& name = AddRow(plate).Add<ZStatic>("Title", ZCaption::FromMarkup(markup, ZText_OneLine), true);
     name.captionAlpha = 255;
@@ -194,7 +194,13 @@ void ZPluginTab::AddTile(ZLayout& grid, size_t index)
     AddButton(bottom, "www", ZStdIcon::Www, {}, [address = row.GetWebAddress()] { ZFile::ExecuteWWW(address); })
         .layoutRatio.x
         = 0;
-    m_tiles.push_back({index, &plate, &picture, &state});
+    return [this, index, &plate, &picture, &state] {
+        const ZPluginRow& row = m_model.rows[index];
+        plate.SetSelected(row.IsSelected());
+        plate.selectable = m_model.IsSelectable(row);
+        picture.SetFaded(!plate.selectable);
+        UpdateText(state, row.IsInstalled() ? "Installed" : "");
+    };
 }
 
 void ZPluginTab::FillBundles()
@@ -215,18 +221,12 @@ void ZPluginTab::Refresh()
 {
     if (TakeNewCatalogue())
         ShowCatalogue();
-    AddSomeTiles();
     ZManagerPage::Refresh();
     for (size_t i = 0; i < m_titles.size(); ++i)
         m_titles[i]->SetVisible(m_model.IsCategoryShown(int32_t(i)));
-    for (const Tile& tile : m_tiles) {
-        const ZPluginRow& row = m_model.rows[tile.row];
-        tile.plate->SetVisible(m_model.IsShown(row));
-        tile.plate->SetSelected(row.IsSelected());
-        tile.plate->selectable = m_model.IsSelectable(row);
-        tile.picture->SetFaded(!tile.plate->selectable);
-        UpdateText(*tile.state, row.IsInstalled() ? "Installed" : "");
-    }
+    for (const auto& [row, plate] : m_tiles)
+        plate->SetVisible(m_model.IsShown(m_model.rows[row]));
+    m_list->Refresh();
     UpdateText(*m_selectedCount, ZString::FromInt(m_model.GetSelectedCount()));
     UpdateText(*m_pluginVersion, m_manager.GetPluginVersionText());
     if (m_versions->SetIndex(m_model.GetVersionIndex()))

@@ -1,11 +1,10 @@
 #pragma once
 #include "apps/manager/window/page.h"
+#include "apps/manager/window/tile_list.h"
 
-class ZContainer;
 class ZNamedValue;
 class ZPictureLoader;
 class ZSwitcher;
-class ZTilePicture;
 
 // The tab "Plugins": a tile for each plug-in, the filters above them, and what selects and installs them.
 class ZPluginTab : public ZManagerPage {
@@ -18,8 +17,6 @@ private:
     struct Tile {
         size_t row;
         ZContainer* plate;
-        ZTilePicture* picture;
-        ZStatic* state;
     };
 
     void AddFilterRow();
@@ -28,12 +25,12 @@ private:
     void AddActionRow();
 
     void ShowCatalogue();
-    void AddSomeTiles();
     void AddTile(ZLayout& grid, size_t row);
+    ZTileList::Update FillTile(ZContainer& plate, size_t row);
     void FillBundles();
 
     ZPictureLoader& m_pictures;
-    ZControl* m_list;
+    ZTileList* m_list;
     ZControl* m_filterBoxes;
     ZControl* m_bundleButtons;
     ZStatic* m_selectedCount;
@@ -43,8 +40,5 @@ private:
     ZNamedValue* m_versions;
     // By the model's categories.
     std::vector<ZStatic*> m_titles;
-    std::vector<ZLayout*> m_grids;
     std::vector<Tile> m_tiles;
-    // The first row that has no tile yet.
-    size_t m_nextRow = 0;
 };

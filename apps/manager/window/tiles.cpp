@@ -1,5 +1,4 @@
 #include "apps/manager/window/tiles.h"
-#include "apps/manager/window/picture_loader.h"
 #include "foundation/text/number.h"
 #include "gui/core/layout.h"
 #include "gui/draw/drawer.h"
@@ -97,8 +96,7 @@ ZTilePicture::ZTilePicture(ZControl* parent, ZSize room, ZPictureLoader& loader,
     : ZControl(parent, "Picture", ZControlType::NoBackground)
     , m_maxWidth(room.width)
     , m_loader(loader)
-    , m_path(std::move(path))
-    , m_folder(std::move(folder))
+    , m_source{std::move(path), std::move(folder)}
 {
     tabStop = false;
     noStateRepaint = mouseTransparent = true;
@@ -112,26 +110,25 @@ void ZTilePicture::SetFaded(bool isFaded)
         Invalidate();
 }
 
-void ZTilePicture::SetPicture(const ZBitmap& picture)
+void ZTilePicture::SetPicture(ZBitmap picture)
 {
     constexpr double MaxHeight = 216;
-    m_picture = picture;
     const double factor = std::min({1.0, double(m_maxWidth) / picture.GetWidth(), MaxHeight / picture.GetHeight()});
     m_width = RoundToInt(picture.GetWidth() * factor);
     if (const int32_t height = RoundToInt(picture.GetHeight() * factor); height > minimalClientSize.height) {
         minimalClientSize.height = height;
         InvalidateMinimalSize();
     }
+    m_picture = std::move(picture);
     Invalidate();
 }
 
 void ZTilePicture::PaintContent(ZDrawer& drawer)
 {
-    if (!m_path.IsEmpty())
-        m_loader.Load({std::exchange(m_path, {}), m_folder, [self = ZControlPtr(this)](const ZBitmap& picture) {
-                           if (self)
-                               self->SetPicture(picture);
-                       }});
+    if (!m_receiver && !m_source.path.IsEmpty()) {
+        m_receiver = std::make_shared<ZPictureLoader::Receiver>(std::bind_front(&ZTilePicture::SetPicture, this));
+        m_loader.Load(m_source, m_receiver);
+    }
     if (m_picture.IsEmpty())
         return;
     const int32_t width = std::min(ScaleLength(m_width), GetWidth());
@@ -139,11 +136,8 @@ void ZTilePicture::PaintContent(ZDrawer& drawer)
     if (width < 1 || height < 1)
         return;
     if (m_scaled.GetWidth() != width || m_scaled.GetHeight() != height) {
-        // Sampling alone would skip pixels.
         m_scaled = m_picture;
-        while (m_scaled.GetWidth() >= 3 * width && m_scaled.GetHeight() >= 3 * height)
-            m_scaled.Resize(m_scaled.GetWidth() / 2, m_scaled.GetHeight() / 2, ZSampling::Bilinear);
-        m_scaled.Resize(width, height, ZSampling::Bilinear);
+        ResizeSmoothly(m_scaled, width, height);
     }
     const ZPoint corner{(GetWidth() - width) / 2, (GetHeight() - height) / 2};
     const uint8_t opacity = m_isFaded || !IsEnabledUpToRoot() ? 100 : 255;

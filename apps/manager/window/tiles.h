@@ -1,8 +1,7 @@
 #pragma once
+#include "apps/manager/window/picture_loader.h"
 #include "gui/core/control.h"
 #include "gui/draw/image.h"
-
-class ZPictureLoader;
 
 // Rows of equally wide tiles: as many as fit side by side, up to the number of columns. Hidden tiles leave no gap.
 class ZTileGrid : public ZControl {
@@ -30,13 +29,13 @@ protected:
     void PaintContent(ZDrawer& drawer) override;
 
 private:
-    void SetPicture(const ZBitmap& picture);
+    void SetPicture(ZBitmap picture);
 
     const int32_t m_maxWidth;
     ZPictureLoader& m_loader;
-    // Empty once the picture has been asked for.
-    ZString m_path;
-    const ZString m_folder;
+    const ZPictureLoader::Source m_source;
+    // Null until the picture is asked for.
+    std::shared_ptr<ZPictureLoader::Receiver> m_receiver;
     ZBitmap m_picture;
     // In design pixels.
     int32_t m_width = 0;

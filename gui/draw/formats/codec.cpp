@@ -1,11 +1,26 @@
 #include "data/file/atomic_file.h"
 #include "data/package/resource_library.h"
 #include "foundation/text/format.h"
+#include "gui/draw/formats/pixel_limit.h"
 #include "gui/draw/image.h"
+#include <algorithm>
+#include <utility>
+
+static thread_local int64_t g_pixelLimit = ZImage::MaxPixels;
+
+ZPixelLimit::ZPixelLimit(int64_t pixels)
+    : m_former(std::exchange(g_pixelLimit, std::min(pixels, g_pixelLimit)))
+{
+}
+
+ZPixelLimit::~ZPixelLimit()
+{
+    g_pixelLimit = m_former;
+}
 
 void ZBitmap::SetClaimedSize(int64_t width, int64_t height, const char* message)
 {
-    if (width < 0 || height < 0 || (height > 0 && width > MaxPixels / height))
+    if (width < 0 || height < 0 || (height > 0 && width > g_pixelLimit / height))
         throw ZException(message);
     SetSizeTransparent(width, height);
 }
