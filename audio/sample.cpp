@@ -61,7 +61,7 @@ int32_t ZAudioSample::Extend(int32_t frameCount)
         throw ZException("Attached audio channels can't be extended.");
     const int32_t mostFrames = MaxValues / std::max(GetChannelCount(), 1);
     if (frameCount < 0 || frameCount > mostFrames - m_frameCount)
-        ThrowBadAudio("The audio is too long to be loaded.");
+        ThrowTooLong();
     const int32_t total = m_frameCount + frameCount;
     if (total > m_capacity) {
         const int32_t capacity = std::clamp(2 * m_capacity, total, mostFrames);

@@ -49,7 +49,8 @@ public:
     void DetachChannels();
 
     // By the extension, in any case: wav, rf64, aif, aiff, aifc, zaf, flac, mp3. Values are finite and within ±100.
-    // WAV, AIFF and MP3 files that are cut short give what they hold. After a failure the sample is empty.
+    // Throws for a file that lacks the end of its sound; one that was written without a length is read to its end.
+    // After a failure the sample is empty.
     void LoadFile(const ZString& path);
     // Stops at the frame limit. After a failure the sample is empty.
     void LoadFlac(ZStream& stream, int32_t frameLimit = INT32_MAX);

@@ -1,3 +1,4 @@
+#include "audio/files/chunks.h"
 #include "audio/files/pcm.h"
 #include <cmath>
 #include <optional>
@@ -31,31 +32,34 @@ ZPcmEncoding GetEncoding(std::string_view compression, int32_t depth)
 
 ZAudioSample ReadAiff(ZStream& stream)
 {
-    const ZFileHeader file(stream, 12, Order);
-    const bool namesCompression = file.GetTag(8) == "AIFC";
-    if (file.GetTag(0) != "FORM" || (file.GetTag(8) != "AIFF" && !namesCompression))
+    ZChunkWalker chunk(stream, Order);
+    const bool namesCompression = chunk.IsFile("FORM", "AIFC");
+    if (!namesCompression && !chunk.IsFile("FORM", "AIFF"))
         ThrowBadAudio("The file is not an AIFF file.");
 
     std::optional<ZFileHeader> common;
     int64_t dataStart = 0, dataSize = 0;
-    for (ZChunkWalker chunk(stream, Order); !(common && dataStart) && chunk.Next();) {
+    while (!(common && dataStart) && chunk.Next()) {
         if (chunk.Is("COMM")) {
             common = chunk.ReadHeader();
         } else if (chunk.Is("SSND")) {
             // The frames follow an offset, a block size, and as many bytes as the offset says.
-            const int64_t skipped = std::min(int64_t(8) + chunk.ReadHeader().Get<uint32_t>(0), chunk.GetSize());
+            constexpr int64_t headerSize = 8;
+            chunk.SettleSoundSize(headerSize);
+            const int64_t skipped = std::min(headerSize + chunk.ReadHeader().Get<uint32_t>(0), chunk.GetSize());
             dataStart = chunk.GetStart() + skipped;
             dataSize = chunk.GetSize() - skipped;
         }
     }
-    if (!common || common->GetSize() < (namesCompression ? 22 : 18))
-        ThrowBadAudio("The AIFF file is damaged: its format is missing.");
+    if (!common || common->GetSize() < (namesCompression ? 22 : 18) || !dataStart)
+        ThrowBadAudio("The AIFF file is damaged: its format or its data is missing.");
 
     const int32_t depth = common->Get<uint16_t>(6);
     const ZPcmEncoding encoding = GetEncoding(namesCompression ? common->GetTag(18) : "NONE", depth);
     ZAudioSample sample = BeginSample(common->Get<uint16_t>(0), GetRate(*common), depth);
+    // Written into a pipe, the number of frames is 0 or huge.
     const int64_t statedSize = int64_t(common->Get<uint32_t>(2)) * sample.GetChannelCount() * encoding.size;
     stream.Seek(dataStart);
-    ReadPcmFrames(stream, std::min(dataSize, statedSize), encoding, sample);
+    ReadPcmFrames(stream, statedSize ? std::min(dataSize, statedSize) : dataSize, encoding, sample);
     return sample;
 }

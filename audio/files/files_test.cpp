@@ -132,11 +132,22 @@ TEST_F(AudioFiles, ReadsWhatFlacWrites)
         for (int32_t channel = 0; channel < wav.GetChannelCount(); ++channel)
             EXPECT_TRUE(Values(flac, channel) == Values(wav, channel));
     }
-    // Written to a pipe, a stream doesn't know its length.
+}
+
+TEST_F(AudioFiles, ReadsWhatWasWrittenIntoAPipe)
+{
     Sox("-c 1 -b 16", "a.raw", "0.5");
-    Run("cat a.raw | flac --totally-silent --force-raw-format --endian=little --sign=signed --channels=1 --bps=16 "
-        "--sample-rate=48000 - | cat > piped.flac");
-    EXPECT_EQ(Open(Path("piped.flac")).GetFrameCount(), 24000);
+    const std::string sox = "sox -V1 -t raw -r 48000 -c 1 -b 16 -e signed - ";
+    const std::pair<std::string, const char*> cases[]
+        = {{sox + "-b 24 -t wav -", "a.wav"}, {sox + "-b 24 -t aiff -", "a.aiff"}, {sox + "-t aifc -", "a.aifc"},
+            {sox + "-t flac -", "a.flac"}, {"flac --totally-silent -dc a.flac", "a.wav"}};
+    for (const auto& [command, name] : cases) {
+        Run("cat a.raw | " + command + " | cat > " + name);
+        EXPECT_EQ(Open(Path(name)).GetFrameCount(), 24000) << command;
+    }
+    const std::string flac = Load(Path("a.flac"));
+    for (size_t missing = 1; missing < 200; ++missing)
+        EXPECT_THROW(Open(Save("a.flac", flac.substr(0, flac.size() - missing))), ZException) << missing;
 }
 
 TEST_F(AudioFiles, ReadsWhatLameWritesWithoutItsPadding)
@@ -153,7 +164,15 @@ TEST_F(AudioFiles, ReadsWhatLameWritesWithoutItsPadding)
     const int32_t length = Open(Path("a.mp3")).GetFrameCount();
     EXPECT_GE(Open(Save("joined.mp3", Load(Path("a.mp3")) + Load(Path("a.mp3")))).GetFrameCount(), 2 * length);
     Run("lame --quiet -t a.wav bare.mp3");
-    EXPECT_GT(Open(Path("bare.mp3")).GetFrameCount(), length);
+    const int32_t bareLength = Open(Path("bare.mp3")).GetFrameCount();
+    EXPECT_GT(bareLength, length);
+
+    // Without a stated length, only a broken last packet tells of a cut, and an end tag speaks against it.
+    const std::string bare = Load(Path("bare.mp3"));
+    const std::string cut = bare.substr(0, bare.size() - 1);
+    EXPECT_THROW(Open(Save("a.mp3", cut)), ZException);
+    EXPECT_EQ(Open(Save("a.mp3", cut + "TAG" + std::string(125, ' '))).GetFrameCount(), bareLength - 576);
+    EXPECT_EQ(Open(Save("a.mp3", std::string(99, '\0') + bare + "APETAGEX")).GetFrameCount(), bareLength);
 }
 
 TEST_F(AudioFiles, ReadsUnusualLayoutsAndLimitsValues)
@@ -166,7 +185,15 @@ TEST_F(AudioFiles, ReadsUnusualLayoutsAndLimitsValues)
     } cases[] = {
         {"odd chunk.wav", WavStart + Chunk("note", "abc") + WavFormat(1, 1, 16) + Chunk("data", two), {0.5, -1}},
         {"data first.wav", WavStart + Chunk("data", two) + WavFormat(1, 1, 16), {0.5, -1}},
-        {"cut.wav", WavStart + WavFormat(1, 1, 16) + "data" + Bytes(0xFFFFFFF0u) + two + "x", {0.5, -1}},
+        {"no length.wav", WavStart + WavFormat(1, 1, 16) + Chunk("data", "") + two, {0.5, -1}},
+        {"endless.wav", WavStart + WavFormat(1, 1, 16) + "data" + Bytes(UINT32_MAX) + two + "x", {0.5, -1}},
+        {"whole but for its size.wav", Chunk("RIFF", "WAVE" + WavFormat(1, 1, 16) + "data" + Bytes(48) + two),
+            {0.5, -1}},
+        {"cut after the sound.wav", WavStart + WavFormat(1, 1, 16) + Chunk("data", two) + "note" + Bytes(9), {0.5, -1}},
+        {"no length.aif",
+            "FORM\0\0\0\0AIFFCOMM\0\0\0\x12\0\1\0\0\0\0\0\x08\x40\x0E\xAC\x44\0\0\0\0\0\0"
+            "SSND\0\0\0\0\0\0\0\0\0\0\0\0\x40\x80"s,
+            {0.5, -1}},
         {"sizes.rf64",
             "RF64\xFF\xFF\xFF\xFFWAVE" + Chunk("ds64", Bytes(uint64_t(0), uint64_t(4), uint64_t(2), 0))
                 + WavFormat(1, 1, 16) + "data" + Bytes(UINT32_MAX) + two + Chunk("note", "ab"),
@@ -190,6 +217,10 @@ TEST_F(AudioFiles, SaysWhatIsWrongAndEndsEmpty)
 {
     Sox("-c 1 -b 16", "good.flac");
     const std::string flac = Load(Path("good.flac"));
+    Run("sox -V1 -R -n -b 16 quiet.wav synth 1 whitenoise gain -84 && lame --quiet quiet.wav high.mp3 && "
+        "lame --quiet --resample 32 quiet.wav low.mp3");
+    // Its header has the number of frames in bytes 22 to 25.
+    const auto withLength = [&](const std::string& length) { return std::string(flac).replace(22, 4, length); };
     std::string flipped = flac;
     flipped[flac.size() / 2] ^= 1;
     const std::string data = Chunk("data", "12345678");
@@ -201,16 +232,23 @@ TEST_F(AudioFiles, SaysWhatIsWrongAndEndsEmpty)
         {"a.ogg", "OggS", "Unsupported audio file format."},
         {"a.mp3", "", "Empty audio file."},
         {"a.mp3", "This is a text.", "The file is not an MP3 file."},
+        {"a.mp3", Load(Path("quiet.wav")), "The file is not an MP3 file."},
+        {"a.mp3", Load(Path("low.mp3")) + Load(Path("high.mp3")),
+            "MP3 files that change their format midway are not supported."},
         {"a.wav", WavStart + WavFormat(1, 1, 16) + Chunk("data", ""), "Empty audio file."},
+        {"a.wav", WavStart + WavFormat(1, 1, 16) + Chunk("data", "") + Chunk("note", "ab"), "Empty audio file."},
         {"a.wav", flac, "The file is not a WAV file."},
         {"a.wav", WavStart + data, "The WAV file is damaged: its format or its data is missing."},
         {"a.wav", WavStart + WavFormat(2, 1, 4) + data, "Compressed WAV files are not supported."},
         {"a.wav", WavStart + WavFormat(1, 0, 16) + data, "Audio files with 0 channels are not supported."},
         {"a.wav", WavStart + WavFormat(1, 1, 0) + data, "The audio file has an unsupported bit depth."},
         {"a.wav", WavStart + WavFormat(1, 1, 16, 0) + data, "The audio file has an invalid sample rate."},
-        {"a.zaf", "ZAF1" + Bytes(1, uint64_t(1) << 62, 44100.0, 0.f), "The ZAF file is damaged: its end is missing."},
+        {"a.zaf", "ZAF1" + Bytes(1, uint64_t(1) << 62, 44100.0, 0.f),
+            "The audio file is incomplete: its end is missing."},
         {"a.flac", flac.substr(0, flac.size() - 1), "Could not load FLAC file."},
         {"a.flac", flipped, "Could not load FLAC file."},
+        {"a.flac", withLength("\0\0\0\x09"s), "Could not load FLAC file."},
+        {"a.flac", withLength("\x7F\0\0\0"s), "The audio is too long to be loaded."},
         {"a.flac", "fLaC", "Could not load FLAC file."},
     };
     for (const auto& c : cases) {
@@ -228,13 +266,13 @@ TEST_F(AudioFiles, SaysWhatIsWrongAndEndsEmpty)
     EXPECT_THROW(ZAudioSample(2, 1).Extend(ZAudioSample::MaxValues / 2), ZException);
 }
 
-TEST_F(AudioFiles, CutAndMutatedFilesGiveAnErrorOrLittleSound)
+TEST_F(AudioFiles, CutFilesGiveAnErrorAndMutatedOnesAtMostLittleSound)
 {
     Sox("-c 2 -b 24", "a.wav", "0.005");
     Sox("-c 2 -b 32 -e float", "a.aifc", "0.005");
     Sox("-c 2 -b 16", "a.flac", "0.02");
     Sox("-c 2 -b 16", "source.wav", "0.05");
-    Run("lame --quiet --add-id3v2 --tt Title source.wav a.mp3");
+    Run("lame --quiet --id3v2-only --tt Title source.wav a.mp3");
     WriteWithSndfile("a.rf64", SF_FORMAT_RF64 | SF_FORMAT_DOUBLE, 20);
     Save("a.zaf", "ZAF1" + Bytes(2, uint64_t(20), 44100.0) + std::string(160, 'x'));
 
@@ -251,6 +289,7 @@ TEST_F(AudioFiles, CutAndMutatedFilesGiveAnErrorOrLittleSound)
                     content[random.Next() % (round % 2 ? 100 : good.size())] = char(round % 3 ? random.Next() : 255);
             try {
                 const ZAudioSample sample = Open(Save(name, content));
+                ASSERT_EQ(content.size(), good.size()) << name << " is cut, and was loaded";
                 ASSERT_LE(sample.GetFrameCount() * sample.GetChannelCount(), 20 * good.size()) << name << round;
                 for (float value : Values(sample, sample.GetChannelCount() - 1))
                     ASSERT_TRUE(std::abs(value) <= 100) << name << round;
@@ -259,7 +298,7 @@ TEST_F(AudioFiles, CutAndMutatedFilesGiveAnErrorOrLittleSound)
                 ++failures;
             }
         }
-        EXPECT_GT(failures, 50) << name;
+        EXPECT_GT(failures, 320) << name;
     }
 }
 

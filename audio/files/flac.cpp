@@ -30,17 +30,20 @@ public:
         if (!decoder)
             throw ZException("Error allocating FLAC decoder.");
         if (FLAC__stream_decoder_init_stream(
-                decoder.get(), OnRead, nullptr, nullptr, nullptr, nullptr, OnFrames, OnStreamInfo, OnError, this)
+                decoder.get(), OnRead, nullptr, OnTell, nullptr, nullptr, OnFrames, OnStreamInfo, OnError, this)
             != FLAC__STREAM_DECODER_INIT_STATUS_OK)
             throw ZException("Error initializing FLAC decoder.");
 
         // What follows the last frame, such as a tag, is never looked at.
         while (m_sample.GetFrameCount() < m_wantedFrames) {
+            FLAC__uint64 start = 0;
+            FLAC__stream_decoder_get_decode_position(decoder.get(), &start);
             const bool succeeded = FLAC__stream_decoder_process_single(decoder.get());
             if (m_failure)
                 std::rethrow_exception(m_failure);
             if (FLAC__stream_decoder_get_state(decoder.get()) == FLAC__STREAM_DECODER_END_OF_STREAM) {
-                if (m_isLengthKnown || m_sample.GetChannelCount() == 0)
+                // Only a stream without a stated length may end here, and only between two blocks.
+                if (m_statedFrames != 0 || m_sample.GetChannelCount() == 0 || int64_t(start) != m_stream.GetPosition())
                     ThrowDamaged();
                 break;
             }
@@ -71,13 +74,23 @@ private:
         return *size ? FLAC__STREAM_DECODER_READ_STATUS_CONTINUE : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
     }
 
+    static FLAC__StreamDecoderTellStatus OnTell(const FLAC__StreamDecoder*, FLAC__uint64* position, void* reader)
+    {
+        *position = FLAC__uint64(static_cast<FlacReader*>(reader)->m_stream.GetPosition());
+        return FLAC__STREAM_DECODER_TELL_STATUS_OK;
+    }
+
     static void OnStreamInfo(const FLAC__StreamDecoder*, const FLAC__StreamMetadata* metadata, void* reader)
     {
         Run(reader, [&info = metadata->data.stream_info](FlacReader& self) {
             self.m_sample = BeginSample(info.channels, info.sample_rate, int32_t(info.bits_per_sample));
-            self.m_isLengthKnown = info.total_samples != 0;
-            if (self.m_isLengthKnown)
-                self.m_wantedFrames = int32_t(std::min<uint64_t>(self.m_wantedFrames, info.total_samples));
+            self.m_statedFrames = int64_t(info.total_samples);
+            if (self.m_statedFrames == 0)
+                return;
+            self.m_wantedFrames = int32_t(std::min<int64_t>(self.m_wantedFrames, self.m_statedFrames));
+            // Said at once, and not after gigabytes have been decoded.
+            if (self.m_wantedFrames > ZAudioSample::MaxValues / self.m_sample.GetChannelCount())
+                ThrowTooLong();
         });
     }
 
@@ -96,8 +109,9 @@ private:
 
     void Append(const FLAC__FrameHeader& header, const FLAC__int32* const* channels)
     {
-        if (int32_t(header.channels) != m_sample.GetChannelCount()
-            || int32_t(header.bits_per_sample) != m_sample.GetDepth())
+        if (int32_t(header.channels) != m_sample.GetChannelCount() || header.sample_rate != m_sample.GetRate()
+            || int32_t(header.bits_per_sample) != m_sample.GetDepth()
+            || (m_statedFrames != 0 && header.blocksize > m_statedFrames - m_sample.GetFrameCount()))
             ThrowDamaged();
         const int32_t count = std::min(int32_t(header.blocksize), m_wantedFrames - m_sample.GetFrameCount());
         const int32_t first = m_sample.Extend(count);
@@ -113,7 +127,8 @@ private:
 
     ZStream& m_stream;
     int32_t m_wantedFrames;
-    bool m_isLengthKnown = false;
+    // 0 in a stream that was written into a pipe.
+    int64_t m_statedFrames = 0;
     ZAudioSample m_sample;
     std::exception_ptr m_failure;
 };

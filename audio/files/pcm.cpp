@@ -1,7 +1,7 @@
 #include "audio/files/pcm.h"
 #include "dsp/kernels/kernels.h"
 #include <algorithm>
-#include <memory>
+#include <cstring>
 
 namespace {
 
@@ -109,41 +109,4 @@ void ReadPcmFrames(ZStream& stream, int64_t byteCount, ZPcmEncoding encoding, ZA
                 out[i] = interleaved[i * channelCount + channel];
         }
     }
-}
-
-ZFileHeader::ZFileHeader(ZStream& stream, int64_t size, std::endian order)
-    : m_size(int32_t(stream.Read(m_bytes, std::min<int64_t>(size, MaxSize))))
-    , m_order(order)
-{
-}
-
-uint64_t ZFileHeader::Get(int32_t offset, int32_t size) const
-{
-    uint64_t value = 0;
-    for (int32_t i = 0; i < size; ++i)
-        value = value << 8 | uint8_t(m_bytes[offset + (m_order == std::endian::big ? i : size - 1 - i)]);
-    return value;
-}
-
-ZChunkWalker::ZChunkWalker(ZStream& stream, std::endian order)
-    : m_stream(stream)
-    , m_order(order)
-    , m_start(stream.GetPosition())
-    , m_end(stream.GetSize())
-{
-}
-
-bool ZChunkWalker::Next()
-{
-    constexpr int32_t headerSize = 8;
-    // A chunk of odd size is followed by a filler.
-    const int64_t next = m_start + GetSize() + GetSize() % 2;
-    if (m_end - next < headerSize)
-        return false;
-    m_stream.Seek(next);
-    const ZFileHeader header(m_stream, headerSize, m_order);
-    m_tag = header.GetTag(0);
-    m_statedSize = header.Get<uint32_t>(4);
-    m_start = next + headerSize;
-    return true;
 }

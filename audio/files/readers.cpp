@@ -17,3 +17,13 @@ void ThrowBadAudio(const ZString& message)
 {
     throw ZException(message, ZErrorCode::CorruptContent);
 }
+
+void ThrowCutShort()
+{
+    ThrowBadAudio("The audio file is incomplete: its end is missing.");
+}
+
+void ThrowTooLong()
+{
+    ThrowBadAudio("The audio is too long to be loaded.");
+}

@@ -3,7 +3,7 @@
 #include "data/stream/stream.h"
 
 // What ZAudioSample::LoadFile chooses from. No reader believes a size in a header: the sample grows only by frames that
-// have really been read.
+// the stream really holds.
 ZAudioSample ReadWav(ZStream& stream);
 ZAudioSample ReadAiff(ZStream& stream);
 ZAudioSample ReadZaf(ZStream& stream);
@@ -14,3 +14,5 @@ ZAudioSample ReadMp3(ZStream& stream);
 ZAudioSample BeginSample(int64_t channelCount, double rate, int32_t depth);
 
 [[noreturn]] void ThrowBadAudio(const ZString& message);
+[[noreturn]] void ThrowCutShort();
+[[noreturn]] void ThrowTooLong();

@@ -1,3 +1,4 @@
+#include "audio/files/chunks.h"
 #include "audio/files/pcm.h"
 #include <optional>
 
@@ -27,14 +28,14 @@ ZAudioSample ReadData(ZStream& stream, int64_t byteCount, const ZFileHeader& for
 
 ZAudioSample ReadWav(ZStream& stream)
 {
-    const ZFileHeader file(stream, 12, Order);
-    if ((file.GetTag(0) != "RIFF" && file.GetTag(0) != "RF64") || file.GetTag(8) != "WAVE")
+    ZChunkWalker chunk(stream, Order);
+    if (!chunk.IsFile("RIFF", "WAVE") && !chunk.IsFile("RF64", "WAVE"))
         ThrowBadAudio("The file is not a WAV file.");
 
     std::optional<ZFileHeader> format;
     std::optional<uint64_t> longDataSize;
     int64_t dataStart = 0, dataSize = 0;
-    for (ZChunkWalker chunk(stream, Order); !(format && dataStart) && chunk.Next();) {
+    while (!(format && dataStart) && chunk.Next()) {
         if (chunk.Is("ds64")) {
             longDataSize = chunk.ReadHeader().Get<uint64_t>(8);
         } else if (chunk.Is("fmt ")) {
@@ -42,6 +43,7 @@ ZAudioSample ReadWav(ZStream& stream)
         } else if (chunk.Is("data")) {
             if (longDataSize && chunk.GetStatedSize() == UINT32_MAX)
                 chunk.SetStatedSize(*longDataSize);
+            chunk.SettleSoundSize(0);
             dataStart = chunk.GetStart();
             dataSize = chunk.GetSize();
         }

@@ -1,4 +1,5 @@
-#include "audio/files/pcm.h"
+#include "audio/files/chunks.h"
+#include "audio/files/readers.h"
 
 // "ZAF1", the number of channels (32 bits) and of frames (64 bits), the rate as a double, then the floats of one
 // channel after the other. All is little-endian.
@@ -13,7 +14,7 @@ ZAudioSample ReadZaf(ZStream& stream)
 
     const auto frameCount = header.Get<uint64_t>(8);
     if (frameCount > (stream.GetSize() - stream.GetPosition()) / sizeof(float) / sample.GetChannelCount())
-        ThrowBadAudio("The ZAF file is damaged: its end is missing.");
+        ThrowCutShort();
     sample.Extend(int32_t(std::min<uint64_t>(frameCount, INT32_MAX)));
     for (int32_t channel = 0; channel < sample.GetChannelCount(); ++channel) {
         stream.ReadExactly(sample.GetChannel(channel), int64_t(frameCount * sizeof(float)));

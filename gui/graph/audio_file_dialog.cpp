@@ -19,8 +19,8 @@ bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& t
     try {
         sample.LoadFile(path);
         return true;
-    } catch (const ZException&) {
-        ShowErrorMessage(liveOwner, ZString(ZFormat("Error loading file \"{0}\".", path)));
+    } catch (const ZException& exception) {
+        ShowErrorMessage(liveOwner, ZString(ZFormat("Error loading file \"{0}\".\n{1}", path, exception.GetMessage())));
         return false;
     }
 }
