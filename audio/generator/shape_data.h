@@ -45,6 +45,8 @@ struct ZShapeSettings {
 };
 
 struct ZStepData {
+    static constexpr int32_t MaxQuantization = 100;
+
     bool operator==(const ZStepData&) const = default;
 
     int32_t count = 8;

@@ -33,6 +33,7 @@ void SerializeSteps(const ZSettingsArchive& archive, ZStepData& steps, ZShapeSet
         step.Serialize("StepBaseLowest", steps.baseLowest, standard.baseLowest);
         step.Serialize("StepQuantization", steps.quantization, standard.quantization);
         steps.count = std::clamp(steps.count, 1, ZShapeSettings::MaxSteps);
+        steps.quantization = std::clamp(steps.quantization, 1, ZStepData::MaxQuantization);
         if (!element.HasAttribute("STEPPRESET"))
             step.SerializeDoubleList("Item", std::span(settings.stepValues).first(steps.count), 1);
         step.SerializeIntList("Types", std::span(steps.types).first(steps.count), 0);

@@ -135,12 +135,12 @@ TEST(GeneratorSettings, ReadsOlderFormsAndLimitsWhatItReads)
 {
     ZSignalGenerator g;
     Load(g, Parse(R"(<p Mode="Saw" Smoothness="2.5" CurrentPresetID="a~b" CurrentPresetName="c">
-        <Step StepItemCount="1000" Item0="0.5" Item2="1" Types0="37" Types1="-1" Types31="5" Item40="0"><Item2 value="0,25"/></Step>
+        <Step StepItemCount="1000" StepQuantization="2000000000" Item0="0.5" Item2="1" Types0="37" Types1="-1" Types31="5" Item40="0"><Item2 value="0,25"/></Step>
         <Operations><Transform><Point X="0.5" Y="1"/></Transform></Operations><Zoom><Zoom MinX="1" MaxX="1"/></Zoom></p>)"));
     EXPECT_EQ(g.mode, ZGeneratorMode::Normal);
     EXPECT_EQ(g.settings.smoothness, 1);
     EXPECT_EQ(g.currentPreset.name, "c");
-    ZStepData steps{.count = 32};
+    ZStepData steps{.count = 32, .quantization = 100};
     steps.types[31] = 5;
     EXPECT_TRUE(g.shapeData.steps == steps);
     EXPECT_EQ(std::vector(&g.settings.stepValues[0], &g.settings.stepValues[3]), (std::vector{0.5, 1.0, 0.25}));
@@ -198,32 +198,78 @@ TEST(GeneratorSettings, TakesOnlyACustomSampleOfTheRightSize)
     }
 }
 
-TEST(GeneratorSettings, WildValuesGiveAWaveOrAnError)
+// Cuts the bytes of an embedded sample or table short, or overwrites some.
+void DamageBytes(ZXmlItem& item, ZRandomState& random)
 {
-    const ZVariant wild[] = {1e308, -1e308, 1e-300, double(NAN), INT32_MAX, INT32_MIN, 0, -1, "", "text", "$AAAA"};
+    ZMemoryStream stream;
+    item.GetValue().WriteToStream(stream);
+    std::string bytes(stream.GetBytes());
+    if (random.NextBits(2) == 0)
+        bytes.resize(random.Next() % bytes.size());
+    else
+        for (int i = 0; i < 8; ++i)
+            bytes[random.Next() % bytes.size()] = char(i % 2 ? random.Next() : 255);
+    item.SetValueBuffer(bytes.data(), int64_t(bytes.size()));
+}
+
+void Damage(ZXmlItem& item, ZRandomState& random)
+{
+    static const ZVariant wild[] = {1e308, -1e308, 1e15, -1e15, 1e-300, 2e-10, double(NAN), double(INFINITY), INT32_MAX,
+        INT32_MIN, 0, 1, -1, "", "nan", "$AAAA", "Bells", "Free 1", "Double 2", "Smooth 2", "Sines"};
+    const auto oneIn = [&](uint32_t count) { return random.Next() % count == 0; };
+    const auto draw = [&] { return wild[random.Next() % std::size(wild)]; };
+
+    if (!item.GetValue().IsEmpty() && oneIn(3))
+        DamageBytes(item, random);
+    else if (oneIn(12))
+        item.GetValue() = draw();
+    for (ZXmlAttribute& attribute : item.GetAttributes())
+        if (oneIn(8))
+            attribute.value = draw();
+    // These are stored only when they differ from their defaults.
+    for (const char* name : {"Mode", "Type", "Smoothing", "Setting", "Curvature", "MinX", "MaxX", "MaxY", "flac"})
+        if (oneIn(12))
+            item.SetAttribute(name, draw());
+    if (oneIn(12))
+        item.RemoveAttribute("flac");
+    for (auto next = item.begin(); next != item.end();) {
+        ZXmlItem& sub = *next++;
+        if (oneIn(12))
+            sub.Remove();
+        else
+            Damage(sub, random);
+    }
+}
+
+TEST(GeneratorSettings, DamagedPresetsGiveAWaveOrAnError)
+{
+    constexpr int roundCount = 250;
     ZRandomState random(1);
     for (ZGeneratorMode mode : {ZGeneratorMode::Normal, ZGeneratorMode::Harmonics}) {
         ZSignalGenerator g;
         ChangeEverything(g, mode);
         const ZXmlItem good = Store(g);
-        for (int round = 0; round < 300; ++round) {
+        int failures = 0;
+        for (int round = 0; round < roundCount; ++round) {
             ZXmlItem element = good;
-            const auto spoil = [&](ZVariant& value) {
-                if (random.NextBits(3) == 0)
-                    value = wild[random.Next() % std::size(wild)];
-            };
-            for (ZXmlItem& item : element.Tree()) {
-                spoil(item.GetValue());
-                for (ZXmlAttribute& attribute : item.GetAttributes())
-                    spoil(attribute.value);
+            Damage(element, random);
+            try {
+                Load(g, element);
+            } catch (const ZException&) {
+                ++failures;
             }
-            Attempt("Load", [&] { g.LoadPreset(element); });
-            if (round % 2)
+            // What a user may do next, also with the half of a preset.
+            if (round % 4 == 1)
                 g.GenerateHarmonics();
+            if (round % 4 == 2)
+                g.ConvertToHarmonics();
+            if (round % 16 == 3)
+                Load(g, Store(g));
             g.Apply();
             const auto isInRange = [](float value) { return std::abs(value) <= 1; };
             ASSERT_TRUE(std::ranges::all_of(g.GetWavetable().guarded, isInRange)) << ToText(element);
         }
+        EXPECT_LT(failures, roundCount / 2);
     }
     ZSignalGenerator::showHighlightPosition = true;
 }
