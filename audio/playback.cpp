@@ -1,6 +1,7 @@
 #include "audio/playback.h"
 #include "dsp/kernels/kernels.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace {
@@ -67,4 +68,11 @@ double PlaySample(const ZAudioSample& source, ZAudioSample& destination, const Z
     for (int32_t first = silentCount; first < frameCount; first += BlockSize)
         PlayBlock(source, destination, playback, first, std::min(frameCount - first, BlockSize));
     return playback.position + frameCount * playback.rate;
+}
+
+void StretchSample(const ZAudioSample& source, double start, double length, std::span<float> out)
+{
+    ZAudioSample destination;
+    destination.AttachChannels(std::array{out.data()}, int32_t(out.size()));
+    PlaySample(source, destination, {.position = start, .rate = length / double(out.size())});
 }

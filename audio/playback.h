@@ -20,3 +20,6 @@ struct ZPlayback {
 // Channel i comes from the source's channel i modulo their number. Before the source's start, and from two frames
 // before its end, there is silence. Allocates nothing.
 double PlaySample(const ZAudioSample& source, ZAudioSample& destination, const ZPlayback& playback);
+
+// Plays `length` frames of the source's first channel, from `start` on, so that they fill the output.
+void StretchSample(const ZAudioSample& source, double start, double length, std::span<float> out);

@@ -65,7 +65,7 @@ std::optional<double> ChoosePeriod(const std::vector<Peak>& peaks, double energy
 } // namespace
 
 ZPitchTracker::ZPitchTracker()
-    : ZBlockAnalyser(BlockSize, 0.5)
+    : ZBlockAnalyser(BlockSize, 0)
     , m_windowCorrelation(GetWindow().GetValues().begin(), GetWindow().GetValues().end())
     , m_lowPass(BlockSize / 2)
 {
@@ -78,7 +78,6 @@ ZPitchTracker::ZPitchTracker()
 
 std::optional<double> ZPitchTracker::FindPeriod(const float* block)
 {
-    Clear();
     AddSamples(block, BlockSize);
     return m_period;
 }

@@ -3,7 +3,7 @@
 #include <optional>
 
 // Finds the period of a tone by its autocorrelation.
-class ZPitchTracker final : public ZBlockAnalyser {
+class ZPitchTracker final : private ZBlockAnalyser {
 public:
     static constexpr int32_t BlockSize = 8192;
     // In frames: 24 Hz at 48 kHz, 47 Hz at 96 kHz. For longer ones the block would hold too few periods.
@@ -11,9 +11,7 @@ public:
 
     ZPitchTracker();
 
-    // Of the latest block, in frames. None for silence and noise.
-    std::optional<double> GetPeriod() const { return m_period; }
-    // Of these BlockSize samples alone.
+    // Of BlockSize samples, in frames. None for silence and noise.
     std::optional<double> FindPeriod(const float* block);
 
 private:

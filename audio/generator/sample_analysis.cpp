@@ -1,5 +1,6 @@
 #include "audio/generator/sample_analysis.h"
 #include "audio/analysis/pitch_tracker.h"
+#include "audio/playback.h"
 #include "dsp/kernels/kernels.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
@@ -14,13 +15,18 @@ using Buffer = std::array<float, ZWavetable::Size>;
 // The median of what the blocks around the frame give.
 std::optional<double> DetectPeriod(const ZAudioSample& sample, int32_t frame, int32_t blocksToEachSide)
 {
+    // Above 96 kHz a block of every frame would be too short for low notes.
+    const int32_t stride
+        = std::clamp(int32_t(std::ceil(sample.GetRate() / 96000)), 1, sample.GetFrameCount() / BlockSize);
+    const int32_t length = stride * BlockSize;
     ZPitchTracker tracker;
     std::vector<double> periods;
-    for (int32_t block = -blocksToEachSide; block <= blocksToEachSide; ++block) {
-        const int32_t centre = frame + block * BlockSize / 8;
-        const int32_t start = std::clamp(centre - BlockSize / 2, 0, sample.GetFrameCount() - BlockSize);
-        if (const auto period = tracker.FindPeriod(sample.GetChannel(0) + start))
-            periods.push_back(*period);
+    for (int32_t i = -blocksToEachSide; i <= blocksToEachSide; ++i) {
+        const int32_t start = std::clamp(frame + i * (length / 8) - length / 2, 0, sample.GetFrameCount() - length);
+        std::array<float, BlockSize> block;
+        StretchSample(sample, start, length, block);
+        if (const auto period = tracker.FindPeriod(block.data()))
+            periods.push_back(*period * stride);
     }
     if (periods.empty())
         return std::nullopt;
@@ -28,31 +34,35 @@ std::optional<double> DetectPeriod(const ZAudioSample& sample, int32_t frame, in
     return periods[periods.size() / 2];
 }
 
-// Spreads the frames from start to start + length over the output.
-void Stretch(const ZAudioSample& sample, double start, double length, std::span<float> out)
+// Short periods are compared in groups: alone, their length would depend on where their edges fall between two frames.
+int32_t GetPeriodsToCompare(double period)
 {
-    ResampleCubic(out.data(), int32_t(out.size()), sample.GetChannel(0), sample.GetFrameCount() - 2, start,
-        length / double(out.size()));
+    return int32_t(std::ceil(512 / period));
 }
 
-// A block gives the mean over many periods; this finds the period right at the start, within 2% of that.
+// A block gives the mean over many periods; this finds the period right at the start, within 2% of that. It reads two
+// groups of periods.
 double RefinePeriod(const ZAudioSample& sample, double start, double period)
 {
+    const int32_t count = GetPeriodsToCompare(period);
+    const double length = count * period;
     Buffer first, second;
-    Stretch(sample, start, period, first);
+    StretchSample(sample, start, length, first);
     const auto getMismatch = [&](double distance) {
-        Stretch(sample, start + distance, period, second);
+        StretchSample(sample, start + distance, length, second);
         double product = 0, energy = 1e-30;
         for (size_t i = 0; i < first.size(); ++i) {
             product += double(first[i]) * second[i];
             energy += double(second[i]) * second[i];
         }
-        // Whatever the level of the second period.
+        // Whatever the level of the second group.
         return -product / std::sqrt(energy);
     };
-    double best = period;
+    double best = length;
     double leastMismatch = getMismatch(best);
-    for (double step = 0.002 * period; step > 1e-5 * period; step /= 8) {
+    // The search stays within a quarter of a period, or it could settle on the next one.
+    double step = std::min(0.002 * length, period / 40);
+    for (int32_t pass = 0; pass < 3; ++pass, step /= 8) {
         const double centre = best;
         for (int32_t i = -8; i <= 8; ++i) {
             const double mismatch = getMismatch(centre + i * step);
@@ -62,7 +72,7 @@ double RefinePeriod(const ZAudioSample& sample, double start, double period)
             }
         }
     }
-    return best;
+    return best / count;
 }
 
 // The phases are those of the first period: a pitch that drifts would cancel the harmonics in a mean of the waves.
@@ -71,7 +81,7 @@ ZHarmonicTables AverageHarmonics(const ZAudioSample& sample, double start, doubl
     ZHarmonicTables sum;
     for (int32_t i = 0; i < periodCount; ++i) {
         Buffer cycle;
-        Stretch(sample, start + i * period, period, cycle);
+        StretchSample(sample, start + i * period, period, cycle);
         const ZHarmonicTables one = ZHarmonicTables::Analyse(cycle);
         AddScaled(sum.levels.data(), one.levels.data(), ZHarmonicTables::Size, 1);
         if (i == 0)
@@ -113,9 +123,9 @@ void ZSampleAnalysis::Analyse()
         return;
     }
 
-    // Refining reads two periods, which may come out longer. Interpolation needs a frame before and some after them.
+    // The periods that refining reads may come out longer. Interpolation needs a frame before and some after them.
     const double end = sample.GetFrameCount() - 3;
-    const double start = std::clamp(double(frame), 1.0, end - 2.1 * *detected);
+    const double start = std::clamp(double(frame), 1.0, end - 2.1 * GetPeriodsToCompare(*detected) * *detected);
     const double length
         = detectionMode == ZDetectionMode::AccurateByPitch ? RefinePeriod(sample, start, *detected) : *detected;
     const double periodCount = std::min(std::round(std::clamp(averaging, 1.0, 256.0)), (end - start) / length);
@@ -124,7 +134,7 @@ void ZSampleAnalysis::Analyse()
     const double frequency = sample.GetRate() / length;
     period = ZAudioSample(1, ZWavetable::Size);
     period.SetRate(frequency * ZWavetable::Size);
-    Stretch(sample, start, length, {period.GetChannel(0), ZWavetable::Size});
+    StretchSample(sample, start, length, {period.GetChannel(0), ZWavetable::Size});
     isAvailable = true;
     message = ZFormat("Sample was analyzed successfully. Frequency: {0.1} Hz.", frequency);
 }

@@ -1,5 +1,5 @@
 #include "audio/generator/shape_data.h"
-#include "audio/sample.h"
+#include "audio/playback.h"
 #include "foundation/text/exception.h"
 
 void ZShapeData::Reset()
@@ -21,13 +21,11 @@ void ZShapeData::SetCustomSample(const ZAudioSample& sample)
     const int32_t frameCount = sample.GetFrameCount();
     if (frameCount == 0 || sample.GetChannelCount() == 0)
         throw ZException("The specified sample is empty.");
-    // The resampler stops short of its source's end, so the source is the sample with a little of its repetitions on
-    // both sides.
-    std::vector<float> looped(frameCount + 4);
-    for (int32_t i = 0; i < frameCount + 4; ++i)
-        looped[i] = sample.GetChannel(0)[(i + frameCount - 1) % frameCount];
-    ResampleCubic(
-        customCycle.data(), ZWavetable::Size, &looped[1], frameCount + 1, 0, double(frameCount) / ZWavetable::Size);
+    // Interpolation reads a frame before and two after each position, where the period must repeat itself.
+    ZAudioSample looped(1, frameCount + 3);
+    for (int32_t i = 0; i < looped.GetFrameCount(); ++i)
+        looped.GetChannel(0)[i] = sample.GetChannel(0)[(i + frameCount - 1) % frameCount];
+    StretchSample(looped, 1, frameCount, customCycle);
     ScaleToPeak(customCycle, 1);
     hasCustomSample = true;
 }

@@ -150,6 +150,16 @@ TEST(SignalGenerator, EachSettingShapesTheWave)
     EXPECT_THROW(generator.SetCustomSample({}), ZException);
 }
 
+TEST(SignalGenerator, ACustomSampleOfAnyLengthFillsTheWholeCycle)
+{
+    for (int32_t frameCount : {1, 2, 3, 600, 8191, 8192, 8193, 100003}) {
+        SCOPED_TRACE(frameCount);
+        ZShapeData data;
+        data.SetCustomSample(MakeSample(frameCount, [](double) { return 0.5; }));
+        ExpectWave(data.customCycle.data(), [](double) { return 0.5; });
+    }
+}
+
 TEST(SignalGenerator, SkewsLikeTheOscillators)
 {
     const std::pair<double ZShapeSettings::*, ZOscillatorType> cases[] = {
@@ -349,12 +359,27 @@ TEST(SampleAnalysis, FindsTheHarmonicsOfAToneAtAnyPosition)
     }
 }
 
+TEST(SampleAnalysis, FindsLowAndHighSawsAtAnyRateWithinAFewCents)
+{
+    for (double rate : {44100, 96000, 192000, 384000}) {
+        for (double frequency : {50, 1610, 2320, 2785, 4000}) {
+            ZSampleAnalysis analysis;
+            analysis.sample = MakeSample(40000, [=](double i) { return std::remainder(2 * i * frequency / rate, 2); });
+            analysis.sample.SetRate(rate);
+            analysis.Analyse();
+            SCOPED_TRACE(testing::Message() << frequency << " Hz at " << rate);
+            ASSERT_TRUE(analysis.isAvailable);
+            EXPECT_NEAR(1200 * std::log2(analysis.period.GetRate() / Size / frequency), 0, 3);
+        }
+    }
+}
+
 TEST(SampleAnalysis, ByPitchFollowsAVibrato)
 {
-    // At the position the pitch is 1% above its mean.
+    // Just after the position the pitch is 1% above its mean.
     ZSampleAnalysis analysis{.position = 0.5};
     analysis.sample
-        = MakeSample(16000, [](double i) { return Sine((i + 0.01 * 1000 * std::sin((i - 8100) / 1000)) / 100); });
+        = MakeSample(16000, [](double i) { return Sine((i + 0.01 * 1000 * std::sin((i - 8600) / 1000)) / 100); });
     analysis.Analyse();
     EXPECT_NEAR(analysis.period.GetRate() / Size, 484.8, 0.3);
 }
