@@ -36,13 +36,13 @@ std::string Outline(const ZXmlItem& item)
 
 ZXmlItem Store(ZSignalGenerator& generator, ZXmlItem element = ZXmlItem("preset"))
 {
-    generator.SavePreset(element);
+    generator.SerializeSettings(ZSettingsArchive::Storing(element));
     return element;
 }
 
 void Load(ZSignalGenerator& generator, ZXmlItem element)
 {
-    generator.LoadPreset(element);
+    generator.SerializeSettings(ZSettingsArchive::Loading(element));
 }
 
 void ChangeEverything(ZSignalGenerator& g, ZGeneratorMode mode)
