@@ -101,7 +101,7 @@ protected:
     void UpdateBorders() override;
     ZSize GetContentMinimalSize() override;
     void OnPlacementChanged() override;
-    void DetachStyle() override;
+    void OnStyleChanged() override;
     void PaintContent(ZDrawer& drawer) override;
 
     bool OnMouseDown(const ZMouseInput& input) override;

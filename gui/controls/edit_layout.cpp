@@ -169,9 +169,9 @@ void ZEdit::OnPlacementChanged()
         ScrollCursorIntoView();
 }
 
-void ZEdit::DetachStyle()
+void ZEdit::OnStyleChanged()
 {
-    ZControl::DetachStyle();
+    ZControl::OnStyleChanged();
     m_needsLayout = true;
 }
 

@@ -198,10 +198,10 @@ void ZListBox::UpdateCells()
     SetColumns(ChooseColumnCount());
 }
 
-void ZListBox::DetachStyle()
+void ZListBox::OnStyleChanged()
 {
     ++m_measureStamp;
-    ZListView::DetachStyle();
+    ZListView::OnStyleChanged();
 }
 
 // --- Painting ---

@@ -106,7 +106,7 @@ protected:
     void UpdateCells() override;
     void PaintItem(ZDrawer& drawer, const ZRect& cell, int32_t index, ZPartState state) override;
     ZSize GetContentMinimalSize() override;
-    void DetachStyle() override;
+    void OnStyleChanged() override;
 
     bool OnMouseDown(const ZMouseInput& input) override;
     bool OnMouseUp(const ZMouseInput& input) override;

@@ -84,9 +84,9 @@ int32_t ZValueBoundControl::ComputePlasticSize(ZAxis given, int32_t length)
     return given == ZAxis::Horizontal ? caption.MeasureHeight(style, length) : caption.MeasureWidth(style, length);
 }
 
-void ZValueBoundControl::DetachStyle()
+void ZValueBoundControl::OnStyleChanged()
 {
-    ZControl::DetachStyle();
+    ZControl::OnStyleChanged();
     m_verticalMask.Free();
 }
 

@@ -45,7 +45,7 @@ protected:
 
     ZSize GetContentMinimalSize() override;
     int32_t ComputePlasticSize(ZAxis given, int32_t length) override;
-    void DetachStyle() override;
+    void OnStyleChanged() override;
     void PaintContent(ZDrawer& drawer) override;
 
 private:

@@ -529,8 +529,8 @@ protected:
     virtual ZSize AdjustTrackedRectangle(ZSize size) { return size; }
     // A key has moved the focus to a control below this one: the time to scroll.
     virtual void RevealDescendant(ZControl& /*focused*/) { }
-    // The style has changed: forget what was measured with it, and call the base.
-    virtual void DetachStyle();
+    // The style is another, or has other settings: forget what was measured with it, and call the base.
+    virtual void OnStyleChanged();
 
     // --- Painting, in the control's coordinates. The clip is what needs paint. ---
 
@@ -604,6 +604,8 @@ private:
     void InvalidatePlace() const;
     void UpdatePlacesOfTree();
 
+    // Before the control gets another style, which makes caption bars of its own.
+    void DetachStyle();
     void PaintTree(ZDrawer& target, const ZRect& area);
 
     enum class WindowSize { Own, Imposed };

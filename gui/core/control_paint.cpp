@@ -25,10 +25,19 @@ void ZControl::SetStyle(std::shared_ptr<ZStyles> style)
 
 void ZControl::DetachStyle()
 {
+    const auto release = [](const auto& recurse, ZControl& control) -> void {
+        if (std::exchange(control.m_isStyleAttached, false))
+            control.GetStyle().ReleaseControl(control);
+        ForEachChild(control, [&](ZControl& child) { recurse(recurse, child); });
+    };
+    release(release, *this);
+    OnStyleChanged();
+}
+
+void ZControl::OnStyleChanged()
+{
     m_measures.isValid = false;
-    if (std::exchange(m_isStyleAttached, false))
-        GetStyle().ReleaseControl(*this);
-    ForEachChild(*this, [](ZControl& child) { child.DetachStyle(); });
+    ForEachChild(*this, [](ZControl& child) { child.OnStyleChanged(); });
 }
 
 ZControlStyle ZControl::GetDrawerStyle() const

@@ -188,7 +188,7 @@ void ZControl::ScaleWindow(double oldScale, double newScale)
     const double factor = newScale / oldScale;
     root.m_size = {RoundToInt(root.m_size.width * factor), RoundToInt(root.m_size.height * factor)};
     root.m_position = KeepInside(GetWorkArea(root), root.m_position, root.m_size);
-    root.DetachStyle();
+    root.OnStyleChanged();
     root.RequestLayout();
 }
 

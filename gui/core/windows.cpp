@@ -95,7 +95,7 @@ void ZWindows::UpdateStyle()
     for (const ZControlPtr<>& root : GetRoots())
         Guard("ZWindows::UpdateStyle", [&] {
             if (root)
-                root->DetachStyle();
+                root->OnStyleChanged();
             if (root)
                 root->RequestLayout();
         });
