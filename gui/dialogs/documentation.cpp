@@ -67,14 +67,17 @@ ZString WriteDocumentationPage(ZControl& control)
     const ZString folder = title.IsEmpty() ? GetHtmlFolder() : JoinUntrustedPath(GetHtmlFolder(), title);
     const ZString page = ZFile::CombinePath(folder, "index.htm");
     const ZString images = ZFile::CombinePath(folder, "images");
-    const bool listsKinds = !IsIntroduction() && !control.GetOwnerWindow();
+    // A dialog leaves the kinds to its owner's page. For a control without a help text they are all that there is to
+    // say.
+    const bool listsKinds
+        = !IsIntroduction() && (!control.GetOwnerWindow() || (!control.IsRoot() && control.GetHelpText().IsEmpty()));
 
     ZFile::CreatePath(folder);
     ZFileStream file(page, ZFileMode::Create);
     Attempt("old documentation pictures", [&] { ZFile::DeleteFolder(images); });
     Attempt("folder of documentation pictures", [&] { ZFile::CreatePath(images); });
 
-    ZDocumentationWriter writer(file, images);
+    ZDocumentationWriter writer(file, images, listsKinds ? &control.GetWindow() : nullptr);
     WriteHead(writer, title);
     writer.DocumentSubWindow(control);
     if (listsKinds)

@@ -1,12 +1,14 @@
 #include "gui/dialogs/documentation_pictures.h"
 #include "data/file/file.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/core/caption_button.h"
-#include "gui/core/control.h"
 #include "gui/core/styles.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <cmath>
 
 constexpr int32_t LongestPath = 250;
+// File systems take 255, of which the number and ".png" need seven.
+constexpr size_t MostTitleBytes = 248;
 constexpr double ShownScale = 0.75;
 constexpr int64_t LargestShownWidth = 800;
 
@@ -28,6 +30,53 @@ static ZRect GetPictureArea(const ZControl& control)
     return children.Intersected(GetPlace(control));
 }
 
+static ZBitmap CutOut(const ZBitmap& screenshot, const ZRect& area)
+{
+    if (screenshot.IsEmpty() || area.IsEmpty())
+        return {};
+    ZBitmap picture(area.Width(), area.Height());
+    picture.CopyRect(ZRect::OfSize(area.Width(), area.Height()), screenshot, area.TopLeft());
+    return picture;
+}
+
+namespace {
+
+// While it exists, a control is scrolled into view as far as it fits.
+class ScrolledIntoView {
+public:
+    explicit ScrolledIntoView(ZControl& control)
+    {
+        for (ZControl* ancestor = &control; (ancestor = ancestor->GetParent());) {
+            if (auto* scroller = dynamic_cast<ZScrollerContainer*>(ancestor)) {
+                for (const ZAxis axis : {ZAxis::Horizontal, ZAxis::Vertical})
+                    m_positions.emplace_back(&scroller->GetScrollBar(axis), scroller->GetScrollBar(axis).GetPosition());
+                scroller->RevealDescendant(control);
+            }
+        }
+    }
+    ~ScrolledIntoView()
+    {
+        for (const auto& [bar, position] : m_positions)
+            bar->SetPosition(position, true);
+    }
+
+private:
+    std::vector<std::pair<ZScrollBar*, int32_t>> m_positions;
+};
+
+}
+
+// Names may come from a catalogue. Cutting one may have left half a character, which no file name can hold.
+static ZString FitToFileSystem(const ZString& title)
+{
+    std::string bytes = title.ToStoredUtf8();
+    std::erase_if(bytes, [](unsigned char byte) { return byte < ' '; });
+    size_t length = std::min(bytes.size(), MostTitleBytes);
+    while ((bytes[length] & 0xC0) == 0x80)
+        --length;
+    return ZString::FromUtf8(bytes.substr(0, length));
+}
+
 static ZString WithoutSlashes(ZString name)
 {
     name.ReplaceAll(u"/", u"");
@@ -44,7 +93,7 @@ static ZString ToAddress(const ZString& fileName)
 {
     ZString address;
     for (const char16_t character : fileName)
-        if (std::u16string_view(u"\"#%&?\\").find(character) == std::u16string_view::npos)
+        if (std::u16string_view(u"\"#%&<>?\\").find(character) == std::u16string_view::npos)
             address += character;
         else
             address += "%" + ZString::FromInt(character, 16);
@@ -53,15 +102,11 @@ static ZString ToAddress(const ZString& fileName)
 
 ZString ZDocumentationPictures::WriteControlPicture(ZControl& control, const ZString& prefix)
 {
-    const ZBitmap& screenshot = GetScreenshot(control.GetWindow());
-    const ZRect area = GetPictureArea(control);
-    if (screenshot.IsEmpty() || area.IsEmpty())
+    const ZBitmap picture = TakePicture(control);
+    if (picture.IsEmpty())
         return {};
-    ZBitmap picture(area.Width(), area.Height());
-    picture.CopyRect(ZRect::OfSize(area.Width(), area.Height()), screenshot, area.TopLeft());
-
     const ZString title = WithoutSlashes(prefix + GetPictureName(control));
-    const int64_t width = std::min<int64_t>(std::llround(area.Width() * ShownScale), LargestShownWidth);
+    const int64_t width = std::min<int64_t>(std::llround(picture.GetWidth() * ShownScale), LargestShownWidth);
     return Save(picture, title.Left(std::max(LongestPath - m_folder.Length(), 0))) + "width=\""
         + ZString::FromInt(width) + "\" ";
 }
@@ -82,6 +127,18 @@ ZString ZDocumentationPictures::WriteCaptionButtonPicture(const ZCaptionButton& 
     return Save(picture, WithoutSlashes(GetPictureName(owner) + "_" + button.name));
 }
 
+ZBitmap ZDocumentationPictures::TakePicture(ZControl& control)
+{
+    if (control.GetVisibleRect() == control.GetRect())
+        return CutOut(GetScreenshot(control.GetWindow()), GetPictureArea(control));
+    const ScrolledIntoView scrolled(control);
+    // Beyond a scroller's edge the screenshot shows other controls.
+    const ZRect shown = control.GetVisibleRect() + control.GetWindowPosition();
+    const ZRect area = GetPictureArea(control);
+    return CutOut(
+        control.GetScreenShot(), control.GetVisibleRect() == control.GetRect() ? area : area.Intersected(shown));
+}
+
 const ZBitmap& ZDocumentationPictures::GetScreenshot(ZControl& window)
 {
     if (std::exchange(m_window, &window) != &window)
@@ -89,8 +146,9 @@ const ZBitmap& ZDocumentationPictures::GetScreenshot(ZControl& window)
     return m_screenshot;
 }
 
-ZString ZDocumentationPictures::Save(const ZBitmap& picture, const ZString& title) const
+ZString ZDocumentationPictures::Save(const ZBitmap& picture, ZString title) const
 {
+    title = FitToFileSystem(title);
     ZString name = title + ".png";
     for (int32_t number = 0; number <= 999 && ZFile::Exists(ZFile::CombinePath(m_folder, name)); ++number)
         name = title + ZString::FromInt(number) + ".png";

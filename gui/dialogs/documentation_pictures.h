@@ -13,7 +13,7 @@ public:
     {
     }
 
-    // With the control's label.
+    // With the control's label. One that is scrolled out of view is brought in for the moment.
     ZString WriteControlPicture(ZControl& control, const ZString& prefix = {});
     ZString WriteCaptionButtonPicture(const ZCaptionButton& button);
 
@@ -21,8 +21,9 @@ public:
     void ForgetScreenshot() { m_window = nullptr; }
 
 private:
+    ZBitmap TakePicture(ZControl& control);
     const ZBitmap& GetScreenshot(ZControl& window);
-    ZString Save(const ZBitmap& picture, const ZString& title) const;
+    ZString Save(const ZBitmap& picture, ZString title) const;
 
     const ZString m_folder;
     // The window that the screenshot shows.

@@ -95,9 +95,10 @@ ZString WithCharacterReferences(const ZString& html)
 
 }
 
-ZDocumentationWriter::ZDocumentationWriter(ZStream& page, ZString imagesFolder)
+ZDocumentationWriter::ZDocumentationWriter(ZStream& page, ZString imagesFolder, ZControl* windowOfKinds)
     : m_page(page)
     , m_pictures(std::move(imagesFolder))
+    , m_windowOfKinds(windowOfKinds)
     , m_outer(std::exchange(currentWriter, this))
     , m_opensWindows(ZGlobalSettings::Get().doc)
 {
@@ -171,6 +172,12 @@ void ZDocumentationWriter::DocumentSubWindow(ZControl& control, ZString key, Pla
         throw ZException("Window has been unexpectedly closed.");
     m_pictures.ForgetScreenshot();
 
+    if (placement == Placement::Chapter) {
+        const ScopedValue depth(m_headingDepth, m_headingDepth);
+        OpenSection(control, EscapeXmlText(key), Division::Own);
+        DocumentControl(control);
+        return Write("</div>");
+    }
     if (placement == Placement::InPlace || !m_isInsideControl)
         return DocumentControl(control, key);
     const bool isPlainWindow = control.IsRoot() && control.controlType == ZControlType::Window;
@@ -228,21 +235,24 @@ bool ZDocumentationWriter::WriteBlock(ZControl& control, const ZString& info, co
     if ((heading.IsEmpty() && info.IsEmpty()) || EqualNoCaseFolded(info, "<name>" + heading + "</name>"))
         return false;
 
-    const WritePicture writePicture = [&] { return m_pictures.WriteControlPicture(control); };
     const bool isSection
         = (isSectionType || control.helpGroup) && std::max(control.GetWidth(), control.GetHeight()) >= SmallestSection;
-    const bool hasDivision = isSection && division == Division::Own;
-    if (isSection) {
-        const ZString level = ZString::FromInt(std::min(m_headingDepth++, DeepestHeading));
-        if (hasDivision)
-            Write("\n\n\n<div class=\"container" + level + "\">");
-        Write("\n<h" + level + ">" + WithPicturesForIcons(heading, writePicture) + "</h" + level + ">\n");
-        Write("<div align=\"center\"><img class=\"mainscreenshot\" " + writePicture() + "/></div>\n");
-    } else {
-        Write(MakeItemHeading(heading, writePicture));
-    }
+    if (isSection)
+        OpenSection(control, heading, division);
+    else
+        Write(MakeItemHeading(heading, [&] { return m_pictures.WriteControlPicture(control); }));
     Write(MakeParagraph(info));
-    return hasDivision;
+    return isSection && division == Division::Own;
+}
+
+void ZDocumentationWriter::OpenSection(ZControl& control, const ZString& heading, Division division)
+{
+    const WritePicture writePicture = [&] { return m_pictures.WriteControlPicture(control); };
+    const ZString level = ZString::FromInt(std::min(m_headingDepth++, DeepestHeading));
+    if (division == Division::Own)
+        Write("\n\n\n<div class=\"container" + level + "\">");
+    Write("\n<h" + level + ">" + WithPicturesForIcons(heading, writePicture) + "</h" + level + ">\n");
+    Write("<div align=\"center\"><img class=\"mainscreenshot\" " + writePicture() + "/></div>\n");
 }
 
 void ZDocumentationWriter::DocumentCaptionButtons(ZControl& control)
@@ -271,7 +281,7 @@ void ZDocumentationWriter::DocumentCaptionButtons(ZControl& control)
 void ZDocumentationWriter::AddKindSection(ZControl& control, const ZXmlItem& help)
 {
     const ZString kind = help.GetAttributeText("controlname");
-    if (control.GetOwnerWindow() || kind.IsEmpty() || m_kindSections.contains(kind))
+    if (&control.GetWindow() != m_windowOfKinds || kind.IsEmpty() || m_kindSections.contains(kind))
         return;
     ZString text = "<h3>" + kind + "</h3>\n\n<div align=\"center\"><img"
         + m_pictures.WriteControlPicture(control, "CONTROLS_") + "/></div>\n\n<div class=\"controltypeinfo\">"

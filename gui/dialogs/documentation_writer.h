@@ -22,11 +22,14 @@ public:
         InPlace,
         // Set off as a sub-window, unless the page begins with it.
         Nested,
+        // Under the key as a heading and its picture, even without help of its own: the page of a tab.
+        Chapter,
     };
     // A key that is never taken for a repetition.
     static constexpr const char* EveryTime = "#";
 
-    ZDocumentationWriter(ZStream& page, ZString imagesFolder);
+    // The kinds of controls are collected in that window; it may be null.
+    ZDocumentationWriter(ZStream& page, ZString imagesFolder, ZControl* windowOfKinds);
     ~ZDocumentationWriter();
     ZDocumentationWriter(const ZDocumentationWriter&) = delete;
     ZDocumentationWriter& operator=(const ZDocumentationWriter&) = delete;
@@ -41,7 +44,7 @@ public:
     void OpenSubWindow(ZControl& window, const ZString& key = {}, Placement placement = Placement::Nested);
 
     void WriteLines(std::initializer_list<ZString> lines);
-    // The HTML that explains each kind of control met in the main window.
+    // The HTML that explains each kind of control that was met.
     ZStringArray GetKindSections() const;
 
 private:
@@ -53,6 +56,8 @@ private:
     void DocumentControl(ZControl& control, const ZString& title = {}, Division division = Division::Own);
     // True when the block has opened a division.
     bool WriteBlock(ZControl& control, const ZString& info, const ZString& title, Division division);
+    // The heading is markup. What follows stands a level deeper.
+    void OpenSection(ZControl& control, const ZString& heading, Division division);
     void DocumentCaptionButtons(ZControl& control);
     void AddKindSection(ZControl& control, const ZXmlItem& help);
     void DocumentChildren(ZControl& control);
@@ -60,6 +65,7 @@ private:
 
     ZStream& m_page;
     ZDocumentationPictures m_pictures;
+    const ZControlPtr<> m_windowOfKinds;
     ZDocumentationWriter* const m_outer;
     // "Doc" is set.
     const bool m_opensWindows;

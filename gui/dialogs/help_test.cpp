@@ -1,7 +1,7 @@
 #include "foundation/text/exception.h"
 #include "gui/controls/button.h"
 #include "gui/controls/control_help.h"
-#include "gui/controls/statics.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/services.h"
@@ -179,6 +179,51 @@ TEST_F(Help, APageHasABlockAndAPictureForEachControlWithHelp)
     const ZBitmap shown = Picture(gain);
     ASSERT_EQ(picture.GetHeight(), shown.GetHeight());
     EXPECT_TRUE(std::equal(shown.GetRow(0), shown.GetRow(shown.GetHeight()), picture.GetRow(0)));
+}
+
+TEST_F(Help, NamesFromOutsideNeitherBreakThePageNorGetIntoIt)
+{
+    // A picture's name has 56 characters of each control's: here more bytes than a file name, and half a character.
+    const ZString wide(std::u16string(55, u'音') + u"\U0001F3B5");
+    auto& group = Add<ZPanel>(wide, false);
+    group.AddLayout<ZSideLayout>(ZSide::Top).Add<ZButton>(wide).SetHelpText("Long.");
+    AddWithHelp(wide, "Cut.");
+    AddWithHelp("\"><script>\n#", "Hostile.");
+    Open();
+
+    const ZString page = Read(WriteDocumentationPage(Window()));
+    EXPECT_EQ(Pictures().size(), 4u);
+    EXPECT_GE(page.Find(u"src=\"images/Corvinta Main_%22%3E%3Cscript%3E%23.png\""), 0);
+    EXPECT_LT(page.Find(u"<script"), 0);
+}
+
+TEST_F(Help, AControlThatIsScrolledAwayHasItsOwnPicture)
+{
+    auto& scroller = AddClient<ZScrollerContainer>("Scroller");
+    auto& column = scroller.GetContent().AddLayout<ZLineLayout>(ZAxis::Vertical);
+    column.Add<ZPanel>("Tall").minimalClientSize.height = 1000;
+    auto& box = column.Add<ZColorBox>("Box");
+    box.fixedColor = ZColor::Rgb(1, 2, 3);
+    box.minimalClientSize.height = 20;
+    box.SetHelpText("Far below.");
+    Open();
+
+    WriteDocumentationPage(Window());
+    ZBitmap picture;
+    picture.LoadPngFile(Manual("HTML/Main/images/Corvinta Main_Scroller_ScrollerContainer_Box.png"));
+    EXPECT_EQ(picture.GetPixel(10, 10), box.fixedColor);
+    EXPECT_EQ(scroller.GetScrollBar(ZAxis::Vertical).GetPosition(), 0);
+}
+
+TEST_F(Help, InADialogOnlyAControlWithoutHelpHasItsKindOnThePage)
+{
+    Open();
+    ZControl dialog(nullptr, "Dialog");
+    dialog.MakeTopLevelWindow(&Window(), "Options");
+    auto& dial = dialog.AddLayout<ZSideLayout>(ZSide::Top).Add<Dial>("Dial");
+    dialog.Open();
+    EXPECT_GE(Read(WriteDocumentationPage(dial)).Find(u"Turns."), 0);
+    EXPECT_LT(Read(WriteDocumentationPage(dialog)).Find(u"Used controls"), 0);
 }
 
 TEST_F(Help, APageNeedsAWindowOnTheScreenAndStaysInItsFolder)

@@ -72,6 +72,7 @@ ZPathSelector::ZPathSelector(ZControl* parent, ZString name, ZValueBinding<ZStri
     layoutRatio.y = 0;
     // The path is a setting of the program: a stale state file must not replace it.
     m_edit->enableSaveState = false;
+    m_edit->useParentHelp = m_select->useParentHelp = true;
     SetClientControl(m_edit);
     m_edit->OnChange.AddHandler(this, [this] { OnChange.Post({this}); });
     m_select->layoutRatio.x = 0;
