@@ -1,5 +1,6 @@
 // Links: gui_controls gui_style platform_window_testing
 // A window like the manager's, on an X server of its own: processor time of this process against each job's budget.
+#include "bench/budget.h"
 #include "foundation/text/format.h"
 #include "gui/controls/button.h"
 #include "gui/controls/container.h"
@@ -12,30 +13,9 @@
 #include "gui/core/windows.h"
 #include "gui/style/textured_styles.h"
 #include "platform/window/testing/virtual_display.h"
-#include <algorithm>
-#include <cstdio>
-#include <ctime>
 
 using namespace std::chrono_literals;
 namespace window = platform::window;
-
-constexpr double Frame = 1000.0 / 60;
-
-static double ProcessorMilliseconds(const std::function<void()>& job)
-{
-    const std::clock_t start = std::clock();
-    job();
-    return 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
-}
-
-static void Report(const char* job, double budget, const std::function<void()>& run)
-{
-    double times[16];
-    std::ranges::generate(times, [&] { return ProcessorMilliseconds(run); });
-    std::ranges::sort(times);
-    const double median = times[std::size(times) / 2];
-    std::printf("%-52s %8.3f ms  budget %5.1f ms  ratio %.2f\n", job, median, budget, median / budget);
-}
 
 static ZButton& AddTile(ZGridLayout& grid, int number, const std::shared_ptr<const ZBitmap>& picture)
 {
@@ -65,11 +45,11 @@ static void MeasureRows(ZControl& root, ZListView& view, const std::string& what
 {
     ShowInstead(root, view, what);
     view.ScrollIntoView(view.GetCount() / 2);
-    Report(("scroll step in " + what + ", with its paint").c_str(), Frame, [&] {
+    ReportAgainstBudget(("scroll step in " + what + ", with its paint").c_str(), FrameMilliseconds, [&] {
         root.DispatchMouseEvent({.kind = ZInput::Wheel, .position = {600, 400}, .value = -ZWheelNotch});
         root.RepaintWindow();
     });
-    Report(("refresh of " + what).c_str(), Frame, [&] { view.Refresh(); });
+    ReportAgainstBudget(("refresh of " + what).c_str(), FrameMilliseconds, [&] { view.Refresh(); });
 }
 
 static void MeasureListAndTree(ZControl& root)
@@ -102,7 +82,7 @@ static void MeasureEdit(ZControl& root)
     ShowInstead(root, edit, "a text of 1 MB");
     edit.SetFocus();
     edit.SetCursorPos(500'000);
-    Report("a key in a text of 1 MB, with its paint", Frame, [&] {
+    ReportAgainstBudget("a key in a text of 1 MB, with its paint", FrameMilliseconds, [&] {
         edit.ProcessKeyboardEvent({.kind = ZInput::Character, .character = u'x'});
         root.RepaintWindow();
     });
@@ -133,19 +113,21 @@ int main(int argumentCount, char** arguments)
     if (argumentCount > 1)
         root.GetScreenShot().SavePngFile(ZString::FromFileName(arguments[1]));
 
-    Report("repaint 1280 x 800", 4, [&] {
+    ReportAgainstBudget("repaint 1280 x 800", 4, [&] {
         root.Invalidate();
         root.RepaintWindow();
     });
     bool isOdd = false;
-    Report("hover, with its paint", 1, [&] {
+    ReportAgainstBudget("hover, with its paint", 1, [&] {
         const ZPoint inside = button.GetWindowPosition() + ZPoint{5, (isOdd = !isOdd) ? 5 : -3};
         root.DispatchMouseEvent({ZInput::Move, inside});
         root.RepaintWindow();
     });
-    Report("measure and place 1,000 tiles", Frame, [&] { root.RecalculateWindowLayout(); });
-    Report("place 1,000 tiles at another width", Frame, [&] { root.SetSize({(isOdd = !isOdd) ? 1200 : 1280, 800}); });
-    Report("scroll step in 1,000 tiles, with its paint", Frame, [&] {
+    ReportAgainstBudget("measure and place 1,000 tiles", FrameMilliseconds, [&] { root.RecalculateWindowLayout(); });
+    ReportAgainstBudget("place 1,000 tiles at another width", FrameMilliseconds, [&] {
+        root.SetSize({(isOdd = !isOdd) ? 1200 : 1280, 800});
+    });
+    ReportAgainstBudget("scroll step in 1,000 tiles, with its paint", FrameMilliseconds, [&] {
         root.DispatchMouseEvent(
             {.kind = ZInput::Wheel, .position = {600, 400}, .modifiers = ZModifier::Control, .value = -ZWheelNotch});
         root.RepaintWindow();

@@ -1,5 +1,7 @@
 #include "gui/editors/hsv_field.h"
+#include "foundation/hsv.h"
 #include "gui/draw/drawer.h"
+#include <cstring>
 
 namespace {
 
@@ -22,6 +24,20 @@ Axes GetAxes(ZHsvColorField::Component bar)
         {&ZHsv::value, &ZHsv::hue, &ZHsv::saturation},
     };
     return axes[size_t(bar)];
+}
+
+// One component of eight neighbouring pixels. No product of the conversion needs more than 16 bits.
+using Lanes = uint16_t __attribute__((vector_size(16)));
+constexpr int32_t LaneCount = sizeof(Lanes) / sizeof(uint16_t);
+
+[[gnu::always_inline]] inline void StorePixels(ZColor* pixels, Lanes hue, Lanes saturation, Lanes value)
+{
+    Lanes red, green, blue;
+    ConvertFromHsv(hue, saturation, value, red, green, blue);
+    const Lanes low = blue | green << 8, high = red | 0xFF00;
+    const Lanes packed[] = {__builtin_shufflevector(low, high, 0, 8, 1, 9, 2, 10, 3, 11),
+        __builtin_shufflevector(low, high, 4, 12, 5, 13, 6, 14, 7, 15)};
+    std::memcpy(static_cast<void*>(pixels), packed, sizeof packed);
 }
 
 ZColor GetContrastingColor(ZColor color)
@@ -63,13 +79,17 @@ void ZHsvColorField::SetBarComponent(Component component)
 
 void ZHsvColorField::RenderPlane()
 {
-    const Axes axes = GetAxes(m_barComponent);
-    ZHsv hsv = m_hsv;
+    const Lanes bar = Lanes{} + m_hsv.*GetAxes(m_barComponent).bar;
     for (int32_t y = 0; y < Steps; ++y) {
-        hsv.*axes.up = uint8_t(255 - y);
-        for (int32_t x = 0; x < Steps; ++x) {
-            hsv.*axes.across = uint8_t(x);
-            m_plane.GetRow(y)[x] = ZColor::FromHsv(hsv);
+        const Lanes up = Lanes{} + uint16_t(255 - y);
+        ZColor* row = m_plane.GetRow(y);
+        for (uint16_t x = 0; x < Steps; x += LaneCount) {
+            const Lanes across = Lanes{0, 1, 2, 3, 4, 5, 6, 7} + x;
+            switch (m_barComponent) {
+            case Component::Hue: StorePixels(row + x, bar, across, up); break;
+            case Component::Saturation: StorePixels(row + x, across, bar, up); break;
+            case Component::Value: StorePixels(row + x, across, up, bar); break;
+            }
         }
     }
     m_plane.Touch();

@@ -11,6 +11,12 @@ ZLook::ZLook(const ZStyleSettings& settings, double scale)
 {
 }
 
+void ZLook::SetColors(const ZStyleSettings& settings)
+{
+    colors = ZPalette(settings);
+    m_bitmaps.clear();
+}
+
 int32_t ZLook::Scale(int32_t length) const
 {
     return RoundToInt(length * scale);

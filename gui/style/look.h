@@ -23,7 +23,10 @@ public:
     static constexpr int32_t IconSize = 16;
     static constexpr int32_t BitmapSize = 32;
 
-    const ZPalette colors;
+    // Fonts and masks have no colour, so they stay.
+    void SetColors(const ZStyleSettings& settings);
+
+    ZPalette colors;
     const double scale;
     ZRoundShapes shapes;
 

@@ -113,8 +113,9 @@ static void PaintValueText(ZDrawer& drawer, ZCaption text, const ZRect& rect)
 }
 
 ZTexturedStyles::ZTexturedStyles(const ZStyleSettings& settings)
+    : m_settings(settings)
 {
-    SetSettings(settings);
+    Rebuild();
 }
 
 ZTexturedStyles::~ZTexturedStyles() = default;
@@ -122,7 +123,7 @@ ZTexturedStyles::~ZTexturedStyles() = default;
 void ZTexturedStyles::SetSettings(const ZStyleSettings& settings)
 {
     m_settings = settings;
-    Rebuild();
+    m_look->SetColors(settings);
 }
 
 void ZTexturedStyles::Rebuild()
