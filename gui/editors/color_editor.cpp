@@ -6,13 +6,45 @@
 #include "gui/controls/tracker.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
+#include "gui/core/styles.h"
 #include "gui/describe/number_link.h"
-#include "gui/editors/color_button.h"
+#include "gui/editors/color_palette.h"
 #include "gui/editors/hsv_field.h"
 
-static ZColor ReadPresetColor(const ZXmlItem& preset)
+namespace {
+
+ZColor ReadPresetColor(const ZXmlItem& preset)
 {
     return ZColor::FromHexText(preset.GetAttributeText("value"));
+}
+
+// A colour box that mouse and keys can press.
+class PressableColorBox : public ZColorBox {
+public:
+    PressableColorBox(ZControl* parent, ZString name)
+        : ZColorBox(parent, std::move(name))
+    {
+        clickable = tabStop = focusByKeysOnly = true;
+        noStateRepaint = false;
+    }
+
+protected:
+    void PaintContent(ZDrawer& drawer) override
+    {
+        ZColorBox::PaintContent(drawer);
+        if (HasFocus())
+            GetStyle().PaintPart(ZStylePart::ButtonHighlight, drawer, GetRect(), {ZDraw_Enabled | ZDraw_Focused});
+    }
+    bool OnKeyDown(const ZInputEvent& event) override
+    {
+        if (!event.IsPressKey())
+            return ZColorBox::OnKeyDown(event);
+        OnClick.Post({this});
+        return true;
+    }
+    bool OnKeyUp(const ZInputEvent& event) override { return event.IsPressKey() || ZColorBox::OnKeyUp(event); }
+};
+
 }
 
 ZColorEditor::ZColorEditor(ZControl* parent, ZString name, ZValueBinding<ZColor> color)
@@ -30,7 +62,7 @@ ZColorEditor::ZColorEditor(ZControl* parent, ZString name, ZValueBinding<ZColor>
         true);
     AddPresetButtons();
 
-    AddSwatches();
+    AddLayout<ZSideLayout>(ZSide::Top).Add<ZColorPalette>("Palette", [this](ZColor picked) { ChangeColor(picked); });
     AddLayout<ZOccupyBorderLayout>(ZInsets{.top = 10});
     AddFieldColumn();
     AddSliders();
@@ -68,37 +100,6 @@ void ZColorEditor::AddPresetButtons()
     m_presets.OnPresetLoaded.AddHandler(this, [this] { OnChange.Post({this}); });
 }
 
-void ZColorEditor::AddSwatch(ZLayout& layout, ZColor color)
-{
-    auto& swatch = layout.Add<ZColorSwatch>(color.ToHexText(), color);
-    swatch.SetFramed(false);
-    // Or the sliders would be 89 keys away.
-    swatch.tabStop = false;
-    swatch.OnClick.AddHandler(this, [=, this] { ChangeColor(color); });
-}
-
-void ZColorEditor::AddSwatches()
-{
-    auto& greys = AddLayout<ZSideLayout>(ZSide::Top);
-    for (int32_t i = 0; i <= 8; ++i) {
-        const auto level = uint8_t(i * 255 / 8);
-        AddSwatch(greys, ZColor::Rgb(level, level, level));
-    }
-
-    constexpr int32_t Hues = 10, Rows = 4;
-    auto& grid = AddLayout<ZGridLayout>(2 * Hues + 1);
-    const auto addHues = [&](uint8_t saturation, uint8_t value) {
-        for (int32_t i = 0; i < Hues; ++i)
-            AddSwatch(grid, ZColor::FromHsv({uint8_t(i * 255 / Hues), saturation, value}));
-    };
-    for (int32_t row = Rows; row > 0; --row) {
-        const auto value = uint8_t(row * 255 / Rows);
-        addHues(255, value);
-        grid.Add<ZPanel>("Spacer", false).minimalClientSize = {20, 1};
-        addHues(127, value);
-    }
-}
-
 // The field, the text and the two boxes together are as high as the sliders beside them.
 void ZColorEditor::AddFieldColumn()
 {
@@ -113,11 +114,11 @@ void ZColorEditor::AddFieldColumn()
     m_hex->OnEnter.AddHandler(this, [this] { ChangeColor(ZColor::FromHexText(m_hex->GetText())); });
 
     auto& boxes = column.AddLayout<ZLineLayout>(ZAxis::Horizontal);
-    boxes.defaultBorder = {4, 4};
     m_currentBox = &boxes.Add<ZColorBox>("ColorBox");
-    m_previousBox = &boxes.Add<ZColorBox>("ColorBoxPrevious");
-    m_currentBox->minimalClientSize.height = 24;
-    m_previousBox->clickable = true;
+    m_previousBox = &boxes.Add<PressableColorBox>("ColorBoxPrevious");
+    m_currentBox->minimalClientSize.height = 32;
+    // Room for the focus ring.
+    m_currentBox->inset = m_previousBox->inset = 4;
     m_previousBox->OnClick.AddHandler(this, [this] { ChangeColor(*m_previousBox->fixedColor); });
 }
 

@@ -6,7 +6,6 @@
 
 class ZEdit;
 class ZHsvColorField;
-class ZLayout;
 class ZTracker;
 
 // Edits a colour with alpha: by swatches, a field, sliders, as hexadecimal text or at random. Each change by the user
@@ -36,8 +35,6 @@ private:
 
     void AddRandomButton(const char* buttonName, const char* help, bool changesAlpha);
     void AddPresetButtons();
-    void AddSwatch(ZLayout& layout, ZColor color);
-    void AddSwatches();
     void AddFieldColumn();
     void AddSliders();
     void OnSlider(Slider slider);

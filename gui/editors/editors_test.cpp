@@ -92,8 +92,29 @@ TEST_F(Editors, TheFieldPicksInPlaneAndBar)
     EXPECT_EQ(field.GetHsv(), (ZHsv{0, 0, 200}));
 }
 
+TEST_F(Editors, ThePlaneHasTheColorsThatItPicks)
+{
+    using enum ZHsvColorField::Component;
+    auto& field = Add<ZHsvColorField>("Field");
+    field.SetHsv({255, 255, 255});
+    Open();
+    for (const auto bar : {Hue, Saturation, Value}) {
+        field.SetBarComponent(bar);
+        Tick();
+        const ZBitmap picture = Picture(field);
+        // The marker is in the top rows.
+        for (uint8_t up = 0; up < 248; ++up)
+            for (int32_t x = 0; x < 256; ++x) {
+                const auto across = uint8_t(x);
+                const ZHsv hsv[] = {{255, across, up}, {across, 255, up}, {across, up, 255}};
+                ASSERT_EQ(picture.GetPixel(x, 255 - up), ZColor::FromHsv(hsv[size_t(bar)]));
+            }
+    }
+}
+
 TEST_F(Editors, AVectorHasTheLength1)
 {
+    // Gives controls the reader of descriptions.
     ZGuiTypeRegistry::Get();
     auto& editor = Add<ZVectorEditor>("Vector");
     const std::pair<const char*, ZPointF> cases[]
@@ -114,6 +135,12 @@ TEST_F(Editors, AVectorHasTheLength1)
     EXPECT_EQ(editor.GetVector(), ZPointF{});
     editor.LoadWindowState(state);
     EXPECT_EQ(editor.GetVector(), (ZPointF{0, 1}));
+
+    const int& changes = Count(editor.OnChange);
+    for (const ZKey key : {ZKey::Right, ZKey::Right, ZKey::Right, ZKey::Left})
+        PressKey(key);
+    EXPECT_NEAR(editor.GetVector().x, -0.5, 1e-9);
+    EXPECT_EQ(changes, 4);
 }
 
 TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
@@ -126,7 +153,7 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
 
     EnterHex(editor, U"0000ff");
     EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), "0000FFFF");
-    EXPECT_EQ(PixelAt(Find(editor, "ColorBox"), {3, 3}), ZColor::Rgb(0, 0, 255));
+    EXPECT_EQ(PixelAt(Find(editor, "ColorBox"), {8, 8}), ZColor::Rgb(0, 0, 255));
     Click(Find(editor, "000000FF"));
     EXPECT_EQ(color, ZColor::Rgb(0, 0, 0));
     EXPECT_EQ(slider("Hue") + " " + slider("Saturation") + " " + slider("Value"), "170 255 0");
@@ -139,6 +166,24 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
     Click(Find(editor, "Valuelabel"));
     Click(Find(editor, "field"), ZPoint{280, 0});
     EXPECT_EQ(slider("Value") + " " + slider("Alpha"), "255 4");
+}
+
+TEST_F(Editors, KeysReachTheSwatchesAndThePreviousColor)
+{
+    constexpr ZColor Previous = ZColor::Rgb(1, 2, 3);
+    auto& editor = AddClient<ZColorEditor>("Color", Previous);
+    Open();
+    Find(editor, "hex").SetFocus();
+    PressKey(ZKey::Tab, ZModifier::Shift);
+    for (const ZKey key : {ZKey::Left, ZKey::Up, ZKey::Right, ZKey::Space})
+        PressKey(key);
+    EXPECT_EQ(editor.GetColor(), ZColor::Rgb(31, 31, 31));
+    for (const ZKey key : {ZKey::Down, ZKey::Down, ZKey::Return})
+        PressKey(key);
+    EXPECT_EQ(editor.GetColor(), ZColor::FromHsv({76, 255, 191}));
+    for (const ZKey key : {ZKey::Tab, ZKey::Tab, ZKey::Space})
+        PressKey(key);
+    EXPECT_EQ(editor.GetColor(), Previous);
 }
 
 TEST_F(Editors, AHueStepOfADarkColorIsNotRoundedAway)
@@ -219,6 +264,34 @@ TEST_F(Editors, TheColorButtonFollowsItsEditorUntilCancel)
         });
         Click(button);
         EXPECT_EQ(reported, result == ZModal_Ok ? New : Old);
+    }
+}
+
+TEST_F(Editors, AChangeOnItsWayGoesToTheColorThatWasEdited)
+{
+    Open();
+    ZStylesWindow styles(&Window());
+    styles.Open();
+    auto& editor = Find<ZColorEditor>(styles, "ColorEditor");
+    ZStyleSettings expected;
+    editor.SetColor(expected.mainColors[ZStyleSettings::Accent] = ZColor::Rgb(1, 2, 3));
+    editor.OnChange.Post({&editor});
+    Find<ZSelector>(styles, "MainColor").SetIndex(int32_t(ZStyleSettings::Text), true);
+    Tick();
+    EXPECT_EQ(Settings(), expected);
+}
+
+TEST_F(Editors, ACaptionButtonKeepsTheFocusWhileTheStyleChanges)
+{
+    Open();
+    ZStylesWindow styles(&Window());
+    styles.Open();
+    Find(styles, "RandomizeWithAlpha").SetFocus();
+    for (int press = 0; press < 2; ++press) {
+        const ZStyleSettings before = Settings();
+        PressKey(ZKey::Space);
+        EXPECT_NE(Settings(), before);
+        EXPECT_TRUE(Find(styles, "RandomizeWithAlpha").HasFocus());
     }
 }
 

@@ -72,13 +72,14 @@ void ZStylesWindow::ShowSettings()
 
 void ZStylesWindow::ShowChosenColor()
 {
-    m_editor->SetColor(m_style.GetSettings().mainColors[size_t(m_choice->GetIndex())], true);
+    m_shownColor = size_t(m_choice->GetIndex());
+    m_editor->SetColor(m_style.GetSettings().mainColors[m_shownColor], true);
 }
 
 void ZStylesWindow::TakeColor()
 {
     ZStyleSettings settings = m_style.GetSettings();
-    settings.mainColors[size_t(m_choice->GetIndex())] = m_editor->GetColor();
+    settings.mainColors[m_shownColor] = m_editor->GetColor();
     Apply(settings);
 }
 

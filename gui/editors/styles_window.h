@@ -31,6 +31,8 @@ private:
     // What closing puts back.
     ZStyleSettings m_kept;
     bool m_isClosed = false;
+    // The main colour that the editor shows. The choice may be ahead of it, since its event is posted.
+    size_t m_shownColor = 0;
 
     ZSelector* m_choice;
     ZColorEditor* m_editor;
