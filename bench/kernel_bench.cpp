@@ -1,5 +1,6 @@
 // The kernels in every variant that this processor can run, in nanoseconds for each element, beside a yardstick.
-// Links: dsp dsp_kernels_testing samplerate fftw3f
+// The array kernels have a program of their own, array_kernel_bench.
+// Links: dsp dsp_kernels_testing dsp_kernels_libmvec samplerate fftw3f
 #include "dsp/envelope.h"
 #include "dsp/kernels/testing/example_curves.h"
 #include "dsp/kernels/testing/functions.h"
@@ -14,6 +15,7 @@
 #include <cstdio>
 #include <cstring>
 #include <functional>
+#include <map>
 #include <string>
 
 namespace {
@@ -91,44 +93,6 @@ void CompareFunctions()
     compare("sine, double", &ZFunctionTable::sinDouble, d);
 }
 
-void CompareArrayKernels()
-{
-    std::printf("\nBeside a memcpy that reads and writes as many bytes; aim 1.5 or less.\n");
-    alignas(64) static float source[3 * Count + 80], target[3 * Count];
-    std::memset(source, 1, sizeof source);
-    // `traffic` is the number of float arrays that are read, plus those that are written.
-    const auto compare = [](const char* name, int traffic, auto kernel, auto... arguments) {
-        Compare(
-            name, [=](const Variant& v) { (v.kernels.*kernel)(arguments...); },
-            [=](const Variant&) {
-                std::memcpy(target, source, traffic * Count * sizeof(float) / 2);
-                asm volatile("" : : "r"(target) : "memory");
-            });
-    };
-    using K = ZKernelTable;
-    compare("NegateFloats", 2, &K::negateFloats, f.left, Count);
-    compare("ClampFloats", 2, &K::clampFloats, f.left, f.a, Count, 0.2f, 0.8f);
-    compare("DeinterleaveStereo", 2, &K::deinterleaveStereo, f.left, f.right, f.a, Count);
-    compare("AddScaled", 3, &K::addScaled, f.left, f.a, Count, 0.5f);
-    compare("OffsetThenScale", 2, &K::offsetThenScale, f.left, f.a, Count, 0.2f, 0.8f);
-    compare("ScaleThenOffset", 2, &K::scaleThenOffset, f.left, f.a, Count, 0.2f, 0.8f);
-    compare("ScaleThenOffsetDouble", 4, &K::scaleThenOffsetDouble, d.left, d.a, Count, 0.2, 0.8);
-    compare("ScaleToBoth", 3, &K::scaleToBoth, f.left, f.right, f.a, Count, 0.5f);
-    compare("AddScaledToBoth", 5, &K::addScaledToBoth, f.left, f.right, f.a, Count, 0.5f);
-    compare("MultiplyToBoth", 4, &K::multiplyToBoth, f.left, f.right, f.a, f.b, Count);
-    compare("AddProductToBoth", 6, &K::addProductToBoth, f.left, f.right, f.a, f.b, Count);
-    compare("WeightedSum", 3, &K::weightedSum, f.left, f.a, f.b, Count, 0.2f, 0.8f);
-    compare("MultiplyConjugate", 3, &K::multiplyConjugate, f.left, f.a, f.b, Count / 2);
-    compare("FourthPower", 2, &K::fourthPower, f.left, f.a, Count);
-    compare("MixStereoPanWidth", 4, &K::mixStereoPanWidth, f.left, f.right, f.a, f.b, Count, 0.5f, 0.2f, 0.8f, false,
-        nullptr);
-    compare("PerpendicularPlaneVectors", 4, &K::perpendicularPlaneVectors, d.left, d.a, Count / 2);
-    std::printf("These wait for their arithmetic, not for memory:\n");
-    compare("NormalizePlaneVectors", 4, &K::normalizePlaneVectors, d.left, d.a, Count / 2);
-    compare("FillRamp", 1, &K::fillRamp, f.left, Count, 0.0, 0.1);
-    compare("FillPhaseRamp", 1, &K::fillPhaseRamp, f.left, 0.0, 0.001, Count);
-}
-
 // For what no library does: beside the SSE2 variant, whose functions are those of the C library.
 void CompareWithSse2(const std::string& name, auto job)
 {
@@ -176,24 +140,25 @@ void CompareResampler()
 
 void CompareFft()
 {
-    std::printf("\nZRealFft, in one variant, beside FFTW; aim 3 or less.\n");
+    std::printf("\nZRealFft beside FFTW, which chooses its own vectors; aim 3 or less.\n");
     const auto spectrum = reinterpret_cast<fftwf_complex*>(f.right);
     for (const int32_t size : {1024, 8192}) {
-        const ZRealFft fft(size, ZRealFft::Inversion::Scaled);
+        std::map<ZInstructionSet, ZRealFft> ffts;
+        for (const Variant& v : variants)
+            ffts.try_emplace(v.set, size, ZRealFft::Inversion::Scaled, v.kernels);
         const fftwf_plan forward = fftwf_plan_dft_r2c_1d(size, f.left, spectrum, FFTW_MEASURE);
         const fftwf_plan inverse = fftwf_plan_dft_c2r_1d(size, spectrum, f.left, FFTW_MEASURE);
         const auto repeat = [=](auto thereAndBack) {
-            return [=](const Variant&) {
+            return [=](const Variant& v) {
                 for (int32_t first = 0; first < Count; first += size) {
                     std::memcpy(f.left, f.b + first, size * sizeof(float));
-                    thereAndBack();
+                    thereAndBack(v.set);
                 }
             };
         };
-        std::printf("%-34s", ("forward and inverse of " + std::to_string(size)).c_str());
-        PrintTimes(repeat([&] { fft.Forward(f.left), fft.Inverse(f.left); }),
-            repeat([&] { fftwf_execute(forward), fftwf_execute(inverse); }), variants[0]);
-        std::printf("\n");
+        Compare("forward and inverse of " + std::to_string(size),
+            repeat([&](ZInstructionSet set) { ffts[set].Forward(f.left), ffts[set].Inverse(f.left); }),
+            repeat([&](ZInstructionSet) { fftwf_execute(forward), fftwf_execute(inverse); }));
         fftwf_destroy_plan(forward);
         fftwf_destroy_plan(inverse);
     }
@@ -225,7 +190,6 @@ int main()
             (variant.name + std::string(variant.set <= GetInstructionSetLevel() ? "" : " (skipped)")).c_str());
     std::printf("\n");
     CompareFunctions();
-    CompareArrayKernels();
     CompareOscillatorsAndCurves();
     CompareResampler();
     CompareFft();

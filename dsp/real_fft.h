@@ -1,5 +1,5 @@
 #pragma once
-#include <cstdint>
+#include "dsp/kernels/kernels.h"
 #include <vector>
 
 // The Fourier transform of real values, in place, for a size N that is a power of two. A spectrum is packed into N
@@ -12,7 +12,8 @@ public:
     // Inverse after Forward gives the values times N, or with Scaled the values themselves.
     enum class Inversion { Unscaled, Scaled };
 
-    explicit ZRealFft(int32_t size = 0, Inversion inversion = Inversion::Unscaled);
+    explicit ZRealFft(
+        int32_t size = 0, Inversion inversion = Inversion::Unscaled, const ZKernelTable& kernels = GetKernels());
 
     // For the 8192 entries of a wavetable, with a scaled inverse.
     static const ZRealFft& ForWavetables();
@@ -25,12 +26,11 @@ public:
     void Inverse(float* spectrum) const;
 
 private:
-    float* TransformComplex(float* values, float* spare) const;
+    ZFftRoots GetRoots() const { return {m_size, m_passRoots.data(), m_binRoots.data()}; }
 
+    const ZKernelTable* m_kernels;
     int32_t m_size = 0;
     Inversion m_inversion;
-    // For each pass of the complex transform six rows: real and imaginary parts of the roots, their squares and cubes.
     std::vector<float> m_passRoots;
-    // exp(-2 pi i k / N) for k below N/2: the real parts, then the imaginary ones.
     std::vector<float> m_binRoots;
 };

@@ -5,15 +5,20 @@
 #include <numbers>
 #include <thread>
 
-TEST(RealFft, AgreesWithTheDefinitionAndInvertsItself)
+Z_VARIANT_SUITE(RealFftKernels);
+
+TEST_P(RealFftKernels, AgreeWithTheDefinitionAndInvertThemselves)
 {
-    ZRealFft fft;
+    ZRealFft fft(0, ZRealFft::Inversion::Unscaled, kernels);
     for (const int size : {2, 4, 8, 16, 32, 64, 128, 1024, 8192, 16384, 256}) {
         SCOPED_TRACE(size);
         fft.Setup(size);
         const Floats signal = MakeNoise(size, size, -1, 1);
         Floats values = signal;
         fft.Forward(values.data());
+        Floats bySse2 = signal;
+        ZRealFft(size, ZRealFft::Inversion::Unscaled, ZKernelsSse2).Forward(bySse2.data());
+        EXPECT_TRUE(values == bySse2);
 
         const auto bin = [&](int k) {
             std::complex<double> sum;

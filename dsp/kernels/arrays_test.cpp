@@ -126,6 +126,11 @@ TEST_P(ArrayKernels, MultiplyConjugate)
     EXPECT_EQ(values, Many({11, 2}));
     kernels.multiplyConjugate(values.data(), values.data(), values.data(), Repeats);
     EXPECT_EQ(values, Many({125, 0}));
+
+    // Only one of the two equal products is rounded.
+    values = Many({1 + 0x1p-12f, 1 + 0x1p-12f});
+    kernels.multiplyConjugate(values.data(), values.data(), values.data(), Repeats);
+    EXPECT_EQ(values, Many({2 + 0x1p-10f, Fuses() ? -0x1p-24f : 0}));
 }
 
 TEST_P(ArrayKernels, PanAndWidth)

@@ -38,21 +38,30 @@ TEST_P(CurveKernels, Values)
     check(power, 3, 2 + 3 * (1 - 27 / 64.0));
     check(power, 5, 5);
     check(power, 6, 5);
+    check(ZPowerShapeCurve{0, 1, 2, 3, 1, 1}, 0.25, 2.75);
     check(ZSplitPowerShapeCurve{power, {-3, 1, 7, 1, 1, 1}, 3}, 1, 2);
     check(ZSplitPowerShapeCurve{power, {-3, 1, 7, 1, 1, 1}, 3}, 3, 7);
     check(ZStairsCurve{0, 1, 0, 1}, -0.5, 0);
     check(ZStairsCurve{0, 1, 0, 1}, -1.5, -1);
+    check(ZStairsCurve{0, 1, 0, 1}, 2.9, 2);
+    check(ZStairsCurve{0, 1, 0, 1}, NaN, -2147483648.0);
     check(ZStairsCurve{1, 2, 3, 4}, 2.9, 15);
     check(ZStairsCurve{0, 1, 0, 1}, 1e10, -2147483648.0);
     check(ZSquareCurve{0, 1, 5, 6}, -1.5, 6);
+    check(ZSquareCurve{0, 1, 5, 6}, -0.5, 5);
+    check(ZSquareCurve{0, 1, 5, 6}, 1e10 + 1, 5);
     check(ZSquareCurve{1, 2, 5, 6}, 2.1, 5);
     check(ZSquareCurve{0, 1, 5, 6}, NaN, 5);
     check(ZSawtoothCurve{1, 2, 3, 4}, 2, 3);
     check(ZSawtoothCurve{1, 2, 3, 4}, 0.875, 6);
+    check(ZTriangleCurve{1, 2, 3, 4}, 1.5, 3);
     check(ZTriangleCurve{1, 2, 3, 4}, 1.25, 7);
     check(ZTriangleCurve{1, 2, 3, 4}, 0.875, 5);
     check(ZSineCurve{1, std::numbers::pi, 3, 2}, 1, 1);
     check(ZSineCurve{1, std::numbers::pi / 3, 3, 2}, 3, 4);
+    check(ZSineCurve{1, std::numbers::pi, 3, 2}, 2, 5);
+    check(ZGaussianCurve{-1, 0.5, 2}, 1, 2);
+    check(ZGaussianCurve{-1, 0.5, 2}, 100, 0);
     check(ZGaussianCurve{-1, 0.5, 2}, 3, 2 / std::numbers::e);
 }
 
@@ -85,6 +94,30 @@ TEST_P(CurveKernels, OnlySingleElementsAreFused)
     EXPECT_EQ(doubles[22], Fuses() ? -0x1p-54 : 0);
 }
 
+TEST_P(CurveKernels, AFloatQuadraticIsComputedInFloatAndACubicInDouble)
+{
+    float value;
+    kernels.FillCurve(ZQuadraticCurve{0, 1, -0x1p24}, &value, 0x1p24 + 0.5, 0, 1);
+    EXPECT_EQ(value, 0);
+    kernels.FillCurve(ZCubicCurve{0, 0, 1, -0x1p24}, &value, 0x1p24 + 0.5, 0, 1);
+    EXPECT_EQ(value, 0.5);
+}
+
+TEST_P(CurveKernels, ALineIsFilledByARunningSum)
+{
+    double values[11];
+    kernels.FillCurve(ZLinearCurve{0, 0.1}, values, 0, 1, 11);
+    EXPECT_EQ(values[10], 0.9999999999999999);
+}
+
+TEST_P(CurveKernels, InVectorsAHugeAngleGivesTheCentre)
+{
+    Doubles values(5, 2e9);
+    kernels.TransformCurve(ZSineCurve{0, 1, 3, 2}, values.data(), values.data(), 5);
+    EXPECT_NEAR(values[4], 3 - 2 * std::cos(2e9), 1e-6);
+    EXPECT_EQ(values[3], Fuses() ? 3 : values[4]);
+}
+
 TEST_P(CurveKernels, GaussiansAdd)
 {
     Floats values(5, 1);
@@ -93,11 +126,15 @@ TEST_P(CurveKernels, GaussiansAdd)
     EXPECT_EQ(values, Floats(5, 5));
 }
 
-TEST_P(CurveKernels, ATinyStepStandsStillForStairsOnly)
+TEST_P(CurveKernels, ATinyStepStandsStillForStairsSinesAndPowerShapes)
 {
     double values[5];
     kernels.FillCurve(ZStairsCurve{0, 1e10, 0, 1}, values, 0, 6e-11, 5);
     EXPECT_EQ(values[4], 0);
+    kernels.FillCurve(ZSineCurve{0, 1e10, 3, 2}, values, 0, 6e-11, 5);
+    EXPECT_EQ(values[4], 1);
+    kernels.FillCurve(ZPowerShapeCurve{0, 1e9, 2, 3, 1, 1}, values, 0, 6e-11, 5);
+    EXPECT_EQ(values[4], 2);
     kernels.FillCurve(ZSawtoothCurve{0, 1e9, 0, 1}, values, 0, 6e-11, 5);
     EXPECT_DOUBLE_EQ(values[4], 0.24);
 }

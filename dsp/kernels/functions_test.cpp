@@ -3,15 +3,9 @@
 
 #include <bit>
 #include <cmath>
+#include <numbers>
 
 namespace {
-
-const ZFunctionTable& FunctionsFor(ZInstructionSet set)
-{
-    return set == ZInstructionSet::Avx512 ? ZFunctionsAvx512
-        : set == ZInstructionSet::Avx2    ? ZFunctionsAvx2
-                                          : ZFunctionsSse2;
-}
 
 // In units of the last place of the exact result, or of `least` when that is larger.
 template <class Value>
@@ -46,7 +40,7 @@ Z_VARIANT_SUITE(KernelFunctions);
 
 TEST_P(KernelFunctions, AreGoodToTheLastPlaces)
 {
-    const ZFunctionTable& f = FunctionsFor(GetParam());
+    const ZFunctionTable& f = functions;
     EXPECT_LT(MeasureError(f.exp, expl, -87, 87), 1.5);
     EXPECT_LT(MeasureError(f.log, logl, 0, 3), 1.5);
     EXPECT_LT(MeasureError(f.log, logl, 0, 1e38), 1.5);
@@ -61,11 +55,42 @@ TEST_P(KernelFunctions, AreGoodToTheLastPlaces)
     EXPECT_LT(MeasureError(f.sinDouble, sinl, -1e6, 1e6, 1), 1);
 }
 
+// Recorded from a plain model of the formulas, one number at a time. A quicker form must give the same bits.
+TEST_P(KernelFunctions, ApproximationsKeepTheirBits)
+{
+    if (!Fuses())
+        return;
+    const auto checksum = [](auto function, auto x) {
+        function(x.data(), x.data(), x.data(), int32_t(x.size()));
+        return GetChecksum(x);
+    };
+    const auto floats = [](double low, double high) { return MakeNoise<float>(4096, 1, low, high); };
+    const auto doubles = [](double low, double high) { return MakeNoise<double>(4096, 1, low, high); };
+    EXPECT_EQ(checksum(functions.exp, floats(-87, 87)), 0x4396E7E3);
+    EXPECT_EQ(checksum(functions.log, floats(0, 9)), 0xA403F85A);
+    EXPECT_EQ(checksum(functions.pow, floats(0, 9)), 0x854D72BB);
+    EXPECT_EQ(checksum(functions.sin, floats(-99, 99)), 0x2DBD6A6F);
+    EXPECT_EQ(checksum(functions.sin, floats(-1e7, 1e7)), 0xAF04A742);
+    EXPECT_EQ(checksum(functions.cos, floats(-99, 99)), 0x43D01574);
+    EXPECT_EQ(checksum(functions.cos, floats(-1e7, 1e7)), 0x91FCB837);
+    EXPECT_EQ(checksum(functions.expDouble, doubles(-708, 708)), 0x553A0E9F);
+    EXPECT_EQ(checksum(functions.logDouble, doubles(0, 9)), 0x88B3151B);
+    EXPECT_EQ(checksum(functions.powDouble, doubles(0, 9)), 0xCE351404);
+    EXPECT_EQ(checksum(functions.sinDouble, doubles(-99, 99)), 0x130F8F76);
+
+    // Around odd multiples of pi/4 the one series takes over from the other.
+    Floats borders;
+    for (int octants = 1; octants < 512; octants += 2)
+        for (const int ulps : {-2, -1, 0, 1})
+            borders.push_back(std::bit_cast<float>(std::bit_cast<int>(float(octants * std::numbers::pi / 4)) + ulps));
+    EXPECT_EQ(checksum(functions.sin, borders), 0x77315AD2);
+}
+
 TEST_P(KernelFunctions, ApproximationsAtTheirLimits)
 {
     if (!Fuses())
         return;
-    const ZFunctionTable& f = FunctionsFor(GetParam());
+    const ZFunctionTable& f = functions;
     const auto check = [](const auto& cases) {
         for (const auto& c : cases) {
             const double result = InLane(c.function, c.x, c.y);
@@ -86,6 +111,7 @@ TEST_P(KernelFunctions, ApproximationsAtTheirLimits)
         {f.exp, NaN, NaN},
         {f.log, 1, 0},
         {f.log, 20, 2.9957323f},
+        {f.log, 0, -Infinity},
         {f.log, -0.0, -Infinity},
         {f.log, -1e-40, -Infinity},
         {f.log, -1, NaN},
@@ -102,7 +128,13 @@ TEST_P(KernelFunctions, ApproximationsAtTheirLimits)
         {f.sin, 3.1415927, -8.742278e-8f},
         {f.sin, 1.7e9, 0},
         {f.sin, Infinity, NaN},
+        {f.sin, 0, 0},
+        {f.sin, -1.5707964, -1},
+        {f.sin, -1.7e9, -0.0},
+        {f.sin, NaN, NaN},
         {f.cos, 0, 1},
+        {f.cos, -0.0, 1},
+        {f.cos, 6.2831855, 1},
         {f.cos, 1.5707964, -4.371139e-8f},
         {f.cos, 3.1415927, -1},
         {f.cos, 12.566371, 1},

@@ -10,6 +10,15 @@ template <class Curve, class Value> struct ZCurveKernels {
 template <class... Curves> struct ZCurveKernelSet : ZCurveKernels<Curves, float>..., ZCurveKernels<Curves, double>... {
 };
 
+// The roots of unity for a real Fourier transform whose size is a power of two, from 2 on. ZRealFft makes them.
+struct ZFftRoots {
+    int32_t size;
+    // For each pass of the complex transform six rows: real and imaginary parts of the roots, their squares and cubes.
+    const float* ofPasses;
+    // exp(-2 pi i k / size) for k below size / 2: the real parts, then the imaginary ones.
+    const float* ofBins;
+};
+
 // All kernels as compiled for one instruction set. Callers use the names of kernels.h, which also says what each kernel
 // does; tests and benchmarks take a table.
 struct ZKernelTable {
@@ -45,6 +54,10 @@ struct ZKernelTable {
     void (*readWavetableCubic)(const ZWavetable&, float* out, const float* phase, int32_t count);
     void (*runOscillatorType)(const ZWavetable&, ZOscillatorType, float* out, const float* phase, const float* param,
         int32_t shift, int32_t count, bool cubic);
+
+    // For ZRealFft. The work buffer holds twice the size.
+    void (*forwardRealFft)(const ZFftRoots&, float* values, float* work);
+    void (*inverseRealFft)(const ZFftRoots&, float* spectrum, float* work, float scale);
 
     ZWithAllCurves<ZCurveKernelSet> curves;
 

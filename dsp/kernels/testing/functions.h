@@ -9,6 +9,6 @@ struct ZFunctionTable {
     Function<double> expDouble, logDouble, powDouble, sinDouble;
 };
 
-extern const ZFunctionTable ZFunctionsSse2, ZFunctionsAvx2, ZFunctionsAvx512;
+extern const ZFunctionTable ZFunctionsSse2, ZFunctionsAvx2, ZFunctionsAvx512, ZFunctionsAvx512OnAvx2;
 // The C library's vector functions (libmvec) of the same width, for counts that fill whole vectors.
 extern const ZFunctionTable ZLibraryFunctionsSse2, ZLibraryFunctionsAvx2, ZLibraryFunctionsAvx512;

@@ -1,36 +1,53 @@
 #pragma once
 #include "dsp/kernels/kernels.h"
+#include "dsp/kernels/testing/functions.h"
 #include "foundation/cpu_level.h"
 
 #include <algorithm>
 #include <array>
 #include <gtest/gtest.h>
 #include <limits>
+#include <span>
 #include <vector>
 
+extern const ZKernelTable ZKernelsAvx512OnAvx2;
+
+struct ZKernelVariant {
+    const char* name;
+    ZInstructionSet needs;
+    const ZKernelTable* kernels;
+    const ZFunctionTable* functions;
+};
+inline constexpr ZKernelVariant ZKernelVariants[] = {
+    {"Sse2", ZInstructionSet::Sse2, &ZKernelsSse2, &ZFunctionsSse2},
+    {"Avx2", ZInstructionSet::Avx2, &ZKernelsAvx2, &ZFunctionsAvx2},
+    {"Avx512", ZInstructionSet::Avx512, &ZKernelsAvx512, &ZFunctionsAvx512},
+    {"Avx512OnAvx2", ZInstructionSet::Avx2, &ZKernelsAvx512OnAvx2, &ZFunctionsAvx512OnAvx2},
+};
+
+inline void PrintTo(const ZKernelVariant& variant, std::ostream* stream)
+{
+    *stream << variant.name;
+}
+
 // Runs once for each variant of the kernels; a variant that this processor can't run is skipped.
-class ZVariantTest : public testing::TestWithParam<ZInstructionSet> {
+class ZVariantTest : public testing::TestWithParam<ZKernelVariant> {
 protected:
     void SetUp() override
     {
-        if (GetInstructionSetLevel() < GetParam())
+        if (GetInstructionSetLevel() < GetParam().needs)
             GTEST_SKIP() << "This processor lacks the instruction set.";
     }
 
-    bool Fuses() const { return GetParam() >= ZInstructionSet::Avx2; }
+    bool Fuses() const { return GetParam().needs >= ZInstructionSet::Avx2; }
 
-    const ZKernelTable& kernels = GetKernelsFor(GetParam());
+    const ZKernelTable& kernels = *GetParam().kernels;
+    const ZFunctionTable& functions = *GetParam().functions;
 };
-
-inline std::string NameOfVariant(const testing::TestParamInfo<ZInstructionSet>& info)
-{
-    return std::array{"Sse2", "Avx2", "Avx512"}[info.index];
-}
 
 #define Z_VARIANT_SUITE(Suite)                                                                                         \
     using Suite = ZVariantTest;                                                                                        \
-    INSTANTIATE_TEST_SUITE_P(, Suite,                                                                                  \
-        testing::Values(ZInstructionSet::Sse2, ZInstructionSet::Avx2, ZInstructionSet::Avx512), NameOfVariant)
+    INSTANTIATE_TEST_SUITE_P(, Suite, testing::ValuesIn(ZKernelVariants), testing::PrintToStringParamName())
 
 using Floats = std::vector<float>;
 using Doubles = std::vector<double>;
@@ -47,6 +64,15 @@ std::vector<Value> MakeNoise(size_t count, uint64_t seed, double low = 0, double
         value = Value(low + (high - low) * double(seed >> 11) * 0x1p-53);
     }
     return values;
+}
+
+// Changes with any bit of the values.
+template <class Value> uint32_t GetChecksum(const std::vector<Value>& values)
+{
+    uint32_t sum = 2166136261;
+    for (const std::byte byte : std::as_bytes(std::span(values)))
+        sum = (sum ^ uint32_t(byte)) * 16777619;
+    return sum;
 }
 
 // Noise shows a phase that is off by one bit, which a sine would hide.

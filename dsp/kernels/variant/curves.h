@@ -124,11 +124,11 @@ template <class Curve, class Value> void PutValueAt(const Curve& curve, Value& o
 template <class Curve, class Value> void TransformCurve(const Curve& curve, Value* out, const Value* in, int32_t count)
 {
     if constexpr (IsOneOf<Curve, ZConstantCurve>)
-        ForEach(count, [=](int64_t i) { out[i] = Value(curve.value); });
+        ForEach(out, count, [=](int64_t i) { out[i] = Value(curve.value); });
     else if constexpr (IsOneOf<Curve, ZLinearCurve>)
         ScaleThenOffset(out, in, count, Value(curve.slope), Value(curve.offset));
     else if constexpr (IsComputedInDouble<Curve>)
-        ForEach(count, [=](int64_t i) { PutValueAt(curve, out[i], in[i]); });
+        ForEach(out, count, [=](int64_t i) { PutValueAt(curve, out[i], in[i]); });
     else
         Map(out, count, FormulaOf<Value>(curve), in);
 }

@@ -157,68 +157,82 @@ template <class V> V Pow(V base, V exponent)
     return Exp(exponent * Log(base));
 }
 
-// Finite angles of 2^31 octants and more count as 0; the others give NaN.
-template <class V> V WithLimitsOfAngle(V result, V angle, V octants, V atZero, auto octantLimit)
+// A sine is found from its angle as a whole number of quarter turns and a rest of at most pi/4. Even quarters take a
+// series for the sine of the rest, odd ones a series for its cosine. The two series have the same form, so each lane
+// picks its coefficients and only one is evaluated.
+
+// `quarters` holds the number in its lowest bits; pi/2 comes in three parts.
+inline Floats SineOfQuarters(Floats angle, Floats turns, Words quarters)
 {
-    return octants < octantLimit ? result : atZero + (angle - angle);
+    const Floats r = MulAdd(
+        turns, -2 * 3.77489506e-8f, MulAdd(turns, -2 * 2.41875648e-4f, MulAdd(turns, -2 * 0.78515625f, angle)));
+    const Floats r2 = r * r;
+    const auto pick = [=](float sine, float cosine) { return Pick(quarters, sine, cosine, sine, cosine); };
+    const Floats series = MulAdd(r2 * r2, pick(-1.95152956e-4f, 2.44331568e-5f),
+        MulAdd(r2, pick(8.33216123e-3f, -1.38873165e-3f), pick(-0.166666552f, 4.16666456e-2f)));
+    const auto isCosine = Ints(quarters << 31) < 0;
+    const Floats start = isCosine ? MulAdd(r2, -0.5f, 1.0f) : r;
+    // Adding 0 keeps the sine of -0 negative.
+    const Floats value = start + MulAdd(isCosine ? r2 : r, r2, 0.0f) * series;
+    return Floats(Words(value) ^ Words(Pick(quarters, 0.0f, 0.0f, -0.0f, -0.0f)));
 }
 
-// The sine of an angle that is not negative, moved on by 0 or 1 quarter turns.
-template <uint32_t QuarterTurns> Floats ShiftedSine(Floats angle)
+inline Doubles SineOfQuarters(Doubles angle, Doubles turns, LongWords quarters)
 {
-    // The angle is a whole number of quarter turns and r; pi/4 comes in three parts.
-    const Floats octants = angle * 1.27323949f;
-    const Words evenOctants = (Words(ToInt(octants)) + 1) & ~1u;
-    const Floats y = ToFloat(Ints(evenOctants));
-    const Floats r = MulAdd(y, -3.77489506e-8f, MulAdd(y, -2.41875648e-4f, MulAdd(y, -0.78515625f, angle)));
-    const Floats r2 = r * r;
-    const Floats r4 = r2 * r2;
-    const Floats sine = r + r * r2 * MulAdd(r4, -1.95152956e-4f, MulAdd(r2, 8.33216123e-3f, -0.166666552f));
-    const Floats cosine
-        = MulAdd(r2, -0.5f, 1.0f) + r4 * MulAdd(r4, 2.44331568e-5f, MulAdd(r2, -1.38873165e-3f, 4.16666456e-2f));
-    const Words turn = evenOctants + 2 * QuarterTurns;
-    const Floats magnitude = Ints(turn << 30) < 0 ? cosine : sine;
-    const auto result = Floats(Words(magnitude) ^ (turn << 29 & 1u << 31));
-    return WithLimitsOfAngle(result, angle, octants, Spread<Floats>(float(QuarterTurns)), 0x1p31f);
+    const Doubles r = MulAdd(turns, -2 * 3.061616997868383e-17,
+        MulAdd(turns, -2 * 7.946627356147928e-9, MulAdd(turns, -2 * 0.7853981554508209, angle)));
+    const Doubles r2 = r * r;
+    const Doubles r4 = r2 * r2;
+    const auto pick = [=](double sine, double cosine) { return Pick(quarters, sine, cosine); };
+    const Doubles low = MulAdd(
+        r2, pick(0.008333333333322118, -0.0013888888888873056), pick(-0.1666666666666663, 0.041666666666666595));
+    const Doubles middle = MulAdd(
+        r2, pick(2.7557313621385722e-6, -2.755731417929674e-7), pick(-1.984126982958954e-4, 2.4801587288851704e-5));
+    const Doubles high = MulAdd(
+        r2, pick(1.5896230157654656e-10, -1.1358536521387682e-11), pick(-2.5050747762857807e-8, 2.087570084197473e-9));
+    const Doubles series = MulAdd(middle, r4, MulAdd(high, r4 * r4, low));
+    const auto isCosine = Longs(quarters << 63) < 0;
+    const Doubles start = isCosine ? MulAdd(r2, -0.5, 1.0) : r;
+    const Doubles value = MulAdd(MulAdd(isCosine ? r2 : r, r2, 0.0), series, start);
+    return Doubles(LongWords(value) ^ (quarters >> 1 << 63));
+}
+
+// The sine of the angle moved on by 0 or 1 quarter turns. Finite angles of 2^30 quarter turns and more count as 0; the
+// others give NaN.
+template <uint32_t Shift> Floats ShiftedSine(Floats angle)
+{
+    const Floats exact = angle * (1.27323949f / 2);
+    if (AllBelow(Abs(exact), Spread<Floats>(0x1p22f))) [[likely]] {
+        // The sum is rounded to a whole number, which it holds in its lowest bits. Setting the last bit before sends
+        // halves away from zero.
+        const Floats sum = Floats(Words(exact) | 1) + 0x1.8p23f;
+        return SineOfQuarters(angle, sum - 0x1.8p23f, Words(sum) + Shift);
+    }
+    const Words magnitude = (Words(ToInt(Abs(exact) * 2)) + 1) / 2;
+    const Words quarters = exact < 0 ? -magnitude : magnitude;
+    const Floats atZero = Shift ? 1 + (angle - angle) : angle * 0;
+    return Abs(exact) < 0x1p30f ? SineOfQuarters(angle, ToFloat(Ints(quarters)), quarters + Shift) : atZero;
 }
 
 inline Floats Sin(Floats x)
 {
-    return Floats(Words(ShiftedSine<0>(Abs(x))) ^ (Words(x) & 1u << 31));
+    return ShiftedSine<0>(x);
 }
 
 inline Floats Cos(Floats x)
 {
-    return ShiftedSine<1>(Abs(x));
+    return ShiftedSine<1>(x);
 }
 
-inline Doubles Sin(Doubles x)
+inline Doubles Sin(Doubles angle)
 {
-    const Doubles angle = Abs(x);
-    const Doubles octants = angle * 1.2732395447351628;
-    // Adding 2^52 rounds to a whole number of quarter turns and leaves it in the low bits.
-    const Doubles turn = MulAdd(Floor(octants), 0.5, 0.25) + 0x1p52;
-    const Doubles y = turn - 0x1p52;
-    const Doubles r = MulAdd(
-        y, -2 * 3.061616997868383e-17, MulAdd(y, -2 * 7.946627356147928e-9, MulAdd(y, -2 * 0.7853981554508209, angle)));
-    const Doubles r2 = r * r;
-    const Doubles r4 = r2 * r2;
-    const Doubles r8 = r4 * r4;
-    const auto series = [&](double c0, double c1, double c2, double c3, double c4, double c5) {
-        return MulAdd(MulAdd(r2, c3, c2), r4, MulAdd(MulAdd(r2, c5, c4), r8, MulAdd(r2, c1, c0)));
-    };
-    const Doubles sine = MulAdd(r * r2,
-        series(-0.1666666666666663, 0.008333333333322118, -1.984126982958954e-4, 2.7557313621385722e-6,
-            -2.5050747762857807e-8, 1.5896230157654656e-10),
-        r);
-    const Doubles cosine = MulAdd(r4,
-        series(0.041666666666666595, -0.0013888888888873056, 2.4801587288851704e-5, -2.755731417929674e-7,
-            2.087570084197473e-9, -1.1358536521387682e-11),
-        MulAdd(r2, -0.5, 1.0));
-    constexpr uint64_t sign = 1ul << 63;
-    const Doubles magnitude = Longs(LongWords(turn) << 63) < 0 ? cosine : sine;
-    const auto result = Doubles(LongWords(magnitude) ^ (LongWords(turn) << 62 & sign));
-    return Doubles(LongWords(WithLimitsOfAngle(result, angle, octants, Doubles(), 0x1p31 - 1)) ^ (LongWords(x) & sign));
+    const Doubles exact = angle * (1.2732395447351628 / 2);
+    const Doubles sum = Doubles(LongWords(exact) | 1) + 0x1.8p52;
+    const Doubles sine = SineOfQuarters(angle, sum - 0x1.8p52, LongWords(sum));
+    constexpr double limit = 0x1p30 - 0.5;
+    if (AllBelow(Abs(exact), Spread<Doubles>(limit))) [[likely]]
+        return sine;
+    return Abs(exact) < limit ? sine : angle * 0;
 }
 
 #endif

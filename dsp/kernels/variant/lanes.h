@@ -126,11 +126,11 @@ inline double Abs(double x)
 }
 inline Floats Abs(Floats x)
 {
-    return Floats(Words(x) << 1 >> 1);
+    return Floats(Words(x) & INT32_MAX);
 }
 inline Doubles Abs(Doubles x)
 {
-    return Doubles(LongWords(x) << 1 >> 1);
+    return Doubles(LongWords(x) & INT64_MAX);
 }
 
 // Towards zero. NaN and what doesn't fit become -2^31, where a cast would be undefined.
@@ -228,6 +228,28 @@ inline Floats LoadPart(const void* from, int32_t)
 inline void StorePart(void* to, Floats x, int32_t)
 {
     _mm_storeu_ps(static_cast<float*>(to), _mm256_castps256_ps128(x));
+}
+
+#endif
+
+#ifdef __AVX2__
+
+// For each lane the number that the lowest bits of its index choose.
+inline Floats Pick(Words index, float a, float b, float c, float d)
+{
+    const float choices[] = {a, b, c, d};
+    Floats table = {};
+    for (int32_t lane = 0; lane < FloatLanes; ++lane)
+        table[lane] = choices[lane % 4];
+    return SIMD(permutevar_ps)(table, Vector<long long>(index));
+}
+
+inline Doubles Pick(LongWords index, double a, double b)
+{
+    Doubles table = {};
+    for (int32_t lane = 0; lane < FloatLanes / 2; ++lane)
+        table[lane] = lane % 2 ? b : a;
+    return SIMD(permutevar_pd)(table, Vector<long long>(index + index));
 }
 
 #endif

@@ -216,9 +216,9 @@ void RunOscillatorType(const ZWavetable& wavetable, ZOscillatorType type, float*
         if (type != ZOscillatorType::Plain) {
             parameters = shift == 0 ? param + first : spread;
             if (first >> shift == (first + size - 1) >> shift)
-                ForEach(size, [&spread, value = param[first >> shift]](int64_t i) { spread[i] = value; });
+                ForEach(spread, size, [&spread, value = param[first >> shift]](int64_t i) { spread[i] = value; });
             else if (shift != 0)
-                ForEach(size, [&](int64_t i) { spread[i] = param[(first + i) >> shift]; });
+                ForEach(spread, size, [&](int64_t i) { spread[i] = param[(first + i) >> shift]; });
         }
         OscillatorChunk{wavetable, out + first, phase + first, parameters, size, cubic}.Run(type);
     }

@@ -1,8 +1,9 @@
 // Compiled once for each instruction set.
 #include "dsp/kernels/variant/curves.h"
+#include "dsp/kernels/variant/fft.h"
 #include "dsp/kernels/variant/oscillators.h"
 
-constinit const ZKernelTable FOR_THIS_SET(ZKernels) = {
+extern constinit const ZKernelTable FOR_THIS_SET(ZKernels) = {
     .negateFloats = NegateFloats,
     .fillRamp = FillRamp<float>,
     .fillRampDouble = FillRamp<double>,
@@ -30,5 +31,7 @@ constinit const ZKernelTable FOR_THIS_SET(ZKernels) = {
     .readWavetableLinear = ReadWavetable<false>,
     .readWavetableCubic = ReadWavetable<true>,
     .runOscillatorType = RunOscillatorType,
+    .forwardRealFft = ForwardRealFft,
+    .inverseRealFft = InverseRealFft,
     .curves = ZWithAllCurves<AllCurveKernels>::set,
 };
