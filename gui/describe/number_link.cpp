@@ -1,5 +1,6 @@
 #include "gui/describe/number_link.h"
 #include "data/tree/xml_item.h"
+#include "dsp/kernels/kernels.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
 #include "foundation/text/scanner.h"
@@ -169,6 +170,18 @@ template <class T> auto ZNumberLink<T>::NormalisedToValue(double position) const
 {
     const Number offset = (Number(m_max) - m_min) * LinearFromCurve(LimitPosition(position));
     return m_min + (std::integral<T> ? std::trunc(offset + 0.5) : offset);
+}
+
+template <class T> void ZNumberLink<T>::NormalisedToValues(std::span<double> positions) const
+{
+    ScaleThenOffsetDouble(
+        positions.data(), positions.data(), int32_t(positions.size()), double(Number(m_max) - m_min), double(m_min));
+}
+
+template <class T> void ZNumberLink<T>::NormalisedToValues(std::span<float> positions) const
+{
+    ScaleThenOffset(
+        positions.data(), positions.data(), int32_t(positions.size()), float(Number(m_max) - m_min), float(m_min));
 }
 
 template <class T> double ZNumberLink<T>::GetNormalisedQuantised() const

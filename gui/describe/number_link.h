@@ -5,7 +5,7 @@
 #include <span>
 
 // A link to a number between a minimum and a maximum. The value found at construction becomes the default. A kind with
-// texts or a mapping of its own overrides Format and Parse, or ValueToNormalised and NormalisedToValue.
+// texts or a mapping of its own overrides Format and Parse, or ValueToNormalised and NormalisedToValue(s).
 template <class T> class ZNumberLink : public ZValueLink {
 public:
     // Holds every T exactly, and sums of them without overflow.
@@ -47,12 +47,9 @@ public:
     // 0 for an empty range.
     virtual double ValueToNormalised(Number value) const;
     virtual Number NormalisedToValue(double position) const;
-    // In place.
-    template <std::floating_point Element> void NormalisedToValues(std::span<Element> positions) const
-    {
-        for (Element& position : positions)
-            position = Element(NormalisedToValue(position));
-    }
+    // In place, for positions within 0..1. The values of an integer link aren't rounded.
+    virtual void NormalisedToValues(std::span<double> positions) const;
+    virtual void NormalisedToValues(std::span<float> positions) const;
 
     int32_t GetStepCount() const override;
 

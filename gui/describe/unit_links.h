@@ -98,10 +98,20 @@ public:
     using ZDoubleParameter::ZDoubleParameter;
 
     bool Nudge(int32_t delta) override { return NudgePosition(delta); }
+    void NormalisedToValues(std::span<double> positions) const override { SquareAndScale(positions); }
+    void NormalisedToValues(std::span<float> positions) const override { SquareAndScale(positions); }
 
 protected:
     double CurveFromLinear(double fraction) const override;
     double LinearFromCurve(double position) const override { return position * position; }
+
+private:
+    template <class Value> void SquareAndScale(std::span<Value> positions) const
+    {
+        for (Value& position : positions)
+            position *= position;
+        ZDoubleParameter::NormalisedToValues(positions);
+    }
 };
 
 // What the three kinds of frequencies share. All are shown and typed in Hz or kHz.
@@ -137,6 +147,15 @@ public:
 
     double ValueToNormalised(double hertz) const override;
     double NormalisedToValue(double position) const override;
+    void NormalisedToValues(std::span<double> positions) const override { MapEach(positions); }
+    void NormalisedToValues(std::span<float> positions) const override { MapEach(positions); }
+
+private:
+    template <class Value> void MapEach(std::span<Value> positions) const
+    {
+        for (Value& position : positions)
+            position = Value(NormalisedToValue(position));
+    }
 };
 
 // Value and range are the decimal logarithm of Hz.

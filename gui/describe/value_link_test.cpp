@@ -84,14 +84,29 @@ TEST(ValueLink, Positions)
 
     ZSquareLawValueLink square(64.75, 1, 256);
     EXPECT_EQ(square.GetNormalised(), 0.5);
-    std::vector<float> positions = {0, 0.25f, 1};
-    square.NormalisedToValues<float>(positions);
-    EXPECT_EQ(positions, (std::vector<float>{1, 16.9375f, 256}));
 
     EXPECT_NEAR(ZFrequencyParameter(632.456).GetNormalised(), 0.5, 1e-6);
     EXPECT_EQ(ZFrequencyParameter(100, 0, 100).GetNormalised(), 1);
     EXPECT_EQ(ZDoubleParameter(1, 2, 2).GetNormalised(), 0);
     EXPECT_EQ(ZDoubleParameter(NAN, 2, 3).GetValue(), 2);
+}
+
+TEST(ValueLink, MapsWholeArraysOfPositions)
+{
+    const auto check = [](const auto& link, const std::vector<double>& expected) {
+        std::vector<double> doubles = {0, 0.25, 1};
+        std::vector<float> floats = {0, 0.25f, 1};
+        link.NormalisedToValues(doubles);
+        link.NormalisedToValues(floats);
+        for (size_t i = 0; i < expected.size(); ++i) {
+            EXPECT_NEAR(doubles[i], expected[i], 1e-12);
+            EXPECT_EQ(floats[i], expected[i]);
+        }
+    };
+    check(ZPitchParameter(), {-12, -6, 12});
+    check(ZIntegerParameter(1, 1, 3), {1, 1.5, 3});
+    check(ZSquareLawValueLink(1, 1, 256), {1, 16.9375, 256});
+    check(ZFrequencyParameter(100, 100, 1600), {100, 200, 1600});
 }
 
 TEST(ValueLink, WheelAndSteps)
