@@ -45,7 +45,10 @@ template <int Predicate, class V> [[gnu::noinline]] uint32_t Compare(V a, V b)
 
 template <int First> [[gnu::noinline]] __m512 Unpack(__m512 a, __m512 b)
 {
-    return Make<__m512>([&](int i) { return (i % 2 ? b : a)[i / 4 * 4 + First + i % 4 / 2]; });
+    return Make<__m512>([&](int i) {
+        const int from = i / 4 * 4 + First + i % 4 / 2;
+        return i % 2 ? b[from] : a[from];
+    });
 }
 
 [[gnu::noinline]] __m512 Insert(__m512 into, __m128 four, int group)

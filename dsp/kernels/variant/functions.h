@@ -161,29 +161,29 @@ template <class V> V Pow(V base, V exponent)
 // series for the sine of the rest, odd ones a series for its cosine. The two series have the same form, so each lane
 // picks its coefficients and only one is evaluated.
 
-// `quarters` holds the number in its lowest bits; pi/2 comes in three parts.
-inline Floats SineOfQuarters(Floats angle, Floats turns, Words quarters)
+// `whole` is that number, and `bits` holds it in its lowest bits. pi/2 comes in three parts.
+inline Floats SineOfQuarters(Floats angle, Floats whole, Words bits)
 {
     const Floats r = MulAdd(
-        turns, -2 * 3.77489506e-8f, MulAdd(turns, -2 * 2.41875648e-4f, MulAdd(turns, -2 * 0.78515625f, angle)));
+        whole, -2 * 3.77489506e-8f, MulAdd(whole, -2 * 2.41875648e-4f, MulAdd(whole, -2 * 0.78515625f, angle)));
     const Floats r2 = r * r;
-    const auto pick = [=](float sine, float cosine) { return Pick(quarters, sine, cosine, sine, cosine); };
+    const auto pick = [=](float sine, float cosine) { return Pick(bits, sine, cosine, sine, cosine); };
     const Floats series = MulAdd(r2 * r2, pick(-1.95152956e-4f, 2.44331568e-5f),
         MulAdd(r2, pick(8.33216123e-3f, -1.38873165e-3f), pick(-0.166666552f, 4.16666456e-2f)));
-    const auto isCosine = Ints(quarters << 31) < 0;
+    const auto isCosine = Ints(bits << 31) < 0;
     const Floats start = isCosine ? MulAdd(r2, -0.5f, 1.0f) : r;
     // Adding 0 keeps the sine of -0 negative.
     const Floats value = start + MulAdd(isCosine ? r2 : r, r2, 0.0f) * series;
-    return Floats(Words(value) ^ Words(Pick(quarters, 0.0f, 0.0f, -0.0f, -0.0f)));
+    return Floats(Words(value) ^ Words(Pick(bits, 0.0f, 0.0f, -0.0f, -0.0f)));
 }
 
-inline Doubles SineOfQuarters(Doubles angle, Doubles turns, LongWords quarters)
+inline Doubles SineOfQuarters(Doubles angle, Doubles whole, LongWords bits)
 {
-    const Doubles r = MulAdd(turns, -2 * 3.061616997868383e-17,
-        MulAdd(turns, -2 * 7.946627356147928e-9, MulAdd(turns, -2 * 0.7853981554508209, angle)));
+    const Doubles r = MulAdd(whole, -2 * 3.061616997868383e-17,
+        MulAdd(whole, -2 * 7.946627356147928e-9, MulAdd(whole, -2 * 0.7853981554508209, angle)));
     const Doubles r2 = r * r;
     const Doubles r4 = r2 * r2;
-    const auto pick = [=](double sine, double cosine) { return Pick(quarters, sine, cosine); };
+    const auto pick = [=](double sine, double cosine) { return Pick(bits, sine, cosine); };
     const Doubles low = MulAdd(
         r2, pick(0.008333333333322118, -0.0013888888888873056), pick(-0.1666666666666663, 0.041666666666666595));
     const Doubles middle = MulAdd(
@@ -191,27 +191,28 @@ inline Doubles SineOfQuarters(Doubles angle, Doubles turns, LongWords quarters)
     const Doubles high = MulAdd(
         r2, pick(1.5896230157654656e-10, -1.1358536521387682e-11), pick(-2.5050747762857807e-8, 2.087570084197473e-9));
     const Doubles series = MulAdd(middle, r4, MulAdd(high, r4 * r4, low));
-    const auto isCosine = Longs(quarters << 63) < 0;
+    const auto isCosine = Longs(bits << 63) < 0;
     const Doubles start = isCosine ? MulAdd(r2, -0.5, 1.0) : r;
     const Doubles value = MulAdd(MulAdd(isCosine ? r2 : r, r2, 0.0), series, start);
-    return Doubles(LongWords(value) ^ (quarters >> 1 << 63));
+    return Doubles(LongWords(value) ^ (bits >> 1 << 63));
 }
 
 // The sine of the angle moved on by 0 or 1 quarter turns. Finite angles of 2^30 quarter turns and more count as 0; the
 // others give NaN.
 template <uint32_t Shift> Floats ShiftedSine(Floats angle)
 {
-    const Floats exact = angle * (1.27323949f / 2);
-    if (AllBelow(Abs(exact), Spread<Floats>(0x1p22f))) [[likely]] {
-        // The sum is rounded to a whole number, which it holds in its lowest bits. Setting the last bit before sends
-        // halves away from zero.
-        const Floats sum = Floats(Words(exact) | 1) + 0x1.8p23f;
+    const Floats quarters = angle * (1.27323949f / 2);
+    if (AllBelow(Abs(quarters), Spread<Floats>(0x1p22f))) [[likely]] {
+        // The sum is rounded to a whole number, which it holds in its lowest bits. With the last bit of the
+        // mantissa set beforehand, halves go away from zero.
+        const Floats sum = Floats(Words(quarters) | 1) + 0x1.8p23f;
         return SineOfQuarters(angle, sum - 0x1.8p23f, Words(sum) + Shift);
     }
-    const Words magnitude = (Words(ToInt(Abs(exact) * 2)) + 1) / 2;
-    const Words quarters = exact < 0 ? -magnitude : magnitude;
+    // The same for angles too large for that sum.
+    const Words magnitude = (Words(ToInt(Abs(quarters) * 2)) + 1) / 2;
+    const Words bits = quarters < 0 ? -magnitude : magnitude;
     const Floats atZero = Shift ? 1 + (angle - angle) : angle * 0;
-    return Abs(exact) < 0x1p30f ? SineOfQuarters(angle, ToFloat(Ints(quarters)), quarters + Shift) : atZero;
+    return Abs(quarters) < 0x1p30f ? SineOfQuarters(angle, ToFloat(Ints(bits)), bits + Shift) : atZero;
 }
 
 inline Floats Sin(Floats x)
@@ -226,13 +227,13 @@ inline Floats Cos(Floats x)
 
 inline Doubles Sin(Doubles angle)
 {
-    const Doubles exact = angle * (1.2732395447351628 / 2);
-    const Doubles sum = Doubles(LongWords(exact) | 1) + 0x1.8p52;
+    const Doubles quarters = angle * (1.2732395447351628 / 2);
+    const Doubles sum = Doubles(LongWords(quarters) | 1) + 0x1.8p52;
     const Doubles sine = SineOfQuarters(angle, sum - 0x1.8p52, LongWords(sum));
     constexpr double limit = 0x1p30 - 0.5;
-    if (AllBelow(Abs(exact), Spread<Doubles>(limit))) [[likely]]
+    if (AllBelow(Abs(quarters), Spread<Doubles>(limit))) [[likely]]
         return sine;
-    return Abs(exact) < limit ? sine : angle * 0;
+    return Abs(quarters) < limit ? sine : angle * 0;
 }
 
 #endif
