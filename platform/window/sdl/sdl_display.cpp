@@ -113,7 +113,8 @@ SdlDisplay::SdlDisplay(::Display* x)
     SDL_SetEventFilter(
         [](void* display, SDL_Event* event) {
             static_cast<SdlDisplay*>(display)->translate(*event);
-            return 0;
+            // SDL reports no files of a drop whose beginning was filtered out.
+            return int(event->type == SDL_DROPBEGIN);
         },
         this);
 }
@@ -176,6 +177,7 @@ void SdlDisplay::collectEvents()
 {
     m_collectTime = Clock::now();
     SDL_PumpEvents();
+    SDL_FlushEvent(SDL_DROPBEGIN);
     for (SdlWindow* window : windows)
         if (const auto area = window->takeNewArea())
             queue(Event::Type::Resized, window).area = *area;
