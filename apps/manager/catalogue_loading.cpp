@@ -38,9 +38,15 @@ public:
         }
         WriteToLog(
             "Could not load file InstallerDefinition.zbx, re-downloading InstallerDefinition.install instead ...");
-        if (Fetch("ZInstallerDefinition.install", "Could not download file InstallerDefinition.install."))
-            ReadOrThrow("InstallerDefinition.zbx is probably corrupt, please reinstall the app.",
-                [&] { definition.LoadChecked(m_content); });
+        if (!Fetch("ZInstallerDefinition.install", "Could not download file InstallerDefinition.install."))
+            return;
+        try {
+            definition.LoadChecked(m_content);
+        } catch (const ZException& exception) {
+            throw ZException("Could not load file InstallerDefinition.install.\nPlease re-install the app.\n\nError: "
+                + exception.GetMessage()
+                + "\n\nInstallerDefinition.zbx is probably corrupt, please reinstall the app.");
+        }
     }
 
     void FetchAddonList(ZXmlItem& addonList)

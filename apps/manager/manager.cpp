@@ -119,13 +119,15 @@ void ZManager::LoadCatalogue()
         KeepCatalogue();
 }
 
-// For starts without a connection, so only a catalogue that the model has taken.
-void ZManager::KeepCatalogue()
+// For starts without a connection, so only a catalogue that the model has taken. Gives the reason of a failure.
+ZString ZManager::KeepCatalogue()
 {
     try {
         model.GetCatalogue().Save(model.dataFolder);
+        return {};
     } catch (const ZException& exception) {
         WriteToLog("Could not save INSTALLERDATABASE.zbx, error: " + exception.GetMessage());
+        return exception.GetMessage();
     }
 }
 
@@ -278,7 +280,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
     if (!TakeOfflineData(folder))
         return false;
     progress.Report("Offline installation data has been successfully loaded.");
-    services.dialogs.Inform("Offline installation data has been successfully loaded.");
+    services.dialogs.InformWithClose("Offline installation data has been successfully loaded.");
     WriteToLog("\nAll mandatory offline installation data successfully loaded.");
     installer.UseOfflineVersion();
     return true;
@@ -317,6 +319,7 @@ bool ZManager::TakeOfflineData(const ZString& folder)
     ZCatalogue catalogue = model.GetCatalogue();
     ZString problem = BusyMessage;
     ZString addonProblem;
+    ZString saveProblem;
     auto copy = [&, dataFolder = model.dataFolder, addonFolder = model.options.GetAddonFolder()] {
         CopyOfflinePackages(folder, catalogue, dataFolder, progress);
         try {
@@ -334,7 +337,9 @@ bool ZManager::TakeOfflineData(const ZString& folder)
             return;
         try {
             model.SetCatalogue(std::move(catalogue));
-            KeepCatalogue();
+            if (const ZString reason = KeepCatalogue(); !reason.IsEmpty())
+                saveProblem = ZFormat("Cannot copy file {0} to:  {1} Try to delete the file in target folder.\n{2}",
+                    ZCatalogue::DatabaseFile, model.dataFolder, reason);
         } catch (const ZException& exception) {
             problem = exception.GetMessage();
         }
@@ -343,7 +348,7 @@ bool ZManager::TakeOfflineData(const ZString& folder)
         progress.Report("Loading of offline installation data was cancelled.", 0);
         return false;
     }
-    for (const ZString& text : {addonProblem, problem})
+    for (const ZString& text : {saveProblem, addonProblem, problem})
         if (!text.IsEmpty())
             ShowError(text);
     return problem.IsEmpty();

@@ -85,7 +85,7 @@ private:
     void RunStartStep(const ZString& caption, const std::function<void()>& work);
     ZString TestConnection();
     void LoadCatalogue();
-    void KeepCatalogue();
+    ZString KeepCatalogue();
     void RunStartupCommands();
     void Shutdown();
     void ShowError(const ZString& text);

@@ -70,7 +70,7 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 {
     if (target.sampleRoot.StartsWith(u"/"))
         return target.sampleRoot;
-    dialogs.Inform(
+    dialogs.InformWithClose(
         "<l1><cgreen>Sample root folder hasn't been selected yet, please do that now.</cgreen></l1><p><p>Sample root "
         "defines the main path for samples and sample banks. By placing all factory content in a single folder the "
         "plugin always knows where the data is, since these may be referenced from various places. It is recommended "

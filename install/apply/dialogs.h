@@ -16,6 +16,8 @@ public:
     virtual ~ZDialogs() = default;
 
     virtual void Inform(const ZString& text) = 0;
+    // The box's button reads "Close" instead of "Ok".
+    virtual void InformWithClose(const ZString& text) { Inform(text); }
     virtual void Error(const ZString& text) = 0;
     virtual bool AskYesNo(const ZString& question, bool yesIsDefault = false) = 0;
     // "No" is the default.

@@ -51,7 +51,7 @@ void ZAddons::Switch(ZAddon& addon)
         if (addon.GetActivity() == Activity::Downloading)
             m_services.progress.SetAbortRequested(true);
     } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
-        m_services.dialogs.Inform(
+        m_services.dialogs.InformWithClose(
             ZFormat("To download and install this addon, you need to install at least version {0} of Corvinta plugins.",
                 EscapeXmlText(addon.GetMinVersionText())));
     } else if (CheckSamplePaths(m_services.dialogs)) {
@@ -114,8 +114,6 @@ bool ZAddons::LoadAddonsInstallList()
 
 void ZAddons::InstallFiles(const ZStringArray& paths)
 {
-    if (!CheckSamplePaths(m_services.dialogs))
-        return;
     for (const ZString& path : paths)
         if (IsAddonFile(path))
             m_files.push_back({path, nullptr});

@@ -36,6 +36,11 @@ void ZWindowDialogs::Inform(const ZString& text)
     Show([&](ZControl* owner) { ShowInformation(owner, ZCaption::FromMarkup(text)); });
 }
 
+void ZWindowDialogs::InformWithClose(const ZString& text)
+{
+    Show([&](ZControl* owner) { ShowInformationMessage(owner, ZCaption::FromMarkup(text)); });
+}
+
 void ZWindowDialogs::Error(const ZString& text)
 {
     Show([&](ZControl* owner) { ShowErrorMessage(owner, ZCaption::FromMarkup(text)); });

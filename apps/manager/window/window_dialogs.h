@@ -7,6 +7,7 @@ class ZControl;
 class ZWindowDialogs : public ZDialogs {
 public:
     void Inform(const ZString& text) override;
+    void InformWithClose(const ZString& text) override;
     void Error(const ZString& text) override;
     bool AskYesNo(const ZString& question, bool yesIsDefault) override;
     Answer AskYesNoCancel(const ZString& question) override;
