@@ -17,23 +17,16 @@ ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictur
     : ZManagerPage(parent, "ZTWThrumwellInstallation", manager)
     , m_pictures(pictures)
 {
-    ZLayout& row = AddRow(*this);
-    auto& title = row.Add<ZStatic>("FilterTitle", "Filter addons by plugin: ");
-    title.font = ZStdFont::Large1;
-    title.layoutBorder = {8, 8};
-    title.minimalClientSize.height = 32;
-    m_filterBoxes = &row.Add<ZPanel>("AddonTypes", false);
-    m_filterBoxes->layoutRatio.x = 0;
-    row.Add<ZPanel>("ZTWSpacer", false);
-
+    AddFilterRow();
     m_list = new ZTileList(this, "AddOnsScroller", LeastTile);
     SetClientControl(m_list);
-    AddCommandRow();
 }
 
-void ZAddonTab::AddCommandRow()
+void ZAddonTab::AddFilterRow()
 {
-    auto& row = AddLayout<ZSideLayout>(ZSide::Bottom);
+    ZLayout& row = AddRow(*this);
+    m_filterBoxes = &AddFilterBoxes(row, "AddonTypes", "Filter addons by plugin: ");
+
     ZButton& all = AddButton(
         row, "InstallAll", "Install all", help::InstallAllAddons, [this] { m_manager.addons.InstallAll(); });
     all.font = ZStdFont::Large1;
@@ -43,11 +36,13 @@ void ZAddonTab::AddCommandRow()
     files.OnAcceptFiles.AddHandler(
         this, [this](const ZAcceptFilesArgs& drop) { Run([&] { m_manager.addons.InstallFiles(drop.files); }); });
 
-    AddButton(row, "UninstallAddons", "Uninstall addons", help::UninstallAddons, [this] { ChooseUninstall(); });
-    for (const ZLayout::Member& member : row.GetMembers()) {
-        member.control->minimalClientSize = {120, 40};
-        member.control->layoutBorder = {8, 8};
-        EnableWith(Commands::Addons, *member.control);
+    ZButton& uninstall
+        = AddButton(row, "UninstallAddons", "Uninstall addons", help::UninstallAddons, [this] { ChooseUninstall(); });
+    for (ZButton* button : std::initializer_list<ZButton*>{&all, &files, &uninstall}) {
+        button->minimalClientSize.width = 120;
+        button->layoutRatio = {0, 0};
+        button->layoutBorder = {8, 8};
+        EnableWith(Commands::Addons, *button);
     }
 }
 
@@ -92,6 +87,7 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
     AddRow(plate).Add<ZTilePicture>(PictureRoom, m_pictures, addon.GetPicturePath(), m_model.GetAddonPictureFolder());
 
     auto& size = AddRow(plate).Add<ZStatic>("Size", addon.GetSizeText(), true);
+    size.font = ZStdFont::Large1;
     size.GetCaptionMember().placement = ZPlace_Center;
     size.measuresCaption.x = false;
 

@@ -12,7 +12,7 @@ public:
     void Refresh() override;
 
 private:
-    void AddCommandRow();
+    void AddFilterRow();
     void ShowCatalogue();
     ZTileList::Update FillTile(ZContainer& plate, size_t index);
     void ChooseFiles();
@@ -20,5 +20,5 @@ private:
 
     ZPictureLoader& m_pictures;
     ZTileList* m_list;
-    ZControl* m_filterBoxes;
+    ZFlowPanel* m_filterBoxes;
 };

@@ -55,7 +55,6 @@ ZMainWindow::ZMainWindow(ZManager& manager)
     SetHelpText(help::Window);
     // What the controls show is the model's; the state file has only the window's place.
     saveSubcontrolState = false;
-    windowFlags.closeOnEscape = false;
     windowFlags.nonActivating = true;
 
     AddTitle();
@@ -108,7 +107,7 @@ void ZMainWindow::AddTabs()
     pane.minimalClientSize = {480, 120};
     panel.SetClientControl(&pane);
 
-    auto& pages = pane.GetContent().AddLayout<ZOverlayLayout>(true);
+    auto& pages = pane.GetContent().AddLayout<ZOverlayLayout>();
     const auto addTab = [&](const char* title, ZControl& page) {
         tabs.AddTab(title, &page);
         m_pages.push_back(&page);
@@ -169,7 +168,7 @@ bool ZMainWindow::QueryClose()
 
 void ZMainWindow::OnScaleUp()
 {
-    if ((GetModifierKeys() & ZModifier::Keys) != ZModifier::Keys)
+    if (!IsSecretChord(GetModifierKeys()))
         return UpdateScale(ScaleStep);
     if (m_stylesWindow)
         m_stylesWindow->CloseWindow();

@@ -1,4 +1,5 @@
 #include "apps/manager/window/page.h"
+#include "apps/manager/window/flow_panel.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/list_selection_dialog.h"
@@ -77,15 +78,14 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
     return selector;
 }
 
-void ZManagerPage::FillFilterBoxes(ZControl& panel, const std::vector<ZInstallModel::Filter>& filters,
+void ZManagerPage::FillFilterBoxes(ZFlowPanel& panel, const std::vector<ZInstallModel::Filter>& filters,
     void (ZInstallModel::*switchFilter)(const ZString& name, bool isOn))
 {
-    panel.DeleteChildren();
-    auto& row = panel.AddLayout<ZLineLayout>(ZAxis::Horizontal);
+    ZLayout& boxes = panel.Clear();
     for (const auto& [name, isOn] : filters) {
-        auto& box = row.Add<ZCheckBox>(name, name, uint8_t(isOn));
+        auto& box = boxes.Add<ZCheckBox>(name, name, uint8_t(isOn));
         box.font = ZStdFont::Large1;
-        box.layoutRatio = {0, 0};
+        box.maximalSize.width = 240;
         box.OnChange.AddHandler(this, [this, &box, switchFilter] {
             Run([&] { std::invoke(switchFilter, m_model, box.name, box.IsChecked()); });
         });
@@ -150,6 +150,14 @@ ZScrollerContainer& AddScroller(ZControl& parent, ZString name, ZControlType typ
     return scroller;
 }
 
+ZFlowPanel& AddFilterBoxes(ZLayout& row, ZString name, const ZString& title)
+{
+    auto& label = row.Add<ZStatic>("FilterTitle", title);
+    label.font = ZStdFont::Large1;
+    label.layoutBorder.x = 8;
+    return row.Add<ZFlowPanel>(std::move(name));
+}
+
 void AddHeading(ZControl& panel, const ZString& text)
 {
     auto& heading = AddRow(panel).Add<ZStatic>("Heading", text);
@@ -170,6 +178,5 @@ void UpdateText(ZValueBoundControl& control, const ZString& text)
 
 bool IsSecretChord(ZModifiers modifiers)
 {
-    constexpr ZModifiers Chord = ZModifier::Control | ZModifier::Shift | ZModifier::Alt;
-    return (modifiers & Chord) == Chord;
+    return (modifiers & ZModifier::Keys) == ZModifier::Keys;
 }

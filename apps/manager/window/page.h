@@ -5,6 +5,7 @@
 #include "gui/core/layout.h"
 
 class ZCheckBox;
+class ZFlowPanel;
 class ZPathSelector;
 class ZScrollerContainer;
 
@@ -35,7 +36,7 @@ protected:
     ZPathSelector& AddFolder(ZControl& panel, ZString name, const ZString& label, const ZString& help,
         std::function<ZString()> get, std::function<void(const ZString& folder)> set);
     // Replaces the panel's children by a box for each filter.
-    void FillFilterBoxes(ZControl& panel, const std::vector<ZInstallModel::Filter>& filters,
+    void FillFilterBoxes(ZFlowPanel& panel, const std::vector<ZInstallModel::Filter>& filters,
         void (ZInstallModel::*switchFilter)(const ZString& name, bool isOn));
     // Refresh enables the control whenever the manager allows those commands.
     void EnableWith(Commands commands, ZControl& control);
@@ -61,6 +62,8 @@ ZLayout& AddRow(ZControl& panel);
 void AddGap(ZControl& panel, int32_t height);
 // Makes a scroller the parent's client control.
 ZScrollerContainer& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight = 0);
+// Begins the row with the title and the panel for FillFilterBoxes, which takes the spare room.
+ZFlowPanel& AddFilterBoxes(ZLayout& row, ZString name, const ZString& title);
 // A bold text above a group of controls.
 void AddHeading(ZControl& panel, const ZString& text);
 // Changes the text alone, and does nothing when it is the same.

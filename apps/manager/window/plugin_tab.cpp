@@ -41,24 +41,19 @@ ZPluginTab::ZPluginTab(ZControl* parent, ZManager& manager, ZPictureLoader& pict
 void ZPluginTab::AddFilterRow()
 {
     ZLayout& row = AddRow(*this);
-    auto& title = row.Add<ZStatic>("FilterTitle", "Filter plugins: ");
-    title.font = ZStdFont::Large1;
-    title.layoutBorder.x = 8;
-    m_filterBoxes = &row.Add<ZPanel>("Categories", false);
-    m_filterBoxes->layoutRatio.x = 0;
-    row.Add<ZPanel>("ToppSpacer", false);
+    m_filterBoxes = &AddFilterBoxes(row, "Categories", "Filter plugins: ");
     row.Add<ZStatic>("SearchTitle", "Search : ").font = ZStdFont::Large1;
 
     auto& search = row.Add<ZEdit>("Search");
     search.SetHelpText(help::Search);
-    search.minimalClientSize.width = 120;
-    search.layoutRatio.y = 0;
+    search.minimalClientSize.width = 140;
+    search.layoutRatio = {0, 0};
     search.OnChange.AddHandler(this, [this, &search] { Run([&] { m_model.Search(search.GetText()); }); });
     ZButton& clear = AddButton(row, "Clear", "Clear", help::Clear, [this, &search] {
         search.SetText({});
         m_model.Search({});
     });
-    clear.layoutRatio.x = 0;
+    clear.layoutRatio = {0, 0};
     clear.layoutBorder = {8, 8};
     clear.minimalClientSize.width = 48;
 }

@@ -31,7 +31,7 @@ private:
 
     ZPictureLoader& m_pictures;
     ZTileList* m_list;
-    ZControl* m_filterBoxes;
+    ZFlowPanel* m_filterBoxes;
     ZControl* m_bundleButtons;
     ZStatic* m_selectedCount;
     ZStatic* m_pluginVersion;
