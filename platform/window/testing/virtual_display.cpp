@@ -44,6 +44,20 @@ unsigned numberOf(Button button)
     return button == Button::Left ? Button1 : button == Button::Middle ? Button2 : Button3;
 }
 
+std::string makeUriList(const std::vector<std::string>& paths)
+{
+    constexpr const char* Digits = "0123456789ABCDEF";
+    std::string list;
+    for (const std::string& path : paths) {
+        list += "file://";
+        for (const unsigned char c : path)
+            list += std::isalnum(c) || c == '/' ? std::string(1, char(c))
+                                                : std::string{'%', Digits[c >> 4], Digits[c & 15]};
+        list += "\r\n";
+    }
+    return list;
+}
+
 }
 
 struct VirtualDisplay::Server {
@@ -66,6 +80,16 @@ struct VirtualDisplay::Server {
     }
 
     void sync() const { XSync(x, False); }
+    Atom atom(const char* name) const { return XInternAtom(x, name, False); }
+
+    void sendMessage(XWindow window, const char* type, std::initializer_list<unsigned long> values) const
+    {
+        XEvent message{};
+        message.xclient = {.type = ClientMessage, .window = window, .message_type = atom(type), .format = 32};
+        std::ranges::copy(values, message.xclient.data.l);
+        XSendEvent(x, window, False, NoEventMask, &message);
+        sync();
+    }
 
     // Empty when the window lacks it.
     std::string property(XWindow window, const char* name) const
@@ -74,8 +98,8 @@ struct VirtualDisplay::Server {
         int format;
         unsigned long count = 0, rest;
         unsigned char* data = nullptr;
-        XGetWindowProperty(x, window, XInternAtom(x, name, False), 0, 1024, False, AnyPropertyType, &type, &format,
-            &count, &rest, &data);
+        XGetWindowProperty(
+            x, window, atom(name), 0, 1024, False, AnyPropertyType, &type, &format, &count, &rest, &data);
         const std::string bytes = data ? std::string(reinterpret_cast<char*>(data), count) : "";
         XFree(data);
         return bytes;
@@ -272,6 +296,38 @@ Point VirtualDisplay::pointer() const
     return position;
 }
 
+void VirtualDisplay::dropFiles(Point position, const std::vector<std::string>& paths)
+{
+    const Server& server = *m_server;
+    XWindow target = 0;
+    for (const Shown& window : windows())
+        if (window.area.contains(position))
+            target = window.id;
+    const XWindow source = XCreateSimpleWindow(server.x, DefaultRootWindow(server.x), 0, 0, 1, 1, 0, 0, 0);
+    XSetSelectionOwner(server.x, server.atom("XdndSelection"), source, CurrentTime);
+    moveTo(position);
+    constexpr unsigned long Version = 5;
+    server.sendMessage(target, "XdndEnter", {source, Version << 24, server.atom("text/uri-list")});
+    server.sendMessage(target, "XdndPosition",
+        {source, 0, unsigned(position.x << 16 | position.y), CurrentTime, server.atom("XdndActionCopy")});
+    server.sendMessage(target, "XdndDrop", {source, 0, CurrentTime});
+
+    XEvent event;
+    if (!waitFor([&] { return XCheckTypedWindowEvent(server.x, source, SelectionRequest, &event); }))
+        throw std::runtime_error("No window has asked for the dropped files.");
+    const XSelectionRequestEvent request = event.xselectionrequest;
+    const std::string list = makeUriList(paths);
+    XChangeProperty(server.x, request.requestor, request.property, request.target, 8, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(list.data()), int(list.size()));
+    event.xselection = {.type = SelectionNotify,
+        .requestor = request.requestor,
+        .selection = request.selection,
+        .target = request.target,
+        .property = request.property};
+    XSendEvent(server.x, request.requestor, False, NoEventMask, &event);
+    server.sync();
+}
+
 void VirtualDisplay::keyDown(Key key)
 {
     m_server->setKey(symbolOf(key), true);
@@ -343,15 +399,7 @@ VirtualDisplay::Shown VirtualDisplay::waitForWindow(std::string_view title)
 
 void VirtualDisplay::requestClose(const Shown& window)
 {
-    ::Display* x = m_server->x;
-    XEvent request{};
-    request.xclient = {.type = ClientMessage,
-        .window = window.id,
-        .message_type = XInternAtom(x, "WM_PROTOCOLS", False),
-        .format = 32};
-    request.xclient.data.l[0] = XInternAtom(x, "WM_DELETE_WINDOW", False);
-    XSendEvent(x, window.id, False, NoEventMask, &request);
-    m_server->sync();
+    m_server->sendMessage(window.id, "WM_PROTOCOLS", {m_server->atom("WM_DELETE_WINDOW")});
 }
 
 void VirtualDisplay::placeWindow(const Shown& window, Rect area)

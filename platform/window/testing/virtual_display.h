@@ -57,6 +57,8 @@ public:
     void drag(Point from, Point to, Button button = Button::Left);
     void turnWheel(int notches);
     Point pointer() const;
+    // As a file manager does, on the topmost window there. Returns when that has taken the paths.
+    void dropFiles(Point position, const std::vector<std::string>& paths);
 
     void keyDown(Key key);
     void keyUp(Key key);

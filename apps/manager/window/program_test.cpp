@@ -1,0 +1,373 @@
+#include "apps/manager/silent_run.h"
+#include "apps/manager/window/testing/screen_user.h"
+#include "data/tree/tree_file.h"
+#include "gui/core/input.h"
+#include "install/commands/self_update.h"
+#include "install/testing/served_test.h"
+#include "platform/process.h"
+#include "runtime/shared_folders.h"
+
+using namespace platform::window::testing;
+
+namespace {
+
+constexpr const char* Vst = "home/.vst/Corvinta";
+constexpr const char* Vst3 = "home/.vst3/Corvinta";
+constexpr const char* Data = "home/.config/Corvinta/Downloader";
+constexpr const char* Install = "INSTALL / CHANGE";
+constexpr const char* AddonsTab = "ZTonewright & Thrumwell Addons";
+constexpr const char* InstallFiles = "Install manually/3rd party addons";
+constexpr const char* Success = "finished successfully";
+
+// The built program on a display of its own, used from outside by what it shows, and judged by the files on the disk.
+class ProgramTest : public ServedTest {
+protected:
+    void SetUp() override
+    {
+        ServedTest::SetUp();
+        display.emplace(VirtualDisplay::Manager::None, platform::window::Size{1280, 1024});
+        user.emplace(*display);
+        SetSampleRoot(Path("samples"));
+        Publish("17.01");
+    }
+
+    void Publish(const char* version)
+    {
+        server->AddPlugins({"Alpha", "Beta", "Gamma"}, version);
+        server->Save();
+    }
+
+    void PublishDrums(int32_t version)
+    {
+        server->AddAddon("Drums", version);
+        server->Save();
+    }
+
+    void Start() { program.emplace(std::vector<std::string>{ZHARBORKEEP_PROGRAM}); }
+
+    void WaitForEnd()
+    {
+        user->WaitUntil("the program's end", [&] { return program->exitCode().has_value(); });
+        EXPECT_EQ(program->exitCode(), ExitDone);
+    }
+
+    void Close()
+    {
+        user->Click("Close");
+        WaitForEnd();
+    }
+
+    void Change(const ZStringArray& tiles)
+    {
+        for (const ZString& tile : tiles)
+            user->Click(tile);
+        user->Click(Install);
+        user->Answer(Success, "Ok");
+    }
+
+    // In the folder window: a new folder in the home folder.
+    void ChooseFolder(const ZString& name)
+    {
+        user->Click("Home");
+        user->Click(name);
+        user->EndWith("Ok");
+    }
+
+    // In a list window.
+    void Tick(const ZString& row)
+    {
+        user->Sees("Ok");
+        const int32_t y = user->Locate(row).y;
+        display->click({display->windows().back().area.x + 28, y});
+        user->EndWith("Ok");
+    }
+
+    void WaitForFiles(const ZString& folder, const std::string& files)
+    {
+        user->WaitUntil(ZString::FromUtf8(files), [&] {
+            bool isSo = false;
+            Attempt("a file that is being replaced", [&] { isSo = Read(folder) == files; });
+            return isSo;
+        });
+    }
+
+    // A script that writes its arguments to the file "started/arguments".
+    std::string MakeRecorder() const
+    {
+        ZFile::CreatePath(Path("started"));
+        return "#!/bin/sh\necho \"$@\" >" + Path("started/arguments").ToUtf8() + "\n";
+    }
+
+    static void Run(const std::string& command)
+    {
+        int exitCode = -1;
+        platform::StartProgram("sh", {"-c", command}, &exitCode);
+        EXPECT_EQ(exitCode, 0) << command;
+    }
+
+    std::optional<VirtualDisplay> display;
+    std::optional<ScreenUser> user;
+    std::optional<Program> program;
+};
+
+}
+
+TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
+{
+    Start();
+    Change({"Alpha", "Beta"});
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+    EXPECT_EQ(Read(Vst3), Read(Vst));
+    user->Reads("Installed");
+
+    Change({"Beta"});
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+
+    Save(ZString(Vst) + "/Alpha.so", "damaged");
+    user->Click("Repair installation");
+    user->Answer("re-download", "No");
+    user->Answer(Success, "Ok");
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+
+    user->Click("Uninstall all");
+    user->Answer("uninstall all", "Yes");
+    user->Reads("Uninstallation of all plugins finished");
+    user->SeesNo("Installed");
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+    Close();
+}
+
+TEST_F(ProgramTest, UpdatesAndGoesBackToAnOlderVersion)
+{
+    Run(ZHARBORKEEP_PROGRAM " /silent Alpha");
+    Publish("17.02");
+    Start();
+    user->Answer("Updating now", "Ok");
+    user->Reads("Update of selected plugins finished");
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02");
+
+    // After "No" the switcher shows the former choice, and asks no more.
+    for (const char* answer : {"No", "Yes"}) {
+        user->Click("Latest + beta");
+        user->EndWith("17.01");
+        user->Answer("change the plugin version to 17.01", answer);
+    }
+    WaitForFiles(Vst, "Alpha.so=Alpha 17.01");
+    user->Sees(Install);
+    Close();
+}
+
+TEST_F(ProgramTest, SearchAndFilterDecideWhatSelectAllTakes)
+{
+    Start();
+    const auto firstPlace = user->Locate("Alpha");
+    display->click(user->Locate("Search :") + ScreenUser::Point{70, 0});
+    user->Type(U"gam");
+    user->SeesNo("Alpha");
+    user->SeesNo("Beta");
+    EXPECT_NEAR(user->Locate("Gamma").x, firstPlace.x, 2);
+    user->Click("Select all");
+    user->Click("Clear");
+    user->Sees("Alpha");
+
+    user->Click("Effects");
+    user->SeesNo("Gamma");
+    user->Click("Select all");
+    Change({});
+    EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+    Close();
+}
+
+TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
+{
+    PublishDrums(1);
+    Start();
+    user->Click(AddonsTab);
+    user->Click("Download & Install");
+    user->Sees("Installed version 1");
+    user->SeesNo("Download & Install");
+    EXPECT_EQ(Read("samples"), "Drums.wav=Drums 1");
+    Close();
+
+    PublishDrums(2);
+    Start();
+    user->Click(AddonsTab);
+    user->Sees("Installed version 2");
+    EXPECT_EQ(Read("samples"), "Drums.wav=Drums 2");
+    user->Click("Uninstall addons");
+    Tick("Drums");
+    user->Reads("Uninstallation of all items completed");
+    EXPECT_EQ(Read("samples"), "");
+    Close();
+}
+
+TEST_F(ProgramTest, AddonFilesAreChosenOrDropped)
+{
+    server->AddAddon("Bass", 1);
+    server->AddAddon("Drums", 1);
+    const ZString dropped = Path(u"Schlagzeug für mich.zproduct");
+    ZFile::Copy(server->GetPath("Addons/Bass_1.zproduct"), Path("home/Bass.zproduct"));
+    ZFile::Copy(server->GetPath("Addons/Drums_1.zproduct"), dropped);
+    Start();
+    user->Click(AddonsTab);
+    display->dropFiles(user->Locate(InstallFiles), {Path("notes.txt").ToUtf8(), dropped.ToUtf8()});
+    WaitForFiles("samples", "Drums.wav=Drums 1");
+
+    user->Click(InstallFiles);
+    user->Click("Home");
+    user->Click("Bass.zproduct");
+    user->EndWith("Ok");
+    WaitForFiles("samples", "Bass.wav=Bass 1;Drums.wav=Drums 1");
+}
+
+TEST_F(ProgramTest, SettingsTakeEffectAndSurviveASignal)
+{
+    ZFile::CreatePath(Path("home/elsewhere"));
+    Start();
+    user->Click("Settings");
+    user->Click("Browse");
+    ChooseFolder("elsewhere");
+    user->Click("VST3");
+    user->Click("VST");
+    user->Answer("At least one interface", "Ok");
+
+    display->click(user->Locate("ZTonewright sample path") + ScreenUser::Point{400, 0});
+    user->Press(ZKey::A, ZModifier::Control);
+    user->Type(U"~/My samples");
+    user->WaitUntil("the typed folder", [&] { return GetSampleRoot() == Path("home/My samples"); });
+    Run("kill -INT " + std::to_string(program->id()));
+    WaitForEnd();
+
+    Start();
+    Change({"Alpha"});
+    EXPECT_EQ(Read("home/elsewhere"), "Alpha.so=Alpha 17.01");
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+    Close();
+}
+
+TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
+{
+    const auto openPanel = [&] {
+        user->Click("Settings");
+        user->Click(ZStdIcon::Down);
+        user->Reads("macOS installer");
+    };
+    PublishDrums(1);
+    ZFile::CreatePath(Path("home/stick"));
+    Start();
+    openPanel();
+    user->Click("Browse", user->Locate("PC installer"));
+    ChooseFolder("stick");
+    user->Click("PC installer");
+    user->Click("Addons");
+    Tick("Drums");
+    user->Click("Download offline installation data");
+    user->Answer("prepare the folder", "Yes");
+    user->Answer("successfully created", "Ok");
+    Close();
+
+    ZFile::Rename(Path("home"), Path("former"));
+    ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
+    ZFile::Rename(Path("former/stick"), Path("home/stick"));
+    SetOnline(false);
+    SetSampleRoot(Path("samples"));
+    Start();
+    user->Answer("Could not fully connect", "Ok");
+    openPanel();
+    user->Click("Load offline installation data");
+    ChooseFolder("stick");
+    user->Answer("successfully loaded", "Close");
+    user->Click("Plugins");
+    Change({"Beta"});
+    user->Click(AddonsTab);
+    user->Click("Download & Install");
+    user->Sees("Installed version 1");
+    EXPECT_EQ(Read(Vst), "Beta.so=Beta 17.01");
+    EXPECT_EQ(Read("samples"), "Drums.wav=Drums 1");
+    Close();
+}
+
+TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
+{
+    constexpr int64_t MiB = 1 << 20;
+    server->AddData("Big", "17.01", 3 * MiB);
+    server->Save();
+    http->AddFault({.path = "17.01.pkgm", .stallAt = 5 * MiB / 2});
+    Start();
+    user->Click("Alpha");
+    user->Click(Install);
+    user->WaitUntil("two chunks on the disk", [&] { return std::ssize(Read(ZString(Data) + "/Data")) > 2 * MiB; });
+    for (const char* answer : {"No", "Yes"}) {
+        user->Click("Close");
+        user->Answer("in progress", answer);
+    }
+    WaitForEnd();
+    EXPECT_EQ(Read(Vst), "");
+
+    http->ClearFaults();
+    http->TakeRequests();
+    Start();
+    Change({"Alpha"});
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+    const auto requests = http->TakeRequests();
+    const auto resumed = std::ranges::find_if(requests, [](const TestServer::Request& request) {
+        return request.path.find("Big") != std::string::npos && request.path.ends_with(".pkgm");
+    });
+    ASSERT_NE(resumed, requests.end());
+    EXPECT_EQ(resumed->range, "bytes=2097152-");
+    Close();
+}
+
+TEST_F(ProgramTest, AFileThatCannotBeWrittenIsTriedAgain)
+{
+    Save(ZString(Vst) + "/Alpha.so/in the way", "");
+    Start();
+    user->Click("Alpha");
+    user->Click(Install);
+    user->Answer("Could not rewrite file", "Try again");
+    user->Sees("Try again");
+    ZFile::DeleteFolder(Path(Vst) + "/Alpha.so");
+    user->Answer("Could not rewrite file", "Try again");
+    user->Answer(Success, "Ok");
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
+    Close();
+}
+
+TEST_F(ProgramTest, TheWebButtonOpensThePageAndSelectsNothing)
+{
+    Save("bin/xdg-open", MakeRecorder());
+    Run("chmod +x " + Path("bin/xdg-open").ToUtf8());
+    setenv("PATH", (Path("bin").ToUtf8() + ':' + getenv("PATH")).c_str(), 1);
+    setenv("ZHARBORKEEP_WEBSITE", "https://example.org", 1);
+    Start();
+    user->Click(ZStdIcon::Www, user->Locate("Beta"));
+    WaitForFiles("started", "arguments=https://example.org/Beta\n");
+    user->Click(Install);
+    user->Answer("No plugin or instrument is selected", "Close");
+    Close();
+}
+
+TEST_F(ProgramTest, ASecondInstanceIsRefused)
+{
+    Start();
+    user->Sees(Install);
+    Program second({ZHARBORKEEP_PROGRAM});
+    user->Answer("already running", "Close");
+    user->WaitUntil("the second's end", [&] { return second.exitCode().has_value(); });
+    EXPECT_EQ(second.exitCode(), ExitBusy);
+    Close();
+}
+
+TEST_F(ProgramTest, ANewerVersionTakesTheProgramsPlace)
+{
+    const std::string script = MakeRecorder();
+    const ZString name = GetManagerSetupName("02.12");
+    server->PublishFile("zharborkeep/" + name, [&](ZStream& file) { file.Write(script.data(), std::ssize(script)); });
+    ZXmlItem& setup = server->GetManagers().AddSubItem("zharborkeep");
+    setup.SetAttribute("version", "02.12");
+    setup.SetAttribute("setupname", name);
+    server->Save();
+    Start();
+    WaitForEnd();
+    WaitForFiles("started", "arguments=/silent /run\n");
+}
