@@ -185,6 +185,12 @@ void ZEnvelopeCurve::Transform(double* values, int32_t count) const
         segment.function.Transform(values + first, values + first, end - first);
     }
 
+    if (m_bells.empty() || count == 0)
+        return;
+    // Most bells are narrow. So far from its top a bell has fallen to 1e-21 of its height.
+    constexpr double Reach = 7;
+    const auto [lowest, highest] = std::ranges::minmax(std::span(inExtent, size_t(count)));
     for (const ZGaussianCurve& bell : m_bells)
-        TransformCurve(bell, values, inExtent, count);
+        if ((lowest + bell.shift) * bell.scale < Reach && (highest + bell.shift) * bell.scale > -Reach)
+            TransformCurve(bell, values, inExtent, count);
 }
