@@ -45,6 +45,8 @@ enum class ZStylePart {
     TilePlate,
     // The highlight and focus ring of a button of the type NoBackground.
     ButtonHighlight,
+    // An opaque backing for a text that lies over a picture.
+    Readout,
 };
 
 struct ZPartState {

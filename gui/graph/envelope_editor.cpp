@@ -40,6 +40,7 @@ ZEnvelopeEditorWindow::ZEnvelopeEditorWindow(ZControl* owner, ZString name, cons
     : ZControl(nullptr, std::move(name), ZControlType::Window)
     , m_graph(new ZEnvelopeEditorGraph(this, "EnvelopeEditorGraph", &envelope, {}, 400))
 {
+    SetCaptionType(ZCaptionType::Normal);
     MakeTopLevelWindow(owner, caption);
     SetClientControl(m_graph);
     m_graph->SetHelpText("<name>Graph editor</name> lets you edit the envelope graph.");

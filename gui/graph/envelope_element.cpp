@@ -1,6 +1,7 @@
 #include "gui/graph/envelope_element.h"
 #include "data/tree/settings_archive.h"
 #include "gui/controls/control_help.h"
+#include "gui/core/global_settings.h"
 #include "gui/graph/graph_editor.h"
 #include <cmath>
 
@@ -24,6 +25,23 @@ ZEnvelopeData ReadData(ZXmlItem item)
     ZEnvelopeData data;
     data.Serialize(ZSettingsArchive::Loading(item));
     return data;
+}
+
+// Stretches the points to the target's ranges, which stay.
+void CopyCurve(ZEnvelopeData source, ZEnvelopeData& target)
+{
+    const auto stretch = [](double& value, const ZEnvelopeRange& from, const ZEnvelopeRange& to) {
+        if (from != to)
+            value = std::lerp(to.minimum, to.maximum, (value - from.minimum) / from.GetWidth());
+        value = std::clamp(value, to.minimum, to.maximum);
+    };
+    for (ZEnvelopePoint& point : source.points) {
+        stretch(point.x, source.xRange, target.xRange);
+        stretch(point.y, source.yRange, target.yRange);
+    }
+    target.points = std::move(source.points);
+    target.mode = source.mode;
+    target.drawingType = source.drawingType;
 }
 
 class PresetPainter : public ZCaptionPainter {
@@ -117,15 +135,10 @@ void ZEnvelopeGraphElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
     // Where the curve leaves a zoomed plot, it runs on outside the clip.
     const ZRect reach = ZInsets{0, -4 * lineWidth, 0, -4 * lineWidth}.Shrink(plot);
     if (const ZClipScope clip(drawer, ZInsets{0, -1, 0, -1}.Shrink(plot)); !clip.IsEmpty()) {
-        const ZPointFArray curve = TraceCurve(*m_envelope, GetMapping(), reach);
-        const double baseline = std::clamp(GetMapping().y.ToWholePixel(0), plot.top, plot.bottom);
-        ZPointFArray lower = curve, upper = curve;
-        for (size_t i = 0; i < curve.size(); ++i)
-            std::tie(upper[i].y, lower[i].y) = std::minmax(curve[i].y, baseline);
         ZColor wash = ink;
         wash.alpha /= 5;
-        drawer.PaintHorizontalIntervalGraph(lower, upper, wash, ZBlendMode::AlphaBlend);
-        drawer.PaintHorizontalPolyLine(curve, {ink, lineWidth});
+        PaintFilledCurve(drawer, TraceCurve(*m_envelope, GetMapping(), reach),
+            std::clamp(GetMapping().y.ToWholePixel(0), plot.top, plot.bottom), wash, {ink, lineWidth});
     }
     if (GetData().mode == ZEnvelopeMode::Drawing)
         return;
@@ -149,6 +162,12 @@ void ZEnvelopeGraphElement::WriteHelp(ZXmlItem& item) const
             "<control>Right mouse button</control> shows the menu."});
 }
 
+void ZEnvelopeGraphElement::WriteDocumentation(ZGraphEditor& graph, ZDocumentationWriter& writer)
+{
+    if (ZGlobalSettings::Get().doc != 2)
+        m_menu.Document(graph, writer);
+}
+
 bool ZEnvelopeGraphElement::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)
 {
     // The element may be gone once the user has entered a name.
@@ -163,22 +182,8 @@ bool ZEnvelopeGraphElement::ApplyPreset(const ZXmlItem& preset)
 {
     if (!preset.HasSubItem("Point") && !preset.HasAttribute("ENVPRESET"))
         return false;
-    ZEnvelopeData loaded = ReadData(preset);
-    const auto stretch = [](double& value, const ZEnvelopeRange& from, const ZEnvelopeRange& to) {
-        if (from != to)
-            value = std::lerp(to.minimum, to.maximum, (value - from.minimum) / from.GetWidth());
-        value = std::clamp(value, to.minimum, to.maximum);
-    };
     m_selected.reset();
-    Edit([&](ZEnvelopeData& data) {
-        for (ZEnvelopePoint& point : loaded.points) {
-            stretch(point.x, loaded.xRange, data.xRange);
-            stretch(point.y, loaded.yRange, data.yRange);
-        }
-        data.points = loaded.points;
-        data.mode = loaded.mode;
-        data.drawingType = loaded.drawingType;
-    });
+    Edit([&](ZEnvelopeData& data) { CopyCurve(ReadData(preset), data); });
     return true;
 }
 
@@ -198,6 +203,14 @@ bool ZEnvelopeGraphElement::SaveState(ZXmlItem& item)
 
 void ZEnvelopeGraphElement::LoadState(const ZXmlItem& item)
 {
-    if (m_ownEnvelope)
-        m_envelope->SetData(ReadData(item));
+    if (!m_ownEnvelope)
+        return;
+    // The ranges are the program's, and the axes were made for them.
+    ZEnvelopeData data = ReadData(item);
+    ZEnvelopeData stored = data;
+    data.xRange = GetData().xRange;
+    data.yRange = GetData().yRange;
+    CopyCurve(std::move(stored), data);
+    m_envelope->SetData(std::move(data));
+    Invalidate();
 }

@@ -34,6 +34,7 @@ public:
     std::optional<ZCursor> GetCursor(const ZGraphEditor& graph, ZPoint point) const override;
     std::optional<ZPointF> GetReadoutPoint() const override;
     void WriteHelp(ZXmlItem& item) const override;
+    void WriteDocumentation(ZGraphEditor& graph, ZDocumentationWriter& writer) override;
     bool SaveState(ZXmlItem& item) override;
     void LoadState(const ZXmlItem& item) override;
 

@@ -1,6 +1,7 @@
 #include "gui/graph/envelope_menu.h"
 #include "audio/sample.h"
 #include "gui/controls/popup_menu.h"
+#include "gui/dialogs/documentation_writer.h"
 #include "gui/graph/audio_file_dialog.h"
 #include "gui/graph/envelope_element.h"
 #include "gui/graph/graph_editor.h"
@@ -9,6 +10,31 @@
 namespace {
 
 constexpr int32_t LevelCount = 64;
+constexpr int32_t FirstStepCount = 8;
+
+constexpr const char* MenuHelp
+    = "<name>Envelope graph menu</name> opens with the right mouse button on an envelope graph."
+      "<li><b>Reset</b> replaces the curve by a straight line from the lowest level to the highest.</li>"
+      "<li><b>Curve type</b> shapes the part of the curve that you have clicked, and the parts that you add "
+      "afterwards. <control>Ctrl + left mouse button</control> then bends it, or changes the number of its stairs, "
+      "pulses or waves.</li>"
+      "<li><b>Mode</b> decides what the points mean. In <b>Normal</b> the curve runs through them, in <b>Drawing</b> "
+      "they are hidden and the left mouse button draws, and in <b>Bells</b> each is the top of a bell.</li>"
+      "<li><b>Snap to grid X</b> and <b>Snap to grid Y</b> keep the points that you move on the grid's lines.</li>"
+      "<li><b>Step sequencer</b> replaces the curve by steps that you draw in a window of their own.</li>"
+      "<li><b>Level of an audio file</b> replaces the curve by the course of a recording's level.</li>";
+
+// The envelope's levels in the middle of each step, from -1 to 1.
+std::vector<double> SampleSteps(const ZEnvelope& envelope)
+{
+    const ZEnvelopeData& data = envelope.GetData();
+    const double width = data.xRange.GetWidth() / FirstStepCount;
+    std::vector<double> steps(FirstStepCount);
+    envelope.Fill(steps.data(), data.xRange.minimum + width / 2, width, FirstStepCount);
+    for (double& step : steps)
+        step = std::clamp(2 * (step - data.yRange.minimum) / data.yRange.GetWidth() - 1, -1.0, 1.0);
+    return steps;
+}
 
 // The RMS of all channels in one of LevelCount equal stretches.
 double MeasureLevel(const ZAudioSample& sample, int64_t stretch)
@@ -26,13 +52,28 @@ double MeasureLevel(const ZAudioSample& sample, int64_t stretch)
 
 void ZEnvelopeGraphMenu::Show(ZGraphEditor& graph)
 {
+    ZPopupMenu& menu = ZPopupMenu::Create(graph);
+    AddItems(menu);
+    menu.ShowAtCursor();
+}
+
+void ZEnvelopeGraphMenu::Document(ZGraphEditor& graph, ZDocumentationWriter& writer)
+{
+    ZPopupMenu menu(&graph, "EnvelopeGraphMenu");
+    AddItems(menu);
+    menu.SetHelpText(MenuHelp);
+    menu.ShowAt(graph.ToScreen({}));
+    writer.OpenSubWindow(menu);
+}
+
+void ZEnvelopeGraphMenu::AddItems(ZPopupMenu& menu)
+{
     const auto addChoice
-        = [this](ZPopupMenu& menu, const char* text, bool isChosen, std::function<void(ZEnvelopeData&)> change) {
-              menu.AddItem(text, isChosen ? std::optional(ZStdIcon::Ok) : std::nullopt, 0)
+        = [this](ZPopupMenu& list, const char* text, bool isChosen, std::function<void(ZEnvelopeData&)> change) {
+              list.AddItem(text, isChosen ? std::optional(ZStdIcon::Ok) : std::nullopt, 0)
                   .OnChoose.AddHandler(this, [this, change] { m_element.Edit(change); });
           };
     const ZEnvelopeData& now = m_element.GetEnvelope().GetData();
-    ZPopupMenu& menu = ZPopupMenu::Create(graph);
     menu.AddItem("Reset", ZStdIcon::Reset, 0).OnChoose.AddHandler(this, &ZEnvelopeGraphMenu::Reset);
 
     ZPopupMenu& types = menu.AddItem("Curve type", ZStdIcon::Graph, 0).AddSubMenu();
@@ -60,7 +101,6 @@ void ZEnvelopeGraphMenu::Show(ZGraphEditor& graph)
             .OnChoose.AddHandler(this, &ZEnvelopeGraphMenu::EditSteps);
     menu.AddItem("Level of an audio file", ZStdIcon::Audio, 0)
         .OnChoose.AddHandler(this, &ZEnvelopeGraphMenu::LoadAudioLevel);
-    menu.ShowAtCursor();
 }
 
 void ZEnvelopeGraphMenu::Reset()
@@ -77,7 +117,9 @@ void ZEnvelopeGraphMenu::EditSteps()
 {
     const std::weak_ptr life = m_life;
     ZGraphEditor* graph = m_element.GetGraph();
-    const auto steps = graph ? askForSteps(*graph, m_steps) : std::nullopt;
+    if (!graph)
+        return;
+    const auto steps = askForSteps(*graph, m_steps.empty() ? SampleSteps(m_element.GetEnvelope()) : m_steps);
     if (!steps || life.expired())
         return;
     m_steps = *steps;

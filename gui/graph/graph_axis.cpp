@@ -1,5 +1,7 @@
 #include "gui/graph/graph_axis.h"
 #include "foundation/text/format.h"
+#include <algorithm>
+#include <cmath>
 
 void ZGraphAxis::AddTick(double position, ZString caption, int32_t level)
 {
@@ -40,4 +42,14 @@ void ZGraphAxis::SetBarBeatTicks()
         AddTick(i / 16.0, beat == 1 ? ZFormat("{0}", bar) : ZFormat("{0}.{1}", bar, beat), beat == 1 ? 0 : 1);
     }
     AddTick(1, {});
+}
+
+size_t ZGraphAxis::GetCaptionStride(double distance) const
+{
+    const size_t cellCount = std::max<size_t>(m_ticks.size(), 2) - 1;
+    const auto least = size_t(std::clamp(std::ceil(distance * double(cellCount)), 1.0, double(cellCount)));
+    for (size_t stride = least; stride <= 2 * least; ++stride)
+        if (cellCount % stride == 0)
+            return stride;
+    return least;
 }

@@ -25,6 +25,9 @@ public:
     // Four bars of four beats: "1", "1.2" ... "4.4".
     void SetBarBeatTicks();
 
+    // The least n such that every nth tick lies that far from the next. One that also meets the last tick is preferred.
+    size_t GetCaptionStride(double distance) const;
+
 private:
     void SetTicks(int32_t first, int32_t last, int32_t step, const char* unit);
 

@@ -213,17 +213,23 @@ void ZGraphEditor::PaintGrid(ZDrawer& drawer, ZAxis axis) const
     }
 }
 
-// A caption that would touch the one before it is left out.
-void ZGraphEditor::PaintCaptions(ZDrawer& drawer, const ZGraphAxis& ticks, ZPlacement side) const
+// Where there is no room for all captions, only every second has one, or every third and so on.
+void ZGraphEditor::PaintCaptions(ZDrawer& drawer, const ZGraphAxis& axis, ZPlacement side) const
 {
     const ZRect plot = GetPlotRect();
     const ZRect& client = GetClientRect();
     const ZFont& small = GetStyle().GetFont(ZStdFont::Small, this, GetDrawFlags());
     const bool isX = side == ZPlace_Bottom;
     const ZGraphMapping mapping = GetMapping(isX ? ZAxis::Horizontal : ZAxis::Vertical);
-    const int32_t gap = ScaleLength(isX ? 6 : 1);
+    const std::vector<ZGraphAxisTick>& ticks = axis.GetTicks();
+    int32_t room = small.GetLineHeight();
+    for (size_t i = 0; isX && i < ticks.size(); ++i)
+        room = std::max(room, small.MeasureText(ticks[i].caption).width + ScaleLength(6));
+
+    const size_t stride = axis.GetCaptionStride(room / std::abs(mapping.scale));
     ZRect taken;
-    for (const ZGraphAxisTick& tick : ticks.GetTicks()) {
+    for (size_t i = 0; i < ticks.size(); i += stride) {
+        const ZGraphAxisTick& tick = ticks[i];
         const int32_t at = mapping.ToWholePixel(tick.position);
         if (tick.caption.IsEmpty() || !plot.Contains(isX ? ZPoint{at, plot.top} : ZPoint{plot.left, at}))
             continue;
@@ -234,21 +240,30 @@ void ZGraphEditor::PaintCaptions(ZDrawer& drawer, const ZGraphAxis& ticks, ZPlac
         corner.x = std::max(client.left, std::min(corner.x, client.right + 1 - size.width));
         corner.y = std::max(client.top, corner.y);
         const ZRect rect = ZRect::OfSize(size.width, size.height) + corner;
+        // The control's edge may have pushed the caption onto its neighbour.
         if (!rect.Intersected(taken).IsEmpty())
             continue;
         drawer.AlignedTextOut(small, rect, tick.caption, ZText_SingleLine, GetTextColor(ZStdMetric::GraphUnitsAlpha),
             ZBlendMode::AlphaBlend);
-        taken = ZInsets{-gap, -gap, -gap, -gap}.Shrink(rect);
+        taken = rect;
     }
 }
 
 // In the upper corner that is further from the pointer.
 void ZGraphEditor::PaintReadout(ZDrawer& drawer) const
 {
+    const ZString text = GetReadout();
+    if (text.IsEmpty())
+        return;
+    const ZInsets padding{ScaleLength(8), ScaleLength(4), ScaleLength(8), ScaleLength(4)};
+    const ZSize size = GetFont().MeasureText(text), border = padding.GetSize();
     const ZRect area = ZInsets{Rim, Rim, Rim, Rim}.Shrink(GetPlotRect());
-    const bool isRight = m_pointer && m_pointer->x < (area.left + area.right) / 2;
-    drawer.AlignedTextOut(GetFont(), area, GetReadout(), isRight ? ZText_Right : 0, GetStyleColor(ZStdColor::Text),
-        ZBlendMode::AlphaBlend);
+    ZRect box = ZRect::OfSize(size.width + border.width, size.height + border.height) + area.TopLeft();
+    if (m_pointer && m_pointer->x < (area.left + area.right) / 2)
+        box = box + ZPoint{area.right - box.right, 0};
+    GetStyle().PaintPart(ZStylePart::Readout, drawer, box, {});
+    drawer.AlignedTextOut(
+        GetFont(), padding.Shrink(box), text, ZText_HCenter, GetStyleColor(ZStdColor::Text), ZBlendMode::AlphaBlend);
 }
 
 void ZGraphEditor::PaintContent(ZDrawer& drawer)
@@ -306,6 +321,12 @@ void ZGraphEditor::WriteHelpInfo(ZXmlItem& item) const
     ZControl::WriteHelpInfo(item);
     for (const ZGraphElement* element : m_elements)
         element->WriteHelp(item);
+}
+
+void ZGraphEditor::DocumentExtras(ZDocumentationWriter& writer)
+{
+    for (ZGraphElement* element : m_elements)
+        element->WriteDocumentation(*this, writer);
 }
 
 bool ZGraphEditor::SaveWindowState(ZXmlItem& item)

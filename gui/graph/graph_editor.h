@@ -58,6 +58,7 @@ public:
     bool ProcessKeyboardEvent(const ZInputEvent& event) override;
     ZCursor GetCursorAt(ZPoint point) override;
     void WriteHelpInfo(ZXmlItem& item) const override;
+    void DocumentExtras(ZDocumentationWriter& writer) override;
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 
@@ -74,7 +75,7 @@ private:
     std::vector<ZGraphAxisTick> GetGridLines(ZAxis axis) const;
     ZColor GetTextColor(ZStdMetric alpha) const;
     void PaintGrid(ZDrawer& drawer, ZAxis axis) const;
-    void PaintCaptions(ZDrawer& drawer, const ZGraphAxis& ticks, ZPlacement side) const;
+    void PaintCaptions(ZDrawer& drawer, const ZGraphAxis& axis, ZPlacement side) const;
     void PaintReadout(ZDrawer& drawer) const;
 
     std::vector<ZGraphElement*> m_elements;

@@ -55,3 +55,18 @@ void ZGraphDataElement::NotifyChange()
     Invalidate();
     OnChange.ExecuteImmediately({this});
 }
+
+void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t baseline, ZColor fill, const ZPen& pen)
+{
+    struct UniformColors : ZGraphColors {
+        bool IsUniform() const override { return true; }
+        ZColor GetFirstColor(double) const override { return color; }
+        ZColor GetSecondColor(double) const override { return color; }
+        void ScaleAlpha(double factor) override { color.alpha = uint8_t(color.alpha * factor); }
+
+        ZColor color;
+    } colors;
+    colors.color = fill;
+    drawer.PaintHorizontalGraph(points, baseline, colors, ZBlendMode::AlphaBlend);
+    drawer.PaintHorizontalPolyLine(points, pen);
+}

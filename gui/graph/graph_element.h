@@ -4,6 +4,7 @@
 #include "gui/draw/drawer.h"
 #include <optional>
 
+class ZDocumentationWriter;
 class ZGraphEditor;
 class ZXmlItem;
 
@@ -21,6 +22,7 @@ struct ZGraphMapping {
     double ToValue(double pixel) const { return (pixel - origin) / scale - offset; }
     // For painting: rounded, and within reach of the integers however far the graph is zoomed.
     int32_t ToWholePixel(double value) const;
+    bool operator==(const ZGraphMapping&) const = default;
 
     double offset = 0;
     // Pixels for one unit; negative on the y axis.
@@ -63,6 +65,8 @@ public:
     // The pixel whose values the readout shows in place of the pointer's.
     virtual std::optional<ZPointF> GetReadoutPoint() const { return {}; }
     virtual void WriteHelp(ZXmlItem&) const { }
+    // See ZControl::DocumentExtras.
+    virtual void WriteDocumentation(ZGraphEditor&, ZDocumentationWriter&) { }
     // With the window's state. True when something was written.
     virtual bool SaveState(ZXmlItem&) { return false; }
     virtual void LoadState(const ZXmlItem&) { }
@@ -83,3 +87,6 @@ public:
 protected:
     void NotifyChange();
 };
+
+// How curves look: a line over a fill that reaches to the baseline. x grows from point to point.
+void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t baseline, ZColor fill, const ZPen& pen);

@@ -5,6 +5,8 @@
 #include "gui/graph/envelope_editor.h"
 #include "gui/graph/marker_element.h"
 #include "gui/graph/sample_element.h"
+#include <cmath>
+#include <numbers>
 #include <random>
 
 namespace {
@@ -32,6 +34,12 @@ TEST(GraphAxis, Ticks)
     EXPECT_EQ(axis.GetTicks()[1].position, 0.25);
     axis.SetBarBeatTicks();
     EXPECT_EQ(Captions(axis), "1|1.2|1.3|1.4|2|2.2|2.3|2.4|3|3.2|3.3|3.4|4|4.2|4.3|4.4||");
+
+    // Of 16 cells, then of 7.
+    EXPECT_EQ(axis.GetCaptionStride(0.05), 1u);
+    EXPECT_EQ(axis.GetCaptionStride(0.15), 4u);
+    axis.SetNumberTicks(0, 7, 1);
+    EXPECT_EQ(axis.GetCaptionStride(0.2), 2u);
 }
 
 using GraphTest = DialogTest;
@@ -76,8 +84,9 @@ TEST_F(GraphTest, MarginsAndReadoutFollowTheLabels)
 TEST_F(GraphTest, AMarkerIsDraggedOverAWaveformAndOutlivesItsGraph)
 {
     auto& graph = AddClient<ZGraphEditor>("Graph");
-    ZAudioSample sample(1, 10000);
-    sample.GetChannel(0)[2500] = 1;
+    // So long that a pixel covers whole blocks of peaks.
+    ZAudioSample sample(1, 1000000);
+    sample.GetChannel(0)[250000] = 1;
     ZGraphBitmapElement wave;
     wave.SetSample(&sample);
     double position = 0.5;
@@ -96,6 +105,44 @@ TEST_F(GraphTest, AMarkerIsDraggedOverAWaveformAndOutlivesItsGraph)
     EXPECT_GT(changes, 0);
     delete &graph;
     EXPECT_EQ(marker.GetGraph(), nullptr);
+}
+
+TEST_F(GraphTest, ASampleIsShownAsWaveformOrSpectrumAlongEitherAxis)
+{
+    // A tone in the second half of the first channel. 632 Hz is the middle of the spectrum.
+    ZAudioSample sample(2, 200000);
+    for (int32_t i = 100000; i < 200000; ++i)
+        sample.GetChannel(0)[i] = float(0.5 * std::sin(i * 2 * std::numbers::pi * 632 / 48000));
+    auto& graph = AddClient<ZGraphEditor>("Graph");
+    ZGraphBitmapElement image;
+    graph.AddElement(image);
+    Open();
+
+    using enum ZGraphBitmapElement::Picture;
+    for (const auto picture : {Waveform, Spectrum})
+        for (const ZAxis axis : {ZAxis::Horizontal, ZAxis::Vertical}) {
+            SCOPED_TRACE(testing::Message() << int(picture) << " along " << int(axis));
+            image.picture = picture;
+            image.timeAxis = axis;
+            image.SetSample(&sample);
+            Tick();
+            const auto isInked = [&](double time, int32_t channel, double inLane) {
+                const ZPoint at = axis == ZAxis::Horizontal ? PixelOf(image, time, (1 - channel + inLane) / 2)
+                                                            : PixelOf(image, (channel + inLane) / 2, time);
+                return PixelAt(graph, at).red > 120;
+            };
+            EXPECT_TRUE(isInked(0.8, 0, 0.5));
+            EXPECT_EQ(isInked(0.8, 0, 0.7), picture == Waveform);
+            EXPECT_FALSE(isInked(0.8, 0, 0.8));
+            EXPECT_FALSE(isInked(0.2, 0, 0.52));
+            EXPECT_FALSE(isInked(0.8, 1, 0.52));
+
+            graph.GetZoomer(axis).SetView(0, 1, axis == ZAxis::Horizontal ? 0.7 : 0, 0.3, true);
+            Tick();
+            EXPECT_TRUE(isInked(0.72, 0, 0.5));
+            EXPECT_EQ(isInked(0.72, 0, 0.7), picture == Waveform);
+            graph.SetView(ZGraphViewRange());
+        }
 }
 
 class EnvelopeGraphTest : public DialogTest {
@@ -213,6 +260,23 @@ TEST_F(EnvelopeGraphTest, AWindowTakesAPresetInItsOwnRangeAndKeepsTheEnvelopeOut
     window.LoadWindowState(state);
     EXPECT_NEAR(cycle.Evaluate(0.25), -0.5, 1e-9);
     EXPECT_EQ(changes, 1);
+}
+
+TEST_F(EnvelopeGraphTest, AStateWithOtherRangesIsStretchedToTheAxes)
+{
+    ZXmlItem state;
+    m_graph.SaveWindowState(state);
+    state.GetOrAddSubItem("Element0").SetAttribute("MaxY", 4);
+    m_graph.LoadWindowState(state);
+    EXPECT_EQ(m_graph.GetEnvelope().GetData().yRange, ZEnvelopeRange());
+    EXPECT_EQ(Points().back().y, 0.25);
+}
+
+TEST_F(EnvelopeGraphTest, TheReadoutCoversTheCurve)
+{
+    m_graph.GetEnvelope().ResetToTwoPoints(1, 1);
+    MoveTo(m_graph, At(0.9, 0.5));
+    EXPECT_EQ(PixelAt(m_graph, At(0, 1) + ZPoint{7, 7}), ZPlainStyle::BarColor);
 }
 
 TEST_F(EnvelopeGraphTest, AHandlerMayDeleteTheGraph)

@@ -1,37 +1,53 @@
 #pragma once
 #include "audio/sample_render_settings.h"
+#include "gui/draw/image.h"
 #include "gui/graph/graph_element.h"
 
 class ZAudioSample;
 
-// The waveform of a sample: the least and the greatest value under each column of pixels, a lane for each channel.
+// A picture of a sample over time, with a lane for each channel. It is rendered again only when the view has changed.
 class ZGraphBitmapElement : public ZGraphElement {
 public:
-    ZGraphBitmapElement() { opacity = 0.75f; }
+    enum class Picture {
+        // The least and the greatest value under each pixel.
+        Waveform,
+        // 20 Hz to 20 kHz across the lane; the louder, the more opaque.
+        Spectrum,
+    };
 
-    // The sample is borrowed and may be null. Call this again after its values or the settings have changed.
+    ZGraphBitmapElement();
+    ~ZGraphBitmapElement() override;
+
+    // The sample is borrowed and may be null. Call this again after its values or the three fields below have changed.
     void SetSample(const ZAudioSample* sample);
-
+    Picture picture = Picture::Waveform;
+    ZAxis timeAxis = ZAxis::Horizontal;
     ZSampleRenderSettings settings;
+
     // In seconds, in a corner of the plot.
     bool showsLength = false;
 
     void Paint(ZGraphEditor& graph, ZDrawer& drawer) override;
 
 private:
-    struct Column {
-        float lowest = 0, highest = 0;
-    };
-    // What the columns were measured for: the frames at the plot's left edge and under one pixel.
-    struct Extent {
-        double start = 0, step = 0;
-        int32_t width = 0;
-        bool operator==(const Extent&) const = default;
+    class Lane;
+    class WaveformLane;
+    class SpectrumLane;
+
+    // What the mask was rendered for.
+    struct View {
+        ZRect plot;
+        ZAxes<ZGraphMapping> mapping;
+        bool operator==(const View&) const = default;
     };
 
-    void Measure(const Extent& extent);
+    void MakeLanes();
+    void Render(const View& view);
+    void PaintLength(const ZRect& plot, ZDrawer& drawer) const;
 
     const ZAudioSample* m_sample = nullptr;
-    Extent m_extent;
-    std::vector<std::vector<Column>> m_lanes;
+    // Made by the first paint, so that a hidden picture costs nothing.
+    std::vector<std::unique_ptr<Lane>> m_lanes;
+    std::optional<View> m_view;
+    ZAlphaMask m_mask;
 };

@@ -365,6 +365,7 @@ void ZTexturedStyles::PaintPart(ZStylePart part, ZDrawer& drawer, const ZRect& r
     case ZStylePart::Line: return painter.Line(rect, ZPartPainter::RuleAlpha);
     case ZStylePart::SplitterBar: return painter.SplitterBar(rect, state.isSelected || (state.flags & ZDraw_Pressed));
     case ZStylePart::TilePlate: return painter.Tile(rect, state.isSelected, state.color);
+    case ZStylePart::Readout: return painter.Card(rect);
     case ZStylePart::ButtonHighlight:
         if (!state.color)
             return painter.Button(rect, state.isSelected ? ButtonKind::SwitchedOn : ButtonKind::Flat);

@@ -181,6 +181,11 @@ void ZOscillatorAdvancedSettingsWindow::OnLoadSample()
     ReportChange();
 }
 
+void ZOscillatorAdvancedSettingsWindow::SerializePreset(const ZSettingsArchive& archive)
+{
+    SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeShapeOperations, archive);
+}
+
 void ZOscillatorAdvancedSettingsWindow::Refresh()
 {
     m_sampleControls.SetEnabled(m_generator.shapeData.hasCustomSample);

@@ -12,7 +12,7 @@ public:
     void Refresh() override;
 
 protected:
-    void SerializePreset(const ZSettingsArchive& archive) override { m_generator.SerializeShapeOperations(archive); }
+    void SerializePreset(const ZSettingsArchive& archive) override;
 
 private:
     void AddSwitches(ZLayout& layout);

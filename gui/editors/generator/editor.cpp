@@ -216,32 +216,28 @@ void ZSignalGeneratorEditor::LoadWindowState(const ZXmlItem& item)
     ZControl::LoadWindowState(item);
     if (!SavesGenerator())
         return;
+    const auto load = [this](ZXmlItem settings) { m_generator.SerializeSettings(ZSettingsArchive::Loading(settings)); };
     const ZXmlItem* value = item.FindSubItem("value");
-    ZXmlItem settings = value ? *value : ZXmlItem();
-    if (!Attempt("LoadWindowState", [&] { m_generator.SerializeSettings(ZSettingsArchive::Loading(settings)); }))
-        m_generator.ResetSettings(true);
+    if (!value || !Attempt("ZSignalGeneratorEditor::LoadWindowState", [&] { load(*value); }))
+        load({});
     RefreshAll();
 }
 
 bool ZSignalGeneratorEditor::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)
 {
-    if (!SavePresetHeader(preset, request))
+    const ZControlPtr self(this);
+    if (!SavePresetHeader(preset, request) || !self)
         return false;
-    m_generator.SavePreset(preset);
+    m_generator.SerializeSettings(ZSettingsArchive::Storing(preset));
     return true;
 }
 
 bool ZSignalGeneratorEditor::ApplyPreset(const ZXmlItem& preset)
 {
-    try {
-        LoadFromCopy(preset, [this](const ZSettingsArchive& archive) { m_generator.LoadPreset(archive.GetElement()); });
-    } catch (const ZException&) {
-        // Half of a damaged preset would be shown, while the old wave sounds.
-        m_generator.ResetSettings(true);
+    const bool isLoaded = LoadPresetOrShowError(*this, preset, [this](const ZSettingsArchive& archive) {
+        SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeSettings, archive);
+    });
+    if (isLoaded)
         RefreshAll();
-        OnChange.Post({this});
-        throw;
-    }
-    RefreshAll();
-    return true;
+    return isLoaded;
 }

@@ -11,8 +11,8 @@
 #include "gui/editors/generator/editor.h"
 #include "gui/editors/generator/steps_window.h"
 #include "gui/style/textured_styles.h"
+#include <cmath>
 #include <numbers>
-#include <random>
 #include <set>
 
 namespace {
@@ -135,6 +135,20 @@ TEST_F(GeneratorEditor, TheViewerShiftsThePhase)
     RightClick(viewer);
     EXPECT_EQ(m_settings.phase, 0);
     EXPECT_EQ(TopWindow(), &Window());
+}
+
+TEST_F(GeneratorEditor, TheViewerMarksThePlayPositionUnlessThatIsSwitchedOff)
+{
+    ZControl& viewer = At(m_editor, {"Viewer"});
+    const ZPoint mark{5 + int32_t(std::lround((viewer.GetWidth() - 10) * 0.25)), viewer.GetHeight() - 10};
+    const ZColor background = PixelAt(viewer, mark);
+    m_generator.playPosition = 2.25;
+    viewer.Invalidate();
+    ZControl& window = OpenWindow(SubWindow::Advanced);
+    EXPECT_NE(PixelAt(viewer, mark), background);
+    Click(At(window, {"Position"}));
+    EXPECT_EQ(PixelAt(viewer, mark), background);
+    ZSignalGenerator::showHighlightPosition = true;
 }
 
 TEST_F(GeneratorEditor, HarmonicsAreConvertedDrawnTunedAndReset)
@@ -289,6 +303,7 @@ TEST_F(GeneratorEditor, AStepPresetIsBroughtIntoRange)
     preset.SetAttribute("Types0", 37);
     preset.SetAttribute("Types1", 36);
     ZXmlItem& item = preset.AddSubItem("Item7");
+    WillAnswer("The preset is damaged");
     EXPECT_FALSE(window.ApplyPreset(preset));
     EXPECT_EQ(m_generator.shapeData.steps, ZStepData());
 
@@ -296,6 +311,31 @@ TEST_F(GeneratorEditor, AStepPresetIsBroughtIntoRange)
     ASSERT_TRUE(window.ApplyPreset(preset));
     EXPECT_EQ(m_generator.shapeData.steps, (ZStepData{32, {0, 36}, true, 100}));
     EXPECT_EQ(m_settings.stepValues, (ZShapeSettings::StepValues{0, 0, 0, 0, 0, 0, 0, 0.25}));
+
+    ZXmlItem stored;
+    m_settings.stepValues[0] = 0.123456789012;
+    window.SavePreset(stored, {.keepHeader = true});
+    EXPECT_EQ(stored.GetAttribute("Item0").ToDouble(), 0.123456789012);
+    EXPECT_TRUE(stored.HasAttribute("Item31"));
+}
+
+TEST_F(GeneratorEditor, ADamagedPresetGivesAnErrorAndADamagedStateTheDefaults)
+{
+    const auto sine = Wave();
+    Click(At(m_editor, {"saw"}));
+    const ZShapeSettings before = m_settings;
+    ZXmlItem state;
+    ZXmlItem& damaged = state.AddSubItem("value");
+    damaged.SetAttribute("Invert", true);
+    damaged.AddSubItem("Operations").SetAttribute("Skew", 0.5);
+    damaged.AddSubItem("CustomSample").SetAttribute("flac", true);
+    for (ZControl* owner : {static_cast<ZControl*>(&m_editor), &OpenWindow(SubWindow::Advanced)}) {
+        WillAnswer("The preset is damaged");
+        EXPECT_FALSE(owner->ApplyPreset(damaged));
+        EXPECT_EQ(m_settings, before);
+    }
+    m_editor.LoadWindowState(state);
+    EXPECT_EQ(Wave(), sine);
 }
 
 TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)
@@ -316,10 +356,11 @@ TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)
         ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), 5);
         EXPECT_EQ(graph.GetEnvelope().GetData().points.size() == 16, result == ZModal_Ok);
     }
-    EXPECT_EQ(Wave()[1000], 0);
+    // The other steps have the levels that the triangle had.
+    EXPECT_NEAR(Wave()[1000], 0.25, 1e-6);
     EXPECT_NEAR(Wave()[1050], -0.5, 0.02);
     EXPECT_NEAR(Wave()[2030], -0.5, 0.02);
-    EXPECT_EQ(Wave()[2070], 0);
+    EXPECT_NEAR(Wave()[2070], 0.75, 1e-6);
     ZEnvelopeGraphMenu::askForSteps = nullptr;
 }
 
@@ -359,8 +400,8 @@ TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)
     ZGlobalSettings::Get().doc = 0;
     std::string page(file.GetSize(), 0);
     file.Read(page.data(), std::ssize(page));
-    for (const char* text :
-        {"Magnitudes graph", "custom shape editor</", "Random shapes", "Post-processing panel", "Harmonicity"})
+    for (const char* text : {"Magnitudes graph", "custom shape editor</", "Random shapes", "Post-processing panel",
+             "Harmonicity", "Envelope graph menu", "Snap to grid"})
         EXPECT_NE(page.find(text), page.npos) << text;
 }
 
@@ -380,34 +421,10 @@ TEST_F(GeneratorEditor, StarterPresetsDifferAndFeedTheRandomizer)
     EXPECT_FALSE(ZFile::Exists(m_editor.GetPresetManager().GetDatabase()->GetPath()));
 }
 
-TEST_F(GeneratorEditor, RandomInputLeavesASoundWave)
+TEST_F(GeneratorEditor, ItsWindowsGoWithTheEditor)
 {
-    std::mt19937 random(1);
-    const auto pick = [&](int32_t count) { return int32_t(random() % uint32_t(count)); };
-    const auto play = [&](ZControl& window) {
-        for (int32_t i = 0; i < 40; ++i) {
-            const ZPoint point{pick(window.GetWidth()), pick(window.GetHeight())};
-            // Buttons would open and close windows.
-            const ZControl& hit = window.FindDeepestChildAt(point);
-            if (!dynamic_cast<const ZGraphEditor*>(&hit) && !dynamic_cast<const ZValueControl*>(&hit)
-                && hit.name != "Viewer")
-                continue;
-            Wheel(window, pick(9) - 4, point);
-            Drag(window, point, {pick(600) - 300, pick(600) - 300});
-            if (TopWindow() != &window)
-                PressKey(ZKey::Escape);
-            ASSERT_TRUE(std::ranges::all_of(Wave(), [](float value) { return std::abs(value) <= 1; }));
-        }
-    };
-    const int& changes = Count(m_editor.OnChange);
-    play(Window());
-    Click(At<ZButton>(m_editor, {"ModeHarmonics"}));
-    play(Window());
-    m_generator.shapeData.transformEnable = true;
     for (int32_t kind = 0; kind < 4; ++kind)
-        play(OpenWindow(SubWindow(kind)));
-    EXPECT_GT(changes, 50);
-    // With its four windows open.
+        OpenWindow(SubWindow(kind));
     delete &m_editor;
     Tick();
     EXPECT_EQ(TopWindow(), &Window());

@@ -174,6 +174,11 @@ void ZHarmonicsGeneratorWindow::OnLoadFile()
     Generate();
 }
 
+void ZHarmonicsGeneratorWindow::SerializePreset(const ZSettingsArchive& archive)
+{
+    SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeHarmonicsGenerator, archive);
+}
+
 void ZHarmonicsGeneratorWindow::OnPresetRead()
 {
     m_generator.analysis.ReloadSample();

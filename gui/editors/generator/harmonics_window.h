@@ -14,7 +14,7 @@ public:
     void Refresh() override;
 
 protected:
-    void SerializePreset(const ZSettingsArchive& archive) override { m_generator.SerializeHarmonicsGenerator(archive); }
+    void SerializePreset(const ZSettingsArchive& archive) override;
     void OnPresetRead() override;
 
 private:

@@ -1,5 +1,6 @@
 #include "gui/editors/generator/preset_window.h"
 #include "data/tree/settings_archive.h"
+#include "gui/dialogs/message_box.h"
 #include "gui/editors/generator/setting_controls.h"
 
 ZPresetWindow::ZPresetWindow(ZControl& owner, ZString name, const ZString& title, const char* presetOwnerName)
@@ -15,7 +16,8 @@ ZPresetWindow::ZPresetWindow(ZControl& owner, ZString name, const ZString& title
 
 bool ZPresetWindow::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)
 {
-    if (!SavePresetHeader(preset, request))
+    const ZControlPtr self(this);
+    if (!SavePresetHeader(preset, request) || !self)
         return false;
     SerializePreset(ZSettingsArchive::Storing(preset));
     return true;
@@ -23,13 +25,12 @@ bool ZPresetWindow::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)
 
 bool ZPresetWindow::ApplyPreset(const ZXmlItem& preset)
 {
-    // What a damaged preset has changed before it failed is shown and reported, too.
-    const bool isRead = Attempt("ZPresetWindow::ApplyPreset",
-        [&] { LoadFromCopy(preset, [this](const ZSettingsArchive& archive) { SerializePreset(archive); }); });
+    if (!LoadPresetOrShowError(*this, preset, [this](const ZSettingsArchive& archive) { SerializePreset(archive); }))
+        return false;
     OnPresetRead();
     Refresh();
     ReportChange();
-    return isRead;
+    return true;
 }
 
 void ZPresetWindow::Refresh()
@@ -44,12 +45,27 @@ void AddPresetButtons(ZPresetManager& presets, ZControl& control)
     presets.CreateClipboardButtons(control);
 }
 
-void LoadFromCopy(const ZXmlItem& element, const std::function<void(const ZSettingsArchive&)>& load)
+bool LoadPresetOrShowError(
+    ZControl& owner, const ZXmlItem& preset, const std::function<void(const ZSettingsArchive&)>& load)
 {
-    const ZXmlItem* root = &element;
+    const ZXmlItem* root = &preset;
     while (root->GetParent())
         root = root->GetParent();
-    ZXmlItem copy = element;
+    ZXmlItem copy = preset;
     copy.SetFlags(root->GetFlags());
-    load(ZSettingsArchive::Loading(copy));
+    try {
+        load(ZSettingsArchive::Loading(copy));
+        return true;
+    } catch (const ZException& exception) {
+        ShowErrorMessage(&owner, "The preset is damaged: " + exception.GetMessage());
+        return false;
+    }
+}
+
+void SerializeAllOrNothing(ZSignalGenerator& generator, void (ZSignalGenerator::*part)(const ZSettingsArchive&),
+    const ZSettingsArchive& archive)
+{
+    if (!archive.IsStoring())
+        std::invoke(part, std::make_unique<ZSignalGenerator>(), archive);
+    std::invoke(part, generator, archive);
 }

@@ -1,6 +1,8 @@
 #pragma once
 #include "gui/presets/preset_manager.h"
 
+class ZSignalGenerator;
+
 // The base of the generator's windows. Each edits some settings in place and has presets of these alone. It executes
 // OnChange after every edit; applying the settings is left to whoever listens.
 class ZPresetWindow : public ZControl {
@@ -15,6 +17,7 @@ public:
 protected:
     ZPresetWindow(ZControl& owner, ZString name, const ZString& title, const char* presetOwnerName);
 
+    // For a damaged preset it throws, and has changed nothing.
     virtual void SerializePreset(const ZSettingsArchive& archive) = 0;
     // Between loading a preset and showing it.
     virtual void OnPresetRead() { }
@@ -27,5 +30,9 @@ private:
 
 // "Random", the preset row, "Copy" and "Paste".
 void AddPresetButtons(ZPresetManager& presets, ZControl& control);
-// Loading may add to an element, so the function gets a copy, which is marked as a preset if the element's tree is.
-void LoadFromCopy(const ZXmlItem& element, const std::function<void(const ZSettingsArchive&)>& load);
+// Loading may add to an element, so the function gets a copy. False when it threw: the owner may be gone then.
+bool LoadPresetOrShowError(
+    ZControl& owner, const ZXmlItem& preset, const std::function<void(const ZSettingsArchive&)>& load);
+// Loading is tried on a spare generator first, so that a damaged element throws before it has changed anything.
+void SerializeAllOrNothing(ZSignalGenerator& generator, void (ZSignalGenerator::*part)(const ZSettingsArchive&),
+    const ZSettingsArchive& archive);

@@ -50,15 +50,6 @@ const ZAlphaMask& GetPicture(std::span<const float> values, double lowest, ZSize
     return picture;
 }
 
-struct ZUniformColors : ZGraphColors {
-    bool IsUniform() const override { return true; }
-    ZColor GetFirstColor(double) const override { return color; }
-    ZColor GetSecondColor(double) const override { return color; }
-    void ScaleAlpha(double factor) override { color.alpha = uint8_t(color.alpha * factor); }
-
-    ZColor color;
-};
-
 }
 
 const ZAlphaMask& GetShapeIcon(ZSignalShape shape)
@@ -74,12 +65,4 @@ const ZAlphaMask& GetShapePreview(ZSignalShape shape)
 const ZAlphaMask& GetStepShapeIcon(int32_t type)
 {
     return GetPicture(GetStepShape(type).values, 0, {32, 32});
-}
-
-void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t baseline, ZColor fill, const ZPen& pen)
-{
-    ZUniformColors colors;
-    colors.color = fill;
-    drawer.PaintHorizontalGraph(points, baseline, colors, ZBlendMode::AlphaBlend);
-    drawer.PaintHorizontalPolyLine(points, pen);
 }

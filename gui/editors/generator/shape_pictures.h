@@ -1,6 +1,6 @@
 #pragma once
 #include "audio/generator/shapes.h"
-#include "gui/draw/drawer.h"
+#include "gui/draw/image.h"
 
 // Small pictures of the generator's shapes, for captions: an outline around a faint fill. They are made at their first
 // use and stay for good. Main thread only.
@@ -10,6 +10,3 @@ const ZAlphaMask& GetShapeIcon(ZSignalShape shape);
 // For the shape menu.
 const ZAlphaMask& GetShapePreview(ZSignalShape shape);
 const ZAlphaMask& GetStepShapeIcon(int32_t type);
-
-// A wave at full size, in the same manner: x grows from point to point, and the fill reaches to the baseline.
-void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t baseline, ZColor fill, const ZPen& pen);

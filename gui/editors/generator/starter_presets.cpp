@@ -53,7 +53,7 @@ ZXmlItem MakeStarterGeneratorPresets()
         ZXmlItem preset("preset");
         preset.SetFlags(ZSettingsArchive::PresetFlag);
         preset.SetAttribute("name", name);
-        generator->SavePreset(preset);
+        generator->SerializeSettings(ZSettingsArchive::Storing(preset));
         root.AddSubItem(preset);
         folder.AddSubItem(preset);
     };

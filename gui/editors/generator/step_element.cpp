@@ -1,6 +1,5 @@
 #include "gui/editors/generator/step_element.h"
 #include "audio/generator/render.h"
-#include "gui/editors/generator/shape_pictures.h"
 #include "gui/graph/graph_editor.h"
 #include "gui/style/painter.h"
 

@@ -171,13 +171,16 @@ void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
 {
     // On copies, so that a damaged preset changes nothing.
     ZStepData steps = m_steps;
-    std::array<float, MaxSteps> values;
-    std::ranges::copy(m_values, values.begin());
+    ZShapeSettings::StepValues values = m_values;
 
     archive.SerializeAlways("Count", steps.count);
     steps.count = std::clamp(steps.count, MinSteps, MaxSteps);
     archive.Serialize("Quantization", steps.quantization, 1);
-    archive.SerializeFloatList("Item", values);
+    if (archive.IsStoring())
+        for (int32_t i = 0; i < MaxSteps; ++i)
+            archive.SerializeAlways("Item" + ZString::FromInt(i), values[i]);
+    else
+        archive.SerializeDoubleList("Item", values, 0);
     if (m_generator)
         archive.SerializeIntList("Types", std::span(steps.types).first(steps.count), 0);
     if (archive.IsStoring())
@@ -188,7 +191,7 @@ void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
         if (type < 0 || type >= ZStepShape::TypeCount)
             type = 0;
     m_steps = steps;
-    std::ranges::transform(values, m_values.begin(), [](float value) { return std::isfinite(value) ? value : 0; });
+    m_values = values;
 }
 
 std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const double> values)

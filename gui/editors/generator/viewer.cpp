@@ -1,7 +1,7 @@
 #include "gui/editors/generator/viewer.h"
 #include "audio/generator/oscillator_block.h"
 #include "foundation/text/units.h"
-#include "gui/editors/generator/shape_pictures.h"
+#include "gui/graph/graph_element.h"
 #include "gui/style/painter.h"
 #include <cmath>
 
@@ -34,7 +34,7 @@ void ZSignalGeneratorViewer::PaintContent(ZDrawer& drawer)
         drawer.FillRectangle(
             {x, rect.top + 1, x, rect.bottom - 1}, Faded(Faded(color, 200), 100), ZBlendMode::AlphaBlend);
     }
-    if (const double depth = m_generator.settings.sampleDepth; depth > 1e-8)
+    if (const double depth = m_generator.settings.sampleDepth; depth > 1e-8 && m_generator.shapeData.hasCustomSample)
         drawer.AlignedTextOut(style.GetStdFont(ZStdFont::Normal), ZInsets{1, 1, 1, 1}.Shrink(rect),
             "Custom sample depth: " + FormatPercent(depth), ZText_Bottom, style.GetStdColor(ZStdColor::Red),
             ZBlendMode::AlphaBlend);
