@@ -8,7 +8,6 @@
 #include "platform/window/testing/scripted_desktop.h"
 #include <fstream>
 #include <gtest/gtest.h>
-#include <random>
 
 namespace window = platform::window;
 
@@ -137,13 +136,9 @@ TEST_F(GalleryTest, ADamagedStateFileLeavesAUsableWindow)
 
 namespace {
 
-// A user who does anything, with a program whose handlers delete, hide and disable anything. It acts at each tick, and
-// so also in modal windows.
+// A random user, with a program whose handlers delete, hide and disable anything.
 class RandomUse : public GalleryTest {
 protected:
-    int32_t Below(size_t count) { return int32_t(m_random() % count); }
-    template <class List> auto Pick(const List& list) { return list[Below(std::size(list))]; }
-
     void ShowGallery()
     {
         for (ZControl* control : ListTree(m_gallery.Show())) {
@@ -153,7 +148,7 @@ protected:
             control->OnChange.AddHandler(control, meddle);
             control->OnClick.AddHandler(control, meddle);
             control->OnInput.AddHandler(control, [this, control] {
-                if (Below(40) == 0)
+                if (m_user.Below(40) == 0)
                     Meddle(*control);
             });
         }
@@ -169,8 +164,8 @@ protected:
             own = own->GetParent();
         if (!own)
             return;
-        ZControl& other = *Pick(described);
-        switch (Below(40)) {
+        ZControl& other = *m_user.Pick(described);
+        switch (m_user.Below(40)) {
         case 0:
         case 1:
         case 2: return delete own;
@@ -184,64 +179,16 @@ protected:
         }
     }
 
-    void Act(ZControl& top)
-    {
-        using enum ZKey;
-        constexpr ZKey keys[] = {Tab, Tab, Return, Return, Escape, Left, Right, Up, Down, Home, End, PageUp, PageDown,
-            Backspace, Delete, Space, A, C, V, F1};
-        constexpr ZModifiers held[] = {0, 0, 0, ZModifier::Shift, ZModifier::Control, ZModifier::Alt};
-        constexpr ZMouseButton buttons[]
-            = {ZMouseButton::Left, ZMouseButton::Left, ZMouseButton::Left, ZMouseButton::Right, ZMouseButton::Middle};
-
-        std::vector<ZControl*> shown = ListTree(Below(8) ? top : *m_gallery.window);
-        std::erase_if(shown, [](ZControl* control) { return control->GetVisibleRect().IsEmpty(); });
-        const ZControl& aim = shown.empty() ? top : *Pick(shown);
-        const ZPoint point = aim.ToScreen({Below(aim.GetWidth() + 1), Below(aim.GetHeight() + 1)});
-        const window::Point at{point.x, point.y};
-        const ZMouseButton button = Pick(buttons);
-        ZWindows::Get().AllowPresses();
-
-        if (const int32_t dice = Below(100); dice < 30) {
-            m_desktop.click(at, button);
-        } else if (dice < 35) {
-            m_desktop.doubleClick(at, button);
-        } else if (dice < 50) {
-            m_desktop.moveTo(at);
-            m_desktop.press(button);
-            m_desktop.moveBy({Below(200) - 100, Below(200) - 100});
-            if (Below(4) == 0)
-                m_desktop.pressKey(Pick(keys));
-            m_desktop.moveBy({Below(20) - 10, Below(20) - 10});
-            m_desktop.release(button);
-        } else if (dice < 57) {
-            m_desktop.moveTo(at);
-            m_desktop.turnWheel(Below(7) - 3);
-        } else if (dice < 90) {
-            m_desktop.pressKey(Pick(keys), Pick(held));
-        } else if (dice < 95) {
-            m_desktop.type(U"-1.5 é\U0001F3B5");
-        } else if (dice < 98) {
-            m_desktop.placeWindow(*top.GetNativeWindow(), {Below(300), Below(300), 1 + Below(1200), 1 + Below(900)});
-        } else if (dice < 99) {
-            m_desktop.focusOtherProgram();
-        } else {
-            m_desktop.requestClose(*top.GetNativeWindow());
-        }
-    }
-
-    std::mt19937 m_random;
+    RandomUser m_user{m_desktop};
     ZStringArray m_names;
 };
 
 }
 
-// Each repetition takes the next seed: --gtest_repeat=100 is the long run.
 TEST_F(RandomUse, LeavesEverythingSound)
 {
-    static uint32_t seed = 0;
-    m_random.seed(++seed);
-    SCOPED_TRACE(seed);
-    // The controls for files would rename and delete real ones.
+    SCOPED_TRACE(m_user.GetSeed());
+    // The controls for files would rename and delete real ones. editors_test.cpp has the graph and the generator.
     ZXmlItem* editors = nullptr;
     ForEachElement(m_gallery.description, [&](ZXmlItem& item) {
         if (item.GetAttributeText("id") == "Editors")
@@ -263,7 +210,7 @@ TEST_F(RandomUse, LeavesEverythingSound)
         else if (!m_gallery.window || !m_gallery.window->IsVisible() || stepsLeft % 200 == 0)
             ShowGallery();
         else
-            Act(top ? *top : *m_gallery.window);
+            m_user.Act(top && m_user.Below(8) ? *top : *m_gallery.window);
     });
     while (stepsLeft > 0)
         Tick();

@@ -1,22 +1,25 @@
 #pragma once
+#include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/tree/xml_item.h"
 #include "gui/core/global_settings.h"
+#include "gui/core/testing/random_user.h"
 #include "gui/core/windows.h"
 #include "gui/describe/description.h"
 #include "gui/editors/gui_module.h"
 #include "gui/style/textured_styles.h"
 #include "platform/window/window.h"
 
-// The toolkit in its real look, drawing in software, and all.xml. It needs a desktop that outlives it.
+// The toolkit in its real look, drawing in software, and a description. It needs a desktop that outlives it.
 class Gallery {
 public:
-    Gallery()
+    // The file lies beside all.xml.
+    explicit Gallery(const char* fileName = "all.xml")
     {
         InstallGuiToolkit();
         ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
         ZGlobalSettings::Get() = {.gpu = 0};
-        ZFileStream file(GALLERY);
+        ZFileStream file(ZFile::CombinePath(GetDirectory(GALLERY), fileName));
         description.LoadChecked(file);
         description.SetAttribute("autosavestate", int32_t(0));
     }
@@ -42,15 +45,6 @@ public:
     ZXmlItem description;
     ZControlPtr<> window;
 };
-
-// The control and all below it, parents first.
-inline std::vector<ZControl*> ListTree(ZControl& control)
-{
-    std::vector<ZControl*> controls{&control};
-    for (size_t i = 0; i < controls.size(); ++i)
-        controls.insert(controls.end(), controls[i]->GetChildren().begin(), controls[i]->GetChildren().end());
-    return controls;
-}
 
 inline platform::window::Point MiddleOnScreen(const ZControl& control)
 {
