@@ -1,4 +1,5 @@
 #include "audio/sample.h"
+#include "foundation/random.h"
 #include "gui/dialogs/directory_tree.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/testing/scratch_home.h"
@@ -30,6 +31,7 @@ protected:
     void Use(const char* fileName, int32_t stepsLeft, const std::function<void(ZControl& window)>& check)
     {
         SCOPED_TRACE(m_user.GetSeed());
+        ZRandomState::Shared() = ZRandomState(m_user.GetSeed());
         Gallery gallery(fileName);
         gallery.description.RemoveAttribute("autosavestate");
         ZWindows::Get().GetStyle().SetUserScale(0.6);
