@@ -5,6 +5,8 @@
 // Design pixels: before the first level, and for each level. An expander stands in the last step of its indent.
 constexpr int32_t LeftMargin = 4;
 constexpr int32_t Indent = 16;
+// What the levels leave of a row, unless that is more than half of it.
+constexpr int32_t LeastCaptionRoom = 160;
 
 ZTreeControl::ZTreeControl(ZControl* parent, ZString name)
     : ZListView(parent, std::move(name))
@@ -97,8 +99,10 @@ ZSize ZTreeControl::GetContentMinimalSize()
 
 void ZTreeControl::AddRows(ZTreeItem& item)
 {
-    if (showRoot || &item != m_root.get())
+    if (showRoot || &item != m_root.get()) {
         m_rows.push_back(&item);
+        m_deepestLevel = std::max(m_deepestLevel, GetLevel(item));
+    }
     if (item.IsOpen())
         for (const auto& child : item.GetChildren())
             AddRows(*child);
@@ -108,6 +112,7 @@ void ZTreeControl::UpdateCells()
 {
     MeasureRows();
     m_rows.clear();
+    m_deepestLevel = 0;
     if (m_root)
         AddRows(*m_root);
     if (FindRow(m_selected) < 0) {
@@ -203,12 +208,19 @@ void ZTreeControl::OpenBranch(ZTreeItem& item)
 
 // --- Painting ---
 
+// The tree doesn't scroll sideways: where the deepest row would leave the cell, the levels move closer together.
+int32_t ZTreeControl::GetLevelOffset(int32_t level, const ZRect& cell) const
+{
+    const int32_t room = std::max(cell.Width() - ScaleLength(LeastCaptionRoom), cell.Width() / 2);
+    return ScaleLength(LeftMargin) + std::min(level * ScaleLength(Indent), level * room / std::max(m_deepestLevel, 1));
+}
+
 ZTreeControl::RowParts ZTreeControl::GetRowParts(int32_t row) const
 {
     const ZTreeItem& item = *GetRowItem(row);
     const ZRect cell = GetItemRect(row);
     const int32_t indent = ScaleLength(Indent);
-    int32_t x = cell.left + ScaleLength(LeftMargin) + (item.GetDepth() - !showRoot) * indent;
+    int32_t x = cell.left + GetLevelOffset(GetLevel(item), cell);
     const auto take = [&](int32_t width) {
         x += width;
         return ZRect{x - width, cell.top, x - 1, cell.bottom};
@@ -230,9 +242,10 @@ void ZTreeControl::PaintItem(ZDrawer& drawer, const ZRect& cell, int32_t row, ZP
     const uint8_t flags = state.flags & ZDraw_Enabled;
     const int32_t indent = parts.expander.Width();
     const int32_t thickness = std::max(ScaleLength(1), 1);
-    for (int32_t level = item.GetDepth() - !showRoot; level > 0; --level) {
-        const int32_t x = parts.expander.left - level * indent + (indent - thickness) / 2;
-        style.PaintPart(ZStylePart::Line, drawer, {x, cell.top, x + thickness - 1, cell.bottom}, {flags});
+    for (int32_t level = 0; level < GetLevel(item); ++level) {
+        const int32_t x = cell.left + GetLevelOffset(level, cell) + (indent - thickness) / 2;
+        if (x < parts.expander.left)
+            style.PaintPart(ZStylePart::Line, drawer, {x, cell.top, x + thickness - 1, cell.bottom}, {flags});
     }
     if (item.HasChildren())
         style.PaintPart(ZStylePart::Expander, drawer, parts.expander, {flags, item.IsOpen()});

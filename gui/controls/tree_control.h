@@ -98,12 +98,15 @@ private:
     void MeasureRows();
     void AddRows(ZTreeItem& item);
     bool ShowsCheckBox(const ZTreeItem& item) const { return itemChecks && item.hasCheckBox; }
+    int32_t GetLevel(const ZTreeItem& item) const { return item.GetDepth() - !showRoot; }
+    int32_t GetLevelOffset(int32_t level, const ZRect& cell) const;
     RowParts GetRowParts(int32_t row) const;
     void OpenBranch(ZTreeItem& item);
     void Post(ZEventOf<ZTreeItemArgs>& event, ZTreeItem& item);
 
     std::unique_ptr<ZTreeItem> m_root;
     std::vector<ZTreeItem*> m_rows;
+    int32_t m_deepestLevel = 0;
     ZTreeItem* m_selected = nullptr;
     // Waits for the first layout to be scrolled into view.
     ZTreeItem* m_itemToReveal = nullptr;

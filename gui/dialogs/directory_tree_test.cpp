@@ -34,6 +34,22 @@ TEST_F(DirectoryTree, FindsTheDeepestFolderOfAPath)
     EXPECT_FALSE(Window().FindControl("Drives"));
 }
 
+TEST_F(DirectoryTree, ADeepFolderStaysInView)
+{
+    ZString path = "r/";
+    for (int level = 0; level < 50; ++level)
+        path += "d/";
+    Make({path + "inner/"});
+    auto& tree = Show(Path("r"));
+    tree.SelectPath(Path(path));
+    Tick();
+    const ZRect row = tree.GetItemRect(50);
+    int32_t expander = row.left;
+    while (expander < row.right && tree.GetCursorAt({expander, row.top}) != ZCursor::Link)
+        ++expander;
+    EXPECT_LT(expander, row.right - 100);
+}
+
 TEST_F(DirectoryTree, CreatesRenamesAndDeletes)
 {
     Make({"r/0/"});
