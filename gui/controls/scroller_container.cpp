@@ -3,6 +3,7 @@
 #include "gui/core/global_settings.h"
 #include "gui/core/layout.h"
 #include "gui/core/styles.h"
+#include <algorithm>
 #include <cmath>
 
 using enum ZAxis;
@@ -118,6 +119,14 @@ ZTextViewer::ZTextViewer(ZControl* parent, ZString name, ZCaption caption, bool 
         FitToText();
 }
 
+bool ZTextViewer::ScrollByKey(const ZInputEvent& event)
+{
+    using enum ZKey;
+    constexpr ZKey keys[] = {Up, Down, PageUp, PageDown, Home, End};
+    return event.kind == ZInput::KeyDown && std::ranges::count(keys, event.key)
+        && GetContent().GetHeight() > GetClientRect().Height() && GetScrollBar(Vertical).ProcessKeyboardEvent(event);
+}
+
 void ZTextViewer::FitToText()
 {
     const ZSize screen = GetWorkAreaSizeScaled();
@@ -136,6 +145,8 @@ void ZTextViewer::FitToText()
     }
     const double scale = GetStyle().GetScale();
     m_text->minimalClientSize = {int32_t(std::ceil(size.width / scale)), 0};
+    // A longer word, such as a path, is broken.
+    m_text->maximalSize.width = m_text->minimalClientSize.width;
     // The margins lie inside the viewer's client area.
     minimalClientSize.height = int32_t(std::ceil(std::min(size.height, most.height) / scale)) + 2 * ViewerMargin;
 }
@@ -152,4 +163,9 @@ ZInformationWindow::ZInformationWindow(
         AddCancelButton(*this);
     else
         AddCloseButton(*this);
+}
+
+bool ZInformationWindow::ProcessMouseEvent(ZControl* child, const ZInputEvent& event)
+{
+    return (event.IsKey() && GetViewer().ScrollByKey(event)) || ZControl::ProcessMouseEvent(child, event);
 }

@@ -51,6 +51,9 @@ public:
     ZTextViewer(ZControl* parent, ZString name, ZCaption caption, bool fit = false);
 
     ZStatic& GetText() const { return *m_text; }
+    // For a window in which only buttons take the focus. True when the event is Up, Down, Page Up, Page Down, Home or
+    // End and the text is higher than the viewer.
+    bool ScrollByKey(const ZInputEvent& event);
 
 private:
     void FitToText();
@@ -65,4 +68,7 @@ public:
         ZControl* owner, ZString name, const ZCaption& caption, const ZString& title = {}, bool cancellable = false);
 
     ZTextViewer& GetViewer() const { return static_cast<ZTextViewer&>(*GetClientControl()); }
+
+protected:
+    bool ProcessMouseEvent(ZControl* child, const ZInputEvent& event) override;
 };

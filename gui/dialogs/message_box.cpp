@@ -21,21 +21,20 @@ public:
         m_buttons = &AddLayout<ZSideLayout>(ZSide::Bottom);
         AddLayout<ZSideLayout>(ZSide::Left).Add<ZStatic>("Image", MakeMessageIcon(bitmap)).captionAlpha = 255;
 
-        // Design pixels that the bitmap and the borders take beside the text.
-        constexpr int32_t BesideText = 100;
-        maximalSize.width = 800;
+        maximalSize.width = MaxWidth;
         ZControlStyle style = GetDrawerStyle();
         SetPlacementSize({message.Measure(style).width + ScaleLength(BesideText), 1});
 
         message.placement = ZPlace_Center;
         if (message.textFlags == ZText_OneLine)
             message.textFlags = ZText_Wrapped;
-        auto* info = new ZStatic(this, "Info", std::move(message), true);
-        info->captionAlpha = 255;
-        info->plastic = info->plasticAdaptSize = true;
-        info->layoutBorder = {10, 10};
-        info->minimalClientSize.width = 150;
-        SetClientControl(info);
+        // A message that would push the buttons off the screen scrolls.
+        const int32_t maxTextHeight = GetWorkAreaSizeScaled().height * 2 / 3;
+        const bool scrolls = maxTextHeight > 0
+            && message.MeasureHeight(style, ScaleLength(MaxWidth - BesideText)) > ScaleLength(maxTextHeight);
+        ZStatic& info = scrolls ? AddScrollingText(std::move(message), maxTextHeight) : AddText(std::move(message));
+        info.name = "Info";
+        info.captionAlpha = 255;
     }
 
     // The button is a ZStdButton or a ZCaption.
@@ -58,8 +57,39 @@ public:
         return button;
     }
 
+protected:
+    bool ProcessMouseEvent(ZControl* child, const ZInputEvent& event) override
+    {
+        return (m_viewer && m_viewer->ScrollByKey(event)) || ZControl::ProcessMouseEvent(child, event);
+    }
+
 private:
+    // Design pixels: of the window, and what the bitmap and the borders take of it.
+    static constexpr int32_t MaxWidth = 800;
+    static constexpr int32_t BesideText = 100;
+
+    ZStatic& AddText(ZCaption message)
+    {
+        auto* text = new ZStatic(this, {}, std::move(message), true);
+        text->plastic = true;
+        text->layoutBorder = {10, 10};
+        text->minimalClientSize.width = 150;
+        SetClientControl(text);
+        return *text;
+    }
+
+    ZStatic& AddScrollingText(ZCaption message, int32_t height)
+    {
+        m_viewer = new ZTextViewer(this, "viewer", std::move(message));
+        m_viewer->controlType = ZControlType::NoBackground;
+        m_viewer->minimalClientSize = {MaxWidth - BesideText, height};
+        SetClientControl(m_viewer);
+        return m_viewer->GetText();
+    }
+
     ZLayout* m_buttons;
+    // Null for a message that fits.
+    ZTextViewer* m_viewer = nullptr;
 };
 
 ZString Or(const ZString& title, const char* standard)

@@ -1,6 +1,8 @@
 #include "gui/dialogs/message_box.h"
 #include "foundation/text/exception.h"
 #include "gui/controls/button.h"
+#include "gui/controls/scroller_container.h"
+#include "gui/core/styles.h"
 #include "gui/core/testing/control_test.h"
 
 namespace {
@@ -91,6 +93,42 @@ TEST_F(MessageBoxes, ALongMessageWraps)
         box.EndModal(ZModal_Ok);
     });
     ShowInformation(&Window(), text);
+}
+
+TEST_F(MessageBoxes, ABoxIsNoHigherThanItsText)
+{
+    ZString markup = "<b>Title</b><p><p>";
+    for (int i = 0; i < 60; ++i)
+        markup += "word ";
+    WhenModal([&](ZControl& box) {
+        auto& info = static_cast<ZStatic&>(*box.FindControl("Info"));
+        ZControlStyle style = info.GetDrawerStyle();
+        const ZRect room = info.GetClientRect();
+        EXPECT_EQ(room.Height(), info.GetCaption().MeasureHeight(style, room.Width()));
+        box.EndModal(ZModal_Ok);
+    });
+    ShowInformation(&Window(), ZCaption::FromMarkup(markup));
+}
+
+TEST_F(MessageBoxes, TheKeysScrollATextThatIsHigherThanTheScreen)
+{
+    ZString text;
+    for (int i = 0; i < 500; ++i)
+        text += "line\n";
+    const auto read = [&](ZControl& box) {
+        const auto& viewer = static_cast<ZTextViewer&>(*box.FindControl("viewer"));
+        const ZControl& content = viewer.GetContent();
+        EXPECT_LT(box.GetHeight(), box.GetWorkAreaSizeScaled().height);
+        PressKey(ZKey::Down);
+        EXPECT_GT(content.GetVisibleRect().top, 0);
+        PressKey(ZKey::End);
+        EXPECT_EQ(content.GetVisibleRect().bottom, content.GetRect().bottom);
+        PressKey(ZKey::Return);
+    };
+    WhenModal(read);
+    ShowErrorMessage(&Window(), text);
+    WhenModal(read);
+    EXPECT_TRUE(ShowTextViewer(&Window(), text));
 }
 
 TEST_F(MessageBoxes, TheWaitCursorPausesForABox)
