@@ -1,5 +1,6 @@
 #include "tools/guiview/dialog_gallery.h"
 #include "gui/controls/button.h"
+#include "gui/controls/edit.h"
 #include "gui/controls/statics.h"
 #include "gui/core/layout.h"
 #include "gui/dialogs/documentation.h"
@@ -14,17 +15,15 @@
 
 namespace {
 
-const ZString OddName = u"Größe a<b> & c.txt";
-
-ZString MakeLongText()
+ZString MakeLongText(const ZString& subject)
 {
     ZString text;
     for (int32_t line = 1; line <= 40; ++line)
-        text += "Line " + ZString::FromInt(line) + " of a long text about " + OddName + "\n";
+        text += "Line " + ZString::FromInt(line) + " of a long text about " + subject + "\n";
     return text;
 }
 
-ZString ShowProgress(ZControl& owner)
+ZString ShowProgress(ZControl& owner, const ZString& subject)
 {
     constexpr int32_t Files = 5, Blocks = 100;
     ZProgressDialog progress(
@@ -33,7 +32,7 @@ ZString ShowProgress(ZControl& owner)
     progress.Show();
     for (int32_t file = 0; file < Files && !progress.IsCancelled(); ++file) {
         progress.SetProgress(file);
-        progress.SetRange(OddName, 0, Blocks, 0, 1);
+        progress.SetRange(subject, 0, Blocks, 0, 1);
         for (int32_t block = 0; block < Blocks && !progress.IsCancelled(); ++block) {
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
             progress.AddProgress(1, 1);
@@ -44,7 +43,9 @@ ZString ShowProgress(ZControl& owner)
 
 ZString ChooseFile(ZControl& owner, ZFileDialog::Mode mode)
 {
-    ZFileDialog dialog(&owner, "GalleryFile", mode, "Select a file", {"Texts", "txt"});
+    ZFileFilterList filters("Texts", "txt");
+    filters.Add("All files", "");
+    ZFileDialog dialog(&owner, "GalleryFile", mode, "Select a file", filters);
     return dialog.ShowModal() == ZModal_Ok ? dialog.GetPath() : "cancelled";
 }
 
@@ -67,7 +68,9 @@ private:
     }
 
     ZStatic* m_answer;
-    ZString m_text = OddName, m_info;
+    // What the dialogs speak of and edit.
+    ZString m_text = u"Größe a<b> & c.txt";
+    ZString m_info;
     std::unique_ptr<ZControl> m_styles;
 };
 
@@ -77,31 +80,38 @@ ZDialogGallery::ZDialogGallery()
     MakeTopLevelWindow(nullptr, "Dialogs");
     m_answer = &AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZStatic>("Answer", "Answer:", true);
     m_answer->measuresCaption.x = false;
+    auto& subject = AddLayout<ZSideLayout>(ZSide::Top).Add<ZEdit>("Subject", &m_text);
+    subject.enableSaveState = false;
+    subject.SetHelpText("<name>Subject</name> is the name that the dialogs speak of. Try a long one, or none.");
+    AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZPathSelector>("Plugins", ZString("~/.vst3/Corvinta"));
     AddLayout<ZGridLayout>(3);
 
-    const ZString question = "Delete \"" + OddName + "\"?";
-    const auto edited = [this](bool isConfirmed) { return isConfirmed ? m_text : "cancelled"; };
-    Add("Error", [this] { ShowErrorMessage(this, "File \"/" + OddName + "\" could not be opened."); });
-    Add("Information", [this] { ShowInformationMessage(this, "All is installed."); });
-    Add("Yes or no", [=, this] { return AskYesNo(this, question); });
-    Add("Yes, no or cancel", [=, this] { return int32_t(AskYesNoCancel(this, question)); });
-    Add("Yes, no or ignore", [=, this] { return int32_t(AskYesNoIgnore(this, question)); });
+    const auto question = [this] { return "Delete \"" + m_text + "\"?"; };
+    const auto edited = [this, &subject](bool isConfirmed) {
+        subject.Refresh();
+        return isConfirmed ? m_text : "cancelled";
+    };
+    Add("Error", [this] { ShowErrorMessage(this, "File \"" + m_text + "\" could not be opened."); });
+    Add("Information", [this] { ShowInformationMessage(this, m_text); });
+    Add("Yes or no", [=, this] { return AskYesNo(this, question()); });
+    Add("Yes, no or cancel", [=, this] { return int32_t(AskYesNoCancel(this, question())); });
+    Add("Yes, no or ignore", [=, this] { return int32_t(AskYesNoIgnore(this, question())); });
     Add("Three answers", [=, this] {
-        return AskQuestion(this, question, {"Keep", "Delete", "Rename"}, 0).value_or(-1);
+        return AskQuestion(this, question(), {"Keep", "Delete", "Rename"}, 0).value_or(-1);
     });
     Add("Line", [=, this] { return edited(EditText(this, "Name", m_text)); });
     Add("Password", [=, this] { return edited(EditText(this, "Password", m_text, {.isPassword = true})); });
     Add("Lines", [=, this] { return edited(EditMultiLineText(this, "Notes", m_text)); });
     Add("Line with text", [=, this] { return edited(EditTextWithInfo(this, "Name", m_text, "Information", m_info)); });
-    Add("Report", [this] { ShowReadOnlyText(this, "Report", MakeLongText()); });
-    Add("Text viewer", [this] { return ShowTextViewer(this, {MakeLongText(), ZText_Wrapped}, "Licence", true); });
+    Add("Report", [this] { ShowReadOnlyText(this, "Report", MakeLongText(m_text)); });
+    Add("Text viewer", [this] { return ShowTextViewer(this, {MakeLongText(m_text), ZText_Wrapped}, "Licence", true); });
     Add("Open file", [this] { return ChooseFile(*this, ZFileDialog::Mode::Open); });
     Add("Save file", [this] { return ChooseFile(*this, ZFileDialog::Mode::Save); });
     Add("Folder", [this] {
         ZSelectPathDialog dialog(this, "GalleryFolder", "Select a folder");
         return dialog.ShowModal() == ZModal_Ok ? dialog.GetPath() : "cancelled";
     });
-    Add("Progress", [this] { return ShowProgress(*this); });
+    Add("Progress", [this] { return ShowProgress(*this, m_text); });
     Add("Help", [this] { ShowHelp(true); });
     Add("Documentation", [this] { GenerateDocumentation(*this); });
     Add("Styles", [this] {
