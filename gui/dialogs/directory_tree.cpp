@@ -80,7 +80,7 @@ ZDirectoryTree::ZDirectoryTree(ZControl* parent, ZString name, const ZString& ro
 void ZDirectoryTree::SetRootPath(const ZString& path, bool notify)
 {
     const ZString folder = ResolveTypedPath(path, {});
-    ZFolderEntry root{folder, folder, MakeNameCaption(folder.IsEmpty() ? "Root" : folder)};
+    ZFolderEntry root{folder, folder, GetShownName(folder.IsEmpty() ? "Root" : folder)};
     root.caption.font = ZStdFont::Italic;
     CreateRoot<ZDirectoryTreeItem>(std::move(root), m_withIcons);
     Refresh();

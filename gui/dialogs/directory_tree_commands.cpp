@@ -51,7 +51,7 @@ void ZDirectoryTree::AddPlaceButtons()
 
 bool ZDirectoryTree::CanChangeSelectedFolder() const
 {
-    return GetSelectedFolder().GetParent() && !HoldsPlace(GetSelectedPath());
+    return GetSelectedFolder().GetParent() && ZFile::Exists(GetSelectedPath()) && !HoldsPlace(GetSelectedPath());
 }
 
 void ZDirectoryTree::UpdateCommands()
@@ -60,6 +60,17 @@ void ZDirectoryTree::UpdateCommands()
         return;
     m_create->SetEnabled(!GetSelectedPath().IsEmpty());
     m_renameAndDelete.SetEnabled(CanChangeSelectedFolder());
+}
+
+bool ZDirectoryTree::OnKeyDown(const ZInputEvent& event)
+{
+    if (m_create && event.key == ZKey::F2)
+        OnRenameDirectory();
+    else if (m_create && event.key == ZKey::Delete)
+        OnDeleteDirectory();
+    else
+        return ZTreeControl::OnKeyDown(event);
+    return true;
 }
 
 void ZDirectoryTree::OnCreateDirectory()
@@ -84,7 +95,8 @@ void ZDirectoryTree::OnRenameDirectory()
     const ZControlPtr self(this);
     const ZString path = GetSelectedPath();
     ZString name = GetFileName(path);
-    if (!CanChangeSelectedFolder() || !EditText(this, ZFormat("Rename directory \"{0}\" to", name), name) || !self)
+    if (!CanChangeSelectedFolder() || !EditText(this, ZFormat("Rename directory \"{0}\" to", GetShownName(name)), name)
+        || !self)
         return;
     name.Trim();
     RunOrShowError(this, [&] {
@@ -102,7 +114,7 @@ void ZDirectoryTree::OnDeleteDirectory()
     const ZString path = GetSelectedPath();
     const ZFormat question("Are you sure you want to delete directory<p><p singleline=1><cred>{0}</cred><p><p>and all "
                            "subdirectories?",
-        EscapeXmlText(GetFileName(path)));
+        EscapeXmlText(GetShownName(GetFileName(path))));
     if (!CanChangeSelectedFolder() || !AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
         return;
     RunOrShowError(this, [&] {
@@ -125,7 +137,9 @@ void ZDirectoryTree::OnDrives()
 {
     ZPopupMenu& menu = ZPopupMenu::Create(*this);
     for (const ZString& drive : ZFile::GetDrives())
-        menu.AddItem(drive, ZStdIcon::Drive, 0).OnChoose.AddHandler(this, [this, drive] { SetRootPath(drive, true); });
+        menu.AddItem(GetShownName(drive), ZStdIcon::Drive, 0).OnChoose.AddHandler(this, [this, drive] {
+            SetRootPath(drive, true);
+        });
     menu.ShowCenteredAtCursor();
 }
 
@@ -133,7 +147,7 @@ void ZDirectoryTree::OnFavourites()
 {
     ZPopupMenu& menu = ZPopupMenu::Create(*this);
     for (const ZString& folder : GetFavouriteFolders())
-        menu.AddItem(folder, ZStdIcon::Directory, 0).OnChoose.AddHandler(this, [this, folder] {
+        menu.AddItem(GetShownName(folder), ZStdIcon::Directory, 0).OnChoose.AddHandler(this, [this, folder] {
             OpenFavourite(folder);
         });
     menu.AddSeparator();
@@ -144,7 +158,7 @@ void ZDirectoryTree::OnFavourites()
         item.OnChoose.AddHandler(this, [=, this, folder = GetSelectedPath()] {
             RunOrShowError(this, [&] {
                 if (!change(folder))
-                    ShowInformationMessage(this, ZFormat(needless, folder).GetText());
+                    ShowInformationMessage(this, ZFormat(needless, GetShownName(folder)).GetText());
             });
         });
     };
@@ -162,7 +176,8 @@ void ZDirectoryTree::OpenFavourite(const ZString& folder)
         return SelectPath(folder, true);
     }
     const ZControlPtr self(this);
-    const ZFormat question("Directory '{0}' doesn't exist. Do you want to remove it from the favourites?", folder);
+    const ZFormat question(
+        "Directory '{0}' doesn't exist. Do you want to remove it from the favourites?", GetShownName(folder));
     if (AskYesNo(this, question.GetText(), true))
         RunOrShowError(self, [&] { RemoveFavouriteFolder(folder); });
 }

@@ -209,8 +209,13 @@ ZString ZFileDialog::GetPath() const
 {
     const ZString& folder = m_selector->GetList().GetFolder();
     const ZString fileName = GetFileName();
+    if (fileName.IsEmpty())
+        return {};
+    // Only in a typed name does "~" mean the home folder.
+    if (fileName == m_selector->GetList().GetSelectedName())
+        return ZFile::CombinePath(folder, fileName);
     const bool isWholePath = fileName.StartsWith(u"/") || fileName.StartsWith(u"~/");
-    return fileName.IsEmpty() || (folder.IsEmpty() && !isWholePath) ? ZString() : ResolveTypedPath(fileName, folder);
+    return folder.IsEmpty() && !isWholePath ? ZString() : ResolveTypedPath(fileName, folder);
 }
 
 ZStringArray ZFileDialog::GetSelectedFiles() const
@@ -231,8 +236,8 @@ void ZFileDialog::OnOk()
     if (m_nameEdit && exists) {
         const ZString question = m_selector->GetList().multiSelect
             ? "Are you sure you want to rewrite selected files?"
-            : ZFormat(
-                "Are you sure you want to rewrite the file?<p><p singleline=1><cred>{0}</cred>", EscapeXmlText(path))
+            : ZFormat("Are you sure you want to rewrite the file?<p><p singleline=1><cred>{0}</cred>",
+                EscapeXmlText(GetShownName(path)))
                   .GetText();
         if (!AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
             return;
@@ -277,7 +282,7 @@ void ZFileDialog::LoadWindowState(const ZXmlItem& item)
         tree.enableSaveState = true;
     }
     if (restoresFolder)
-        m_selector->NavigateTo(item.GetAttributeText("Path"));
+        m_selector->NavigateTo(ZFile::CombinePath(root, item.GetAttributeText("Path")));
     UpdatePathEdit();
 
     if (const ZXmlItem* state = item.FindSubItem("Custom"))

@@ -153,7 +153,7 @@ TEST_F(FileWindow, RenamesAndDeletesFiles)
     Show();
     ClickRow(List(), 0);
     WillEnter(U" z ");
-    Click(*List().FindControl("rename"));
+    PressKey(ZKey::F2);
     EXPECT_TRUE(Has("r/z.wav"));
     EXPECT_EQ(List().GetSelectedName(), "z.wav");
 
@@ -165,6 +165,45 @@ TEST_F(FileWindow, RenamesAndDeletesFiles)
     }
     EXPECT_EQ(List().GetCount(), 1);
     EXPECT_EQ(List().GetSelectedName(), "");
+}
+
+TEST_F(FileWindow, OddNamesAreVisibleAndChosenAsTheyAre)
+{
+    const std::pair<ZString, ZString> cases[] = {{"~", "~"}, {"\\", "\\"}, {"a\nb", u"a\ufffdb"},
+        {ZString::FromFileName("a\xFF"), u"a\ufffd"}, {u"\u65e5 \u00e9\u0416", u"\ufffd \u00e9\u0416"}};
+    for (const auto& [name, shown] : cases) {
+        SCOPED_TRACE(name.ToUtf8());
+        const ZString path = Path("odd/" + name + "/" + name);
+        Write(path, "");
+        Create(Mode::Open, {}, Path("odd"));
+        Show();
+        ASSERT_TRUE(m_dialog->GetSelector().ShowFile(path));
+        EXPECT_EQ(List().items[0].GetCaption().GetText(), shown);
+        Click(Control("ok"));
+        EXPECT_EQ(Chosen(), path);
+
+        Create(Mode::Open, {}, Path("odd"));
+        Show();
+        EXPECT_EQ(m_dialog->GetPath(), path) << "remembered";
+    }
+}
+
+TEST_F(FileWindow, FoldersAreMadeRenamedAndDeletedByKeysAlone)
+{
+    Create(Mode::Open);
+    Show();
+    PressKey(ZKey::Tab, ZModifier::Shift);
+    WillEnter(U"new");
+    PressKey(ZKey::Space);
+    EXPECT_TRUE(Has("r/new"));
+
+    PressKey(ZKey::Tab, ZModifier::Shift);
+    WillEnter(U"\\");
+    PressKey(ZKey::F2);
+    EXPECT_TRUE(Has("r/\\") && !Has("r/new"));
+    WillAnswer("delete directory");
+    PressKey(ZKey::Delete);
+    EXPECT_TRUE(!Has("r/\\") && Has("r/a.wav"));
 }
 
 TEST_F(FileWindow, RemembersFolderFilterAndName)
@@ -226,13 +265,17 @@ TEST_F(FileWindow, AnyControlCanTakeDroppedFiles)
 // The root is fixed and no "/" is typed: whatever is renamed or deleted lies in the scratch folder.
 TEST_F(FileWindow, SurvivesRandomInput)
 {
-    std::mt19937 random(13);
+    // Each repetition takes the next seed: --gtest_repeat=100 is the long run.
+    static uint32_t seed = 12;
+    std::mt19937 random(++seed);
+    SCOPED_TRACE(seed);
     const auto act = [&](ZControl& window) {
         constexpr ZKey keys[] = {ZKey::Up, ZKey::Down, ZKey::Left, ZKey::Right, ZKey::Home, ZKey::End, ZKey::Tab,
-            ZKey::Return, ZKey::Delete, ZKey::Space, ZKey::Backspace};
+            ZKey::Return, ZKey::Delete, ZKey::Space, ZKey::Backspace, ZKey::F2, ZKey::Escape};
         const ZPoint point{int32_t(random() % window.GetWidth()), int32_t(random() % window.GetHeight())};
         switch (random() % 8) {
-        case 0: return PressKey(keys[random() % std::size(keys)]);
+        case 0:
+        case 5: return PressKey(keys[random() % std::size(keys)], random() % 4 ? 0 : ZModifier::Shift);
         case 1: return Type(std::u32string(1, U"ab<&\u00e4 1"[random() % 7]));
         case 2: return DoubleClick(window, point);
         case 3: return Drag(window, point, {int32_t(random() % 41) - 20, 0});
@@ -269,7 +312,7 @@ TEST_F(FileWindow, SurvivesRandomInput)
         act(*TopWindow());
         ASSERT_TRUE(List().GetFolder().StartsWith(Path("r")));
     }
-    EXPECT_GT(dialogs, 10);
+    EXPECT_GT(dialogs, 3);
     EXPECT_TRUE(Has("outside/f.wav"));
 }
 

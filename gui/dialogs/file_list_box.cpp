@@ -49,7 +49,7 @@ void ZFileListBox::SetFolder(const ZString& folder, ZFileFilterList filters)
     const bool isReadable = Attempt("ZFileListBox::SetFolder", [&] {
         const ZString extension = GetOnlyExtension(m_filters);
         for (ZString& fileName : ListFiles(m_folder, m_filters)) {
-            ZCaption caption = MakeNameCaption(HideExtension(fileName, extension));
+            ZCaption caption = GetShownName(HideExtension(fileName, extension));
             if (m_withIcons)
                 caption.SetIcon(GetFileIcon(fileName));
             items.Add<ZFileListItem>(std::move(fileName), std::move(caption));
@@ -119,6 +119,10 @@ static bool IsForWindow(const ZInputEvent& event)
 
 bool ZFileListBox::OnKeyDown(const ZInputEvent& event)
 {
+    if (event.key == ZKey::F2 && !m_fileButtons.empty()) {
+        OnRename();
+        return true;
+    }
     // Ctrl+A marks the rows without a click on one.
     m_hasSelection |= multiSelect && event.key == ZKey::A && event.HasCtrl();
     return IsForWindow(event) ? ZListView::OnKeyDown(event) : ZListBox::OnKeyDown(event);
@@ -164,7 +168,7 @@ void ZFileListBox::OnRename()
     const ZString path = ZFile::CombinePath(m_folder, oldName);
     ZString text = HideExtension(oldName, GetOnlyExtension(m_filters));
     const ZString hiddenEnd = oldName.Mid(text.Length());
-    if (oldName.IsEmpty() || !EditText(this, ZFormat("Rename file \"{0}\" to", text), text) || !self)
+    if (oldName.IsEmpty() || !EditText(this, ZFormat("Rename file \"{0}\" to", GetShownName(text)), text) || !self)
         return;
     text.Trim();
     RunOrShowError(this, [&] {
@@ -187,7 +191,7 @@ void ZFileListBox::OnDelete()
     const ZString fileName = GetSelectedName();
     const ZString path = ZFile::CombinePath(m_folder, fileName);
     const ZFormat question("Are you sure you want to delete the file?<p><p singleline=1><cred>{0}</cred>",
-        EscapeXmlText(HideExtension(fileName, GetOnlyExtension(m_filters))));
+        EscapeXmlText(GetShownName(HideExtension(fileName, GetOnlyExtension(m_filters)))));
     if (fileName.IsEmpty() || !AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
         return;
     RunOrShowError(this, [&] {

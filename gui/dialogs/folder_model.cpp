@@ -3,12 +3,31 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "gui/dialogs/places.h"
+#include "gui/draw/text/default_fonts.h"
 #include "runtime/folders.h"
 #include <algorithm>
 #include <map>
 
-ZCaption MakeNameCaption(ZString name)
+static bool IsVisible(char16_t character)
 {
+    if (character < 0x80)
+        return character >= ' ' && character != 0x7F;
+    static const ZFont& font = *[] {
+        auto* loaded = new ZFont;
+        LoadDefaultFont(*loaded, ZStdFont::Normal, 1);
+        return loaded;
+    }();
+    return font.GetGlyph(character).index != 0;
+}
+
+ZString GetShownName(ZString name)
+{
+    for (int32_t i = 0; i < name.Length(); ++i) {
+        if (IsVisible(name[i]))
+            continue;
+        const bool isPair = i + 1 < name.Length() && (name[i + 1] & 0xFC00) == 0xDC00;
+        name.Replace(i, isPair ? 2 : 1, u"\ufffd");
+    }
     // A caption would drop a "#" between two ordinary blanks.
     name.ReplaceAll(u" # ", u"\u00a0#\u00a0");
     return name;
@@ -130,7 +149,7 @@ public:
     ZFolderEntry Make(const ZFileEntry& found) const
     {
         ZFolderEntry entry{ZFile::CombinePath(m_parent, found.name), found.name};
-        entry.caption = MakeNameCaption(found.isSpecial ? GetFileName(found.name) : found.name);
+        entry.caption = GetShownName(found.isSpecial ? GetFileName(found.name) : found.name);
         entry.priority = found.isSpecial;
         entry.isMountPoint = !found.isSpecial && std::ranges::count(m_drives, entry.path);
         if (m_withIcons && entry.isMountPoint) {

@@ -5,11 +5,13 @@
 // What a directory tree and a file list show of the disk. Nothing watches it: each call looks anew.
 
 // Keys compare as people sort file names: without case and accents, and with digits by their value wherever they stand,
-// so "take9" is before "Take10".
+// so "take9" is before "Take10". CompareNatural can't do this: it takes digits for a number only at the start of a
+// word, and "-" and "+" for digits. A key is also made once for each name, not for each comparison.
 std::u16string MakeFileNameKey(std::u16string_view name);
 
-// Shows the name letter for letter.
-ZCaption MakeNameCaption(ZString name);
+// A name or a path as the user is to see it. What would be invisible or end the line (control characters, bytes that
+// are no UTF-8, letters that the font lacks) becomes the replacement sign.
+ZString GetShownName(ZString name);
 
 // A row of a directory tree.
 struct ZFolderEntry {

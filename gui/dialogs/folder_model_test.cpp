@@ -67,7 +67,10 @@ TEST_F(Folders, TheMachineListsEachPlaceThatExistsOnce)
     EXPECT_EQ(places.back().path, Path("Downloads"));
     EXPECT_EQ(places.back().caption.GetText(), "Downloads");
 
-    for (const ZString& folder : {ZString(), ZString("/"), GetDirectory(Path({})), Path("Desktop/Downloads")})
+    platform::testing::MakeLink("/", Path("top").ToUtf8().c_str());
+    const ZString aboveHome = GetDirectory(Path({}));
+    for (const ZString& folder :
+        {ZString(), ZString("/"), aboveHome, Path("top") + aboveHome, Path("Desktop/Downloads")})
         EXPECT_TRUE(HoldsPlace(folder)) << folder.ToUtf8();
     EXPECT_FALSE(HoldsPlace(Path("Down")));
 }

@@ -20,10 +20,18 @@ std::vector<ZFileEntry> GetPlaces()
     return places;
 }
 
+// Also when symbolic links lead to the folder.
+static bool IsOnTheWayTo(const ZString& folder, ZString path)
+{
+    while (!path.IsEmpty() && !ZFile::IsSame(folder, path))
+        path = GetDirectory(path);
+    return !path.IsEmpty();
+}
+
 bool HoldsPlace(const ZString& folder)
 {
     return std::ranges::any_of(GetPlaces(), [&](const ZFileEntry& place) {
-        return GetPathBelow(folder, place.name) || (place.isSpecial && ZFile::IsSame(folder, place.name));
+        return GetPathBelow(folder, place.name) || (place.isSpecial && IsOnTheWayTo(folder, place.name));
     });
 }
 
