@@ -18,7 +18,8 @@ struct Placement {
 };
 
 // Hands out arrays of exactly the size asked for. A kernel that reaches into the page beside one ends the test with a
-// signal, also with a masked load or store, which the address sanitizer doesn't see.
+// signal, also with a masked load or store, which the address sanitizer doesn't see. (QEMU 7.2 does so
+// by itself: it reads a whole vector for a fused multiply-add of one number.)
 class Arrays {
 public:
     Arrays(Placement placement, Values values)
