@@ -5,6 +5,7 @@
 #include "gui/core/styles.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <cmath>
+#include <ranges>
 
 constexpr int32_t LongestPath = 250;
 // File systems take 255, of which the number and ".png" need seven.
@@ -12,9 +13,10 @@ constexpr size_t MostTitleBytes = 248;
 constexpr double ShownScale = 0.75;
 constexpr int64_t LargestShownWidth = 800;
 
+// Beyond a scroller's edge the screenshot shows other controls.
 static ZRect GetPlace(const ZControl& control)
 {
-    return control.GetRect() + control.GetWindowPosition();
+    return control.GetVisibleRect() + control.GetWindowPosition();
 }
 
 // In the window's coordinates.
@@ -28,42 +30,6 @@ static ZRect GetPictureArea(const ZControl& control)
     for (const ZControl* child : control.GetChildren())
         children = children.United(GetPlace(*child));
     return children.Intersected(GetPlace(control));
-}
-
-static ZBitmap CutOut(const ZBitmap& screenshot, const ZRect& area)
-{
-    if (screenshot.IsEmpty() || area.IsEmpty())
-        return {};
-    ZBitmap picture(area.Width(), area.Height());
-    picture.CopyRect(ZRect::OfSize(area.Width(), area.Height()), screenshot, area.TopLeft());
-    return picture;
-}
-
-namespace {
-
-// While it exists, a control is scrolled into view as far as it fits.
-class ScrolledIntoView {
-public:
-    explicit ScrolledIntoView(ZControl& control)
-    {
-        for (ZControl* ancestor = &control; (ancestor = ancestor->GetParent());) {
-            if (auto* scroller = dynamic_cast<ZScrollerContainer*>(ancestor)) {
-                for (const ZAxis axis : {ZAxis::Horizontal, ZAxis::Vertical})
-                    m_positions.emplace_back(&scroller->GetScrollBar(axis), scroller->GetScrollBar(axis).GetPosition());
-                scroller->RevealDescendant(control);
-            }
-        }
-    }
-    ~ScrolledIntoView()
-    {
-        for (const auto& [bar, position] : m_positions)
-            bar->SetPosition(position, true);
-    }
-
-private:
-    std::vector<std::pair<ZScrollBar*, int32_t>> m_positions;
-};
-
 }
 
 // Names may come from a catalogue. Cutting one may have left half a character, which no file name can hold.
@@ -100,11 +66,23 @@ static ZString ToAddress(const ZString& fileName)
     return address;
 }
 
+ZDocumentationPictures::~ZDocumentationPictures()
+{
+    for (const auto& [bar, position] : m_scrolled | std::views::reverse)
+        if (bar)
+            bar->SetPosition(position, true);
+}
+
 ZString ZDocumentationPictures::WriteControlPicture(ZControl& control, const ZString& prefix)
 {
-    const ZBitmap picture = TakePicture(control);
-    if (picture.IsEmpty())
+    ScrollIntoView(control);
+    const ZBitmap& screenshot = GetScreenshot(control.GetWindow());
+    const ZRect area = GetPictureArea(control);
+    if (screenshot.IsEmpty() || area.IsEmpty())
         return {};
+    ZBitmap picture(area.Width(), area.Height());
+    picture.CopyRect(ZRect::OfSize(area.Width(), area.Height()), screenshot, area.TopLeft());
+
     const ZString title = WithoutSlashes(prefix + GetPictureName(control));
     const int64_t width = std::min<int64_t>(std::llround(picture.GetWidth() * ShownScale), LargestShownWidth);
     return Save(picture, title.Left(std::max(LongestPath - m_folder.Length(), 0))) + "width=\""
@@ -127,16 +105,18 @@ ZString ZDocumentationPictures::WriteCaptionButtonPicture(const ZCaptionButton& 
     return Save(picture, WithoutSlashes(GetPictureName(owner) + "_" + button.name));
 }
 
-ZBitmap ZDocumentationPictures::TakePicture(ZControl& control)
+void ZDocumentationPictures::ScrollIntoView(ZControl& control)
 {
     if (control.GetVisibleRect() == control.GetRect())
-        return CutOut(GetScreenshot(control.GetWindow()), GetPictureArea(control));
-    const ScrolledIntoView scrolled(control);
-    // Beyond a scroller's edge the screenshot shows other controls.
-    const ZRect shown = control.GetVisibleRect() + control.GetWindowPosition();
-    const ZRect area = GetPictureArea(control);
-    return CutOut(
-        control.GetScreenShot(), control.GetVisibleRect() == control.GetRect() ? area : area.Intersected(shown));
+        return;
+    for (ZControl* ancestor = &control; (ancestor = ancestor->GetParent());) {
+        if (auto* scroller = dynamic_cast<ZScrollerContainer*>(ancestor)) {
+            for (const ZAxis axis : {ZAxis::Horizontal, ZAxis::Vertical})
+                m_scrolled.emplace_back(&scroller->GetScrollBar(axis), scroller->GetScrollBar(axis).GetPosition());
+            scroller->RevealDescendant(control);
+        }
+    }
+    ForgetScreenshot();
 }
 
 const ZBitmap& ZDocumentationPictures::GetScreenshot(ZControl& window)

@@ -3,6 +3,7 @@
 #include "gui/draw/image.h"
 
 class ZCaptionButton;
+class ZScrollBar;
 
 // The pictures of a documentation page, cut from screenshots and saved under the controls' path names. Each Write
 // gives the attributes of an "img" tag, or nothing when there is no picture, and throws when the file can't be saved.
@@ -12,8 +13,10 @@ public:
         : m_folder(std::move(folder))
     {
     }
+    // Scrolls back to where the user was.
+    ~ZDocumentationPictures();
 
-    // With the control's label. One that is scrolled out of view is brought in for the moment.
+    // With the control's label. One that is scrolled out of view is brought in.
     ZString WriteControlPicture(ZControl& control, const ZString& prefix = {});
     ZString WriteCaptionButtonPicture(const ZCaptionButton& button);
 
@@ -21,7 +24,7 @@ public:
     void ForgetScreenshot() { m_window = nullptr; }
 
 private:
-    ZBitmap TakePicture(ZControl& control);
+    void ScrollIntoView(ZControl& control);
     const ZBitmap& GetScreenshot(ZControl& window);
     ZString Save(const ZBitmap& picture, ZString title) const;
 
@@ -29,4 +32,6 @@ private:
     // The window that the screenshot shows.
     ZControlPtr<> m_window;
     ZBitmap m_screenshot;
+    // Each with its position before a move.
+    std::vector<std::pair<ZControlPtr<ZScrollBar>, int32_t>> m_scrolled;
 };
