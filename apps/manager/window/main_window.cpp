@@ -9,7 +9,9 @@
 #include "gui/controls/scroller_container.h"
 #include "gui/controls/tab_set.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/global_settings.h"
 #include "gui/core/windows.h"
+#include "gui/dialogs/documentation_writer.h"
 #include "gui/richtext/rich_text.h"
 #include "gui/editors/styles_window.h"
 #include "gui/style/textured_styles.h"
@@ -88,10 +90,17 @@ void ZMainWindow::AddTitle()
 
     ZCaptionButton& down = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleDown", ZStdIcon::ZoomOut));
     down.helpText = help::ScaleDown;
-    down.OnClick.AddHandler(this, [this] { UpdateScale(-ScaleStep); });
+    // Writing the manual clicks both buttons.
+    down.OnClick.AddHandler(this, [this] {
+        if (!ZDocumentationWriter::GetCurrent())
+            UpdateScale(-ScaleStep);
+    });
     ZCaptionButton& up = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleUp", ZStdIcon::ZoomIn));
     up.helpText = help::ScaleUp;
-    up.OnClick.AddHandler(this, &ZMainWindow::OnScaleUp);
+    up.OnClick.AddHandler(this, [this] {
+        if (!ZDocumentationWriter::GetCurrent())
+            OnScaleUp();
+    });
 }
 
 void ZMainWindow::AddTabs()
@@ -99,12 +108,16 @@ void ZMainWindow::AddTabs()
     auto& panel = *new ZPanel(this, "ZHarborkeepTabs", false);
     SetClientControl(&panel);
     auto& tabs = AddRow(panel).Add<ZTabSet>("Tabs");
+    m_tabs = &tabs;
     tabs.font = ZStdFont::Large1;
     tabs.SetHelpText(help::Tabs);
     // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.
     auto& pane = *new ZScrollerContainer(&panel, "ZHarborkeepTabsPane", {true, true}, ZControlType::Empty);
     pane.scrollsWithPlainWheel = pane.hidesIdleBars = true;
     pane.minimalClientSize = {480, 120};
+    pane.helpGroup = pane.useParentHelp = true;
+    // The whole manual has the pages from DocumentExtras.
+    pane.listedInParentHelp = !ZGlobalSettings::Get().doc;
     panel.SetClientControl(&pane);
 
     auto& pages = pane.GetContent().AddLayout<ZOverlayLayout>();
@@ -164,6 +177,22 @@ bool ZMainWindow::QueryClose()
         return false;
     OnClosing.ExecuteImmediately({this});
     return true;
+}
+
+void ZMainWindow::DocumentExtras(ZDocumentationWriter& writer)
+{
+    const int32_t selected = m_tabs->GetSelectedTab();
+    for (int32_t position = 0; position < m_tabs->GetTabCount(); ++position) {
+        m_tabs->SetSelectedTab(position);
+        // Tiles ask for their pictures when they are painted.
+        RepaintWindow();
+        m_pictures.WaitForRequests(std::chrono::seconds(5));
+        const ZTabSetTab& tab = m_tabs->GetTab(position);
+        writer.DocumentSubWindow(*tab.page, tab.caption.GetText(), ZDocumentationWriter::Placement::Chapter);
+    }
+    m_tabs->SetSelectedTab(selected);
+    // The writer has enabled all controls for its pictures.
+    Refresh();
 }
 
 void ZMainWindow::OnScaleUp()

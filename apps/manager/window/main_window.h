@@ -6,6 +6,7 @@
 class ZManager;
 class ZProgressBar;
 class ZStatic;
+class ZTabSet;
 
 // ZHarborkeep's window: title, zoom, the three tabs, the status and "Close". It shows the manager after each command,
 // and ten times a second while that works; what hasn't changed is neither laid out nor painted.
@@ -16,6 +17,8 @@ public:
 
     void Refresh() override;
     bool QueryClose() override;
+    // A chapter for each tab.
+    void DocumentExtras(ZDocumentationWriter& writer) override;
     // Executed when the user has closed the window, before the boxes above it are ended.
     ZEvent OnClosing;
 
@@ -30,6 +33,7 @@ private:
 
     ZManager& m_manager;
     ZPictureLoader m_pictures;
+    ZTabSet* m_tabs;
     std::vector<ZControl*> m_pages;
     ZStatic* m_status;
     ZProgressBar* m_progress;

@@ -81,11 +81,20 @@ void ZPictureLoader::Prefetch(std::vector<Source> sources)
     });
 }
 
+void ZPictureLoader::WaitForRequests(std::chrono::seconds limit)
+{
+    using namespace platform::main_thread;
+    serveUntil([this] { return m_openRequests == 0; }, Clock::now() + limit);
+    // The last picture may have been posted just now.
+    serve();
+}
+
 void ZPictureLoader::Add(Queue& queue, Request request)
 {
     const std::lock_guard lock(m_mutex);
     if (m_isStopped)
         return;
+    ++m_openRequests;
     queue.requests.push_back(std::move(request));
     if (queue.threads < queue.maxThreads) {
         m_threads.emplace_back([this, &queue] { Work(queue); });
@@ -106,6 +115,8 @@ void ZPictureLoader::Work(Queue& queue)
         lock.unlock();
         if (!request.receiver.expired())
             Guard("ZPictureLoader", [&] { (this->*queue.serve)(request); });
+        if (--m_openRequests == 0)
+            platform::main_thread::wake();
     }
 }
 

@@ -29,6 +29,8 @@ public:
     void Load(Source source, std::weak_ptr<Receiver> receiver);
     // Fetches the pictures one by one, after the window's first second, for a later start without a connection.
     void Prefetch(std::vector<Source> sources);
+    // Serves the main thread until the receivers of all requests have run, or the time is up.
+    void WaitForRequests(std::chrono::seconds limit);
 
 private:
     struct Request {
@@ -49,6 +51,8 @@ private:
 
     ZServer* const m_server;
     std::atomic<bool> m_isStopped = false;
+    // Those that wait in a queue or are being served.
+    std::atomic<int32_t> m_openRequests = 0;
     // Guards the members below.
     std::mutex m_mutex;
     std::condition_variable m_changed;

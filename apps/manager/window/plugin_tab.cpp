@@ -107,7 +107,8 @@ void ZPluginTab::AddVersions(ZControl& panel)
     AddCenteredText(
         panel, "InstallerVersion", ZString("Installer v") + ManagerVersion, ZStdFont::Normal, help::InstallerVersion);
     AddGap(panel, 12);
-    AddCenteredText(panel, "VersionModeTitle", "Version mode", ZStdFont::Normal, help::VersionMode);
+    AddCenteredText(panel, "VersionModeTitle", "Version mode", ZStdFont::Normal, help::VersionMode).listedInParentHelp
+        = false;
 
     auto versions = std::make_unique<ZNamedValue>(ZStringArray{m_model.GetVersionChoice().name});
     m_versions = versions.get();
@@ -189,6 +190,8 @@ ZTileList::Update ZPluginTab::FillTile(ZContainer& plate, size_t index)
     AddButton(bottom, "www", ZStdIcon::Www, {}, [address = row.GetWebAddress()] { ZFile::ExecuteWWW(address); })
         .layoutRatio.x
         = 0;
+    for (ZControl* part : plate.GetChildren())
+        part->useParentHelp = true;
     return [this, index, &plate, &picture, &state] {
         const ZPluginRow& row = m_model.rows[index];
         plate.SetSelected(row.IsSelected());
@@ -219,8 +222,12 @@ void ZPluginTab::Refresh()
     ZManagerPage::Refresh();
     for (size_t i = 0; i < m_titles.size(); ++i)
         m_titles[i]->SetVisible(m_model.IsCategoryShown(int32_t(i)));
-    for (const auto& [row, plate] : m_tiles)
+    bool isFirst = true;
+    for (const auto& [row, plate] : m_tiles) {
         plate->SetVisible(m_model.IsShown(m_model.rows[row]));
+        // In the manual one tile stands for all.
+        plate->listedInParentHelp = plate->IsVisible() && std::exchange(isFirst, false);
+    }
     m_list->Refresh();
     UpdateText(*m_selectedCount, ZString::FromInt(m_model.GetSelectedCount()));
     UpdateText(*m_pluginVersion, m_manager.GetPluginVersionText());

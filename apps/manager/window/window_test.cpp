@@ -3,6 +3,7 @@
 #include "data/tree/tree_file.h"
 #include "gui/controls/tab_set.h"
 #include "gui/core/global_settings.h"
+#include "gui/dialogs/documentation.h"
 #include "gui/editors/gui_module.h"
 #include "gui/style/textured_styles.h"
 #include "install/testing/served_test.h"
@@ -181,6 +182,34 @@ TEST_F(SmallScreenTest, ZoomAndCloseStayWithinReachAtEveryScale)
         user->EndWith("Close");
     });
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+}
+
+TEST_F(WindowTest, TheManualExplainsEveryTabOnceAndLeavesTheWindowAsItWas)
+{
+    ZString page;
+    Use([&] {
+        display->moveTo(User::Locate("Alpha/Picture"));
+        display->pressKey(ZKey::F1);
+        User::Reads("tile shows whether");
+        user->EndWith("Close");
+    });
+    ZXmlItem settings("GPU");
+    settings.SetAttribute("Doc", 1);
+    SaveXmlToFile(settings, GetDataPath_File_User("GPU.xml"));
+    Use([&] {
+        OpenTab(Addons);
+        User::With<ZTabSet>("Tabs", [&](ZTabSet& tabs) {
+            page = ZFileStream(WriteDocumentationPage(tabs.GetWindow())).ReadAllText();
+            EXPECT_EQ(tabs.GetSelectedTab(), Addons);
+            EXPECT_EQ(tabs.GetStyle().GetUserScale(), 1);
+            return true;
+        });
+    });
+    for (const ZString text : {"<h1>Plugins</h1>", "tile shows whether", "Thrumwell Addons</h1>", "all ZTonewright or",
+             "<h1>Settings</h1>", "Installs all VST3", "installer for PC"}) {
+        EXPECT_GE(page.Find(text), 0) << text.ToUtf8();
+        EXPECT_EQ(page.Find(text), page.ReverseFindNoCase(text)) << text.ToUtf8();
+    }
 }
 
 TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStyles)
