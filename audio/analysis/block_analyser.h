@@ -14,8 +14,6 @@ public:
     void AddSamples(const float* samples, int32_t count);
 
     int32_t GetBlockSize() const { return int32_t(m_block.size()); }
-    // The samples of a block that the next one repeats.
-    int32_t GetOverlap() const { return m_overlap; }
 
 protected:
     ZBlockAnalyser(int32_t blockSize, double overlapRatio) { Prepare(blockSize, overlapRatio); }
@@ -36,6 +34,7 @@ private:
     std::vector<float> m_block;
     std::vector<float> m_spectrum;
     int32_t m_blockFill = 0;
+    // The samples of a block that the next one repeats.
     int32_t m_overlap = 0;
     ZAnalysisWindow m_window;
     ZRealFft m_fft;

@@ -4,8 +4,6 @@
 #include "data/tree/preset_selection.h"
 #include "dsp/graph_view_range.h"
 
-class ZXmlItem;
-
 enum class ZGeneratorMode : int32_t { Normal, Harmonics };
 inline constexpr const char* ZGeneratorModeWords[] = {"Normal", "Harmonics"};
 inline constexpr ZKeywordTable ZGeneratorModeNames(ZGeneratorModeWords);
@@ -127,10 +125,7 @@ public:
     void SerializeShapeOperations(const ZSettingsArchive& archive);
     void SerializeHarmonicsGenerator(const ZSettingsArchive& archive);
 
-    // For the preset manager, which writes the preset's name itself.
-    void SavePreset(ZXmlItem& preset);
-    void LoadPreset(ZXmlItem& preset);
-    // In the harmonics mode it draws a new timbre.
+    // For the preset randomizer: in the harmonics mode it draws a new timbre.
     void AfterRandomPreset();
 
     // --- Events ---

@@ -218,13 +218,3 @@ void ZSignalGenerator::SerializeHarmonicsGenerator(const ZSettingsArchive& archi
     archive.Serialize("PostProcess.Harmonize", harmonics.harmonize, 0.0);
     CopySettingsBlock();
 }
-
-void ZSignalGenerator::SavePreset(ZXmlItem& preset)
-{
-    SerializeSettings(ZSettingsArchive::Storing(preset));
-}
-
-void ZSignalGenerator::LoadPreset(ZXmlItem& preset)
-{
-    SerializeSettings(ZSettingsArchive::Loading(preset));
-}

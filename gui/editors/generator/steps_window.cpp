@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr int32_t MinSteps = 2, MaxSteps = ZShapeSettings::MaxSteps, MaxLevels = 100;
+constexpr int32_t MinSteps = 2, MaxSteps = ZShapeSettings::MaxSteps, MaxLevels = ZStepData::MaxQuantization;
 
 // The number of levels; a single one is "Off".
 class ZQuantizationLink : public ZIntegerParameter {
@@ -157,7 +157,7 @@ void ZRadiRarirari::Refresh()
 {
     ZGraphEditor& graph = *m_element.GetGraph();
     graph.xAxis.SetIntegerTicks(1, m_steps.count + 1);
-    m_element.quantization = m_generator ? std::min(m_steps.quantization, MaxLevels) : 1;
+    m_element.quantization = m_generator ? m_steps.quantization : 1;
     const int32_t lowest = m_generator && m_steps.baseLowest ? 0 : -1;
     if (m_element.quantization > 1)
         graph.yAxis.SetNumberTicks(0, m_element.quantization - 1, 1);
