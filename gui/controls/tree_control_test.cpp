@@ -73,6 +73,18 @@ TEST_F(TreeTest, MouseAndKeysSelectOpenAndCheck)
     EXPECT_EQ(tree.GetRowItem(4)->checkState, ZCheckState::On);
 }
 
+TEST_F(TreeTest, LeftAndRightCloseOpenAndChangeTheLevel)
+{
+    Open();
+    Click(tree, At(2));
+    const std::pair<ZKey, const char*> steps[] = {{ZKey::Right, "r a a1* a2 b b1"}, {ZKey::Left, "r a* a1 a2 b b1"},
+        {ZKey::Left, "r a* b b1"}, {ZKey::Right, "r a* a1 a2 b b1"}, {ZKey::Right, "r a a1* a2 b b1"}};
+    for (const auto& [key, rows] : steps) {
+        PressKey(key);
+        EXPECT_EQ(Rows(), rows);
+    }
+}
+
 TEST_F(TreeTest, AnItemMayGoWhileItIsSelectedAndPosted)
 {
     Open();
