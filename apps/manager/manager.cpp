@@ -10,7 +10,7 @@
 #include "runtime/log.h"
 #include <cstdlib>
 #include "data/tree/tree_file.h"
-#include "install/download/website.h"
+#include "net/website.h"
 #include "net/http.h"
 
 static ZString GetServerAddress()

@@ -6,6 +6,7 @@
 #include "gui/dialogs/documentation_writer.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/presets/browser.h"
+#include "net/website.h"
 #include "presets/preset_lookup.h"
 #include "presets/preset_randomizer.h"
 
@@ -25,7 +26,7 @@ static ZPresetSelection MakeRecord(const ZXmlItem& preset)
 }
 
 ZPresetManager::ZPresetManager()
-    : exchangeAddress(CORVINTA_WEBSITE "/zonlinepresetexchangev11.php")
+    : exchangeAddress(GetWebAddress("/zonlinepresetexchangev11.php"))
 {
 }
 

@@ -12,7 +12,7 @@
 #include "platform/process.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "install/download/website.h"
+#include "net/website.h"
 
 // The setting with the version whose setup was started last.
 static constexpr const char* StartedVersion = "StartedSelfUpdate";

@@ -3,7 +3,7 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
-#include "install/download/website.h"
+#include "net/website.h"
 
 static int32_t VersionOf(const ZXmlItem& update)
 {

@@ -1,5 +1,5 @@
 #include "install/model/plugin_row.h"
-#include "install/download/website.h"
+#include "net/website.h"
 
 ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32_t index)
     : definition(definitionItem)

@@ -1,4 +1,4 @@
-#include "install/download/website.h"
+#include "net/website.h"
 #include "net/http.h"
 #include <cstdlib>
 
