@@ -12,6 +12,7 @@
 #include "presets/preset_tree.h"
 
 constexpr const char* KeepFolder = "PRESETBACKUP";
+constexpr const char* IndexName = "PresetBackup";
 constexpr int64_t MaxEntrySize = 1 << 30;
 
 static bool IsLeftOut(const ZString& relativePath)
@@ -20,21 +21,58 @@ static bool IsLeftOut(const ZString& relativePath)
     return EqualNoCase(folder, ZString(KeepFolder)) || EqualNoCase(folder, u"!temp");
 }
 
+static ZString ReportErrors(const ZString& errors, size_t processed, const ZStringArray& names)
+{
+    return ZFormat(
+        "There have been errors:\n\n{0}\nProcessed {1} preset files:\n\n{2}", errors, processed, Join(names, u", "));
+}
+
+// --- Backup ---
+
+// The file's bytes; of a damaged file the presets that can be read, since a restore would refuse the file itself.
+static std::unique_ptr<ZStream> ReadForBackup(const ZString& path, ZString& errors)
+{
+    auto bytes = std::make_unique<ZMemoryStream>();
+    ZFileStream(path).CopyTo(*bytes);
+    if (const auto [root, damage] = RescuePresetFile(*bytes, path); !damage.IsEmpty()) {
+        errors += damage + u'\n';
+        bytes = std::make_unique<ZMemoryStream>();
+        root.SaveZbx(*bytes, false);
+    }
+    bytes->Seek(0);
+    return bytes;
+}
+
 ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath)
 {
     const ZFileFilterList filter("Preset files", "presets");
     ZStringArray paths = ZFile::GetFileList(dataFolder, dataFolder, {.recursive = true, .filter = &filter});
     std::erase_if(paths, IsLeftOut);
-    ZXmlItem index("PresetBackup");
+    ZXmlItem index(IndexName);
     for (const ZString& path : paths)
         index.AddSubItem("file").SetAttribute("path", path);
 
+    ZString errors;
+    const auto source = [&](const ZXmlItem& item) {
+        return item.GetParent() ? ReadForBackup(ZFile::CombinePath(dataFolder, item.GetAttributeText("path")), errors)
+                                : nullptr;
+    };
     ZThreadPool pool;
     ZAtomicFileStream file(backupPath);
-    WritePackage(index, file, MakeFileSource(dataFolder), pool);
+    WritePackage(index, file, source, pool);
+    if (!errors.IsEmpty() && ZFile::Exists(backupPath))
+        throw ZException(ZFormat("{0}\nThe older backup \"{1}\" may hold presets that can no longer be read, so it has "
+                                 "not been replaced. Please choose another name.",
+            errors, backupPath));
     file.Commit();
-    return ZFormat("Backup has been successful, processed {0} preset files:\n\n{1}", paths.size(), Join(paths, u", "));
+
+    if (errors.IsEmpty())
+        return ZFormat(
+            "Backup has been successful, processed {0} preset files:\n\n{1}", paths.size(), Join(paths, u", "));
+    return ReportErrors(errors + "The backup has only those presets that could be read.\n", paths.size(), paths);
 }
+
+// --- Restore ---
 
 // Relative to the data folder. Older backups have "Foopresets.xml" for "Foo.presets".
 static ZString GetTargetName(const ZString& dataFolder, ZString path)
@@ -42,7 +80,9 @@ static ZString GetTargetName(const ZString& dataFolder, ZString path)
     if (const int32_t oldEnding = path.FindNoCase(u"presets.xml"); oldEnding > 0)
         path = path.Left(oldEnding) + ".presets";
     path = ZFile::RelativePath(JoinUntrustedPath(dataFolder, path), dataFolder);
-    if (!HasExtension(path, u"presets") && !EqualNoCase(path, u"presets.xml"))
+    // A folder with the name of a preset or settings file would keep that file from ever being saved.
+    const bool blocksAFile = path.ContainsNoCase(u".presets/") || path.ContainsNoCase(u".xml/");
+    if (blocksAFile || (!HasExtension(path, u"presets") && !EqualNoCase(path, u"presets.xml")))
         throw ZException(ZFormat("\"{0}\" is not a preset file.", path));
     return path;
 }
@@ -58,6 +98,15 @@ static bool CanMerge(const ZXmlItem& folder)
     return true;
 }
 
+static ZXmlItem LoadTarget(const ZString& path)
+{
+    try {
+        return LoadPresetFile(path);
+    } catch (const ZException& exception) {
+        throw ZException(exception.GetMessage() + "\nIt has not been changed. Rename it, then restore again.");
+    }
+}
+
 // Gives whether the file was written.
 static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZStream& entry)
 {
@@ -71,9 +120,10 @@ static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZStream&
     const ZString path = ZFile::CombinePath(dataFolder, name);
     ZFile::CreatePath(GetDirectory(path));
     const ZPresetFileLock lock(path);
-    if (ZFile::Exists(path)) {
-        ZXmlItem presets = LoadPresetFile(path);
-        KeepCopy(path, ZFile::CombinePath(ZFile::CombinePath(dataFolder, KeepFolder), name));
+    if (const ZString basePath = FindFileToMergeWith(path); !basePath.IsEmpty()) {
+        ZXmlItem presets = LoadTarget(basePath);
+        if (basePath == path)
+            KeepCopy(path, ZFile::CombinePath(ZFile::CombinePath(dataFolder, KeepFolder), name));
         if (CanMerge(presets) && CanMerge(restored)) {
             if (MergeFolder(presets, restored, {.mode = ZPresetMergeOptions::Mode::Replace, .exchangeIndex = 0}) == 0)
                 return false;
@@ -91,9 +141,11 @@ ZString RestorePresets(const ZString& dataFolder, const ZString& backupPath)
 {
     ZPackage backup;
     backup.Open(backupPath);
+    if (!backup.HasSubItem("file") && backup.GetName() != IndexName)
+        throw ZException(ZFormat("The file \"{0}\" is not a backup of presets.", backupPath));
     ZString errors;
     ZStringArray names;
-    int32_t written = 0;
+    size_t written = 0;
     for (const ZXmlItem& item : backup.SubItems("file")) {
         try {
             const ZString name = GetTargetName(dataFolder, item.GetAttributeText("path"));
@@ -105,8 +157,7 @@ ZString RestorePresets(const ZString& dataFolder, const ZString& backupPath)
             errors += exception.GetMessage() + u'\n';
         }
     }
-    const ZString list = Join(names, u", ");
     if (errors.IsEmpty())
-        return ZFormat("Restore has been successful, processed {0} preset files:\n\n{1}", written, list);
-    return ZFormat("There have been errors:\n\n{0}\nProcessed {1} preset files:\n\n{2}", errors, written, list);
+        return ZFormat("Restore has been successful, processed {0} preset files:\n\n{1}", written, Join(names, u", "));
+    return ReportErrors(errors, written, names);
 }

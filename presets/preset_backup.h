@@ -4,7 +4,8 @@
 // A backup is a package with the files "*.presets" of a data folder and its sub-folders. Both functions give the report
 // for the user.
 
-// An older backup at the path stays whole until the new one is complete.
+// An older backup at the path stays whole until the new one is complete. A damaged file is named in the report, and the
+// backup gets those of its presets that can be read; such a backup never replaces an older one, but throws.
 ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath);
 
 // Merges each file into the one that is there, which is first copied below "PRESETBACKUP"; presets of the same name are

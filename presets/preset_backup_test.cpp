@@ -54,13 +54,45 @@ TEST_F(PresetBackup, AFullDiskLeavesTheOlderBackup)
     EXPECT_THROW(Restore(), ZException);
 }
 
+TEST_F(PresetBackup, ADamagedFileIsNamedAndNeverReplacesAnOlderBackup)
+{
+    Save("data/T.presets", Xml("<p><preset name='A' v='1'/><preset na"));
+    Save("data/U.presets", OnePreset);
+    Save("backup", "older");
+    EXPECT_THROW(Backup(), ZException);
+    EXPECT_EQ(Load(Path("backup")), "older");
+
+    ZFile::Delete(Path("backup"));
+    const ZString report = Backup();
+    EXPECT_TRUE(report.StartsWith(u"There have been errors") && report.ContainsNoCase(u"T.presets\" is damaged"));
+    ZFile::DeleteFolder(Path("data"));
+    EXPECT_TRUE(Restore().StartsWith(u"Restore has been successful"));
+    EXPECT_EQ(Stored("T.presets") + Stored("U.presets"), "A=1A=1");
+}
+
+TEST_F(PresetBackup, RestoringHidesNoOlderFileAndSpoilsNoText)
+{
+    const ZString odd = u" <a&b> \"\u00e9\u4e2d\U0001F3B9\"\t\n ";
+    ZXmlItem presets = ParsePresets("<p><Directory><preset v='1' Favourite='1'/></Directory></p>");
+    for (ZXmlItem& item : presets.Tree())
+        item.SetAttribute("name", odd);
+    CompactDatabase(presets);
+    presets.SaveToFile(Save("data/T.presets", ""));
+    Backup();
+    ZFile::Delete(Path("data/T.presets"));
+    Save("data/Tpresets.xml", OnePreset);
+    Restore();
+    EXPECT_EQ(Stored("T.presets"), "A=1 " + odd + "(" + odd + "=1*)");
+}
+
 TEST_F(PresetBackup, AHostileBackupWritesOnlySoundPresetFiles)
 {
     Save("data/Good.presets", OnePreset);
     Save("data/Cut.presets", "<p><preset");
     ZXmlItem index("PresetBackup");
-    for (const ZString& path : ZStringArray{"../Out.presets", Path("Out.presets"), "!DownloaderOverride.xml",
-             "./PRESETBACKUP/Good.presets", "Good.presets", "Cut.presets", "Oldpresets.xml"})
+    for (const ZString& path :
+        ZStringArray{"../Out.presets", Path("Out.presets"), "!DownloaderOverride.xml", "./PRESETBACKUP/Good.presets",
+            "Good.presets", "Cut.presets", "Oldpresets.xml", "Next.presets/A.presets", "GPU.xml/A.presets"})
         index.AddSubItem("file").SetAttribute("path", path);
     const auto source = [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
         const std::string_view text

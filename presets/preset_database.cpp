@@ -80,16 +80,13 @@ ZPresetDatabase::Content ZPresetDatabase::Read()
         // All bytes first, so that a failure to read isn't taken for damage.
         ZMemoryStream bytes;
         ZFileStream(path).CopyTo(bytes);
-        try {
-            bytes.Seek(0);
-            content.root = LoadPresetFile(bytes, path);
-        } catch (const ZException& exception) {
-            content.root = RescuePresets(bytes);
-            content.isDamaged = true;
+        auto [root, damage] = RescuePresetFile(bytes, path);
+        content.root = std::move(root);
+        content.isDamaged = !damage.IsEmpty();
+        if (content.isDamaged)
             Warn(ZFormat("{0}\n\nOnly the presets that could be read are available. When presets are saved, the "
                          "damaged file is kept as \"{1}\".",
-                exception.GetMessage(), content.isOwn ? GetDamagedCopyPath(path) : path));
-        }
+                damage, content.isOwn ? GetDamagedCopyPath(path) : path));
     } else if (makeStarterPresets) {
         content.root = makeStarterPresets();
     }
@@ -98,20 +95,19 @@ ZPresetDatabase::Content ZPresetDatabase::Read()
     return content;
 }
 
-void ZPresetDatabase::Store(const ZXmlItem& root)
+void ZPresetDatabase::Store(ZXmlItem& root)
 {
-    // What can't be read again, such as a tree that is nested too deeply, must not replace the file.
+    // The new version is what the bytes say, and bytes that can't be read again don't replace the file.
     ZMemoryStream bytes;
     root.SaveZbx(bytes, false);
     bytes.Seek(0);
-    ZXmlItem stored;
-    stored.LoadChecked(bytes);
+    root.LoadChecked(bytes);
 
     ZAtomicFileStream file(m_path);
     file.Write(bytes.GetData(), bytes.GetSize());
     file.Commit();
     m_stamp = GetStamp(m_path);
-    SetRoot(std::move(stored));
+    SetRoot(std::move(root));
 }
 
 void ZPresetDatabase::SetRoot(ZXmlItem root)

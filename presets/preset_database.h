@@ -14,7 +14,7 @@ using ZPresetRef = std::shared_ptr<const ZXmlItem>;
 //
 //     const ZPresetRef preset = ...;
 //     if (AskYesNo(...))
-//         database->Change([&](ZXmlItem& root) { GetAgain(root, *preset).Remove(); });
+//         database->Change([&](ZXmlItem& root) { GetAgainToDestroy(root, *preset).Remove(); });
 //
 // Main thread only.
 class ZPresetDatabase {
@@ -54,7 +54,8 @@ private:
     ZPresetDatabase(ZString path, ZString productName, ZStringArray fallbacks);
 
     Content Read();
-    void Store(const ZXmlItem& root);
+    // Takes the tree, unless it throws.
+    void Store(ZXmlItem& root);
     void SetRoot(ZXmlItem root);
     void Warn(const ZString& message);
 

@@ -33,7 +33,7 @@ TEST_F(PresetDatabase, ADamagedFileIsKeptAndReportedOnce)
         std::string content;
         const char* afterwards;
     } cases[] = {{Xml("<p><preset name='A' v='1'/><preset na"), "A=1 New="}, {"Dear diary", "New="},
-        {std::string("\0ZBXX\3", 6), "New="}};
+        {"<html><body/></html>", "New="}, {std::string("\0ZBXX\3", 6), "New="}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.content);
         Open(c.content);

@@ -1,9 +1,15 @@
 #include "presets/preset_edits.h"
-#include "foundation/text/exception.h"
-#include "foundation/text/format.h"
 #include "presets/preset_file.h"
 #include "presets/preset_lookup.h"
 #include <algorithm>
+
+void SetFavourite(ZXmlItem& preset, bool isFavourite)
+{
+    if (isFavourite)
+        preset.SetAttribute("Favourite", int8_t(1));
+    else
+        preset.RemoveAttribute("Favourite");
+}
 
 void MovePresetToFolder(ZXmlItem& preset, ZXmlItem& folder)
 {
@@ -38,8 +44,7 @@ void ReplacePresetSettings(ZXmlItem& preset, ZXmlItem settings, ZKeptAttributes 
 ZXmlItem LoadExportedFolder(const ZString& path)
 {
     ZXmlItem folder = LoadPresetFile(path);
-    if (!folder.HasSubItem("preset") && !folder.HasSubItem("Directory"))
-        throw ZException(ZFormat("The file \"{0}\" contains no presets.", path));
+    RequirePresets(folder, path);
     return folder;
 }
 

@@ -3,6 +3,8 @@
 
 // Changes to a database's tree, for use inside ZPresetDatabase::Change.
 
+void SetFavourite(ZXmlItem& preset, bool isFavourite);
+
 // To the end of the folder, which may be its own.
 void MovePresetToFolder(ZXmlItem& preset, ZXmlItem& folder);
 // Into the place of another preset of its folder; all that lies between them closes up.

@@ -4,6 +4,7 @@
 #include "data/stream/memory_stream.h"
 #include "foundation/text/format.h"
 #include "presets/preset_lookup.h"
+#include "presets/preset_tree.h"
 #include "runtime/folders.h"
 
 constexpr int32_t MaxPackedLength = 8 << 20;
@@ -11,12 +12,10 @@ constexpr int32_t MaxMessageLength = 1000;
 
 namespace {
 
+// What is new on the server.
 struct Received {
-    // Among the preset lines of the answer.
-    int32_t position;
-    ZString line;
-    ZXmlItem preset;
-    int64_t time;
+    std::vector<ZXmlItem> presets;
+    ZStringArray log;
 };
 
 }
@@ -41,7 +40,7 @@ static ZString Pack(ZXmlItem preset, const ZString& productName, const ZString& 
     return bytes.ToHexText();
 }
 
-static Received Unpack(int32_t position, const ZString& line)
+static ZXmlItem Unpack(const ZString& line)
 {
     ZMemoryStream bytes;
     bytes.WriteHexText(line);
@@ -50,15 +49,16 @@ static Received Unpack(int32_t position, const ZString& line)
     preset.LoadChecked(bytes);
     if (!IsPreset(preset) || (!preset.HasAttribute("name") && preset.GetSubItemCount()))
         throw ZException("The server has sent something that is not a preset.");
-    const int64_t time = ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds();
     preset.RemoveAttribute("Favourite");
-    return {position, line, std::move(preset), time};
+    return preset;
 }
 
-static std::vector<Received> ReadAnswer(ZMemoryStream& answer, ZString& errors)
+static Received ReadAnswer(
+    ZMemoryStream& answer, int64_t lastRun, const std::function<void()>& onLine, ZExchangeResult& result)
 {
     ZString line;
     const auto readLine = [&] {
+        onLine();
         const bool isRead = answer.ReadLineUtf8(line, true);
         line.Trim();
         return isRead;
@@ -68,14 +68,27 @@ static std::vector<Received> ReadAnswer(ZMemoryStream& answer, ZString& errors)
         throw ZException("Online Preset Exchange server reported an error:\n\n"
             + ZString::FromUtf8(answer.GetBytes().substr(0, MaxMessageLength)));
 
-    std::vector<Received> received;
-    for (int32_t position = 0; readLine();) {
+    Received received;
+    for (int32_t position = -1; readLine();) {
         if (line.IsEmpty() || EqualNoCase(line, u"OK"))
             continue;
+        ++position;
         try {
-            received.push_back(Unpack(position++, line));
+            ZXmlItem preset = Unpack(line);
+            if (ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds() <= lastRun) {
+                ++result.known;
+                continue;
+            }
+            const ZString title = ZFormat("PRESET {0}, {1}, src = {2}", position, preset.GetAttributeText("PresetID"),
+                preset.GetAttributeText("EMail"));
+            // At once: unpacked, a large answer wouldn't fit into memory.
+            if (preset.HasAttribute("name") && !preset.HasAttribute("compressed"))
+                PackPreset(preset);
+            received.presets.push_back(std::move(preset));
+            received.log.insert(received.log.end(), {title, line, {}});
+            ++result.added;
         } catch (const ZException& exception) {
-            errors = (errors + exception.GetMessage() + u'\n').Left(MaxMessageLength);
+            result.errors = (result.errors + exception.GetMessage() + u'\n').Left(MaxMessageLength);
         }
     }
     return received;
@@ -94,34 +107,28 @@ static int64_t GetLastRun(const ZXmlItem& root)
     return time;
 }
 
-static void WriteLog(const std::vector<Received>& added)
+static void WriteLog(const ZStringArray& lines)
 {
     if (!ZFile::Exists(GetDataPath_File_User("DEBUG.xml")))
         return;
     ZFileStream log(GetDataPath_File_User("OnlinePresetExchangeLog.txt"), ZFileMode::Create);
-    for (const Received& each : added) {
-        log.WriteLine(ZFormat("PRESET {0}, {1}, src = {2}", each.position, each.preset.GetAttributeText("PresetID"),
-            each.preset.GetAttributeText("EMail")));
-        log.WriteLine(each.line);
-        log.WriteLine({});
-    }
+    for (const ZString& line : lines)
+        log.WriteLine(line);
 }
 
 ZExchangeResult ExchangePresets(
-    ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeTransfer& transfer)
+    ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeHooks& hooks)
 {
     const ZString time = ZDateTime::NowUtc().ToText();
     const ZString packed = preset ? Pack(*preset, productName, time) : ZString();
     ZMemoryStream answer;
-    transfer({{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
+    hooks.transfer(
+        {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
 
     ZExchangeResult result;
-    std::vector<Received> received = ReadAnswer(answer, result.errors);
-    const int64_t lastRun = GetLastRun(*database.GetRoot());
-    result.known = int32_t(std::erase_if(received, [&](const Received& each) { return each.time <= lastRun; }));
-    result.added = int32_t(received.size());
-    Attempt("OnlinePresetExchange log open", [&] { WriteLog(received); });
-    if (!preset && received.empty())
+    const Received received = ReadAnswer(answer, GetLastRun(*database.GetRoot()), hooks.onLine, result);
+    Attempt("OnlinePresetExchange log open", [&] { WriteLog(received.log); });
+    if (!preset && !result.added)
         return result;
 
     database.Change([&](ZXmlItem& root) {
@@ -129,8 +136,8 @@ ZExchangeResult ExchangePresets(
             MarkSubmitted(GetAgain(root, *preset), productName, time);
         ZXmlItem& folder = root.GetOrAddSubItemWhere("Directory", "Name", ExchangeFolderName);
         folder.SetAttribute("Timestamp", time);
-        for (const Received& each : received)
-            folder.AddSubItem(each.preset);
+        for (const ZXmlItem& each : received.presets)
+            folder.AddSubItem(each);
     });
     return result;
 }

@@ -3,9 +3,15 @@
 
 class ZMemoryStream;
 
-// Posts the form to the exchange server and fills in its answer; throws when that fails. It may run a modal loop.
 using ZExchangeForm = std::vector<std::pair<ZString, ZString>>;
-using ZExchangeTransfer = std::function<void(const ZExchangeForm& form, ZMemoryStream& answer)>;
+
+// Both may run a modal loop, and throw to end the exchange.
+struct ZExchangeHooks {
+    // Posts the form to the exchange server and fills in its answer.
+    std::function<void(const ZExchangeForm& form, ZMemoryStream& answer)> transfer;
+    // Called before each line of the answer is read.
+    std::function<void()> onLine = [] {};
+};
 
 struct ZExchangeResult {
     int32_t added = 0;
@@ -18,4 +24,4 @@ struct ZExchangeResult {
 // Submits the preset, unless it is null, and adds what is new on the server to the folder "ONLINE EXCHANGE". The preset
 // is marked with "ExchangeIndex" only once the server has taken it. When this throws, the database is as it was.
 ZExchangeResult ExchangePresets(
-    ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeTransfer& transfer);
+    ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeHooks& hooks);

@@ -21,10 +21,11 @@ protected:
 
     ZExchangeResult Exchange(const ZPresetRef& preset, const ZString& answer)
     {
-        return ExchangePresets(*m_database, "T", preset, [&](const ZExchangeForm& form, ZMemoryStream& stream) {
+        const auto transfer = [&](const ZExchangeForm& form, ZMemoryStream& stream) {
             m_sent = form[2].second;
             stream.WriteText(answer);
-        });
+        };
+        return ExchangePresets(*m_database, "T", preset, {transfer});
     }
 
     static ZString Line(const std::string& xml)

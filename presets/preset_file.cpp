@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/file/system_path.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 
@@ -36,19 +37,54 @@ ZXmlItem LoadPresetFile(ZStream& content, const ZString& path)
     return presets;
 }
 
-ZXmlItem RescuePresets(ZStream& content)
+static bool HoldsPresets(const ZXmlItem& root)
+{
+    return root.HasSubItem("preset") || root.HasSubItem("Directory");
+}
+
+void RequirePresets(const ZXmlItem& root, const ZString& path)
+{
+    if (!HoldsPresets(root))
+        throw ZException(ZFormat("The file \"{0}\" contains no presets.", path));
+}
+
+// Of text XML, or of the form in which databases are stored.
+static ZXmlItem ReadUpToDamage(ZStream& content)
 {
     ZXmlItem presets;
     content.Seek(0);
-    Attempt("RescuePresets", [&] { presets.Load(content); });
+    Attempt("ReadUpToDamage", [&] { presets.Load(content); });
     if (presets.GetSubItemCount())
         return presets;
 
     content.Seek(0);
-    Attempt("RescuePresets", [&] { presets.LoadZbx(content); });
+    Attempt("ReadUpToDamage", [&] { presets.LoadZbx(content); });
     // The settings of a stored preset are its value, which comes last.
     const auto found = presets.CollectSubItems("preset");
     if (!found.empty() && found.back()->GetValue().IsEmpty())
         found.back()->Remove();
     return presets;
+}
+
+ZRescuedPresets RescuePresetFile(ZMemoryStream& content, const ZString& path)
+{
+    try {
+        content.Seek(0);
+        ZXmlItem root = LoadPresetFile(content, path);
+        if (root.GetSubItemCount())
+            RequirePresets(root, path);
+        return {std::move(root), {}};
+    } catch (const ZException& exception) {
+        ZXmlItem root = ReadUpToDamage(content);
+        return {
+            HoldsPresets(root) ? std::move(root) : ZXmlItem(GetFileTitle(path) + "presets"), exception.GetMessage()};
+    }
+}
+
+ZString FindFileToMergeWith(const ZString& path)
+{
+    for (const ZString& file : {path, ZFile::GetSiblingPath(path, GetFileTitle(path) + "presets.xml")})
+        if (ZFile::Exists(file))
+            return file;
+    return {};
 }

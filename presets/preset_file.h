@@ -3,6 +3,8 @@
 #include "platform/shared_file.h"
 #include <mutex>
 
+class ZMemoryStream;
+
 // Whoever changes a preset file holds its lock from before reading it until the new file is in place, and never while
 // the user is asked something. It keeps out other threads and other programs. A thread holds one lock at a time.
 class ZPresetFileLock {
@@ -18,5 +20,17 @@ private:
 ZXmlItem LoadPresetFile(const ZString& path);
 ZXmlItem LoadPresetFile(ZStream& content, const ZString& path);
 
-// What stands before the damage, in text XML or in the form in which databases are stored.
-ZXmlItem RescuePresets(ZStream& content);
+struct ZRescuedPresets {
+    ZXmlItem root;
+    // The message about a damaged file or one of another kind; empty for a sound file.
+    ZString damage;
+};
+// Of a damaged file, the presets that stand before the damage. The path is for the message.
+ZRescuedPresets RescuePresetFile(ZMemoryStream& content, const ZString& path);
+
+// Throws when the tree has neither presets nor folders.
+void RequirePresets(const ZXmlItem& root, const ZString& path);
+
+// What a merge into the path begins with: that file, or until it exists the product's older "PRODUCTpresets.xml" beside
+// it, whose presets the new file would hide. Empty when there is neither.
+ZString FindFileToMergeWith(const ZString& path);

@@ -39,6 +39,18 @@ void ZPresetIndex::Search(ZString text)
     }
 }
 
+ZPresetIndex::Counts ZPresetIndex::Count(const Folder& folder) const
+{
+    Counts counts{m_foundBefore[size_t(folder.end)] - m_foundBefore[size_t(folder.begin)], folder.end - folder.begin};
+    for (const Folder& sub : folder.folders) {
+        if (IsRandomizerFolder(*sub.element)) {
+            const Counts hidden = Count(sub);
+            counts = {counts.found - hidden.found, counts.total - hidden.total};
+        }
+    }
+    return counts;
+}
+
 std::vector<int32_t> ZPresetIndex::List(const Folder& folder, bool withSubfolders, bool favouritesOnly) const
 {
     std::vector<int32_t> indexes;

@@ -29,7 +29,11 @@ public:
 
     // Blanks and "&" separate words that must all occur, "|" alternatives. The empty text finds all.
     void Search(ZString text);
-    int32_t CountFound(const Folder& folder) const { return m_foundBefore[folder.end] - m_foundBefore[folder.begin]; }
+    struct Counts {
+        int32_t found, total;
+    };
+    // The presets in the folder and below it. The root doesn't count those of the randomizer.
+    Counts Count(const Folder& folder) const;
     // The indexes of the presets that were found.
     std::vector<int32_t> List(const Folder& folder, bool withSubfolders, bool favouritesOnly) const;
 

@@ -34,7 +34,7 @@ bool IsRandomizerFolder(const ZXmlItem& item)
 
 // --- Order ---
 
-ZPresetPointers GetSortedFolders(const ZXmlItem& folder, bool withRandomizer)
+static ZPresetPointers GetSortedFolders(const ZXmlItem& folder, bool withRandomizer)
 {
     ZPresetPointers folders;
     for (const ZXmlItem& sub : folder.SubItems("Directory"))
@@ -116,6 +116,15 @@ static ZPresetPointers GetNamesakes(const ZXmlItem& folder, const ZXmlItem& elem
     return namesakes;
 }
 
+// The same for a preset before and after it is packed.
+static size_t HashSettings(const ZXmlItem& preset)
+{
+    ZMemoryStream bytes;
+    if (!preset.HasAttribute("compressed") || !Attempt("HashSettings", [&] { preset.ReadValueInto(bytes, true); }))
+        preset.SaveZbx(bytes, false);
+    return std::hash<std::string_view>()(bytes.GetBytes());
+}
+
 const ZXmlItem* FindAgain(const ZXmlItem& root, const ZXmlItem& element)
 {
     if (!element.GetParent())
@@ -123,8 +132,17 @@ const ZXmlItem* FindAgain(const ZXmlItem& root, const ZXmlItem& element)
     const ZXmlItem* folder = FindAgain(root, *element.GetParent());
     if (!folder)
         return nullptr;
-    const ZPresetPointers before = GetNamesakes(*element.GetParent(), element);
-    const ZPresetPointers now = GetNamesakes(*folder, element);
+    ZPresetPointers before = GetNamesakes(*element.GetParent(), element);
+    ZPresetPointers now = GetNamesakes(*folder, element);
+
+    // Namesakes may have come, gone or moved: an installation puts its colour schemes before the user's.
+    if (IsPreset(element) && (before.size() > 1 || now.size() > 1)) {
+        const auto differs = [own = HashSettings(element)](auto* preset) { return HashSettings(*preset) != own; };
+        if (before.size() != now.size() || !std::ranges::all_of(now, differs)) {
+            std::erase_if(before, differs);
+            std::erase_if(now, differs);
+        }
+    }
     return now.size() < before.size() ? nullptr : now[size_t(std::ranges::find(before, &element) - before.begin())];
 }
 
@@ -134,6 +152,24 @@ ZXmlItem& GetAgain(ZXmlItem& root, const ZXmlItem& element)
     if (!found)
         throw ZException(IsPreset(element) ? NotFoundMessage : "Folder hasn't been found.");
     return const_cast<ZXmlItem&>(*found);
+}
+
+static std::vector<size_t> HashAllSettings(const ZXmlItem& element)
+{
+    std::vector<size_t> hashes;
+    for (const ZXmlItem* preset : IsPreset(element) ? ZPresetPointers{&element} : CollectPresets(element, true))
+        hashes.push_back(HashSettings(*preset));
+    std::ranges::sort(hashes);
+    return hashes;
+}
+
+ZXmlItem& GetAgainToDestroy(ZXmlItem& root, const ZXmlItem& element)
+{
+    ZXmlItem& found = GetAgain(root, element);
+    if (!std::ranges::includes(HashAllSettings(element), HashAllSettings(found)))
+        throw ZException("Another window or program has just saved presets here, so nothing has been deleted or "
+                         "replaced. Please check the presets and try again.");
+    return found;
 }
 
 // --- Content ---

@@ -12,9 +12,7 @@ bool IsRandomizerFolder(const ZXmlItem& item);
 
 using ZPresetPointers = std::vector<const ZXmlItem*>;
 
-// By name, whatever its case and accents.
-ZPresetPointers GetSortedFolders(const ZXmlItem& folder, bool withRandomizer);
-// The order of "Previous" and "Next": a folder's own presets, then those of its sorted folders.
+// The order of "Previous" and "Next": a folder's own presets, then those of its folders, sorted by name.
 ZPresetPointers CollectPresets(const ZXmlItem& folder, bool withRandomizer);
 // Among the root's own presets. Throws when there are too few.
 const ZXmlItem& FindPresetByIndex(const ZXmlItem& root, int32_t index);
@@ -24,11 +22,15 @@ ZString GetPresetReference(const ZXmlItem& preset, const ZPresetPointers& preset
 // -1 when there is none. Of presets with the same reference the one at the likely index counts, else the first.
 int32_t FindPresetIndex(const ZPresetPointers& presets, const ZString& reference, int32_t likelyIndex = -1);
 
-// The preset or folder that an element of another version of the database has become, by its names; equal names count
-// by their order. Null when it is gone, or when one of its namesakes is and so it can't be told from them.
+// The preset or folder that an element of another version of the database has become, by its names. Presets of equal
+// names are told apart by their settings, and then like folders by their order. Null when the element is gone, or when
+// one of its namesakes is and so it can't be told from them.
 const ZXmlItem* FindAgain(const ZXmlItem& root, const ZXmlItem& element);
 // Throws in place of null.
 ZXmlItem& GetAgain(ZXmlItem& root, const ZXmlItem& element);
+// For deleting and replacing. Also throws when the preset or folder now holds settings that it didn't hold in the
+// version that the user has seen.
+ZXmlItem& GetAgainToDestroy(ZXmlItem& root, const ZXmlItem& element);
 
 // The complete preset, whether it is stored packed or not. Throws when its packed form is damaged.
 ZXmlItem ExpandPreset(const ZXmlItem& preset);

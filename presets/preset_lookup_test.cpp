@@ -38,10 +38,23 @@ TEST(PresetLookup, EveryPresetIsFoundByItsReferenceAndInACopy)
     EXPECT_EQ(MakeAuthorsReport(root), "Total: 6\nUndefined: 4\n\nANN: 2");
 }
 
-TEST(PresetLookup, ANamesakeIsNotTakenForAPresetThatIsGone)
+TEST(PresetLookup, NamesakesAreToldApartByTheirSettings)
 {
-    const ZXmlItem root = ParsePresets("<p><preset name='A' v='1'/><preset name='A' v='2'/></p>");
-    EXPECT_FALSE(FindAgain(ParsePresets("<p><preset name='A' v='2'/></p>"), *root.begin()));
+    const auto make = [](std::string_view values) {
+        ZXmlItem root("p");
+        for (const char value : values)
+            root.AddSubItem(ParsePresets(std::string("<preset name='A' v='") + value + "'/>"));
+        return root;
+    };
+    const ZXmlItem before = make("12");
+    // Where the first preset is now; -1 when it is gone.
+    const std::pair<const char*, int32_t> cases[]
+        = {{"912", 1}, {"21", 1}, {"1", 0}, {"2", -1}, {"92", 0}, {"982", -1}};
+    for (const auto& [values, place] : cases) {
+        ZXmlItem now = make(values);
+        CompactDatabase(now);
+        EXPECT_EQ(FindAgain(now, *before.begin()), place < 0 ? nullptr : &FindPresetByIndex(now, place)) << values;
+    }
 }
 
 TEST(PresetLookup, APackedPresetComesWithItsSharedAttributes)
@@ -65,8 +78,11 @@ TEST(PresetLookup, TheIndexListsAndCountsWhatIsFound)
     index.Search("BASS warm|lead|hidden");
     EXPECT_EQ(index.List(root, true, false), (List{0, 2, 3}));
     ASSERT_EQ(root.folders.size(), 2u);
-    EXPECT_EQ(index.CountFound(root.folders[0]), 2);
-    EXPECT_EQ(index.CountFound(root.folders[1]), 1);
+    EXPECT_EQ(index.Count(root.folders[0]).found, 2);
+    EXPECT_EQ(index.Count(root.folders[1]).found, 1);
+    const ZPresetIndex withRandomizer(index.Share(*root.element), true);
+    EXPECT_EQ(withRandomizer.Count(withRandomizer.GetRoot()).total, 5);
+    EXPECT_EQ(withRandomizer.Count(withRandomizer.GetRoot().folders[2]).total, 1);
 }
 
 TEST(PresetLookup, TheCurrentPresetIsStoredByItsReference)

@@ -212,7 +212,7 @@ static bool DissolveFolders(ZXmlItem& folder)
     return found;
 }
 
-static void PackPreset(ZXmlItem& preset)
+void PackPreset(ZXmlItem& preset)
 {
     const ZString name = preset.GetAttribute("name").ToText();
     const ZString info = preset.GetAttributeText("info");

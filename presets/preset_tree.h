@@ -31,7 +31,8 @@ int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOption
 // otherwise.
 int32_t SetExchangeIndex(ZXmlItem& folder, bool overwrite, const ZString& index);
 
-// Packs every preset into the form in which databases are stored, and leaves the folder "ONLINE EXCHANGE" without
-// folders of its own. Gives the number of changes: 0 when there is nothing to save, and when a preset without a name
-// stopped it.
+// Brings a preset that has a name and isn't packed yet into the form in which databases are stored.
+void PackPreset(ZXmlItem& preset);
+// Packs every preset, and leaves the folder "ONLINE EXCHANGE" without folders of its own. Gives the number of changes:
+// 0 when there is nothing to save, and when a preset without a name stopped it.
 int32_t CompactDatabase(ZXmlItem& root);

@@ -2,6 +2,7 @@
 #include "gui/controls/edit.h"
 #include "gui/controls/list_box.h"
 #include "gui/controls/tree_control.h"
+#include "gui/core/windows.h"
 #include "gui/presets/folder_node.h"
 #include "gui/presets/preset_manager.h"
 #include "presets/preset_lookup.h"
@@ -36,7 +37,9 @@ void ZPresetManagerWindow::Refresh()
     const bool isNewVersion = root.get() != m_index->GetRoot().element;
     if (isNewVersion)
         RebuildFolderTree(root);
-    if (m_search && (std::exchange(m_searchText, m_search->GetText()) != m_searchText || isNewVersion))
+    if (!m_hasNames && m_index->HasNames())
+        ShowControlsForNames(true);
+    if (std::exchange(m_searchText, m_search->GetText()) != m_searchText || isNewVersion)
         m_index->Search(m_searchText);
     m_tree->singleBranch = m_autoOpen;
     m_tree->Invalidate();
@@ -46,6 +49,14 @@ void ZPresetManagerWindow::Refresh()
         SelectListedPreset(*again);
     ShowSelectedPresetInfo();
     m_onRefreshed.Post({this});
+}
+
+// Not during a drag, which moves the tree's selection: a refresh would put another preset under the pointer.
+void ZPresetManagerWindow::FollowDatabase()
+{
+    const bool isDragging = m_list->IsPressed() || ZWindows::Get().GetDragSource() == m_list;
+    if (!isDragging && m_database->GetRoot().get() != m_index->GetRoot().element)
+        Refresh();
 }
 
 static void CopyOpenStates(ZTreeItem& from, ZTreeItem& to)
@@ -105,16 +116,18 @@ void ZPresetManagerWindow::ListPresets()
     const bool isRoot = !m_listedNode->GetParent();
     const bool isSearching = !m_searchText.IsEmpty();
     const bool withSubfolders = (isSearching || (m_autoOpen && !isRoot)) && !folder.folders.empty();
-    m_listed = m_index->List(folder, withSubfolders, m_showFavouritesOnly);
+    // The saved state may have turned a hidden switch on.
+    const bool favouritesOnly = m_showFavouritesOnly && m_hasNames, isSorted = m_showSorted && m_hasNames;
+    m_listed = m_index->List(folder, withSubfolders, favouritesOnly);
 
     m_list->items.Clear();
     for (const int32_t index : m_listed)
         m_list->items.Append(m_rows[size_t(index)]);
-    if (m_showSorted)
+    if (isSorted)
         m_list->items.Sort(
             [](ZListItem& a, ZListItem& b) { return CompareNoCaseFolded(a.GetText(), b.GetText()) < 0; });
     m_list->sampleItem = m_listed.size() > MaxMeasuredRows ? FindLongestRow(m_list->items) : nullptr;
-    m_list->itemMovable = !withSubfolders && !isSearching && !m_showFavouritesOnly && !m_showSorted;
+    m_list->itemMovable = !withSubfolders && !isSearching && !favouritesOnly && !isSorted;
     m_list->Refresh();
 
     m_fillButtons.SetEnabled(!EqualNoCaseFolded(m_listedNode->GetName(), ExchangeFolderName));
@@ -149,7 +162,7 @@ void ZPresetManagerWindow::ShowSelectedPresetInfo()
 {
     const ZPresetRef preset = GetSelectedPreset();
     const ZString info = preset ? preset->GetAttributeText("info") : ZString();
-    if (m_info && m_info->GetText() != info)
+    if (m_info->GetText() != info)
         m_info->AssignText(info);
 }
 
@@ -160,11 +173,14 @@ void ZPresetManagerWindow::SelectFolder(const ZXmlItem& folder)
     m_tree->SelectItem(static_cast<ZPresetFolderNode&>(*m_tree->GetRoot()).FindByItem(&folder));
 }
 
-// Of the selected folder in the database's present version, by its place in the file.
-void ZPresetManagerWindow::SelectSubfolder(int32_t place)
+// In the database's present version, by its place in the file.
+void ZPresetManagerWindow::SelectSubfolder(const ZXmlItem& parent, int32_t place)
 {
     Refresh();
-    for (const ZXmlItem& folder : GetSelectedNode().folder.element->SubItems("Directory"))
+    const ZXmlItem* present = FindAgain(*m_index->GetRoot().element, parent);
+    if (!present)
+        return;
+    for (const ZXmlItem& folder : present->SubItems("Directory"))
         if (place-- == 0)
             SelectFolder(folder);
 }

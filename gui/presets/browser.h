@@ -1,5 +1,6 @@
 #pragma once
 #include "gui/core/control.h"
+#include "gui/core/timer.h"
 #include "presets/preset_index.h"
 
 class ZEdit;
@@ -10,7 +11,7 @@ class ZPresetManager;
 class ZTreeControl;
 
 // The preset browser: the folders of a manager's database, the presets of one of them, and all commands on both. It
-// belongs to its manager (see ShowManagerWindow), and follows the changes of others who use the database.
+// belongs to its manager (see ShowManagerWindow), and follows what other windows and programs store in the database.
 class ZPresetManagerWindow : public ZControl {
 public:
     ZPresetManagerWindow(ZPresetManager& manager, ZControl* owner);
@@ -23,26 +24,32 @@ private:
     class FolderTree;
     class PresetList;
     using Command = std::function<void(ZPresetManagerWindow&)>;
+    static constexpr const char* RootCaption = "Root";
 
     // --- The controls (browser_controls.cpp) ---
 
     void AddTree(ZControl& parent);
     void AddList(ZControl& parent);
+    void AddListBar();
+    void AddListButtons();
     void AddSearchAndInformation();
     ZControl* AddButton(ZLayout& row, const char* name, ZCaption caption, Command command, const char* help);
-    void AddBarButton(ZControl& parent, const char* name, ZCaption caption, Command command, const char* help);
-    void AddSwitch(ZControl& parent, const char* name, ZCaption caption, bool& state, const char* help);
+    ZCaptionButton* AddBarButton(
+        ZControl& parent, const char* name, ZCaption caption, Command command, const char* help);
+    ZCaptionButton* AddSwitch(ZControl& parent, const char* name, ZCaption caption, bool& state, const char* help);
+    void ShowControlsForNames(bool areShown);
     void Run(const Command& command);
 
     // --- What they show (browser.cpp) ---
 
+    void FollowDatabase();
     void RebuildFolderTree(ZPresetRef root);
     void MakeRows();
     void ListPresets();
     void RepairNames();
     void ShowSelectedPresetInfo();
     void SelectFolder(const ZXmlItem& folder);
-    void SelectSubfolder(int32_t place);
+    void SelectSubfolder(const ZXmlItem& parent, int32_t place);
     void SelectListedPreset(const ZXmlItem& preset);
     void SelectCurrentPreset();
     ZPresetFolderNode& GetSelectedNode() const;
@@ -59,7 +66,9 @@ private:
     void LoadRow(int64_t row);
     void ToggleFavourite();
     void OnPresetsReordered(int64_t from, int64_t to);
-    void MoveSelectedPreset(const ZXmlItem& folder);
+    void MoveRow(int64_t from, int64_t to);
+    void MovePreset(const ZPresetRef& preset, const ZXmlItem& folder);
+    void ShowMoveMenu();
     void AddPreset();
     void AddRandomPreset();
     void SaveAndClose(const std::function<bool()>& save);
@@ -97,16 +106,22 @@ private:
     ZPresetRef m_repairedFolder;
     // Posted by Refresh, for what may show a message.
     ZEvent m_onRefreshed;
+    // Other programs, and an installation in this one, announce no change.
+    ZTimer m_fileWatch;
 
+    // Whether any version that the window has shown had presets with names.
+    bool m_hasNames = false;
     bool m_autoOpen = false;
     bool m_showFavouritesOnly = false;
     bool m_showSorted = false;
 
     ZTreeControl* m_tree;
     ZListBox* m_list;
-    // Both are null for presets without names.
-    ZEdit* m_search = nullptr;
-    ZEdit* m_info = nullptr;
+    ZEdit* m_search;
+    ZEdit* m_info;
+    // Shown only with m_hasNames.
+    std::vector<ZControl*> m_controlsForNames;
+    std::vector<ZCaptionButton*> m_barButtonsForNames;
     // Enabled outside the exchange's folder; below the root; with a preset; with the presets of one folder.
     ZControlGroup m_fillButtons, m_folderButtons, m_presetButtons, m_sortButtons;
 };

@@ -2,6 +2,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/button.h"
+#include "gui/controls/control_help.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/list_box.h"
 #include "gui/controls/splitter.h"
@@ -18,6 +19,7 @@ using Window = ZPresetManagerWindow;
 constexpr const char* DragFormat = "preset";
 // With more folders, "Auto-open" starts switched on.
 constexpr int32_t ManyFolders = 19;
+constexpr int32_t FileWatchMs = 500;
 
 // Shows the number of presets in each folder, and takes presets that are dragged from the list.
 class ZPresetManagerWindow::FolderTree : public ZTreeControl {
@@ -41,7 +43,7 @@ public:
         if (!target)
             return false;
         SelectItem(m_browser.m_listedNode);
-        m_browser.Run([&](Window& window) { window.MoveSelectedPreset(*target->folder.element); });
+        m_browser.Run([&](Window& window) { window.MovePreset(window.GetSelectedPreset(), *target->folder.element); });
         return true;
     }
 
@@ -49,12 +51,11 @@ protected:
     ZCaption GetItemCaption(ZTreeItem& item) override
     {
         const ZPresetIndex::Folder& folder = static_cast<ZPresetFolderNode&>(item).folder;
-        const ZString title = item.GetParent() ? EscapeXmlText(item.GetName()) : "Root";
-        const int32_t total = folder.end - folder.begin;
+        const ZString title = item.GetParent() ? EscapeXmlText(item.GetName()) : RootCaption;
+        const auto [found, total] = m_browser.m_index->Count(folder);
         return ZCaption::FromMarkup(m_browser.m_searchText.IsEmpty()
                 ? ZFormat("<p singleline=1>{0} <alpha value=120><i>({1})", title, total)
-                : ZFormat("<p singleline=1>{0} <alpha value=120><i>({1} of {2})", title,
-                    m_browser.m_index->CountFound(folder), total));
+                : ZFormat("<p singleline=1>{0} <alpha value=120><i>({1} of {2})", title, found, total));
     }
 
 private:
@@ -68,6 +69,7 @@ private:
     Window& m_browser;
 };
 
+// Has keys for what the mouse does by dragging.
 class ZPresetManagerWindow::PresetList : public ZListBox {
 public:
     PresetList(ZControl* parent, Window& window)
@@ -85,7 +87,39 @@ public:
             m_browser.Refresh();
     }
 
+    void WriteHelpInfo(ZXmlItem& item) const override
+    {
+        ZListBox::WriteHelpInfo(item);
+        AddHelpLines(item,
+            {"<control>Ctrl+Up</control> and <control>Ctrl+Down</control> move the selected preset within its folder.",
+                "<control>Ctrl+M</control> moves it to another folder, as does dragging it onto the folder.",
+                m_browser.m_hasNames ? "<control>Ctrl+D</control> marks it as a favourite, or removes the mark."
+                                     : nullptr});
+    }
+
+protected:
+    bool OnKeyDown(const ZInputEvent& event) override
+    {
+        const Command command = event.HasOnly(ZModifier::Control) && !IsPressed() ? FindCommand(event.key) : nullptr;
+        if (!command)
+            return ZListBox::OnKeyDown(event);
+        m_browser.Run(command);
+        return true;
+    }
+
 private:
+    Command FindCommand(ZKey key) const
+    {
+        const int32_t row = GetCurrentIndex();
+        switch (key) {
+        case ZKey::Up: return [row](Window& window) { window.MoveRow(row, row - 1); };
+        case ZKey::Down: return [row](Window& window) { window.MoveRow(row, row + 1); };
+        case ZKey::M: return &Window::ShowMoveMenu;
+        case ZKey::D: return m_browser.m_hasNames ? &Window::ToggleFavourite : nullptr;
+        default: return nullptr;
+        }
+    }
+
     Window& m_browser;
 };
 
@@ -113,14 +147,30 @@ ZPresetManagerWindow::ZPresetManagerWindow(ZPresetManager& manager, ZControl* ow
     AddList(splitter);
     splitter.SetCellControl(0, 0, m_tree);
     splitter.SetCellControl(1, 0, m_list);
+    AddSearchAndInformation();
     AddCloseButton(*this);
-    if (m_index->HasNames())
-        AddSearchAndInformation();
+    ShowControlsForNames(m_index->HasNames());
 
-    m_database->OnChange.AddHandler(this, &Window::Refresh);
+    m_database->OnChange.AddHandler(this, &Window::FollowDatabase);
+    m_fileWatch.OnTick.AddHandler(this, [this] {
+        // Behind a question the window keeps showing what the question is about.
+        if (IsInputAllowed())
+            FollowDatabase();
+    });
+    m_fileWatch.Start(FileWatchMs);
     m_onRefreshed.AddHandler(this, [this] { m_manager.RunCommand(this, [this] { RepairNames(); }); });
     SelectCurrentPreset();
     m_list->SetFocus();
+}
+
+void ZPresetManagerWindow::ShowControlsForNames(bool areShown)
+{
+    m_hasNames = areShown;
+    const ZLayoutPause pause(*this);
+    for (ZControl* control : m_controlsForNames)
+        control->SetVisible(areShown);
+    for (ZCaptionButton* button : m_barButtonsForNames)
+        button->SetShown(areShown);
 }
 
 void ZPresetManagerWindow::Run(const Command& command)
@@ -140,22 +190,30 @@ ZControl* ZPresetManagerWindow::AddButton(
     return &button;
 }
 
-void ZPresetManagerWindow::AddBarButton(
+ZCaptionButton* ZPresetManagerWindow::AddBarButton(
     ZControl& parent, const char* name, ZCaption caption, Command command, const char* help)
 {
     auto button = std::make_unique<ZCaptionButton>(name, std::move(caption));
     button->helpText = help;
     button->OnClick.AddHandler(this, [this, command] { Run(command); });
-    parent.AddCaptionButton(std::move(button));
+    return &parent.AddCaptionButton(std::move(button));
 }
 
-void ZPresetManagerWindow::AddSwitch(
+ZCaptionButton* ZPresetManagerWindow::AddSwitch(
     ZControl& parent, const char* name, ZCaption caption, bool& state, const char* help)
 {
     auto button = std::make_unique<ZCaptionButton>(name, std::move(caption), &state);
     button->helpText = help;
     button->OnClick.AddHandler(this, &Window::Refresh);
-    parent.AddCaptionButton(std::move(button));
+    return &parent.AddCaptionButton(std::move(button));
+}
+
+// Also below the scroll bar.
+static ZLayout& AddLowestRow(ZControl& pane)
+{
+    ZLayout& row = pane.AddLayout<ZSideLayout>(ZSide::Bottom);
+    pane.MoveLayoutToFront(row);
+    return row;
 }
 
 void ZPresetManagerWindow::AddTree(ZControl& parent)
@@ -183,8 +241,8 @@ void ZPresetManagerWindow::AddTree(ZControl& parent)
         "<name>Close all</name> button collapses the whole tree except for the root folder. This may be handy when "
         "editing large preset structures.");
 
-    auto& lower = m_tree->AddLayout<ZSideLayout>(ZSide::Bottom);
-    auto& upper = m_tree->AddLayout<ZSideLayout>(ZSide::Bottom);
+    ZLayout& upper = AddLowestRow(*m_tree);
+    ZLayout& lower = AddLowestRow(*m_tree);
     m_fillButtons.push_back(
         AddButton(upper, "add", "Add", &Window::AddFolder, "<name>Add</name> button creates a new folder in the tree"));
     m_folderButtons.push_back(AddButton(upper, "rename", "Rename", &Window::RenameFolder,
@@ -209,7 +267,6 @@ void ZPresetManagerWindow::AddTree(ZControl& parent)
 
 void ZPresetManagerWindow::AddList(ZControl& parent)
 {
-    const bool hasNames = m_index->HasNames();
     m_list = new PresetList(&parent, *this);
     m_list->SetCaption("Presets", ZCaptionType::Normal);
     m_list->SetHelpText(
@@ -230,15 +287,21 @@ void ZPresetManagerWindow::AddList(ZControl& parent)
     m_list->OnItemMoveEnd.AddHandler(this,
         [this](ZEventArgs& args) { Run([&](Window& window) { window.OnPresetsReordered(args.value, args.value2); }); });
 
-    if (hasNames) {
+    AddListBar();
+    AddListButtons();
+}
+
+void ZPresetManagerWindow::AddListBar()
+{
+    m_barButtonsForNames = {
         AddBarButton(*m_list, "Favourite", ZStdIcon::HeartFull, &Window::ToggleFavourite,
             "<name><img icon=heartfull> Favourite</name> button toggles the 'favourite' indicator for the selected "
-            "preset.");
+            "preset."),
         AddSwitch(*m_list, "ShowFavourite", {"Show", ZStdIcon::HeartFull}, m_showFavouritesOnly,
-            "<name><img icon=heartfull> Show</name> button shows only the favourite presets and hides the others.");
+            "<name><img icon=heartfull> Show</name> button shows only the favourite presets and hides the others."),
         AddSwitch(*m_list, "Sort", "Sort", m_showSorted,
-            "<name><img icon=rotate> Sort</name> button shows the presets sorted alphabetically.");
-    }
+            "<name><img icon=rotate> Sort</name> button shows the presets sorted alphabetically."),
+    };
     AddBarButton(
         *m_list, "RandomPreset", ZStdIcon::Randomize,
         [](Window& window) { window.LoadRow(ZRandomState::Shared().Next()); },
@@ -253,9 +316,12 @@ void ZPresetManagerWindow::AddList(ZControl& parent)
         *m_list, "Next", ZStdIcon::RightTriangle,
         [](Window& window) { window.LoadRow(window.m_list->GetCurrentIndex() + 1); },
         "<name><img icon=righttriangle> Next</name> button selects and loads the next preset from the current folder.");
+}
 
-    auto& lower = m_list->AddLayout<ZSideLayout>(ZSide::Bottom);
-    auto& upper = m_list->AddLayout<ZSideLayout>(ZSide::Bottom);
+void ZPresetManagerWindow::AddListButtons()
+{
+    ZLayout& upper = AddLowestRow(*m_list);
+    ZLayout& lower = AddLowestRow(*m_list);
     m_presetButtons.push_back(AddButton(upper, "load", "Load", &Window::LoadSelectedPreset,
         "<name>Load</name> button loads the specified preset. Please note that you can do the same thing by "
         "double-clicking the preset itself or pressing the Enter key."));
@@ -264,20 +330,23 @@ void ZPresetManagerWindow::AddList(ZControl& parent)
     if (HasSecretFeatures())
         AddButton(upper, "randomadd", {"Random", ZStdIcon::Add}, &Window::AddRandomPreset,
             "<name><img icon=add> Add</name> button saves a new preset with a random name.");
-    if (HasSecretFeatures() && hasNames)
-        AddButton(upper, "randomrename", {"Random", ZStdIcon::Pencil}, &Window::RandomRenamePreset,
-            "<name><img icon=pencil> Random rename</name> button changes the name of the preset to a random name.");
-    if (hasNames)
-        m_presetButtons.push_back(AddButton(upper, "rename", "Rename", &Window::RenamePreset,
-            "<name>Rename</name> button lets you rename the selected preset."));
+    if (HasSecretFeatures())
+        m_controlsForNames.push_back(AddButton(upper, "randomrename", {"Random", ZStdIcon::Pencil},
+            &Window::RandomRenamePreset,
+            "<name><img icon=pencil> Random rename</name> button changes the name of the preset to a random name."));
+    m_presetButtons.push_back(AddButton(upper, "rename", "Rename", &Window::RenamePreset,
+        "<name>Rename</name> button lets you rename the selected preset."));
+    m_controlsForNames.push_back(m_presetButtons.back());
     m_presetButtons.push_back(AddButton(upper, "replace", "Replace", &Window::ReplacePreset,
         "<name><img icon=replace> Replace</name> button replaces the selected preset by one with current settings."));
     m_presetButtons.push_back(AddButton(
         upper, "delete", "Delete", &Window::DeletePreset, "<name>Delete</name> button deletes the selected preset."));
-    if (HasSecretFeatures() && hasNames)
+    if (HasSecretFeatures()) {
         m_sortButtons.push_back(AddButton(upper, "sort", "Sort", &Window::SortPresets,
             "<name><img icon=rotate> Sort</name> button sorts the presets by name. Please note that this change is "
             "permanent."));
+        m_controlsForNames.push_back(m_sortButtons.back());
+    }
 
     m_presetButtons.push_back(AddButton(lower, "submit", "Submit preset", &Window::SubmitPreset,
         "<name><img icon=network> Submit preset</name> button submits the selected preset to the online exchange "
@@ -293,6 +362,7 @@ void ZPresetManagerWindow::AddList(ZControl& parent)
 
 void ZPresetManagerWindow::AddSearchAndInformation()
 {
+    m_info = new ZEdit(this, "info", ZString(), false);
     auto& searchRow = AddLayout<ZSideLayout>(ZSide::Bottom);
     m_search = new ZEdit(this, "Search");
     AddLabeledControl(*this, "Search", *m_search).layoutRatio = {0, 0};
@@ -302,12 +372,13 @@ void ZPresetManagerWindow::AddSearchAndInformation()
     m_search->colorize = ZColor::Rgb(0x7F, 0, 0);
     m_search->enableSaveState = false;
     m_search->OnChange.AddHandler(this, &Window::Refresh);
+    m_search->OnEnter.AddHandler(this, [this] { m_list->SetFocus(); });
     ZControl* clear = AddButton(
         searchRow, "Clear", "Clear", [](Window& window) { window.m_search->SetText({}); },
         "<name>Clear</name> button deletes all text in the search field.");
     clear->layoutRatio = {0, 0};
 
-    m_info = &AddLayout<ZSideLayout>(ZSide::Bottom).Add<ZEdit>("info", ZString(), false);
+    AddLayout<ZSideLayout>(ZSide::Bottom).AttachControl(*m_info);
     m_info->SetCaption("Preset information", ZCaptionType::Normal);
     m_info->SetHelpText("<name>Preset information</name> field contains optional information about the preset, which "
                         "you can edit when creating or renaming the preset.");
@@ -317,4 +388,5 @@ void ZPresetManagerWindow::AddSearchAndInformation()
     m_info->minimalClientSize.height = 80;
     m_info->enableSaveState = false;
     AddBarButton(*m_info, "Edit", "Edit", &Window::EditPresetInformation, "");
+    m_controlsForNames.insert(m_controlsForNames.end(), {m_search, clear, m_info});
 }

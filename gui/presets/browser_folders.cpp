@@ -58,7 +58,7 @@ void ZPresetManagerWindow::AddFolder()
         SetFolderName(folder, name);
         place = GetPlace(folder);
     });
-    SelectSubfolder(place);
+    SelectSubfolder(*parent, place);
 }
 
 void ZPresetManagerWindow::RenameFolder()
@@ -74,8 +74,7 @@ void ZPresetManagerWindow::RenameFolder()
         SetFolderName(stored, name);
         place = GetPlace(stored);
     });
-    m_tree->SelectItem(m_tree->GetSelectedItem()->GetParent());
-    SelectSubfolder(place);
+    SelectSubfolder(*folder->GetParent(), place);
 }
 
 void ZPresetManagerWindow::DeleteFolder()
@@ -86,7 +85,7 @@ void ZPresetManagerWindow::DeleteFolder()
                                      "all its presets and sub-folders?",
         EscapeXmlText(folder->GetAttributeText("Name")));
     if (folder->GetParent() && AskYesNo(this, ZCaption::FromMarkup(question)))
-        database->Change([&](ZXmlItem& root) { GetAgain(root, *folder).Remove(); });
+        database->Change([&](ZXmlItem& root) { GetAgainToDestroy(root, *folder).Remove(); });
 }
 
 void ZPresetManagerWindow::OpenAllFolders(bool isOpen)
@@ -142,7 +141,7 @@ void ZPresetManagerWindow::ImportFolder()
         return;
     ZString report;
     m_database->Change([&](ZXmlItem& root) {
-        ZXmlItem& target = GetAgain(root, *folder);
+        ZXmlItem& target = answer == Replace ? GetAgainToDestroy(root, *folder) : GetAgain(root, *folder);
         report = answer == Replace
             ? ZFormat("The contents have been replaced with {0} new presets.", ReplaceFolderContent(target, imported))
             : ZFormat("{0} new presets have been added.", MergeFolder(target, imported, {.mode = MergeMode::Add}));
@@ -205,9 +204,12 @@ void ZPresetManagerWindow::RestoreAllPresets()
     const ZControlPtr self(this);
     const ZString path
         = AskForBackupPath(this, FileMode::Open, "Restore presets from backup for all Corvinta software");
-    if (!path.IsEmpty()
-        && AskYesNo(self,
-            "Are you sure you want to replace all preset files for every Corvinta software with the contents of the "
-            "backup?"))
-        ShowReadOnlyText(self, "Restore from backup", RunWithWaitCursor(RestorePresets, path));
+    const char* question = "Are you sure you want to replace all preset files for every Corvinta software with the "
+                           "contents of the backup?";
+    if (path.IsEmpty() || !AskYesNo(self, question))
+        return;
+    const ZString report = RunWithWaitCursor(RestorePresets, path);
+    if (self)
+        Refresh();
+    ShowReadOnlyText(self, "Restore from backup", report);
 }

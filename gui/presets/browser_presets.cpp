@@ -2,6 +2,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/list_box.h"
+#include "gui/controls/popup_menu.h"
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/presets/browser.h"
@@ -88,14 +89,9 @@ void ZPresetManagerWindow::SubmitPreset()
 void ZPresetManagerWindow::ToggleFavourite()
 {
     const ZPresetRef preset = GetSelectedPreset();
-    if (!preset)
-        return;
-    ChangePreset(*m_database, preset, [&](ZXmlItem& stored) {
-        if (preset->HasAttribute("Favourite"))
-            stored.RemoveAttribute("Favourite");
-        else
-            stored.SetAttribute("Favourite", int8_t(1));
-    });
+    if (preset)
+        ChangePreset(
+            *m_database, preset, [&](ZXmlItem& stored) { SetFavourite(stored, !preset->HasAttribute("Favourite")); });
 }
 
 void ZPresetManagerWindow::RenamePreset()
@@ -139,7 +135,7 @@ void ZPresetManagerWindow::DeletePreset()
     if (preset
         && Confirm(this, *preset, "Are you sure you want to delete the selected preset <cred>{0}</cred> ?",
             "Are you sure you want to delete the selected preset?"))
-        ChangePreset(*database, preset, &ZXmlItem::Remove);
+        database->Change([&](ZXmlItem& root) { GetAgainToDestroy(root, *preset).Remove(); });
 }
 
 // --- Order ---
@@ -149,17 +145,51 @@ void ZPresetManagerWindow::OnPresetsReordered(int64_t from, int64_t to)
     // After a Refresh, as for a drop on a folder, the rows are back in their places and the event is late.
     const bool isMoved = from != to && std::max(from, to) < std::ssize(m_listed)
         && m_list->items[int32_t(to)].userValue == m_listed[size_t(from)];
-    if (!isMoved || !m_list->itemMovable)
+    if (isMoved)
+        MoveRow(from, to);
+}
+
+void ZPresetManagerWindow::MoveRow(int64_t from, int64_t to)
+{
+    if (!m_list->itemMovable || std::min(from, to) < 0 || std::max(from, to) >= std::ssize(m_listed))
         return;
     const ZPresetRef preset = GetPreset(m_listed[size_t(from)]), other = GetPreset(m_listed[size_t(to)]);
     m_database->Change([&](ZXmlItem& root) { MovePresetToPlace(GetAgain(root, *preset), GetAgain(root, *other)); });
 }
 
-void ZPresetManagerWindow::MoveSelectedPreset(const ZXmlItem& folder)
+void ZPresetManagerWindow::MovePreset(const ZPresetRef& preset, const ZXmlItem& folder)
 {
-    if (const ZPresetRef preset = GetSelectedPreset())
+    if (preset)
         m_database->Change(
             [&](ZXmlItem& root) { MovePresetToFolder(GetAgain(root, *preset), GetAgain(root, folder)); });
+}
+
+// The folder and all below it. An item's value is its folder's place in the list.
+static void AddFolderItems(
+    ZPopupMenu& menu, const ZPresetIndex::Folder& folder, const ZString& path, ZPresetPointers& folders)
+{
+    menu.AddItem(path, std::ssize(folders));
+    folders.push_back(folder.element);
+    const ZString prefix = folder.element->GetParent() ? path + " / " : ZString();
+    for (const ZPresetIndex::Folder& sub : folder.folders)
+        AddFolderItems(menu, sub, prefix + sub.element->GetAttributeText("Name"), folders);
+}
+
+void ZPresetManagerWindow::ShowMoveMenu()
+{
+    const ZPresetRef preset = GetSelectedPreset();
+    if (!preset)
+        return;
+    ZPopupMenu& menu = ZPopupMenu::Create(*m_list);
+    // The preset keeps their version alive.
+    ZPresetPointers folders;
+    AddFolderItems(menu, m_index->GetRoot(), RootCaption, folders);
+    menu.OnResult.AddHandler(this, [=, this](ZEventArgs& args) {
+        Run([&](ZPresetManagerWindow&) { MovePreset(preset, *folders.at(size_t(args.value))); });
+    });
+    m_list->ScrollIntoView(m_list->GetCurrentIndex());
+    const ZRect row = m_list->GetItemRect(m_list->GetCurrentIndex());
+    menu.ShowAt(m_list->ToScreen({row.left, row.bottom + 1}));
 }
 
 void ZPresetManagerWindow::SortPresets()

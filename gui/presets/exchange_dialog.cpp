@@ -6,6 +6,7 @@
 #include "gui/dialogs/progress_dialog.h"
 #include "gui/presets/preset_manager.h"
 #include "net/http.h"
+#include "platform/main_thread.h"
 #include "presets/preset_exchange.h"
 
 static bool ConfirmSubmission(ZControl* window, const ZXmlItem& preset)
@@ -32,11 +33,10 @@ static bool ConfirmSubmission(ZControl* window, const ZXmlItem& preset)
             EscapeXmlText(preset.GetAttributeText("name")))));
 }
 
-// On a thread of its own, so that the windows are painted meanwhile.
-static void Transfer(ZControl* window, const ZString& address, const ZExchangeForm& form, ZMemoryStream& answer)
+// On a thread of its own, so that the windows are painted meanwhile. When whileWaiting throws, the transfer is aborted.
+static void Transfer(
+    const ZString& address, const ZExchangeForm& form, ZMemoryStream& answer, const std::function<void()>& whileWaiting)
 {
-    ZProgressDialog progress(window, "Performing online preset exchange", {.maximum = 3});
-    progress.Show();
     std::exception_ptr failure;
     ZThread thread([&] {
         try {
@@ -49,12 +49,36 @@ static void Transfer(ZControl* window, const ZString& address, const ZExchangeFo
         return 0;
     });
     thread.Start();
+    // Unlike ZThread::Wait, this also serves the system's request to end the program.
+    using namespace platform::main_thread;
     do
-        progress.SetProgress(1, 0, true);
-    while (!thread.Wait(30));
+        whileWaiting();
+    while (!serveUntil([&] { return !thread.IsRunning(); }, Clock::now() + std::chrono::milliseconds(30)));
     if (failure)
         std::rethrow_exception(failure);
-    progress.SetProgress(3, 0, true);
+}
+
+// None when the user cancels, or the progress window is closed with its owner.
+static std::optional<ZExchangeResult> ExchangeWithProgress(ZControl* window, ZPresetDatabase& database,
+    const ZString& productName, const ZString& address, const ZPresetRef& preset)
+{
+    struct Cancelled { };
+    ZProgressDialog progress(window, "Performing online preset exchange", {.maximum = 3, .withCancel = true});
+    progress.throwsWhenCancelled = false;
+    progress.Show();
+    const auto showStep = [&](int32_t step, bool force) {
+        progress.SetProgress(step, 0, force);
+        if (progress.IsCancelled() || !progress.IsVisible())
+            throw Cancelled();
+    };
+    const auto transfer = [&](const ZExchangeForm& form, ZMemoryStream& answer) {
+        Transfer(address, form, answer, [&] { showStep(1, true); });
+    };
+    try {
+        return ExchangePresets(database, productName, preset, {transfer, [&] { showStep(2, false); }});
+    } catch (const Cancelled&) {
+        return {};
+    }
 }
 
 void OnlinePresetExchange(const ZPresetManager& manager, ZControl* window, ZPresetRef preset)
@@ -65,15 +89,16 @@ void OnlinePresetExchange(const ZPresetManager& manager, ZControl* window, ZPres
     const ZControlPtr owner(window);
     if (preset && !ConfirmSubmission(owner, *preset))
         return;
-    const ZExchangeResult result = ExchangePresets(*database, productName, preset,
-        [&](const ZExchangeForm& form, ZMemoryStream& answer) { Transfer(owner, address, form, answer); });
+    const auto result = ExchangeWithProgress(owner, *database, productName, address, preset);
+    if (!result)
+        return;
 
-    if (!result.errors.IsEmpty())
-        ShowInformationMessage(owner, "There have been errors:\n\n" + result.errors);
-    const ZString outcome = result.added
+    if (!result->errors.IsEmpty())
+        ShowInformationMessage(owner, "There have been errors:\n\n" + result->errors);
+    const ZString outcome = result->added
         ? ZFormat("{0} new presets have been added to the folder ONLINE EXCHANGE. {1} presets have already been "
                   "downloaded previously.",
-            result.added, result.known)
+            result->added, result->known)
         : ZString("No new presets are currently available in the online preset exchange database.");
     ShowInformationMessage(
         owner, ZCaption::FromMarkup("<l1>Preset download has successfully been finished.</l1><p><p>" + outcome));

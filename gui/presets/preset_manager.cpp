@@ -259,7 +259,7 @@ bool ZPresetManager::ReplacePreset(ZControl* control, ZPresetRef preset, ZKeptAt
         return false;
     ZPresetSelection replaced;
     database->Change([&](ZXmlItem& root) {
-        ZXmlItem& stored = GetAgain(root, *preset);
+        ZXmlItem& stored = GetAgainToDestroy(root, *preset);
         ReplacePresetSettings(stored, std::move(*settings), kept);
         replaced = MakeRecord(stored);
     });

@@ -120,7 +120,21 @@ protected:
         WhenModal([this](ZControl&) { PressKey(ZKey::Escape); });
     }
 
+    // The step runs once, as soon as the progress window is shown.
+    void DuringTheExchange(std::function<void(ZControl& progress)> step)
+    {
+        ZEvent& poll = m_polls.emplace_back();
+        poll.AddHandler(this, [=, this, &poll] {
+            if (dynamic_cast<ZProgressDialog*>(TopWindow()))
+                step(*TopWindow());
+            else
+                poll.Post({});
+        });
+        poll.Post({});
+    }
+
     ZControlPtr<Owner> m_owner;
+    std::deque<ZEvent> m_polls;
 };
 
 // --- The row ---
@@ -329,13 +343,77 @@ TEST_F(Presets, WhatOthersStoreDuringAQuestionStays)
     Use(second, "Presets");
     OpenBrowser();
     WhenModal([&](ZControl& box) {
-        Store("<p><preset name='X' v='9'/><preset name='A' v='1'/></p>");
+        Store("<p><preset name='X' v='9'/><preset name='A' v='1' info='warm'/></p>");
         second.presets.CreatePreset(nullptr, "Y");
         Use(box, "Button0");
     });
     Use(List(), "delete");
     EXPECT_EQ(Stored(), "X=9 Y=0");
     EXPECT_EQ(Rows(static_cast<ZListBox&>(*second.presets.GetManagerWindow()->FindControl("listbox"))), "X Y");
+}
+
+TEST_F(Presets, NothingIsDestroyedThatTheUserHasNotSeen)
+{
+    OpenBrowser();
+    ClickRow(Tree(), 1);
+    WillChooseFile("all");
+    Use(Tree(), "export");
+    const std::tuple<ZControl&, const char*, const char*> commands[] = {{List(), "delete", "Button0"},
+        {List(), "replace", "Button0"}, {Tree(), "delete", "Button0"}, {Tree(), "import", "Button1"}};
+    for (int32_t value = 5; const auto& [pane, button, answer] : commands) {
+        const std::string newer = std::to_string(value++);
+        if (button == std::string_view("import"))
+            WillChooseFile("all.zpresets");
+        WhenModal([&, answer = answer](ZControl& box) {
+            Store("<p><Directory Name='&lt;F&gt;'><preset name='D' v='" + newer + "'/></Directory></p>");
+            Use(box, answer);
+        });
+        WillAnswer("nothing has been deleted or replaced");
+        Use(pane, button);
+        EXPECT_EQ(Stored().ToUtf8(), "<F>(D=" + newer + ")");
+    }
+}
+
+TEST_F(Presets, TheBrowserFollowsTheFileButNotDuringADrag)
+{
+    Store("<p/>");
+    OpenBrowser();
+    ZControl& search = *Browser().FindControl("Search");
+    EXPECT_FALSE(search.IsShown());
+    Store(Sample);
+    ASSERT_TRUE(WaitUntil([&] { return Rows() == "A B C"; }));
+    Use(Browser(), "Search");
+    Type(U"warm");
+    EXPECT_EQ(Rows(), "A D");
+    Use(Browser(), "Clear");
+
+    Press(List(), GetRowPoint(List(), 1));
+    MoveTo(List(), GetRowPoint(List(), 2));
+    MoveTo(Tree(), GetRowPoint(Tree(), 1));
+    m_owner->presets.CreatePreset(nullptr, "N");
+    Tick();
+    Release();
+    EXPECT_EQ(Stored(), "A=1 <F>(D=4 B=2) C=3 N=0");
+    EXPECT_EQ(Rows(), "A C N");
+}
+
+TEST_F(Presets, KeysMoveMarkAndLoad)
+{
+    OpenBrowser();
+    for (const ZKey key : {ZKey::Up, ZKey::Down, ZKey::D, ZKey::Down, ZKey::Down, ZKey::Up})
+        PressKey(key, ZModifier::Control);
+    EXPECT_EQ(Stored(), "<F>(D=4) B=2 A=1* C=3");
+    PressKey(ZKey::M, ZModifier::Control);
+    PressKey(ZKey::End);
+    PressKey(ZKey::Return);
+    EXPECT_EQ(Stored(), "<F>(D=4 A=1*) B=2 C=3");
+
+    // Enter leads from the search to what it has found, and then loads that.
+    Use(Browser(), "Search");
+    Type(U"c");
+    PressKey(ZKey::Return);
+    PressKey(ZKey::Return);
+    EXPECT_EQ(m_owner->value, "3");
 }
 
 TEST_F(Presets, TroubleWithTheFileIsReportedOnce)
@@ -444,24 +522,38 @@ TEST_F(Presets, ADownloadChangesNothingUntilItIsWhole)
     Use(List(), "download");
     EXPECT_EQ(Stored(), SampleText);
 
-    // The browser may go, and others may store, while the answer arrives.
+    // Others may store while the answer arrives.
     server.ClearFaults();
     server.AddFault({.bytesPerSecond = 300});
-    ZEvent meanwhile;
-    meanwhile.AddHandler(this, [&] {
-        if (!dynamic_cast<ZProgressDialog*>(TopWindow())) {
-            meanwhile.Post({});
-            return;
-        }
-        Store("<p><preset name='X' v='9'/></p>");
-        delete m_owner;
-    });
-    meanwhile.Post({});
+    DuringTheExchange([](ZControl&) { Store("<p><preset name='X' v='9'/></p>"); });
     WillAnswer("There have been errors");
     WillAnswer("1 new presets have been added");
     Use(List(), "download");
     EXPECT_EQ(Stored(), "X=9 ONLINE EXCHANGE(N=5)");
     EXPECT_TRUE(server.TakeRequests().back().body.starts_with("id=T&cmd=submit&preset=&timestamp="));
+}
+
+TEST_F(Presets, ASlowExchangeEndsWithCancelOrWithTheBrowser)
+{
+    const ZString folder = GetDataPath_User("server");
+    Write(folder + "/exchange", "OK" + std::string(100'000, '\n'));
+    TestServer server(folder.ToUtf8());
+    server.AddFault({.bytesPerSecond = 100});
+    m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/exchange");
+    OpenBrowser();
+
+    DuringTheExchange([this](ZControl& progress) {
+        WillAnswer("cancel the operation");
+        Use(progress, "cancel");
+    });
+    WillAnswer("submit the selected preset A");
+    Use(List(), "submit");
+    EXPECT_FALSE(FindPresetByIndex(LoadPresetFile(File()), 0).HasAttribute("ExchangeIndex"));
+
+    // The way in which the system's request to end the program arrives.
+    DuringTheExchange([this](ZControl&) { platform::main_thread::post([this] { delete m_owner; }); });
+    Use(List(), "download");
+    EXPECT_EQ(Stored(), SampleText);
 }
 
 TEST_F(Presets, TheBrowserSurvivesRandomInput)
@@ -494,11 +586,12 @@ TEST_F(Presets, TheBrowserSurvivesRandomInput)
         const auto pick = [&](ZSize size) {
             return ZPoint{int32_t(random() % size.width), int32_t(random() % size.height)};
         };
-        constexpr ZKey keys[] = {ZKey::Up, ZKey::Down, ZKey::End, ZKey::Tab, ZKey::Return, ZKey::Space};
+        constexpr ZKey keys[]
+            = {ZKey::Up, ZKey::Down, ZKey::End, ZKey::Tab, ZKey::Return, ZKey::Space, ZKey::Left, ZKey::Right, ZKey::D};
         ZControl& pane = random() % 2 ? static_cast<ZControl&>(List()) : Tree();
         ZWindows::Get().AllowPresses();
         switch (random() % 8) {
-        case 0: PressKey(keys[random() % std::size(keys)]); break;
+        case 0: PressKey(keys[random() % std::size(keys)], random() % 2 ? ZModifier::Control : 0); break;
         case 1: m_owner->presets.CreatePreset(nullptr, "A"); break;
         case 2: DoubleClick(pane, pick({150, 120})); break;
         case 3: Drag(List(), pick({300, 100}), pick({400, 80}) - ZPoint{300, 40}); break;

@@ -69,10 +69,8 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
     if (IsUnchanged(path, content, time))
         return Log("Omitting because unchanged.");
 
-    // A product's first database begins with the presets of its older file.
-    const ZString olderFile = ZFile::GetSiblingPath(path, GetFileTitle(path) + "presets.xml");
-    const ZString& basePath = ZFile::Exists(path) ? path : olderFile;
-    if (!ZFile::Exists(basePath))
+    const ZString basePath = FindFileToMergeWith(path);
+    if (basePath.IsEmpty())
         return SaveUnchanged(content, path);
     ZXmlItem base;
     try {
@@ -117,7 +115,8 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
 void AddPresets(const ZString& path, ZXmlItem& presets)
 {
     const ZPresetFileLock lock(path);
-    ZXmlItem base = ZFile::Exists(path) ? LoadPresetFile(path) : ZXmlItem(GetFileTitle(path) + "presets");
+    const ZString basePath = FindFileToMergeWith(path);
+    ZXmlItem base = basePath.IsEmpty() ? ZXmlItem(GetFileTitle(path) + "presets") : LoadPresetFile(basePath);
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
     if (MergeFolder(base, presets, {.mode = Mode::Keep}) > 0)

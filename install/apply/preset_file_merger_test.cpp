@@ -99,6 +99,10 @@ TEST_F(PresetFileMergerTest, ContentAddsOnlyWhatIsMissing)
     AddPresets(Path("P.presets"), presets);
     EXPECT_EQ(Read("P.presets"), "b=user u=user a=1");
 
+    Save("Qpresets.xml", Presets("u", "user"));
+    AddPresets(Path("Q.presets"), presets);
+    EXPECT_EQ(Read("Q.presets"), "u=user a=1 b=1");
+
     Save("P.presets", "<presets><preset");
     EXPECT_THROW(AddPresets(Path("P.presets"), presets), ZException);
 }
