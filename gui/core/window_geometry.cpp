@@ -107,7 +107,10 @@ void ZControl::FitWindowSize()
         const int32_t leastHeight = GetHeightForWidth(std::min(size.width, most.width));
         size.height = std::max(isMinimal(ZAxis::Vertical) ? 0 : size.height, leastHeight);
     }
-    if (size.width > most.width || size.height > most.height)
+    // Controls that appear in an open window mustn't push its buttons off the screen.
+    const bool grows = IsNativeWindowVisible() && !screen.IsEmpty()
+        && size != MinSize(size, MaxSize(m_size, SizeOf(FromNative(GetNativeWindow()->rect()))));
+    if (grows || size.width > most.width || size.height > most.height)
         m_position = KeepInside(screen, m_position, size);
     m_size = MaxSize(MinSize(size, most), {1, 1});
 }

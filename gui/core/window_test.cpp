@@ -239,6 +239,18 @@ TEST_F(WindowTest, TheDesktopHasTheLastWordOnTheSizeAndTheScreenOnOurs)
     EXPECT_EQ(dialog.GetScreenRect(), (ZRect{0, 0, 1279, 799}));
 }
 
+TEST_F(WindowTest, AWindowThatGrowsWithItsControlsStaysOnTheScreen)
+{
+    Dialog dialog(nullptr);
+    dialog.ShowWindow();
+    dialog.SetPosition({-20, 600});
+    dialog.RequestLayout();
+    EXPECT_EQ(dialog.GetPosition(), (ZPoint{-20, 600}));
+    dialog.probe->content.height = 500;
+    dialog.RequestLayout();
+    EXPECT_EQ(dialog.GetScreenRect().bottom, 799);
+}
+
 TEST_F(WindowTest, ALongOperationTakesInputOnlyInItsOwnWindow)
 {
     auto& below = Add<Probe>();
