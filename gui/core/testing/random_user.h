@@ -22,7 +22,10 @@ public:
     {
         static uint32_t next = getenv("RANDOM_SEED") ? uint32_t(atoi(getenv("RANDOM_SEED"))) : 1;
         m_random.seed(m_seed = next++);
+        // So that no click starts a web browser.
+        setenv("PATH", "/nonexistent", 1);
     }
+    ~RandomUser() { setenv("PATH", m_path.c_str(), 1); }
 
     uint32_t GetSeed() const { return m_seed; }
     int32_t Below(size_t count) { return int32_t(m_random() % count); }
@@ -37,7 +40,7 @@ public:
         constexpr ZModifiers held[] = {0, 0, 0, ZModifier::Shift, ZModifier::Control, ZModifier::Alt};
         constexpr ZKey mouseModifiers[] = {Control, Control, Shift, Alt};
 
-        HideButtonsThatLeadOutside();
+        HidePresetExchange();
         ZWindows::Get().AllowPresses();
         platform::window::Window& window = *area.GetNativeWindow();
         if (const int32_t dice = Below(100); dice < 48) {
@@ -61,11 +64,11 @@ public:
     }
 
 private:
-    // Those of the preset exchange, and the one that opens the help in a web browser.
-    static void HideButtonsThatLeadOutside()
+    // It would call the server.
+    static void HidePresetExchange()
     {
         for (ZControl* window : ZWindows::Get().GetWindows())
-            for (const char* name : {"submit", "download", "Generate"})
+            for (const char* name : {"submit", "download"})
                 if (ZControl* button = window->FindControl(name))
                     button->SetVisible(false);
     }
@@ -104,4 +107,5 @@ private:
     platform::window::testing::ScriptedDesktop& m_desktop;
     std::mt19937 m_random;
     uint32_t m_seed;
+    const std::string m_path = getenv("PATH") ? getenv("PATH") : "";
 };
