@@ -53,7 +53,7 @@ private:
     // Within the ranges, and snapped where the envelope asks for that.
     ZEnvelopePoint ToPoint(const ZGraphEditor& graph, ZPointF pixel) const;
     std::optional<size_t> FindPointAt(const ZGraphEditor& graph, ZPoint pixel) const;
-    // The point at which the curve under the pixel starts.
+    // The point at which the curve under the pixel starts, or the hovered one.
     std::optional<size_t> FindSegmentAt(ZPoint pixel) const;
 
     bool BeginDrag(const ZGraphEditor& graph, const ZMouseInput& input);

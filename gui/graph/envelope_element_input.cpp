@@ -10,6 +10,8 @@ constexpr int32_t DrawingStep = 6;
 constexpr int32_t FullBendDistance = 100;
 
 constexpr double SmoothingPerNotch = 0.05;
+// With a point's usual setting of 0 a bell is a needle.
+constexpr double NewBellWidth = 0.5;
 
 // The index that a new point at x gets: behind its equals, but between the end points.
 size_t FindPlace(const std::vector<ZEnvelopePoint>& points, double x)
@@ -70,6 +72,9 @@ std::optional<size_t> ZEnvelopeGraphElement::FindSegmentAt(ZPoint pixel) const
     const auto& points = GetData().points;
     if (points.size() < 2)
         return {};
+    // No curve starts at the last point.
+    if (m_hovered)
+        return std::min(*m_hovered, points.size() - 2);
     return FindPlace(points, GetMapping().x.ToValue(pixel.x)) - 1;
 }
 
@@ -103,7 +108,7 @@ bool ZEnvelopeGraphElement::ProcessEvent(ZGraphEditor& graph, const ZMouseInput&
         AddOrRemovePoint(graph, input.point);
         return true;
     case ZInput::RightUp:
-        m_selected = m_hovered ? m_hovered : FindSegmentAt(input.point);
+        m_selected = FindSegmentAt(input.point);
         m_menu.Show(graph);
         return true;
     case ZInput::Wheel:
@@ -127,7 +132,7 @@ bool ZEnvelopeGraphElement::BeginDrag(const ZGraphEditor& graph, const ZMouseInp
         DrawTo(graph, input.point);
         return true;
     }
-    m_selected = isBending && !m_hovered ? FindSegmentAt(input.point) : m_hovered;
+    m_selected = isBending ? FindSegmentAt(input.point) : m_hovered;
     if (m_selected)
         m_drag = Drag{isBending ? Drag::Kind::Bend : Drag::Kind::Move, input.touchPoint, input.point,
             GetData().points[*m_selected]};
@@ -200,7 +205,9 @@ void ZEnvelopeGraphElement::AddOrRemovePoint(const ZGraphEditor& graph, ZPoint p
     Edit([&](ZEnvelopeData& data) {
         auto& points = data.points;
         if (!m_hovered) {
-            const ZEnvelopePoint point = ToPoint(graph, ZPointF() + pointer);
+            ZEnvelopePoint point = ToPoint(graph, ZPointF() + pointer);
+            if (data.mode == ZEnvelopeMode::Bells)
+                point.setting = NewBellWidth;
             m_selected = m_hovered = FindPlace(points, point.x);
             points.insert(points.begin() + *m_selected, point);
         } else if (*m_hovered > 0 && *m_hovered + 1 < points.size()) {

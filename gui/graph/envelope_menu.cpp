@@ -19,7 +19,7 @@ constexpr const char* MenuHelp
       "afterwards. <control>Ctrl + left mouse button</control> then bends it, or changes the number of its stairs, "
       "pulses or waves.</li>"
       "<li><b>Mode</b> decides what the points mean. In <b>Normal</b> the curve runs through them, in <b>Drawing</b> "
-      "they are hidden and the left mouse button draws, and in <b>Bells</b> each is the top of a bell.</li>"
+      "they are hidden and the left mouse button draws, and in <b>Bells</b> each adds a bell to a straight line.</li>"
       "<li><b>Snap to grid X</b> and <b>Snap to grid Y</b> keep the points that you move on the grid's lines.</li>"
       "<li><b>Step sequencer</b> replaces the curve by steps that you draw in a window of their own.</li>"
       "<li><b>Level of an audio file</b> replaces the curve by the course of a recording's level.</li>";

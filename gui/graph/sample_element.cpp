@@ -6,23 +6,23 @@
 #include <cmath>
 
 // One channel of the sample. It is drawn in slices, each one pixel of time wide.
-class ZGraphBitmapElement::Lane {
+class ZGraphBitmapElement::Layer {
 public:
     struct Slice {
         // Both are included.
         int32_t firstFrame, lastFrame;
-        // All 0 at the start. The mapping leads from 0..1 across the lane to an index into this.
+        // With the channels before this one. The mapping leads from 0..1 across the graph to an index into it.
         std::span<uint8_t> coverage;
         ZGraphMapping across;
     };
 
-    virtual ~Lane() = default;
+    virtual ~Layer() = default;
     virtual void Draw(const Slice& slice) = 0;
 };
 
-class ZGraphBitmapElement::WaveformLane : public Lane {
+class ZGraphBitmapElement::WaveformLayer : public Layer {
 public:
-    WaveformLane(std::span<const float> values, const ZSampleRenderSettings& settings)
+    WaveformLayer(std::span<const float> values, const ZSampleRenderSettings& settings)
         : m_values(values)
         , m_settings(settings)
     {
@@ -78,9 +78,9 @@ private:
     std::vector<Peaks> m_blocks;
 };
 
-class ZGraphBitmapElement::SpectrumLane : public Lane {
+class ZGraphBitmapElement::SpectrumLayer : public Layer {
 public:
-    SpectrumLane(std::span<const float> values, double rate, const ZSampleRenderSettings& settings)
+    SpectrumLayer(std::span<const float> values, double rate, const ZSampleRenderSettings& settings)
         : m_values(values)
         , m_analyser({}, rate, settings, BlockSize, 0)
         , m_hop(std::max<int64_t>(BlockSize / 16, std::ssize(values) / MostSpectra))
@@ -96,7 +96,8 @@ public:
         const auto [first, last] = std::minmax({slice.across.ToWholePixel(0), slice.across.ToWholePixel(1)});
         for (int32_t i = std::max(first, 0); i <= last && i < std::ssize(slice.coverage); ++i) {
             const auto [lowest, highest] = std::minmax({toBin(i - 0.5), toBin(i + 0.5)});
-            slice.coverage[i] = *std::max_element(spectrum.begin() + lowest, spectrum.begin() + highest + 1);
+            const uint8_t level = *std::max_element(spectrum.begin() + lowest, spectrum.begin() + highest + 1);
+            slice.coverage[i] = std::max(slice.coverage[i], level);
         }
     }
 
@@ -140,21 +141,21 @@ ZGraphBitmapElement::~ZGraphBitmapElement() = default;
 void ZGraphBitmapElement::SetSample(const ZAudioSample* sample)
 {
     m_sample = sample;
-    m_lanes.clear();
+    m_layers.clear();
     m_view.reset();
     Invalidate();
 }
 
-void ZGraphBitmapElement::MakeLanes()
+void ZGraphBitmapElement::MakeLayers()
 {
     for (int32_t channel = 0; channel < m_sample->GetChannelCount(); ++channel) {
         if (settings.channel != ZSampleRenderSettings::AllChannels && settings.channel != channel)
             continue;
         const std::span values(m_sample->GetChannel(channel), size_t(m_sample->GetFrameCount()));
         if (picture == Picture::Spectrum)
-            m_lanes.push_back(std::make_unique<SpectrumLane>(values, m_sample->GetRate(), settings));
+            m_layers.push_back(std::make_unique<SpectrumLayer>(values, m_sample->GetRate(), settings));
         else
-            m_lanes.push_back(std::make_unique<WaveformLane>(values, settings));
+            m_layers.push_back(std::make_unique<WaveformLayer>(values, settings));
     }
 }
 
@@ -168,7 +169,7 @@ void ZGraphBitmapElement::Render(const View& view)
     mapping.x.origin -= view.plot.left;
     mapping.y.origin -= view.plot.top;
     const ZGraphMapping &time = mapping[timeAxis], &across = isAlongX ? mapping.y : mapping.x;
-    const double frameCount = m_sample->GetFrameCount(), laneCount = double(m_lanes.size());
+    const double frameCount = m_sample->GetFrameCount();
     const auto frameAt
         = [&](int32_t pixel) { return int32_t(std::clamp(time.ToValue(pixel) * frameCount, 0.0, frameCount - 1)); };
 
@@ -177,12 +178,8 @@ void ZGraphBitmapElement::Render(const View& view)
         // Neighbours share a frame, so that a steep wave has no gaps.
         const auto [firstFrame, lastFrame] = std::minmax({frameAt(at), frameAt(at + 1)});
         std::ranges::fill(coverage, 0);
-        for (size_t i = 0; i < m_lanes.size(); ++i) {
-            // The first channel is at the top, or at the left.
-            const double place = isAlongX ? laneCount - 1 - double(i) : double(i);
-            m_lanes[i]->Draw(
-                {firstFrame, lastFrame, coverage, {0, across.scale / laneCount, across.ToPixel(place / laneCount)}});
-        }
+        for (const auto& layer : m_layers)
+            layer->Draw({firstFrame, lastFrame, coverage, across});
         for (int32_t i = 0; i < std::ssize(coverage); ++i)
             (isAlongX ? m_mask.GetRow(i)[at] : m_mask.GetRow(at)[i]) = coverage[i];
     }
@@ -193,8 +190,8 @@ void ZGraphBitmapElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
 {
     if (!m_sample || !m_sample->HasData())
         return;
-    if (m_lanes.empty())
-        MakeLanes();
+    if (m_layers.empty())
+        MakeLayers();
     const ZRect plot = graph.GetPlotRect();
     if (const View view{plot, GetMapping()}; view != m_view)
         Render(view);

@@ -5,13 +5,13 @@
 
 class ZAudioSample;
 
-// A picture of a sample over time, with a lane for each channel. It is rendered again only when the view has changed.
+// A picture of a sample over time, its channels over each other. It is rendered again only when the view has changed.
 class ZGraphBitmapElement : public ZGraphElement {
 public:
     enum class Picture {
         // The least and the greatest value under each pixel.
         Waveform,
-        // 20 Hz to 20 kHz across the lane; the louder, the more opaque.
+        // 20 Hz to 20 kHz across the graph; the louder, the more opaque.
         Spectrum,
     };
 
@@ -30,9 +30,9 @@ public:
     void Paint(ZGraphEditor& graph, ZDrawer& drawer) override;
 
 private:
-    class Lane;
-    class WaveformLane;
-    class SpectrumLane;
+    class Layer;
+    class WaveformLayer;
+    class SpectrumLayer;
 
     // What the mask was rendered for.
     struct View {
@@ -41,13 +41,13 @@ private:
         bool operator==(const View&) const = default;
     };
 
-    void MakeLanes();
+    void MakeLayers();
     void Render(const View& view);
     void PaintLength(const ZRect& plot, ZDrawer& drawer) const;
 
     const ZAudioSample* m_sample = nullptr;
     // Made by the first paint, so that a hidden picture costs nothing.
-    std::vector<std::unique_ptr<Lane>> m_lanes;
+    std::vector<std::unique_ptr<Layer>> m_layers;
     std::optional<View> m_view;
     ZAlphaMask m_mask;
 };

@@ -181,6 +181,12 @@ void ZOscillatorAdvancedSettingsWindow::OnLoadSample()
     ReportChange();
 }
 
+// Only the transformations have a use for more height, and the remembered size may be from when they were open.
+ZResizability ZOscillatorAdvancedSettingsWindow::GetResizability() const
+{
+    return {true, GetClientControl() && !GetClientControl()->IsCollapsed()};
+}
+
 void ZOscillatorAdvancedSettingsWindow::SerializePreset(const ZSettingsArchive& archive)
 {
     SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeShapeOperations, archive);

@@ -10,6 +10,7 @@ public:
     ZOscillatorAdvancedSettingsWindow(ZControl& owner, ZSignalGenerator& generator);
 
     void Refresh() override;
+    ZResizability GetResizability() const override;
 
 protected:
     void SerializePreset(const ZSettingsArchive& archive) override;

@@ -198,6 +198,12 @@ TEST_F(GeneratorEditor, AButtonTogglesItsWindow)
     EXPECT_FALSE(window->IsShown());
     Click(button);
     EXPECT_EQ(TopWindow(), window);
+
+    // No empty room stays around the collapsed panel.
+    const int32_t height = window->GetHeight();
+    window->SetSize({window->GetWidth(), height + 100});
+    window->RequestLayout();
+    EXPECT_EQ(window->GetHeight(), height);
 }
 
 TEST_F(GeneratorEditor, AdvancedSettingsLoadASampleAndHavePresetsOfTheirOwn)

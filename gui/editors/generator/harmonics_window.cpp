@@ -129,6 +129,7 @@ void ZHarmonicsGeneratorWindow::AddAnalyzer()
     ZGraphEditor& sample = AddSampleGraph(graphs, "Sample", "Sample", m_sampleImage,
         "<name>Sample graph</name> shows the analyzed sample and contains a position mark which shows the position in "
         "the sample which is analyzed and from which the harmonics are extracted. Drag the line to move it.");
+    m_positionMark.color = ZStdColor::Green;
     sample.AddElement(m_positionMark);
     m_positionMark.OnChange.AddHandler(this, &ZHarmonicsGeneratorWindow::Analyse);
     ZGraphEditor& period = AddSampleGraph(graphs, "SamplePeriod", "Period", m_periodImage,
