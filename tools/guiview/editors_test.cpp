@@ -64,14 +64,28 @@ private:
         if (ZControl* popup = ZWindows::Get().GetPopup(); popup && popup->IsShown())
             top = popup;
         const int32_t dice = m_user.Below(100);
-        if (dice < 2 && editor && main.IsInputAllowed())
-            editor->ToggleSubWindow(SubWindow(m_user.Below(4)));
-        else if (dice < 4 && top && !top->IsModal())
+        if (dice < 4 && editor && main.IsInputAllowed())
+            ToggleWindow(*editor);
+        else if (dice < 6 && top && !top->IsModal())
             LoadDamaged(*top);
         else if (dice < 20 && top && top->IsModal())
             top->CancelOwnedModalLoops();
         else
             m_user.Act(top && dice < 92 ? *top : main);
+    }
+
+    // Chance alone seldom gets as far as a loaded sample or an enabled transformation.
+    void ToggleWindow(ZSignalGeneratorEditor& editor)
+    {
+        ZSignalGenerator& generator = editor.GetGenerator();
+        if (m_user.Below(2)) {
+            generator.analysis.filePath = Path("tone.flac");
+            generator.analysis.ReloadSample();
+            generator.shapeData.transformEnable = true;
+            generator.Apply();
+            generator.OnRefresh.ExecuteImmediately({this});
+        }
+        editor.ToggleSubWindow(SubWindow(m_user.Below(4)));
     }
 
     // In place of the user, who might delete real files there. False when none is open.

@@ -40,7 +40,7 @@ public:
         constexpr ZModifiers held[] = {0, 0, 0, ZModifier::Shift, ZModifier::Control, ZModifier::Alt};
         constexpr ZKey mouseModifiers[] = {Control, Control, Shift, Alt};
 
-        HidePresetExchange();
+        HideSlowButtons();
         ZWindows::Get().AllowPresses();
         platform::window::Window& window = *area.GetNativeWindow();
         if (const int32_t dice = Below(100); dice < 48) {
@@ -64,11 +64,11 @@ public:
     }
 
 private:
-    // It would call the server.
-    static void HidePresetExchange()
+    // The preset exchange would call its server, and the help's page for the web browser takes seconds to write.
+    static void HideSlowButtons()
     {
         for (ZControl* window : ZWindows::Get().GetWindows())
-            for (const char* name : {"submit", "download"})
+            for (const char* name : {"submit", "download", "Generate"})
                 if (ZControl* button = window->FindControl(name))
                     button->SetVisible(false);
     }
