@@ -35,6 +35,9 @@ protected:
         Gallery gallery(fileName);
         gallery.description.RemoveAttribute("autosavestate");
         ZWindows::Get().GetStyle().SetUserScale(0.6);
+        // In a modal window the user acts at the pace of the timer.
+        ZGlobalSettings::Get().fps = 1000;
+        ZWindows::Get().SaveGlobalSettings();
         ZWindows::Get().OnTick.AddHandler(this, [&] {
             if (--stepsLeft < 0 && gallery.window)
                 gallery.window->CancelOwnedModalLoops();
