@@ -60,10 +60,12 @@ void IgnoreBrokenPipes()
     std::signal(SIGPIPE, SIG_IGN);
 }
 
-bool InstanceLock::Acquire(const std::string& path)
+bool InstanceLock::Acquire(const std::string& path, int* error)
 {
     Release();
     m_handle = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (m_handle < 0 && error)
+        *error = errno;
     if (m_handle >= 0 && flock(m_handle, LOCK_EX | LOCK_NB) == 0)
         return true;
     Release();

@@ -29,8 +29,8 @@ public:
     InstanceLock(const InstanceLock&) = delete;
     InstanceLock& operator=(const InstanceLock&) = delete;
 
-    // False when another process has it, or when the file can't be made.
-    bool Acquire(const std::string& path);
+    // False when another process has it, or when the file can't be opened: only then is the error set.
+    bool Acquire(const std::string& path, int* error = nullptr);
     void Release();
 
 private:

@@ -8,6 +8,7 @@
 #include "gui/dialogs/message_box.h"
 #include "gui/editors/gui_module.h"
 #include "platform/end_request.h"
+#include "platform/error.h"
 #include "platform/system.h"
 #include "platform/window/window.h"
 #include "runtime/folders.h"
@@ -103,11 +104,14 @@ int32_t ZHarborkeep::Run()
 
     // Before the log, which belongs to the instance that runs.
     const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
-    if (!m_instance.Acquire(instanceFile.ToUtf8())) {
+    if (int error = 0; !m_instance.Acquire(instanceFile.ToUtf8(), &error)) {
+        if (error) {
+            ShowFatalError(
+                ZFormat("ZHarborkeep can't write to its folder {0}: {1}", dataFolder, platform::ErrorText(error)));
+            return ExitFailed;
+        }
         constexpr const char* IsRunning = "Another instance of ZHarborkeep is already running!";
-        if (!ZFile::Exists(instanceFile))
-            ShowFatalError("ZHarborkeep can't write to its folder " + dataFolder);
-        else if (m_hasGui)
+        if (m_hasGui)
             ShowInformationMessage(nullptr, IsRunning);
         else
             ShowFatalError(IsRunning);

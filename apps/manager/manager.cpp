@@ -220,6 +220,15 @@ ZString ZManager::GetPluginVersionText() const
 
 // --- Commands ---
 
+void ZManager::CheckSettingsAreSaved()
+{
+    const ZString problem = model.settings.GetProblem();
+    if (!std::exchange(m_knowsOfUnsavedSettings, !problem.IsEmpty()) && !problem.IsEmpty())
+        ShowError("ZHarborkeep can't save its settings and its list of what is installed. It tries again with each "
+                  "change, and when you close it.\n\n"
+            + problem);
+}
+
 bool ZManager::ConfirmClose()
 {
     ZDialogs& dialogs = services.dialogs;

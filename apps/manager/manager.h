@@ -51,6 +51,8 @@ public:
 
     // --- Commands that belong to none of the members below ---
 
+    // Tells the user when the settings can't be saved: once, until a save has succeeded again.
+    void CheckSettingsAreSaved();
     // Asks when something would be interrupted. After true the window ends its loop; the destructor does the rest.
     bool ConfirmClose();
     // Tells the user when the last format is not switched off.
@@ -91,4 +93,6 @@ private:
     void ShowError(const ZString& text);
     bool StartOfflineSetup(const ZString& folder);
     bool TakeOfflineData(const ZString& folder);
+
+    bool m_knowsOfUnsavedSettings = false;
 };

@@ -170,7 +170,7 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
         addon.OnDownloadFailed(ZFile::GetSize(path));
-        m_services.progress.Report(error, 0);
+        m_services.progress.Report(ZRetry::Describe(addon.GetName(), error), 0);
     }
 }
 

@@ -203,7 +203,7 @@ TEST_F(InstallerTest, TheUserSeesWhyADownloadFailsAndCanEndIt)
     session.installer.CheckForUpdates();
     ASSERT_TRUE(session.installer.InstallNamed({"Alpha"}));
     platform::main_thread::serveUntil(
-        [&] { return session.progress.GetStatus().text == "HTTP response code said error"; });
+        [&] { return session.progress.GetStatus().text.EndsWith(u"tried again: HTTP response code said error"); });
     session.installer.GetRun().Cancel();
     EXPECT_EQ(session.Finish(), "Install/change of selected plugins has been cancelled.");
 

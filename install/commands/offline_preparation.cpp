@@ -171,7 +171,7 @@ ZWorker::Job ZOfflinePreparation::DownloadJob(const File& file)
                 m_retry = {};
             } else if (!m_services.progress.IsAbortRequested()) {
                 m_retry.OnFailed(ZFile::GetSize(file.download.localPath));
-                m_services.progress.Report(error);
+                m_services.progress.Report(ZRetry::Describe(file.download.name, error));
             }
         },
     };

@@ -191,7 +191,7 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         return;
     }
     // The user sees why nothing goes on.
-    m_services.progress.Report(error, 0);
+    m_services.progress.Report(ZRetry::Describe(package.GetName(), error), 0);
     member.retry.OnFailed(ZFile::GetSize(member.download.localPath));
     if (m_silent && member.retry.IsHopeless()) {
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));

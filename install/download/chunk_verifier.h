@@ -24,6 +24,8 @@ public:
     void Write(const void* bytes, int64_t count) override;
     // Returns when every whole chunk has been passed on.
     void Flush() override;
+    // Of the file, by what has been written: verified or not.
+    int64_t CountMissingBytes() const { return m_left; }
 
 private:
     struct Chunk : ZTask {

@@ -9,6 +9,9 @@
 #include "runtime/log.h"
 #include <chrono>
 
+using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
+
 namespace {
 
 class Download {
@@ -114,7 +117,7 @@ private:
         if (before == m_verified)
             return;
         WriteToLog(ZFormat("  too big or incorrect size, {0} bytes", before));
-        WriteToLog(ZFormat("  fixing to {0} bytes", m_verified));
+        WriteToLog(ZFormat("  fixing to {0} bytes", m_verified.load()));
         m_file.Truncate();
     }
 
@@ -133,15 +136,31 @@ private:
     void Transfer()
     {
         const int64_t offset = m_verified;
-        const auto start = std::chrono::steady_clock::now();
+        const auto start = Clock::now();
+        const auto showProgress = [&](int64_t position) {
+            const std::chrono::duration<double> elapsed = Clock::now() - start;
+            ShowProgress(m_list.size - position, double(position - offset) / elapsed.count());
+        };
         ZChunkVerifier verifier(m_list, offset, [&](const char* bytes, int64_t count) {
             m_file.Write(bytes, count);
-            m_verified += count;
-            const std::chrono::duration<double> elapsed = std::chrono::steady_clock::now() - start;
-            ShowProgress(double(m_verified - offset) / elapsed.count());
+            showProgress(m_verified += count);
         });
+        // On a slow line a chunk takes minutes, and from a stalled server none comes.
+        auto nextLook = start + 1s;
+        int64_t seen = offset;
+        const auto watch = [&] {
+            if (Clock::now() >= nextLook) {
+                nextLook = Clock::now() + 1s;
+                const int64_t position = m_list.size - verifier.CountMissingBytes();
+                if (std::exchange(seen, position) != position)
+                    showProgress(position);
+                else
+                    ShowDownloading("waiting for the server");
+            }
+            return m_progress.IsAbortRequested();
+        };
         try {
-            m_server.Download(m_download.path, offset, verifier, [this] { return m_progress.IsAbortRequested(); });
+            m_server.Download(m_download.path, offset, verifier, watch);
         } catch (...) {
             // Whatever has arrived whole stays.
             verifier.Flush();
@@ -153,13 +172,17 @@ private:
                 ZFormat("The server ended the download of {0} too early.", m_download.name), ZErrorCode::Transfer);
     }
 
-    void ShowProgress(double bytesPerSecond)
+    void ShowProgress(int64_t missingBytes, double bytesPerSecond)
     {
         constexpr double MiB = 1 << 20;
-        const ZString remaining = FormatTimeSpan(int64_t(double(m_list.size - m_verified) / bytesPerSecond + 0.5));
-        m_progress.Show(ZFormat("Downloading {0} {1} ... {2.2} MB/s, downloaded {3.1} MB, remaining {4}",
-                            m_download.isAddon ? "addon" : "package", m_download.name, bytesPerSecond / MiB,
-                            m_verified >> 20, remaining),
+        ShowDownloading(ZFormat("{0.2} MB/s, downloaded {1.1} MB, remaining {2}", bytesPerSecond / MiB,
+            m_verified >> 20, FormatTimeSpan(int64_t(double(missingBytes) / bytesPerSecond + 0.5))));
+    }
+
+    void ShowDownloading(const ZString& details)
+    {
+        m_progress.Show(
+            ZFormat("Downloading {0} {1} ... {2}", m_download.isAddon ? "addon" : "package", m_download.name, details),
             GetProgressValue());
     }
 
@@ -182,7 +205,7 @@ private:
     ZMd5List m_list;
     ZFileStream m_file;
     // The file's length, once its old bytes are checked.
-    int64_t m_verified = 0;
+    std::atomic<int64_t> m_verified = 0;
 };
 
 }

@@ -275,6 +275,8 @@ TEST_F(FileDownloadTest, TellsHowFarItIs)
         status = m_progress.GetStatus();
         std::this_thread::yield();
     }
+    while (m_progress.GetStatus().text != "Downloading package Alpha ... waiting for the server")
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
     m_progress.SetAbortRequested(true);
     download.join();
     EXPECT_TRUE(status.text.StartsWith(u"Downloading package Alpha ... ")) << status.text.ToUtf8();

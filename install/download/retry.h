@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/text/string.h"
 #include "platform/main_thread.h"
 #include <algorithm>
 
@@ -22,6 +23,12 @@ public:
     }
     // Schedules no further try.
     void GiveUp() { m_nextTry = platform::main_thread::Forever; }
+
+    // For the status line.
+    static ZString Describe(const ZString& name, const ZString& error)
+    {
+        return "The download of " + name + " has failed and will be tried again: " + error;
+    }
 
     Clock::time_point GetNextTry() const { return m_nextTry; }
     // Tells a silent run when to give up: after five failures, or after 20 seconds of them, as with a stalled server.

@@ -122,14 +122,16 @@ ZInstallerSettings::ZInstallerSettings(const ZString& folder)
     }
 }
 
-void ZInstallerSettings::Save() const
+void ZInstallerSettings::Save()
 {
+    m_problem = {};
     for (const SettingsFile& file : Files) {
         try {
             SaveIfChanged(ZFile::CombinePath(m_folder, file.name),
                 [&](ZStream& stream) { (this->*file.tree).SaveXmlText(stream); });
         } catch (const ZException& exception) {
-            WriteToLog(exception.GetMessage());
+            m_problem = exception.GetMessage();
+            WriteToLog(m_problem);
         }
     }
 }

@@ -16,7 +16,9 @@ public:
     explicit ZInstallerSettings(const ZString& folder);
 
     // Saves all three. A failure is logged: the next save writes everything again.
-    void Save() const;
+    void Save();
+    // Why the last save failed; empty when it didn't.
+    const ZString& GetProblem() const { return m_problem; }
 
     // One "item" for each addon, package and plug-in, found by its "name". The root of the packages' tree has the
     // manager's options.
@@ -26,6 +28,7 @@ public:
 
 private:
     ZString m_folder;
+    ZString m_problem;
 };
 
 // The user's choices. The window shows them; a silent run takes them as they were stored.

@@ -169,6 +169,8 @@ void ZMainWindow::OnTick()
 {
     if (m_manager.IsWorking() || m_shownJobs != m_manager.worker.CountEndedJobs() || !IsInputAllowed())
         Refresh();
+    if (IsInputAllowed())
+        m_manager.CheckSettingsAreSaved();
 }
 
 bool ZMainWindow::QueryClose()
@@ -211,6 +213,8 @@ void ZMainWindow::UpdateScale(double step)
         return;
     ZInstallOptions& options = m_manager.model.options;
     options.SetScale(options.GetScale() + step);
+    if (step != 0)
+        m_manager.model.Save();
     const ZString text = ZString::FromDouble(options.GetScale(), 4);
     WriteToLog("\nUpdating scale to : " + text);
     try {
