@@ -81,7 +81,13 @@ ZExitCode ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& da
     if (arguments.silentMode)
         return RunSilently(arguments, dataFolder);
     static ZEvent& onEndRequested = *new ZEvent;
-    platform::OnEndRequested([] { platform::main_thread::post([] { onEndRequested.ExecuteImmediately({}); }); });
+    platform::OnEndRequested([] {
+        platform::main_thread::post([] {
+            // After a run that has failed, its box is all that is left.
+            if (!onEndRequested.ExecuteImmediately({}))
+                CancelAllWindows();
+        });
+    });
     return RunWithWindow(arguments, dataFolder, onEndRequested);
 }
 
@@ -117,7 +123,8 @@ int32_t ZHarborkeep::Run()
             ShowFatalError(IsRunning);
         return ExitBusy;
     }
-    OpenLog(ZFile::CombinePath(dataFolder, "log.txt"));
+    // Whatever else can't be written there is told when it is needed.
+    Attempt("OpenLog", [&] { OpenLog(ZFile::CombinePath(dataFolder, "log.txt")); });
     WriteToLog(ZFormat("Log start, GPU enabled: {0}\n", gpuSwitch));
     const ZStringArray& arguments = GetArguments();
     WriteToLog(ZFormat("Argument count {0}", arguments.size()));

@@ -194,6 +194,12 @@ TEST_F(SilentRunTest, OnlyOneRunsAtATime)
     EXPECT_EQ(Load(log), "of the first one");
     lock.Release();
     EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
+
+    // A lock that can't be opened is not another instance's.
+    ZFile::Delete(DataPath(".instance"));
+    ZFile::CreatePath(DataPath(".instance"));
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 5);
+    EXPECT_TRUE(Load(Path("errors")).starts_with("ZHarborkeep can't write to its folder"));
 }
 
 TEST_F(SilentRunTest, GoesOnWhereItWasStopped)

@@ -330,3 +330,18 @@ TEST_F(InputTest, AControlThatMovesToAnotherWindowLeavesNoLinksBehind)
     EXPECT_TRUE(other.HasFocus());
     EXPECT_TRUE(other.IsHovered());
 }
+
+TEST_F(InputTest, ATypedCharacterIsAnsweredWithoutWaitingForTheTick)
+{
+    auto& probe = Add<Probe>();
+    Open();
+    probe.SetFocus();
+    Tick();
+    probe.OnChange.AddHandler(&probe, [&] { probe.Invalidate(); });
+    probe.onEvent
+        = [&](const ZInputEvent& event) { return event.kind == ZInput::Character && probe.OnChange.Post({&probe}); };
+    probe.paints = 0;
+    m_desktop.type(U"a");
+    platform::window::pump();
+    EXPECT_EQ(probe.paints, 1);
+}

@@ -66,6 +66,7 @@ ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
 void ZInstallModel::SetCatalogue(ZCatalogue catalogue, ZInstructionSet instructionSetLevel)
 {
     ++m_revision;
+    catalogue.CutLongTexts();
     ZCatalogue former = std::exchange(m_catalogue, std::move(catalogue));
     try {
         Build(instructionSetLevel);

@@ -4,6 +4,7 @@
 #include "apps/manager/window/plugin_tab.h"
 #include "apps/manager/window/settings_tab.h"
 #include "data/file/file.h"
+#include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/scroller_container.h"
@@ -157,11 +158,21 @@ void ZMainWindow::Refresh()
         const ZLayoutPause pause(*this);
         for (ZControl* page : m_pages)
             page->Refresh();
-        UpdateText(*m_status, m_manager.GetStatusText());
+        ShowStatus(m_manager.GetStatusText());
         m_progress->SetEnabled(m_manager.IsWorking());
     }
     m_progress->SetPosition(m_manager.progress.GetStatus().value);
     m_shownJobs = m_manager.IsWorking() ? std::nullopt : std::optional(m_manager.worker.CountEndedJobs());
+}
+
+// A long text loses its middle, which is mostly a path: the reason of a failure stands at the end.
+void ZMainWindow::ShowStatus(ZString text)
+{
+    if (std::exchange(m_statusText, text) == text)
+        return;
+    text.ReplaceChar(u'\n', u' ');
+    m_status->GetCaptionMember() = ZCaption::FromMarkup("<left singleline=1>" + EscapeXmlText(text));
+    m_status->Invalidate();
 }
 
 // Only jobs and commands change the model. A command that is showing a box has not got to its Refresh yet.

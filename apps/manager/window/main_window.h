@@ -26,6 +26,7 @@ private:
     void AddTitle();
     void AddTabs();
     void AddBottomRows();
+    void ShowStatus(ZString text);
     void OnTick();
     // With Ctrl, Shift and Alt it opens the window "Styles" instead.
     void OnScaleUp();
@@ -36,6 +37,7 @@ private:
     ZTabSet* m_tabs;
     std::vector<ZControl*> m_pages;
     ZStatic* m_status;
+    ZString m_statusText;
     ZProgressBar* m_progress;
     ZTimer m_timer;
     // Of the worker, at the last Refresh; none when the manager was working.

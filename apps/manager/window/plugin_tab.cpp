@@ -113,6 +113,7 @@ void ZPluginTab::AddVersions(ZControl& panel)
     auto versions = std::make_unique<ZNamedValue>(ZStringArray{m_model.GetVersionChoice().name});
     m_versions = versions.get();
     m_versionSwitcher = &AddRow(panel).Add<ZSwitcher>("VersionMode", std::move(versions));
+    m_versionSwitcher->maximalSize.width = 240;
     m_versionSwitcher->SetHelpText(help::VersionMode);
     m_versionSwitcher->OnChange.AddHandler(this, [this] {
         if (const int32_t index = m_versions->GetBinding().Get(); index != m_model.GetVersionIndex())
@@ -211,6 +212,7 @@ void ZPluginTab::FillBundles()
         ZButton& button = AddButton(AddRow(*m_bundleButtons), "Select" + bundle.name, caption,
             ZFormat("Select plugins according to {0}.", EscapeXmlText(bundle.name)),
             [this, id = bundle.id] { m_model.SelectBundle(id); });
+        button.maximalSize.width = 240;
         button.minimalClientSize.height = bundle.isHighlighted ? 39 : 27;
     }
 }

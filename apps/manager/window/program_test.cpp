@@ -347,6 +347,16 @@ TEST_F(ProgramTest, TheWebButtonOpensThePageAndSelectsNothing)
     Close();
 }
 
+TEST_F(ProgramTest, ASignalEndsTheBoxAboutADamagedCatalogue)
+{
+    http->AddFault({.path = "ZINSTALLERDATABASE.xml", .isEmpty = true});
+    Start();
+    user->Reads("is corrupt");
+    Run("kill -TERM " + std::to_string(program->id()));
+    user->WaitUntil("the program's end", [&] { return program->exitCode().has_value(); });
+    EXPECT_EQ(program->exitCode(), ExitFailed);
+}
+
 TEST_F(ProgramTest, ASecondInstanceIsRefused)
 {
     Start();

@@ -16,6 +16,8 @@ public:
         , m_fill(std::move(fill))
     {
         minimalClientSize = list.m_leastTile;
+        // Whatever the catalogue puts into it, the tile doesn't widen the page.
+        maximalSize = {minimalClientSize.width * 3 / 2, minimalClientSize.height * 4};
     }
 
     bool IsFilled() const { return bool(m_update); }

@@ -4,6 +4,14 @@
 #include "apps/manager/window/window_dialogs.h"
 #include "gui/core/windows.h"
 
+void CancelAllWindows()
+{
+    const std::vector<ZControl*> windows = ZWindows::Get().GetWindows();
+    for (const ZControlPtr<>& window : std::vector<ZControlPtr<>>(windows.begin(), windows.end()))
+        if (window)
+            window->CancelOwnedModalLoops();
+}
+
 ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, ZEvent& onEndRequested)
 {
     ZWindowDialogs dialogs;
@@ -12,10 +20,7 @@ ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, 
     onEndRequested.AddHandler(&run, [&] {
         isEndRequested = true;
         dialogs.BeginClosing();
-        const std::vector<ZControl*> windows = ZWindows::Get().GetWindows();
-        for (const ZControlPtr<>& window : std::vector<ZControlPtr<>>(windows.begin(), windows.end()))
-            if (window)
-                window->CancelOwnedModalLoops();
+        CancelAllWindows();
     });
 
     try {
