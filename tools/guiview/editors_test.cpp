@@ -1,10 +1,12 @@
 #include "audio/sample.h"
 #include "foundation/random.h"
+#include "gui/core/windows_module.h"
 #include "gui/dialogs/directory_tree.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/testing/scratch_home.h"
 #include "gui/editors/generator/editor.h"
 #include "gui/editors/generator/preset_window.h"
+#include "gui/editors/styles_window.h"
 #include "gui/graph/envelope_editor.h"
 #include "tools/guiview/testing/gallery.h"
 #include <cmath>
@@ -172,6 +174,22 @@ TEST_F(EditorsInRandomUse, TheGeneratorSoundsAsItIsShown)
         generator.RenderShape(shown);
         EXPECT_TRUE(std::ranges::all_of(shown, [](float value) { return std::abs(value) <= 1; }));
         EXPECT_TRUE(std::equal(shown.begin(), shown.end(), generator.GetWavetable().Entries()));
+    });
+}
+
+TEST_F(EditorsInRandomUse, WithoutTheWindowStylesTheLookIsTheSavedOne)
+{
+    std::unique_ptr<ZStylesWindow> styles;
+    Use("graph.xml", 500, [&](ZControl& window) {
+        if (styles && styles->IsNativeWindowVisible())
+            return;
+        ZXmlItem saved, shown;
+        if (const ZString path = ZWindowsModule::GetStyleSettingsPath(true); ZFile::Exists(path))
+            saved.LoadFromFile(path);
+        ZWindowsModule::WriteStyleConfiguration(shown);
+        EXPECT_EQ(ZStyleSettings(shown), ZStyleSettings(saved));
+        styles = std::make_unique<ZStylesWindow>(&window);
+        styles->Open();
     });
 }
 
