@@ -1,4 +1,5 @@
 #include "apps/manager/window/addon_tab.h"
+#include "apps/manager/window/filter_row.h"
 #include "apps/manager/window/help_texts.h"
 #include "apps/manager/window/tiles.h"
 #include "data/file/file.h"
@@ -24,8 +25,8 @@ ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictur
 
 void ZAddonTab::AddFilterRow()
 {
-    ZLayout& row = AddRow(*this);
-    m_filterBoxes = &AddFilterBoxes(row, "AddonTypes", "Filter addons by plugin: ");
+    m_filterRow = &AddRow(*this).Add<ZFilterRow>("AddonTypes", "Filter addons by plugin: ");
+    ZLayout& row = m_filterRow->GetCommands();
 
     ZButton& all = AddButton(
         row, "InstallAll", "Install all", help::InstallAllAddons, [this] { m_manager.addons.InstallAll(); });
@@ -75,7 +76,7 @@ void ZAddonTab::ShowCatalogue()
         m_list->AddTile(grid, addon.GetName(), [this, i](ZContainer& plate) { return FillTile(plate, i); })
             .SetVisible(!addon.IsBeta());
     }
-    FillFilterBoxes(*m_filterBoxes, m_model.GetAddonFilters(), &ZInstallModel::SwitchAddonType);
+    FillFilterBoxes(*m_filterRow, m_model.GetAddonFilters(), &ZInstallModel::SwitchAddonType);
 }
 
 ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
@@ -109,6 +110,8 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
         this, [this, index] { Run([&] { m_manager.addons.MarkNotInstalled(m_model.addons[index]); }); });
     ZButton& button = AddButton(bottom, "Download", InstallText, help::InstallAddon,
         [this, index] { m_manager.addons.Switch(m_model.addons[index]); });
+    // The button vanishes when the addon is installed, and would pass a click's focus on to the web button.
+    button.focusByKeysOnly = true;
     button.listedInParentHelp = index == 0;
     const ZString address = addon.GetWebAddress();
     ZButton& web = AddButton(bottom, "Addonwww", ZStdIcon::Www, {}, [address] { ZFile::ExecuteWWW(address); });

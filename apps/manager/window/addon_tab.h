@@ -20,5 +20,5 @@ private:
 
     ZPictureLoader& m_pictures;
     ZTileList* m_list;
-    ZFlowPanel* m_filterBoxes;
+    ZFilterRow* m_filterRow;
 };

@@ -111,6 +111,7 @@ void ZMainWindow::AddTabs()
     auto& tabs = AddRow(panel).Add<ZTabSet>("Tabs");
     m_tabs = &tabs;
     tabs.font = ZStdFont::Large1;
+    tabs.focusByKeysOnly = true;
     tabs.SetHelpText(help::Tabs);
     // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.
     auto& pane = *new ZScrollerContainer(&panel, "ZHarborkeepTabsPane", {true, true}, ZControlType::Empty);

@@ -1,5 +1,5 @@
 #include "apps/manager/window/page.h"
-#include "apps/manager/window/flow_panel.h"
+#include "apps/manager/window/filter_row.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/list_selection_dialog.h"
@@ -78,14 +78,14 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
     return selector;
 }
 
-void ZManagerPage::FillFilterBoxes(ZFlowPanel& panel, const std::vector<ZInstallModel::Filter>& filters,
+void ZManagerPage::FillFilterBoxes(ZFilterRow& row, const std::vector<ZInstallModel::Filter>& filters,
     void (ZInstallModel::*switchFilter)(const ZString& name, bool isOn))
 {
-    ZLayout& boxes = panel.Clear();
+    ZLayout& boxes = row.ClearBoxes();
     for (const auto& [name, isOn] : filters) {
         auto& box = boxes.Add<ZCheckBox>(name, name, uint8_t(isOn));
         box.font = ZStdFont::Large1;
-        box.maximalSize.width = 240;
+        box.maximalSize.width = MaxCatalogueButtonWidth;
         box.OnChange.AddHandler(this, [this, &box, switchFilter] {
             Run([&] { std::invoke(switchFilter, m_model, box.name, box.IsChecked()); });
         });
@@ -148,14 +148,6 @@ ZScrollerContainer& AddScroller(ZControl& parent, ZString name, ZControlType typ
     scroller.minimalClientSize.height = leastHeight;
     parent.SetClientControl(&scroller);
     return scroller;
-}
-
-ZFlowPanel& AddFilterBoxes(ZLayout& row, ZString name, const ZString& title)
-{
-    auto& label = row.Add<ZStatic>("FilterTitle", title);
-    label.font = ZStdFont::Large1;
-    label.layoutBorder.x = 8;
-    return row.Add<ZFlowPanel>(std::move(name));
 }
 
 void AddHeading(ZControl& panel, const ZString& text)

@@ -5,7 +5,7 @@
 #include "gui/core/layout.h"
 
 class ZCheckBox;
-class ZFlowPanel;
+class ZFilterRow;
 class ZPathSelector;
 class ZScrollerContainer;
 
@@ -35,8 +35,8 @@ protected:
     // A label and a folder with "Browse", in the last layout of the panel.
     ZPathSelector& AddFolder(ZControl& panel, ZString name, const ZString& label, const ZString& help,
         std::function<ZString()> get, std::function<void(const ZString& folder)> set);
-    // Replaces the panel's children by a box for each filter.
-    void FillFilterBoxes(ZFlowPanel& panel, const std::vector<ZInstallModel::Filter>& filters,
+    // Replaces the row's boxes by one for each filter.
+    void FillFilterBoxes(ZFilterRow& row, const std::vector<ZInstallModel::Filter>& filters,
         void (ZInstallModel::*switchFilter)(const ZString& name, bool isOn));
     // Refresh enables the control whenever the manager allows those commands.
     void EnableWith(Commands commands, ZControl& control);
@@ -56,14 +56,15 @@ private:
     std::optional<int32_t> m_revision;
 };
 
+// Design pixels. Longer names from the catalogue are cut, so that they don't widen the page.
+constexpr int32_t MaxCatalogueButtonWidth = 240;
+
 // A new row below the former ones.
 ZLayout& AddRow(ZControl& panel);
 // Free room below the rows so far, in design pixels.
 void AddGap(ZControl& panel, int32_t height);
 // Makes a scroller the parent's client control.
 ZScrollerContainer& AddScroller(ZControl& parent, ZString name, ZControlType type, int32_t leastHeight = 0);
-// Begins the row with the title and the panel for FillFilterBoxes, which takes the spare room.
-ZFlowPanel& AddFilterBoxes(ZLayout& row, ZString name, const ZString& title);
 // A bold text above a group of controls.
 void AddHeading(ZControl& panel, const ZString& text);
 // Changes the text alone, and does nothing when it is the same.

@@ -1,4 +1,5 @@
 #include "apps/manager/window/plugin_tab.h"
+#include "apps/manager/window/filter_row.h"
 #include "apps/manager/window/help_texts.h"
 #include "apps/manager/window/tiles.h"
 #include "data/file/file.h"
@@ -40,8 +41,8 @@ ZPluginTab::ZPluginTab(ZControl* parent, ZManager& manager, ZPictureLoader& pict
 
 void ZPluginTab::AddFilterRow()
 {
-    ZLayout& row = AddRow(*this);
-    m_filterBoxes = &AddFilterBoxes(row, "Categories", "Filter plugins: ");
+    m_filterRow = &AddRow(*this).Add<ZFilterRow>("Categories", "Filter plugins: ");
+    ZLayout& row = m_filterRow->GetCommands();
     row.Add<ZStatic>("SearchTitle", "Search : ").font = ZStdFont::Large1;
 
     auto& search = row.Add<ZEdit>("Search");
@@ -142,7 +143,7 @@ void ZPluginTab::ShowCatalogue()
         if (const ZPluginRow& row = m_model.rows[i]; !row.IsRetired())
             AddTile(*grids[size_t(row.categoryIndex)], i);
 
-    FillFilterBoxes(*m_filterBoxes, m_model.GetCategoryFilters(), &ZInstallModel::SwitchCategory);
+    FillFilterBoxes(*m_filterRow, m_model.GetCategoryFilters(), &ZInstallModel::SwitchCategory);
     FillBundles();
     ZStringArray versions;
     for (const ZVersionChoice& choice : m_model.GetVersionChoices())
@@ -156,7 +157,8 @@ void ZPluginTab::AddTile(ZLayout& grid, size_t index)
     const ZPluginRow& row = m_model.rows[index];
     ZContainer& plate = m_list->AddTile(grid, row.definition.GetAttributeText("namevisual", row.name),
         [this, index](ZContainer& plate) { return FillTile(plate, index); });
-    plate.tabStop = plate.repaintOnMouseState = true;
+    // After a click the focus ring would make a deselected tile look selected.
+    plate.tabStop = plate.focusByKeysOnly = plate.repaintOnMouseState = true;
     plate.SetHelpText(help::PluginTile);
     const auto toggle = [this, &plate, index] {
         const bool isOnContent = plate.FindChildAt(GetWindow().GetCursorPosition(), Hit::Any);
@@ -214,6 +216,7 @@ void ZPluginTab::FillBundles()
             [this, id = bundle.id] { m_model.SelectBundle(id); });
         button.maximalSize.width = 240;
         button.minimalClientSize.height = bundle.isHighlighted ? 39 : 27;
+        button.maximalSize.width = MaxCatalogueButtonWidth;
     }
 }
 

@@ -31,7 +31,7 @@ private:
 
     ZPictureLoader& m_pictures;
     ZTileList* m_list;
-    ZFlowPanel* m_filterBoxes;
+    ZFilterRow* m_filterRow;
     ZControl* m_bundleButtons;
     ZStatic* m_selectedCount;
     ZStatic* m_pluginVersion;
