@@ -113,6 +113,11 @@ void ZMainWindow::AddTabs()
     tabs.font = ZStdFont::Large1;
     tabs.focusByKeysOnly = true;
     tabs.SetHelpText(help::Tabs);
+    // From the hidden page the focus would go on to "Close".
+    tabs.OnChange.AddHandler(this, [this, &tabs] {
+        if (!tabs.HasFocus() && GetFocusedControl())
+            SetFocus();
+    });
     // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.
     auto& pane = *new ZScrollerContainer(&panel, "ZHarborkeepTabsPane", {true, true}, ZControlType::Empty);
     pane.scrollsWithPlainWheel = pane.hidesIdleBars = true;

@@ -65,7 +65,7 @@ protected:
         user->Answer(Success, "Ok");
     }
 
-    // In the folder window: a new folder in the home folder.
+    // In the folder window: a folder in the home folder.
     void ChooseFolder(const ZString& name)
     {
         user->Click("Home");
@@ -176,6 +176,37 @@ TEST_F(ProgramTest, SearchAndFilterDecideWhatSelectAllTakes)
     Change({});
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
     Close();
+}
+
+TEST_F(ProgramTest, ManyCategoriesLeaveEverythingInView)
+{
+    for (int32_t i = 1; i <= 20; ++i) {
+        ZXmlItem& category = server->definition.AddSubItem("category");
+        category.SetAttribute("name", "Category " + ZString::FromInt(i));
+        category.SetAttribute("columns", 4);
+    }
+    server->Save();
+    Start();
+    for (const char* label : {"Category 1", "Category 10", "Category 20", "Clear", "Select all", Install})
+        user->Sees(label);
+    Close();
+}
+
+TEST_F(ProgramTest, KeysAloneInstallAndClose)
+{
+    Start();
+    user->Sees("Gamma");
+    // Backwards from the window: Close, the switcher, two for the selection, three commands, and Gamma's web button.
+    for (int32_t i = 0; i < 9; ++i)
+        user->Press(ZKey::Tab, ZModifier::Shift);
+    user->Type(U" ");
+    user->Press(ZKey::Tab);
+    user->Press(ZKey::Tab);
+    user->Press(ZKey::Return);
+    user->Answer(Success, ZKey::Return);
+    EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+    user->Press(ZKey::Escape);
+    WaitForEnd();
 }
 
 TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
