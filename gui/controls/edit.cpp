@@ -536,6 +536,8 @@ void ZEdit::OnFocusChanged(bool hasFocus)
     m_caretTimer.Stop();
     if (hasFocus)
         ShowCaret();
+    else
+        OnLeave.Post({this});
     Invalidate();
 }
 

@@ -21,6 +21,8 @@ public:
     // Posted for Enter in a single line, and when the on-screen keyboard closes. While it has a handler, Enter doesn't
     // reach the window's default button.
     ZEvent OnEnter;
+    // Posted when the edit loses the focus.
+    ZEvent OnLeave;
 
     // --- Text ---
 

@@ -114,8 +114,8 @@ void ZMainWindow::AddTabs()
     tabs.focusByKeysOnly = true;
     tabs.SetHelpText(help::Tabs);
     // From the hidden page the focus would go on to "Close".
-    tabs.OnChange.AddHandler(this, [this, &tabs] {
-        if (!tabs.HasFocus() && GetFocusedControl())
+    tabs.OnChange.AddHandler(this, [this, &panel] {
+        if (GetFocusedControl() && !panel.Contains(GetFocusedControl()))
             SetFocus();
     });
     // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.

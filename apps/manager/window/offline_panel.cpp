@@ -21,12 +21,11 @@ ZOfflinePanel::ZOfflinePanel(ZControl* parent, ZManager& manager)
             [&] { return options.GetOfflineFolder(); },
             [&](const ZString& folder) { options.SetOfflineFolder(folder); }));
 
-    ZLayout& buttons = AddRow(*this);
-    m_prepare = &AddButton(
-        buttons, "PrepareOffline", {PrepareText, ZStdIcon::Download}, help::PrepareOffline, [this] { StartOrStop(); });
+    m_prepare = &AddButton(AddRow(*this), "PrepareOffline", {PrepareText, ZStdIcon::Download}, help::PrepareOffline,
+        [this] { StartOrStop(); });
     EnableWith(Commands::PrepareOffline, *m_prepare);
     EnableWith(Commands::LoadOffline,
-        AddButton(buttons, "LoadOffline", {"Load offline installation data", ZStdIcon::Load}, help::LoadOffline,
+        AddButton(AddRow(*this), "LoadOffline", {"Load offline installation data", ZStdIcon::Load}, help::LoadOffline,
             [this] { Load(); }));
 
     AddHeading(*this, "Include in offline installation data");

@@ -69,11 +69,19 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
     selector.GetSelectButton().SetCaption({"Browse", ZStdIcon::Search});
     // The edits of all panels begin at one line.
     AddLabeledControl(panel, label, selector).minimalClientSize.width = 188;
-    selector.OnChange.AddHandler(this, [this, &edit = selector.GetEdit(), get, set] {
+    ZEdit& edit = selector.GetEdit();
+    const auto given = std::make_shared<std::optional<ZString>>();
+    selector.OnChange.AddHandler(this, [this, &edit, set, given] {
+        *given = edit.GetText();
         Run([&] { set(edit.GetText()); });
-        // What the user is typing stays as he types it.
-        if (!edit.HasFocus() || edit.IsReadOnly())
+    });
+    edit.OnLeave.AddHandler(this, &ZManagerPage::Refresh);
+    // What the user types stays as it is until he leaves the edit, which then shows the folder that is really used.
+    m_updates.push_back([&edit, get, given] {
+        if (*given == edit.GetText() && (!edit.HasFocus() || edit.IsReadOnly())) {
+            given->reset();
             edit.AssignText(get());
+        }
     });
     return selector;
 }

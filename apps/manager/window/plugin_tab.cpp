@@ -176,9 +176,10 @@ ZTileList::Update ZPluginTab::FillTile(ZContainer& plate, size_t index)
     auto& picture = AddRow(plate).Add<ZTilePicture>(
         PictureRoom, m_pictures, row.GetPicturePath(), m_model.GetPluginPictureFolder());
 
-    const ZString postfix = row.definition.GetAttributeText("postfix");
-    const ZString markup = ZFormat("<center><l1>{0}</l1><spacer><spacer><i>{1}</i>", EscapeXmlText(plate.name),
-        (EqualNoCaseFolded(postfix, u"(new)") ? "<cgreen>" : "<cblue>") + EscapeXmlText(postfix));
+    ZString markup = "<center><l1>" + EscapeXmlText(plate.name) + "</l1>";
+    if (const ZString postfix = row.definition.GetAttributeText("postfix"); !postfix.IsEmpty())
+        markup += ZFormat("<spacer><spacer><i><{0}>{1}</{0}></i>",
+            EqualNoCaseFolded(postfix, u"(new)") ? "cgreen" : "cblue", EscapeXmlText(postfix));
     auto& name = AddRow(plate).Add<ZStatic>("Title", ZCaption::FromMarkup(markup, ZText_OneLine), true);
     name.captionAlpha = 255;
     name.measuresCaption.x = false;

@@ -266,6 +266,8 @@ TEST_F(ProgramTest, SettingsTakeEffectAndSurviveASignal)
     user->Press(ZKey::A, ZModifier::Control);
     user->Type(U"~/My samples");
     user->WaitUntil("the typed folder", [&] { return GetSampleRoot() == Path("home/My samples"); });
+    user->Press(ZKey::Tab);
+    user->Reads(Path("home/My samples"));
     Run("kill -INT " + std::to_string(program->id()));
     WaitForEnd();
 
