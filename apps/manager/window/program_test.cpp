@@ -1,40 +1,26 @@
 #include "apps/manager/silent_run.h"
+#include "apps/manager/window/testing/desktop_test.h"
 #include "apps/manager/window/testing/screen_user.h"
-#include "data/tree/tree_file.h"
 #include "gui/core/input.h"
 #include "install/commands/self_update.h"
-#include "install/testing/served_test.h"
 #include "platform/process.h"
-#include "runtime/shared_folders.h"
 
-using namespace platform::window::testing;
+using platform::window::testing::Program;
 
 namespace {
 
-constexpr const char* Vst = "home/.vst/Corvinta";
-constexpr const char* Vst3 = "home/.vst3/Corvinta";
-constexpr const char* Data = "home/.config/Corvinta/Downloader";
 constexpr const char* Install = "INSTALL / CHANGE";
 constexpr const char* AddonsTab = "ZTonewright & Thrumwell Addons";
 constexpr const char* InstallFiles = "Install manually/3rd party addons";
 constexpr const char* Success = "finished successfully";
 
 // The built program on a display of its own, used from outside by what it shows, and judged by the files on the disk.
-class ProgramTest : public ServedTest {
+class ProgramTest : public DesktopTest {
 protected:
     void SetUp() override
     {
-        ServedTest::SetUp();
-        display.emplace(VirtualDisplay::Manager::None, platform::window::Size{1280, 1024});
+        DesktopTest::SetUp();
         user.emplace(*display);
-        SetSampleRoot(Path("samples"));
-        Publish("17.01");
-    }
-
-    void Publish(const char* version)
-    {
-        server->AddPlugins({"Alpha", "Beta", "Gamma"}, version);
-        server->Save();
     }
 
     void PublishDrums(int32_t version)
@@ -105,7 +91,6 @@ protected:
         EXPECT_EQ(exitCode, 0) << command;
     }
 
-    std::optional<VirtualDisplay> display;
     std::optional<ScreenUser> user;
     std::optional<Program> program;
 };
@@ -329,7 +314,7 @@ TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
     Start();
     user->Click("Alpha");
     user->Click(Install);
-    user->WaitUntil("two chunks on the disk", [&] { return std::ssize(Read(ZString(Data) + "/Data")) > 2 * MiB; });
+    user->WaitUntil("two chunks on the disk", [&] { return std::ssize(Read(GetData() + "/Data")) > 2 * MiB; });
     for (const char* answer : {"No", "Yes"}) {
         user->Click("Close");
         user->Answer("in progress", answer);

@@ -1,38 +1,22 @@
 #pragma once
+#include "apps/manager/window/testing/desktop_test.h"
 #include "apps/manager/window/testing/user.h"
 #include "apps/manager/window/windowed_run.h"
 #include "gui/controls/tab_set.h"
 #include "gui/core/global_settings.h"
 #include "gui/editors/gui_module.h"
 #include "gui/style/textured_styles.h"
-#include "install/testing/served_test.h"
-#include "runtime/shared_folders.h"
 
 // The application inside the test's process, for tests that must look at its controls. The mouse and keys are real.
-class WindowTest : public ServedTest {
+class WindowTest : public DesktopTest {
 protected:
-    using VirtualDisplay = platform::window::testing::VirtualDisplay;
     enum Tab { Plugins, Addons, Settings };
-    static constexpr const char* Vst = "home/.vst/Corvinta";
-    static constexpr const char* Vst3 = "home/.vst3/Corvinta";
 
     void SetUp() override
     {
-        ServedTest::SetUp();
-        display.emplace(VirtualDisplay::Manager::None, GetScreen());
+        DesktopTest::SetUp();
         user.emplace(*display);
-        SetSampleRoot(Path("samples"));
-        Publish("17.01");
     }
-    virtual platform::window::Size GetScreen() const { return {1280, 1200}; }
-
-    void Publish(const char* version)
-    {
-        server->AddPlugins({"Alpha", "Beta", "Gamma"}, version);
-        server->Save();
-    }
-
-    static ZString GetData() { return GetDataPath_User("Downloader"); }
 
     // One start of the program. When the user is through and the window is still open, the system ends the program.
     void Use(const std::function<void()>& actions)
@@ -74,6 +58,5 @@ protected:
         user->Answer("finished successfully", "Ok");
     }
 
-    std::optional<VirtualDisplay> display;
     std::optional<User> user;
 };
