@@ -23,6 +23,12 @@ protected:
         user.emplace(*display);
     }
 
+    void TearDown() override
+    {
+        program.reset();
+        DesktopTest::TearDown();
+    }
+
     void PublishDrums(int32_t version)
     {
         server->AddAddon("Drums", version);
@@ -43,6 +49,13 @@ protected:
         WaitForEnd();
     }
 
+    // Unlike "Close", Ctrl+C asks nothing when a job is about to end.
+    void Interrupt()
+    {
+        Run("kill -INT " + std::to_string(program->id()));
+        WaitForEnd();
+    }
+
     void Change(const ZStringArray& tiles)
     {
         for (const ZString& tile : tiles)
@@ -51,9 +64,13 @@ protected:
         user->Answer(Success, "Ok");
     }
 
-    // In the folder window: a folder in the home folder.
-    void ChooseFolder(const ZString& name)
+    // In a file or folder window. The item comes into the home folder only now, so that its name is not on the screen
+    // before "Home" has taken effect.
+    void MoveHomeAndChoose(const ZString& path)
     {
+        const ZString name = GetFileName(path);
+        user->Sees("Home");
+        ZFile::Rename(path, Path("home/" + name));
         user->Click("Home");
         user->Click(name);
         user->EndWith("Ok");
@@ -138,8 +155,7 @@ TEST_F(ProgramTest, UpdatesAndGoesBackToAnOlderVersion)
         user->Answer("change the plugin version to 17.01", answer);
     }
     WaitForFiles(Vst, "Alpha.so=Alpha 17.01");
-    user->Sees(Install);
-    Close();
+    Interrupt();
 }
 
 TEST_F(ProgramTest, SearchAndFilterDecideWhatSelectAllTakes)
@@ -222,7 +238,6 @@ TEST_F(ProgramTest, AddonFilesAreChosenOrDropped)
     server->AddAddon("Bass", 1);
     server->AddAddon("Drums", 1);
     const ZString dropped = Path(u"Schlagzeug für mich.zproduct");
-    ZFile::Copy(server->GetPath("Addons/Bass_1.zproduct"), Path("home/Bass.zproduct"));
     ZFile::Copy(server->GetPath("Addons/Drums_1.zproduct"), dropped);
     Start();
     user->Click(AddonsTab);
@@ -230,19 +245,18 @@ TEST_F(ProgramTest, AddonFilesAreChosenOrDropped)
     WaitForFiles("samples", "Drums.wav=Drums 1");
 
     user->Click(InstallFiles);
-    user->Click("Home");
-    user->Click("Bass.zproduct");
-    user->EndWith("Ok");
+    MoveHomeAndChoose(server->GetPath("Addons/Bass_1.zproduct"));
     WaitForFiles("samples", "Bass.wav=Bass 1;Drums.wav=Drums 1");
+    Interrupt();
 }
 
 TEST_F(ProgramTest, SettingsTakeEffectAndSurviveASignal)
 {
-    ZFile::CreatePath(Path("home/elsewhere"));
+    ZFile::CreatePath(Path("new/elsewhere"));
     Start();
     user->Click("Settings");
     user->Click("Browse");
-    ChooseFolder("elsewhere");
+    MoveHomeAndChoose(Path("new/elsewhere"));
     user->Click("VST3");
     user->Click("VST");
     user->Answer("At least one interface", "Ok");
@@ -253,8 +267,7 @@ TEST_F(ProgramTest, SettingsTakeEffectAndSurviveASignal)
     user->WaitUntil("the typed folder", [&] { return GetSampleRoot() == Path("home/My samples"); });
     user->Press(ZKey::Tab);
     user->Reads(Path("home/My samples"));
-    Run("kill -INT " + std::to_string(program->id()));
-    WaitForEnd();
+    Interrupt();
 
     Start();
     Change({"Alpha"});
@@ -271,11 +284,11 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
         user->Reads("macOS installer");
     };
     PublishDrums(1);
-    ZFile::CreatePath(Path("home/stick"));
+    ZFile::CreatePath(Path("new/stick"));
     Start();
     openPanel();
     user->Click("Browse", user->Locate("PC installer"));
-    ChooseFolder("stick");
+    MoveHomeAndChoose(Path("new/stick"));
     user->Click("PC installer");
     user->Click("Addons");
     Tick("Drums");
@@ -286,14 +299,13 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
 
     ZFile::Rename(Path("home"), Path("former"));
     ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
-    ZFile::Rename(Path("former/stick"), Path("home/stick"));
     SetOnline(false);
     SetSampleRoot(Path("samples"));
     Start();
     user->Answer("Could not fully connect", "Ok");
     openPanel();
     user->Click("Load offline installation data");
-    ChooseFolder("stick");
+    MoveHomeAndChoose(Path("former/stick"));
     user->Answer("successfully loaded", "Close");
     user->Click("Plugins");
     Change({"Beta"});

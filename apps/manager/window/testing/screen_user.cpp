@@ -24,7 +24,16 @@ ZAlphaMask RenderText(const ZString& text, const ZFont& font, bool standsAlone)
     // Wider than a blank, and no wider than the gap between a text and its icon.
     const int32_t margin = standsAlone ? font.GetTextWidth(u" ") + 3 : 0;
     ZAlphaMask mask(font.GetTextWidth(text) + 2 * margin, font.GetLineHeight());
-    mask.DrawText(mask.GetClipRect(), text, font, ZText_SingleLine | ZText_HCenter);
+    // Unlike the mask's DrawText, a drawer blends glyphs that overlap.
+    ZStringTextSource source(text, font);
+    ZTextLayout layout(mask.GetClipRect(), source, ZText_SingleLine | ZText_HCenter);
+    for (ZLayoutItem glyph; layout.NextGlyph(glyph);)
+        for (int32_t y = 0; glyph.mask && y < glyph.mask->GetHeight(); ++y)
+            for (int32_t x = 0; x < glyph.mask->GetWidth(); ++x)
+                if (const ZPoint at = glyph.maskPosition + ZPoint{x, y}; mask.GetClipRect().Contains(at)) {
+                    uint8_t& coverage = mask.GetRow(at.y)[at.x];
+                    coverage += uint8_t((255 - coverage) * glyph.mask->GetRow(y)[x] / 255);
+                }
     return mask;
 }
 
