@@ -178,8 +178,8 @@ ZTileList::Update ZPluginTab::FillTile(ZContainer& plate, size_t index)
 
     ZString markup = "<center><l1>" + EscapeXmlText(plate.name) + "</l1>";
     if (const ZString postfix = row.definition.GetAttributeText("postfix"); !postfix.IsEmpty())
-        markup += ZFormat("<spacer><spacer><i><{0}>{1}</{0}></i>",
-            EqualNoCaseFolded(postfix, u"(new)") ? "cgreen" : "cblue", EscapeXmlText(postfix));
+        markup += ZFormat("<spacer><spacer><i>{0}{1}</i>",
+            EqualNoCaseFolded(postfix, u"(new)") ? "<cgreen>" : "<cblue>", EscapeXmlText(postfix));
     auto& name = AddRow(plate).Add<ZStatic>("Title", ZCaption::FromMarkup(markup, ZText_OneLine), true);
     name.captionAlpha = 255;
     name.measuresCaption.x = false;
