@@ -13,6 +13,12 @@ bool LumenEditor::keyPressed (const juce::KeyPress& key)
     return true;
 }
 
+/** Alt+F4. Only in full-screen mode has the editor a window of its own. */
+void LumenEditor::userTriedToCloseWindow()
+{
+    keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
+}
+
 void LumenEditor::modifierKeysChanged (const juce::ModifierKeys& keys)
 {
     toneKeyIsDown = keys.isCtrlDown();

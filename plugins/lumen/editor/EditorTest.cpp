@@ -554,6 +554,18 @@ TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
     window.setSize (800, 600);
     juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
 
+    // A late click gives the keyboard to the emptied window. (Again and again, since tests beside this one take it.)
+    shown->setFullScreen (true);
+    window.getPeer()->grabFocus();
+    EXPECT_TRUE (runMessagesUntil ([&]
+    {
+        return shown->getPeer()->isFocused() || (window.getPeer()->grabFocus(), false);
+    }));
+
+    shown->getPeer()->handleUserClosingWindow();
+    runPendingMessages();
+    EXPECT_FALSE (shown->isFullScreen());
+
     shown->setFullScreen (true);
     window.deleteAllChildren();
     EXPECT_EQ (shown, nullptr);

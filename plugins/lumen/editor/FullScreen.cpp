@@ -61,6 +61,7 @@ FullScreen::FullScreen (juce::AudioProcessorEditor& editorToShow)
     markAsFullScreen (editor);
     editor.setVisible (true);
     editor.toFront (true);
+    startTimer (100);
 }
 
 FullScreen::~FullScreen()
@@ -69,8 +70,29 @@ FullScreen::~FullScreen()
         leaveScreen();
 }
 
+static bool windowHasFocus (const juce::Component* component)
+{
+    const auto* peer = component != nullptr ? component->getPeer() : nullptr;
+    return peer != nullptr && peer->isFocused();
+}
+
+/** Escape needs the keyboard. While the window opens, the host may take it back: the second click of a double click
+    still goes there. Later the user may turn to any other window but the empty one that the editor has left. */
+void FullScreen::timerCallback()
+{
+    const bool isOpening = openingTicksLeft > 0;
+
+    if (isOpening)
+        --openingTicksLeft;
+
+    if ((isOpening || windowHasFocus (savedParent)) && ! windowHasFocus (&editor)
+        && ! editor.isCurrentlyBlockedByAnotherModalComponent())
+        editor.toFront (true);
+}
+
 void FullScreen::leaveScreen()
 {
+    stopTimer();
     delete std::exchange (placeholder, nullptr);
     editor.setVisible (false);
     editor.removeFromDesktop();

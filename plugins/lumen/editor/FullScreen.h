@@ -6,11 +6,11 @@ namespace qelt::lumen
 
 /** Takes an editor out of its host's window and lets it fill the screen. Deleting it leaves the editor without any
     window, which is right for an editor that is going. */
-class FullScreen
+class FullScreen : private juce::Timer
 {
 public:
     explicit FullScreen (juce::AudioProcessorEditor&);
-    ~FullScreen();
+    ~FullScreen() override;
 
     /** Puts the editor back as it was. Then delete this. */
     void returnToHost();
@@ -18,6 +18,7 @@ public:
 private:
     class Placeholder;
 
+    void timerCallback() override;
     void leaveScreen();
 
     juce::AudioProcessorEditor& editor;
@@ -25,6 +26,7 @@ private:
     const float savedScale;
     juce::Component::SafePointer<juce::Component> savedParent;
     Placeholder* placeholder = nullptr;     // owned, unless the host's window deletes it first
+    int openingTicksLeft = 10;
 };
 
 } // namespace qelt::lumen

@@ -40,6 +40,7 @@ public:
     //==============================================================================
     void resized() override;
     bool keyPressed (const juce::KeyPress&) override;
+    void userTriedToCloseWindow() override;
     void modifierKeysChanged (const juce::ModifierKeys&) override;
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
