@@ -3,6 +3,8 @@
 #include <FLAC/stream_decoder.h>
 #include <future>
 #include <juce_audio_formats/juce_audio_formats.h>
+#define OV_EXCLUDE_STATIC_CALLBACKS
+#include <vorbis/vorbisfile.h>
 
 namespace qelt::lumen
 {
@@ -19,7 +21,6 @@ juce::String getSoundFileWildcard()
     return SoundFormats().getWildcardForAllFormats();
 }
 
-/** JUCE's reader gives silence for what a FLAC file lacks, and reports nothing. */
 static bool flacHasSample (const juce::File& file, juce::int64 position)
 {
     const std::unique_ptr<FLAC__StreamDecoder, decltype (&FLAC__stream_decoder_delete)>
@@ -33,6 +34,83 @@ static bool flacHasSample (const juce::File& file, juce::int64 position)
         && FLAC__stream_decoder_seek_absolute (decoder.get(), FLAC__uint64 (position));
 }
 
+/** Whether the last whole page is marked as the end of its stream. */
+static bool oggHasLastPage (const juce::File& file)
+{
+    constexpr int tailSize = 1 << 17;       // a page has less than half of that, and a tag may follow it
+    juce::FileInputStream input (file);
+
+    if (input.failedToOpen() || ! input.setPosition (std::max<juce::int64> (input.getTotalLength() - tailSize, 0)))
+        return false;
+
+    ogg_sync_state pages;
+    ogg_sync_init (&pages);
+    ogg_sync_wrote (&pages, input.read (ogg_sync_buffer (&pages, tailSize), tailSize));
+    bool isLast = false;
+    ogg_page page;
+
+    while (const auto found = ogg_sync_pageseek (&pages, &page))
+        if (found > 0)
+            isLast = ogg_page_eos (&page) != 0;
+
+    ogg_sync_clear (&pages);
+    return isLast;
+}
+
+/** An Ogg file may be a chain of sounds. JUCE's reader takes the first one's format for all, and crashes on one with
+    fewer channels. */
+static bool oggKeepsItsFormat (const juce::File& file)
+{
+    OggVorbis_File chain;
+
+    if (ov_fopen (file.getFullPathName().toRawUTF8(), &chain) != 0)
+        return false;
+
+    const auto getFormat = [&] (int link)
+    {
+        return std::pair (ov_info (&chain, link)->channels, ov_info (&chain, link)->rate);
+    };
+
+    bool isKept = true;
+
+    for (int link = 1; link < ov_streams (&chain); ++link)
+        isKept &= getFormat (link) == getFormat (0);
+
+    ov_clear (&chain);
+    return isKept;
+}
+
+/** JUCE's readers give silence for what a file lacks, and report nothing. */
+static bool hasItsEnd (const juce::File& file, juce::AudioFormatReader& reader)
+{
+    const auto last = reader.lengthInSamples - 1;
+
+    if (file.hasFileExtension ("flac"))
+        return flacHasSample (file, last);
+
+    if (file.hasFileExtension ("ogg"))
+        return oggHasLastPage (file);
+
+    juce::AudioBuffer<float> sample (1, 1);
+    reader.read (&sample, 0, 1, last, true, false);
+    return reader.input->getPosition() <= file.getSize();
+}
+
+/** A WAV or AIFF file that was written into a pipe claims about 2 or 4 GiB, whatever it holds. */
+static void correctUnknownLength (juce::AudioFormatReader& reader)
+{
+    constexpr double twoGiB = 1u << 31, tolerance = 1 << 25;
+    const auto frameSize = juce::int64 (reader.numChannels) * (reader.bitsPerSample / 8);
+    const double claimed = double (reader.lengthInSamples) * double (frameSize);
+
+    if (std::min (std::abs (claimed - twoGiB), std::abs (claimed - 2.0 * twoGiB)) > tolerance)
+        return;
+
+    juce::AudioBuffer<float> sample (1, 1);
+    reader.read (&sample, 0, 1, 0, true, false);
+    reader.lengthInSamples = std::min (reader.lengthInSamples, 1 + reader.input->getNumBytesRemaining() / frameSize);
+}
+
 static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioFormatReader>& result)
 {
     const auto name = file.getFileName().quoted();
@@ -44,13 +122,14 @@ static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce:
     if (! (reader->sampleRate >= lowestSampleRate && reader->sampleRate <= highestSampleRate))
         return juce::Result::fail (name + " has a sample rate that can't be analysed.");
 
-    if (file.hasFileExtension ("flac") && ! flacHasSample (file, reader->lengthInSamples - 1))
-        return juce::Result::fail (name + " is damaged: its end is missing.");
+    if (file.hasFileExtension ("ogg") && ! oggKeepsItsFormat (file))
+        return juce::Result::fail (name + " changes its channels or its sample rate, and can't be analysed.");
 
-    // A recording that was cut off claims more than it holds; hours of silence would sink its mean.
-    if (file.hasFileExtension ("wav;bwf;aif;aiff"))
-        reader->lengthInSamples = std::min (reader->lengthInSamples,
-                                            file.getSize() / (reader->numChannels * (reader->bitsPerSample / 8)));
+    if (! file.hasFileExtension ("flac;ogg"))
+        correctUnknownLength (*reader);
+
+    if (! hasItsEnd (file, *reader))
+        return juce::Result::fail (name + " is damaged: its end is missing.");
 
     result = std::move (reader);
     return juce::Result::ok();

@@ -323,17 +323,44 @@ TEST (FileAnalysis, GivesWhatTheLiveAnalysisGives)
     EXPECT_EQ (std::ranges::max (record.peaks[4]), 0.0);
 }
 
-TEST (FileAnalysis, RefusesWhatItCantAnalyseAndEndsWithACutFile)
+TEST (FileAnalysis, RefusesWhatItCantAnalyse)
 {
     inHome ("text.wav").replaceWithText ("RIFF and no more");
     writeSoundFile (inHome ("slow.wav"), { makeSine<float> (0.5, 100) }, 500.0);
 
-    for (const char* name : { "text.wav", "slow.wav", "missing.wav" })
+    const auto sine = makeSine<float> (0.5, 10000);
+    writeSoundFile (inHome ("mono.ogg"), { sine }, 48000.0);
+    writeSoundFile (inHome ("chain.ogg"), { sine, sine }, 48000.0);
+    juce::FileOutputStream (inHome ("chain.ogg")).writeFromInputStream (*inHome ("mono.ogg").createInputStream(), -1);
+
+    for (const char* name : { "text.wav", "slow.wav", "missing.wav", "chain.ogg" })
         EXPECT_TRUE (FileAnalysis (inHome (name), {}, {}).getStatus().getErrorMessage().contains (name));
 
-    writeSoundFile (inHome ("cut.wav"), { makeSine<float> (0.5, 480000, 1000.0, 48000.0) }, 48000.0);
-    std::filesystem::resize_file (inHome ("cut.wav").getFullPathName().toStdString(), 300000);
-    EXPECT_NEAR (analyse (inHome ("cut.wav")).means[0][200], 0.25 / 1.5, 0.005);
+    for (const char* name : { "cut.wav", "cut.aiff", "cut.flac", "cut.ogg" })
+    {
+        const auto file = inHome (name);
+        writeSoundFile (file, { makeSine<float> (0.5, 480000, 1000.0, 48000.0) }, 48000.0);
+        std::filesystem::resize_file (file.getFullPathName().toStdString(), size_t (file.getSize() - 20));
+        EXPECT_EQ (FileAnalysis (file, {}, {}).getStatus().getErrorMessage(),
+                   juce::String (name).quoted() + " is damaged: its end is missing.");
+    }
+}
+
+TEST (FileAnalysis, ReadsAFileFromAPipeToItsEnd)
+{
+    const auto file = inHome ("piped.wav");
+    writeSoundFile (file, { makeSine<float> (0.5, 96000, 1000.0, 48000.0) }, 48000.0);
+
+    for (const auto claimedBytes : { 0x7ffff000u, 0xffffffffu })
+    {
+        {
+            juce::FileOutputStream output (file);
+            output.setPosition (file.getSize() - 3 * 96000 - 4);
+            output.writeInt (int (claimedBytes));
+        }
+
+        EXPECT_NEAR (analyse (file).means[0][200], 0.25 / 1.5, 0.005);
+    }
 }
 
 //==============================================================================
