@@ -218,6 +218,21 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_TRUE(large.IsInstalled());
 }
 
+TEST_F(ManagerTest, AnAddonsAddressReplacesNoOtherFileOfTheDownloadFolder)
+{
+    server->AddAddon("Strings", 1);
+    server->PublishFile("notes.txt", [](ZStream& file) { file.WriteText("the server's"); });
+    server->addons.FindSubItem("item")->SetAttribute("url", "/download/notes.txt");
+    server->Save();
+    auto manager = Start("a");
+    const ZString notes = Save("downloads/Corvinta/notes.txt", "mine");
+    manager->SetAddonFolder(Path("downloads"));
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return !manager->IsWorking(); }));
+    EXPECT_EQ(Load(notes), "mine");
+    EXPECT_EQ(manager->GetStatusText(), "Unknown addon type /download/notes.txt");
+}
+
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
 {
     server->AddPlugins({"ZTonewright", "Alpha"}, "17.01");

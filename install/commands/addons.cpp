@@ -143,6 +143,9 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
     const ZDownload download = addon.ChooseNextDownload(m_model.options.GetAddonFolder());
+    // The catalogue names the file, and the folder may hold others of the user's.
+    if (!IsAddonFile(download.localPath))
+        throw ZException("Unknown addon type " + download.path);
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     return {
