@@ -70,13 +70,26 @@ void ZAddonTab::ChooseUninstall()
 void ZAddonTab::ShowCatalogue()
 {
     m_list->Clear();
+    m_lacksTiles = true;
+    FillFilterBoxes(*m_filterRow, m_model.GetAddonFilters(), &ZInstallModel::SwitchAddonType);
+}
+
+// Only a tab that is shown is placed: until then its tiles would only delay the window.
+void ZAddonTab::OnPlacementChanged()
+{
+    if (std::exchange(m_lacksTiles, false))
+        AddTiles();
+    ZManagerPage::OnPlacementChanged();
+}
+
+void ZAddonTab::AddTiles()
+{
     ZLayout& grid = m_list->AddGrid(4);
     for (size_t i = 0; i < m_model.addons.size(); ++i) {
         const ZAddon& addon = m_model.addons[i];
         m_list->AddTile(grid, addon.GetName(), [this, i](ZContainer& plate) { return FillTile(plate, i); })
             .SetVisible(!addon.IsBeta());
     }
-    FillFilterBoxes(*m_filterRow, m_model.GetAddonFilters(), &ZInstallModel::SwitchAddonType);
 }
 
 ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)

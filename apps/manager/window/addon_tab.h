@@ -11,14 +11,19 @@ public:
 
     void Refresh() override;
 
+protected:
+    void OnPlacementChanged() override;
+
 private:
     void AddFilterRow();
     void ShowCatalogue();
+    void AddTiles();
     ZTileList::Update FillTile(ZContainer& plate, size_t index);
     void ChooseFiles();
     void ChooseUninstall();
 
     ZPictureLoader& m_pictures;
+    bool m_lacksTiles = false;
     ZTileList* m_list;
     ZFilterRow* m_filterRow;
 };

@@ -57,7 +57,7 @@ void HardUseTest::ActAtRandom(std::minstd_rand& random)
     static constexpr const char* targets[] = {"Alpha/Picture", "Beta/Picture", "Gamma/Picture", "Install", "Install",
         "Repair", "UninstallAll", "SelectAll", "SelectNone", "VersionMode/Left", "VersionMode/Right", "Effects",
         "Search", "Clear", "Clear", "Drums/Download", "InstallAll", "UninstallAddons", "AAX", "DeletePackages",
-        "PluginOfflinePanel/TitleBar/Collapse", "PrepareOffline", "Yes", "Yes", "No", "Ok", "Ok", "Cancel"};
+        "PrepareOffline", "PrepareOffline", "Yes", "Yes", "No", "Ok", "Ok", "Cancel"};
     static constexpr ZKey keys[] = {ZKey::Tab, ZKey::A, ZKey::Backspace, ZKey::PageDown, ZKey::Home, ZKey::Left};
     std::optional<platform::window::Point> point;
     User::With<ZControl>({}, [&](ZControl&) {
@@ -191,7 +191,7 @@ TEST_F(HardUseTest, TheUserHearsOnceThatTheSettingsCannotBeSaved)
     EXPECT_FALSE(LoadCheckedFromFile(file).GetAttributeBool("CheckAutoSelfUpdate", true));
 }
 
-// Other sequences: --gtest_random_seed=N.
+// Other and longer sequences: --gtest_random_seed=N.
 TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
 {
     server->AddData("Big", "17.01", 200'000);
@@ -203,9 +203,13 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
     http->AddFault({.path = ".pkgm", .bytesPerSecond = 1'000'000});
     http->AddFault({.path = ".zproduct", .bytesPerSecond = 1'000'000});
     Use([&] {
-        std::minstd_rand random(GTEST_FLAG_GET(random_seed) + 1);
-        User::Sees("Install");
-        for (int32_t actions = 0; actions < 150; ++actions)
+        const int32_t seed = GTEST_FLAG_GET(random_seed);
+        std::minstd_rand random(seed + 1);
+        OpenTab(Settings);
+        user->Click("PluginOfflinePanel/TitleBar/Collapse");
+        User::Sees("PrepareOffline");
+        OpenTab(Plugins);
+        for (int32_t actions = seed ? 600 : 150; actions > 0; --actions)
             ActAtRandom(random);
         // An end in the middle of a run would leave it half done. The last clicks may still start one.
         int32_t quietLooks = 0;

@@ -67,7 +67,6 @@ ZMainWindow::ZMainWindow(ZManager& manager)
     Refresh();
     m_pictures.Prefetch(ListPictures(manager.model));
     m_timer.OnTick.AddHandler(this, &ZMainWindow::OnTick);
-    m_timer.Start(100);
     WriteToLog("\nHarborkeep GUI created successfully.");
 }
 
@@ -169,6 +168,8 @@ void ZMainWindow::Refresh()
     }
     m_progress->SetPosition(m_manager.progress.GetStatus().value);
     m_shownJobs = m_manager.IsWorking() ? std::nullopt : std::optional(m_manager.worker.CountEndedJobs());
+    // Waking up is all that an idle window costs.
+    m_timer.Start(m_manager.IsWorking() ? 100 : 500);
 }
 
 // A long text loses its middle, which is mostly a path: the reason of a failure stands at the end.
