@@ -117,6 +117,19 @@ protected:
 
 }
 
+TEST_F(ManagerTest, AnAnswerStartsNoSecondRunOverOneThatHasBegunMeanwhile)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    auto manager = Start("a");
+    ASSERT_TRUE(InstallPlugin(*manager, "Alpha"));
+    dialogs.onQuestion = [&] { EXPECT_TRUE(manager->installer.InstallNamed({"Beta"})); };
+    EXPECT_FALSE(manager->installer.UninstallAll());
+    EXPECT_TRUE(FinishRun(*manager));
+    for (const ZPluginRow& row : manager->model.rows)
+        EXPECT_TRUE(row.IsInstalled());
+}
+
 TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 {
     server->AddAddon("Strings", 1);

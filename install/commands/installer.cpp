@@ -214,6 +214,9 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
             return false;
         WriteToLog("Install/change: VST64 folder OK");
     }
+    // A run may have begun while a question was open.
+    if (IsBusy())
+        return false;
 
     if (!wanted.empty())
         BuildInstallRequests(wanted, repair, redownload);
@@ -486,6 +489,9 @@ std::vector<ZInstallerPackage*> ZInstaller::FindPackagesToRemove()
 
 bool ZInstaller::RequestUninstallAll()
 {
+    // A run may have begun while a question was open.
+    if (IsBusy())
+        return false;
     Rows rows;
     for (ZPluginRow& row : m_model.rows)
         rows.push_back(&row);
@@ -642,7 +648,7 @@ bool ZInstaller::SetVersion(int32_t index)
     if (!BeginCommand())
         return false;
     const VstFolder vstFolder = CheckUpdateFolder();
-    if (vstFolder == VstFolder::Failed)
+    if (vstFolder == VstFolder::Failed || IsBusy())
         return false;
     m_model.SetVersionIndex(index);
     if (m_model.IsAnyPackageInstalled())

@@ -1,6 +1,7 @@
 #pragma once
 #include "install/apply/dialogs.h"
 #include <functional>
+#include <utility>
 
 // A user who says yes, and gives the safe answer to all other questions, unless a test wants otherwise.
 // What was said is remembered.
@@ -11,6 +12,8 @@ public:
     bool AskYesNo(const ZString& question, bool) override
     {
         said.push_back(question);
+        if (onQuestion)
+            std::exchange(onQuestion, nullptr)();
         return agrees;
     }
     Answer AskYesNoCancel(const ZString& question) override
@@ -42,6 +45,8 @@ public:
 
     ZStringArray said;
     bool agrees = true;
+    // Runs once, while the next question of yes or no is open.
+    std::function<void()> onQuestion;
     Answer answer = Answer::Cancel;
     std::function<void(const Wait&)> onWait;
     std::function<Retry()> retries;

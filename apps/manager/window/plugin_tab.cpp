@@ -117,7 +117,9 @@ void ZPluginTab::AddVersions(ZControl& panel)
     m_versionSwitcher->maximalSize.width = 240;
     m_versionSwitcher->SetHelpText(help::VersionMode);
     m_versionSwitcher->OnChange.AddHandler(this, [this] {
-        if (const int32_t index = m_versions->GetBinding().Get(); index != m_model.GetVersionIndex())
+        // The change is posted: another command may have opened its box meanwhile.
+        if (const int32_t index = m_versions->GetBinding().Get();
+            index != m_model.GetVersionIndex() && IsInputAllowed())
             Run([&] { m_manager.installer.ChangePluginVersion(index); });
     });
     EnableWith(Commands::VersionSwitcher, *m_versionSwitcher);
