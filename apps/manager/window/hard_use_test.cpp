@@ -129,7 +129,9 @@ TEST_F(HardUseTest, OfALongListOnlyTheTilesNearTheViewHaveContent)
         // A tile that gets its content back shows what the model says.
         user->Click("SelectAll");
         user->Click("Search");
-        display->type(U"500");
+        display->type(U"5");
+        User::Locate("Plugin 5/Picture");
+        display->type(U"00");
         User::Sees("Plugin 500/Picture");
         User::With<ZContainer>("Plugin 500", [](ZContainer& tile) { return tile.IsSelected(); });
     });

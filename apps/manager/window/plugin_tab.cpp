@@ -49,7 +49,10 @@ void ZPluginTab::AddFilterRow()
     search.SetHelpText(help::Search);
     search.minimalClientSize.width = 140;
     search.layoutRatio = {0, 0};
-    search.OnChange.AddHandler(this, [this, &search] { Run([&] { m_model.Search(search.GetText()); }); });
+    search.OnChange.AddHandler(this, [this, &search] {
+        Run([&] { m_model.Search(search.GetText()); });
+        m_list->GetScrollBar(ZAxis::Vertical).SetPosition(0, true);
+    });
     ZButton& clear = AddButton(row, "Clear", "Clear", help::Clear, [this, &search] {
         search.SetText({});
         m_model.Search({});
