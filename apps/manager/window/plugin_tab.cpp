@@ -117,7 +117,7 @@ void ZPluginTab::AddVersions(ZControl& panel)
     auto versions = std::make_unique<ZNamedValue>(ZStringArray{m_model.GetVersionChoice().name});
     m_versions = versions.get();
     m_versionSwitcher = &AddRow(panel).Add<ZSwitcher>("VersionMode", std::move(versions));
-    m_versionSwitcher->maximalSize.width = 240;
+    m_versionSwitcher->maximalSize.width = MaxCatalogueButtonWidth;
     m_versionSwitcher->SetHelpText(help::VersionMode);
     m_versionSwitcher->OnChange.AddHandler(this, [this] {
         // The change is posted: another command may have opened its box meanwhile.
@@ -220,7 +220,6 @@ void ZPluginTab::FillBundles()
         ZButton& button = AddButton(AddRow(*m_bundleButtons), "Select" + bundle.name, caption,
             ZFormat("Select plugins according to {0}.", EscapeXmlText(bundle.name)),
             [this, id = bundle.id] { m_model.SelectBundle(id); });
-        button.maximalSize.width = 240;
         button.minimalClientSize.height = bundle.isHighlighted ? 39 : 27;
         button.maximalSize.width = MaxCatalogueButtonWidth;
     }
