@@ -1,5 +1,7 @@
 #include "platform/end_request.h"
+#include <atomic>
 #include <csignal>
+#include <cstdlib>
 #include <semaphore.h>
 #include <thread>
 
@@ -7,6 +9,7 @@ namespace platform {
 
 // All that a signal handler may do is to raise it.
 static sem_t requested;
+static std::atomic<bool> isHandled = false;
 
 void OnEndRequested(std::function<void()> function)
 {
@@ -15,12 +18,20 @@ void OnEndRequested(std::function<void()> function)
         while (sem_wait(&requested) != 0) { }
         function();
     }).detach();
+    isHandled = true;
 
     struct sigaction action = {};
     action.sa_handler = [](int) { sem_post(&requested); };
     action.sa_flags = SA_RESTART | SA_RESETHAND;
     for (int signal : {SIGINT, SIGTERM, SIGHUP})
         sigaction(signal, &action, nullptr);
+}
+
+void RequestEnd()
+{
+    if (!isHandled)
+        std::_Exit(EXIT_FAILURE);
+    sem_post(&requested);
 }
 
 }

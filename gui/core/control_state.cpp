@@ -81,8 +81,7 @@ bool ZControl::SaveWindowState(ZXmlItem& item)
 void ZControl::SaveWindowPlacement(ZXmlItem& item) const
 {
     const bool isMaximized = IsWindowMaximized();
-    const auto& before = m_windowState->rectBeforeMaximizing;
-    const ZRect rect = isMaximized && before ? *before : RectAt(m_position, m_size);
+    const ZRect rect = isMaximized ? FromNative(GetNativeWindow()->restoredRect()) : RectAt(m_position, m_size);
     if (windowFlags.saveWindowPosition)
         item.SetAttribute("WindowPos", ZFormat("{0},{1}", rect.left, rect.top).GetText());
     if (!windowFlags.saveWindowSize)
@@ -129,13 +128,12 @@ void ZControl::LoadWindowPlacement(const ZXmlItem& item)
     }
     if (hasPosition && HasNativeWindow()) {
         const ZControlPtr self(this);
-        const ZPoint position = ParsePair(item.GetAttributeText("WindowPos"));
-        m_position = position;
+        m_position = ParsePair(item.GetAttributeText("WindowPos"));
+        windowFlags.moveToScreenCenter = false;
         UpdateMinimalSizes();
         if (!self)
             return;
-        m_position = KeepInside(GetWorkArea(position), position, GetSize());
-        m_windowState->isPositionRestored = true;
+        m_position = KeepInside(GetWorkArea(*this), m_position, GetSize());
     }
     if (windowFlags.saveWindowSize && titleButtons.maximize && item.GetAttributeInt("maximized"))
         Maximize();

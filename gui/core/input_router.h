@@ -59,6 +59,7 @@ public:
     static bool Finish(ZControl& window, ZPoint point);
 
 private:
+    static void Move(ZControl& window, ZPoint distance);
     static void Resize(ZControl& window, const ZWindowState::Tracking& tracking, ZPoint distance);
 };
 

@@ -89,6 +89,24 @@ TEST_P(RealWindowTest, AWindowMovesResizesMaximisesAndComesBack)
     ASSERT_TRUE(LiesAt(window, {249, 199, 440, 250}));
 }
 
+TEST_P(RealWindowTest, AWindowIsFittedToTheScreenThatItOpensOn)
+{
+    m_display.setScreens({{500, 0, 780, 800}, {0, 0, 500, 300}});
+    const auto reopen = [&](Rect expected, ZPoint closedAt) {
+        ZControl window(nullptr, "Fitted");
+        MakeWindow(window, nullptr, {280, 560});
+        window.ShowWindow();
+        EXPECT_TRUE(LiesAt(window, expected));
+        window.SetPosition(closedAt);
+        window.Close();
+        return window.GetStateFilePath();
+    };
+    // Only the left edge on the small screen; then on a screen that is gone.
+    reopen({739, 99, 300, 600}, {480, 99});
+    reopen({500, 99, 300, 600}, {2000, 50});
+    ZFile::Delete(reopen({980, 50, 300, 600}, {}));
+}
+
 TEST_P(RealWindowTest, KeysFollowPopupsAndDialogs)
 {
     ZControl window(nullptr, "Main");

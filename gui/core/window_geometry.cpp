@@ -27,10 +27,15 @@ ZPoint KeepInside(const ZRect& area, ZPoint position, ZSize size)
         std::max(std::min(position.y, area.bottom + 1 - size.height), area.top)};
 }
 
-static ZPoint CenterOnOwnersScreen(const ZControl& window)
+static ZRect GetOwnersWorkArea(const ZControl& window)
 {
     const ZControl* owner = window.GetOwnerWindow();
-    const ZRect area = owner ? GetWorkArea(*owner) : FromNative(platform::window::workArea());
+    return owner ? GetWorkArea(*owner) : FromNative(platform::window::workArea());
+}
+
+static ZPoint CenterOnOwnersScreen(const ZControl& window)
+{
+    const ZRect area = GetOwnersWorkArea(window);
     const ZSize size = window.GetSize();
     return KeepInside(
         area, {(area.left + area.right) / 2 - size.width / 2, (area.top + area.bottom) / 2 - size.height / 2}, size);
@@ -54,12 +59,13 @@ void ZControl::LayOutWindow(WindowSize source)
             LoadStateFromFile();
             if (!self)
                 return;
-            windowFlags.moveToScreenCenter &= !state.isPositionRestored;
         }
         if (IsWindowMaximized() && !(titleButtons.maximize && IsResizable(true)))
             Restore();
 
-        const bool isOwnSize = source == WindowSize::Own && !IsWindowMaximized();
+        if (state.squeezedSize != m_size)
+            state.squeezedSize.reset();
+        const bool isOwnSize = source == WindowSize::Own && !IsWindowMaximized() && !state.squeezedSize;
         if (isOwnSize)
             MeasureWindow();
         else
@@ -93,11 +99,14 @@ void ZControl::MeasureWindow()
         FitWindowSize();
 }
 
-// At least what the controls need, and no more than the screen has.
+// At least what the controls need, and no more than the screen has or the desktop has given.
 void ZControl::FitWindowSize()
 {
-    const ZRect screen = GetWorkArea(*this);
-    const ZSize most = screen.IsEmpty() ? ZSize{INT32_MAX, INT32_MAX} : SizeOf(screen);
+    const bool isCentered = windowFlags.moveToScreenCenter && HasNativeWindow();
+    const ZRect screen = isCentered ? GetOwnersWorkArea(*this) : GetWorkArea(*this);
+    ZSize most = screen.IsEmpty() ? ZSize{INT32_MAX, INT32_MAX} : SizeOf(screen);
+    if (IsNativeWindowVisible())
+        most = MaxSize(most, SizeOf(FromNative(GetNativeWindow()->rect())));
     const auto isMinimal = [&](ZAxis axis) {
         return sizeIsMinimal[axis] || (windowFlags.queryResizability && !windowFlags.resizable[axis]);
     };
@@ -228,7 +237,6 @@ void ZControl::Maximize()
         state.maximizesWhenShown = true;
         return;
     }
-    state.rectBeforeMaximizing = RectAt(m_window->m_position, m_window->m_size);
     state.tracking.reset();
     ReleaseMouse();
     GetNativeWindow()->setMaximised(true);
@@ -236,9 +244,7 @@ void ZControl::Maximize()
 
 void ZControl::Restore()
 {
-    ZWindowState& state = StateOf(*this);
-    state.maximizesWhenShown = false;
-    state.rectBeforeMaximizing.reset();
+    StateOf(*this).maximizesWhenShown = false;
     if (!HasNativeWindow())
         return;
     ReleaseMouse();

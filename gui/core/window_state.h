@@ -29,9 +29,10 @@ struct ZWindowState {
     int32_t modalResult = ZModal_None;
 
     bool isStateLoaded = false;
-    bool isPositionRestored = false;
     bool maximizesWhenShown = false;
-    std::optional<ZRect> rectBeforeMaximizing;
+    // The desktop has made the window smaller than its limits allow, as a tiling one does. Layouts keep that
+    // size, since asking for more would only make the window flicker.
+    std::optional<ZSize> squeezedSize;
 
     // ZInputRouter::Forget clears these three. The hovered control's ancestors are hovered, too.
     ZControl* focused = nullptr;
@@ -58,6 +59,8 @@ struct ZWindowState {
         // On the screen, at the start.
         ZPoint pointer;
         ZRect window;
+        // The pointer has left the place of the press.
+        bool isMoving = false;
     };
     std::optional<Tracking> tracking;
 };

@@ -232,9 +232,13 @@ TEST_F(WindowTest, TheDesktopHasTheLastWordOnTheSizeAndTheScreenOnOurs)
 {
     Dialog dialog(nullptr);
     dialog.ShowWindow();
-    m_desktop.placeWindow(*dialog.GetNativeWindow(), {10, 20, 150, 400});
-    Tick();
-    EXPECT_EQ(dialog.GetScreenRect(), (ZRect{10, 20, 159, 419}));
+    // Wider than the screen, and narrower than the controls need.
+    for (const int width : {1500, 150}) {
+        m_desktop.placeWindow(*dialog.GetNativeWindow(), {10, 20, width, 400});
+        Tick();
+        dialog.RequestLayout();
+        EXPECT_EQ(dialog.GetScreenRect(), (ZRect{10, 20, 9 + width, 419}));
+    }
     dialog.SetSize({2000, 900});
     EXPECT_EQ(dialog.GetScreenRect(), (ZRect{0, 0, 1279, 799}));
 }

@@ -40,11 +40,8 @@ bool ZWindowTracker::Begin(ZControl& window, ZPoint point)
         = flags.movable && !flags.fixedOrigin && (!flags.dragAreaOnly || window.GetStyle().IsDragArea(window, point));
     if (!borders.IsAny() && !mayMove)
         return false;
-    if (!window.IsWindowMaximized()) {
-        StateOf(window).tracking
-            = {borders, window.GetPosition() + point, RectAt(window.GetPosition(), window.GetSize())};
-        window.CaptureMouse();
-    }
+    StateOf(window).tracking = {borders, window.GetPosition() + point, RectAt(window.GetPosition(), window.GetSize())};
+    window.CaptureMouse();
     return true;
 }
 
@@ -57,8 +54,26 @@ bool ZWindowTracker::Track(ZControl& window, ZPoint point)
     if (tracking->borders.IsAny())
         Resize(window, *tracking, distance);
     else
-        window.SetPosition(tracking->window.TopLeft() + distance);
+        Move(window, distance);
     return true;
+}
+
+// The desktop moves the window where it can: some let no program place its windows, or only wholly on one screen.
+void ZWindowTracker::Move(ZControl& window, ZPoint distance)
+{
+    // The desktop would keep the rest of a double click to itself.
+    constexpr int32_t ClickTolerance = 4;
+
+    std::optional<ZWindowState::Tracking>& tracking = StateOf(window).tracking;
+    if (!tracking->isMoving) {
+        if (std::max(std::abs(distance.x), std::abs(distance.y)) <= ClickTolerance)
+            return;
+        tracking->isMoving = true;
+        if (window.HasNativeWindow() && window.GetNativeWindow()->startMove(ToNative(tracking->pointer)))
+            return ZInputRouter::LoseMouse(window);
+    }
+    if (!window.IsWindowMaximized())
+        window.SetPosition(tracking->window.TopLeft() + distance);
 }
 
 void ZWindowTracker::Resize(ZControl& window, const ZWindowState::Tracking& tracking, ZPoint distance)

@@ -36,6 +36,9 @@ public:
     virtual void setSizeLimits(Size, Size) { }
     virtual void setIcon(Pixels) { }
     virtual void setOwner(NativeWindow*) { }
+    // Ends the pointer grab and has the manager drag the window from that point of the screen. False when it can't.
+    virtual bool startMove(Point) { return false; }
+    virtual void cancelMove() { }
 
     virtual bool makeGlCurrent() { return false; }
     virtual void swapGlBuffers() { }
@@ -58,6 +61,8 @@ public:
     // A sleep must end when this descriptor can be read, and at nextEventTime at the latest.
     virtual int descriptor() const { return -1; }
     virtual Clock::time_point nextEventTime() = 0;
+    // The window system has gone. Nothing more may be called then, not even a destructor.
+    virtual bool isLost() const { return false; }
 
     // While a window has the grab, pointer input arrives from the whole screen. 0 ends it.
     virtual void grabPointer(WindowId window) = 0;
@@ -74,6 +79,9 @@ public:
 
 // Null without a display.
 std::unique_ptr<Backend> connectToDisplay();
+
+// Empty when they have nothing in common.
+Rect intersected(Rect a, Rect b);
 
 WindowId idOf(const Window& window);
 

@@ -1,9 +1,34 @@
 #include "platform/window/desktop.h"
+#include "platform/end_request.h"
 #include <utility>
 
 namespace platform::window {
 
 using Type = Event::Type;
+
+namespace {
+
+// Stands in for a window of a lost display, so that the program can still save its state and end in order.
+class LostWindow : public NativeWindow {
+public:
+    explicit LostWindow(bool isMaximised)
+        : m_isMaximised(isMaximised)
+    {
+    }
+
+    void setVisible(bool) override { }
+    void setRect(Rect) override { }
+    void setTitle(const std::string&) override { }
+    void raise() override { }
+    void focus() override { }
+    void present(Pixels, Rect) override { }
+    bool isMaximised() const override { return m_isMaximised; }
+
+private:
+    const bool m_isMaximised;
+};
+
+}
 
 Desktop& Desktop::get()
 {
@@ -59,6 +84,8 @@ void Desktop::place(WindowId id, Rect area)
     if (!state)
         return;
     const Rect before = std::exchange(state->area, area);
+    if (!state->window->isMaximised())
+        state->restoredArea = area;
     const bool isResized = area.size() != before.size();
     if (isResized)
         state->invalid = {0, 0, area.width, area.height};
@@ -125,7 +152,7 @@ void Desktop::updateGrab()
     const auto state = find(active);
     if (state && state->isPopup)
         backend->grabPointer(active);
-    else if (pointer.buttons())
+    else if (pointer.buttons() && !moved)
         backend->grabPointer(isVisible(capturing) ? capturing : active);
     else
         backend->grabPointer(0);
@@ -136,6 +163,16 @@ void Desktop::updateCursor()
     // A pointer that is put back after every move would only tremble, and XWayland moves none that can be seen.
     if (backend)
         backend->setCursor(pointer.isRelative() ? Cursor::Hollow : cursor);
+}
+
+void Desktop::abandonDisplay()
+{
+    lostBackend = std::move(backend);
+    for (const auto& state : windows) {
+        lostWindows.push_back(std::move(state->native));
+        state->native = std::make_unique<LostWindow>(lostWindows.back()->isMaximised());
+    }
+    RequestEnd();
 }
 
 void Desktop::setHovered(WindowId id)
@@ -157,6 +194,12 @@ void Desktop::sendInput(WindowId id, Event event)
 
 void Desktop::routePointer(RawEvent& event, WindowId onlyFor)
 {
+    // Only moves that were on their way arrive while the window manager drags. A release has come before its grab.
+    if (const auto state = find(moved); state && event.type == Type::ButtonUp)
+        state->native->cancelMove();
+    if (event.type != Type::PointerMoved || !(event.modifiers & Modifier::LeftButton))
+        moved = 0;
+
     const bool missedRelease
         = event.type == Type::PointerMoved && pointer.buttons() && !(event.modifiers & Modifier::Buttons);
     const bool isNews = pointer.track(event);
@@ -251,7 +294,7 @@ void Desktop::route(RawEvent event, WindowId onlyFor)
 bool hasDisplay()
 {
     Desktop& desktop = Desktop::get();
-    if (!desktop.backend)
+    if (!desktop.backend && !desktop.lostBackend)
         desktop.backend = connectToDisplay();
     return desktop.backend != nullptr;
 }
@@ -261,6 +304,8 @@ void closeDisplay()
     Desktop& desktop = Desktop::get();
     if (!desktop.windows.empty())
         return;
+    if (desktop.backend && desktop.backend->isLost())
+        desktop.lostBackend = std::move(desktop.backend);
     desktop.backend = nullptr;
     desktop.gl = nullptr;
     desktop.pointer = {};

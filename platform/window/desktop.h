@@ -18,7 +18,10 @@ struct Window::State {
     std::string openGlError;
     Rect area;
     Rect invalid;
-    std::optional<Rect> areaBeforeMaximising; // only where no window manager maximises for us
+    Rect restoredArea; // the last area that was not a maximised one
+    bool isMaximisedByUs = false; // where no window manager does it
+    std::vector<uint32_t> iconPixels;
+    Pixels icon;
 };
 
 // Any handler may destroy any window, so windows are named by their ids and looked up again after each event.
@@ -44,6 +47,8 @@ struct Desktop {
     void loseCapture();
     void updateGrab();
     void updateCursor();
+    // Goes on without the backend, which is lost, and asks the program to end.
+    void abandonDisplay();
 
     // With onlyFor, input to windows that don't belong to that one is dropped.
     void route(RawEvent event, WindowId onlyFor);
@@ -52,12 +57,16 @@ struct Desktop {
     std::shared_ptr<const struct Gl> gl;
     std::vector<std::shared_ptr<Window::State>> windows;
     WindowId lastId = 0;
+    // What belonged to a lost display. It is neither used nor destroyed.
+    std::unique_ptr<Backend> lostBackend;
+    std::vector<std::unique_ptr<NativeWindow>> lostWindows;
 
     WindowId active = 0;
     WindowId announced = 0; // has had Activated and no Deactivated since
     WindowId heir = 0; // becomes active with the next pump, unless another window does
     WindowId capturing = 0;
     WindowId hovered = 0;
+    WindowId moved = 0; // is dragged by the window manager, which needs the pointer grab for that
 
     PointerTracker pointer;
     std::optional<PointerState> pointerOfEvent;

@@ -15,12 +15,17 @@ static Rect limited(Rect area)
         std::clamp(area.height, 1, MaxWindowLength)};
 }
 
+Rect intersected(Rect a, Rect b)
+{
+    const int left = std::max(a.x, b.x), top = std::max(a.y, b.y);
+    const int64_t right = std::min(int64_t(a.x) + a.width, int64_t(b.x) + b.width);
+    const int64_t bottom = std::min(int64_t(a.y) + a.height, int64_t(b.y) + b.height);
+    return right > left && bottom > top ? Rect{left, top, int(right - left), int(bottom - top)} : Rect{};
+}
+
 static Rect clipped(Rect area, Size size)
 {
-    const int left = std::max(area.x, 0), top = std::max(area.y, 0);
-    const int64_t right = std::min<int64_t>(int64_t(area.x) + area.width, size.width);
-    const int64_t bottom = std::min<int64_t>(int64_t(area.y) + area.height, size.height);
-    return right > left && bottom > top ? Rect{left, top, int(right - left), int(bottom - top)} : Rect{};
+    return intersected(area, {0, 0, size.width, size.height});
 }
 
 static Rect united(Rect a, Rect b)
@@ -39,7 +44,7 @@ std::unique_ptr<Window> Window::open(WindowOptions options)
     auto state = std::make_shared<State>();
     state->id = ++desktop.lastId;
     state->isPopup = options.isPopup;
-    state->area = options.area = limited(options.area);
+    state->area = state->restoredArea = options.area = limited(options.area);
     if (options.wantsOpenGl) {
         state->native = desktop.backend->open(state->id, options, state->openGlError);
         state->hasOpenGl = state->native != nullptr;
@@ -125,6 +130,21 @@ Rect Window::rect() const
     return m_state->area;
 }
 
+Rect Window::restoredRect() const
+{
+    return isMaximised() ? m_state->restoredArea : m_state->area;
+}
+
+bool Window::startMove(Point pressed)
+{
+    Desktop& desktop = Desktop::get();
+    if (!m_state->native->startMove(pressed))
+        return false;
+    desktop.moved = m_state->id;
+    desktop.capturing = 0;
+    return true;
+}
+
 void Window::setSizeLimits(Size least, Size most)
 {
     m_state->native->setSizeLimits(
@@ -140,17 +160,17 @@ void Window::setMaximised(bool maximised)
     }
     if (maximised == isMaximised())
         return;
-    if (state.areaBeforeMaximising) {
-        setRect(*std::exchange(state.areaBeforeMaximising, std::nullopt));
+    if (std::exchange(state.isMaximisedByUs, false)) {
+        setRect(state.restoredArea);
     } else if (!state.native->setMaximised(maximised)) {
-        state.areaBeforeMaximising = state.area;
+        state.isMaximisedByUs = true;
         setRect(workArea(state.area.position() + Point{state.area.width / 2, state.area.height / 2}));
     }
 }
 
 bool Window::isMaximised() const
 {
-    return m_state->areaBeforeMaximising || m_state->native->isMaximised();
+    return m_state->isMaximisedByUs || m_state->native->isMaximised();
 }
 
 void Window::minimise()
@@ -170,6 +190,8 @@ void Window::setTitle(const std::string& title)
 
 void Window::setIcon(Pixels icon)
 {
+    m_state->iconPixels.assign(icon.data, icon.data + size_t(icon.width) * icon.height);
+    m_state->icon = {m_state->iconPixels.data(), icon.width, icon.height};
     m_state->native->setIcon(icon);
 }
 
@@ -180,6 +202,8 @@ void Window::setOwner(Window* owner)
         return;
     m_state->owner = owner ? owner->m_state->id : 0;
     m_state->native->setOwner(owner ? owner->m_state->native.get() : nullptr);
+    if (owner && owner->m_state->icon.data && !m_state->icon.data)
+        setIcon(owner->m_state->icon);
 }
 
 void Window::activate()

@@ -7,7 +7,8 @@
 
 // Borderless windows of the desktop, their input and their pixels. Everything here belongs to the main thread. Lengths
 // are device pixels, texts are UTF-8. Without a display no window opens, the loops still serve the main thread's
-// queue, and the other functions do nothing.
+// queue, and the other functions do nothing. When the display goes away, the windows live on unseen, and the program is
+// asked to end (RequestEnd).
 namespace platform::window {
 
 using main_thread::Clock;
@@ -109,6 +110,12 @@ public:
     // was asked for; when the desktop decides otherwise, a later pump sends the events again.
     void setRect(Rect area);
     Rect rect() const;
+    // The rectangle that a maximised window comes back to, whoever maximised it; else rect().
+    Rect restoredRect() const;
+    // While the left button is held: the desktop drags the window from that point of the screen, in its own way (with
+    // snapping, across screens, out of the maximised state). The capture ends, and no release may come. False when the
+    // desktop can't, or the button is up already; the caller then moves the window with setRect.
+    bool startMove(Point pressed);
     // How far the desktop may resize the window; setRect is not bound by it.
     void setSizeLimits(Size least, Size most);
 
@@ -122,11 +129,13 @@ public:
 
     void setTitle(const std::string& title);
     void setIcon(Pixels icon);
-    // The window stays above its owner. Null for none; a destroyed owner is forgotten.
+    // The window stays above its owner, and takes its icon unless it has one. Null for none; a destroyed owner is
+    // forgotten.
     void setOwner(Window* owner);
 
     // Brings a visible window to the front and gives it the keys. Unless it was active already, Deactivated and
     // Activated are sent before this returns. A press on an inactive window activates it before ButtonDown is sent.
+    // While the user works in another program the desktop may refuse; a later pump then sends Deactivated.
     void activate();
     // All pointer input goes to this window until releaseCapture; otherwise it goes to the window under the pointer.
     void capture();

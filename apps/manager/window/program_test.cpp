@@ -276,6 +276,22 @@ TEST_F(ProgramTest, SettingsTakeEffectAndSurviveASignal)
     Close();
 }
 
+TEST_F(ProgramTest, SettingsSurviveTheEndOfTheDisplay)
+{
+    Start();
+    user->Click("Settings");
+    user->Click("VST3");
+    user->Click("VST");
+    user->Reads("At least one interface");
+    display->disconnect(display->windows().back());
+    WaitForEnd();
+
+    Start();
+    Change({"Alpha"});
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "Alpha.so=Alpha 17.01");
+    Close();
+}
+
 TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
 {
     const auto openPanel = [&] {

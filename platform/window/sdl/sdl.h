@@ -39,10 +39,13 @@ public:
     void setSizeLimits(Size least, Size most) override;
     void setIcon(Pixels icon) override;
     void setOwner(NativeWindow* owner) override;
+    bool startMove(Point pressed) override;
+    void cancelMove() override;
     bool makeGlCurrent() override;
     void swapGlBuffers() override;
 
     Rect area() const { return m_area; }
+    bool isVisible() const { return m_isVisible; }
     // False while the window isn't on the screen yet.
     bool takeFocus();
     void readManagerState();
@@ -56,6 +59,7 @@ public:
     const XWindow xWindow;
 
 private:
+    void askManager(const char* request, std::initializer_list<long> values);
     void writeSizeHints();
     void expectArea();
     Size catchUpWithSize();
@@ -84,6 +88,7 @@ public:
     std::optional<RawEvent> nextEvent() override;
     int descriptor() const override { return ConnectionNumber(x); }
     Clock::time_point nextEventTime() override;
+    bool isLost() const override { return m_isLost; }
     void grabPointer(WindowId window) override;
     PointerState pointer() override;
     void warpPointer(Point position) override;
@@ -97,12 +102,15 @@ public:
     Atom atom(const char* name) const { return XInternAtom(x, name, False); }
     std::vector<unsigned long> readProperty(XWindow window, const char* name) const;
     bool hasWindowManager() const;
+    bool managerSupports(const char* feature) const;
     void requestFocus(WindowId id);
     RawEvent& queue(Event::Type type, const SdlWindow* window);
 
     ::Display* const x;
     std::vector<SdlWindow*> windows;
     SDL_GLContext glContext = nullptr;
+    // The user has gone on to another program.
+    bool isInBackground = false;
 
 private:
     // What X's two protocols for the pointer have in common.
@@ -138,6 +146,7 @@ private:
     RawEvent& queueKey(Event::Type type);
 
     const double m_scale;
+    bool m_isLost = false;
     int m_inputExtension = -1;
     std::deque<RawEvent> m_events;
     std::vector<std::string> m_droppedFiles;

@@ -3,7 +3,6 @@
 #include <charconv>
 #include <cstring>
 #include <dlfcn.h>
-#include <limits>
 #include <link.h>
 #include <utility>
 
@@ -37,6 +36,14 @@ double readScale(::Display* x)
     if (const char* dpi = resources ? std::strstr(resources, "Xft.dpi:") : nullptr; dpi && !(scale > 0))
         scale = readNumber(dpi + std::strlen("Xft.dpi:")) / 96;
     return scale > 1 ? std::min(scale, MaxScale) : 1;
+}
+
+XWindow readFocus(::Display* x)
+{
+    XWindow focused = 0;
+    int ignored;
+    XGetInputFocus(x, &focused, &ignored);
+    return focused;
 }
 
 // The sanitizer would take what an unloaded OpenGL driver kept in its globals for our leaks.
@@ -106,6 +113,11 @@ SdlDisplay::SdlDisplay(::Display* x)
     : x(x)
     , m_scale(readScale(x))
 {
+    // By itself Xlib ends the program on the spot, with whatever its other threads are writing.
+    XSetIOErrorHandler([](::Display*) { return 0; });
+    XSetIOErrorExitHandler(
+        x, [](::Display*, void* self) { static_cast<SdlDisplay*>(self)->m_isLost = true; }, this);
+
     int ignored;
     XQueryExtension(x, "XInputExtension", &m_inputExtension, &ignored, &ignored);
     // The filter sees each X event while its data is still there, and keeps SDL's own queue empty.
@@ -164,9 +176,9 @@ std::unique_ptr<NativeWindow> SdlDisplay::open(WindowId id, const WindowOptions&
 
 std::optional<RawEvent> SdlDisplay::nextEvent()
 {
-    if (m_events.empty())
+    if (m_events.empty() && !m_isLost)
         collectEvents();
-    if (m_events.empty())
+    if (m_events.empty() || m_isLost)
         return {};
     RawEvent event = std::move(m_events.front());
     m_events.pop_front();
@@ -190,7 +202,7 @@ void SdlDisplay::collectEvents()
 Clock::time_point SdlDisplay::nextEventTime()
 {
     const auto now = Clock::now();
-    if (!m_events.empty() || m_isFocusChanged || XEventsQueued(x, QueuedAfterFlush) > 0)
+    if (!m_events.empty() || m_isFocusChanged || XEventsQueued(x, QueuedAfterFlush) > 0 || m_isLost)
         return now;
     const bool isTyping = now < m_keyTime + TypingTime;
     auto next = std::min(m_collectTime + (isTyping ? LongestSleepWhileTyping : LongestSleep), m_focusCheckTime);
@@ -201,12 +213,9 @@ Clock::time_point SdlDisplay::nextEventTime()
 
 void SdlDisplay::requestFocus(WindowId id)
 {
-    XWindow focused;
-    int ignored;
-    XGetInputFocus(x, &focused, &ignored);
     SdlWindow* window = findWindow(&SdlWindow::id, id);
     // An earlier request for another window may still be on its way.
-    if (focused == window->xWindow && m_focus == id)
+    if (readFocus(x) == window->xWindow && m_focus == id)
         return;
     m_focus = id;
     m_isFocusPending = !window->takeFocus();
@@ -230,14 +239,16 @@ void SdlDisplay::checkFocus()
     if (now < m_focusSettledTime)
         return;
 
-    XWindow focused;
-    int ignored;
-    XGetInputFocus(x, &focused, &ignored);
-    const SdlWindow* window = findWindow(&SdlWindow::xWindow, focused);
+    const SdlWindow* window = findWindow(&SdlWindow::xWindow, readFocus(x));
     m_focusCheckTime = main_thread::Forever;
-    if (!window && isChanged)
+    if (!window && isChanged) {
         m_focusCheckTime = now + FocusGapTime;
-    else if (const WindowId id = window ? window->id : 0; std::exchange(m_focus, id) != id)
+        return;
+    }
+    // Between two windows of a program none is shown; that is not the user's doing.
+    if (window || std::ranges::any_of(windows, &SdlWindow::isVisible))
+        isInBackground = !window;
+    if (const WindowId id = window ? window->id : 0; std::exchange(m_focus, id) != id)
         queue(window ? Event::Type::Activated : Event::Type::Deactivated, window);
 }
 
@@ -296,28 +307,6 @@ void SdlDisplay::applyCursor()
     SDL_SetCursor(m_cursors[kind]);
 }
 
-Rect SdlDisplay::workArea(std::optional<Point> near)
-{
-    int nearest = 0;
-    int64_t leastDistance = std::numeric_limits<int64_t>::max();
-    for (int screen = 0; near && screen < SDL_GetNumVideoDisplays(); ++screen) {
-        SDL_Rect bounds{};
-        SDL_GetDisplayBounds(screen, &bounds);
-        const auto gap = [](int64_t at, int start, int length) {
-            return std::max<int64_t>({start - at, at - (start + length - 1), 0});
-        };
-        const int64_t distance = gap(near->x, bounds.x, bounds.w) + gap(near->y, bounds.y, bounds.h);
-        if (distance < leastDistance) {
-            leastDistance = distance;
-            nearest = screen;
-        }
-    }
-    SDL_Rect area{};
-    if (SDL_GetDisplayUsableBounds(nearest, &area) != 0 || area.w <= 0 || area.h <= 0)
-        SDL_GetDisplayBounds(nearest, &area);
-    return {area.x, area.y, area.w, area.h};
-}
-
 void* SdlDisplay::glProc(const char* name)
 {
     return glContext ? SDL_GL_GetProcAddress(name) : nullptr;
@@ -342,6 +331,12 @@ bool SdlDisplay::hasWindowManager() const
     // A manager that has died leaves the property on the root behind, but not the window that it names.
     const auto sign = readProperty(DefaultRootWindow(x), "_NET_SUPPORTING_WM_CHECK");
     return !sign.empty() && readProperty(sign[0], "_NET_SUPPORTING_WM_CHECK") == sign;
+}
+
+bool SdlDisplay::managerSupports(const char* feature) const
+{
+    return hasWindowManager()
+        && std::ranges::count(readProperty(DefaultRootWindow(x), "_NET_SUPPORTED"), atom(feature)) > 0;
 }
 
 }

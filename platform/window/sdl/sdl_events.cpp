@@ -126,6 +126,8 @@ void SdlDisplay::translateX(const XEvent& event)
         const bool isPress = event.type == ButtonPress;
         const unsigned number = event.xbutton.button;
         if (number >= Button1 && number <= Button3) {
+            if (isPress)
+                isInBackground = false;
             RawEvent& raw = queuePointer(isPress ? Type::ButtonDown : Type::ButtonUp, core(event.xbutton));
             raw.button = number == Button1 ? Button::Left : number == Button2 ? Button::Middle : Button::Right;
             raw.modifiers = isPress ? raw.modifiers | modifierOf(raw.button) : raw.modifiers & ~modifierOf(raw.button);

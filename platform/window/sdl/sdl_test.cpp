@@ -108,6 +108,49 @@ TEST_P(RealWindows, MaximiseAndComeBack)
     EXPECT_TRUE(display.waitFor([&] { return !main->isMinimised() && display.findWindow("main"); }));
 }
 
+TEST_P(RealWindows, KnowWhereTheyWereBeforeTheDesktopMaximisedThem)
+{
+    if (GetParam() == Manager::None)
+        main->setMaximised(true);
+    else
+        display.maximise(display.waitForWindow("main"));
+    EXPECT_TRUE(display.waitFor([&] { return main->rect() == Rect{0, 0, 1280, 800} && main->isMaximised(); }));
+    EXPECT_EQ(main->restoredRect(), (Rect{100, 100, 300, 200}));
+}
+
+TEST_P(RealWindows, FindScreensThatCameAfterTheStart)
+{
+    const Rect primary{500, 0, 780, 800}, side{0, 200, 500, 400};
+    display.setScreens({primary, side});
+    EXPECT_EQ(workArea(), primary);
+    EXPECT_EQ(workArea(Point{499, 300}), side);
+    EXPECT_EQ(workArea(Point{-3000, 0}), side);
+    EXPECT_EQ(workArea(Point{3000, 0}), primary);
+}
+
+TEST_P(RealWindows, AreDraggedByTheManagerIfThereIsOne)
+{
+    display.moveTo({110, 105});
+    display.press();
+    ASSERT_TRUE(hears({"main down 10,5"}));
+    // A move that is still on its way must not take the pointer back.
+    display.moveTo({120, 105});
+    ASSERT_EQ(main->startMove({110, 105}), GetParam() != Manager::None);
+    if (GetParam() == Manager::None)
+        return;
+    EXPECT_TRUE(display.waitFor([&] {
+        display.moveTo({409, 305});
+        display.moveTo({410, 305});
+        return main->rect() == Rect{400, 300, 300, 200};
+    }));
+    display.release();
+    EXPECT_FALSE(main->startMove({410, 305}));
+    EXPECT_TRUE(display.waitFor([&] { return display.isPointerFree(); }));
+    take();
+    display.click({450, 350});
+    EXPECT_TRUE(hears({"main down 50,50", "main up 50,50"}));
+}
+
 TEST_P(RealWindows, AreDraggedToTheExactPixel)
 {
     std::optional<Point> grip;
@@ -215,6 +258,13 @@ TEST_P(RealWindows, HearOfTheFocusLeavingTheProgram)
         return !activeWindow();
     }));
     EXPECT_TRUE(hears({"main deactivated"}));
+    if (GetParam() != Manager::None) {
+        // A box leaves the keys to the other program.
+        const auto box = open("box", {500, 500, 100, 100});
+        box->activate();
+        EXPECT_TRUE(hears({"box deactivated"}));
+        EXPECT_FALSE(display.waitForWindow("box").hasFocus);
+    }
     display.click({110, 110});
     EXPECT_TRUE(hears({"main activated", "main down 10,10"}));
     EXPECT_TRUE(hasFocus("main"));

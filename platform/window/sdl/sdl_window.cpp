@@ -4,6 +4,10 @@
 
 namespace platform::window {
 
+// Numbers in the requests to a window manager.
+constexpr long FromApplication = 1;
+constexpr long MoveByPointer = 8, CancelMove = 11;
+
 std::pair<::Display*, XWindow> xHandlesOf(SDL_Window* window)
 {
     SDL_SysWMinfo info{};
@@ -49,6 +53,13 @@ void SdlWindow::setVisible(bool visible)
             = {m_display.atom("_NET_WM_STATE_MAXIMIZED_VERT"), m_display.atom("_NET_WM_STATE_MAXIMIZED_HORZ")};
         XChangeProperty(m_x, xWindow, m_display.atom("_NET_WM_STATE"), XA_ATOM, 32, PropModeReplace,
             reinterpret_cast<const unsigned char*>(states), m_isMaximised ? 2 : 0);
+        // The time 0 asks the window manager to leave the focus where it is.
+        const Atom userTime = m_display.atom("_NET_WM_USER_TIME");
+        if (const long never = 0; m_display.isInBackground)
+            XChangeProperty(m_x, xWindow, userTime, XA_CARDINAL, 32, PropModeReplace,
+                reinterpret_cast<const unsigned char*>(&never), 1);
+        else
+            XDeleteProperty(m_x, xWindow, userTime);
         writeSizeHints();
         XMapRaised(m_x, xWindow);
         expectArea();
@@ -139,20 +150,40 @@ bool SdlWindow::setMaximised(bool maximised)
         m_isMaximised = false;
         return !maximised;
     }
+    // A tiling window manager knows no such state, and would not answer.
+    if (!m_display.managerSupports("_NET_WM_STATE_MAXIMIZED_VERT"))
+        return true;
     m_isMaximised = maximised;
     m_checkTime = main_thread::Forever;
-    if (!m_isVisible)
-        return true;
-    XEvent request{};
-    request.xclient
-        = {.type = ClientMessage, .window = xWindow, .message_type = m_display.atom("_NET_WM_STATE"), .format = 32};
-    request.xclient.data.l[0] = maximised;
-    request.xclient.data.l[1] = m_display.atom("_NET_WM_STATE_MAXIMIZED_VERT");
-    request.xclient.data.l[2] = m_display.atom("_NET_WM_STATE_MAXIMIZED_HORZ");
-    request.xclient.data.l[3] = 1; // asked by an application
-    XSendEvent(m_x, DefaultRootWindow(m_x), False, SubstructureNotifyMask | SubstructureRedirectMask, &request);
-    XFlush(m_x);
+    if (m_isVisible)
+        askManager("_NET_WM_STATE",
+            {maximised, long(m_display.atom("_NET_WM_STATE_MAXIMIZED_VERT")),
+                long(m_display.atom("_NET_WM_STATE_MAXIMIZED_HORZ")), FromApplication});
     return true;
+}
+
+void SdlWindow::askManager(const char* request, std::initializer_list<long> values)
+{
+    XEvent event{};
+    event.xclient = {.type = ClientMessage, .window = xWindow, .message_type = m_display.atom(request), .format = 32};
+    std::ranges::copy(values, event.xclient.data.l);
+    XSendEvent(m_x, DefaultRootWindow(m_x), False, SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    XFlush(m_x);
+}
+
+bool SdlWindow::startMove(Point pressed)
+{
+    if (m_isPopup || !m_display.managerSupports("_NET_WM_MOVERESIZE")
+        || !(m_display.pointer().modifiers & Modifier::LeftButton))
+        return false;
+    m_display.grabPointer(0);
+    askManager("_NET_WM_MOVERESIZE", {pressed.x, pressed.y, MoveByPointer, Button1, FromApplication});
+    return true;
+}
+
+void SdlWindow::cancelMove()
+{
+    askManager("_NET_WM_MOVERESIZE", {0, 0, CancelMove, Button1, FromApplication});
 }
 
 void SdlWindow::setMinimised(bool minimised)
@@ -203,9 +234,16 @@ bool SdlWindow::takeFocus()
     XWindowAttributes attributes;
     if (!XGetWindowAttributes(m_x, xWindow, &attributes) || attributes.map_state != IsViewable)
         return false;
-    // Asks the window manager; not all of them hand over the focus for that alone.
-    if (m_display.hasWindowManager())
-        SDL_RaiseWindow(sdlWindow);
+    const bool hasManager = m_display.hasWindowManager();
+    // A box that comes while the user types in another program must not get those keys.
+    if (hasManager && m_display.isInBackground) {
+        askManager(
+            "_NET_WM_STATE", {true, long(m_display.atom("_NET_WM_STATE_DEMANDS_ATTENTION")), 0, FromApplication});
+        return true;
+    }
+    // The request also brings back a minimised window. Not all window managers hand over the focus for it alone.
+    if (hasManager)
+        askManager("_NET_ACTIVE_WINDOW", {FromApplication, CurrentTime});
     XSetInputFocus(m_x, xWindow, RevertToParent, CurrentTime);
     XFlush(m_x);
     return true;

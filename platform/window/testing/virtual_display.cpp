@@ -6,6 +6,7 @@
 #include <X11/XKBlib.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
+#include <X11/extensions/Xrandr.h>
 #undef None
 
 namespace platform::window::testing {
@@ -82,12 +83,16 @@ struct VirtualDisplay::Server {
     void sync() const { XSync(x, False); }
     Atom atom(const char* name) const { return XInternAtom(x, name, False); }
 
-    void sendMessage(XWindow window, const char* type, std::initializer_list<unsigned long> values) const
+    void sendMessage(
+        XWindow window, const char* type, std::initializer_list<unsigned long> values, bool toManager = false) const
     {
         XEvent message{};
         message.xclient = {.type = ClientMessage, .window = window, .message_type = atom(type), .format = 32};
         std::ranges::copy(values, message.xclient.data.l);
-        XSendEvent(x, window, False, NoEventMask, &message);
+        if (toManager)
+            XSendEvent(x, DefaultRootWindow(x), False, SubstructureRedirectMask, &message);
+        else
+            XSendEvent(x, window, False, NoEventMask, &message);
         sync();
     }
 
@@ -405,6 +410,38 @@ void VirtualDisplay::requestClose(const Shown& window)
 void VirtualDisplay::placeWindow(const Shown& window, Rect area)
 {
     XMoveResizeWindow(m_server->x, window.id, area.x, area.y, area.width, area.height);
+    m_server->sync();
+}
+
+void VirtualDisplay::maximise(const Shown& window)
+{
+    m_server->sendMessage(window.id, "_NET_WM_STATE",
+        {1, m_server->atom("_NET_WM_STATE_MAXIMIZED_VERT"), m_server->atom("_NET_WM_STATE_MAXIMIZED_HORZ")}, true);
+}
+
+void VirtualDisplay::disconnect(const Shown& window)
+{
+    XKillClient(m_server->x, window.id);
+    m_server->sync();
+}
+
+void VirtualDisplay::setScreens(const std::vector<Rect>& screens)
+{
+    for (size_t i = 0; i < screens.size(); ++i) {
+        const Rect area = screens[i];
+        XRRMonitorInfo monitor{.name = m_server->atom(("screen " + std::to_string(i)).c_str()),
+            .primary = i == 0,
+            .x = area.x,
+            .y = area.y,
+            .width = area.width,
+            .height = area.height};
+        // The server's one output would otherwise be a further screen, over all others.
+        XRRScreenResources* resources = XRRGetScreenResources(m_server->x, DefaultRootWindow(m_server->x));
+        monitor.noutput = i == 0;
+        monitor.outputs = resources->outputs;
+        XRRSetMonitor(m_server->x, DefaultRootWindow(m_server->x), &monitor);
+        XRRFreeScreenResources(resources);
+    }
     m_server->sync();
 }
 

@@ -86,6 +86,12 @@ public:
     void requestClose(const Shown& window);
     // As a tool of the desktop would.
     void placeWindow(const Shown& window, Rect area);
+    // As the window manager does for its own key or menu.
+    void maximise(const Shown& window);
+    // Cuts the window's program off, as the end of the session does.
+    void disconnect(const Shown& window);
+    // Divides the display into screens; the first is the primary one.
+    void setScreens(const std::vector<Rect>& screens);
     // Takes the focus from all windows, as a click on another program would.
     void focusNothing();
 
