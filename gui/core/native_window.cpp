@@ -218,8 +218,8 @@ void ZNativeWindowRecord::OnResized(const ZRect& area)
 {
     if (SizeOf(area) == m_root->GetSize())
         return;
-    if (area.Width() < m_leastSize.width || area.Height() < m_leastSize.height)
-        StateOf(*m_root).squeezedSize = SizeOf(area);
+    if (StateOf(*m_root).isOpen && SizeOf(area) != MinSize(MaxSize(SizeOf(area), m_leastSize), m_mostSize))
+        StateOf(*m_root).dictatedSize = SizeOf(area);
     m_root->m_size = {area.Width(), m_root->IsCollapsed() ? m_root->m_size.height : area.Height()};
     if (StateOf(*m_root).isOpen)
         m_root->LayOutWindow(ZControl::WindowSize::Imposed);

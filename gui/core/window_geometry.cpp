@@ -63,9 +63,9 @@ void ZControl::LayOutWindow(WindowSize source)
         if (IsWindowMaximized() && !(titleButtons.maximize && IsResizable(true)))
             Restore();
 
-        if (state.squeezedSize != m_size)
-            state.squeezedSize.reset();
-        const bool isOwnSize = source == WindowSize::Own && !IsWindowMaximized() && !state.squeezedSize;
+        if (state.dictatedSize != m_size)
+            state.dictatedSize.reset();
+        const bool isOwnSize = source == WindowSize::Own && !IsWindowMaximized() && !state.dictatedSize;
         if (isOwnSize)
             MeasureWindow();
         else

@@ -30,9 +30,9 @@ struct ZWindowState {
 
     bool isStateLoaded = false;
     bool maximizesWhenShown = false;
-    // The desktop has made the window smaller than its limits allow, as a tiling one does. Layouts keep that
-    // size, since asking for more would only make the window flicker.
-    std::optional<ZSize> squeezedSize;
+    // A size beyond the window's limits that the desktop has given it, as a tiling one does. Layouts keep it: asking
+    // for another would only make the window flicker.
+    std::optional<ZSize> dictatedSize;
 
     // ZInputRouter::Forget clears these three. The hovered control's ancestors are hovered, too.
     ZControl* focused = nullptr;

@@ -131,6 +131,7 @@ private:
     }
 
     void collectEvents();
+    void checkArea(SdlWindow& window);
     void checkFocus();
     void applyGrab();
     void applyCursor();

@@ -191,12 +191,17 @@ void SdlDisplay::collectEvents()
     SDL_PumpEvents();
     SDL_FlushEvent(SDL_DROPBEGIN);
     for (SdlWindow* window : windows)
-        if (const auto area = window->takeNewArea())
-            queue(Event::Type::Resized, window).area = *area;
+        checkArea(*window);
     checkFocus();
     applyGrab();
     if (std::exchange(m_isCursorReset, false))
         applyCursor();
+}
+
+void SdlDisplay::checkArea(SdlWindow& window)
+{
+    if (const auto area = window.takeNewArea())
+        queue(Event::Type::Resized, &window).area = *area;
 }
 
 Clock::time_point SdlDisplay::nextEventTime()

@@ -85,7 +85,12 @@ RawEvent& SdlDisplay::queuePointer(Type type, const XPointerEvent& from)
     // An event carries the number of the last request that the server had carried out.
     for (; !m_warpRequests.empty() && m_warpRequests.front() <= from.serial; m_warpRequests.pop_front())
         ++m_warpsDone;
-    const SdlWindow* window = findWindow(&SdlWindow::xWindow, from.window);
+    SdlWindow* window = findWindow(&SdlWindow::xWindow, from.window);
+    // Not every window manager tells a window that it has moved its frame.
+    if (window && from.onScreen - from.inWindow != window->area().position()) {
+        window->noteConfigured();
+        checkArea(*window);
+    }
     // What happens outside all our windows is reported to the one that has the grab.
     if (window && !Rect{0, 0, window->area().width, window->area().height}.contains(from.inWindow))
         window = nullptr;

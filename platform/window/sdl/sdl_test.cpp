@@ -84,6 +84,9 @@ TEST_P(RealWindows, FollowTheDesktop)
 {
     display.placeWindow(display.waitForWindow("main"), {20, 30, 400, 500});
     EXPECT_TRUE(hears({"main moved 20,30", "main resized 400,500"}));
+    display.moveFrame(display.waitForWindow("main"), {200, 100});
+    display.click({210, 120});
+    EXPECT_TRUE(hears({"main moved 200,100", "main down 10,20"}));
     display.requestClose(display.waitForWindow("main"));
     EXPECT_TRUE(hears({"main close"}));
 }

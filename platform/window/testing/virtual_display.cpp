@@ -413,6 +413,16 @@ void VirtualDisplay::placeWindow(const Shown& window, Rect area)
     m_server->sync();
 }
 
+void VirtualDisplay::moveFrame(const Shown& window, Point position)
+{
+    XWindow root, parent, *children = nullptr;
+    unsigned count;
+    XQueryTree(m_server->x, window.id, &root, &parent, &children, &count);
+    XFree(children);
+    XMoveWindow(m_server->x, parent == root ? window.id : parent, position.x, position.y);
+    m_server->sync();
+}
+
 void VirtualDisplay::maximise(const Shown& window)
 {
     m_server->sendMessage(window.id, "_NET_WM_STATE",

@@ -86,6 +86,8 @@ public:
     void requestClose(const Shown& window);
     // As a tool of the desktop would.
     void placeWindow(const Shown& window, Rect area);
+    // Moves the window manager's frame, if there is one, without a word to the window inside.
+    void moveFrame(const Shown& window, Point position);
     // As the window manager does for its own key or menu.
     void maximise(const Shown& window);
     // Cuts the window's program off, as the end of the session does.
