@@ -131,8 +131,10 @@ TEST_P(GuiViewOnDesktop, TheWindowComesBackAtItsPlace)
             area = m_display.waitForWindow("Gallery").area;
             EXPECT_NEAR(2 * area.x + area.width, 1600, 2);
             const Point bar = area.position() + Point{200, 24};
-            m_display.drag(bar, bar - Point{120, 80});
             area = {area.x - 120, area.y - 80, area.width, area.height};
+            m_display.moveTo(bar);
+            m_display.press();
+            ASSERT_TRUE(m_display.finishWindowDrag("Gallery", bar - Point{120, 80}, area.position()));
             ASSERT_TRUE(liesThere());
             const Point grip = area.position() + Point{area.width - 4, area.height - 4};
             m_display.drag(grip, grip + Point{60, 40});

@@ -141,14 +141,9 @@ TEST_P(RealWindows, AreDraggedByTheManagerIfThereIsOne)
     ASSERT_EQ(main->startMove({110, 105}), GetParam() != Manager::None);
     if (GetParam() == Manager::None)
         return;
-    EXPECT_TRUE(display.waitFor([&] {
-        display.moveTo({409, 305});
-        display.moveTo({410, 305});
-        return main->rect() == Rect{400, 300, 300, 200};
-    }));
-    display.release();
+    EXPECT_TRUE(display.finishWindowDrag("main", {410, 305}, {400, 300}));
+    EXPECT_TRUE(display.waitFor([&] { return main->rect() == Rect{400, 300, 300, 200}; }));
     EXPECT_FALSE(main->startMove({410, 305}));
-    EXPECT_TRUE(display.waitFor([&] { return display.isPointerFree(); }));
     take();
     display.click({450, 350});
     EXPECT_TRUE(hears({"main down 50,50", "main up 50,50"}));

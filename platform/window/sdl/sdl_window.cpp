@@ -176,6 +176,9 @@ bool SdlWindow::startMove(Point pressed)
     if (m_isPopup || !m_display.managerSupports("_NET_WM_MOVERESIZE")
         || !(m_display.pointer().modifiers & Modifier::LeftButton))
         return false;
+    // From here on every new place is the user's.
+    m_checkTime = main_thread::Forever;
+    m_isConfigured = true;
     m_display.grabPointer(0);
     askManager("_NET_WM_MOVERESIZE", {pressed.x, pressed.y, MoveByPointer, Button1, FromApplication});
     return true;

@@ -283,6 +283,17 @@ void VirtualDisplay::drag(Point from, Point to, Button button)
     release(button);
 }
 
+bool VirtualDisplay::finishWindowDrag(std::string_view title, Point pointer, Point position)
+{
+    const bool hasArrived = waitFor([&] {
+        moveTo(pointer - Point{1, 0});
+        moveTo(pointer);
+        return waitForWindow(title).area.position() == position;
+    });
+    release();
+    return hasArrived && waitFor([&] { return isPointerFree() && waitForWindow(title).area.position() == position; });
+}
+
 void VirtualDisplay::turnWheel(int notches)
 {
     for (int i = 0; i < std::abs(notches); ++i)

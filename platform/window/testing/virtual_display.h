@@ -55,6 +55,9 @@ public:
     void click(Point position, Button button = Button::Left);
     void doubleClick(Point position, Button button = Button::Left);
     void drag(Point from, Point to, Button button = Button::Left);
+    // With the button held: moves to the point until the window lies at that position, and releases. A window manager
+    // takes a drag over some time after its start, and sees only the moves from then on.
+    [[nodiscard]] bool finishWindowDrag(std::string_view title, Point pointer, Point position);
     void turnWheel(int notches);
     Point pointer() const;
     // As a file manager does, on the topmost window there. Returns when that has taken the paths.
