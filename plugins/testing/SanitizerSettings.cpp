@@ -9,6 +9,12 @@ extern "C" const char* __lsan_default_suppressions()
            "leak:XGetVisualInfo\n";
 }
 
+/** Tests read what plughost prints. */
+extern "C" const char* __lsan_default_options()
+{
+    return "print_suppressions=0";
+}
+
 /** JUCE's VST2 host takes a new latency from the plug-in's message thread without a lock. Mesa's software renderer
     counts the references to its fences in a way that the sanitizer can't see. */
 extern "C" const char* __tsan_default_suppressions()
