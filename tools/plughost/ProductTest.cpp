@@ -533,8 +533,12 @@ TEST_P (Hosted, EditorOpensAgainAndAgainWhileItPlays)
 
     [[maybe_unused]] double memoryAfterSome = 0.0;
 
+   #ifdef __SANITIZE_THREAD__
+    const int numOpenings = 20;
+   #else
     // Lumen's plot takes a fifth of a second to start on a software renderer.
     const int numOpenings = juce::String (PLUGIN_VST).contains ("Lumen") ? 20 : 100;
+   #endif
 
     for (int i = 0; i < numOpenings; ++i)
     {
