@@ -1,4 +1,4 @@
-# JUCE, compiled once for all plug-ins, and the mends that its wrappers need.
+# JUCE, compiled once for all plug-ins, and the mends that it needs.
 
 find_package(JUCE CONFIG REQUIRED)
 juce_set_vst2_sdk_path(vst2)
@@ -62,6 +62,22 @@ function(mend_juce file)
     file(WRITE ${copy}.new "${text}")
     file(COPY_FILE ${copy}.new ${copy} ONLY_IF_DIFFERENT)
 endfunction()
+
+# JUCE serves messages until none is left. Where painting takes longer than an editor's tick, that is never: the host's
+# window and all input would starve. While the socket has bytes, the loop around will call again.
+mend_juce(juce_events/native/juce_linux_Messaging.cpp
+    "while (auto msg = popNextMessage (fd))"
+    [[const auto hasTimeLeft = [this, start = Time::getMillisecondCounter()]
+      {
+          const ScopedLock sl (lock);
+          return bytesInSocket == 0 || Time::getMillisecondCounter() - start < 20;
+      };
+      while (auto msg = hasTimeLeft() ? popNextMessage (fd) : nullptr)]])
+set(events juce_events/juce_events.cpp)
+mend_juce(${events} [["juce_events.h"]] [["juce_events/juce_events.h"]])
+set_source_files_properties(${JUCE_MODULES_DIR}/${events} PROPERTIES HEADER_FILE_ONLY ON)
+set_source_files_properties(${mended_juce}/${events} PROPERTIES INCLUDE_DIRECTORIES ${JUCE_MODULES_DIR}/juce_events)
+target_sources(juce_modules PRIVATE ${mended_juce}/${events})
 
 mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
     # Copying this list in every block allocates on the audio thread.

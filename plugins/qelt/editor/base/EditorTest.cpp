@@ -426,6 +426,27 @@ TEST (RefreshThread, LimitsItsRate)
     }
 }
 
+// As on a machine where each painting lasts until the next tick.
+TEST (MessageLoop, ComesBackToTheHostThoughItsQueueNeverRunsEmpty)
+{
+    constexpr int numMessages = 100;
+    int served = 0;
+
+    std::function<void()> serve = [&]
+    {
+        juce::Thread::sleep (5);
+
+        if (++served < numMessages)
+            juce::MessageManager::callAsync (serve);
+    };
+
+    juce::MessageManager::callAsync (serve);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (10);
+
+    EXPECT_LT (served, numMessages);
+    EXPECT_TRUE (runMessagesUntil ([&] { return served == numMessages; }));
+}
+
 TEST (RefreshThread, StoppingFromAnotherThreadWaitsForTheTickAndAllowsNoMore)
 {
     std::atomic<int> ticks { 0 };
