@@ -16,12 +16,14 @@ extern "C" const char* __lsan_default_options()
 }
 
 /** JUCE's VST2 host takes a new latency from the plug-in's message thread without a lock. JUCE's OpenGL thread reads
-    without a lock which thread is the message thread, while its VST2 wrapper changes that. Mesa's software renderer
-    counts the references to its fences in a way that the sanitizer can't see. */
+    without a lock which thread is the message thread, while its VST2 wrapper changes that. JUCE's VST3 wrapper reads
+    the program number on its own message thread while the host sets it. Mesa's software renderer counts the references
+    to its fences in a way that the sanitizer can't see. */
 extern "C" const char* __tsan_default_suppressions()
 {
     return "race:juce::VSTPluginInstance::handleCallback\n"
            "race:juce::MessageManager::currentThreadHasLockedMessageManager\n"
+           "race:Steinberg::Vst::Parameter::getNormalized\n"
            "race:swrast_dri.so\n";
 }
 
