@@ -2,6 +2,7 @@
 
 #include "apps/manager/manager.h"
 #include "bench/compare.h"
+#include "bench/scratch_home.h"
 #include "data/file/file.h"
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
@@ -80,11 +81,7 @@ static void Compare(const char* job, int packageCount, const ZStringArray& plugi
 
 int main()
 {
-    std::string home = std::filesystem::temp_directory_path() / "catalogue-bench-XXXXXX";
-    if (!mkdtemp(home.data()))
-        return 1;
-    setenv("HOME", home.c_str(), 1);
-    unsetenv("XDG_CONFIG_HOME");
+    const ScratchHome home;
     setenv("ZHARBORKEEP_SERVER", "http://127.0.0.1:9", 1);
     std::puts("No well-known program does this work. Expat only reads the catalogue's text, while a start also builds "
               "the model\n"
@@ -93,5 +90,4 @@ int main()
     Compare("with 10,000 packages too, for one", PluginCount, {"Plugin15000"});
     Compare("with 10,000 packages too, for all", PluginCount, {});
     CloseLog();
-    ZFile::DeleteFolder(ZString::FromUtf8(home));
 }

@@ -2,6 +2,7 @@
 // What one move of the mouse costs in the colour editor and in the window "Styles", on an X server of its own.
 #include "bench/budget.h"
 #include "bench/compare.h"
+#include "bench/scratch_home.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/windows.h"
 #include "gui/editors/hsv_field.h"
@@ -9,7 +10,6 @@
 #include "gui/style/textured_styles.h"
 #include "platform/window/testing/virtual_display.h"
 #include <cairo.h>
-#include <filesystem>
 
 // The usual way to draw the plane of one hue: from white to the hue, and black over it from the bottom.
 static void DrawPlane(cairo_t* context, ZColor hue)
@@ -74,9 +74,7 @@ static void MeasureStyles()
 
 int main()
 {
-    char home[] = "/tmp/color_bench_XXXXXX";
-    setenv("HOME", mkdtemp(home), 1);
-    unsetenv("XDG_CONFIG_HOME");
+    const ScratchHome home;
 
     platform::window::testing::VirtualDisplay display;
     ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
@@ -84,5 +82,4 @@ int main()
     MeasurePlane();
     MeasureStyles();
     ZWindows::Get().Stop();
-    std::filesystem::remove_all(home);
 }

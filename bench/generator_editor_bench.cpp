@@ -1,7 +1,8 @@
 // Links: gui_editors platform_window_testing
 // Drags in each of the signal generator's editors: the processor time from a move of the pointer until the wave is
 // rebuilt and all windows are painted, in software. The windows are large, and the wave uses every operation.
-#include "data/file/file.h"
+#include "bench/budget.h"
+#include "bench/scratch_home.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/windows.h"
 #include "gui/editors/generator/editor.h"
@@ -10,14 +11,11 @@
 #include "platform/window/testing/scripted_desktop.h"
 #include <cmath>
 #include <cstdio>
-#include <ctime>
 
 namespace {
 
 namespace window = platform::window;
 using SubWindow = ZSignalGeneratorEditor::SubWindow;
-
-constexpr double Frame = 1000.0 / 60;
 
 class Bench : public ZEventTarget {
 public:
@@ -133,16 +131,15 @@ private:
     static void Report(const char* job, const std::function<void(int32_t move)>& act)
     {
         std::array<double, MoveCount> times;
-        for (int32_t move = 0; move < MoveCount; ++move) {
-            const std::clock_t start = std::clock();
-            act(move);
-            Tick();
-            times[move] = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
-        }
+        for (int32_t move = 0; move < MoveCount; ++move)
+            times[move] = ProcessorMilliseconds([&] {
+                act(move);
+                Tick();
+            });
         std::ranges::sort(times);
         const double median = times[MoveCount / 2];
-        std::printf(
-            "%-48s %6.2f ms  worst %6.2f ms  frames at 60 Hz %.2f\n", job, median, times.back(), median / Frame);
+        std::printf("%-48s %6.2f ms  worst %6.2f ms  frames at 60 Hz %.2f\n", job, median, times.back(),
+            median / FrameMilliseconds);
     }
 
     void Drag(const char* job, ZControl& control, ZPoint from, ZPoint step, ZMouseButton button = ZMouseButton::Left)
@@ -182,9 +179,7 @@ private:
 
 int main()
 {
-    char home[] = "/tmp/generator_editor_bench_XXXXXX";
-    setenv("HOME", mkdtemp(home), 1);
-    unsetenv("XDG_CONFIG_HOME");
+    const ScratchHome home;
     window::testing::ScriptedDesktop desktop({1920, 1080});
     ZWindows::Get().Start(std::make_shared<ZTexturedStyles>());
     ZGlobalSettings::Get().gpu = 0;
@@ -194,5 +189,4 @@ int main()
         bench.RunHarmonicsMode();
     }
     ZWindows::Get().Stop();
-    ZFile::DeleteFolder(ZString::FromFileName(home));
 }

@@ -5,6 +5,8 @@
 #include "apps/manager/window/main_window.h"
 #include "apps/manager/window/testing/user.h"
 #include "apps/manager/window/window_dialogs.h"
+#include "bench/budget.h"
+#include "bench/scratch_home.h"
 #include "gui/controls/edit.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/windows.h"
@@ -15,17 +17,13 @@
 #include "tools/testserver/test_server.h"
 #include <cstdio>
 #include <ctime>
-#include <filesystem>
 
 using namespace std::chrono_literals;
 namespace window = platform::window;
 
 static void Report(const char* job, const std::function<void()>& run)
 {
-    const std::clock_t start = std::clock();
-    run();
-    const double milliseconds = 1000.0 * double(std::clock() - start) / CLOCKS_PER_SEC;
-    std::printf("%-60s %8.2f ms\n", job, milliseconds);
+    std::printf("%-60s %8.2f ms\n", job, ProcessorMilliseconds(run));
 }
 
 static void MeasureWindow(window::testing::VirtualDisplay& display)
@@ -70,13 +68,9 @@ static void MeasureWindow(window::testing::VirtualDisplay& display)
 
 int main()
 {
-    std::string home = std::filesystem::temp_directory_path() / "manager-bench-XXXXXX";
-    if (!mkdtemp(home.data()))
-        return 1;
-    setenv("HOME", home.c_str(), 1);
-    unsetenv("XDG_CONFIG_HOME");
-    TestServer http(home);
-    PublishLargeCatalogue(home, http.GetAddress());
+    const ScratchHome home;
+    TestServer http(home.GetPath());
+    PublishLargeCatalogue(home.GetPath(), http.GetAddress());
     setenv("ZHARBORKEEP_SERVER", http.GetAddress().c_str(), 1);
 
     window::testing::VirtualDisplay display(window::testing::VirtualDisplay::Manager::None, {1280, 1024});
@@ -84,5 +78,4 @@ int main()
     ZGlobalSettings::Get().gpu = 0;
     MeasureWindow(display);
     ZWindows::Get().Stop();
-    std::filesystem::remove_all(home);
 }

@@ -2,6 +2,7 @@
 // The browser with 20,000 presets in 200 folders, on an X server of its own; storing one change, and a backup.
 #include "bench/budget.h"
 #include "bench/compare.h"
+#include "bench/scratch_home.h"
 #include "data/file/file.h"
 #include "foundation/random.h"
 #include "foundation/text/format.h"
@@ -55,10 +56,8 @@ static void TimeSearch(ZControl& browser, const char* kind)
 
 int main(int argumentCount, char** arguments)
 {
-    char home[] = "/tmp/preset_browser_bench_XXXXXX";
-    const std::string folder = mkdtemp(home);
-    setenv("HOME", home, 1);
-    unsetenv("XDG_CONFIG_HOME");
+    const ScratchHome home;
+    const std::string& folder = home.GetPath();
     const ZString data = ZString::FromFileName(folder + "/data");
 
     platform::window::testing::VirtualDisplay display;
@@ -112,5 +111,4 @@ int main(int argumentCount, char** arguments)
         "backup of 40,000 presets", "pigz -9 and sync", [] {},
         [&] { return BackupPresets(data, data + ".presetbackup").IsEmpty(); },
         [&] { return std::system(("cd " + folder + " && cat data/* | pigz -9 >data.gz && sync data.gz").c_str()); });
-    ZFile::DeleteFolder(ZString::FromFileName(folder));
 }
