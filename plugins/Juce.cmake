@@ -63,6 +63,15 @@ function(mend_juce file)
     file(COPY_FILE ${copy}.new ${copy} ONLY_IF_DIFFERENT)
 endfunction()
 
+# mend_module(MODULE): compiles a module with its mended files.
+function(mend_module module)
+    set(source ${module}/${module}.cpp)
+    mend_juce(${source} "\"${module}.h\"" "\"${module}/${module}.h\"")
+    set_source_files_properties(${JUCE_MODULES_DIR}/${source} PROPERTIES HEADER_FILE_ONLY ON)
+    set_source_files_properties(${mended_juce}/${source} PROPERTIES INCLUDE_DIRECTORIES ${JUCE_MODULES_DIR}/${module})
+    target_sources(juce_modules PRIVATE ${mended_juce}/${source})
+endfunction()
+
 # JUCE serves messages until none is left. Where painting takes longer than an editor's tick, that is never: the host's
 # window and all input would starve. While the socket has bytes, the loop around will call again.
 mend_juce(juce_events/native/juce_linux_Messaging.cpp
@@ -73,11 +82,17 @@ mend_juce(juce_events/native/juce_linux_Messaging.cpp
           return bytesInSocket == 0 || Time::getMillisecondCounter() - start < 20;
       };
       while (auto msg = hasTimeLeft() ? popNextMessage (fd) : nullptr)]])
-set(events juce_events/juce_events.cpp)
-mend_juce(${events} [["juce_events.h"]] [["juce_events/juce_events.h"]])
-set_source_files_properties(${JUCE_MODULES_DIR}/${events} PROPERTIES HEADER_FILE_ONLY ON)
-set_source_files_properties(${mended_juce}/${events} PROPERTIES INCLUDE_DIRECTORIES ${JUCE_MODULES_DIR}/juce_events)
-target_sources(juce_modules PRIVATE ${mended_juce}/${events})
+mend_module(juce_events)
+
+# An X error on JUCE's connection would end the host, whose handler gets it: JUCE has one only for programs of its own.
+# Windows of others come and go, so a question about the one that has the focus fails now and then.
+mend_juce(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
+    "bool XWindowSystem::initialiseXDisplay()"
+    [[void ignoreErrorsOf (::Display*);
+      bool XWindowSystem::initialiseXDisplay()]]
+    "// Setup input event handler" "ignoreErrorsOf (display);")
+mend_module(juce_gui_basics)
+target_sources(juce_modules PRIVATE XErrors.cpp)
 
 mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
     # Copying this list in every block allocates on the audio thread.

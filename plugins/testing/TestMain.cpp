@@ -3,8 +3,6 @@
 
 #include <cstdlib>
 
-#include "testing/WindowManagerAtoms.h"
-
 int main (int argc, char** argv)
 {
     testing::InitGoogleTest (&argc, argv);
@@ -17,8 +15,6 @@ int main (int argc, char** argv)
         std::perror ("no temporary home folder");
         return 1;
     }
-
-    defineWindowManagerAtoms();
 
     // JUCE tells its log about each plug-in it loads.
     struct : juce::Logger { void logMessage (const juce::String&) override { } } silentLogger;

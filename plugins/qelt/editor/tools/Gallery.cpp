@@ -6,8 +6,6 @@
 #include "testing/WidgetTesting.h"
 #include <iostream>
 
-#include "testing/WindowManagerAtoms.h"
-
 using namespace qelt;
 using testEditor::findWindow, widgetTesting::find;
 
@@ -220,7 +218,6 @@ int main (int argc, char** argv)
         return 2;
     }
 
-    defineWindowManagerAtoms();
     const juce::ScopedJuceInitialiser_GUI juce;
     const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (argv[1]);
     folder.createDirectory();
