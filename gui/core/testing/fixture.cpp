@@ -98,6 +98,8 @@ void ControlTest::RunModalStep()
 
 void ControlTest::Act(const std::function<void()>& queueInput)
 {
+    // A user sees where a control is before clicking it.
+    Tick();
     ZWindows::Get().AllowPresses();
     queueInput();
     Tick();
