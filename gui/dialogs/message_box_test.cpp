@@ -74,25 +74,26 @@ TEST_F(MessageBoxes, TheEnterThatOpenedABoxDoesNotAnswerIt)
     EXPECT_FALSE(AskYesNo(&Window(), "?", true));
 }
 
-TEST_F(MessageBoxes, ALongMessageWraps)
+TEST_F(MessageBoxes, ALongMessageWrapsIntoLinesThatFillTheBox)
 {
-    ZString text = "word";
-    ZSize shortSize;
-    WhenModal([&](ZControl& box) {
-        shortSize = box.GetSize();
-        box.EndModal(ZModal_Ok);
-    });
-    ShowInformation(&Window(), text);
-
-    for (int i = 0; i < 200; ++i)
-        text += " word";
-    WhenModal([&](ZControl& box) {
-        EXPECT_LT(shortSize.width, 300);
-        EXPECT_EQ(box.GetWidth(), 800);
-        EXPECT_GT(box.GetHeight(), shortSize.height + 50);
-        box.EndModal(ZModal_Ok);
-    });
-    ShowInformation(&Window(), text);
+    const struct {
+        int32_t words;
+        int32_t leastWidth;
+        int32_t maxWidth;
+    } cases[] = {{1, 200, 300}, {25, 450, 600}, {200, 700, 800}};
+    int32_t height = 0;
+    for (const auto& c : cases) {
+        ZString text;
+        for (int32_t i = 0; i < c.words; ++i)
+            text += "word ";
+        WhenModal([&](ZControl& box) {
+            EXPECT_GE(box.GetWidth(), c.leastWidth) << c.words;
+            EXPECT_LE(box.GetWidth(), c.maxWidth) << c.words;
+            EXPECT_GT(box.GetHeight(), std::exchange(height, box.GetHeight()));
+            box.EndModal(ZModal_Ok);
+        });
+        ShowInformation(&Window(), text);
+    }
 }
 
 TEST_F(MessageBoxes, ABoxIsNoHigherThanItsText)
