@@ -261,14 +261,32 @@ void ZCaptionBar::PaintContent(ZDrawer& drawer)
     GetTitle().Paint(drawer, m_titleRect, GetDrawFlags() & ZDraw_Enabled ? faded.alpha : 255, ZPlace_Left);
 }
 
+// A press on a panel's title does what its collapse button does; a window is moved by its title.
+bool ZCaptionBar::CollapsesOwner() const
+{
+    return GetParent()->GetParent() && GetParent()->GetShownTitleButtons().collapse;
+}
+
 bool ZCaptionBar::OnMouseDown(const ZMouseInput& input)
 {
-    return input.IsLeftButton() && GetParent()->OnDocumentationButton();
+    if (!input.IsLeftButton())
+        return false;
+    if (GetParent()->OnDocumentationButton())
+        return true;
+    if (!CollapsesOwner())
+        return false;
+    GetParent()->ToggleSizeMode();
+    return true;
 }
 
 bool ZCaptionBar::OnMouseDoubleClick(const ZMouseInput& input)
 {
-    if (!input.IsLeftButton() || !GetParent()->GetShownTitleButtons().maximize)
+    if (!input.IsLeftButton())
+        return false;
+    // The first press has collapsed or expanded the panel, and the second doesn't undo that.
+    if (CollapsesOwner())
+        return true;
+    if (!GetParent()->GetShownTitleButtons().maximize)
         return false;
     GetParent()->OnMaximizeButton();
     return true;

@@ -30,6 +30,7 @@ private:
     std::vector<Button*> UpdateButtons();
     void Arrange();
     ZCaption GetTitle() const;
+    bool CollapsesOwner() const;
 
     ZRect m_titleRect;
 };
