@@ -130,7 +130,7 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
     ZButton& web = AddButton(bottom, "Addonwww", ZStdIcon::Www, {}, [address] { ZFile::ExecuteWWW(address); });
     web.layoutRatio.x = 0;
     web.SetEnabled(!address.IsEmpty());
-    return [this, index, &plate, &status, &button] {
+    return [this, index, &plate, &bottom, &status, &button] {
         const ZAddon& addon = m_model.addons[index];
         plate.SetEnabled(m_model.PassesAddonFilter(addon));
 
@@ -139,7 +139,9 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
         status.GetCaptionMember().color = addon.IsInstalled() ? ZStdColor::Blue : ZStdColor::Text;
         UpdateText(status, text);
 
-        button.SetVisible(!addon.IsInstalled() && addon.GetActivity() != ZAddon::Activity::Installing);
+        const bool hasButton = !addon.IsInstalled() && addon.GetActivity() != ZAddon::Activity::Installing;
+        bottom.SetSpace(status, hasButton ? 0 : WebButtonWidth);
+        button.SetVisible(hasButton);
         button.SetEnabled(m_manager.IsEnabled(Commands::Addons));
         UpdateText(button, addon.IsQueued() ? "Stop download" : InstallText);
     };

@@ -58,6 +58,8 @@ private:
 
 // Design pixels. Longer names from the catalogue are cut, so that they don't widen the page.
 constexpr int32_t MaxCatalogueButtonWidth = 240;
+// Design pixels. What the web button takes at the right of a tile; as much at the left keeps the state below the title.
+constexpr int32_t WebButtonWidth = 40;
 
 // A new row below the former ones.
 ZLayout& AddRow(ZControl& panel);

@@ -191,8 +191,7 @@ ZTileList::Update ZPluginTab::FillTile(ZContainer& plate, size_t index)
 
     ZLayout& bottom = plate.AddLayout<ZSideLayout>(ZSide::Bottom);
     auto& state = bottom.Add<ZStatic>("State", ZString(), true);
-    // As much as the button takes, so that the state stands below the title.
-    bottom.SetSpace(state, 40);
+    bottom.SetSpace(state, WebButtonWidth);
     state.measuresCaption.x = false;
     state.GetCaptionMember().placement = ZPlace_Center;
     state.GetCaptionMember().color = ZStdColor::Blue;
