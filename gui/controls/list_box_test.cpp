@@ -263,20 +263,28 @@ TEST_F(ListBoxTest, TheStateFindsItsItemsByTheirText)
     EXPECT_EQ(list.GetCurrentIndex(), 3);
 }
 
-TEST_F(ListBoxTest, TheDialogEndsWithADoubleClickOnARowButNotOnItsCheckBox)
+TEST_F(ListBoxTest, TheDialogTicksTheRowsThatAreClicked)
 {
     Open();
     ZListSelectionDialog dialog(&Window(), "Addons", "Select");
     dialog.windowFlags.autoSaveState = false;
     dialog.list.itemChecks = true;
-    dialog.list.items.Add<ZListTextItem>("Drums");
+    for (const char* name : {"Bass", "Drums", "Strings"})
+        dialog.list.items.Add<ZListTextItem>(name);
+    const auto getPoint = [&](int32_t row, int32_t x) {
+        return dialog.list.GetItemRect(row).TopLeft() + ZPoint{x, 12};
+    };
     WhenModal([&](ZControl&) {
-        const ZPoint corner = dialog.list.GetItemRect(0).TopLeft();
-        DoubleClick(dialog.list, corner + ZPoint{12, 12});
+        DoubleClick(dialog.list, getPoint(0, 12));
+        Click(dialog.list, getPoint(0, 60));
+        EXPECT_TRUE(dialog.list.items[0].IsChecked());
+        Click(dialog.list, getPoint(1, 12));
+        Click(dialog.list, getPoint(1, 60));
+        EXPECT_FALSE(dialog.list.items[1].IsChecked());
         EXPECT_TRUE(dialog.IsModal());
-        Click(dialog.list, corner + ZPoint{12, 12});
-        DoubleClick(dialog.list, corner + ZPoint{60, 12});
+        DoubleClick(dialog.list, getPoint(2, 60));
     });
     EXPECT_EQ(dialog.ShowModal(), ZModal_Ok);
-    EXPECT_TRUE(dialog.list.items[0].IsChecked());
+    for (const auto& [row, isChecked] : {std::pair{0, true}, {1, false}, {2, true}})
+        EXPECT_EQ(dialog.list.items[row].IsChecked(), isChecked) << row;
 }

@@ -10,10 +10,22 @@ ZListSelectionDialog::ZListSelectionDialog(ZControl* owner, ZString name, const 
     list.itemHeight = 16;
     // The checks are the caller's, not those of the last time.
     list.enableSaveState = false;
-    list.OnDoubleClick.AddHandler(this, [this](const ZClickArgs& click) {
+    // -1 for a check box, which works by itself, and beside the rows.
+    const auto getRow = [this](const ZClickArgs& click) {
         const ZPoint point = click.position - list.GetWindowPosition();
-        if (list.GetClientRect().Contains(point) && list.HitTest(point) >= 0 && list.HitTestCheckBox(point) < 0)
-            EndModal(ZModal_Ok);
+        return list.GetClientRect().Contains(point) && list.HitTestCheckBox(point) < 0 ? list.HitTest(point) : -1;
+    };
+    list.OnClick.AddHandler(this, [this, getRow](const ZClickArgs& click) {
+        // A double click ends with one more click, when the dialog is over.
+        if (list.itemChecks && IsModal())
+            list.ToggleItemCheck(getRow(click), true);
+    });
+    list.OnDoubleClick.AddHandler(this, [this, getRow](const ZClickArgs& click) {
+        const int32_t row = getRow(click);
+        if (row < 0)
+            return;
+        list.SetItemCheck(row, ZCheckState::On, true);
+        EndModal(ZModal_Ok);
     });
     if (hasCancelButton)
         AddCancelButton(*this);

@@ -1,7 +1,8 @@
 #pragma once
 #include "gui/controls/list_box.h"
 
-// A window with one list to pick from. A double click on a row ends it like "Ok".
+// A window with one list to pick from. A click on a row switches its check box, and a double click picks the row and
+// ends the window like "Ok".
 //
 //     ZListSelectionDialog dialog(this, "Addons", "Select addons");
 //     dialog.list.itemChecks = true;
