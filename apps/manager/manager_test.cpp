@@ -172,6 +172,7 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_TRUE(dialogs.HasSaid("writes it anew"));
+    EXPECT_EQ(manager->GetStatusText(), "Uninstallation of Strings failed.");
     EXPECT_TRUE(addon.IsInstalled());
 }
 

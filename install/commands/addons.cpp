@@ -273,6 +273,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removedCount = 0;
+    m_failedRemoval = {};
     for (const Record& record : ReadRecords())
         if (Contains(names, record.name))
             m_removals.push_back(record);
@@ -300,23 +301,33 @@ ZWorker::Job ZAddons::UninstallJob(const Record& record)
 void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
 {
     m_removals.pop_front();
-    if (!error.IsEmpty()) {
-        m_removedCount = -1;
-        m_services.progress.Report(ZFormat("Uninstallation of {0} completed.", name), 0);
-        if (!m_services.progress.IsClosing())
-            m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
-        return;
+    if (error.IsEmpty()) {
+        ++m_removedCount;
+        MarkIfGone(name);
+    } else {
+        m_failedRemoval = name;
     }
-    // An addon has a record for each update, and is installed as long as one of them is left.
-    const bool isGone = std::ranges::none_of(
-        ReadRecords(), [&](const Record& record) { return EqualNoCaseFolded(record.name, name); });
+    if (m_removals.empty()) {
+        if (!m_failedRemoval.IsEmpty())
+            m_services.progress.Report(ZFormat("Uninstallation of {0} failed.", m_failedRemoval), 0);
+        else if (m_removedCount > 1)
+            m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
+    }
+    if (!error.IsEmpty() && !m_services.progress.IsClosing())
+        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
+}
+
+// An addon has a record for each update, and is installed as long as one of them is left.
+void ZAddons::MarkIfGone(const ZString& name)
+{
+    for (const Record& record : ReadRecords())
+        if (EqualNoCaseFolded(record.name, name))
+            return;
     for (ZAddon& addon : m_model.addons) {
-        if (isGone && EqualNoCaseFolded(addon.GetName(), name)) {
+        if (EqualNoCaseFolded(addon.GetName(), name)) {
             addon.SetQueued(false);
             addon.MarkNotInstalled();
         }
     }
     m_model.settings.Save();
-    if (m_removedCount >= 0 && ++m_removedCount > 1 && m_removals.empty())
-        m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
 }

@@ -61,6 +61,7 @@ private:
     ZWorker::Job InstallJob(const File& file);
     ZWorker::Job UninstallJob(const Record& record);
     void OnUninstalled(const ZString& name, const ZString& error);
+    void MarkIfGone(const ZString& name);
     ZAddonTarget GetTarget() const;
     static std::vector<Record> ReadRecords();
 
@@ -70,6 +71,7 @@ private:
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Record> m_removals;
-    // How many of the removals that were asked for together have succeeded; -1 when one has failed.
+    // Of the removals that were asked for together: how many have succeeded, and the last addon that is still there.
     int32_t m_removedCount = 0;
+    ZString m_failedRemoval;
 };
