@@ -232,6 +232,26 @@ TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)
     EXPECT_TRUE(large.IsInstalled());
 }
 
+TEST_F(ManagerTest, AFileOfTheUsersWaitsForNoDownload)
+{
+    server->AddAddon("Large", 1, 3 << 20);
+    server->AddAddon("Small", 1);
+    server->Save();
+    http->AddFault({.path = "Large_1.zproduct", .count = 1, .bytesPerSecond = 300'000});
+    auto manager = Start("a");
+    const ZAddon& large = manager->model.addons[0];
+    const ZAddon& small = manager->model.addons[1];
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return !TakeRequests("Large_1.zproduct").empty(); }));
+
+    manager->addons.InstallFiles({server->GetPath("Addons/Small_1.zproduct")});
+    EXPECT_TRUE(WaitFor([&] { return small.IsInstalled() || large.IsInstalled(); }));
+    EXPECT_TRUE(small.IsInstalled());
+    // The download goes on by itself.
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(large.IsInstalled());
+}
+
 TEST_F(ManagerTest, AnAddonsAddressReplacesNoOtherFileOfTheDownloadFolder)
 {
     server->AddAddon("Strings", 1);

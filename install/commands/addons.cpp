@@ -117,6 +117,15 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
     for (const ZString& path : paths)
         if (IsAddonFile(path))
             m_files.push_back({path, nullptr});
+    BeginChanges();
+}
+
+// The download of an addon, which may take hours, gives way and later goes on.
+void ZAddons::BeginChanges()
+{
+    const auto isDownloading = [](const ZAddon& addon) { return addon.GetActivity() == Activity::Downloading; };
+    if (IsBusy() && std::ranges::any_of(m_model.addons, isDownloading))
+        m_services.progress.SetAbortRequested(true);
     m_services.worker.Wake();
 }
 
@@ -285,7 +294,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
         record.progressStart = position;
         record.progressEnd = position += record.weight / total;
     }
-    m_services.worker.Wake();
+    BeginChanges();
 }
 
 ZWorker::Job ZAddons::UninstallJob(const Record& record)

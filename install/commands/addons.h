@@ -52,6 +52,7 @@ private:
     };
 
     bool Request(ZAddon& addon);
+    void BeginChanges();
     void GiveUp(ZAddon& addon, const ZString& error);
     void Changed();
     std::optional<ZWorker::Job> NextChange();
