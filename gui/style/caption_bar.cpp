@@ -63,7 +63,11 @@ public:
 protected:
     void PaintContent(ZDrawer& drawer) override { GetFace().Paint(drawer, GetRect(), 255, ZPlace_Center); }
     // Or the press would move the window.
-    bool OnMouseDown(const ZMouseInput&) override { return true; }
+    bool OnMouseDown(const ZMouseInput&) override
+    {
+        static_cast<ZCaptionBar*>(GetParent())->m_isTitlePressed = false;
+        return true;
+    }
 
     bool OnKeyDown(const ZInputEvent& event) override
     {
@@ -271,6 +275,7 @@ bool ZCaptionBar::OnMouseDown(const ZMouseInput& input)
 {
     if (!input.IsLeftButton())
         return false;
+    m_isTitlePressed = true;
     if (GetParent()->OnDocumentationButton())
         return true;
     if (!CollapsesOwner())
@@ -281,7 +286,8 @@ bool ZCaptionBar::OnMouseDown(const ZMouseInput& input)
 
 bool ZCaptionBar::OnMouseDoubleClick(const ZMouseInput& input)
 {
-    if (!input.IsLeftButton())
+    // The first click of two may have hit a button that is no longer there: a zoom moves them all.
+    if (!input.IsLeftButton() || !m_isTitlePressed)
         return false;
     // The first press has collapsed or expanded the panel, and the second doesn't undo that.
     if (CollapsesOwner())

@@ -33,4 +33,6 @@ private:
     bool CollapsesOwner() const;
 
     ZRect m_titleRect;
+    // The last press on the bar was beside its buttons.
+    bool m_isTitlePressed = false;
 };

@@ -210,6 +210,14 @@ TEST_F(Style, TheBarMovesMaximizesAndClosesItsWindow)
     Click(*Window().FindControl("Maximize"));
     EXPECT_FALSE(Window().IsWindowMaximized());
 
+    // Two quick clicks on a button that the first one takes away.
+    auto& zoom = Window().AddCaptionButton(std::make_unique<ZCaptionButton>("Zoom", ZStdIcon::ZoomIn));
+    zoom.OnClick.AddHandler(this, [&] { zoom.SetShown(false); });
+    Tick();
+    DoubleClick(*style.FindCaptionButtonControl(zoom));
+    EXPECT_FALSE(zoom.IsShown());
+    EXPECT_FALSE(Window().IsWindowMaximized());
+
     const ZControl& close = *Window().FindControl("Close");
     MoveTo(close);
     EXPECT_GT(PixelAt(close, {4, 16}).red, 250);
