@@ -79,11 +79,12 @@ void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool 
 {
     const auto toInput = bypassed || bypassRequest;
 
-    // The filters still hold the sound from before the bypass.
+    // The filters still hold the sound from before the bypass. Emptied, they give silence for as long as the latency.
     if (bypassFade.isAtFirst() && ! toInput)
     {
         oversampler.reset();
         saturator.reset();
+        bypassFade.holdFirst (oversampler.getLatencySamples());
     }
 
     bypassFade.headForFirst (toInput);

@@ -321,6 +321,35 @@ TEST (KelvorEngine, BypassIsTheDelayedInput)
         ASSERT_EQ (output[i][0], input[i - latency][0]) << i;
 }
 
+TEST (KelvorEngine, FadesIntoBypassAndBackWithoutAStep)
+{
+    for (const auto quality : allQualities)
+    {
+        KelvorEngine engine;
+        engine.prepare (44100.0, quality);
+        apply (engine, {});
+        engine.setSaturation (true);
+
+        // Bypassed in the second third, which begins and ends close to the crest of a wave.
+        constexpr int period = 240, third = 20 * period + period / 3;
+        const auto input = makeSine (3 * third, 1.0, 1.0 / period);
+        std::vector<S_Sample> output;
+
+        for (int part = 0; part < 3; ++part)
+        {
+            const auto start = input.begin() + part * third;
+            const auto played = run (engine, { start, start + third }, part == 1);
+            output.insert (output.end(), played.begin(), played.end());
+        }
+
+        // A step bends the curve far more than the wave itself does.
+        const auto bendOfWave = std::pow (2.0 * std::numbers::pi / period, 2.0);
+        for (std::size_t i = third / 2; i < output.size(); ++i)
+            ASSERT_LT (std::abs (output[i][0] - 2.0 * output[i - 1][0] + output[i - 2][0]), 3.0 * bendOfWave)
+                << "quality " << int (quality) << ", frame " << i;
+    }
+}
+
 TEST (KelvorEngine, DeltaIsWhatTheCompressorTakesAway)
 {
     KelvorEngine engine;

@@ -1,5 +1,6 @@
 #pragma once
 #include "qelt/dsp/OnePole.h"
+#include <algorithm>
 
 namespace qelt
 {
@@ -44,17 +45,23 @@ public:
     void headForFirst (bool first)      { toFirst = first; }
     void settle()                       { position = toFirst ? 0 : length; }
 
+    /** Stays at the first signal for some samples before the next fade to the second one begins. */
+    void holdFirst (int samples)        { position = -samples; }
+
     /** The number of samples that a fade back to the first signal would take. */
-    int getPosition() const             { return position; }
-    bool isAtFirst() const              { return toFirst && position == 0; }
+    int getPosition() const             { return std::max (position, 0); }
+    bool isAtFirst() const              { return toFirst && position <= 0; }
 
     template <typename T>
     T process (T first, T second)
     {
-        if (position == (toFirst ? 0 : length))
-            return toFirst ? first : second;
+        if (isAtFirst())
+            return first;
 
-        const auto share = double (position) / length;
+        if (! toFirst && position == length)
+            return second;
+
+        const auto share = double (getPosition()) / length;
         position += toFirst ? -1 : 1;
         return (1.0 - share) * first + share * second;
     }
