@@ -133,6 +133,7 @@ bool Processor::isBusesLayoutSupported (const BusesLayout& layouts) const
 //==============================================================================
 void Processor::prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock)
 {
+    engine.setOn (isOn (on));       // before prepare, so that it begins without a fade
     engine.prepare ({ sampleRate, (juce::uint32) maximumExpectedSamplesPerBlock,
                       (juce::uint32) getTotalNumOutputChannels() });
     parametersChanged = true;
@@ -150,7 +151,7 @@ void Processor::parameterChanged (const juce::String&, float)
     parametersChanged = true;
 }
 
-void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)
+void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassedByHost)
 {
     const juce::ScopedNoDenormals noDenormals;
 
@@ -163,16 +164,18 @@ void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer
     if (in.getNumChannels() == 1 && out.getNumChannels() == 2)
         out.copyFrom (1, 0, in, 0, 0, in.getNumSamples());
 
-    if (! bypassed)
-        engine.process (juce::dsp::AudioBlock<float> (out));
+    engine.setOn (isOn (on) && ! bypassedByHost);
+    engine.process (juce::dsp::AudioBlock<float> (out));
+}
+
+bool Processor::isOn (Parameter p) const
+{
+    return values[p]->load (std::memory_order_relaxed) > 0.5f;
 }
 
 void Processor::updateEngineSettings()
 {
     const auto value = [this] (Parameter p) { return values[p]->load (std::memory_order_relaxed); };
-    const auto isOn = [&] (Parameter p) { return value (p) > 0.5f; };
-
-    bypassed = value (on) < 0.5f;
 
     EngineSettings s = engine.getSettings();
     s.preDelayMs = value (preDelayMs);

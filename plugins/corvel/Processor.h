@@ -31,8 +31,9 @@ public:
     void prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock) override;
     void releaseResources() override                                        {}
     void reset() override;
-    using juce::AudioProcessor::processBlock;
-    void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
+    using juce::AudioProcessor::processBlock, juce::AudioProcessor::processBlockBypassed;
+    void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override            { process (b, false); }
+    void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override    { process (b, true); }
 
     double getTailLengthSeconds() const override                            { return 0.0; }
     bool acceptsMidi() const override                                       { return false; }
@@ -54,12 +55,13 @@ public:
 private:
     static juce::AudioProcessorValueTreeState::ParameterLayout createParameterLayout();
 
+    void process (juce::AudioBuffer<float>&, bool bypassedByHost);
     void parameterChanged (const juce::String&, float) override;
     void updateEngineSettings();
+    bool isOn (Parameter) const;
 
     std::array<std::atomic<float>*, parameterCount> values {};
     std::atomic<bool> parametersChanged { true };
-    bool bypassed = false;      // audio thread only
     ReverbEngine engine;
 };
 

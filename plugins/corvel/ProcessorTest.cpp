@@ -180,6 +180,29 @@ TEST (CorvelProcessor, DryAndSwitchedOffLeaveTheSound)
     }
 }
 
+TEST (CorvelProcessor, BypassedByTheHostItPlaysBothSidesAndForgetsItsTail)
+{
+    Processor p;
+    setLayout (p, juce::AudioChannelSet::mono(), juce::AudioChannelSet::stereo());
+    p.prepareToPlay (44100.0, 512);
+    juce::MidiBuffer midi;
+
+    const auto input = makeNoise (2, 4410);
+    auto sound = input;
+    process (p, sound);
+
+    sound = input;
+    p.processBlockBypassed (sound, midi);
+    const int fade = 441;
+
+    for (const int side : { 0, 1 })
+        EXPECT_TRUE (isEqual (sound.getReadPointer (side, fade), input.getReadPointer (0, fade), 4410 - fade)) << side;
+
+    sound.clear();
+    process (p, sound);
+    EXPECT_EQ (sound.getMagnitude (0, 4410), 0.0f);
+}
+
 TEST (CorvelProcessor, UnpreparedLeavesTheSound)
 {
     Processor p;

@@ -44,6 +44,7 @@ void ReverbEngine::prepare (const juce::dsp::ProcessSpec& spec)
     delayTimes.assign (sliceLength, 0.0f);
     modulators.prepare (spec.sampleRate, sliceLength);
     core.prepare (spec.sampleRate, sliceLength);
+    onFade.reset (spec.sampleRate, 0.01);
     reset();
 }
 
@@ -58,6 +59,22 @@ void ReverbEngine::reset()
 
     for (auto* shelf : { &lowShelf, &highShelf })
         shelf->lowState = shelf->highState = {};
+
+    onFade.setCurrentAndTargetValue (onFade.getTargetValue());
+}
+
+void ReverbEngine::setOn (bool on)
+{
+    // Its delay lines still hold the sound from before the rest.
+    if (on && isResting())
+        reset();
+
+    onFade.setTargetValue (on ? 1.0f : 0.0f);
+}
+
+bool ReverbEngine::isResting() const
+{
+    return onFade.getTargetValue() == 0.0f && ! onFade.isSmoothing();
 }
 
 bool ReverbEngine::modulates (int destination) const
@@ -140,7 +157,7 @@ void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
     if (sampleRate == 0.0f || channelCount == 0)
         return;
 
-    for (int done = 0; done < total; done += sliceLength)
+    for (int done = 0; done < total && ! isResting(); done += sliceLength)
     {
         float* const channels[] = { block.getChannelPointer (0) + done,
                                     block.getChannelPointer ((size_t) channelCount - 1) + done };
@@ -196,6 +213,17 @@ void ReverbEngine::processSlice (float* const* channels, int channelCount, int c
     lowShelf.process (channels, channelCount, count, modulators.get (toLowShelf));
     highShelf.process (channels, channelCount, count, modulators.get (toHighShelf));
     mixWithDry (channels, channelCount, count);
+
+    if (onFade.isSmoothing())
+    {
+        for (int i = 0; i < count; ++i)
+        {
+            const float share = onFade.getNextValue();
+
+            for (int c = 0; c < channelCount; ++c)
+                channels[c][i] = dry[(size_t) c][(size_t) i] * (1.0f - share) + channels[c][i] * share;
+        }
+    }
 }
 
 void ReverbEngine::mixWithDry (float* const* channels, int channelCount, int count)

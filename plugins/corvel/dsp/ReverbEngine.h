@@ -13,8 +13,11 @@ public:
     /** The only operation that allocates. setParameters must follow before the next block. */
     void prepare (const juce::dsp::ProcessSpec&);
 
-    /** Clears the signal state, and with it the tail. */
+    /** Clears the signal state, and with it the tail. A fade comes to its end. */
     void reset();
+
+    /** Fades to the input, after which the engine rests, and back with a new tail. */
+    void setOn (bool);
 
     /** For the audio thread, between two blocks. Record set and mode may only change before playing. */
     void setParameters (const EngineSettings&);
@@ -40,6 +43,7 @@ private:
     void processPreDelay (float* const* channels, int channelCount, int count);
     void mixWithDry (float* const* channels, int channelCount, int count);
     bool modulates (int destination) const;
+    bool isResting() const;
 
     float sampleRate = 0.0f;        // 0 until prepared
     EngineSettings settings;
@@ -55,6 +59,7 @@ private:
     ReverbCore core;
     Shelf lowShelf, highShelf;
     std::array<std::vector<float>, 2> dry;
+    juce::SmoothedValue<float> onFade { 1.0f };
 };
 
 } // namespace corvel
