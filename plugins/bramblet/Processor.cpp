@@ -12,11 +12,11 @@ Processor::Processor()
         grMeterToVu = settings->getBoolAttribute ("setGRmeterToVU");
 }
 
-void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)     { process (buffer); }
-void Processor::processBlock (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&)    { process (buffer); }
+void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassed)     { processSamples (buffer, bypassed); }
+void Processor::process (juce::AudioBuffer<double>& buffer, bool bypassed)    { processSamples (buffer, bypassed); }
 
 template <typename Sample>
-void Processor::process (juce::AudioBuffer<Sample>& buffer)
+void Processor::processSamples (juce::AudioBuffer<Sample>& buffer, bool bypassedByHost)
 {
     const juce::ScopedNoDenormals noDenormals;
     const auto numInputs = getTotalNumInputChannels();
@@ -29,7 +29,7 @@ void Processor::process (juce::AudioBuffer<Sample>& buffer)
                       : timing == 1 ? BrambletEngine::Mode::slow : BrambletEngine::Mode::automatic;
         controls.amount = compressParam->convertTo0to1 (*compressParam);
         controls.makeupDb = *makeupParam;
-        controls.bypassed = *bypassParam;
+        controls.bypassed = bypassedByHost || *bypassParam;
         controls.grMeterToVu = grMeterToVu.load (std::memory_order_relaxed);
         signalPath.process (buffer.getArrayOfWritePointers(), numInputs, buffer.getNumSamples(), controls);
     }

@@ -16,8 +16,6 @@ public:
     const juce::String getName() const override              { return "Bramblet"; }
     const juce::String getProgramName (int) override         { return "Default"; }
     void prepareToPlay (double sampleRate, int) override     { signalPath.prepare (sampleRate); }
-    void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
-    void processBlock (juce::AudioBuffer<double>&, juce::MidiBuffer&) override;
     juce::AudioProcessorEditor* createEditor() override;
 
     void getStateInformation (juce::MemoryBlock&) override;
@@ -43,8 +41,11 @@ public:
     juce::SharedResourcePointer<Art> art;
 
 private:
+    void process (juce::AudioBuffer<float>& buffer, bool bypassedByHost) override;
+    void process (juce::AudioBuffer<double>& buffer, bool bypassedByHost) override;
+
     template <typename Sample>
-    void process (juce::AudioBuffer<Sample>&);
+    void processSamples (juce::AudioBuffer<Sample>&, bool bypassedByHost);
 
     std::array<juce::RangedAudioParameter*, 5> getStateParameters() const;
 

@@ -7,15 +7,12 @@ namespace quoin
 
 static const auto stateName = "SorreltonQuoin";
 
-void Processor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)     { process (buffer); }
-void Processor::processBlock (juce::AudioBuffer<double>& buffer, juce::MidiBuffer&)    { process (buffer); }
+void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassed)     { processSamples (buffer, bypassed); }
+void Processor::process (juce::AudioBuffer<double>& buffer, bool bypassed)    { processSamples (buffer, bypassed); }
 
 template <typename Sample>
-void Processor::process (juce::AudioBuffer<Sample>& buffer)
+void Processor::processSamples (juce::AudioBuffer<Sample>& buffer, bool bypassedByHost)
 {
-    if (*bypassParam)
-        return;
-
     const juce::ScopedNoDenormals noDenormals;
     const auto numInputs = getTotalNumInputChannels();
 
@@ -35,6 +32,7 @@ void Processor::process (juce::AudioBuffer<Sample>& buffer)
     controls.dualMono = *dualMonoParam;
     controls.negative = *negativeParam;
     controls.metersGainReduction = meterTypeParam->getIndex() == 1;
+    controls.bypassed = bypassedByHost || *bypassParam;
     signalPath.process (buffer.getArrayOfWritePointers(), numInputs, buffer.getNumSamples(), controls);
 }
 

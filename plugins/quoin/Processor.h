@@ -13,10 +13,8 @@ class Processor : public sorrelton::CompressorProcessor
 public:
     const juce::String getName() const override                          { return "Quoin"; }
     const juce::String getProgramName (int) override                     { return {}; }
-    void prepareToPlay (double sampleRate, int blockSize) override       { signalPath.prepare (sampleRate, blockSize); }
+    void prepareToPlay (double sampleRate, int) override                 { signalPath.prepare (sampleRate); }
     void reset() override                                                { signalPath.reset(); }
-    void processBlock (juce::AudioBuffer<float>&, juce::MidiBuffer&) override;
-    void processBlock (juce::AudioBuffer<double>&, juce::MidiBuffer&) override;
     juce::AudioProcessorEditor* createEditor() override;
 
     void getStateInformation (juce::MemoryBlock&) override;
@@ -38,8 +36,11 @@ public:
     juce::SharedResourcePointer<Art> art;
 
 private:
+    void process (juce::AudioBuffer<float>& buffer, bool bypassedByHost) override;
+    void process (juce::AudioBuffer<double>& buffer, bool bypassedByHost) override;
+
     template <typename Sample>
-    void process (juce::AudioBuffer<Sample>&);
+    void processSamples (juce::AudioBuffer<Sample>&, bool bypassedByHost);
 
     std::array<juce::RangedAudioParameter*, 9> getStateParameters() const;
 

@@ -192,6 +192,43 @@ TEST (Product, BadSamplesLeaveNoTrace)
     }
 }
 
+// A cut from the processed sound to the input would be a loud click.
+TEST (Product, HostFadesIntoBypassAndBack)
+{
+    for (const int numChannels : { 1, 2 })
+    {
+        auto processor = makeProcessor (numChannels, 512);
+
+        if (processor == nullptr)
+            continue;
+
+        setContinuousParameters (*processor, 0.6f);
+        constexpr int period = 441, length = 20 * period + period / 3;      // ends close to the crest of a wave
+        juce::AudioBuffer<float> sound (processor->getTotalNumInputChannels(), 5 * length);
+        juce::MidiBuffer midi;
+
+        for (int channel = 0; channel < sound.getNumChannels(); ++channel)
+            for (int i = 0; i < sound.getNumSamples(); ++i)
+                sound.setSample (channel, i, 0.5f * std::sin (juce::MathConstants<float>::twoPi * (float) i / period));
+
+        for (int part = 0; part < 5; ++part)
+        {
+            juce::AudioBuffer<float> block (sound.getArrayOfWritePointers(), sound.getNumChannels(), part * length,
+                                            length);
+
+            if (part % 2 == 1)
+                processor->processBlockBypassed (block, midi);
+            else
+                processor->processBlock (block, midi);
+        }
+
+        const float* x = sound.getReadPointer (numChannels - 1);
+
+        for (int i = length / 2; i < sound.getNumSamples(); ++i)
+            ASSERT_LT (std::abs (x[i] - 2 * x[i - 1] + x[i - 2]), 0.06f) << i << ", " << numChannels << " channels";
+    }
+}
+
 template <typename Sample>
 static int countSubnormalsOfADecay (juce::AudioProcessor& processor)
 {

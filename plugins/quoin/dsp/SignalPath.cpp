@@ -25,13 +25,7 @@ CompressorCore::Settings SignalPath::getCompressorSettings (const Controls& cont
     return settings;
 }
 
-SignalPath::SignalPath()
-{
-    for (auto& strip : strips)
-        strip.wet.resize (512);
-}
-
-void SignalPath::prepare (double newSampleRate, int blockSize)
+void SignalPath::prepare (double newSampleRate)
 {
     sampleRate = static_cast<float> (newSampleRate);
     isConfigured = false;
@@ -39,9 +33,6 @@ void SignalPath::prepare (double newSampleRate, int blockSize)
     using Coefficients = sorrelton::BiquadCoefficients;
     outFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 5.0, 2.0), 300.0, 300.0);
     grFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 40.0, 2.0), 1.0, 300.0);
-
-    for (auto& strip : strips)
-        strip.wet.resize (static_cast<size_t> (std::max (512, blockSize)));
 
     reset();
 }
@@ -71,6 +62,12 @@ void SignalPath::configure (const Controls& controls)
         strip.compressor.configure (sampleRate, getCompressorSettings (controls));
     }
 
+    // The gains are formed in single precision whatever the samples are. Fixed trims: -1.1 and +1.5 dB.
+    const auto glideLength = isConfigured ? static_cast<int> (0.01f * sampleRate) : 0;
+    inputGain.setTarget (std::pow (10.0f, controls.inputDb * 0.05f) * std::pow (10.0f, -0.055f), glideLength);
+    outputGain.setTarget (std::pow (10.0f, controls.outputDb * 0.05f) * std::pow (10.0f, 0.075f), glideLength);
+    wetShare.setTarget (controls.bypassed ? 0.0f : controls.mixPercent * 0.01f, glideLength);
+
     configured = controls;
     isConfigured = true;
 }
@@ -79,26 +76,17 @@ template <typename Sample>
 void SignalPath::process (Sample* const* channels, int numChannels, int numSamples, const Controls& controls)
 {
     configure (controls);
+
+    if (controls.bypassed && ! wetShare.isMoving())
+        return;
+
     lowestGain = 1.0;
     loudestDetector = 0.0;
 
-    for (int start = 0; start < numSamples;)
-    {
-        const auto length = std::min (numSamples - start, static_cast<int> (strips[0].wet.size()));
-
-        if (numChannels == 1)
-        {
-            Sample* const slice[] = { channels[0] + start };
-            processSlice<Sample, 1> (slice, length, controls);
-        }
-        else
-        {
-            Sample* const slice[] = { channels[0] + start, channels[1] + start };
-            processSlice<Sample, 2> (slice, length, controls);
-        }
-
-        start += length;
-    }
+    if (numChannels == 1)
+        processChannels<Sample, 1> (channels, numSamples, controls);
+    else
+        processChannels<Sample, 2> (channels, numSamples, controls);
 
     auto isSound = true;
     for (int c = 0; c < numChannels; ++c)
@@ -113,24 +101,25 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
         return;
     }
 
-    updateMeter (channels, numChannels, numSamples, controls);
+    if (! controls.bypassed)
+        updateMeter (channels, numChannels, numSamples, controls);
 }
 
 template <typename Sample, int numChannels>
-void SignalPath::processSlice (Sample* const* channels, int numSamples, const Controls& controls)
+void SignalPath::processChannels (Sample* const* channels, int numSamples, const Controls& controls)
 {
-    // The gains are formed in single precision whatever the samples are. Fixed trims: -1.1 and +1.5 dB.
-    const Sample inputGain  = std::pow (10.0f, controls.inputDb * 0.05f) * std::pow (10.0f, -0.055f);
-    const Sample outputGain = std::pow (10.0f, controls.outputDb * 0.05f) * std::pow (10.0f, 0.075f);
+    constexpr auto noiseDepth = 1.7782794e-4f; // -75 dB
     const auto linked = numChannels == 2 && ! controls.dualMono;
 
     for (int i = 0; i < numSamples; ++i)
     {
+        const auto gainIn = static_cast<Sample> (inputGain.next()), gainOut = static_cast<Sample> (outputGain.next()),
+                   mix = static_cast<Sample> (wetShare.next());
         Sample audio[numChannels], detector[numChannels];
 
         for (int c = 0; c < numChannels; ++c)
         {
-            audio[c] = channels[c][i] * inputGain;
+            audio[c] = channels[c][i] * gainIn;
             detector[c] = std::abs (strips[c].detectorFilter.process (audio[c]));
         }
 
@@ -145,22 +134,9 @@ void SignalPath::processSlice (Sample* const* channels, int numSamples, const Co
         {
             auto& strip = strips[c];
             const auto gain = c == 0 || linked ? firstGain : strip.compressor.process (detector[c]);
-            strip.wet[static_cast<size_t> (i)]
-                = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * outputGain;
-        }
-    }
-
-    const Sample mix = controls.mixPercent * 0.01f;
-    const auto noiseDepth = 1.7782794e-4f; // -75 dB
-
-    for (int c = 0; c < numChannels; ++c)
-    {
-        for (int i = 0; i < numSamples; ++i)
-        {
-            const auto wet = static_cast<Sample> (strips[c].wet[static_cast<size_t> (i)])
-                           * Sample (1.0f + noiseDepth * float (noiseRandom()) / float (noiseRandom.max()));
-            const auto dry = channels[c][i];
-            channels[c][i] = dry + (wet - dry) * mix;
+            const auto noise = Sample (1.0f + noiseDepth * float (noiseRandom()) / float (noiseRandom.max()));
+            const auto wet = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * gainOut * noise;
+            channels[c][i] += (wet - channels[c][i]) * mix;
         }
     }
 }

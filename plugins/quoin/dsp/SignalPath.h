@@ -1,12 +1,11 @@
 #pragma once
 #include "quoin/dsp/CompressorCore.h"
+#include "quoin/dsp/Glide.h"
 #include "quoin/dsp/SaturationStage.h"
 #include "sorrelton/dsp/MeterFollower.h"
 
-#include <random>
-
 #include <atomic>
-#include <vector>
+#include <random>
 
 namespace quoin
 {
@@ -21,6 +20,7 @@ public:
         float inputPosition = 0.3f; // "Input" from 0 to 1
         bool deep = false, relaxed = false, dualMono = false, negative = false;
         bool metersGainReduction = true;
+        bool bypassed = false;      // after a short fade the input passes, and the meters stand still
 
         bool operator== (const Controls&) const = default;
     };
@@ -28,10 +28,7 @@ public:
     /** "Input" moves the compressor's threshold, ratio and times together. */
     static CompressorCore::Settings getCompressorSettings (const Controls&);
 
-    SignalPath();
-
-    /** Blocks longer than blockSize are accepted, too. */
-    void prepare (double sampleRate, int blockSize);
+    void prepare (double sampleRate);
     void reset();
 
     /** In place, on one or two channels. A block that comes out with a NaN or an infinity becomes silence, and
@@ -49,18 +46,18 @@ private:
         DetectorFilter detectorFilter;
         SaturationStage saturator;
         CompressorCore compressor;
-        std::vector<double> wet;
     };
 
     void configure (const Controls&);
 
     template <typename Sample, int numChannels>
-    void processSlice (Sample* const* channels, int numSamples, const Controls&);
+    void processChannels (Sample* const* channels, int numSamples, const Controls&);
 
     template <typename Sample>
     void updateMeter (Sample* const* channels, int numChannels, int numSamples, const Controls&);
 
     Strip strips[2];
+    Glide inputGain, outputGain, wetShare;
     sorrelton::MeterFollower outFollower, grFollower;
     std::minstd_rand noiseRandom { std::random_device()() };
     float sampleRate = 44100.0f;

@@ -29,7 +29,7 @@ double decibels (double ratio)    { return 20.0 * std::log10 (ratio); }
 
 struct TestPath : SignalPath
 {
-    TestPath()    { prepare (testRate, 512); }
+    TestPath()    { prepare (testRate); }
 };
 
 SignalPath::Controls withInput (float inputDb, float outputDb = 0.0f)
@@ -133,7 +133,7 @@ TEST (QuoinSignalPath, AttacksAndReleasesByInputAndSwitches)
 
 TEST (QuoinSignalPath, OutputDoesNotDependOnTheBlocks)
 {
-    // Longer blocks than prepared, too. What remains is the noise on the gain, which is never the same.
+    // What remains is the noise on the gain, which is never the same.
     const auto left = makeSine<float> (0.7, 4096), right = makeSine<float> (0.4, 4096, 330.0);
 
     for (bool dualMono : { false, true })
@@ -216,6 +216,31 @@ TEST (QuoinSignalPath, WithoutMixTheInputIsUntouched)
     controls.mixPercent = 0.0f;
     path.process (channels, 1, 1000, controls);
     EXPECT_EQ (samples, input);
+}
+
+TEST (QuoinSignalPath, KnobsAndBypassMoveTheSoundWithoutAStep)
+{
+    auto loud = withInput (0.0f, 12.0f), dry = withInput (0.0f), bypassed = dry;
+    dry.mixPercent = 0.0f;
+    bypassed.bypassed = true;
+
+    for (const auto& changed : { loud, dry, bypassed })
+    {
+        // Changed in the second third, which begins and ends close to the crest of a wave.
+        constexpr int period = 300, third = 20 * period + period / 3;
+        TestPath path;
+        auto samples = makeSine<double> (1.0, 3 * third, testRate / period);
+
+        for (int part = 0; part < 3; ++part)
+        {
+            double* channels[] = { samples.data() + part * third };
+            path.process (channels, 1, third, part == 1 ? changed : withInput (0.0f));
+        }
+
+        // A step bends the curve far more than the wave itself does, which comes out with a level of up to 2.
+        for (int i = third / 2; i < 3 * third; ++i)
+            ASSERT_LT (std::abs (samples[i] - 2.0 * samples[i - 1] + samples[i - 2]), 0.01) << i;
+    }
 }
 
 TEST (QuoinSignalPath, Meters)

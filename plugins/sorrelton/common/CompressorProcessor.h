@@ -23,6 +23,13 @@ public:
             && layouts.getMainInputChannelSet() == output;
     }
 
+    void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override             { process (b, false); }
+    void processBlock (juce::AudioBuffer<double>& b, juce::MidiBuffer&) override            { process (b, false); }
+
+    // For the host's own bypass switch. JUCE would cut to the input, which clicks.
+    void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override     { process (b, true); }
+    void processBlockBypassed (juce::AudioBuffer<double>& b, juce::MidiBuffer&) override    { process (b, true); }
+
     void releaseResources() override                              { }
     bool supportsDoublePrecisionProcessing() const override       { return true; }
     double getTailLengthSeconds() const override                  { return 0.0; }
@@ -35,6 +42,10 @@ public:
     void changeProgramName (int, const juce::String&) override    { }
 
 protected:
+    /** Processes a block, or fades to its input and lets that pass. */
+    virtual void process (juce::AudioBuffer<float>&, bool bypassedByHost) = 0;
+    virtual void process (juce::AudioBuffer<double>&, bool bypassedByHost) = 0;
+
     juce::AudioParameterFloat* addDecibels (const juce::String& name, float lowest, float highest, float initial)
     {
         return add (new juce::AudioParameterFloat ({ name, 1 }, name, { lowest, highest, 0.1f }, initial,
