@@ -32,8 +32,8 @@ public:
         block follows it. */
     std::atomic<bool> grMeterToVu { true };
 
-    juce::AudioParameterFloat* const compressParam = addDecibels ("Compress", 0.0f, 48.0f, 0.0f);
-    juce::AudioParameterFloat* const makeupParam   = addDecibels ("Makeup", -12.0f, 36.0f, 0.0f);
+    juce::AudioParameterFloat* const compressParam = addNumber ("Compress", 0.0f, 48.0f, 0.0f);
+    juce::AudioParameterFloat* const makeupParam   = addNumber ("Makeup", -12.0f, 36.0f, 0.0f);
     juce::AudioParameterChoice* const timingParam  = addChoice ("Timing", { "fast", "slow", "auto" }, 1);
     juce::AudioParameterChoice* const vuModeParam  = addChoice ("VuMode", { "GR", "VU" }, 0);
     juce::AudioParameterBool* const bypassParam    = addSwitch ("Bypass");

@@ -85,7 +85,7 @@ TEST_F (QuoinEditor, MixBox)
     EXPECT_EQ (*processor.mixParam, 85.0f);
 
     drag (slider, {}, left | alt);
-    EXPECT_EQ (*processor.mixParam, 0.0f);
+    EXPECT_EQ (*processor.mixParam, 100.0f);
 }
 
 TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)

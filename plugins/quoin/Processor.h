@@ -23,13 +23,13 @@ public:
     /** What the meter shows: the gain reduction or the output level, as "MeterType" says. */
     double getMeterReading() const;
 
-    juce::AudioParameterFloat* const inputParam      = addDecibels ("Input", -20.0f, 20.0f, -8.0f);
-    juce::AudioParameterFloat* const outputParam     = addDecibels ("Output", -20.0f, 20.0f, 8.0f);
+    juce::AudioParameterFloat* const inputParam      = addNumber ("Input", -20.0f, 20.0f, -8.0f);
+    juce::AudioParameterFloat* const outputParam     = addNumber ("Output", -20.0f, 20.0f, 8.0f);
     juce::AudioParameterBool* const deepParam        = addSwitch ("Deep");
     juce::AudioParameterBool* const relaxedParam     = addSwitch ("Relaxed");
     juce::AudioParameterBool* const dualMonoParam    = addSwitch ("DualMono");
     juce::AudioParameterBool* const negativeParam    = addSwitch ("Negative");
-    juce::AudioParameterFloat* const mixParam        = addDecibels ("Mix", 0.0f, 100.0f, 100.0f);
+    juce::AudioParameterFloat* const mixParam        = addNumber ("Mix", 0.0f, 100.0f, 100.0f, "%");
     juce::AudioParameterChoice* const meterTypeParam = addChoice ("MeterType", { "OUT", "GR" }, 1);
     juce::AudioParameterBool* const bypassParam      = addSwitch ("Bypass");
 

@@ -12,6 +12,13 @@ static juce::String saveState (Processor& processor)
     return xml->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader());
 }
 
+TEST (QuoinProcessor, NumbersHaveTheirUnit)
+{
+    const Processor processor;
+    EXPECT_EQ (processor.inputParam->getCurrentValueAsText(), "-8.0 dB");
+    EXPECT_EQ (processor.mixParam->getCurrentValueAsText(), "100.0 %");
+}
+
 TEST (QuoinProcessor, StateSurvivesARoundTrip)
 {
     Processor processor;

@@ -90,11 +90,11 @@ TEST (ParameterState, ForeignBlocksChangeNothing)
     EXPECT_EQ (processor.notifications, 1);
 }
 
-TEST (ParameterState, Decibels)
+TEST (ParameterState, NumbersWithTheirUnit)
 {
-    EXPECT_EQ (formatDecibels (12.34f, 0), "12.3 dB");
-    EXPECT_EQ (formatDecibels (12.34f, 3), "12. dB");
-    EXPECT_EQ (formatDecibels (-8.0f, 2), "-8 dB");
+    EXPECT_EQ (formatNumber (12.34f, 0, "dB"), "12.3 dB");
+    EXPECT_EQ (formatNumber (12.34f, 3, "%"), "12. %");
+    EXPECT_EQ (formatNumber (-8.0f, 2, "dB"), "-8 dB");
 }
 
 TEST (Settings, RoundTripThroughAWriteProtectedFile)

@@ -46,10 +46,16 @@ protected:
     virtual void process (juce::AudioBuffer<float>&, bool bypassedByHost) = 0;
     virtual void process (juce::AudioBuffer<double>&, bool bypassedByHost) = 0;
 
-    juce::AudioParameterFloat* addDecibels (const juce::String& name, float lowest, float highest, float initial)
+    juce::AudioParameterFloat* addNumber (const juce::String& name, float lowest, float highest, float initial,
+                                          const char* unit = "dB")
     {
+        const auto format = [unit] (float value, int maximumLength)
+        {
+            return formatNumber (value, maximumLength, unit);
+        };
+
         return add (new juce::AudioParameterFloat ({ name, 1 }, name, { lowest, highest, 0.1f }, initial,
-            juce::AudioParameterFloatAttributes().withStringFromValueFunction (formatDecibels)
+            juce::AudioParameterFloatAttributes().withStringFromValueFunction (format)
                                                  .withValueFromStringFunction (readNumber)));
     }
 

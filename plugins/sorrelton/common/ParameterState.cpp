@@ -47,10 +47,10 @@ void loadParameterState (const void* data, int size, ParameterList parameters, c
     }
 }
 
-juce::String formatDecibels (float value, int maximumLength)
+juce::String formatNumber (float value, int maximumLength, const char* unit)
 {
     const juce::String number (value, 1);
-    return (maximumLength > 0 ? number.substring (0, maximumLength) : number) + " dB";
+    return (maximumLength > 0 ? number.substring (0, maximumLength) : number) + " " + unit;
 }
 
 float readNumber (const juce::String& text)

@@ -19,8 +19,8 @@ void saveParameterState (const juce::String& rootName, ParameterList parameters,
 void loadParameterState (const void* data, int size, ParameterList parameters,
                          const juce::String& requiredRootName = {});
 
-/** A parameter's string-from-value function: "12.3 dB". A maximumLength above 0 limits the number alone. */
-juce::String formatDecibels (float value, int maximumLength);
+/** A parameter's text, such as "12.3 dB". A maximumLength above 0 limits the number alone. */
+juce::String formatNumber (float value, int maximumLength, const char* unit);
 
 /** The number that a text starts with, or 0. JUCE alone would take "nan" for a number. */
 float readNumber (const juce::String& text);
