@@ -168,6 +168,12 @@ void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassedByHost)
     engine.process (juce::dsp::AudioBlock<float> (out));
 }
 
+/** Hosts cut off what comes later. The decay time stands for 60 dB, after which a loud sound can still be heard. */
+double Processor::getTailLengthSeconds() const
+{
+    return isOn (on) ? 0.001 * values[preDelayMs]->load() + 1.5 * decayPositionToSeconds (values[decay]->load()) : 0.0;
+}
+
 bool Processor::isOn (Parameter p) const
 {
     return values[p]->load (std::memory_order_relaxed) > 0.5f;

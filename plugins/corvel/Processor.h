@@ -35,7 +35,7 @@ public:
     void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override            { process (b, false); }
     void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override    { process (b, true); }
 
-    double getTailLengthSeconds() const override                            { return 0.0; }
+    double getTailLengthSeconds() const override;
     bool acceptsMidi() const override                                       { return false; }
     bool producesMidi() const override                                      { return false; }
     bool isMidiEffect() const override                                      { return false; }

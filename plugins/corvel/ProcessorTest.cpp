@@ -203,6 +203,30 @@ TEST (CorvelProcessor, BypassedByTheHostItPlaysBothSidesAndForgetsItsTail)
     EXPECT_EQ (sound.getMagnitude (0, 4410), 0.0f);
 }
 
+TEST (CorvelProcessor, TellsHowLongItRingsOn)
+{
+    Processor p;
+    setParameter (p, Processor::preDelayMs, 100.0f);
+
+    for (const float position : { 0.0f, 0.5f, 1.0f })
+    {
+        setParameter (p, Processor::decay, position);
+        p.prepareToPlay (44100.0, 512);
+        auto sound = makeNoise (2, 44100);
+        process (p, sound);
+
+        const int tail = (int) (44100.0 * p.getTailLengthSeconds());
+        sound.setSize (2, tail + 100);
+        sound.clear();
+        process (p, sound);
+        EXPECT_LT (sound.getMagnitude (tail, 100), 3.0e-4f) << position;      // -70 dBFS
+        EXPECT_GT (sound.getMagnitude (tail / 2, 100), 3.0e-4f) << position;
+    }
+
+    setParameter (p, Processor::on, 0.0f);
+    EXPECT_EQ (p.getTailLengthSeconds(), 0.0);
+}
+
 TEST (CorvelProcessor, UnpreparedLeavesTheSound)
 {
     Processor p;
