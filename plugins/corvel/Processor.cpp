@@ -48,6 +48,8 @@ float decayPositionToSeconds (float position)
 
 float decaySecondsToPosition (float seconds)
 {
+    seconds = juce::jlimit (decayBreakpoints[0], decayBreakpoints[decaySegments], seconds);
+
     for (int k = 0; k < decaySegments; ++k)
     {
         const float low = (float) k / decaySegments, high = (float) (k + 1) / decaySegments;

@@ -65,8 +65,8 @@ private:
     ReverbEngine engine;
 };
 
-/** Convert between the decay parameter, a position from 0 to 1, and its time from 0.5 to 20 s. A value outside of its
-    range gives 1. */
+/** Convert between the decay parameter, a position from 0 to 1, and its time from 0.5 to 20 s. A position outside of
+    its range gives 1 s, a time outside of its own the nearer end. */
 float decayPositionToSeconds (float position);
 float decaySecondsToPosition (float seconds);
 

@@ -74,7 +74,7 @@ TEST (CorvelProcessor, TypedDecayTimes)
 
     struct { const char* text; float position; } cases[] = {
         { "0.5", 0.0f }, { "1", 0.167f }, { "3", 0.389f }, { "5 s", 0.5f }, { "20", 1.0f },
-        { "0.2", 1.0f }, { "25", 1.0f }, { "abc", 1.0f },
+        { "0.2", 0.0f }, { "25", 1.0f }, { "abc", 0.0f },
     };
 
     for (auto& c : cases)
