@@ -1,9 +1,9 @@
 #include "corvel/Editor.h"
 #include "sorrelton/common/SettingsFolder.h"
-#include "testing/Messages.h"
-#include <gtest/gtest.h>
+#include "testing/WidgetTesting.h"
 
 using corvel::Processor;
+using namespace widgetTesting;
 
 namespace
 {
@@ -15,9 +15,9 @@ namespace
         parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
     }
 
-    /** The child of this type whose tooltip, or else whose text, begins like this. */
+    /** The child of this type whose tooltip begins like this, or whose text is this. */
     template <typename Type>
-    Type* find (juce::Component& parent, const juce::String& start)
+    Type* findByText (juce::Component& parent, const juce::String& text)
     {
         for (auto* child : parent.getChildren())
         {
@@ -25,36 +25,15 @@ namespace
             auto* tip = dynamic_cast<juce::SettableTooltipClient*> (child);
             auto* button = dynamic_cast<juce::Button*> (child);
 
-            if (match != nullptr && ((tip != nullptr && tip->getTooltip().startsWith (start))
-                                     || (button != nullptr && button->getButtonText() == start)))
+            if (match != nullptr && ((tip != nullptr && tip->getTooltip().startsWith (text))
+                                     || (button != nullptr && button->getButtonText() == text)))
                 return match;
 
-            if (auto* further = find<Type> (*child, start))
+            if (auto* further = findByText<Type> (*child, text))
                 return further;
         }
 
         return nullptr;
-    }
-
-    juce::MouseEvent makeMouseEvent (juce::Component& target, juce::Point<float> at, juce::Point<float> pressedAt,
-                                     int modifiers = 0, int clicks = 1)
-    {
-        return { juce::Desktop::getInstance().getMainMouseSource(), at,
-                 juce::ModifierKeys (modifiers | juce::ModifierKeys::leftButtonModifier),
-                 1.0f, 0.0f, 0.0f, 0.0f, 0.0f, &target, &target, {}, pressedAt, {}, clicks, at != pressedAt };
-    }
-
-    void drag (juce::Component& target, juce::Point<float> from, juce::Point<float> to, int modifiers = 0)
-    {
-        target.mouseDown (makeMouseEvent (target, from, from, modifiers));
-        target.mouseDrag (makeMouseEvent (target, to, from, modifiers));
-        target.mouseUp (makeMouseEvent (target, to, from, modifiers));
-    }
-
-    void click (juce::Button& button)
-    {
-        button.triggerClick();
-        runPendingMessages();
     }
 }
 
@@ -95,66 +74,56 @@ TEST (CorvelEditor, AParameterChangesTheAreaOfItsControl)
 
 TEST (CorvelEditor, ADragIsOneGestureAndAltClickResets)
 {
-    struct Host : juce::AudioProcessorListener
-    {
-        void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override              { events += "v"; }
-        void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override             {}
-        void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override          { events += "("; }
-        void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override            { events += ")"; }
-        juce::String events;
-    } host;
-
     Processor p;
     corvel::Editor editor (p);
-    p.addListener (&host);
+    Host host (p);
 
     for (auto [tooltip, value]
          : { std::pair { "decay", 0.33 }, { "pre-delay", 0.0 }, { "effect mix", 100.0 }, { "character", 0.0 } })
     {
-        auto* slider = find<juce::Slider> (editor, tooltip);
+        auto* slider = findByText<juce::Slider> (editor, tooltip);
         ASSERT_NE (slider, nullptr) << tooltip;
         slider->setValue (slider->proportionOfLengthToValue (0.5), juce::sendNotificationSync);
-        host.events.clear();
+        host.heard();
 
-        drag (*slider, { 100.0f, 100.0f }, { 120.0f, 80.0f });
-        EXPECT_EQ (host.events, "(v)") << tooltip;
+        drag (*slider, { 20.0f, -20.0f });
+        EXPECT_EQ (host.heard(), "(v)") << tooltip;
         EXPECT_GT (std::abs (slider->getValue() - value), 0.01) << tooltip;
 
         // The hand trembles.
-        drag (*slider, { 100.0f, 100.0f }, { 103.0f, 97.0f }, juce::ModifierKeys::altModifier);
+        drag (*slider, { 3.0f, -3.0f }, left | alt);
         EXPECT_FLOAT_EQ ((float) slider->getValue(), (float) value) << tooltip;
     }
-
-    p.removeListener (&host);
 }
 
 TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)
 {
     Processor p, other;
     corvel::Editor editor (p), otherEditor (other);
-    auto* fader = find<juce::Slider> (otherEditor, "decay");
-    auto* page = find<juce::Button> (editor, "save")->getParentComponent();
-    auto* values = find<juce::Button> (editor, "show & edit values");
-    auto* snaps = find<juce::Button> (editor, "fader snaps to mouse position");
+    auto* fader = findByText<juce::Slider> (otherEditor, "decay");
+    auto* page = findByText<juce::Button> (editor, "save")->getParentComponent();
+    auto* values = findByText<juce::Button> (editor, "show & edit values");
+    auto* snaps = findByText<juce::Button> (editor, "fader snaps to mouse position");
     EXPECT_TRUE (values->getToggleState());
     EXPECT_FALSE (snaps->getToggleState());
     EXPECT_FALSE (page->isVisible());
 
-    click (*find<corvel::InvisibleButton> (editor, ""));
+    click (*findByText<corvel::InvisibleButton> (editor, ""));
     EXPECT_TRUE (page->isVisible());
     click (*values);
     click (*snaps);
-    click (*find<juce::Button> (editor, "X"));
+    click (*findByText<juce::Button> (editor, "X"));
     EXPECT_FALSE (page->isVisible());
     EXPECT_EQ (sorrelton::readSettings ("Corvel"), nullptr);
 
-    click (*find<juce::Button> (editor, "save"));
+    click (*findByText<juce::Button> (editor, "save"));
     EXPECT_TRUE (runMessagesUntil ([&] { return fader->getTextBoxPosition() == juce::Slider::NoTextBox; }));
 
     // The handle's mark comes to where the mouse is: 1 s is at a sixth of the way.
     const float way = 526.0f - 96.0f * 0.95f, mark = 24.0f;
     const juce::Point<float> oneSecond (131.0f, mark + way * 5.0f / 6.0f);
-    drag (*fader, oneSecond, oneSecond);
+    fader->mouseDown (makeEvent (*fader, left).withNewPosition (oneSecond));
+    fader->mouseUp (makeEvent (*fader, left));
     EXPECT_NEAR (fader->getValue(), 1.0 / 6.0, 0.005);
 
     juce::File (sorrelton::getSettingsFolder ("Corvel")).deleteRecursively();
