@@ -101,7 +101,7 @@ void Editor::resized()
     place (needle, 417, 123, 359, 163);
     place (vuModeBox, 692, 239, 82, 32);
     place (timingSwitch, 441, 335, 315, 116);
-    timingLabels.setBounds (scaled (501), scaled (392), 3 * scaled (67), scaled (50));
+    timingLabels.setBounds (scaled (501), scaled (417), 3 * scaled (67), scaled (35));     // below the lever's handle
     place (powerSwitch, 1017, 351, 121, 127);
 }
 

@@ -95,6 +95,11 @@ TEST_F (BrambletEditor, TheLeverIsDraggedSidewaysAndResetsToSlow)
 {
     Editor editor (processor);
     auto& lever = find<juce::Slider> (editor, "Timing");
+    editor.setVisible (true);
+
+    for (const int x : { 321, 361, 401 })
+        EXPECT_EQ (editor.getComponentAt (x, 247), &lever) << "the lower edge of its handle";
+
     drag (lever, { 50, 0 });
     EXPECT_EQ (processor.timingParam->getIndex(), 2);
     EXPECT_EQ (host.heard(), "(v)");
