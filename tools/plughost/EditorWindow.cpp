@@ -38,9 +38,6 @@ EditorWindow::EditorWindow (HostedPlugin& plugin)
     if (display == nullptr)
         throw std::runtime_error ("An editor needs a display, and there is none.");
 
-    // Xlib ends the program on any error, even on a name that only a window manager would have defined.
-    XSetErrorHandler ([] (Display*, XErrorEvent*) { return 0; });
-
     editor.reset (plugin.getInstance().createEditorIfNeeded());
 
     if (editor == nullptr)
