@@ -136,7 +136,9 @@ template <class T> auto ZNumberLink<T>::Parse(const ZString& text) const -> std:
 template <class T> bool ZNumberLink<T>::ParseValue(const ZString& text)
 {
     const std::optional<Number> value = Parse(text);
-    return value && SetValue(*value);
+    // Without a digit the text names a value, such as "silence", or it can't be read: an emptied volume isn't 0 dB.
+    const bool hasDigit = std::ranges::any_of(text.View(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
+    return value && (hasDigit || EqualNoCase(text, Format(T(*value)))) && SetValue(*value);
 }
 
 template <class T> ZCharacterFilter ZNumberLink<T>::GetCharacterFilter() const

@@ -65,6 +65,9 @@ TEST(ValueLink, ReadsWhatItShows)
         EXPECT_NEAR(link.GetValue(), value, 1e-9);
         EXPECT_EQ(link.GetDisplayText(), text);
         EXPECT_EQ(link.FormatNormalised(link.ParseToNormalised(text)), text);
+        for (const char* unreadable : {"", "-", "loud"})
+            EXPECT_FALSE(link.ParseValue(unreadable));
+        EXPECT_EQ(link.GetDisplayText(), text);
     }
     EXPECT_TRUE(averaging.ParseValue("4"));
     EXPECT_FALSE(logarithmic.ParseValue("0"));
