@@ -77,7 +77,13 @@ bool ZTracker::OnMouseMove(const ZMouseInput& input)
 {
     if (GetDrag() != Drag::Absolute)
         return ZDragValueControl::OnMouseMove(input);
-    SetNormalizedValue(GetStyle().GetTrackerValue(*this, input.point), m_draggedEnd);
+    const double position = GetStyle().GetTrackerValue(*this, input.point);
+    const bool isMaximum = m_draggedEnd == End::Maximum;
+    const End otherEnd = isMaximum ? End::Value : End::Maximum;
+    const double other = GetLink(otherEnd) ? GetLink(otherEnd)->GetNormalised() : position;
+    // Beyond the other end the two are exchanged, and the pointer goes on with that one instead of pushing it along.
+    const bool areExchanged = !allowsCrossedEnds && (isMaximum ? position < other : position > other);
+    SetNormalizedValue(position, std::exchange(m_draggedEnd, areExchanged ? otherEnd : m_draggedEnd));
     return true;
 }
 

@@ -397,6 +397,14 @@ TEST_F(ValueControlTest, EachButtonDragsItsEndOfATracker)
     EXPECT_EQ(entry->title, "Enter new maximum value");
     entry->confirm("50");
     EXPECT_EQ(maximum, 50);
+
+    KeyUp(ZKey::Shift);
+    // Past the other end, which keeps its place.
+    Press(tracker, At(tracker, 0));
+    for (int step = 0; step < 4; ++step)
+        MoveBy({tracker.GetWidth() / 20, 0});
+    EXPECT_EQ(value, 50);
+    EXPECT_GT(maximum, 500);
 }
 
 TEST_F(ValueControlTest, AltTapsATime)
