@@ -38,8 +38,11 @@ void ZComboEdit::OpenList()
     delete m_list.Get();
     m_list = new ZPopupMenu(this);
     m_list->OnResult.AddHandler(this, [this] { AssignText(m_list->GetChosenItem()->GetCaption().GetText()); });
-    for (const ZString& text : m_texts)
+    for (const ZString& text : m_texts) {
         m_list->AddItem(text, 0);
+        if (text == GetText())
+            m_list->SelectItem(m_list->GetCount() - 1);
+    }
     m_list->ShowAt(ToScreen({0, GetHeight()}));
 }
 

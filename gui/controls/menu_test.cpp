@@ -259,6 +259,10 @@ TEST_F(MenuTest, AComboTakesTheChosenTextAndDoesNotOpenAgain)
     PressKey(ZKey::Up);
     Choose(1);
     EXPECT_EQ(combo.GetText(), "Plate");
+    // The list opens at the present text.
+    for (ZKey key : {ZKey::Down, ZKey::Return})
+        PressKey(key);
+    EXPECT_EQ(combo.GetText(), "Plate");
 }
 
 TEST_F(MenuTest, AnEditOffersWhatItCanDo)
