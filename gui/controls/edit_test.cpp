@@ -24,6 +24,8 @@ TEST_F(EditTest, KeysMoveSelectAndDelete)
         {"ab", {{ZKey::Home, 0}, {ZKey::Backspace, 0}, {ZKey::Delete, 0}}, "|b"},
         {u"a\U0001F3B5", {{ZKey::Backspace, 0}}, "a|"},
         {u"\U0001F3B5a", {{ZKey::Home, 0}, {ZKey::Right, 0}}, u"\U0001F3B5|a"},
+        {u"e\u0301a\u0308b", {{ZKey::Left, 0}, {ZKey::Backspace, 0}}, u"e\u0301|b"},
+        {u"e\u0301b", {{ZKey::Home, 0}, {ZKey::Delete, 0}}, "|b"},
     };
     auto& edit = Add<ZEdit>("Edit");
     Open();
@@ -119,7 +121,7 @@ TEST_F(EditTest, UpdatedLinesAreThoseOfAFreshLayout)
             const int32_t removed = std::min<int32_t>(random() % 7, text.Length() - start);
             ZString added;
             for (int count = random() % 7; count > 0; --count)
-                added += u"iiWWabcdef  \n"[random() % 13];
+                added += u"iiWWabcde\u0301  \n"[random() % 13];
             text.Replace(start, removed, added);
             lines.Update(text, font, start, removed, added.Length());
             fresh.Layout(text, font, width);

@@ -36,14 +36,25 @@ private:
     std::optional<int32_t> m_wrapWidth;
 };
 
-// The nearest index at or before this one that doesn't part a surrogate pair.
+// Whether the code unit belongs to the character before it: the second half of a surrogate pair, or a combining mark.
+inline bool ContinuesCharacter(char16_t c)
+{
+    return (c & 0xFC00) == 0xDC00 || (c >= 0x0300 && c <= 0x036F);
+}
+
+// The nearest index at or before this one that doesn't part a character.
 inline int32_t ToCharacterStart(std::u16string_view text, int32_t index)
 {
-    return index > 0 && index < std::ssize(text) && (text[index] & 0xFC00) == 0xDC00 ? index - 1 : index;
+    while (index > 0 && index < std::ssize(text) && ContinuesCharacter(text[index]))
+        --index;
+    return index;
 }
 
 // The index behind the character that begins at this one.
 inline int32_t SkipCharacter(std::u16string_view text, int32_t index)
 {
-    return ToCharacterStart(text, index + 1) == index ? index + 2 : index + 1;
+    do
+        ++index;
+    while (index < std::ssize(text) && ContinuesCharacter(text[index]));
+    return index;
 }
