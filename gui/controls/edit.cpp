@@ -192,20 +192,18 @@ template <class Action> static bool ShowFailure(ZControl& owner, Action&& action
     }
 }
 
-void ZEdit::CopySelection()
+bool ZEdit::CopySelection()
 {
     FollowVariable();
-    if (const auto [start, end] = GetSelectionRange(); allowsClipboard && start != end)
-        ShowFailure(*this, [text = m_knownText.Mid(start, end - start)] { CopyToClipboard(text); });
+    const auto [start, end] = GetSelectionRange();
+    return !allowsClipboard || start == end
+        || ShowFailure(*this, [text = m_knownText.Mid(start, end - start)] { CopyToClipboard(text); });
 }
 
 void ZEdit::Cut()
 {
-    FollowVariable();
-    const Range range = GetSelectionRange();
-    const ZString text = m_knownText.Mid(range.start, range.end - range.start);
-    if (!text.IsEmpty() && (!allowsClipboard || ShowFailure(*this, [&] { CopyToClipboard(text); })))
-        Replace(range, {});
+    if (CopySelection() && HasSelection())
+        Replace(GetSelectionRange(), {});
 }
 
 void ZEdit::Paste()

@@ -55,7 +55,8 @@ public:
     // --- What the user does ---
 
     void InsertCharacter(char16_t character) { Insert({&character, 1}); }
-    void CopySelection();
+    // False when the clipboard has failed, which the user has been told.
+    bool CopySelection();
     void Cut();
     void Paste();
     void OpenKeyboard();
