@@ -181,8 +181,11 @@ bool ZMenuBar::OnKeyDown(const ZInputEvent& event)
 {
     if (GetCount() == 0)
         return ZControl::OnKeyDown(event);
+    if (event.IsPressKey()) {
+        Press(std::max(m_highlight, 0));
+        return true;
+    }
     switch (event.key) {
-    case ZKey::Return: Press(std::max(m_highlight, 0)); return true;
     case ZKey::Left: SetHighlight(std::max(m_highlight - 1, 0)); return true;
     case ZKey::Right: SetHighlight(std::min(m_highlight + 1, GetCount() - 1)); return true;
     default: return ZControl::OnKeyDown(event);
@@ -191,7 +194,7 @@ bool ZMenuBar::OnKeyDown(const ZInputEvent& event)
 
 bool ZMenuBar::OnKeyUp(const ZInputEvent& event)
 {
-    return event.key == ZKey::Return || ZControl::OnKeyUp(event);
+    return event.IsPressKey() || ZControl::OnKeyUp(event);
 }
 
 ZCursor ZMenuBar::GetCursorAt(ZPoint point)

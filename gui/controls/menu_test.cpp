@@ -211,9 +211,11 @@ TEST_F(MenuTest, TheBarsMenuFollowsPointerAndKeys)
     Click(bar, title(0));
     Click(Window(), ZPoint{390, 290});
     EXPECT_EQ(OpenMenus(), 0u);
-    PressKey(ZKey::Return);
-    EXPECT_TRUE(file.IsOpen());
-    PressKey(ZKey::Escape);
+    for (ZKey key : {ZKey::Return, ZKey::Space}) {
+        PressKey(key);
+        EXPECT_TRUE(file.IsOpen());
+        PressKey(ZKey::Escape);
+    }
     MoveTo(bar, title(1));
     EXPECT_EQ(OpenMenus(), 0u);
 

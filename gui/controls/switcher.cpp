@@ -90,9 +90,9 @@ bool ZSwitcher::OnKeyDown(const ZInputEvent& event)
 {
     if (event.key == ZKey::Up || event.key == ZKey::Down)
         StepValue(event.key == ZKey::Up ? 1 : -1);
-    else if (event.key != ZKey::Return || !GetLink())
+    else if (!event.IsPressKey() || !GetLink())
         return ZValueControl::OnKeyDown(event);
-    // An Enter that is still held has just made the choice.
+    // A key that is still held has just made the choice.
     else if (!event.isRepeat)
         ShowValueChoice();
     return true;
@@ -100,5 +100,5 @@ bool ZSwitcher::OnKeyDown(const ZInputEvent& event)
 
 bool ZSwitcher::OnKeyUp(const ZInputEvent& event)
 {
-    return (event.key == ZKey::Return && GetLink()) || ZValueControl::OnKeyUp(event);
+    return (event.IsPressKey() && GetLink()) || ZValueControl::OnKeyUp(event);
 }

@@ -1,8 +1,8 @@
 #pragma once
 #include "gui/controls/value_control.h"
 
-// Shows one of a few values. Its arrow buttons, the Up and Down keys and the wheel step through them; a click or Enter
-// lists them. A step beyond either end executes no OnChange.
+// Shows one of a few values. Its arrow buttons, the Up and Down keys and the wheel step through them; a click, Enter
+// or Space lists them. A step beyond either end executes no OnChange.
 class ZSwitcher : public ZValueControl {
 public:
     ZSwitcher(ZControl* parent, ZString name, ZLinkHandle link = {}, bool hasButtons = true);

@@ -222,7 +222,7 @@ TEST_F(ValueControlTest, ASwitcherListsItsValues)
     Choose(2);
     EXPECT_EQ(index, 3);
 
-    PressKey(ZKey::Return);
+    PressKey(ZKey::Space);
     ASSERT_TRUE(Menu());
     EXPECT_EQ(Menu()->GetCurrentIndex(), 2);
     PressKey(ZKey::Escape);
