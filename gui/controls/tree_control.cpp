@@ -36,6 +36,8 @@ void ZTreeControl::ReadDescription(const ZXmlItem& item)
 
 void ZTreeControl::ReadItem(ZTreeItem& item, const ZXmlItem& element, ZTreeItem*& selected)
 {
+    // All rows have the height of one line.
+    item.caption.textFlags = ZText_OneLine;
     item.caption.ReadDescription(element);
     item.checkState = ReadCheckState(element);
     item.hasCheckBox = element.GetAttributeBool("hascheckbox", true);
