@@ -70,7 +70,6 @@ public:
     void SetWrapLines(bool wraps);
     // Cuts a longer text.
     void SetMaxLength(int32_t length);
-    ZCharacterFilter GetFilter() const { return m_filter; }
     void SetFilter(ZCharacterFilter filter) { m_filter = filter; }
     // Unless it is 0, a single line shows it for each character, and the text stays out of the saved state.
     void SetShowCharacter(char16_t character);

@@ -42,12 +42,6 @@ void ZListTextItem::SetCheckState(ZCheckState state)
     m_isChecked.Set(IsChecked());
 }
 
-int32_t ZListItemModel::IndexOf(const ZListItem* item) const
-{
-    const auto found = std::ranges::find_if(m_items, [&](const auto& other) { return other.get() == item; });
-    return found == m_items.end() ? -1 : int32_t(found - m_items.begin());
-}
-
 void ZListItemModel::Move(int32_t from, int32_t to)
 {
     if (m_items.empty())

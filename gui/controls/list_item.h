@@ -95,8 +95,6 @@ public:
     ZListItem& operator[](int32_t index) const { return *m_items[size_t(index)]; }
     // For holding an item while handlers run that may remove it.
     std::shared_ptr<ZListItem> Share(int32_t index) const { return m_items[size_t(index)]; }
-    // -1 when it isn't there.
-    int32_t IndexOf(const ZListItem* item) const;
 
     // Makes the last item from the constructor's arguments.
     template <class Item = ZListItem, class... Arguments> Item& Add(Arguments&&... arguments)
@@ -105,7 +103,6 @@ public:
     }
     // For items that their owner keeps, with their measures, while they aren't listed.
     void Append(std::shared_ptr<ZListItem> item) { m_items.push_back(std::move(item)); }
-    void RemoveAt(int32_t index) { m_items.erase(m_items.begin() + index); }
     void Clear() { m_items.clear(); }
     // The items in between shift by one. An index beyond an end stands for that end.
     void Move(int32_t from, int32_t to);

@@ -1,5 +1,6 @@
 #include "gui/controls/value_editors.h"
 #include "foundation/text/number.h"
+#include "foundation/text/units.h"
 #include "gui/controls/button.h"
 #include "gui/controls/drag_value_control.h"
 #include "gui/controls/edit.h"
@@ -81,8 +82,7 @@ ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit)
 
 double ZNoteFrequencyEditor::GetFrequency() const
 {
-    const ZString text = m_edit ? m_edit->GetText() : ZString();
-    return std::clamp(ParseDouble(text) * (text.ContainsNoCase(u"kHz") ? 1000 : 1), 0.00001, 20000.0);
+    return std::clamp(m_edit ? ParseFrequency(m_edit->GetText()) : 0, 0.00001, 20000.0);
 }
 
 void ZNoteFrequencyEditor::SelectNearestKey()

@@ -13,7 +13,6 @@ public:
     // A list made by the program. The index found is the default, and an unknown name changes nothing.
     explicit ZNamedValue(ZStringArray names, ZValueBinding<int32_t> index = {});
 
-    const ZStringArray& GetNames() const { return m_names; }
     void SetNames(ZStringArray names);
     ZValueBinding<int32_t>& GetBinding() { return m_index; }
 
