@@ -79,26 +79,20 @@ int64_t ZFileStream::Read(void* buffer, int64_t count)
     int64_t total = 0;
     while (total < count) {
         const int64_t offset = m_position - m_bufferStart;
-        int64_t delivered = 0;
-        int error = 0;
+        int64_t delivered;
         if (offset >= 0 && offset < m_bufferFill) {
             delivered = std::min(m_bufferFill - offset, count - total);
             std::memcpy(target + total, m_buffer.get() + offset, size_t(delivered));
         } else if (count - total >= BufferSize) {
-            error = m_file.Read(m_position, target + total, count - total, delivered);
+            delivered = ReadAt(m_position, target + total, count - total);
         } else {
             if (!m_buffer)
                 m_buffer = std::make_unique_for_overwrite<char[]>(BufferSize);
             m_bufferStart = m_position;
-            error = m_file.Read(m_position, m_buffer.get(), BufferSize, m_bufferFill);
-            if (!error && m_bufferFill)
-                continue;
-        }
-        if (error) {
             m_bufferFill = 0;
-            throw ZException(
-                ZFormat("Error reading from file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
-                ZErrorCode::CorruptContent);
+            m_bufferFill = delivered = ReadAt(m_position, m_buffer.get(), BufferSize);
+            if (delivered)
+                continue;
         }
         if (!delivered)
             break;
@@ -106,6 +100,15 @@ int64_t ZFileStream::Read(void* buffer, int64_t count)
         m_position += delivered;
     }
     return total;
+}
+
+int64_t ZFileStream::ReadAt(int64_t position, void* buffer, int64_t count)
+{
+    int64_t delivered;
+    if (const int error = m_file.Read(position, buffer, count, delivered))
+        throw ZException(ZFormat("Error reading from file \"{0}\", error \"{1}\".", m_path, platform::ErrorText(error)),
+            ZErrorCode::CorruptContent);
+    return delivered;
 }
 
 void ZFileStream::Seek(int64_t offset, ZSeekOrigin origin)

@@ -25,6 +25,8 @@ public:
 
     void Write(const void* bytes, int64_t count) override;
     int64_t Read(void* buffer, int64_t count) override;
+    // As Read, but from that position, and neither uses nor changes the stream's own. Any thread, while nobody writes.
+    int64_t ReadAt(int64_t position, void* buffer, int64_t count);
     void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override;
     int64_t GetPosition() override;
     int64_t GetSize() override;

@@ -2,7 +2,6 @@
 #include "data/file/atomic_file.h"
 #include "data/stream/compressed_stream.h"
 #include "data/file/file.h"
-#include "data/file/mapped_file_stream.h"
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "data/stream/parallel_zlib.h"
@@ -60,16 +59,40 @@ void CheckNames(const ZXmlItem& index)
     }
 }
 
+// Reads a package file from a position on, beside other readers.
+class BlockStream : public ZStream {
+public:
+    BlockStream(ZFileStream& file, int64_t position)
+        : m_file(file)
+        , m_position(position)
+    {
+    }
+
+    int64_t Read(void* buffer, int64_t count) override
+    {
+        const int64_t delivered = m_file.ReadAt(m_position, buffer, count);
+        m_position += delivered;
+        return delivered;
+    }
+    void Seek(int64_t position, ZSeekOrigin) override { m_position = position; }
+    int64_t GetPosition() override { return m_position; }
+
+private:
+    ZFileStream& m_file;
+    int64_t m_position;
+};
+
 // The content of one item.
 class ItemStream : public ZStream {
 public:
-    ItemStream(const uint8_t* block, int64_t blockSize, int64_t size, int32_t flags)
-        : m_block(block, blockSize)
+    ItemStream(ZFileStream& file, int64_t start, int64_t size, int32_t flags)
+        : m_start(start)
+        , m_block(file, start)
         , m_size(size)
     {
         if (flags & ZPackage_Compressed)
             m_inflated = MakeCompressor(m_block, ZCompression::Decompress, flags);
-        else if (size > blockSize)
+        else if (size > file.GetSize() - start)
             ThrowReadError();
     }
 
@@ -97,7 +120,7 @@ public:
         if (m_inflated)
             m_inflated->Seek(m_position);
         else
-            m_block.Seek(m_position);
+            m_block.Seek(m_start + m_position, ZSeekOrigin::Start);
     }
 
     int64_t GetPosition() override { return m_position; }
@@ -105,7 +128,8 @@ public:
     bool IsEnd() override { return m_position >= m_size; }
 
 private:
-    ZMemoryStream m_block;
+    const int64_t m_start;
+    BlockStream m_block;
     std::unique_ptr<ZCompressedStream> m_inflated;
     int64_t m_size;
     int64_t m_position = 0;
@@ -196,7 +220,7 @@ private:
 } // namespace
 
 ZPackage::ZPackage()
-    : m_file(std::make_unique<ZMappedFileStream>())
+    : m_file(std::make_unique<ZFileStream>())
 {
 }
 ZPackage::~ZPackage() = default;
@@ -208,12 +232,16 @@ void ZPackage::Open(const ZString& path)
     if (indexEnd < 0)
         ThrowReadError();
     Trailer trailer;
-    std::memcpy(&trailer, m_file->GetData() + indexEnd, sizeof trailer);
+    m_file->Seek(indexEnd);
+    m_file->ReadExactly(&trailer, sizeof trailer);
     CheckIndexSize(trailer.indexSize);
     if (trailer.indexSize > indexEnd)
         ThrowReadError();
 
-    ZMemoryStream index(m_file->GetData() + indexEnd - trailer.indexSize, trailer.indexSize);
+    ZMemoryStream index;
+    m_file->Seek(indexEnd - trailer.indexSize);
+    m_file->CopyTo(index, trailer.indexSize);
+    index.Seek(0);
     ZMemoryStream unpacked;
     if (trailer.flags & ZPackage_PackedIndex) {
         const auto unpacker = MakeCompressor(index, ZCompression::Decompress, trailer.flags);
@@ -234,7 +262,7 @@ std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
     const int64_t size = item.GetAttribute("filesize").ToInt64();
     if (start < 0 || start > m_file->GetSize() || size < 0)
         ThrowReadError();
-    return std::make_unique<ItemStream>(m_file->GetData() + start, m_file->GetSize() - start, size, m_packageFlags);
+    return std::make_unique<ItemStream>(*m_file, start, size, m_packageFlags);
 }
 
 ZPackageSource MakeFileSource(const ZString& folder)

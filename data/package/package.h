@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-class ZMappedFileStream;
+class ZFileStream;
 class ZThreadPool;
 
 // How the blocks and the index of a package are stored; the bits are part of the file.
@@ -21,8 +21,8 @@ enum ZPackageFlags : int32_t {
 };
 
 // A package file (".pkgm"), open for reading. The tree is its index: items with content have "filestart" and
-// "filesize". The file is mapped, so it may be as large as the disk; it may be replaced meanwhile, but never changed in
-// place.
+// "filesize". The file may be replaced meanwhile; one that is changed in place, or goes with its disk, fails to be
+// read.
 class ZPackage : public ZXmlItem {
 public:
     ZPackage();
@@ -33,11 +33,11 @@ public:
     int32_t GetPackageFlags() const { return m_packageFlags; }
 
     // The content of an item, from its start to its end; its size is known. Reading throws when the block is damaged or
-    // ends early, at the latest with the last byte. The package must stay open.
+    // ends early, at the latest with the last byte. The package must stay open. Any thread.
     std::unique_ptr<ZStream> OpenItem(const ZXmlItem& item) const;
 
 private:
-    std::unique_ptr<ZMappedFileStream> m_file;
+    std::unique_ptr<ZFileStream> m_file;
     int32_t m_packageFlags = 0;
 };
 

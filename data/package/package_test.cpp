@@ -234,6 +234,22 @@ TEST_F(Package, DamagedBlockLeavesTheOldFile)
     EXPECT_EQ(ZFile::GetEntries(m_target).size(), 2u);
 }
 
+// As when a stick is pulled out, or another program writes the file again.
+TEST_F(Package, AFileThatGoesWhileItIsReadIsAFailure)
+{
+    for (int32_t flags : {0, 3}) {
+        Write(Index({{"a", 3000000}}), flags);
+        ZPackage package;
+        package.Open(m_file);
+        const auto content = package.OpenItem(package.GetSubItem("file"));
+        char byte;
+        content->ReadExactly(&byte, 1);
+        ZFileStream(m_file, ZFileMode::Edit).Truncate();
+        ZMemoryStream rest;
+        EXPECT_THROW(content->CopyTo(rest), ZException);
+    }
+}
+
 TEST_F(Package, ForgedBlocks)
 {
     Write(Index({{"a", 300}}), 0);
