@@ -1,6 +1,7 @@
 #include "install/apply/preset_file_merger.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/kept_copy.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "presets/preset_file.h"
@@ -47,7 +48,6 @@ static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const 
 
 static void SaveUnchanged(ZStream& content, const ZString& path)
 {
-    KeepBackup(path);
     ZAtomicFileStream file(path);
     content.CopyTo(file);
     file.Commit();
@@ -79,8 +79,14 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
         lock.reset();
         switch (AskRewrite(basePath, exception.GetMessage(), dialogs)) {
         case ZDialogs::Rewrite::Yes:
-            Log("Couldn't load existing presets. Rewriting.");
             lock.emplace(path);
+            // It may have been restored during the question.
+            if (Attempt("MergePresetFile", [&] { base = LoadPresetFile(basePath); }))
+                break;
+            Log("Couldn't load existing presets. Rewriting.");
+            // Beside the backup, which may be the last sound copy.
+            if (ZFile::Exists(path))
+                KeepDamagedFile(path);
             return SaveUnchanged(content, path);
         case ZDialogs::Rewrite::Ignore: return Log("Couldn't load existing presets. Ignoring.");
         case ZDialogs::Rewrite::No:

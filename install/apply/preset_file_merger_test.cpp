@@ -71,6 +71,7 @@ TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
 {
     const std::string damaged = Presets("au", "user").substr(0, 60);
     Save("P.presets", damaged);
+    Save("P.presetsbackup", "sound");
     Merge("P.presets", Presets("b", "1"));
     EXPECT_EQ(Load(Path("P.presets")), damaged);
     dialogs.rewrites = ZDialogs::Rewrite::No;
@@ -79,12 +80,22 @@ TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
     dialogs.rewrites = ZDialogs::Rewrite::Yes;
     Merge("P.presets", Presets("b", "1"));
     EXPECT_EQ(Read("P.presets"), "b=1");
-    EXPECT_EQ(Load(Path("P.presetsbackup")), damaged);
+    EXPECT_EQ(Load(Path("P.presets.damaged")), damaged);
+    EXPECT_EQ(Load(Path("P.presetsbackup")), "sound");
 
     // Neither does a damaged package change anything.
     for (const std::string& content : {damaged, std::string("<p><preset name=\"c\"/><Directory/></p>")})
         EXPECT_THROW(Merge("P.presets", content), ZException);
     EXPECT_EQ(Read("P.presets"), "b=1");
+}
+
+TEST_F(PresetFileMergerTest, AFileThatIsRestoredDuringTheQuestionIsMerged)
+{
+    Save("P.presets", Presets("au", "user").substr(0, 60));
+    dialogs.rewrites = ZDialogs::Rewrite::Yes;
+    dialogs.onRewrite = [&] { Save("P.presets", Presets("au", "user")); };
+    Merge("P.presets", Presets("b", "1"));
+    EXPECT_EQ(Read("P.presets"), "a=user u=user b=1");
 }
 
 TEST_F(PresetFileMergerTest, ContentAddsOnlyWhatIsMissing)
