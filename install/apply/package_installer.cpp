@@ -156,18 +156,31 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
-// What a bundle loses goes before the rest of it is written, since it may be in the way.
-ZInstallPlan AddCleanup(const ZInstallPlan& installation, const ZInstallPlan& cleanup)
+// The step's path and the folders on the way to it, from inside its bundle.
+ZStringArray GetWay(const ZInstallStep& step)
 {
-    std::map<ZString, ZInstallPlan> byBundle;
-    for (const ZInstallStep& step : cleanup)
-        byBundle[step.bundle].push_back(step);
-    ZInstallPlan plan;
-    for (const ZInstallStep& step : installation) {
-        if (const auto steps = byBundle.extract(step.bundle))
-            plan.insert(plan.end(), steps.mapped().begin(), steps.mapped().end());
-        plan.push_back(step);
-    }
+    ZStringArray way;
+    for (ZString path = step.path; path.Length() > step.bundle.Length(); path = GetDirectory(path))
+        way.push_back(path);
+    return way;
+}
+
+// What bundles lose goes last: an update that fails, as on a full disk, then takes nothing from one that is changed in
+// place. Only what is in the way of something new goes first.
+ZInstallPlan AddCleanup(const ZInstallPlan& installation, ZInstallPlan cleanup)
+{
+    std::set<ZString> files, folders;
+    for (const ZInstallStep& step : installation)
+        for (const ZString& path : GetWay(step))
+            (step.kind == Kind::WriteFile && path == step.path ? files : folders).insert(path);
+    const auto isInTheWay = [&](const ZInstallStep& step) {
+        return (step.kind == Kind::DeleteFile && folders.contains(step.path))
+            || std::ranges::any_of(GetWay(step), [&](const ZString& path) { return files.contains(path); });
+    };
+    const auto last = std::stable_partition(cleanup.begin(), cleanup.end(), isInTheWay);
+    ZInstallPlan plan(cleanup.begin(), last);
+    plan.insert(plan.end(), installation.begin(), installation.end());
+    plan.insert(plan.end(), last, cleanup.end());
     return plan;
 }
 

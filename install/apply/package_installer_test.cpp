@@ -433,6 +433,29 @@ TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
     EXPECT_EQ(Read("vst/A.vst3"), "mine=m;Resources/;Resources/skin=mine");
 }
 
+// A linked bundle is changed in place, and so is any when the disk has no room for a second folder.
+TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& bundle = AddFolder(script, "A.vst3");
+    ZXmlItem& dropped = AddFile(bundle, "dropped", "d");
+    Pack(script);
+    ZFile::CreatePath(Path("elsewhere"));
+    ZFile::CreatePath(Path("vst"));
+    MakeLink("../elsewhere", "vst/A.vst3");
+    EXPECT_EQ(Install(), "");
+    dropped.Remove();
+    AddFile(bundle, "A.so", std::string(300'000, 'a'));
+    Pack(script);
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install(), "");
+    }
+    EXPECT_EQ(Read("elsewhere"), "dropped=d");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(ZFile::GetEntries(Path("elsewhere")).size(), 1u);
+}
+
 TEST_F(PackageInstallerTest, AFileOfABundleMayBecomeAFolderAndBack)
 {
     const auto pack = [&](bool asFolder) {

@@ -6,6 +6,7 @@
 #include "install/download/progress.h"
 #include "install/testing/test_dialogs.h"
 #include "runtime/folders.h"
+#include <map>
 
 // A test that makes a package and installs it. The user's data folder is empty at first.
 class InstallationTest : public FolderTest {
@@ -24,11 +25,20 @@ protected:
     // Each item "file" holds its "content", or else its "path". Gives the path of the package.
     ZString Pack(const ZString& name, ZXmlItem index) const
     {
-        const auto source = [](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+        // The index goes without them, since a record keeps it: on a full disk the files must fail, not the record.
+        std::map<const ZXmlItem*, ZString> contents;
+        for (ZXmlItem& item : index.Tree()) {
             if (item.GetName() != "file")
+                continue;
+            contents[&item] = item.GetAttributeText("content", item.GetAttributeText("path"));
+            item.RemoveAttribute("content");
+        }
+        const auto source = [&](const ZXmlItem& item) -> std::unique_ptr<ZStream> {
+            const auto found = contents.find(&item);
+            if (found == contents.end())
                 return nullptr;
             auto content = std::make_unique<ZMemoryStream>();
-            content->WriteText(item.GetAttributeText("content", item.GetAttributeText("path")));
+            content->WriteText(found->second);
             content->Seek(0);
             return content;
         };
