@@ -23,8 +23,11 @@ void OnEndRequested(std::function<void()> function)
     struct sigaction action = {};
     action.sa_handler = [](int) { sem_post(&requested); };
     action.sa_flags = SA_RESTART | SA_RESETHAND;
-    for (int signal : {SIGINT, SIGTERM, SIGHUP})
+    for (int signal : {SIGINT, SIGTERM})
         sigaction(signal, &action, nullptr);
+    // What was started with nohup goes on without its terminal.
+    if (std::signal(SIGHUP, SIG_IGN) != SIG_IGN)
+        sigaction(SIGHUP, &action, nullptr);
 }
 
 void RequestEnd()

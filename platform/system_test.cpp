@@ -1,6 +1,8 @@
+#include "platform/end_request.h"
 #include "platform/error.h"
 #include "platform/folders.h"
 #include "platform/system.h"
+#include "platform/testing.h"
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>
@@ -48,4 +50,14 @@ TEST(System, OneInstanceAtATime)
     EXPECT_TRUE(second.Acquire(path));
     EXPECT_FALSE(first.Acquire("/no/such/folder/lock"));
     unlink(path.c_str());
+}
+
+TEST(System, WhatWasStartedWithNohupOutlivesItsTerminal)
+{
+    for (const bool isIgnored : {false, true})
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            std::signal(SIGHUP, isIgnored ? SIG_IGN : SIG_DFL);
+            platform::OnEndRequested([] {});
+            return (std::signal(SIGHUP, SIG_DFL) == SIG_IGN) == isIgnored;
+        })) << isIgnored;
 }
