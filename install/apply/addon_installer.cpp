@@ -182,9 +182,12 @@ private:
     {
         ZString status;
         ZFile::CreatePath(folder);
+        ZXmlItem& list = m_record.AddSubItem(listName);
+        list.SetAttribute("folder", folder);
+        RecordNewFiles(index, list);
         ZExtractOptions options = {
             .index = &index,
-            .record = &m_record.AddSubItem(listName),
+            .record = &list,
             .showStatus = [&](const ZString& text) { status = text; },
             .showProgress =
                 [&](int64_t done, int64_t total) {
@@ -192,12 +195,23 @@ private:
                     m_progress.Show(status, double(done) / double(total));
                 },
         };
-        options.record->SetAttribute("folder", folder);
         if (mergesPresets)
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
         ExtractPackage(m_package, folder, options);
+    }
+
+    // Saves what is about to come, so that a killed installation can be taken back, too.
+    void RecordNewFiles(const ZXmlItem& index, ZXmlItem& list)
+    {
+        for (const char* kind : {"dir", "file"})
+            for (const ZXmlItem& item : index.SubItems(kind))
+                if (const ZString path = item.GetAttributeText("path");
+                    IsGone(JoinUntrustedPath(list.GetAttributeText("folder"), path)))
+                    list.AddSubItem(kind).SetAttribute("path", path);
+        SaveRecord();
+        list.ClearSubItems();
     }
 
     // What an earlier installation of the same file has put elsewhere, or in addition, stays on record.

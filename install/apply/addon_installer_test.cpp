@@ -69,6 +69,24 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     EXPECT_FALSE(ZFile::Exists(GetRecord("Strings.ZProduct")));
 }
 
+TEST_F(AddonInstallerTest, AKilledInstallationCanBeTakenBack)
+{
+    ZXmlItem index("product");
+    index.SetAttribute("PluginID", "Strings");
+    AddFiles(index.AddSubItem("Devices"), {"a.dev", "user.presets"});
+    const ZString path = Pack("Strings.zproduct", index);
+    const ZString devices = GetSystemPath(ZFolder::UserData) + "/StringsDevices";
+    ZFile::CreatePath(devices);
+    ZFile::Copy(Save("mine", "damaged"), devices + "/user.presets");
+    platform::testing::RunAndKill([&] {
+        dialogs.onRewrite = [] { kill(getpid(), SIGKILL); };
+        Install(path);
+    });
+    EXPECT_EQ(List(devices), "a.dev;user.presets");
+    EXPECT_EQ(Uninstall("Strings.zproduct"), "");
+    EXPECT_EQ(List(devices), "user.presets");
+}
+
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 {
     ZXmlItem index("product");
