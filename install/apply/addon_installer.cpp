@@ -281,10 +281,27 @@ int32_t GetRemovalWeight(const ZXmlItem& record)
 
 namespace {
 
+// The files of all installed addons but the one.
+std::set<ZString> FindFilesOfOthers(const ZString& recordPath)
+{
+    std::set<ZString> files;
+    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+        ZXmlItem record;
+        if (path != recordPath)
+            Attempt("Read installation log", [&] { record.LoadFromFile(path); });
+        for (const ZXmlItem& list : record)
+            for (const ZXmlItem& item : list.SubItems("file"))
+                files.insert(list.GetAttributeText("folder") + u'/' + GetListedPath(item));
+    }
+    return files;
+}
+
 class AddonRemoval {
 public:
-    AddonRemoval(const ZXmlItem& record, DownloadProgress& progress, double start, double end)
-        : m_status(ZFormat("Uninstalling {0}...", record.GetAttribute("name").ToText()))
+    AddonRemoval(
+        const ZXmlItem& record, std::set<ZString> filesOfOthers, DownloadProgress& progress, double start, double end)
+        : m_filesOfOthers(std::move(filesOfOthers))
+        , m_status(ZFormat("Uninstalling {0}...", record.GetAttribute("name").ToText()))
         , m_step((end - start) / GetRemovalWeight(record))
         , m_end(end)
         , m_value(start)
@@ -329,7 +346,7 @@ private:
     {
         m_progress.Show(m_status, std::min(m_value += m_step, m_end));
         // Older records name files into which presets were only merged.
-        if (IsGone(path) || HasExtension(path, u"presets"))
+        if (IsGone(path) || HasExtension(path, u"presets") || m_filesOfOthers.contains(path))
             return;
         try {
             ZFile::Delete(path);
@@ -338,6 +355,7 @@ private:
         }
     }
 
+    const std::set<ZString> m_filesOfOthers;
     const ZString m_status;
     const double m_step;
     const double m_end;
@@ -361,7 +379,7 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
     }
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
-    AddonRemoval removal(record, progress, progressStart, progressEnd);
+    AddonRemoval removal(record, FindFilesOfOthers(recordPath), progress, progressStart, progressEnd);
     // Older records don't name the folder of a list: the present one is the best guess.
     auto remove = [&](const char* listName, auto&& getFolder) {
         for (const ZXmlItem& list : record.SubItems(listName))

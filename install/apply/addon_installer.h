@@ -22,7 +22,7 @@ struct ZAddonTarget {
 // addon's name in the catalogue.
 void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
     DownloadProgress& progress);
-// Deletes the files that a record lists, and then, if all are gone, the record.
+// Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
 void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 // How much of the progress bar the removal takes, compared with that of other records.

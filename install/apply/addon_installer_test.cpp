@@ -87,6 +87,19 @@ TEST_F(AddonInstallerTest, AKilledInstallationCanBeTakenBack)
     EXPECT_EQ(List(devices), "user.presets");
 }
 
+TEST_F(AddonInstallerTest, ARemovalLeavesWhatAnotherAddonHasToo)
+{
+    for (const char* own : {"a.wav", "b.wav"}) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"kit/room.wav", own});
+        EXPECT_EQ(Install(Pack(ZString(own) + ".thrumwellpack", index)), "");
+    }
+    EXPECT_EQ(Uninstall("a.wav.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "b.wav;kit;kit/room.wav");
+    EXPECT_EQ(Uninstall("b.wav.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "");
+}
+
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 {
     ZXmlItem index("product");
