@@ -115,6 +115,10 @@ mend_juce(${vst3_wrapper}
     [[static_cast<bool> (privateData.getProperty ("Bypass", var (false)))]]
     [[privateData.ends_with (std::string_view ("Bypass\0\1\1\2\0", 11))]]
 
+    # Each open editor lists the host's event loop, which is mostly the same one. Closing an editor removed all entries
+    # of its loop, and the product's other editors froze.
+    "hostRunLoops.erase (runLoop)" "hostRunLoops.extract (runLoop)"
+
     # A parameter answers -1 for a text that means nothing, which hosts would clamp to the minimum. Keep the value.
     "outValueNormalized = param.getValueForText (getStringFromVstTChars (text));"
     [[const auto value = param.getValueForText (getStringFromVstTChars (text));

@@ -4,6 +4,7 @@
 #include "testing/RealtimeCheck.h"
 
 #include <gtest/gtest.h>
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
 
 #include <fstream>
 #include <set>
@@ -451,6 +452,20 @@ TEST (HostedVst3, OutlivesAnyFlippedBitAtTheEndOfItsState)
     EXPECT_EQ (instance.getBypassParameter()->getValue(), 0.0f);
     loadState (bypassed);
     EXPECT_EQ (instance.getBypassParameter()->getValue(), 1.0f);
+}
+
+// A VST3 hears of its events through the host's loop, all instances by one entry for each source.
+TEST (HostedVst3, EditorStaysAliveWhenThatOfAnotherInstanceCloses)
+{
+    if (! EditorWindow::isDisplayAvailable())
+        GTEST_SKIP() << "There is no display.";
+
+    const auto countEventSources = [] { return juce::LinuxEventLoopInternal::getRegisteredFds().size(); };
+    HostedPlugin plugin { juce::File (PLUGIN_VST3) }, other { juce::File (PLUGIN_VST3) };
+    const EditorWindow window (plugin);
+    const auto before = countEventSources();
+    std::make_unique<EditorWindow> (other).reset();
+    EXPECT_EQ (countEventSources(), before);
 }
 
 // JUCE's wrappers and hosts take locks of their own around every block, so only the Product test can count those.
