@@ -223,12 +223,30 @@ TEST_F (Editor, DrawsNothingWhileItsHostHidesIt)
 TEST_F (Editor, MarksWhatASineMasks)
 {
     click (legend().maskingButton);
-    ASSERT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
-    const auto& plot = display().plot;
-    const auto textAt = [&] (float f) { return plot.getValueTextAt (0, plot.getGeometry().xOfFrequency (f) + 0.5f); };
 
-    EXPECT_TRUE (runMessagesUntil ([&] { return processor.play (1000.0, -20.0), textAt (1000.0f) == "-21.8 dB"; }));
-    EXPECT_TRUE (textAt (1200.0f).startsWith ("M "));
+    // The sine lies between two bins, so that it leaks into all others.
+    const auto masksItsNeighbours = [&] (size_t index)
+    {
+        const auto& plot = display().plot;
+        const auto textAt = [&] (float frequency)
+        {
+            return plot.getValueTextAt (index, plot.getGeometry().xOfFrequency (frequency) + 0.5f);
+        };
+
+        return runMessagesUntil ([&]
+        {
+            processor.play (1002.5, -20.0);
+            tick();
+            return textAt (1000.0f).startsWith ("-22") && textAt (1200.0f).startsWith ("M -59");
+        });
+    };
+
+    EXPECT_TRUE (masksItsNeighbours (0));
+
+    // Also below a reference.
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    load (0, writeSine ("reference.wav", 5000.0, 1));
+    EXPECT_TRUE (masksItsNeighbours (1));
 }
 
 TEST_F (Editor, PlaysAToneAtThePointerWhileCtrlAndTheButtonAreDown)

@@ -179,16 +179,18 @@ void PlotCurves::updateMasking()
     maskingModel.setFrequencies (grid.getFrequencies());
     maskingSum.assign (grid.size(), 0.0);
 
+    const auto sounds = [] (const LumenState::Plot& plot) { return plot.visible && plot.source != sourceIsFile; };
+
     // A sound masks once, however many plots show it.
     for (size_t i = 0; i < plots.size(); ++i)
     {
         const auto& plot = state.plots[i];
         const bool isCounted = std::ranges::any_of (std::span (state.plots).first (i), [&] (auto& earlier)
         {
-            return earlier.visible && (earlier.source == plot.source || earlier.decode == plot.decode);
+            return sounds (earlier) && (earlier.source == plot.source || earlier.decode == plot.decode);
         });
 
-        if (plot.visible && plot.source != sourceIsFile && ! isCounted)
+        if (sounds (plot) && ! isCounted)
             std::ranges::transform (maskingSum, plots[i].view.getBandPower(), maskingSum.begin(), std::plus());
     }
 
