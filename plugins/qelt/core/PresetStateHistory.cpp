@@ -83,6 +83,7 @@ int PresetStateHistory::removeEntriesOfProgram (int program, int currentProgram)
             case PresetStateKind::presetRestore:
             case PresetStateKind::rename:
             case PresetStateKind::multiParameterChange:
+            case PresetStateKind::stringChange:
                 keep = entryProgram != program;
                 break;
 
@@ -174,13 +175,16 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element)
             element.setAttribute ("pi", entry.index);
             return writeParameterValues (entry, element);
 
+        case PresetStateKind::stringChange:
+            writeStrings (entry, element);
+            return writeParameterValues (entry, element);
+
         case PresetStateKind::copyAToB:
         case PresetStateKind::copyBToA:                 return writeValues (entry, element);
         case PresetStateKind::programChange:            return element.setAttribute ("pi", entry.index);
         case PresetStateKind::rename:                   return element.setAttribute ("pn", entry.name);
         case PresetStateKind::abSwitch:                 return element.setAttribute ("is_b", entry.isB ? 1 : 0);
         case PresetStateKind::multiParameterChange:     return writeParameterValues (entry, element);
-        case PresetStateKind::stringChange:             return writeStrings (entry, element);
         case PresetStateKind::none:                     return;
     }
 }

@@ -538,6 +538,27 @@ TEST_F (State, UndoOfJoinedTextChangesGoesBackToTheOldestText)
     EXPECT_EQ (state->getParameters().getStringValue ("Source"), "Keys");
 }
 
+TEST_F (State, UndoTakesBackATextWithTheChoiceThatItBelongsTo)
+{
+    const auto state = make(), reopened = make();
+    state->setStringParameter ("Source", "Vocals");
+    set (*state, choice, 2);
+    EXPECT_EQ (state->getUndoDescription(), "Change \"Choice\" to One");
+    reopened->readState (save (*state));
+
+    for (auto* each : { state.get(), reopened.get() })
+    {
+        ASSERT_TRUE (each->undo());
+        EXPECT_FALSE (each->canUndo());
+        EXPECT_EQ (each->getParameters().getStringValue ("Source"), "");
+        EXPECT_EQ (get (*each, choice), 0.0);
+
+        ASSERT_TRUE (each->redo());
+        EXPECT_EQ (each->getParameters().getStringValue ("Source"), "Vocals");
+        EXPECT_EQ (get (*each, choice), 2.0);
+    }
+}
+
 TEST_F (State, DeletedPresetLeavesTheHistory)
 {
     auto state = make();

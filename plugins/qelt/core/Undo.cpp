@@ -39,7 +39,8 @@ void PresetStateManager::recordParameterChange (int index, float newValue)
     const bool together = getOpenStep (togetherMilliseconds) != nullptr;
 
     if (step != nullptr && together
-        && (step->kind == PresetStateKind::parameterChange || step->kind == PresetStateKind::multiParameterChange))
+        && (step->kind == PresetStateKind::parameterChange || step->kind == PresetStateKind::multiParameterChange
+            || step->kind == PresetStateKind::stringChange))
         history.mergeIntoOpen (index, parameter.getNormalisedValue());
     else if (step == nullptr || ! holdsParameter (*step, index))
         return record (captureParameter (index));
@@ -125,12 +126,10 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
             break;
 
         case PresetStateKind::multiParameterChange:
+        case PresetStateKind::stringChange:
             for (const auto& [index, value] : entry.parameterValues)
                 inverse.parameterValues[index] = params->getParameter (index).getNormalisedValue();
 
-            break;
-
-        case PresetStateKind::stringChange:
             for (const auto& [name, text] : entry.stringValues)
                 inverse.stringValues[name] = params->getStringValue (name);
 
@@ -222,13 +221,12 @@ void PresetStateManager::apply (const PresetState& entry)
             [[fallthrough]];
 
         case PresetStateKind::multiParameterChange:
+        case PresetStateKind::stringChange:
+            params->applyStringValues (entry.stringValues);
+
             for (const auto& [index, value] : entry.parameterValues)
                 setNormalised (index, value);
 
-            break;
-
-        case PresetStateKind::stringChange:
-            params->applyStringValues (entry.stringValues);
             break;
 
         case PresetStateKind::none:
@@ -333,6 +331,7 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
             return "Restore the preset name back to " + quote (entry.name);
 
         case PresetStateKind::multiParameterChange:
+        case PresetStateKind::stringChange:
             for (const auto& [index, value] : entry.parameterValues)
             {
                 if (++numItems > 6)
@@ -342,9 +341,10 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
                      << " to " << describeValue (index, value);
             }
 
-            return text;
+            // Texts that changed together with parameters are their details.
+            if (numItems > 0)
+                return text;
 
-        case PresetStateKind::stringChange:
             for (const auto& [name, value] : entry.stringValues)
             {
                 if (++numItems > 7)
