@@ -205,6 +205,10 @@ void PresetStateHistory::writeXml (juce::XmlElement& parent) const
 
 void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParameters)
 {
+    // No step of ours has so many. JUCE goes through all attributes to find one, so a hostile state of a megabyte could
+    // hold the host up for a minute.
+    static constexpr int maxAttributes = 1000;
+
     const auto* undo = parent.getChildByName ("undo");
 
     if (undo == nullptr)
@@ -216,6 +220,12 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
 
     for (auto* element : undo->getChildWithTagNameIterator ("ui"))
     {
+        const auto* strings = element->getChildByName ("sp");
+
+        if (element->getNumAttributes() > maxAttributes
+            || (strings != nullptr && strings->getNumAttributes() > maxAttributes))
+            continue;
+
         const int kind = element->getIntAttribute ("op");
         PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::bandRemoved))
                                ? PresetStateKind (kind) : PresetStateKind::none);
@@ -236,7 +246,7 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
             entry.parameterValues[element->getIntAttribute ("p" + juce::String (number))]
                 = float (getNumber (*element, "v" + juce::String (number)));
 
-        if (const auto* strings = element->getChildByName ("sp"))
+        if (strings != nullptr)
             for (int s = 0; s < strings->getNumAttributes(); ++s)
                 entry.stringValues[strings->getAttributeName (s)] = strings->getAttributeValue (s);
 

@@ -764,3 +764,21 @@ TEST_F (State, NoStateAsksForEndlessBands)
         EXPECT_EQ (state->getParameters().getBands().getBandCount(), withBands ? 100 : 0);
     }
 }
+
+TEST_F (State, NoHistoryTakesLongToRead)
+{
+    juce::XmlElement root ("S");
+    auto* undo = root.createNewChildElement ("undo");
+    auto* texts = undo->createNewChildElement ("ui");
+    auto* values = undo->createNewChildElement ("ui");
+    texts->setAttribute ("op", int (PresetStateKind::stringChange));
+    values->setAttribute ("op", int (PresetStateKind::multiParameterChange));
+
+    for (auto* element : { texts->createNewChildElement ("sp"), values })
+        for (int i = 0; i < 2000; ++i)
+            element->setAttribute ("p" + juce::String (i), i);
+
+    const auto state = make();
+    state->readState (root);
+    EXPECT_FALSE (state->canRedo()) << "there is no such step";
+}
