@@ -232,6 +232,9 @@ void LookAndFeelOverlay::drawAlertBox (juce::Graphics& g, juce::AlertWindow& ale
     const auto bounds = alert.getLocalBounds().toFloat();
     const float w = bounds.getWidth();
 
+    if (alert.isOpaque())
+        g.fillAll (panelGrey);
+
     g.setColour (juce::Colour (0x22000000));
     g.fillRoundedRectangle (bounds.reduced (1).translated (0, 1), 6 * scale);
     g.setColour (juce::Colours::white);

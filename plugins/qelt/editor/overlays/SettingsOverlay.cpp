@@ -257,8 +257,11 @@ private:
 
     void chooseFile (const juce::String& title, int flags, std::function<void (const juce::File&)> onChosen)
     {
+        // Not every desktop has such a folder. A missing one would become the name of the file to save.
+        const auto desktop = juce::File::getSpecialLocation (juce::File::userDesktopDirectory);
         chooser = std::make_unique<juce::FileChooser> (
-            title, juce::File::getSpecialLocation (juce::File::userDesktopDirectory), "*.zip");
+            title, desktop.isDirectory() ? desktop : juce::File::getSpecialLocation (juce::File::userHomeDirectory),
+            "*.zip");
 
         chooser->launchAsync (flags | Flags::canSelectFiles, [onChosen] (const juce::FileChooser& finished)
         {

@@ -178,6 +178,7 @@ void AlertBox::open (const juce::String& title, const juce::String& message, con
     window.reset (juce::LookAndFeel::getDefaultLookAndFeel().createAlertWindow (
         title, message, button, "Cancel", {}, juce::MessageBoxIconType::NoIcon, onYes != nullptr ? 2 : 1, &owner));
 
+    window->setOpaque (! canShowTransparentWindows());
     keepAbove (*window, owner);
 
     const auto finish = [this, shown = juce::Component::SafePointer (window.get()), onYes] (int result)

@@ -196,7 +196,8 @@ LocalData::Outcome LocalData::replaceWith (const juce::File& unpacked) const
                                                                          : whereDataIs);
 
     return { true, "Local data import complete",
-             "The local data package has been imported." + (hadData ? whereDataIs : juce::String()) };
+             "The local data package has been imported. Open plug-ins show its presets after they have been "
+             "loaded again." + (hadData ? whereDataIs : juce::String()) };
 }
 
 LocalData::Outcome LocalData::deleteLocalData() const
