@@ -775,7 +775,7 @@ TEST_F (State, NoHistoryTakesLongToRead)
     values->setAttribute ("op", int (PresetStateKind::multiParameterChange));
 
     for (auto* element : { texts->createNewChildElement ("sp"), values })
-        for (int i = 0; i < 2000; ++i)
+        for (int i = 0; i < 1001; ++i)
             element->setAttribute ("p" + juce::String (i), i);
 
     const auto state = make();

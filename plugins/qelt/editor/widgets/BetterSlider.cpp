@@ -64,7 +64,7 @@ void BetterSlider::setMarker (std::optional<float> proportion)
 //==============================================================================
 double BetterSlider::getValueFromText (const juce::String& text)
 {
-    const auto parsed = getParameter() != nullptr ? getParameter()->parseTextNormalised (text) : std::nullopt;
+    const auto parsed = getParameter() != nullptr ? getParameter()->parseEnteredTextNormalised (text) : std::nullopt;
     return parsed ? *parsed : getValue();
 }
 

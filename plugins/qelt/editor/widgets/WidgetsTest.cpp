@@ -37,6 +37,11 @@ TEST_F (SliderTest, TakesRangeAndTextsFromItsParameter)
     EXPECT_EQ (slider.getInterval(), 0.25);
     turnWheel (slider, notch);
     EXPECT_EQ (slider.getValue(), 0.5);
+
+    // Whoever types 0.3 for a release of at least 5 ms means seconds.
+    LogTimeParameter release ("r", "R", 5.0, 3000.0, 100.0);
+    slider.attachParameter (release, 9);
+    EXPECT_NEAR (release.fromNormalised (float (slider.getValueFromText ("0.3"))), 300.0, 0.01);
 }
 
 TEST_F (SliderTest, TheWheelStepsOrGoesToTheNextSnapPoint)
