@@ -1,6 +1,7 @@
 #include "audio/files/pcm.h"
 #include "dsp/kernels/kernels.h"
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -50,9 +51,12 @@ void DecodeIntegers(float* __restrict out, const uint8_t* bytes, int32_t count)
 template <class Word, class Float, std::endian Order>
 void DecodeFloats(float* __restrict out, const uint8_t* bytes, int32_t count)
 {
-    for (int32_t i = 0; i < count; ++i)
-        out[i] = float(std::bit_cast<Float>(LoadWord<Word, Order>(bytes + i * sizeof(Word))));
-    LimitSampleValues(out, count);
+    // The same as LimitSampleValues, in one pass less.
+    for (int32_t i = 0; i < count; ++i) {
+        const auto value = float(std::bit_cast<Float>(LoadWord<Word, Order>(bytes + i * sizeof(Word))));
+        out[i] = std::isnan(value) ? 0 : value;
+    }
+    ClampFloats(out, out, count, -100, 100);
 }
 
 template <std::endian Order> Decoder FindDecoder(ZPcmEncoding encoding)
