@@ -104,6 +104,8 @@ void ZSampleAnalysis::Reset()
 void ZSampleAnalysis::ReloadSample()
 {
     sample.Free();
+    period.Free();
+    message = {};
     if (!filePath.IsEmpty())
         Attempt("Analysis sample", [this] { sample.LoadFile(filePath); });
 }

@@ -16,7 +16,8 @@ inline constexpr ZKeywordTable ZDetectionModeNames(ZDetectionModeWords);
 struct ZSampleAnalysis {
     // All but the file path and the message.
     void Reset();
-    // Loads the sample from the file path. Without a path, or when that fails, the sample is empty.
+    // Loads the sample from the file path. Without a path, or when that fails, the sample is empty. Of the results only
+    // the harmonics stay.
     void ReloadSample();
     // Sets all results; the message says how it went.
     void Analyse();

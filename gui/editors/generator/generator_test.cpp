@@ -261,6 +261,12 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     EXPECT_EQ(At<ZEdit>(window, {"Log"}).GetText(), "Sample was analyzed successfully. Frequency: 220.0 Hz.");
     EXPECT_NEAR(m_generator.harmonics.tables.levels[1], 0.5, 0.01);
 
+    // The next file isn't analysed yet.
+    WillOpenTone();
+    Click(At(window, {"File"}));
+    EXPECT_EQ(At<ZEdit>(window, {"Log"}).GetText(), "Drag the line in the sample to analyse it.");
+    EXPECT_FALSE(m_generator.analysis.period.HasData());
+
     // The window shows the sample that the editor's reset frees.
     m_editor.Reset();
     Tick();

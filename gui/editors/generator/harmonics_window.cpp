@@ -169,8 +169,12 @@ void ZHarmonicsGeneratorWindow::OnLoadFile()
     ZAudioSample sample;
     if (!LoadAudioFileDialog(this, sample, "Analyse audio file", "AudioFileAnalysis") || !self)
         return;
-    m_generator.analysis.filePath = sample.GetFilePath();
-    m_generator.analysis.sample = std::move(sample);
+    ZSampleAnalysis& analysis = m_generator.analysis;
+    analysis.filePath = sample.GetFilePath();
+    analysis.sample = std::move(sample);
+    // Period and message are still those of the sample before.
+    analysis.period.Free();
+    analysis.message = "Drag the line in the sample to analyse it.";
     Refresh();
     Generate();
 }
