@@ -37,8 +37,9 @@ protected:
 
 }
 
-ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator)
-    : ZRadiRarirari(
+// The odd names of its windows and presets are those of users' files.
+ZStepsWindow::ZStepsWindow(ZControl& owner, ZSignalGenerator& generator)
+    : ZStepsWindow(
         owner, "SignalGenerator_RadiRarirarir", generator.shapeData.steps, generator.settings.stepValues, &generator)
 {
     SetHelpText(
@@ -49,7 +50,7 @@ ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator)
         "unless you modulate any of the signal generator parameters.");
 }
 
-ZRadiRarirari::ZRadiRarirari(
+ZStepsWindow::ZStepsWindow(
     ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values, ZSignalGenerator* generator)
     : ZPresetWindow(owner, std::move(name), "Step sequencer", "ZRadiRarirari")
     , m_steps(steps)
@@ -80,13 +81,13 @@ ZRadiRarirari::ZRadiRarirari(
         AddTypeButtons();
     AddLayout<ZGridLayout>(generator ? 4 : 2);
     AddRotator(*this, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&steps.count, MinSteps, MaxSteps))
-        .OnChange.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
+        .OnChange.AddHandler(this, &ZStepsWindow::OnStepsChanged);
     if (generator)
         AddGeneratorControls();
     Refresh();
 }
 
-void ZRadiRarirari::AddTypeButtons()
+void ZStepsWindow::AddTypeButtons()
 {
     auto& panel = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Types");
     ZLayout& top = panel.AddLayout<ZSideLayout>(ZSide::Top);
@@ -102,26 +103,26 @@ void ZRadiRarirari::AddTypeButtons()
     }
 }
 
-void ZRadiRarirari::AddGeneratorControls()
+void ZStepsWindow::AddGeneratorControls()
 {
     AddCaptionButton(std::make_unique<ZCaptionButton>("StepBaseLowest", "Base on 0%", &m_steps.baseLowest))
-        .OnToggle.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
+        .OnToggle.AddHandler(this, &ZStepsWindow::OnStepsChanged);
     // The quantization shapes the editing only, not the wave.
     AddRotator(*this, "Quantization", "Quantization", std::make_unique<ZQuantizationLink>(&m_steps.quantization))
-        .OnChange.AddHandler(this, &ZRadiRarirari::Refresh);
+        .OnChange.AddHandler(this, &ZStepsWindow::Refresh);
 
     auto& row = AddLayout<ZSideLayout>(ZSide::Top);
     auto& values = row.Add<ZButton>("RandomValues", ZCaption("Random values", ZStdIcon::Randomize));
     values.SetHelpText("<name><img icon=randomize> Random values</name> button generates random sequence of values, "
                        "but keeps the shape of each step.");
-    values.OnClick.AddHandler(this, &ZRadiRarirari::OnRandomValues);
+    values.OnClick.AddHandler(this, &ZStepsWindow::OnRandomValues);
     auto& shapes = row.Add<ZButton>("RandomShapes", ZCaption("Random shapes", ZStdIcon::Randomize));
     shapes.SetHelpText("<name><img icon=randomize> Random shapes</name> button generates random sequence of shapes, "
                        "but keeps the values of each step.");
-    shapes.OnClick.AddHandler(this, &ZRadiRarirari::OnRandomShapes);
+    shapes.OnClick.AddHandler(this, &ZStepsWindow::OnRandomShapes);
 }
 
-void ZRadiRarirari::OnRandomValues()
+void ZStepsWindow::OnRandomValues()
 {
     const int32_t highestLevel = m_steps.quantization - 1;
     for (double& value : std::span(m_values).first(m_steps.count)) {
@@ -131,21 +132,21 @@ void ZRadiRarirari::OnRandomValues()
     OnStepsChanged();
 }
 
-void ZRadiRarirari::OnRandomShapes()
+void ZStepsWindow::OnRandomShapes()
 {
     for (int32_t& type : std::span(m_steps.types).first(m_steps.count))
         type = int32_t(ZRandomState::Shared().Next() % ZStepShape::TypeCount);
     OnStepsChanged();
 }
 
-void ZRadiRarirari::OnStepsChanged()
+void ZStepsWindow::OnStepsChanged()
 {
     Refresh();
     NotifyHost();
     ReportChange();
 }
 
-void ZRadiRarirari::NotifyHost()
+void ZStepsWindow::NotifyHost()
 {
     for (int32_t i = 0; m_generator && i < m_steps.count; ++i) {
         m_generator->NotifySettingChange(ZGeneratorSetting::StepValue, i);
@@ -153,7 +154,7 @@ void ZRadiRarirari::NotifyHost()
     }
 }
 
-void ZRadiRarirari::Refresh()
+void ZStepsWindow::Refresh()
 {
     ZGraphEditor& graph = *m_element.GetGraph();
     graph.xAxis.SetIntegerTicks(1, m_steps.count + 1);
@@ -167,7 +168,7 @@ void ZRadiRarirari::Refresh()
     ZPresetWindow::Refresh();
 }
 
-void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
+void ZStepsWindow::SerializePreset(const ZSettingsArchive& archive)
 {
     // On copies, so that a damaged preset changes nothing.
     ZStepData steps = m_steps;
@@ -199,7 +200,7 @@ std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const 
     ZStepData steps{.count = int32_t(std::min<size_t>(values.size(), MaxSteps))};
     ZShapeSettings::StepValues edited{};
     std::ranges::copy(values.first(steps.count), edited.begin());
-    if (ZRadiRarirari(owner, "EnvelopeRadiRarirarirEditor", steps, edited).ShowModal() != ZModal_Ok)
+    if (ZStepsWindow(owner, "EnvelopeRadiRarirarirEditor", steps, edited).ShowModal() != ZModal_Ok)
         return {};
     return std::vector(edited.begin(), edited.begin() + steps.count);
 }
