@@ -1,6 +1,7 @@
 #include "gui/editors/hsv_field.h"
 #include "foundation/hsv.h"
 #include "gui/draw/drawer.h"
+#include "gui/style/painter.h"
 #include <cstring>
 
 namespace {
@@ -38,12 +39,6 @@ constexpr int32_t LaneCount = sizeof(Lanes) / sizeof(uint16_t);
     const Lanes packed[] = {__builtin_shufflevector(low, high, 0, 8, 1, 9, 2, 10, 3, 11),
         __builtin_shufflevector(low, high, 4, 12, 5, 13, 6, 14, 7, 15)};
     std::memcpy(static_cast<void*>(pixels), packed, sizeof packed);
-}
-
-ZColor GetContrastingColor(ZColor color)
-{
-    const bool isBright = (color.red * 19595 + color.green * 38469 + color.blue * 7471) >> 23;
-    return isBright ? ZColor::Rgb(0, 0, 0) : ZColor::Rgb(255, 255, 255);
 }
 
 }

@@ -13,13 +13,6 @@ static ZColor Tinted(ZColor color, ZColor tint)
     return ZColor::Rgb(mix(color.red, tint.red), mix(color.green, tint.green), mix(color.blue, tint.blue), color.alpha);
 }
 
-static ZColor GetContrastingColor(ZColor color)
-{
-    const bool isBright = color.red * 19595 + color.green * 38469 + color.blue * 7471 >= 128 * 65536;
-    const uint8_t level = isBright ? 0 : 255;
-    return ZColor::Rgb(level, level, level, color.alpha);
-}
-
 void ZHarmonicsGraph::PaintBar(ZDrawer& drawer, int32_t index, const ZRect& column, const ZRect& bar, ZColor color)
 {
     const uint32_t number = index + 1;
