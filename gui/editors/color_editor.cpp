@@ -18,6 +18,13 @@ ZColor ReadPresetColor(const ZXmlItem& preset)
     return ZColor::FromHexText(preset.GetAttributeText("value"));
 }
 
+// Of a colour as the user types it, or copies it from another program: "#FF8800".
+ZString GetDigits(ZString text)
+{
+    text.Trim();
+    return text.StartsWith(u"#") ? text.Mid(1) : text;
+}
+
 // A colour box that mouse and keys can press.
 class PressableColorBox : public ZColorBox {
 public:
@@ -111,7 +118,18 @@ void ZColorEditor::AddFieldColumn()
     column.AddLayout<ZGridLayout>(2);
     m_hex = new ZEdit(&column, "hex");
     AddLabeledControl(column, "Hex", *m_hex);
-    m_hex->OnEnter.AddHandler(this, [this] { ChangeColor(ZColor::FromHexText(m_hex->GetText())); });
+    m_hex->OnEnter.AddHandler(this, [this] { ChangeColor(ZColor::FromHexText(GetDigits(m_hex->GetText()))); });
+    // A whole colour counts as soon as it is typed: "Ok" must not lose it. Its text stays as it is for now.
+    m_hex->OnChange.AddHandler(this, [this] {
+        const ZString typed = m_hex->GetText(), digits = GetDigits(typed);
+        const int32_t cursor = m_hex->GetCursorPos();
+        const ZColor color = ZColor::FromHexText(digits);
+        if ((digits.Length() != 6 && digits.Length() != 8) || color == GetColor())
+            return;
+        ChangeColor(color);
+        m_hex->AssignText(typed);
+        m_hex->SetCursorPos(cursor);
+    });
 
     auto& boxes = column.AddLayout<ZLineLayout>(ZAxis::Horizontal);
     m_currentBox = &boxes.Add<ZColorBox>("ColorBox");

@@ -31,12 +31,16 @@ protected:
     {
     }
 
-    void EnterHex(const ZControl& editor, std::u32string_view text)
+    void TypeHex(const ZControl& editor, std::u32string_view text)
     {
         auto& hex = Find<ZEdit>(editor, "hex");
         hex.SetFocus();
         hex.SelectAll();
         Type(text);
+    }
+    void EnterHex(const ZControl& editor, std::u32string_view text)
+    {
+        TypeHex(editor, text);
         PressKey(ZKey::Return);
     }
     void ClickCaptionButton(const ZControl& owner, const char* name)
@@ -151,7 +155,7 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
     const auto slider = [&](const char* name) { return Find<ZTracker>(editor, name).GetLink()->GetText(); };
     Open();
 
-    EnterHex(editor, U"0000ff");
+    EnterHex(editor, U" #0000ff");
     EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), "0000FFFF");
     EXPECT_EQ(PixelAt(Find(editor, "ColorBox"), {8, 8}), ZColor::Rgb(0, 0, 255));
     Click(Find(editor, "000000FF"));
@@ -161,7 +165,7 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
     EXPECT_EQ(slider("Hue") + " " + slider("Saturation") + " " + slider("Red"), "170 0 127");
     Click(Find(editor, "ColorBoxPrevious"));
     EXPECT_EQ(color, ZColor::Rgb(1, 2, 3, 4));
-    EXPECT_EQ(changes, 4);
+    EXPECT_EQ(changes, 5);
 
     Click(Find(editor, "Valuelabel"));
     Click(Find(editor, "field"), ZPoint{280, 0});
@@ -278,6 +282,21 @@ TEST_F(Editors, AChangeOnItsWayGoesToTheColorThatWasEdited)
     editor.OnChange.Post({&editor});
     Find<ZSelector>(styles, "MainColor").SetIndex(int32_t(ZStyleSettings::Text), true);
     Tick();
+    EXPECT_EQ(Settings(), expected);
+}
+
+TEST_F(Editors, AWholeColorThatIsTypedNeedsNoEnter)
+{
+    Open();
+    ZStylesWindow styles(&Window());
+    styles.Open();
+    ZStyleSettings expected;
+    expected.mainColors[ZStyleSettings::Accent] = ZColor::Rgb(0x12, 0x34, 0x56, 0x78);
+    TypeHex(styles, U"#12345678");
+    auto& choice = Find<ZSelector>(styles, "MainColor");
+    Click(choice, choice.GetItemRect(ZStyleSettings::Text).TopLeft() + ZPoint{3, 3});
+    TypeHex(styles, U"FF88");
+    Click(FindButton(styles, ZModal_Ok));
     EXPECT_EQ(Settings(), expected);
 }
 
