@@ -2,6 +2,7 @@
 #include "audio/sample.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "gui/core/windows.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_box.h"
 
@@ -17,6 +18,8 @@ bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& t
     if (chosenPath)
         *chosenPath = path;
     try {
+        // An hour of MP3 takes many seconds.
+        const ZWaitCursor cursor;
         sample.LoadFile(path);
         return true;
     } catch (const ZException& exception) {
