@@ -95,7 +95,7 @@ TEST(SpectrumAnalyser, ShowsASineAtItsFrequencyAndLevel)
 {
     for (double frequency : {125.0, 1000.0, 15000.0}) {
         SCOPED_TRACE(frequency);
-        ZSpectrumAnalyser analyser("Left", 32000, {.lowestLevel = -100});
+        ZSpectrumAnalyser analyser(32000, {.lowestLevel = -100});
         analyser.AddSamples(MakeTone(32000 / frequency, [](double t) { return 0.1 * Sine(t); }).data(), 8192);
         const std::span<const float> levels = analyser.GetLevels();
         const auto top = std::ranges::max_element(levels);

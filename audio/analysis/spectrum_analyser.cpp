@@ -4,9 +4,8 @@
 #include <cmath>
 
 ZSpectrumAnalyser::ZSpectrumAnalyser(
-    ZString name, double rate, const ZSampleRenderSettings& settings, int32_t blockSize, double overlapRatio)
+    double rate, const ZSampleRenderSettings& settings, int32_t blockSize, double overlapRatio)
     : ZBlockAnalyser(blockSize, overlapRatio)
-    , m_name(std::move(name))
     , m_settings(settings)
 {
     m_grid.Set(BinCount, 20, 20000);

@@ -2,7 +2,6 @@
 #include "audio/analysis/block_analyser.h"
 #include "audio/analysis/log_frequency_grid.h"
 #include "audio/sample_render_settings.h"
-#include "foundation/text/string.h"
 #include <array>
 
 // The levels of the latest block from 20 Hz to 20 kHz, ready to be drawn.
@@ -10,10 +9,9 @@ class ZSpectrumAnalyser final : public ZBlockAnalyser {
 public:
     static constexpr int32_t BinCount = 1024;
 
-    ZSpectrumAnalyser(ZString name, double rate, const ZSampleRenderSettings& settings = {}, int32_t blockSize = 8192,
-        double overlapRatio = 0.5);
+    explicit ZSpectrumAnalyser(
+        double rate, const ZSampleRenderSettings& settings = {}, int32_t blockSize = 8192, double overlapRatio = 0.5);
 
-    const ZString& GetName() const { return m_name; }
     std::span<const double> GetFrequencies() const { return m_grid.GetValues(); }
     // The greatest level under each bin: 0 at the settings' lowest level and below, 1 at the highest and above. A sine
     // of full scale has 0 dB.
@@ -27,7 +25,6 @@ private:
         int32_t first, last;
     };
 
-    ZString m_name;
     ZSampleRenderSettings m_settings;
     ZLogFrequencyGrid m_grid;
     std::array<Span, BinCount> m_spans;

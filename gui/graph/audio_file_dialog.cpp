@@ -6,17 +6,13 @@
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_box.h"
 
-bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& title, const ZString& windowName,
-    ZString* chosenPath, const ZString& rootFolder)
+bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& title, const ZString& windowName)
 {
     const ZControlPtr liveOwner(owner);
-    ZFileDialog dialog(owner, windowName.IsEmpty() ? "LoadAudio" : windowName, ZFileDialog::Mode::Open,
-        title.IsEmpty() ? "Load audio file" : title, ZFileFilterList::Audio(), rootFolder);
+    ZFileDialog dialog(owner, windowName, ZFileDialog::Mode::Open, title, ZFileFilterList::Audio());
     if (dialog.ShowModal() != ZModal_Ok)
         return false;
     const ZString path = dialog.GetPath();
-    if (chosenPath)
-        *chosenPath = path;
     try {
         // An hour of MP3 takes many seconds.
         const ZWaitCursor cursor;

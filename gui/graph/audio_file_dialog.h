@@ -4,7 +4,7 @@
 class ZAudioSample;
 class ZControl;
 
-// Lets the user choose an audio file and loads it. False when the user cancels, or after an error box. The chosen path
-// is set in both of the other cases. The dialog remembers its folder under the window name.
-bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& title = {},
-    const ZString& windowName = {}, ZString* chosenPath = nullptr, const ZString& rootFolder = {});
+// Lets the user choose an audio file and loads it. False when the user cancels, or after an error box. The dialog
+// remembers its folder under the window name.
+bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& title = "Load audio file",
+    const ZString& windowName = "LoadAudio");

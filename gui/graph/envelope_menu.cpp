@@ -148,7 +148,7 @@ void ZEnvelopeGraphMenu::LoadAudioLevel()
             m_formerFormatX = graph->formatX;
         const ZEnvelopeRange range = m_element.GetEnvelope().GetData().xRange;
         graph->formatX = [range, seconds = sample.GetFrameCount() / sample.GetRate()](
-                             double x) { return FormatGraphTime((x - range.minimum) / range.GetWidth() * seconds); };
+                             double x) { return FormatMilliseconds((x - range.minimum) / range.GetWidth() * seconds); };
     }
     m_element.Edit([&](ZEnvelopeData& data) {
         const auto levelAt = [&](int32_t stretch) {

@@ -18,11 +18,6 @@ ZString GetStateName(size_t elementIndex)
 
 }
 
-ZString FormatGraphTime(double seconds)
-{
-    return FormatMilliseconds(seconds);
-}
-
 ZGraphEditor::ZGraphEditor(ZControl* parent, ZString name)
     : ZControl(parent, std::move(name), ZControlType::Display)
 {

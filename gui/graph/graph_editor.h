@@ -84,6 +84,3 @@ private:
     bool m_takesRange = false;
     std::optional<ZPoint> m_pointer;
 };
-
-// A formatter for an axis of seconds.
-ZString FormatGraphTime(double seconds);

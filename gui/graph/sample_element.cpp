@@ -82,7 +82,7 @@ class ZGraphBitmapElement::SpectrumLayer : public Layer {
 public:
     SpectrumLayer(std::span<const float> values, double rate, const ZSampleRenderSettings& settings)
         : m_values(values)
-        , m_analyser({}, rate, settings, BlockSize, 0)
+        , m_analyser(rate, settings, BlockSize, 0)
         , m_hop(std::max<int64_t>(BlockSize / 16, std::ssize(values) / MostSpectra))
         , m_spectra(values.size() / size_t(m_hop) + 1)
     {
