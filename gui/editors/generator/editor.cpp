@@ -147,7 +147,7 @@ std::unique_ptr<ZControl> ZSignalGeneratorEditor::CreateSubWindow(SubWindow kind
 {
     switch (kind) {
     case SubWindow::CustomShape: return std::make_unique<ZOscillatorCustomShape>(*this, m_generator);
-    case SubWindow::Steps: return std::make_unique<ZStepsWindow>(*this, m_generator);
+    case SubWindow::Steps: return std::make_unique<ZRadiRarirari>(*this, m_generator);
     case SubWindow::Advanced: return std::make_unique<ZOscillatorAdvancedSettingsWindow>(*this, m_generator);
     case SubWindow::HarmonicsGenerator: break;
     }

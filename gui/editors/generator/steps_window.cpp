@@ -37,9 +37,8 @@ protected:
 
 }
 
-// The odd names of its windows and presets are those of users' files.
-ZStepsWindow::ZStepsWindow(ZControl& owner, ZSignalGenerator& generator)
-    : ZStepsWindow(
+ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator)
+    : ZRadiRarirari(
         owner, "SignalGenerator_RadiRarirarir", generator.shapeData.steps, generator.settings.stepValues, &generator)
 {
     SetHelpText(
@@ -50,7 +49,7 @@ ZStepsWindow::ZStepsWindow(ZControl& owner, ZSignalGenerator& generator)
         "unless you modulate any of the signal generator parameters.");
 }
 
-ZStepsWindow::ZStepsWindow(
+ZRadiRarirari::ZRadiRarirari(
     ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values, ZSignalGenerator* generator)
     : ZPresetWindow(owner, std::move(name), "Step sequencer", "ZRadiRarirari")
     , m_steps(steps)
@@ -81,13 +80,13 @@ ZStepsWindow::ZStepsWindow(
         AddTypeButtons();
     AddLayout<ZGridLayout>(generator ? 4 : 2);
     AddRotator(*this, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&steps.count, MinSteps, MaxSteps))
-        .OnChange.AddHandler(this, &ZStepsWindow::OnStepsChanged);
+        .OnChange.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
     if (generator)
         AddGeneratorControls();
     Refresh();
 }
 
-void ZStepsWindow::AddTypeButtons()
+void ZRadiRarirari::AddTypeButtons()
 {
     auto& panel = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Types");
     ZLayout& top = panel.AddLayout<ZSideLayout>(ZSide::Top);
@@ -103,26 +102,26 @@ void ZStepsWindow::AddTypeButtons()
     }
 }
 
-void ZStepsWindow::AddGeneratorControls()
+void ZRadiRarirari::AddGeneratorControls()
 {
     AddCaptionButton(std::make_unique<ZCaptionButton>("StepBaseLowest", "Base on 0%", &m_steps.baseLowest))
-        .OnToggle.AddHandler(this, &ZStepsWindow::OnStepsChanged);
+        .OnToggle.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
     // The quantization shapes the editing only, not the wave.
     AddRotator(*this, "Quantization", "Quantization", std::make_unique<ZQuantizationLink>(&m_steps.quantization))
-        .OnChange.AddHandler(this, &ZStepsWindow::Refresh);
+        .OnChange.AddHandler(this, &ZRadiRarirari::Refresh);
 
     auto& row = AddLayout<ZSideLayout>(ZSide::Top);
     auto& values = row.Add<ZButton>("RandomValues", ZCaption("Random values", ZStdIcon::Randomize));
     values.SetHelpText("<name><img icon=randomize> Random values</name> button generates random sequence of values, "
                        "but keeps the shape of each step.");
-    values.OnClick.AddHandler(this, &ZStepsWindow::OnRandomValues);
+    values.OnClick.AddHandler(this, &ZRadiRarirari::OnRandomValues);
     auto& shapes = row.Add<ZButton>("RandomShapes", ZCaption("Random shapes", ZStdIcon::Randomize));
     shapes.SetHelpText("<name><img icon=randomize> Random shapes</name> button generates random sequence of shapes, "
                        "but keeps the values of each step.");
-    shapes.OnClick.AddHandler(this, &ZStepsWindow::OnRandomShapes);
+    shapes.OnClick.AddHandler(this, &ZRadiRarirari::OnRandomShapes);
 }
 
-void ZStepsWindow::OnRandomValues()
+void ZRadiRarirari::OnRandomValues()
 {
     const int32_t highestLevel = m_steps.quantization - 1;
     for (double& value : std::span(m_values).first(m_steps.count)) {
@@ -132,21 +131,21 @@ void ZStepsWindow::OnRandomValues()
     OnStepsChanged();
 }
 
-void ZStepsWindow::OnRandomShapes()
+void ZRadiRarirari::OnRandomShapes()
 {
     for (int32_t& type : std::span(m_steps.types).first(m_steps.count))
         type = int32_t(ZRandomState::Shared().Next() % ZStepShape::TypeCount);
     OnStepsChanged();
 }
 
-void ZStepsWindow::OnStepsChanged()
+void ZRadiRarirari::OnStepsChanged()
 {
     Refresh();
     NotifyHost();
     ReportChange();
 }
 
-void ZStepsWindow::NotifyHost()
+void ZRadiRarirari::NotifyHost()
 {
     for (int32_t i = 0; m_generator && i < m_steps.count; ++i) {
         m_generator->NotifySettingChange(ZGeneratorSetting::StepValue, i);
@@ -154,7 +153,7 @@ void ZStepsWindow::NotifyHost()
     }
 }
 
-void ZStepsWindow::Refresh()
+void ZRadiRarirari::Refresh()
 {
     ZGraphEditor& graph = *m_element.GetGraph();
     graph.xAxis.SetIntegerTicks(1, m_steps.count + 1);
@@ -168,7 +167,7 @@ void ZStepsWindow::Refresh()
     ZPresetWindow::Refresh();
 }
 
-void ZStepsWindow::SerializePreset(const ZSettingsArchive& archive)
+void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
 {
     // On copies, so that a damaged preset changes nothing.
     ZStepData steps = m_steps;
@@ -200,7 +199,7 @@ std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const 
     ZStepData steps{.count = int32_t(std::min<size_t>(values.size(), MaxSteps))};
     ZShapeSettings::StepValues edited{};
     std::ranges::copy(values.first(steps.count), edited.begin());
-    if (ZStepsWindow(owner, "EnvelopeRadiRarirarirEditor", steps, edited).ShowModal() != ZModal_Ok)
+    if (ZRadiRarirari(owner, "EnvelopeRadiRarirarirEditor", steps, edited).ShowModal() != ZModal_Ok)
         return {};
     return std::vector(edited.begin(), edited.begin() + steps.count);
 }

@@ -3,12 +3,12 @@
 #include "gui/editors/generator/step_element.h"
 
 // The step sequencer. It edits 2 to 32 steps in place; "Cancel" puts back what they were when the window was made.
-class ZStepsWindow : public ZPresetWindow {
+class ZRadiRarirari : public ZPresetWindow {
 public:
     // A generator's steps, with their shapes.
-    ZStepsWindow(ZControl& owner, ZSignalGenerator& generator);
+    ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator);
     // Plain values, which must outlive the window.
-    ZStepsWindow(ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values,
+    ZRadiRarirari(ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values,
         ZSignalGenerator* generator = nullptr);
 
     void Refresh() override;
