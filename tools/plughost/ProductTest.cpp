@@ -6,10 +6,9 @@
 #include <gtest/gtest.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
 
-#include <fstream>
+#include <malloc.h>
 #include <set>
 #include <thread>
-#include <unistd.h>
 
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
 
@@ -557,12 +556,11 @@ TEST_P (Hosted, CommandLineHostSavesRendersAndTakesPictures)
     folder.deleteRecursively();
 }
 
-/** In megabytes. */
+/** What was allocated and not freed, in megabytes. The process itself may keep tens of them in reserve. */
 static double getMemoryInUse()
 {
-    long total = 0, resident = 0;
-    std::ifstream ("/proc/self/statm") >> total >> resident;
-    return (double) resident * (double) sysconf (_SC_PAGESIZE) / 1.0e6;
+    const auto heap = mallinfo2();
+    return (double) (heap.uordblks + heap.hblkhd) / 1.0e6;
 }
 
 TEST_P (Hosted, EditorOpensAgainAndAgainWhileItPlays)
@@ -594,8 +592,10 @@ TEST_P (Hosted, EditorOpensAgainAndAgainWhileItPlays)
 
     for (int i = 0; i < numOpenings; ++i)
     {
-        EditorWindow window (plugin);
-        runMessages (i % 10 == 0 ? 150 : 5);
+        {
+            EditorWindow window (plugin);
+            runMessages (i % 10 == 0 ? 150 : 5);
+        }
 
         if (i == numOpenings * 3 / 10)
             memoryAfterSome = getMemoryInUse();
@@ -603,7 +603,7 @@ TEST_P (Hosted, EditorOpensAgainAndAgainWhileItPlays)
 
     // An editor holds megabytes of pictures. A sanitizer holds freed memory back, and finds leaks by itself.
    #if ! defined (__SANITIZE_ADDRESS__) && ! defined (__SANITIZE_THREAD__)
-    EXPECT_LT (getMemoryInUse(), memoryAfterSome + 30.0);
+    EXPECT_LT (getMemoryInUse(), memoryAfterSome + 5.0);
    #endif
 
     stop = true;
