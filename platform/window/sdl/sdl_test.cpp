@@ -334,8 +334,7 @@ TEST_P(RealWindows, ShareTheClipboardWithOtherPrograms)
         const std::string file = ::testing::TempDir() + "clipboard.txt";
         std::ofstream(file) << text << "!";
         Program writer({"sh", "-c", "exec xclip -selection clipboard -quiet \"$0\" 2>/dev/null", file});
-        EXPECT_TRUE(display.waitFor([&] { return clipboardText() != text; }));
-        EXPECT_TRUE(clipboardText() == text + "!");
+        EXPECT_TRUE(display.waitFor([&] { return clipboardText() == text + "!"; }));
     }
 }
 

@@ -1,4 +1,5 @@
 #include "platform/window/testing/virtual_display.h"
+#include "platform/window/desktop.h"
 #include <algorithm>
 #include <csignal>
 #include <stdexcept>
@@ -227,6 +228,9 @@ bool VirtualDisplay::waitFor(const std::function<bool()>& condition)
     // Nothing wakes us for what other programs do.
     for (const auto end = Clock::now() + 1min; Clock::now() < end;) {
         pumpUntil([] { return false; }, Clock::now() + 2ms);
+        // The test looks at the server over another connection, which can overtake what the pump has asked for.
+        if (const auto& backend = Desktop::get().backend)
+            backend->pointer();
         if (condition())
             return true;
     }
