@@ -8,11 +8,19 @@ using platform::window::Gl;
 constexpr int OldDriverTextureSize = 4096;
 
 // Whose frame the one context is set up for. A frame may be interrupted: painting can open, paint or close a window.
-static const ZDrawerOpenGL* g_boundDrawer = nullptr;
+static ZDrawerOpenGL* g_boundDrawer = nullptr;
 
-static std::shared_ptr<const Gl> GetFunctions(platform::window::Window& window)
+// Draws what the frame has collected: its textures may be gone when it goes on.
+void ZDrawerOpenGL::InterruptFrame()
 {
-    g_boundDrawer = nullptr;
+    ZDrawerOpenGL* drawer = std::exchange(g_boundDrawer, nullptr);
+    if (drawer && drawer->m_isInFrame && drawer->m_window.makeGlCurrent())
+        drawer->m_batch.Flush();
+}
+
+std::shared_ptr<const Gl> ZDrawerOpenGL::GetFunctions(platform::window::Window& window)
+{
+    InterruptFrame();
     auto gl = window.makeGlCurrent() ? Gl::get() : nullptr;
     if (!gl)
         throw ZException("Error creating OpenGL context. " + ZString::FromUtf8(window.openGlError()));
@@ -32,7 +40,7 @@ ZDrawerOpenGL::ZDrawerOpenGL(platform::window::Window& window, bool useOffscreen
 
 ZDrawerOpenGL::~ZDrawerOpenGL()
 {
-    g_boundDrawer = nullptr;
+    InterruptFrame();
     if (m_window.makeGlCurrent())
         DeleteOffscreenBuffer();
 }
@@ -71,6 +79,7 @@ bool ZDrawerOpenGL::Bind()
 {
     if (!m_isInFrame || g_boundDrawer == this)
         return m_isInFrame;
+    InterruptFrame();
     if (!m_window.makeGlCurrent())
         return m_isInFrame = false;
     g_boundDrawer = this;
@@ -82,10 +91,10 @@ bool ZDrawerOpenGL::Bind()
 
 bool ZDrawerOpenGL::BeginPaint(ZSize size)
 {
+    InterruptFrame();
     // The picture stands on the buffer's bottom row, so it is lost with any new size.
     const bool hasSameSize = std::exchange(m_size, size) == size;
     m_isInFrame = size.width > 0 && size.height > 0;
-    g_boundDrawer = nullptr;
     if (!Bind())
         return false;
     ZOpenGLTexture::DeletePendingTextures();

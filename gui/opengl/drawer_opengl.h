@@ -107,6 +107,8 @@ private:
     }
     ZOpenGLBatch& GetBatch(const ZOpenGLBatch::State& state);
 
+    static std::shared_ptr<const platform::window::Gl> GetFunctions(platform::window::Window& window);
+    static void InterruptFrame();
     bool Bind();
     bool PrepareOffscreenBuffer();
     void DeleteOffscreenBuffer();

@@ -259,6 +259,14 @@ TEST_F(OpenGL, TexturesFollowTheirImages)
         d.BitBlt({100, 0, 150, 50}, copy, {}, 255, Mode::AlphaBlend);
     });
 
+    const auto other = OpenWindow();
+    ZDrawerOpenGL otherDrawer(*other);
+    ExpectAsInSoftware("gone before another window's frame interrupts this one", [&](ZDrawer& d) {
+        d.BitBlt({0, 0, 50, 50}, ZBitmap(picture), {}, 255, Mode::AlphaBlend);
+        otherDrawer.BeginPaint({20, 20});
+        otherDrawer.EndPaint();
+    });
+
     const auto gl = platform::window::Gl::get();
     ZBitmap wide(gl->maxTextureSize + 100, 21);
     wide.CopyRect({gl->maxTextureSize, 0, INT32_MAX, 20}, picture, {});
