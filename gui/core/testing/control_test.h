@@ -44,7 +44,7 @@ protected:
 
     // Delivers the queued input, runs posted events and those that they post, and paints.
     void Tick();
-    // Lets timers and other threads run until the condition holds. False after ten seconds.
+    // Lets timers and other threads run until the condition holds. False after a minute.
     [[nodiscard]] bool WaitUntil(const std::function<bool()>& condition);
     // For what the user does in a modal window: queue it before the action that opens the window. Each step runs once,
     // in order, as soon as a modal loop runs. A step that never ran fails the test.

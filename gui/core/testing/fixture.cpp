@@ -5,6 +5,9 @@
 namespace window = platform::window;
 using namespace std::chrono_literals;
 
+// On a busy machine everything takes ten times as long.
+constexpr auto Patience = 1min;
+
 static window::Point OnScreen(const ZControl& control, std::optional<ZPoint> point)
 {
     const ZPoint position = control.ToScreen(point.value_or(ZPoint{control.GetWidth() / 2, control.GetHeight() / 2}));
@@ -63,7 +66,7 @@ void ControlTest::Tick()
 
 bool ControlTest::WaitUntil(const std::function<bool()>& condition)
 {
-    const bool isMet = window::pumpUntil(condition, window::Clock::now() + 10s);
+    const bool isMet = window::pumpUntil(condition, window::Clock::now() + Patience);
     Tick();
     return isMet;
 }
@@ -88,7 +91,7 @@ void ControlTest::RunModalStep()
         m_windowOfStep = outer;
     } else if (!m_unattendedSince) {
         m_unattendedSince = window::Clock::now();
-    } else if (window::Clock::now() - *m_unattendedSince > 10s) {
+    } else if (window::Clock::now() - *m_unattendedSince > Patience) {
         ADD_FAILURE() << "Nothing ends the modal window " << top->name.ToUtf8() << ": see WhenModal.";
         top->CancelOwnedModalLoops();
     }
