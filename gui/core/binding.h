@@ -26,26 +26,17 @@ public:
     T* GetVariable() { return m_variable ? m_variable : &m_own; }
 
     // All three answer whether anything changed.
-    bool Set(const T& value)
-    {
-        m_isWritten = true;
-        return !(std::exchange(*GetVariable(), value) == Get());
-    }
+    bool Set(const T& value) { return !(std::exchange(*GetVariable(), value) == Get()); }
     // Null goes back to the binding's own value.
     bool Bind(T* variable)
     {
-        m_isWritten = true;
         variable = variable == &m_own ? nullptr : variable;
         return std::exchange(m_variable, variable) != variable;
     }
     // For a setter that takes a value or a variable: writes the one, binds the other.
     bool Assign(const ZValueBinding& source) { return source.m_variable ? Bind(source.m_variable) : Set(source.m_own); }
 
-    // Whether the binding is new, or was written or bound since the last call.
-    bool TakeWritten() { return std::exchange(m_isWritten, false); }
-
 private:
     T m_own{};
     T* m_variable = nullptr;
-    bool m_isWritten = true;
 };

@@ -76,7 +76,6 @@ public:
     // Both begin with Clear. The markup is one line when the text flags said so before.
     void SetMarkup(const ZString& markup);
     void SetRichText(ZRichText text);
-    const ZRichText* GetRichText() const { return m_richText.get(); }
 
     void SetPainter(std::shared_ptr<const ZCaptionPainter> painter) { m_painter = std::move(painter); }
     // A painter that needs no room of its own.

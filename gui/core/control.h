@@ -122,7 +122,6 @@ public:
     void SetEnabled(bool enabled);
     // Disables everything inside the control but its caption bar.
     void SetChildrenEnabled(bool enabled);
-    bool AreChildrenEnabled() const { return m_areChildrenEnabled; }
     // No ancestor disables the control either.
     bool IsEnabledUpToRoot() const;
     // Is enabled, disabled, shown and hidden with this control: its label.
@@ -246,7 +245,6 @@ public:
     void SetPlacementSize(ZSize size);
     // Moves the control with all its children, without any measuring or layout.
     void SetScrollOffset(ZPoint offset);
-    ZPoint GetScrollOffset() const { return m_scrollOffset; }
 
     // The results of the last layout. The rectangles are in the control's coordinates.
     ZPoint GetWindowPosition() const { return m_windowPosition; }

@@ -93,8 +93,6 @@ public:
     {
     }
 
-    ZSide GetSide() const { return m_side; }
-
     ZSize AddMinimalSize(ZSize rest) const override;
     int32_t GetRestWidth(int32_t width) const override;
     int32_t AddHeightForWidth(int32_t width, int32_t restHeight) const override;
@@ -115,8 +113,6 @@ public:
     {
         this->spacing = spacing;
     }
-
-    ZAxis GetDirection() const { return m_direction; }
 
     ZSize AddMinimalSize(ZSize rest) const override;
     int32_t AddHeightForWidth(int32_t width, int32_t restHeight) const override;

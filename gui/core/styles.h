@@ -131,15 +131,12 @@ public:
     // Asked often. All the measures below follow from it.
     virtual ZControlFrame GetFrame(const ZControl& control) const = 0;
 
-    ZSize GetControlBorder(const ZControl& control) const { return GetFrame(control).border; }
     // The size of the control around such a client area, at least the frame's least size.
     ZSize GetControlSize(const ZControl& control, ZSize content) const;
     // For the size that the control has now.
     ZControlRectangles GetControlRectangles(const ZControl& control) const;
     int32_t ToContentLength(const ZControl& control, ZAxis axis, int32_t length) const;
     int32_t FromContentLength(const ZControl& control, ZAxis axis, int32_t length) const;
-    // Of a collapsed control.
-    ZSize GetAlternativeSize(const ZControl& control) const { return {0, GetFrame(control).captionBarHeight}; }
 
     virtual int32_t GetScrollArrowLength() const { return ScaleLength(16); }
     virtual int32_t GetLeastThumbLength() const { return ScaleLength(24); }

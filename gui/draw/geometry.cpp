@@ -45,9 +45,3 @@ static constexpr const char* gradientNames[] = {
     "Horizontal double inverted",
 };
 constexpr ZKeywordTable ZGradientNames(gradientNames);
-
-ZBlendMode FindBlendMode(std::u16string_view name)
-{
-    const int32_t found = ZBlendModeNames.Find(name);
-    return found < 0 ? ZBlendMode::AlphaBlend : ZBlendMode(found);
-}

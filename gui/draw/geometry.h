@@ -134,8 +134,6 @@ enum class ZBlendMode : int32_t {
     DarkenByContrast,
 };
 extern const ZKeywordTable ZBlendModeNames;
-// An unknown name is AlphaBlend.
-ZBlendMode FindBlendMode(std::u16string_view name);
 
 // How a picture fills a rectangle of another size. HPattern repeats it from left to right and stretches its height.
 enum class ZFillMode : uint8_t { Stretch, HPattern, VPattern, Pattern, Disabled };

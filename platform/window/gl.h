@@ -10,7 +10,7 @@ namespace platform::window {
     F(AlphaFunc) F(BindFramebuffer) F(BindTexture) F(BlendFunc) F(CheckFramebufferStatus) F(Clear) F(ClearColor) \
     F(ColorPointer) F(DeleteFramebuffers) F(DeleteTextures) F(Disable) F(DrawArrays) F(Enable) F(EnableClientState) \
     F(FramebufferTexture2D) F(GenFramebuffers) F(GenTextures) F(GetError) F(GetIntegerv) F(GetString) F(Hint) \
-    F(IsTexture) F(LineWidth) F(LoadIdentity) F(MatrixMode) F(Ortho) F(PixelStorei) F(ReadPixels) F(Scissor) \
+    F(IsTexture) F(LineWidth) F(LoadIdentity) F(MatrixMode) F(Ortho) F(ReadPixels) F(Scissor) \
     F(TexCoordPointer) F(TexImage2D) F(TexParameteri) F(VertexPointer) F(Viewport)
 // clang-format on
 
