@@ -76,7 +76,7 @@ Window::~Window()
             *role = 0;
     for (const auto& state : desktop.windows)
         if (state->owner == id)
-            state->window->setOwner(nullptr);
+            state->window->setOwner(desktop.windowOf(m_state->owner));
     std::erase(desktop.windows, m_state);
     desktop.updateGrab();
     m_state->native = nullptr;

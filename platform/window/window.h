@@ -129,8 +129,8 @@ public:
 
     void setTitle(const std::string& title);
     void setIcon(Pixels icon);
-    // The window stays above its owner, and takes its icon unless it has one. Null for none; a destroyed owner is
-    // forgotten.
+    // The window stays above its owner, and takes its icon unless it has one. Null for none; when the owner is
+    // destroyed, its own owner takes its place.
     void setOwner(Window* owner);
 
     // Brings a visible window to the front and gives it the keys. Unless it was active already, Deactivated and

@@ -96,6 +96,14 @@ TEST_F(Windows, TheOwnerInheritsTheActivation)
     dialog = nullptr;
     EXPECT_EQ(take(), Log{});
     EXPECT_EQ(pumped(), Log{"main activated"});
+
+    dialog = open("dialog", {150, 150, 50, 50}, main.get());
+    const auto box = open("box", {160, 160, 20, 20}, dialog.get());
+    box->activate();
+    dialog = nullptr;
+    take();
+    box->hide();
+    EXPECT_EQ(take(), (Log{"box deactivated (main)", "main activated (box)"}));
 }
 
 TEST_F(Windows, AHandlerMayActivateAnotherWindow)
