@@ -17,8 +17,16 @@ constexpr int64_t MaxEntrySize = 1 << 30;
 
 static bool IsLeftOut(const ZString& relativePath)
 {
-    const ZString folder = relativePath.Left(std::max(relativePath.Find(u'/'), 0));
+    const int32_t end = relativePath.Find(u'/');
+    const ZString folder = end < 0 ? relativePath : relativePath.Left(end);
     return EqualNoCase(folder, ZString(KeepFolder)) || EqualNoCase(folder, u"!temp");
+}
+
+// Of an older "Foopresets.xml" the name that it gets once something is saved, "Foo.presets".
+static ZString GetPresentName(const ZString& path)
+{
+    const int32_t oldEnding = path.FindNoCase(u"presets.xml");
+    return oldEnding > 0 ? path.Left(oldEnding) + ".presets" : path;
 }
 
 static ZString ReportErrors(const ZString& errors, size_t processed, const ZStringArray& names)
@@ -28,6 +36,34 @@ static ZString ReportErrors(const ZString& errors, size_t processed, const ZStri
 }
 
 // --- Backup ---
+
+// Relative to the data folder. Files and folders that can't be opened go to the errors.
+static ZStringArray FindPresetFiles(const ZString& dataFolder, ZString& errors)
+{
+    const ZFileFilterList filter("Preset files", "presets"), olderFilter("Older preset files", "xml");
+    ZStringArray found
+        = ZFile::GetFileList(dataFolder, dataFolder, {.folders = true, .recursive = true, .filter = &filter});
+    std::erase_if(found, IsLeftOut);
+    for (const ZString& name : ZFile::GetFileList(dataFolder, dataFolder, {.filter = &olderFilter}))
+        if (GetPresentName(name) != name && !ZFile::Exists(ZFile::CombinePath(dataFolder, GetPresentName(name))))
+            found.push_back(name);
+
+    ZStringArray files;
+    for (const ZString& name : found) {
+        const ZString path = ZFile::CombinePath(dataFolder, name);
+        try {
+            if (ZFile::IsFolder(path)) {
+                ZFile::GetEntries(path);
+            } else {
+                const ZFileStream file(path);
+                files.push_back(name);
+            }
+        } catch (const ZException& exception) {
+            errors += exception.GetMessage() + u'\n';
+        }
+    }
+    return files;
+}
 
 // The file's bytes; of a damaged file the presets that can be read, since a restore would refuse the file itself.
 static std::unique_ptr<ZStream> ReadForBackup(const ZString& path, ZString& errors)
@@ -45,14 +81,12 @@ static std::unique_ptr<ZStream> ReadForBackup(const ZString& path, ZString& erro
 
 ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath)
 {
-    const ZFileFilterList filter("Preset files", "presets");
-    ZStringArray paths = ZFile::GetFileList(dataFolder, dataFolder, {.recursive = true, .filter = &filter});
-    std::erase_if(paths, IsLeftOut);
+    ZString errors;
+    const ZStringArray paths = FindPresetFiles(dataFolder, errors);
     ZXmlItem index(IndexName);
     for (const ZString& path : paths)
         index.AddSubItem("file").SetAttribute("path", path);
 
-    ZString errors;
     const auto source = [&](const ZXmlItem& item) {
         return item.GetParent() ? ReadForBackup(ZFile::CombinePath(dataFolder, item.GetAttributeText("path")), errors)
                                 : nullptr;
@@ -74,12 +108,10 @@ ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath)
 
 // --- Restore ---
 
-// Relative to the data folder. Older backups have "Foopresets.xml" for "Foo.presets".
-static ZString GetTargetName(const ZString& dataFolder, ZString path)
+// Relative to the data folder.
+static ZString GetTargetName(const ZString& dataFolder, const ZString& entryPath)
 {
-    if (const int32_t oldEnding = path.FindNoCase(u"presets.xml"); oldEnding > 0)
-        path = path.Left(oldEnding) + ".presets";
-    path = ZFile::RelativePath(JoinUntrustedPath(dataFolder, path), dataFolder);
+    const ZString path = ZFile::RelativePath(JoinUntrustedPath(dataFolder, GetPresentName(entryPath)), dataFolder);
     // A folder with the name of a preset or settings file would keep that file from ever being saved.
     const bool blocksAFile = path.ContainsNoCase(u".presets/") || path.ContainsNoCase(u".xml/");
     if (blocksAFile || (!HasExtension(path, u"presets") && !EqualNoCase(path, u"presets.xml")))

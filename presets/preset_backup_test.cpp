@@ -28,6 +28,32 @@ TEST_F(PresetBackup, DeletedFilesComeBackByteForByte)
     EXPECT_EQ(Load(Path("data/Sub/U.PRESETS")), OnePreset);
 }
 
+TEST_F(PresetBackup, ADatabaseOfAnOlderVersionIsSavedToo)
+{
+    for (const char* name : {"Oldpresets.xml", "Newpresets.xml", "New.presets", "presets.xml"})
+        Save(ZString("data/") + name, OnePreset);
+    EXPECT_TRUE(Backup().EndsWith(u"processed 2 preset files:\n\nNew.presets, Oldpresets.xml"));
+    ZFile::DeleteFolder(Path("data"));
+    Restore();
+    EXPECT_EQ(Stored("Old.presets"), "A=1");
+}
+
+TEST_F(PresetBackup, WhatCantBeOpenedIsNamedAndTheRestIsSaved)
+{
+    Save("data/T.presets", OnePreset);
+    Save("data/locked/U.presets", OnePreset);
+    platform::testing::MakeLink("gone", Path("data/link.presets").ToUtf8().c_str());
+    platform::testing::SetAccess(Path("data/locked").ToUtf8().c_str(), 0);
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        const ZString report = Backup();
+        return report.StartsWith(u"There have been errors") && report.ContainsNoCase(u"data/locked\"")
+            && report.ContainsNoCase(u"data/link.presets\"")
+            && report.EndsWith(u"Processed 1 preset files:\n\nT.presets");
+    }));
+    platform::testing::SetAccess(Path("data/locked").ToUtf8().c_str(), 0700);
+}
+
 TEST_F(PresetBackup, RestoringMergesAndKeepsEveryFormerFile)
 {
     ZXmlItem packed = ParsePresets("<p><preset name='A' v='1'/><preset name='A' v='2'/><preset name='B' v='3'/></p>");
