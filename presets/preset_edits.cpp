@@ -13,7 +13,7 @@ void SetFavourite(ZXmlItem& preset, bool isFavourite)
 
 void MovePresetToFolder(ZXmlItem& preset, ZXmlItem& folder)
 {
-    folder.AddSubItem(ZString()) = std::move(preset);
+    CopySharedAttributes(preset, folder.AddSubItem(preset));
     preset.Remove();
 }
 
@@ -66,6 +66,10 @@ int32_t ReplaceFolderContent(ZXmlItem& folder, const ZXmlItem& source)
         if (IsRandomizerFolder(item) && !content.FindSubItemWhere("Directory", "Name", item.GetAttribute("Name")))
             content.AddSubItem(item);
     folder.ClearSubItems();
-    folder.AppendSubItemCopies(content);
+    for (const ZXmlItem& item : content) {
+        ZXmlItem& added = folder.AddSubItem(item);
+        if (IsPreset(item))
+            CopySharedAttributes(item, added);
+    }
     return source.CountSubItems("preset");
 }

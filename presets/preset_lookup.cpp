@@ -190,16 +190,23 @@ ZXmlItem ExpandPreset(const ZXmlItem& preset)
     return expanded;
 }
 
+static const ZVariant* FindSharedAttribute(const ZXmlItem& item, const ZXmlKey& key)
+{
+    const ZVariant* own = item.FindAttribute(key);
+    return own || !item.GetParent() ? own : item.GetParent()->FindAttribute(key);
+}
+
 void CopySharedAttributes(const ZXmlItem& source, ZXmlItem& target)
 {
     for (int32_t i = 0; i < 100; ++i) {
         const ZXmlKey key("SharedAttribute" + ZString::FromInt(i));
-        const ZVariant* value = source.FindAttribute(key);
-        if (!value && source.GetParent())
-            value = source.GetParent()->FindAttribute(key);
+        const ZVariant* value = FindSharedAttribute(source, key);
         if (!value)
             return;
-        target.SetAttribute(key, *value);
+        // What the target's folder has already isn't stored once more.
+        if (const ZVariant* present = FindSharedAttribute(target, key);
+            !present || present->ToText() != value->ToText())
+            target.SetAttribute(key, *value);
     }
 }
 

@@ -68,6 +68,19 @@ TEST(PresetLookup, APackedPresetComesWithItsSharedAttributes)
     EXPECT_THROW(ReadPreset(*root.begin()), ZException);
 }
 
+TEST(PresetLookup, APresetKeepsWhatItSharedWithItsFormerFolder)
+{
+    const auto get
+        = [](const ZXmlItem& folder) { return ReadPreset(*folder.begin()).GetAttributeText("SharedAttribute0"); };
+    ZXmlItem source = ParsePresets("<p SharedAttribute0='a'><preset name='A' v='1'/></p>");
+    CompactDatabase(source);
+    ZXmlItem replaced = ParsePresets("<p SharedAttribute0='b'/>"), merged = replaced, moved = replaced;
+    ReplaceFolderContent(replaced, source);
+    MergeFolder(merged, source, {});
+    MovePresetToFolder(*source.begin(), moved);
+    EXPECT_EQ(get(replaced) + get(merged) + get(moved), "aaa");
+}
+
 TEST(PresetLookup, TheIndexListsAndCountsWhatIsFound)
 {
     ZPresetIndex index(std::make_shared<ZXmlItem>(ParsePresets(Sample)), false);

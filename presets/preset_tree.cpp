@@ -147,6 +147,7 @@ static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPre
             ReplacePreset(*merged, preset);
         else
             continue;
+        CopySharedAttributes(preset, *merged);
         if (options.exchangeIndex >= 0)
             merged->SetAttribute("ExchangeIndex", options.exchangeIndex);
         ++count;
