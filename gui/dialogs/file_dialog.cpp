@@ -230,6 +230,8 @@ void ZFileDialog::OnOk()
         return;
     const ZControlPtr self(this);
     const ZString path = GetPath();
+    if (path.IsEmpty() && !GetFileName().IsEmpty())
+        return ShowInformationMessage(this, "You have to select a file. Please choose its folder, too.");
     const bool exists = ZFile::Exists(path);
     if (ZFile::IsFolder(path) || !(exists || m_nameEdit))
         return ShowInformationMessage(this, "You have to select a file.");

@@ -110,7 +110,7 @@ TEST_F(FileWindow, NothingIsSavedWithoutAFolder)
     Create(Mode::Save, m_wav, {});
     Show();
     Type(U"new");
-    WillAnswer("You have to select a file.");
+    WillAnswer("choose its folder");
     PressKey(ZKey::Return);
     EXPECT_FALSE(Chosen());
     // A whole path brings its own.
