@@ -16,7 +16,7 @@ int32_t ZEdit::GetLineHeight() const
 int32_t ZEdit::GetTextMargin() const
 {
     const ZControlFrame frame = GetStyle().GetFrame(*this);
-    const int32_t row = frame.leastSize.height - frame.insets.top - frame.insets.bottom;
+    const int32_t row = frame.leastSize.height - frame.captionBarHeight - frame.insets.top - frame.insets.bottom;
     return m_isMultiLine ? std::max((row - GetLineHeight()) / 2, 0) : 0;
 }
 

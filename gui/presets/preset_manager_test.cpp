@@ -285,6 +285,15 @@ TEST_F(Presets, SortEditAndAuthors)
     EXPECT_EQ(GetClipboardText(), "Total: 4\nUndefined: 2\n\nAnn: 2");
 }
 
+TEST_F(Presets, TheInformationBeginsRightBelowItsCaption)
+{
+    Store("<p><preset name='A' info='one&#10;two'/></p>");
+    OpenBrowser();
+    auto& info = static_cast<ZEdit&>(*Browser().FindControl("info"));
+    constexpr ZPoint InSecondLine{0, 28};
+    EXPECT_EQ(info.CharIndexAt(info.GetClientRect().TopLeft() + InSecondLine), 4);
+}
+
 TEST_F(Presets, NoNameHidesAFolder)
 {
     OpenBrowser();
