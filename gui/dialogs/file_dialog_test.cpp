@@ -5,7 +5,6 @@
 #include "gui/dialogs/directory_tree.h"
 #include "gui/dialogs/file_list_box.h"
 #include "gui/dialogs/testing/dialog_test.h"
-#include <random>
 
 namespace {
 
@@ -265,53 +264,17 @@ TEST_F(FileWindow, AnyControlCanTakeDroppedFiles)
 // The root is fixed and no "/" is typed: whatever is renamed or deleted lies in the scratch folder.
 TEST_F(FileWindow, SurvivesRandomInput)
 {
-    // Each repetition takes the next seed: --gtest_repeat=100 is the long run.
-    static uint32_t seed = 12;
-    std::mt19937 random(++seed);
-    SCOPED_TRACE(seed);
-    const auto act = [&](ZControl& window) {
-        constexpr ZKey keys[] = {ZKey::Up, ZKey::Down, ZKey::Left, ZKey::Right, ZKey::Home, ZKey::End, ZKey::Tab,
-            ZKey::Return, ZKey::Delete, ZKey::Space, ZKey::Backspace, ZKey::F2, ZKey::Escape};
-        const ZPoint point{int32_t(random() % window.GetWidth()), int32_t(random() % window.GetHeight())};
-        switch (random() % 8) {
-        case 0:
-        case 5: return PressKey(keys[random() % std::size(keys)], random() % 4 ? 0 : ZModifier::Shift);
-        case 1: return Type(std::u32string(1, U"ab<&\u00e4 1"[random() % 7]));
-        case 2: return DoubleClick(window, point);
-        case 3: return Drag(window, point, {int32_t(random() % 41) - 20, 0});
-        case 4: return Click(*(random() % 2 ? &List() : &Control("DirectoryTree")), ZPoint{point.x % 90, point.y % 90});
-        default: return Click(window, point);
-        }
-    };
     ZFileFilterList filters = m_wav;
     filters.Add("All", "");
-    int32_t dialogs = 0;
-    ZEventTarget user;
-    ZControlPtr<> answered;
-    ZWindows::Get().OnTick.AddHandler(&user, [&] {
-        const ZControlPtr box(TopWindow());
-        if (!box || !box->IsModal() || box == answered)
+    const int32_t dialogs = UseAtRandom(600, [&](RandomUser& user) {
+        if (m_dialog && m_dialog->IsVisible()) {
+            EXPECT_TRUE(List().GetFolder().StartsWith(Path("r")));
             return;
-        ++dialogs;
-        answered = box;
-        Type(std::u32string(1, U'a' + random() % 3));
-        if (box->FindControl("Button0"))
-            Click(*box->FindControl("Button0"));
-        else
-            PressKey(random() % 4 ? ZKey::Return : ZKey::Escape);
-    });
-
-    for (int step = 0; step < 600; ++step) {
-        if (!m_dialog || !m_dialog->IsVisible()) {
-            Make({"r/a.wav", "r/sub/more/d.wav"});
-            Create(random() % 2 ? Mode::Save : Mode::Open, filters);
-            // "Locate" would start a program.
-            Control("path").GetOwnerLayout()->GetMembers().back().control->SetEnabled(false);
-            Show();
         }
-        act(*TopWindow());
-        ASSERT_TRUE(List().GetFolder().StartsWith(Path("r")));
-    }
+        Make({"r/a.wav", "r/sub/more/d.wav"});
+        Create(user.Below(2) ? Mode::Save : Mode::Open, filters);
+        Show();
+    });
     EXPECT_GT(dialogs, 3);
     EXPECT_TRUE(Has("outside/f.wav"));
 }

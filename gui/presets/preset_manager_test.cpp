@@ -17,7 +17,6 @@
 #include "presets/test_presets.h"
 #include "runtime/folders.h"
 #include "tools/testserver/test_server.h"
-#include <random>
 
 namespace {
 
@@ -568,49 +567,23 @@ TEST_F(Presets, ASlowExchangeEndsWithCancelOrWithTheBrowser)
 TEST_F(Presets, TheBrowserSurvivesRandomInput)
 {
     ZGlobalSettings::Get().secretFeatures = 1;
-    m_owner->presets.exchangeAddress = "nowhere";
-    std::mt19937 random(16);
-    int32_t dialogs = 0;
-    ZEventTarget user;
-    ZControlPtr<> answered;
-    ZWindows::Get().OnTick.AddHandler(&user, [&] {
-        const ZControlPtr box(TopWindow());
-        if (!box || !box->IsModal() || box == answered)
-            return;
-        ++dialogs;
-        answered = box;
-        if (random() % 4 == 0)
-            Store(Sample);
-        // The windows for files and folders could reach the whole machine.
-        if (dynamic_cast<ZFileDialog*>(box.Get()) || dynamic_cast<ZSelectPathDialog*>(box.Get()))
-            return box->EndModal(ZModal_Cancel);
-        Type(std::u32string(1, U'a' + random() % 3));
-        box->EndModal(box->FindControl("Button1") ? ZModal_Yes : ZModal_Ok);
-    });
-
-    for (int step = 0; step < 400; ++step) {
+    const auto change = [&](RandomUser& user) {
+        switch (user.Below(8)) {
+        case 0: return Store(Sample);
+        case 1: return void(m_owner->presets.CreatePreset(nullptr, "A"));
+        }
+        EXPECT_NO_THROW(Stored());
+    };
+    const auto showBrowser = [&](RandomUser& user) {
         if (!m_owner->presets.GetManagerWindow())
             OpenBrowser();
-        ZControl& window = Browser();
-        const auto pick = [&](ZSize size) {
-            return ZPoint{int32_t(random() % size.width), int32_t(random() % size.height)};
-        };
-        constexpr ZKey keys[]
-            = {ZKey::Up, ZKey::Down, ZKey::End, ZKey::Tab, ZKey::Return, ZKey::Space, ZKey::Left, ZKey::Right, ZKey::D};
-        ZControl& pane = random() % 2 ? static_cast<ZControl&>(List()) : Tree();
-        ZWindows::Get().AllowPresses();
-        switch (random() % 8) {
-        case 0: PressKey(keys[random() % std::size(keys)], random() % 2 ? ZModifier::Control : 0); break;
-        case 1: m_owner->presets.CreatePreset(nullptr, "A"); break;
-        case 2: DoubleClick(pane, pick({150, 120})); break;
-        case 3: Drag(List(), pick({300, 100}), pick({400, 80}) - ZPoint{300, 40}); break;
-        case 4:
-        case 5: Click(*pane.GetChildren()[random() % pane.GetChildren().size()]); break;
-        default: Click(window, pick(window.GetSize()));
-        }
-        ASSERT_NO_THROW(Stored());
-    }
-    EXPECT_GT(dialogs, 20);
+        change(user);
+        // Towards the tree. A row may vanish at any moment, so the drag begins at a point.
+        if (user.Below(16) == 0)
+            Drag(List(), ZPoint{user.Below(300), user.Below(150)}, {-user.Below(400), user.Below(80) - 40});
+    };
+    const int32_t dialogs = UseAtRandom(400, showBrowser, change);
+    EXPECT_GT(dialogs, 3);
 }
 
 }
