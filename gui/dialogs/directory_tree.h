@@ -2,8 +2,6 @@
 #include "gui/controls/tree_control.h"
 #include "gui/dialogs/folder_model.h"
 
-class ZButton;
-
 // A folder in a ZDirectoryTree. It lists its subfolders each time it is opened.
 class ZDirectoryTreeItem : public ZTreeItem {
 public:
@@ -87,6 +85,6 @@ private:
     const bool m_hasFixedRoot;
     const bool m_withIcons;
     // Null without a command bar.
-    ZButton* m_create = nullptr;
+    ZControl* m_create = nullptr;
     ZControlGroup m_renameAndDelete;
 };

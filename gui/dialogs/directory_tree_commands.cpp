@@ -1,8 +1,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
-#include "gui/controls/button.h"
 #include "gui/controls/popup_menu.h"
-#include "gui/core/layout.h"
+#include "gui/dialogs/command_row.h"
 #include "gui/dialogs/directory_tree.h"
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/message_box.h"
@@ -13,17 +12,12 @@
 
 void ZDirectoryTree::CreateCommandBar()
 {
-    ZLayout& bar = AddLayout<ZSideLayout>(ZSide::Bottom);
-    const auto add = [&](const char* name, const char* text, void (ZDirectoryTree::*command)()) {
-        auto& button = bar.Add<ZButton>(name, text);
-        button.focusByKeysOnly = true;
-        button.OnClick.AddHandler(this, command);
-        return &button;
-    };
-    m_create = add("create", "Create", &ZDirectoryTree::OnCreateDirectory);
-    m_renameAndDelete = {add("rename", "Rename", &ZDirectoryTree::OnRenameDirectory),
-        add("delete", "Delete", &ZDirectoryTree::OnDeleteDirectory)};
-    MoveLayoutToFront(bar);
+    const ZControlGroup buttons = AddCommandRow<ZDirectoryTree>(*this,
+        {{"create", "Create", &ZDirectoryTree::OnCreateDirectory},
+            {"rename", "Rename", &ZDirectoryTree::OnRenameDirectory},
+            {"delete", "Delete", &ZDirectoryTree::OnDeleteDirectory}});
+    m_create = buttons[0];
+    m_renameAndDelete = {buttons[1], buttons[2]};
     if (!m_hasFixedRoot)
         AddPlaceButtons();
     UpdateCommands();

@@ -4,9 +4,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "gui/controls/button.h"
-#include "gui/controls/scroll_bar.h"
-#include "gui/core/layout.h"
+#include "gui/dialogs/command_row.h"
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/folder_model.h"
 #include "gui/dialogs/message_box.h"
@@ -148,17 +146,9 @@ void ZFileListBox::LoadWindowState(const ZXmlItem& item)
 
 void ZFileListBox::AddFileButtons()
 {
-    ZLayout& bar = AddLayout<ZSideLayout>(ZSide::Bottom);
-    const auto add = [&](const char* name, const char* text, void (ZFileListBox::*command)()) {
-        auto& button = bar.Add<ZButton>(name, text);
-        button.focusByKeysOnly = true;
-        button.OnClick.AddHandler(this, command);
-        return &button;
-    };
-    m_fileButtons
-        = {add("rename", "Rename", &ZFileListBox::OnRename), add("delete", "Delete", &ZFileListBox::OnDelete)};
+    m_fileButtons = AddCommandRow<ZFileListBox>(
+        *this, {{"rename", "Rename", &ZFileListBox::OnRename}, {"delete", "Delete", &ZFileListBox::OnDelete}});
     m_fileButtons.SetEnabled(m_hasSelection);
-    MoveLayoutToFront(bar);
 }
 
 void ZFileListBox::OnRename()
