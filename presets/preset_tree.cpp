@@ -48,7 +48,7 @@ private:
 
 // --- Names ---
 
-ZString GetContentKey(const ZXmlItem& preset)
+static ZString GetContentKey(const ZXmlItem& preset)
 {
     if (preset.GetSubItemCount())
         throw ZException("Cannot merge presets without names.");
@@ -61,7 +61,7 @@ ZString GetContentKey(const ZXmlItem& preset)
     return key;
 }
 
-ZString GetNameKey(const ZXmlItem& preset)
+static ZString GetNameKey(const ZXmlItem& preset)
 {
     static const ZXmlKey key = "name";
     const ZVariant* name = preset.FindAttribute(key);
@@ -155,6 +155,19 @@ static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPre
     return count;
 }
 
+// Marks the presets of the folder, at any depth, and gives their number.
+static int32_t SetExchangeIndex(ZXmlItem& folder, const ZString& index)
+{
+    int32_t count = 0;
+    for (ZXmlItem& preset : folder.SubItems("preset")) {
+        preset.SetAttribute("ExchangeIndex", index);
+        ++count;
+    }
+    for (ZXmlItem& subfolder : folder.SubItems("Directory"))
+        count += SetExchangeIndex(subfolder, index);
+    return count;
+}
+
 int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options)
 {
     int32_t count = MergePresets(target, source, options);
@@ -173,23 +186,8 @@ int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOption
         }
         ZXmlItem& added = target.AddSubItem(folder);
         count += options.exchangeIndex < 0 ? added.CountSubItems("preset")
-                                           : SetExchangeIndex(added, true, ZString::FromInt(options.exchangeIndex));
+                                           : SetExchangeIndex(added, ZString::FromInt(options.exchangeIndex));
     }
-    return count;
-}
-
-int32_t SetExchangeIndex(ZXmlItem& folder, bool overwrite, const ZString& index)
-{
-    const ZXmlKey key = "ExchangeIndex";
-    int32_t count = 0;
-    for (ZXmlItem& preset : folder.SubItems("preset")) {
-        if (!overwrite && preset.HasAttribute(key))
-            continue;
-        preset.SetAttribute(key, index);
-        ++count;
-    }
-    for (ZXmlItem& subfolder : folder.SubItems("Directory"))
-        count += SetExchangeIndex(subfolder, overwrite, index);
     return count;
 }
 

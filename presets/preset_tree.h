@@ -4,11 +4,6 @@
 // A preset database is a tree of folders, "Directory" with their "Name", and presets, "preset" with their "name", at
 // any depth. These work on such trees; they are found by the tree's own rules, whatever the case of a name.
 
-// What tells presets apart when folders are merged: the name, or the content of a preset without one. Throws when a
-// nameless preset has sub-items.
-ZString GetNameKey(const ZXmlItem& preset);
-ZString GetContentKey(const ZXmlItem& preset);
-
 // Takes the white space around the names of all presets, and all but one character of it inside.
 void NormalizePresetNames(ZXmlItem& root);
 
@@ -23,13 +18,10 @@ struct ZPresetMergeOptions {
 };
 
 // Brings the presets and folders of the source into the target and gives the number of presets added or replaced.
-// Presets that arrive with the same name are all added, or replace their namesakes in order. A folder without a name
-// throws; what was merged before stays.
+// Presets are told apart by their names, and those without one by their content. Presets that arrive with the same name
+// are all added, or replace their namesakes in order. A folder without a name and a nameless preset with sub-items
+// throw; what was merged before stays.
 int32_t MergeFolder(ZXmlItem& target, ZXmlItem& source, const ZPresetMergeOptions& options);
-
-// Marks the presets of a folder, at any depth, and gives their number. Those that have a mark keep it unless told
-// otherwise.
-int32_t SetExchangeIndex(ZXmlItem& folder, bool overwrite, const ZString& index);
 
 // Brings a preset that has a name and isn't packed yet into the form in which databases are stored.
 void PackPreset(ZXmlItem& preset);
