@@ -135,7 +135,6 @@ bool Processor::isBusesLayoutSupported (const BusesLayout& layouts) const
 //==============================================================================
 void Processor::prepareToPlay (double sampleRate, int maximumExpectedSamplesPerBlock)
 {
-    engine.setOn (isOn (on));       // before prepare, so that it begins without a fade
     engine.prepare ({ sampleRate, (juce::uint32) maximumExpectedSamplesPerBlock,
                       (juce::uint32) getTotalNumOutputChannels() });
     parametersChanged = true;

@@ -203,6 +203,21 @@ TEST (CorvelProcessor, BypassedByTheHostItPlaysBothSidesAndForgetsItsTail)
     EXPECT_EQ (sound.getMagnitude (0, 4410), 0.0f);
 }
 
+TEST (CorvelProcessor, BypassedFromTheStartItKeepsTheFirstBeat)
+{
+    Processor p;
+    p.prepareToPlay (44100.0, 512);
+    juce::MidiBuffer midi;
+    const auto input = makeNoise (2, 100);
+    auto sound = input;
+    p.processBlockBypassed (sound, midi);
+    EXPECT_TRUE (isEqual (sound.getReadPointer (0), input.getReadPointer (0), 100));
+
+    sound = input;
+    process (p, sound);
+    EXPECT_NEAR (sound.getSample (0, 5), input.getSample (0, 5), 0.05f) << "from here on it fades";
+}
+
 TEST (CorvelProcessor, TellsHowLongItRingsOn)
 {
     Processor p;

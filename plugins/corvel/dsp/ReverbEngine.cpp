@@ -45,6 +45,7 @@ void ReverbEngine::prepare (const juce::dsp::ProcessSpec& spec)
     modulators.prepare (spec.sampleRate, sliceLength);
     core.prepare (spec.sampleRate, sliceLength);
     onFade.reset (spec.sampleRate, 0.01);
+    hasPlayed = false;
     reset();
 }
 
@@ -70,6 +71,10 @@ void ReverbEngine::setOn (bool on)
         reset();
 
     onFade.setTargetValue (on ? 1.0f : 0.0f);
+
+    // A fade would take the first beat from a track whose reverb is bypassed.
+    if (! hasPlayed)
+        onFade.setCurrentAndTargetValue (onFade.getTargetValue());
 }
 
 bool ReverbEngine::isResting() const
@@ -156,6 +161,8 @@ void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
 
     if (sampleRate == 0.0f || channelCount == 0)
         return;
+
+    hasPlayed = hasPlayed || total > 0;
 
     for (int done = 0; done < total && ! isResting(); done += sliceLength)
     {

@@ -16,7 +16,8 @@ public:
     /** Clears the signal state, and with it the tail. A fade comes to its end. */
     void reset();
 
-    /** Fades to the input, after which the engine rests, and back with a new tail. */
+    /** Fades to the input, after which the engine rests, and back with a new tail. Before the first block there is no
+        fade. */
     void setOn (bool);
 
     /** For the audio thread, between two blocks. Record set and mode may only change before playing. */
@@ -60,6 +61,7 @@ private:
     Shelf lowShelf, highShelf;
     std::array<std::vector<float>, 2> dry;
     juce::SmoothedValue<float> onFade { 1.0f };
+    bool hasPlayed = false;         // since it was prepared
 };
 
 } // namespace corvel
