@@ -85,7 +85,8 @@ mend_juce(juce_events/native/juce_linux_Messaging.cpp
 mend_module(juce_events)
 
 # An X error on JUCE's connection would end the host, whose handler gets it: JUCE has one only for programs of its own.
-# Windows of others come and go, so a question about the one that has the focus fails now and then.
+# Windows of others come and go, so a question about the one that has the focus fails now and then. JUCE must have tried
+# shared memory before: it learns by an error that a display is on another machine.
 mend_juce(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
     "bool XWindowSystem::initialiseXDisplay()"
     [[void ignoreErrorsOf (::Display*);
