@@ -25,7 +25,7 @@ QuestionOverlay::QuestionOverlay (const Question& q)
 void QuestionOverlay::paint (juce::Graphics& g)
 {
     WindowOverlay::paint (g);
-    drawShadowedTextLine (g, question.message, getMargin(), scaled (30), getWidth() - scaled (30));
+    drawShadowedTextLine (g, question.message, getMargin(), getFirstBaseline(), getWidth() - scaled (30));
 }
 
 void QuestionOverlay::resized()
@@ -66,6 +66,12 @@ DeleteUserPresetOverlay::DeleteUserPresetOverlay (const ShownPreset& shown)
                          "Yes, Delete", actions::deleteUserPreset, 320, 110, { 105, 23, 110, 26 } }),
       preset (shown)
 {
+}
+
+void DeleteUserPresetOverlay::setScale (float newScale)
+{
+    QuestionOverlay::setScale (newScale);
+    overlayLookAndFeel.scale = 1.0f;
 }
 
 //==============================================================================

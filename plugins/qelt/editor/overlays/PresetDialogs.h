@@ -34,6 +34,7 @@ protected:
     explicit QuestionOverlay (const Question&);
 
     virtual void confirm()                      { close (question.action); }
+    virtual int getFirstBaseline() const        { return scaled (30); }
 
     juce::TextButton confirmButton, cancelButton { "Cancel" };
 
@@ -73,6 +74,12 @@ public:
     explicit DeleteUserPresetOverlay (const ShownPreset&);
 
     const ShownPreset preset;
+
+    /** Its buttons keep the text size of 100 %. */
+    void setScale (float) override;
+
+private:
+    int getFirstBaseline() const override       { return 30; }
 };
 
 //==============================================================================
