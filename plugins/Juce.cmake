@@ -97,7 +97,18 @@ target_sources(juce_modules PRIVATE XErrors.cpp)
 
 mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
     # Copying this list in every block allocates on the audio thread.
-    "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];")
+    "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];"
+
+    # A block longer than the host has announced would be copied beyond the end of this buffer.
+    "void clear() { channelCounter = 0; }"
+    [[void clear (int blockSize)
+      {
+          channelCounter = 0;
+
+          if (blockSize > buffer.getNumSamples())
+              buffer.setSize (buffer.getNumChannels(), blockSize);
+      }]]
+    "scratchBuffer.clear();" "scratchBuffer.clear ((int) data.numSamples);")
 
 set(vst3_wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
 mend_juce(${vst3_wrapper}

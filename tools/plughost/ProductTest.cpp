@@ -453,6 +453,14 @@ TEST (HostedVst3, OutlivesAnyFlippedBitAtTheEndOfItsState)
     EXPECT_EQ (instance.getBypassParameter()->getValue(), 1.0f);
 }
 
+TEST (HostedVst3, TakesALongerBlockThanAnnounced)
+{
+    HostedPlugin plugin { juce::File (PLUGIN_VST3) };
+    plugin.prepare (2, sampleRate, 64);
+    const auto output = process (plugin.getInstance(), makeSound (2), { (int) sampleRate });
+    EXPECT_GT (output.getMagnitude (0, output.getNumSamples()), 0.01f);
+}
+
 // A VST3 hears of its events through the host's loop, all instances by one entry for each source.
 TEST (HostedVst3, EditorStaysAliveWhenThatOfAnotherInstanceCloses)
 {
