@@ -288,7 +288,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
 
     if (!TakeOfflineData(folder))
         return false;
-    progress.Report("Offline installation data has been successfully loaded.");
+    progress.Report("Offline installation data has been successfully loaded.", 0);
     services.dialogs.InformWithClose("Offline installation data has been successfully loaded.");
     WriteToLog("\nAll mandatory offline installation data successfully loaded.");
     installer.UseOfflineVersion();

@@ -325,6 +325,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     EXPECT_FALSE(manager->CanInstall());
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick"))) << Join(dialogs.said, u"\n").ToUtf8();
     EXPECT_TRUE(manager->CanInstall());
+    EXPECT_EQ(manager->progress.GetStatus().value, 0);
     EXPECT_TRUE(InstallPlugin(*manager, "Alpha")) << Join(dialogs.said, u"\n").ToUtf8();
     EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), "Alpha 17.01");
     manager->addons.Switch(manager->model.addons[0]);
