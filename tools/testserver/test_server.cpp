@@ -207,7 +207,7 @@ private:
 
         platform::File file;
         int64_t size = 0;
-        std::string path = m_server.m_folder + request.path;
+        std::string path = m_server.m_folder + '/' + request.path;
         platform::FileStatus status;
         if (platform::GetStatus(path, status) == 0 && status.isFolder)
             path += "/index.html";
