@@ -37,13 +37,22 @@ install_packages() {
 }
 
 # configure FOLDER [cmake arguments]
-# Makes a new build folder. Later, each build calls CMake itself when something has changed.
+# Makes a new build folder. Later, each build calls CMake itself when something has changed. Until "compile" has ended,
+# others wait for the folder: two builds at once would break each other's files.
 configure() {
     local folder=$1
     shift
+    mkdir -p "$folder"
+    exec 9<"$folder"
+    flock -n 9 || { echo "Waiting for another build in $folder"; flock 9; }
     [ ! -e "$folder/build.ninja" ] || return 0
     export CMAKE_C_COMPILER_LAUNCHER=${CMAKE_C_COMPILER_LAUNCHER-ccache}
     export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}
-    mkdir -p "$folder"
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/configure.log" 2>&1 || { cat "$folder/configure.log" >&2; exit 1; }
+}
+
+# compile FOLDER [arguments of cmake --build]
+compile() {
+    cmake --build "$@"
+    flock -u 9
 }
