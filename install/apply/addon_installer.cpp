@@ -291,7 +291,8 @@ std::set<ZString> FindFilesOfOthers(const ZString& recordPath)
             Attempt("Read installation log", [&] { record.LoadFromFile(path); });
         for (const ZXmlItem& list : record)
             for (const ZXmlItem& item : list.SubItems("file"))
-                files.insert(list.GetAttributeText("folder") + u'/' + GetListedPath(item));
+                Attempt("Find file",
+                    [&] { files.insert(JoinUntrustedPath(list.GetAttributeText("folder"), GetListedPath(item))); });
     }
     return files;
 }

@@ -89,9 +89,10 @@ TEST_F(AddonInstallerTest, AKilledInstallationCanBeTakenBack)
 
 TEST_F(AddonInstallerTest, ARemovalLeavesWhatAnotherAddonHasToo)
 {
-    for (const char* own : {"a.wav", "b.wav"}) {
+    // Packages that were made on another system have backslashes.
+    for (const auto& [own, shared] : {std::pair{"a.wav", "kit/room.wav"}, {"b.wav", "kit\\room.wav"}}) {
         ZXmlItem index("pack");
-        AddFiles(index, {"kit/room.wav", own});
+        AddFiles(index, {shared, own});
         EXPECT_EQ(Install(Pack(ZString(own) + ".thrumwellpack", index)), "");
     }
     EXPECT_EQ(Uninstall("a.wav.thrumwellpack"), "");

@@ -7,6 +7,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "foundation/text/name_map.h"
 #include "install/apply/tree_installer.h"
 #include "platform/error.h"
 #include "platform/process.h"
@@ -166,10 +167,11 @@ ZStringArray GetWay(const ZInstallStep& step)
 }
 
 // What bundles lose goes last: an update that fails, as on a full disk, then takes nothing from one that is changed in
-// place. Only what is in the way of something new goes first.
+// place. Only what is in the way of something new goes first, also when that differs only in case: on some disks the
+// two are one file.
 ZInstallPlan AddCleanup(const ZInstallPlan& installation, ZInstallPlan cleanup)
 {
-    std::set<ZString> files, folders;
+    std::set<ZString, ZNameLess> files, folders;
     for (const ZInstallStep& step : installation)
         for (const ZString& path : GetWay(step))
             (step.kind == Kind::WriteFile && path == step.path ? files : folders).insert(path);

@@ -479,6 +479,21 @@ TEST_F(PackageInstallerTest, AFileOfABundleMayBecomeAFolderAndBack)
     EXPECT_FALSE(ZFile::Exists(Path("vst")));
 }
 
+// The link stands for a disk that ignores case, on which both names are one.
+TEST_F(PackageInstallerTest, AChangeOnlyInCaseLosesNoFile)
+{
+    for (const char* name : {"Skins", "skins"}) {
+        ZXmlItem script = MakeScript("Plugins");
+        AddFile(AddFolder(AddFolder(script, "A.vst3"), name), "skin", "s");
+        Pack(script);
+        EXPECT_EQ(Install(), "");
+        Save("vst/A.vst3/Skins/mine", "m");
+        if (!ZFile::Exists(Path("vst/A.vst3/skins")))
+            MakeLink("Skins", "vst/A.vst3/skins");
+    }
+    EXPECT_EQ(Read("vst/A.vst3/skins"), "mine=m;skin=s");
+}
+
 TEST_F(PackageInstallerTest, WhatIsProtectedFailsTheJobOnlyUntilItIsOpenAgain)
 {
     ZXmlItem script = MakeScript("Plugins");
