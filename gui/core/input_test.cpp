@@ -62,6 +62,26 @@ TEST_F(InputTest, ADoubleClickThatNobodyTakesIsASecondClick)
     EXPECT_EQ(probe.TakeLog(), "down up double up");
 }
 
+TEST_F(InputTest, TheSecondClickIsNotForWhatTheFirstHasBroughtThere)
+{
+    auto &arrival = Add<Probe>(), &opener = Add<Probe>();
+    arrival.SetVisible(false);
+    Open();
+    opener.onEvent = [&](const ZInputEvent& event) {
+        if (event.kind == ZInput::LeftUp) {
+            arrival.SetVisible(true);
+            Window().RecalculateWindowLayout();
+        }
+        return false;
+    };
+    const int& clicks = Count(arrival.OnClick);
+    DoubleClick(opener);
+    EXPECT_EQ(arrival.TakeLog(), "enter");
+    EXPECT_EQ(clicks, 0);
+    Click(arrival);
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST_F(InputTest, TheHitTestSkipsWhatTakesNoMouse)
 {
     auto& pages = Window().AddLayout<ZOverlayLayout>();

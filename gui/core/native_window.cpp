@@ -260,6 +260,14 @@ void ZNativeWindowRecord::OnActivation(const Event& event)
         m_root->ProcessKeyboardEvent({.kind = ZInput::WindowActivated, .isActivated = true});
 }
 
+// As when a panel opens at a press on its title, and scrolls.
+bool ZNativeWindowRecord::HasPressedControlMovedAway() const
+{
+    const ZControl* control = m_pressedControl;
+    return control && control->IsShownUpToRoot()
+        && !control->GetRect().Contains(m_pressPosition - control->ToScreen({}));
+}
+
 void ZNativeWindowRecord::OnMouse(const Event& event)
 {
     using enum Event::Type;
@@ -289,6 +297,11 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
     } else if (event.type == ButtonUp) {
         input.kind = ForButton(ZInput::LeftUp, event.button);
     } else if (event.type == ButtonDown) {
+        // The second click of two isn't meant for what the first has brought there.
+        if (event.isDoubleClick && HasPressedControlMovedAway())
+            return;
+        m_pressedControl = &m_root->FindDeepestChildAt(input.position);
+        m_pressPosition = m_root->ToScreen(input.position);
         input.kind = ForButton(ZInput::LeftDoubleClick, event.button);
         if (event.isDoubleClick && (m_root->DispatchMouseEvent(input) || !m_root))
             return;

@@ -67,6 +67,7 @@ private:
     void OnResized(const ZRect& area);
     void OnActivation(const Event& event);
     void OnMouse(const Event& event);
+    bool HasPressedControlMovedAway() const;
     void OnKey(const Event& event);
     void OnFiles(const Event& event);
     void OnCloseRequest();
@@ -82,5 +83,8 @@ private:
     bool m_isPainting = false;
     platform::window::Clock::time_point m_lastPaint;
     ZSize m_leastSize, m_mostSize;
+    // What the last press hit, and where on the screen.
+    ZControlPtr<> m_pressedControl;
+    ZPoint m_pressPosition;
     ZTouchInput m_touch;
 };
