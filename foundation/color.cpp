@@ -18,6 +18,12 @@ ZColor ZColor::FromHexText(std::u16string_view text)
     return Rgb(uint8_t(digits >> 24), uint8_t(digits >> 16), uint8_t(digits >> 8), uint8_t(digits));
 }
 
+bool ZColor::IsHexText(std::u16string_view text)
+{
+    return (text.size() == 6 || text.size() == 8)
+        && text.find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
+}
+
 ZHsv ZColor::ToHsv() const
 {
     int32_t hue, saturation, value;

@@ -30,6 +30,8 @@ struct ZColor {
     ZString ToHexText() const;
     // "RRGGBBAA"; a text of any other length is an opaque "RRGGBB". Reading ends at the first other character.
     static ZColor FromHexText(std::u16string_view text);
+    // Whether the text is "RRGGBB" or "RRGGBBAA", and nothing else.
+    static bool IsHexText(std::u16string_view text);
 
     ZHsv ToHsv() const;
     static ZColor FromHsv(ZHsv hsv, uint8_t alpha = 255);

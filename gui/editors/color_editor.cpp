@@ -124,7 +124,7 @@ void ZColorEditor::AddFieldColumn()
         const ZString typed = m_hex->GetText(), digits = GetDigits(typed);
         const int32_t cursor = m_hex->GetCursorPos();
         const ZColor color = ZColor::FromHexText(digits);
-        if ((digits.Length() != 6 && digits.Length() != 8) || color == GetColor())
+        if (!ZColor::IsHexText(digits) || color == GetColor())
             return;
         ChangeColor(color);
         m_hex->AssignText(typed);

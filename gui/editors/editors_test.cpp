@@ -295,7 +295,8 @@ TEST_F(Editors, AWholeColorThatIsTypedNeedsNoEnter)
     TypeHex(styles, U"#12345678");
     auto& choice = Find<ZSelector>(styles, "MainColor");
     Click(choice, choice.GetItemRect(ZStyleSettings::Text).TopLeft() + ZPoint{3, 3});
-    TypeHex(styles, U"FF88");
+    for (const char32_t* unreadable : {U"FF88", U"violet"})
+        TypeHex(styles, unreadable);
     Click(FindButton(styles, ZModal_Ok));
     EXPECT_EQ(Settings(), expected);
 }

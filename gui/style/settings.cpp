@@ -11,12 +11,6 @@ static ZString GetColorAttributeName(size_t index)
     return "MainColor" + ZString::FromUInt(index);
 }
 
-static bool IsHexColor(const ZString& text)
-{
-    return (text.Length() == 6 || text.Length() == 8)
-        && text.View().find_first_not_of(u"0123456789abcdefABCDEF") == std::u16string_view::npos;
-}
-
 ZStyleSettings::ZStyleSettings(bool invert)
     : invert(invert)
 {
@@ -31,7 +25,7 @@ ZStyleSettings::ZStyleSettings(const ZXmlItem& tree)
 {
     upperCase = tree.GetAttributeBool("EnableUpperCase");
     for (size_t i = 0; i < mainColors.size(); ++i) {
-        if (const ZString text = tree.GetAttributeText(GetColorAttributeName(i)); IsHexColor(text))
+        if (const ZString text = tree.GetAttributeText(GetColorAttributeName(i)); ZColor::IsHexText(text))
             mainColors[i] = ZColor::FromHexText(text);
         if (i != Control)
             mainColors[i].alpha = 255;
