@@ -8,8 +8,6 @@ static Bool takeError (Display*, xReply* reply, char*, int, XPointer)
 }
 
 /** Errors on this connection go neither to the host's handler nor to Xlib's, which ends the process. */
-void ignoreErrorsOf (Display*);
-
 void ignoreErrorsOf (Display* display)
 {
     static _XAsyncHandler handler;
