@@ -512,6 +512,20 @@ std::vector<std::string> GetDrives(const std::string& mountTable)
     return drives;
 }
 
+std::string GetMountPoint(std::string path)
+{
+    std::unique_ptr<char, decltype(&free)> resolved(nullptr, &free);
+    while (resolved.reset(realpath(path.c_str(), nullptr)), !resolved && path != "/" && path != ".")
+        path = FolderOf(path);
+    if (resolved)
+        path = resolved.get();
+    FileStatus status, parent;
+    GetStatus(path, status);
+    while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)
+        path = FolderOf(path);
+    return path;
+}
+
 int64_t ReadConsole(void* buffer, int64_t count)
 {
     return int64_t(fread(buffer, 1, size_t(count), stdin));

@@ -149,6 +149,9 @@ int SetCurrentFolder(const std::string& path);
 
 // Where the user finds his disks: "/", then what is mounted from a disk, a stick or another computer, sorted.
 std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/mounts");
+// The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
+// nearest folder counts.
+std::string GetMountPoint(std::string path);
 
 // From standard input; fewer bytes than asked for only at its end.
 int64_t ReadConsole(void* buffer, int64_t count);

@@ -15,6 +15,23 @@ ZString MakeAbsoluteFromHome(ZString folder)
         ZFile::CombinePath(GetSystemPath(ZFolder::Home), folder.StartsWith(u"~/") ? folder.Mid(2) : folder));
 }
 
+ZString ToStoredFolder(const ZString& folder)
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    return folder.StartsWith(home + u'/') ? "~" + folder.Mid(home.Length()) : folder;
+}
+
+ZString FromStoredFolder(const ZString& stored)
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    if (stored.StartsWith(u"~/"))
+        return home + stored.Mid(1);
+    // Earlier programs stored all paths in full. Home folders lie side by side, and that one is gone.
+    const ZString homes = GetDirectory(home) + u'/';
+    const int32_t end = stored.StartsWith(homes) ? stored.Find(u'/', homes.Length()) : -1;
+    return end > 0 && !ZFile::Exists(stored.Left(end)) ? home + stored.Mid(end) : stored;
+}
+
 namespace {
 
 // A folder that the instruments look up in a settings file of their own.

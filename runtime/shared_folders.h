@@ -5,6 +5,11 @@
 // the program was started. An empty path stays empty.
 ZString MakeAbsoluteFromHome(ZString folder);
 
+// A folder as settings and records keep it: "~/VST" when it lies in the home folder, so that it moves along with that.
+ZString ToStoredFolder(const ZString& folder);
+// The way back. An absolute path below a former home folder, which has another name now, leads to the present one.
+ZString FromStoredFolder(const ZString& stored);
+
 // Folders that the user chooses once for all our programs. These functions are the only owners of the two settings:
 // they read the file each time, and whoever else saves that file leaves the attribute as it is. The setters throw when
 // they can't save.

@@ -1,0 +1,70 @@
+#include "install/apply/recorded_folder.h"
+#include "data/file/file.h"
+#include "data/file/system_path.h"
+#include "data/tree/xml_item.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "install/apply/file_status.h"
+#include "platform/file.h"
+#include "runtime/folders.h"
+#include "runtime/shared_folders.h"
+
+ZString DescribeOutOfReach(const ZString& folder)
+{
+    return ZFormat("The folder \"{0}\" can't be reached. Mount its drive and try again.", folder);
+}
+
+static constexpr const char* MountPoint = "mount";
+
+static ZString GetMountPoint(const ZString& path)
+{
+    return ZString::FromFileName(platform::GetMountPoint(ToSystemPath(path)));
+}
+
+static bool IsInHome(const ZString& path)
+{
+    return path.StartsWith(GetSystemPath(ZFolder::Home) + u'/');
+}
+
+ZRecordedFolder::ZRecordedFolder(const ZString& path)
+    : m_path(path)
+{
+    if (!path.StartsWith(u"/"))
+        throw ZException(ZFormat("The folder \"{0}\" is not absolute.", path), ZErrorCode::CorruptContent);
+    m_mountPoint = GetMountPoint(path);
+    // The record lies on that drive, too: where one of them is, the other is.
+    if (IsInHome(path) && m_mountPoint == GetMountPoint(GetSystemPath(ZFolder::Home)))
+        m_mountPoint = {};
+}
+
+ZRecordedFolder::ZRecordedFolder(const ZXmlItem& item, const ZString& attribute)
+    : ZRecordedFolder(FromStoredFolder(item.GetAttributeText(attribute)))
+{
+    // The folder may have moved to another drive since then, but not while it can't be seen.
+    const ZString present = std::exchange(m_mountPoint, FromStoredFolder(item.GetAttributeText(MountPoint)));
+    if (!IsAway())
+        m_mountPoint = present;
+}
+
+void ZRecordedFolder::Store(ZXmlItem& item, const ZString& attribute) const
+{
+    item.SetAttribute(attribute, ToStoredFolder(m_path));
+    if (!m_mountPoint.IsEmpty())
+        item.SetAttribute(MountPoint, ToStoredFolder(m_mountPoint));
+}
+
+bool ZRecordedFolder::IsAway() const
+{
+    // Records of earlier programs don't know the drive. Nobody deletes the folder's parent as well.
+    if (m_mountPoint.IsEmpty())
+        return !IsInHome(m_path) && IsGone(m_path) && IsGone(GetDirectory(m_path));
+    // An empty folder may be the place of the drive.
+    std::vector<platform::FolderEntry> entries;
+    platform::ReadFolder(ToSystemPath(m_path), entries);
+    return entries.empty() && GetMountPoint(m_mountPoint) != m_mountPoint;
+}
+
+ZString ZRecordedFolder::GetProblem() const
+{
+    return IsAway() ? DescribeOutOfReach(m_path) : ZString();
+}

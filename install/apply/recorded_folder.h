@@ -1,0 +1,30 @@
+#pragma once
+#include "foundation/text/string.h"
+
+class ZXmlItem;
+
+// What to tell the user about a folder whose drive isn't mounted.
+ZString DescribeOutOfReach(const ZString& folder);
+
+// A folder whose files are on record. The record also keeps where the folder's drive was mounted: what is missing while
+// the drive is away has not been removed.
+class ZRecordedFolder {
+public:
+    // Throws unless the path is absolute.
+    explicit ZRecordedFolder(const ZString& path);
+    // The attribute holds the path, and "mount" the place of the drive, if the record has it.
+    ZRecordedFolder(const ZXmlItem& item, const ZString& attribute);
+    void Store(ZXmlItem& item, const ZString& attribute) const;
+
+    const ZString& GetPath() const { return m_path; }
+    // Tells that the folder can't be reached, so that nobody knows which of its files exist. Empty when it is there,
+    // and also when somebody has deleted it: then its files are gone.
+    ZString GetProblem() const;
+
+private:
+    bool IsAway() const;
+
+    ZString m_path;
+    // Empty: unknown, or the drive of the home folder.
+    ZString m_mountPoint;
+};

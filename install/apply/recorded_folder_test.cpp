@@ -1,0 +1,58 @@
+#include "install/apply/recorded_folder.h"
+#include "data/file/test_folder.h"
+#include "data/tree/xml_item.h"
+#include "runtime/folders.h"
+
+using RecordedFolderTest = FolderTest;
+
+TEST_F(RecordedFolderTest, IsOutOfReachOnlyWhileItsDriveIsAway)
+{
+    Save("full/file", "");
+    ZFile::CreatePath(Path("empty"));
+    const struct {
+        ZString path;
+        const char* mountPoint;
+        bool isOutOfReach;
+    } cases[] = {
+        {Path("deleted"), "/", false},
+        {Path("deleted"), "/proc", false},
+        {Path("deleted"), "/no drive", true},
+        {Path("empty"), "/no drive", true},
+        {Path("full"), "/no drive", false},
+        // As earlier programs have stored it.
+        {Path("deleted"), "", false},
+        {"/no drive/deleted", "", true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.path.ToUtf8() + ' ' + c.mountPoint);
+        ZXmlItem item("folder");
+        item.SetAttribute("path", c.path);
+        item.SetAttribute("mount", c.mountPoint);
+        // What is out of reach stays so when the record is saved meanwhile.
+        for (int i = 0; i < 2; ++i) {
+            const ZRecordedFolder folder(item, "path");
+            EXPECT_EQ(folder.GetPath(), c.path);
+            EXPECT_EQ(!folder.GetProblem().IsEmpty(), c.isOutOfReach);
+            folder.Store(item, "path");
+        }
+    }
+}
+
+TEST_F(RecordedFolderTest, MovesAlongWithTheHomeFolder)
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    const ZString former = ZFile::GetSiblingPath(home, "former name");
+    ZXmlItem item("folder");
+    ZRecordedFolder(home + "/VST").Store(item, "path");
+    EXPECT_EQ(item.GetAttributeText("path"), "~/VST");
+    EXPECT_FALSE(item.HasAttribute("mount"));
+    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), home + "/VST");
+
+    item.SetAttribute("path", former + "/VST");
+    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), home + "/VST");
+    ZFile::CreatePath(former);
+    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), former + "/VST");
+    ZFile::DeleteFolder(former);
+    item.SetAttribute("path", "relative");
+    EXPECT_THROW(ZRecordedFolder(item, "path"), ZException);
+}
