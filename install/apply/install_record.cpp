@@ -34,8 +34,9 @@ ZInstallRecord ZInstallRecord::OpenForRemoval(const ZString& path, const ZInstal
 }
 
 ZInstallRecord ZInstallRecord::OpenForInstallation(
-    const ZString& path, const ZXmlItem& script, const ZStringArray& plugins, const ZInstallTarget& target)
+    const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
 {
+    const ZString& path = job.statePath;
     // One that is merely out of reach must not be replaced.
     if (!IsGone(path))
         ZFileStream(path).Close();
@@ -51,8 +52,11 @@ ZInstallRecord ZInstallRecord::OpenForInstallation(
         record.AdoptExistingFiles(script, target);
     }
     record.SetScript(script);
-    for (ZInstallStep& step : PlanPackage(script, plugins, true))
-        record.Add(std::move(step), true);
+    for (ZInstallStep& step : PlanPackage(script, job.plugins, true)) {
+        // Until the installation has succeeded, nobody knows which version the file is of.
+        const bool hasVersion = record.HasVersion(step, job.version);
+        record.Add(std::move(step), hasVersion ? job.version : ZString(), true);
+    }
     return record;
 }
 
@@ -64,6 +68,22 @@ bool ZInstallRecord::ListsFiles(const ZString& path)
     Attempt(
         "Read record", [&] { hasFiles = LoadCheckedFromFile(path).GetSubItem(ListName).CountSubItems("file") > 0; });
     return hasFiles;
+}
+
+bool ZInstallRecord::HasInstalled(
+    const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target)
+{
+    bool hasAll = false;
+    Attempt("Read record", [&] {
+        ZXmlItem script = LoadCheckedFromFile(path);
+        ZInstallRecord record(path);
+        record.ReadEntries(script.GetSubItem(ListName));
+        UpdateSelectedComponentsAndPaths(script, target, true);
+        hasAll = std::ranges::all_of(PlanPackage(script, plugins, true), [&](const ZInstallStep& step) {
+            return step.kind != Kind::DeleteFile || record.HasVersion(step, version);
+        });
+    });
+    return hasAll;
 }
 
 void ZInstallRecord::SetScript(const ZXmlItem& script)
@@ -89,7 +109,8 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
         for (const ZXmlItem& item : folder) {
             const Kind kind = item.GetName() == "file" ? Kind::DeleteFile : Kind::RemoveFolder;
             try {
-                Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, item.GetAttributeText("path"))));
+                Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, item.GetAttributeText("path"))),
+                    item.GetAttributeText("version"));
             } catch (const ZException& exception) {
                 damage = exception.GetMessage();
             }
@@ -104,11 +125,24 @@ ZInstallRecord::Key ZInstallRecord::GetKey(const ZInstallStep& step)
     return {step.path, step.kind == Kind::CreateFolder || step.kind == Kind::RemoveFolder};
 }
 
-void ZInstallRecord::Add(ZInstallStep step, bool isCurrent)
+void ZInstallRecord::Add(ZInstallStep step, const ZString& version, bool isCurrent)
 {
     step.item = nullptr;
-    Entry& entry = m_entries[GetKey(step)];
-    entry = {std::move(step), isCurrent};
+    const Key key = GetKey(step);
+    m_entries[key] = {std::move(step), version, isCurrent};
+}
+
+bool ZInstallRecord::HasVersion(const ZInstallStep& step, const ZString& version) const
+{
+    const auto entry = m_entries.find(GetKey(step));
+    return entry != m_entries.end() && entry->second.version == version && !version.IsEmpty();
+}
+
+void ZInstallRecord::SetInstalled(const ZString& version)
+{
+    for (auto& [key, entry] : m_entries)
+        if (entry.isCurrent)
+            entry.version = version;
 }
 
 // The files of all plug-ins, in the folders that the script has gone to and in those that each format has now.
@@ -186,11 +220,15 @@ void ZInstallRecord::Save() const
             folder = &list.AddSubItem("folder");
             folder->SetAttribute("path", step.root);
         }
-        if (step.path == step.root)
+        if (step.path == step.root) {
             folder->SetAttribute("remove", 1);
-        else
-            folder->AddSubItem(step.kind == Kind::DeleteFile ? "file" : "dir")
-                .SetAttribute("path", step.GetRelativePath());
+            continue;
+        }
+        const bool isFile = step.kind == Kind::DeleteFile;
+        ZXmlItem& item = folder->AddSubItem(isFile ? "file" : "dir");
+        item.SetAttribute("path", step.GetRelativePath());
+        if (isFile && !entry.version.IsEmpty())
+            item.SetAttribute("version", entry.version);
     }
     ZFile::CreatePath(GetDirectory(m_path));
     SaveXmlToFile(stored, m_path);

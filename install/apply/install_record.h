@@ -13,9 +13,14 @@ public:
     // or damaged record, the files of the script that are on the disk are taken for the installed ones. Throws when
     // the record can't be opened.
     static ZInstallRecord OpenForInstallation(
-        const ZString& path, const ZXmlItem& script, const ZStringArray& plugins, const ZInstallTarget& target);
+        const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     // False when there is no record, or when all its files have been removed. True for a damaged record.
     static bool ListsFiles(const ZString& path);
+    // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
+    // target. More formats and folders do no harm. False without a sound record, and when an installation hasn't
+    // finished.
+    static bool HasInstalled(
+        const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
 
     const ZXmlItem& GetScript() const { return m_script; }
 
@@ -23,6 +28,8 @@ public:
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
     // The steps that remove, from the bundles that an installation writes, what only former scripts had.
     ZInstallPlan PlanCleanup(const ZInstallPlan& installation) const;
+    // All that the script has for the plug-ins is on the disk now.
+    void SetInstalled(const ZString& version);
     // Drops the entries of steps that have been carried out.
     void Forget(const ZInstallPlan& plan);
     void Save() const;
@@ -30,6 +37,8 @@ public:
 private:
     struct Entry {
         ZInstallStep step;
+        // Of the package that has brought the file. Empty until the installation has succeeded, and in older records.
+        ZString version;
         // The script that is being installed has this file or folder.
         bool isCurrent = false;
     };
@@ -45,7 +54,8 @@ private:
 
     void SetScript(const ZXmlItem& script);
     void ReadEntries(const ZXmlItem& list);
-    void Add(ZInstallStep step, bool isCurrent = false);
+    void Add(ZInstallStep step, const ZString& version = {}, bool isCurrent = false);
+    bool HasVersion(const ZInstallStep& step, const ZString& version) const;
     void AdoptExistingFiles(ZXmlItem script, const ZInstallTarget& target);
     template <class Matches> ZInstallPlan Plan(Matches&& matches) const;
 

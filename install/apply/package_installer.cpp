@@ -191,11 +191,14 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
     // Before the first file, so that whatever happens can be taken back.
-    ZInstallRecord record = ZInstallRecord::OpenForInstallation(job.statePath, package, job.plugins, target);
+    ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
     record.Save();
     WriteToLog("Performing installation");
-    if (IsInstalledForGood(package))
+    if (IsInstalledForGood(package)) {
+        record.SetInstalled(job.version);
+        record.Save();
         return WriteToLog("    It has been installed before, and once is enough.");
+    }
 
     MoveFormerFiles(plan);
     const ZInstallPlan cleanup = record.PlanCleanup(plan);
@@ -210,10 +213,9 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
             Start(program);
     SyncToDisk(package);
     RememberComponent(package);
-    if (!cleanup.empty()) {
-        record.Forget(cleanup);
-        record.Save();
-    }
+    record.Forget(cleanup);
+    record.SetInstalled(job.version);
+    record.Save();
 }
 
 }

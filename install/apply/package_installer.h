@@ -29,6 +29,8 @@ struct ZInstallTarget {
 struct ZPackageJob {
     // The package file; a removal doesn't need it.
     ZString packagePath;
+    // The package's version; a removal doesn't need it either.
+    ZString version;
     // The record of the installation, which the removal reads.
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.

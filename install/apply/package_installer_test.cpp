@@ -1,4 +1,5 @@
 #include "install/apply/package_installer.h"
+#include "install/apply/install_record.h"
 #include "install/testing/installation_test.h"
 
 namespace {
@@ -15,6 +16,7 @@ protected:
         m_target.vstFolder = Path("vst");
         m_target.vst3Folder = Path("vst3");
         m_job.packagePath = Path("test.pkgm");
+        m_job.version = "17.01";
         m_job.statePath = Path("test.state");
     }
 
@@ -109,6 +111,47 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst"), "Other.so=o");
     EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/notes.txt=n");
+}
+
+TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    ZXmlItem& copy = script.AddSubItem("copy");
+    copy.SetAttribute("name", "Plugins (VST3)");
+    copy.SetAttribute("destination", "{data}");
+    for (const char* name : {"Alpha.so", "Beta.so"})
+        AddFile(script, name, "a");
+    Pack(script);
+    ZInstallTarget wanted = m_target;
+    const auto isInstalled = [&](const char* version, const char* plugin) {
+        return ZInstallRecord::HasInstalled(m_job.statePath, version, {plugin}, wanted);
+    };
+    EXPECT_FALSE(isInstalled("17.01", "Alpha"));
+    m_target.formats.vst = false;
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_FALSE(isInstalled("17.01", "Alpha"));
+    wanted = m_target;
+    EXPECT_TRUE(isInstalled("17.01", "Alpha"));
+    EXPECT_FALSE(isInstalled("17.02", "Alpha"));
+    EXPECT_FALSE(isInstalled("17.01", "Beta"));
+    wanted.vst3Folder = Path("elsewhere");
+    EXPECT_FALSE(isInstalled("17.01", "Alpha"));
+
+    // An update that has failed may have got anywhere.
+    wanted = m_target;
+    m_job.version = "17.02";
+    AddFile(script, "Alpha.txt", std::string(300'000, 'a'));
+    Pack(script);
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install(), "");
+    }
+    EXPECT_FALSE(isInstalled("17.01", "Alpha"));
+    EXPECT_FALSE(isInstalled("17.02", "Alpha"));
+    EXPECT_EQ(Install(), "");
+    EXPECT_TRUE(isInstalled("17.02", "Alpha"));
 }
 
 TEST_F(PackageInstallerTest, ReplacesOnlyWhatHasChanged)

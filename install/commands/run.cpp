@@ -206,6 +206,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     const double position = start + share * double(&member - m_members.data());
     ZPackageJob job = {
         .packagePath = member.download.localPath,
+        .version = member.package->GetTargetVersion(),
         .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
         .repairs = member.package->GetRepair() != Repair::None,
