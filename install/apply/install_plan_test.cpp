@@ -21,9 +21,10 @@ std::string Plan(const std::string& script, const ZStringArray& plugins = {}, bo
         = {.formats = formats, .vstFolder = "/vst", .vst3Folder = vst3Folder, .ownFolders = {"/x/Corvinta"}};
     target.variables.Add("own", "/x/Corvinta");
     target.variables.Add("other", "/x");
-    target.variables.Add("bomb", "{bomb}{bomb}");
-    target.variables.Add("nested", "{own}/{Inner}");
+    target.variables.AddPattern("bomb", "{bomb}{bomb}");
+    target.variables.AddPattern("nested", "{own}/{Inner}");
     target.variables.Add("inner", "s");
+    target.variables.Add("braces", "/x/Corvinta/a{inner}b");
     constexpr const char* names[] = {"folder", "write", "delete", "remove"};
     std::string text;
     try {
@@ -61,6 +62,9 @@ TEST(InstallPlan, FollowsTheScript)
         {Package("", file), "write /x/Corvinta/f.txt", "delete /x/Corvinta/f.txt"},
         {"<p name=\"Data\" destination=\"{NESTED}\">" + file + "</p>",
             "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt", "delete /x/Corvinta/s/f.txt; remove /x/Corvinta/s"},
+        // A folder of the user's may have any name.
+        {"<p name=\"Data\" destination=\"{braces}\" createpath=\"0\">" + file + "</p>",
+            "write /x/Corvinta/a{inner}b/f.txt", "delete /x/Corvinta/a{inner}b/f.txt"},
         {Package("", "<file name=\"a\" op=\"update\"/><file name=\"b\" op=\"delete\"/><file name=\"c\" op=\"leave\"/>"),
             "write /x/Corvinta/a; delete /x/Corvinta/b",
             "delete /x/Corvinta/a; delete /x/Corvinta/b; delete /x/Corvinta/c"},

@@ -1,32 +1,35 @@
 #include "install/apply/path_variables.h"
 #include "foundation/text/exception.h"
+#include <algorithm>
 
-// Values may name other variables, but not for ever.
-static constexpr int MaxPasses = 32;
+// Patterns may name other patterns, but not for ever.
+static constexpr int MaxDepth = 32;
 // Nor may they multiply beyond any path.
 static constexpr int32_t MaxLength = 4096;
 
-void ZPathVariables::Add(const ZString& name, const ZString& value)
-{
-    m_variables.emplace_back("{" + name + u'}', value);
-}
-
 int32_t ZPathVariables::SubstituteVariables(ZString& text) const
 {
-    int32_t total = 0;
-    for (int pass = 0; pass < MaxPasses; ++pass) {
-        int32_t count = 0;
-        for (const auto& [name, value] : m_variables) {
-            for (int32_t at = 0; (at = text.FindNoCase(name, at)) >= 0; at += value.Length(), ++count) {
-                text.Replace(at, name.Length(), value);
-                if (text.Length() > MaxLength)
-                    throw ZException(
-                        "The path variable " + name + " makes a path too long.", ZErrorCode::CorruptContent);
-            }
+    int32_t count = 0;
+    text = Substitute(text, 0, count);
+    return count;
+}
+
+ZString ZPathVariables::Substitute(const ZString& text, int depth, int32_t& count) const
+{
+    ZString result;
+    for (int32_t at = 0; at < text.Length();) {
+        const auto variable = std::ranges::find_if(m_variables, [&](const Variable& known) {
+            return EqualNoCase(text.View().substr(size_t(at), size_t(known.name.Length())), known.name);
+        });
+        if (variable == m_variables.end() || depth == MaxDepth) {
+            result += text[at++];
+            continue;
         }
-        if (!count)
-            break;
-        total += count;
+        at += variable->name.Length();
+        result += variable->isPattern ? Substitute(variable->value, depth + 1, count) : variable->value;
+        if (++count > MaxLength || result.Length() > MaxLength)
+            throw ZException(
+                "The path variable " + variable->name + " makes a path too long.", ZErrorCode::CorruptContent);
     }
-    return total;
+    return result;
 }

@@ -160,17 +160,11 @@ void ZInstallModel::DetectDestinations()
     for (const ZXmlItem& directory : m_catalogue.installerDefinition.SubItems("directory")) {
         if (!directory.GetAttributeBool("windows", true))
             continue;
-        ZString path = directory.GetAttribute("default").ToText();
-        const ZString prefix = directory.GetAttribute("defaultprefix").ToText();
-        ZString folder = prefix;
-        pathVariables.SubstituteVariables(folder);
-        const int32_t at = prefix.IsEmpty() ? -1 : path.FindNoCase(prefix);
-        if (at >= 0)
-            path.Replace(at, prefix.Length(), folder);
         const ZString id = directory.GetAttribute("id").ToText();
         if (EqualNoCaseFolded(id, u"destination"))
-            path = ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta");
-        pathVariables.Add(id, path);
+            pathVariables.Add(id, ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta"));
+        else
+            pathVariables.AddPattern(id, directory.GetAttribute("default").ToText());
     }
 }
 

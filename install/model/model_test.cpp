@@ -250,11 +250,11 @@ TEST_F(ModelTest, ResolvesFolderVariables)
     ZString documents = "{userdocuments64}/Mine";
     model.pathVariables.SubstituteVariables(documents);
     ZString path = "{MINE}{.exe}{other}{unknown}";
-    EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 2);
+    EXPECT_EQ(model.pathVariables.SubstituteVariables(path), 3);
     EXPECT_EQ(path, documents + "{other}{unknown}");
 
     ZPathVariables endless;
-    endless.Add("a", "{a}");
+    endless.AddPattern("a", "{a}");
     ZString text = "{a}";
     endless.SubstituteVariables(text);
     EXPECT_EQ(text, "{a}");
