@@ -44,7 +44,7 @@ struct SharedFolder {
 
     ZString Get() const
     {
-        const ZString path = MakeAbsoluteFromHome(Load().GetAttributeText(key));
+        const ZString path = MakeAbsoluteFromHome(FromStoredFolder(Load().GetAttributeText(key)));
         return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
     }
     void Set(const ZString& path) const

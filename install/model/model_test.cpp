@@ -276,14 +276,17 @@ TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
 
 TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
 {
+    // The home folder has got another name since then.
+    const std::string formerHome = ZFile::GetSiblingPath(GetSystemPath(ZFolder::Home), "former").ToUtf8();
     Save("SettingsPackage.xml",
-        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/"/>)");
+        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/" OfflineFolderPath=")"
+            + formerHome + R"(/stick"/>)");
     const ZInstallModel model(m_folder);
     const ZInstallOptions& options = model.options;
     EXPECT_EQ(options.GetVstFolder(), GetSystemPath(ZFolder::Home) + "/vst");
     EXPECT_EQ(options.GetVst3Folder(), GetSystemPath(ZFolder::Home) + "/plug/ins");
     EXPECT_EQ(options.GetAddonFolder(), "/d/Corvinta");
-    EXPECT_EQ(options.GetOfflineFolder(), "/d/Corvinta");
+    EXPECT_EQ(options.GetOfflineFolder(), GetSystemPath(ZFolder::Home) + "/stick");
 }
 
 TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)

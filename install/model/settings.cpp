@@ -70,6 +70,12 @@ ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& othe
     return text.IsEmpty() ? otherwise : text;
 }
 
+// A folder as the settings have it, whoever has written them.
+ZString FindFolder(const ZString& stored)
+{
+    return MakeAbsoluteFromHome(FromStoredFolder(stored));
+}
+
 ZString MakeAddonFolder(const ZString& chosen)
 {
     const ZString folder = MakeAbsoluteFromHome(chosen.IsEmpty() ? GetSystemPath(ZFolder::Downloads) : chosen);
@@ -146,9 +152,9 @@ ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolde
         m_formats.*format.value = root.GetAttributeBool(format.key, true);
     installedVersion = TextOr(root, "InstalledVersion", "17");
     if (readVstFolder)
-        m_vstFolder = MakeAbsoluteFromHome(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
-    m_addonFolder = MakeAddonFolder(root.GetAttributeText("DownloadPath"));
-    m_offlineFolder = MakeAbsoluteFromHome(TextOr(root, "OfflineFolderPath", m_addonFolder));
+        m_vstFolder = FindFolder(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
+    m_addonFolder = MakeAddonFolder(FromStoredFolder(root.GetAttributeText("DownloadPath")));
+    m_offlineFolder = FindFolder(TextOr(root, "OfflineFolderPath", m_addonFolder));
 }
 
 void ZInstallOptions::Store()
@@ -160,7 +166,7 @@ void ZInstallOptions::Store()
     for (const Switch& option : Switches)
         root.SetAttribute(option.key, this->*option.value);
     if (!m_vstFolder.IsEmpty())
-        root.SetAttribute("VST64PluginsPath", m_vstFolder);
+        root.SetAttribute("VST64PluginsPath", ToStoredFolder(m_vstFolder));
 }
 
 bool ZInstallOptions::SetFormats(const ZPluginFormats& formats)
@@ -173,7 +179,7 @@ bool ZInstallOptions::SetFormats(const ZPluginFormats& formats)
 
 void ZInstallOptions::SaveFolder(const char* key, const ZString& folder)
 {
-    m_settings.packages.SetAttribute(key, folder);
+    m_settings.packages.SetAttribute(key, ToStoredFolder(folder));
     m_settings.Save();
 }
 
@@ -185,7 +191,7 @@ void ZInstallOptions::SetVstFolder(const ZString& folder)
 
 ZString ZInstallOptions::GetVst3Folder() const
 {
-    return MakeAbsoluteFromHome(m_settings.packages.GetAttributeText("VST3CustomPath"));
+    return FindFolder(m_settings.packages.GetAttributeText("VST3CustomPath"));
 }
 
 void ZInstallOptions::SetAddonFolder(const ZString& folder)
