@@ -512,13 +512,17 @@ std::vector<std::string> GetDrives(const std::string& mountTable)
     return drives;
 }
 
+std::string ResolveLinks(const std::string& path)
+{
+    std::unique_ptr<char, decltype(&free)> resolved(realpath(path.c_str(), nullptr), &free);
+    return resolved ? resolved.get() : "";
+}
+
 std::string GetMountPoint(std::string path)
 {
-    std::unique_ptr<char, decltype(&free)> resolved(nullptr, &free);
-    while (resolved.reset(realpath(path.c_str(), nullptr)), !resolved && path != "/" && path != ".")
+    while (ResolveLinks(path).empty() && path != "/" && path != ".")
         path = FolderOf(path);
-    if (resolved)
-        path = resolved.get();
+    path = ResolveLinks(path);
     FileStatus status, parent;
     GetStatus(path, status);
     while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)

@@ -152,6 +152,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 // The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
 // nearest folder counts.
 std::string GetMountPoint(std::string path);
+// The path without links; empty when it leads nowhere.
+std::string ResolveLinks(const std::string& path);
 
 // From standard input; fewer bytes than asked for only at its end.
 int64_t ReadConsole(void* buffer, int64_t count);

@@ -1,5 +1,6 @@
 #include "platform/process.h"
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <cstring>
 #include <fcntl.h>
@@ -43,9 +44,23 @@ int WaitForEnd(pid_t child)
     return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
 }
 
+int WaitForEndWhileWanted(pid_t child, const std::function<bool()>& isUnwanted)
+{
+    siginfo_t end = {};
+    while (waitid(P_PID, id_t(child), &end, WEXITED | WNOHANG | WNOWAIT) == 0 && !end.si_pid) {
+        if (isUnwanted()) {
+            kill(-child, SIGTERM);
+            std::thread(WaitForEnd, child).detach();
+            return 128 + SIGTERM;
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return WaitForEnd(child);
+}
+
 // With an output handle below 0 the child writes where this process does.
 int Spawn(pid_t& child, const std::string& program, const std::vector<std::string>& arguments,
-    const std::string& workingFolder, int output)
+    const std::string& workingFolder, int output, bool hasOwnGroup = false)
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);
@@ -65,7 +80,8 @@ int Spawn(pid_t& child, const std::string& program, const std::vector<std::strin
     sigaddset(&signals, SIGPIPE);
     sigaddset(&signals, SIGXFSZ);
     posix_spawnattr_setsigdefault(&attributes, &signals);
-    posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+    posix_spawnattr_setflags(
+        &attributes, short(POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF | (hasOwnGroup ? POSIX_SPAWN_SETPGROUP : 0)));
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     // Nobody would answer it.
@@ -83,13 +99,13 @@ int Spawn(pid_t& child, const std::string& program, const std::vector<std::strin
 }
 
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
-    const std::string& workingFolder)
+    const std::string& workingFolder, const std::function<bool()>& isUnwanted)
 {
     pid_t child;
-    if (int error = Spawn(child, program, arguments, workingFolder, -1))
+    if (int error = Spawn(child, program, arguments, workingFolder, -1, bool(isUnwanted)))
         return error;
     if (exitCode)
-        *exitCode = WaitForEnd(child);
+        *exitCode = isUnwanted ? WaitForEndWhileWanted(child, isUnwanted) : WaitForEnd(child);
     else
         std::thread(WaitForEnd, child).detach();
     return 0;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -7,9 +8,10 @@ namespace platform {
 // Starts a program with the arguments after its name and waits for its end when exitCode is given. A name without "/"
 // is looked up like a command. A program ended by signal n has the exit code 128 + n. Gives the system's error number
 // when it could not be started, else 0. Its standard input is empty, and without a working folder it has that of this
-// process.
+// process. While it is waited for, isUnwanted is asked several times a second: a program that has become unwanted is
+// asked to end, with all that it has started, and not waited for any longer.
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
-    const std::string& workingFolder = {});
+    const std::string& workingFolder = {}, const std::function<bool()>& isUnwanted = {});
 
 // Runs a program in the same way until it ends, and appends what it prints on its standard output.
 int ReadProgramOutput(const std::string& program, const std::vector<std::string>& arguments, std::string& output);

@@ -80,16 +80,20 @@ std::vector<Program> GetPrograms(const ZXmlItem& script, const ZInstallPlan& pla
     return programs;
 }
 
-void Start(const Program& program)
+void Start(const Program& program, DownloadProgress& progress)
 {
     WriteToLog("Executing " + program.path);
+    progress.Show(ZFormat("Waiting for {0}...", program.path), progress.GetStatus().value);
     std::vector<std::string> parameters;
     for (const ZString& parameter : program.parameters)
         parameters.push_back(parameter.ToUtf8());
     int exitCode = 0;
-    if (int error = platform::StartProgram(
-            ToSystemPath(program.path), parameters, &exitCode, ToSystemPath(GetDirectory(program.path))))
+    bool isStopped = false;
+    if (int error = platform::StartProgram(ToSystemPath(program.path), parameters, &exitCode,
+            ToSystemPath(GetDirectory(program.path)), [&] { return isStopped = progress.IsAbortRequested(); }))
         throw ZException(ZFormat("Could not execute file \"{0}\". {1}", program.path, platform::ErrorText(error)));
+    if (isStopped)
+        throw ZException(ZFormat("The program \"{0}\" has been stopped.", program.path));
     // Installers have codes of their own for "already there" and "restart".
     WriteToLog(ZFormat("    Its exit code is {0}.", exitCode));
 }
@@ -210,7 +214,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     installer.InstallTree(plan);
     for (const Program& program : programs)
         if (installer.HasWritten(program.path))
-            Start(program);
+            Start(program, progress);
     SyncToDisk(package);
     RememberComponent(package);
     record.Forget(cleanup);

@@ -618,3 +618,13 @@ TEST_F(PackageInstallerTest, APackageCantPutForeignFilesOnRecord)
     EXPECT_EQ(Uninstall(), "");
     EXPECT_TRUE(ZFile::Exists(victim));
 }
+
+TEST_F(PackageInstallerTest, AProgramThatHangsCanBeLeft)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "setup", "#!/bin/sh\nsleep 1000\n");
+    script.AddSubItem("execute").SetValue("setup");
+    Pack(script);
+    progress.SetAbortRequested(true);
+    EXPECT_NE(Install().find("setup"), std::string::npos);
+}
