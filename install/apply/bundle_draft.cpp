@@ -23,7 +23,8 @@ ZBundleDraft::ZBundleDraft(const ZString& bundle)
     , m_draft(GetDraftPath(bundle))
 {
     DeleteRemains(m_bundle);
-    if (IsGone(m_bundle))
+    // What has been a single file is deleted once the bundle is complete.
+    if (IsGone(m_bundle) || ZFile::IsFile(m_bundle))
         return;
     // While the two are alike, an exchange shows at no risk whether the disk can do it.
     const std::string path = ToSystemPath(m_bundle);

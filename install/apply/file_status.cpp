@@ -15,3 +15,8 @@ bool IsLink(const ZString& path)
     platform::FileStatus status;
     return platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) == 0 && status.isLink;
 }
+
+ZString ResolveLinks(const ZString& path)
+{
+    return ZString::FromFileName(platform::ResolveLinks(ToSystemPath(path)));
+}

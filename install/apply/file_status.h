@@ -5,3 +5,5 @@
 // folder that can't be entered counts as still there.
 bool IsGone(const ZString& path);
 bool IsLink(const ZString& path);
+// The path of what the link leads to; empty when that is missing.
+ZString ResolveLinks(const ZString& path);

@@ -66,6 +66,12 @@ bool IsAax(const ZString& path)
     return HasExtension(path, u"aaxplugin");
 }
 
+bool IsWritten(const ZXmlItem& file)
+{
+    const ZString operation = file.GetAttribute("op").ToText();
+    return EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update");
+}
+
 class Planner {
 public:
     Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
@@ -148,7 +154,7 @@ private:
         } else if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
             if (place.isRewritable)
                 m_plan.push_back(std::move(step));
-        } else if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update")) {
+        } else if (IsWritten(item)) {
             if (IsAax(path))
                 step.path
                     += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
@@ -194,6 +200,16 @@ private:
     ZInstallPlan m_plan;
 };
 
+}
+
+bool BringsFile(const ZInstallStep& step)
+{
+    return step.kind == Kind::DeleteFile && step.item && IsWritten(*step.item);
+}
+
+bool IsPluginPackage(const ZXmlItem& script)
+{
+    return script.GetAttributeText("name").ContainsNoCase(u"Plugins");
 }
 
 ZInstallStep MakeRemovalStep(Kind kind, const ZString& root, const ZString& path)
@@ -261,7 +277,7 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
         component.SetAttribute("currentpath", folder);
     };
 
-    const bool hasPlugins = script.GetAttributeText("name").ContainsNoCase(u"Plugins");
+    const bool hasPlugins = IsPluginPackage(script);
     if (!hasPlugins)
         enable(script, resolve(script));
     else

@@ -24,10 +24,15 @@ struct ZInstallStep {
     // Whether the file may replace one that exists, and whether a preset file is merged into it instead.
     bool rewritable = true;
     bool mergesPresets = true;
+    // The installed file is of this package version, so its time and size tell whether it is unchanged.
+    bool hasVersion = false;
 
     ZString GetRelativePath() const { return path.Mid(root.Length() + 1); }
 };
 using ZInstallPlan = std::vector<ZInstallStep>;
+
+// Whether a step that removes a script's file removes what the script has installed. It may also list others' files.
+bool BringsFile(const ZInstallStep& step);
 
 // A step that needs no script: the deletion of a file, or the removal of a folder.
 ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);
@@ -51,6 +56,9 @@ private:
 
 // A package may come from anywhere: whatever its script asks for, no step leaves the target's folders. Where an
 // installation throws, a removal leaves out what is wrong and logs it.
+
+// Whether the script holds the binaries of plug-ins, which go to the folders that the user has chosen for each format.
+bool IsPluginPackage(const ZXmlItem& script);
 
 // Writes into the script where its main tree and its copies go ("currentpath"), and whether they do ("enabled").
 void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval);

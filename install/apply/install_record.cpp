@@ -5,6 +5,7 @@
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -14,21 +15,21 @@ using Kind = ZInstallStep::Kind;
 // The item of the script's root that holds the entries. Records of earlier programs have the script alone.
 static constexpr const char* ListName = "installed";
 
-ZInstallRecord ZInstallRecord::OpenForRemoval(const ZString& path, const ZInstallTarget& target)
+ZInstallRecord ZInstallRecord::OpenForRemoval(const ZPackageJob& job, const ZInstallTarget& target)
 {
-    ZInstallRecord record(path);
+    ZInstallRecord record(job.statePath);
     try {
-        const ZXmlItem stored = LoadCheckedFromFile(path);
+        const ZXmlItem stored = LoadCheckedFromFile(job.statePath);
         if (const ZXmlItem* list = stored.FindSubItem(ListName))
             record.ReadEntries(*list);
         else
-            record.AdoptExistingFiles(stored, target);
+            record.AdoptExistingFiles(job, stored, target);
         record.SetScript(stored);
     } catch (const ZException& exception) {
         throw ZException(
             ZFormat("The record \"{0}\" of what was installed can't be read. Install or repair the plugins "
                     "again, which writes it anew, and then remove them. {1}",
-                path, exception.GetMessage()));
+                job.statePath, exception.GetMessage()));
     }
     return record;
 }
@@ -36,27 +37,24 @@ ZInstallRecord ZInstallRecord::OpenForRemoval(const ZString& path, const ZInstal
 ZInstallRecord ZInstallRecord::OpenForInstallation(
     const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
 {
-    const ZString& path = job.statePath;
+    ZInstallRecord record(job.statePath);
+    if (IsGone(job.statePath)) {
+        if (job.isInstalled)
+            record.AdoptExistingFiles(job, script, target);
+        return record;
+    }
     // One that is merely out of reach must not be replaced.
-    if (!IsGone(path))
-        ZFileStream(path).Close();
-    ZInstallRecord record(path);
-    if (!Attempt("Read record", [&] { record = OpenForRemoval(path, target); })) {
-        // What the damage has spared may know of former folders.
-        Attempt("Read damaged record", [&] {
-            ZXmlItem stump;
-            stump.LoadFromFile(path);
-            WriteToLog("  The record " + path + " is damaged, and is written anew.");
-            record.ReadEntries(stump.GetSubItem(ListName));
-        });
-        record.AdoptExistingFiles(script, target);
-    }
-    record.SetScript(script);
-    for (ZInstallStep& step : PlanPackage(script, job.plugins, true)) {
-        // Until the installation has succeeded, nobody knows which version the file is of.
-        const bool hasVersion = record.HasVersion(step, job.version);
-        record.Add(std::move(step), hasVersion ? job.version : ZString(), true);
-    }
+    ZFileStream(job.statePath).Close();
+    if (Attempt("Read record", [&] { record = OpenForRemoval(job, target); }))
+        return record;
+    // What the damage has spared may know of former folders.
+    Attempt("Read damaged record", [&] {
+        ZXmlItem stump;
+        stump.LoadFromFile(job.statePath);
+        WriteToLog("  The record " + job.statePath + " is damaged, and is written anew.");
+        record.ReadEntries(stump.GetSubItem(ListName));
+    });
+    record.AdoptExistingFiles(job, script, target);
     return record;
 }
 
@@ -79,11 +77,21 @@ bool ZInstallRecord::HasInstalled(
         ZInstallRecord record(path);
         record.ReadEntries(script.GetSubItem(ListName));
         UpdateSelectedComponentsAndPaths(script, target, true);
-        hasAll = std::ranges::all_of(PlanPackage(script, plugins, true), [&](const ZInstallStep& step) {
-            return step.kind != Kind::DeleteFile || record.HasVersion(step, version);
-        });
+        hasAll = std::ranges::all_of(PlanPackage(script, plugins, true),
+            [&](const ZInstallStep& step) { return !BringsFile(step) || record.HasVersion(step, version); });
     });
     return hasAll;
+}
+
+std::vector<ZInstallRecord> ZInstallRecord::OpenOthers() const
+{
+    std::vector<ZInstallRecord> others;
+    for (const ZString& path : ZFile::GetFileList(GetDirectory(m_path), {}, {}))
+        if (HasExtension(path, u"state") && path != m_path)
+            Attempt("Read record", [&] {
+                others.emplace_back(ZInstallRecord(path)).ReadEntries(LoadCheckedFromFile(path).GetSubItem(ListName));
+            });
+    return others;
 }
 
 void ZInstallRecord::SetScript(const ZXmlItem& script)
@@ -98,27 +106,34 @@ void ZInstallRecord::SetScript(const ZXmlItem& script)
 void ZInstallRecord::ReadEntries(const ZXmlItem& list)
 {
     ZString damage;
-    for (const ZXmlItem& folder : list.SubItems("folder")) {
-        const ZString root = folder.GetAttributeText("path");
-        if (!root.StartsWith(u"/")) {
-            damage = ZFormat("The folder \"{0}\" is not absolute.", root);
-            continue;
+    const auto read = [&](auto&& action) {
+        try {
+            action();
+        } catch (const ZException& exception) {
+            damage = exception.GetMessage();
         }
-        if (folder.GetAttributeBool("remove"))
-            Add(MakeRemovalStep(Kind::RemoveFolder, root, root));
-        for (const ZXmlItem& item : folder) {
-            const Kind kind = item.GetName() == "file" ? Kind::DeleteFile : Kind::RemoveFolder;
-            try {
-                Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, item.GetAttributeText("path"))),
-                    item.GetAttributeText("version"));
-            } catch (const ZException& exception) {
-                damage = exception.GetMessage();
+    };
+    for (const ZXmlItem& item : list.SubItems("folder")) {
+        read([&] {
+            const ZRecordedFolder folder(item, "path");
+            const ZString& root = folder.GetPath();
+            m_folders.try_emplace(root, folder);
+            if (item.GetAttributeBool("remove"))
+                Add(MakeRemovalStep(Kind::RemoveFolder, root, root));
+            for (const ZXmlItem& entry : item) {
+                const Kind kind = entry.GetName() == "file" ? Kind::DeleteFile : Kind::RemoveFolder;
+                read([&] {
+                    Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, entry.GetAttributeText("path"))),
+                        entry.GetAttributeText("version"));
+                });
             }
-        }
+        });
     }
     if (!damage.IsEmpty())
         throw ZException(damage, ZErrorCode::CorruptContent);
 }
+
+// --- Entries ---
 
 ZInstallRecord::Key ZInstallRecord::GetKey(const ZInstallStep& step)
 {
@@ -127,9 +142,17 @@ ZInstallRecord::Key ZInstallRecord::GetKey(const ZInstallStep& step)
 
 void ZInstallRecord::Add(ZInstallStep step, const ZString& version, bool isCurrent)
 {
+    m_folders.try_emplace(step.root, step.root);
     step.item = nullptr;
     const Key key = GetKey(step);
     m_entries[key] = {std::move(step), version, isCurrent};
+}
+
+bool ZInstallRecord::Lists(const ZString& path) const
+{
+    const auto below = m_entries.lower_bound({path + u'/', false});
+    return m_entries.contains({path, false}) || m_entries.contains({path, true})
+        || (below != m_entries.end() && below->first.first.StartsWith(path + u'/'));
 }
 
 bool ZInstallRecord::HasVersion(const ZInstallStep& step, const ZString& version) const
@@ -138,19 +161,11 @@ bool ZInstallRecord::HasVersion(const ZInstallStep& step, const ZString& version
     return entry != m_entries.end() && entry->second.version == version && !version.IsEmpty();
 }
 
-void ZInstallRecord::SetInstalled(const ZString& version)
+// In the folders that the script has gone to and in those that each format has now.
+void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, ZXmlItem script, const ZInstallTarget& target)
 {
-    for (auto& [key, entry] : m_entries)
-        if (entry.isCurrent)
-            entry.version = version;
-}
-
-// The files of all plug-ins, in the folders that the script has gone to and in those that each format has now.
-void ZInstallRecord::AdoptExistingFiles(ZXmlItem script, const ZInstallTarget& target)
-{
-    script.RemoveAttribute("detectitems");
     const auto adopt = [&] {
-        for (ZInstallStep& step : PlanPackage(script, {}, true))
+        for (ZInstallStep& step : PlanPackage(script, job.installedPlugins, true))
             if (!IsGone(step.path))
                 Add(std::move(step));
     };
@@ -160,6 +175,113 @@ void ZInstallRecord::AdoptExistingFiles(ZXmlItem script, const ZInstallTarget& t
     UpdateSelectedComponentsAndPaths(script, allFormats, true);
     adopt();
 }
+
+// --- Installation ---
+
+void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
+{
+    SetScript(script);
+    for (ZInstallStep& step : PlanPackage(script, job.plugins, true)) {
+        // Until the installation has succeeded, nobody knows which version the file is of.
+        const ZString version = HasVersion(step, job.version) ? job.version : ZString();
+        const bool isKnown = m_entries.contains(GetKey(step));
+        // A folder that is there may be the user's, unless it has our name.
+        const bool isNew = step.kind == Kind::DeleteFile
+            ? BringsFile(step)
+            : IsGone(step.path) || !step.bundle.IsEmpty() || target.Owns(step.path);
+        if (isKnown || isNew)
+            Add(std::move(step), version, true);
+    }
+}
+
+void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored)
+{
+    Forget(plan);
+    for (auto& [key, entry] : m_entries)
+        if (entry.isCurrent && !ignored.contains(entry.step.path))
+            entry.version = job.version;
+}
+
+// The step's path and the folders on the way to it, from inside its root.
+static ZStringArray GetWay(const ZInstallStep& step)
+{
+    ZStringArray way;
+    for (ZString path = step.path; path.Length() > step.root.Length(); path = GetDirectory(path))
+        way.push_back(path);
+    return way;
+}
+
+// What is obsolete goes last: an update that fails, as on a full disk, then takes nothing from a bundle that is changed
+// in place. Only what is in the way of something new goes first, in a bundle also when that differs only in case: on
+// some disks the two are one file.
+ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
+{
+    std::set<ZString, ZNameLess> files, folders;
+    std::set<ZString> bundles;
+    std::set<Key> keys;
+    for (const ZInstallStep& step : installation) {
+        keys.insert(GetKey(step));
+        if (step.kind != Kind::WriteFile)
+            continue;
+        files.insert(step.path);
+        for (const ZString& folder : GetWay(step))
+            if (folder != step.path && folder != step.bundle)
+                folders.insert(folder);
+        if (!step.bundle.IsEmpty())
+            bundles.insert(step.bundle);
+    }
+    const auto isInTheWay = [&](const ZInstallStep& step) {
+        const bool isFile = step.kind == Kind::DeleteFile;
+        return (isFile && folders.contains(step.path)) || std::ranges::any_of(GetWay(step), [&](const ZString& path) {
+            const bool isItself = isFile && step.bundle.IsEmpty() && path == step.path;
+            return !isItself && files.contains(path);
+        });
+    };
+    const auto isObsolete = [&](const ZInstallStep& step) {
+        // A file may have been what is a bundle now.
+        return step.path == step.bundle ? false
+            : step.bundle.IsEmpty()     ? step.kind == Kind::DeleteFile && bundles.contains(step.path)
+                                        : bundles.contains(step.bundle);
+    };
+    const auto isFormer = [&](const Entry& entry) { return !entry.isCurrent && !keys.contains(GetKey(entry.step)); };
+
+    ZInstallPlan plan = Plan([&](const Entry& entry) { return isFormer(entry) && isInTheWay(entry.step); });
+    const ZInstallPlan obsolete = Plan(
+        [&](const Entry& entry) { return isFormer(entry) && isObsolete(entry.step) && !isInTheWay(entry.step); });
+    plan.insert(plan.end(), installation.begin(), installation.end());
+    plan.insert(plan.end(), obsolete.begin(), obsolete.end());
+    return plan;
+}
+
+// The bundle that the step belongs to, or else its file, as seen from the root.
+static ZString GetPlace(const ZInstallStep& step)
+{
+    return (step.bundle.IsEmpty() ? step.path : step.bundle).Mid(step.root.Length());
+}
+
+ZInstallPlan ZInstallRecord::PlanOlderCopies(const ZInstallPlan& installation, ZInstallTarget target) const
+{
+    if (!IsPluginPackage(m_script))
+        return {};
+    // The folders of formats that are switched off are the user's choice, too.
+    target.formats = {};
+    ZXmlItem script = m_script;
+    UpdateSelectedComponentsAndPaths(script, target, true);
+    std::set<ZString> folders = {script.GetAttributeText("currentpath")};
+    for (const ZXmlItem& copy : script.SubItems("copy"))
+        folders.insert(copy.GetAttributeText("currentpath"));
+    std::set<ZString> places;
+    for (const ZInstallStep& step : installation)
+        if (step.kind == Kind::WriteFile)
+            places.insert(GetPlace(step));
+    return Plan([&](const Entry& entry) {
+        const ZInstallStep& step = entry.step;
+        const bool isFolder = step.kind == Kind::RemoveFolder && step.bundle.IsEmpty();
+        return !folders.contains(step.root) && (isFolder || places.contains(GetPlace(step)));
+    });
+}
+
+// --- Removal ---
 
 // Files first, then the folders of bundles, then all other folders; inner folders before outer ones.
 template <class Matches> ZInstallPlan ZInstallRecord::Plan(Matches&& matches) const
@@ -178,22 +300,30 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFilter* filter) const
     return Plan([&](const Entry& entry) { return !filter || filter->Wants(entry.step); });
 }
 
-ZInstallPlan ZInstallRecord::PlanCleanup(const ZInstallPlan& installation) const
+ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
 {
-    std::set<ZString> bundles;
-    std::set<Key> keys;
-    for (const ZInstallStep& step : installation) {
-        if (step.bundle.IsEmpty())
+    ZStringArray problems;
+    // The user may have moved a bundle to a drive, and left a link to it.
+    std::set<ZString> lostBundles;
+    for (const ZInstallStep& step : plan)
+        if (!step.bundle.IsEmpty() && IsLink(step.bundle) && ResolveLinks(step.bundle).IsEmpty())
+            lostBundles.insert(step.bundle);
+    for (const ZString& bundle : lostBundles)
+        problems.push_back(DescribeOutOfReach(bundle));
+    std::erase_if(plan, [&](const ZInstallStep& step) { return lostBundles.contains(step.bundle); });
+
+    for (const auto& [root, folder] : m_folders) {
+        const auto isInside = [&](const ZInstallStep& step) { return step.root == root; };
+        const auto isFileInside
+            = [&](const ZInstallStep& step) { return isInside(step) && step.kind == Kind::DeleteFile; };
+        const ZString problem = folder.GetProblem();
+        if (problem.IsEmpty())
             continue;
-        keys.insert(GetKey(step));
-        if (step.kind == Kind::WriteFile)
-            bundles.insert(step.bundle);
+        if (std::ranges::any_of(plan, isFileInside))
+            problems.push_back(problem);
+        std::erase_if(plan, isInside);
     }
-    return Plan([&](const Entry& entry) {
-        const ZInstallStep& step = entry.step;
-        return !entry.isCurrent && bundles.contains(step.bundle) && step.path != step.bundle
-            && !keys.contains(GetKey(step));
-    });
+    return problems;
 }
 
 void ZInstallRecord::Forget(const ZInstallPlan& plan)
@@ -210,15 +340,13 @@ void ZInstallRecord::Save() const
     ZXmlItem stored(m_script.GetName());
     ZXmlItem& list = stored.AddSubItem(ListName);
     stored.MergeFrom(m_script);
+    std::map<ZString, ZXmlItem*> folders;
     for (const auto& [key, entry] : m_entries) {
         const ZInstallStep& step = entry.step;
-        ZXmlItem* folder = nullptr;
-        for (ZXmlItem& known : list)
-            if (known.GetAttributeText("path") == step.root)
-                folder = &known;
+        ZXmlItem*& folder = folders[step.root];
         if (!folder) {
             folder = &list.AddSubItem("folder");
-            folder->SetAttribute("path", step.root);
+            m_folders.at(step.root).Store(*folder, "path");
         }
         if (step.path == step.root) {
             folder->SetAttribute("remove", 1);

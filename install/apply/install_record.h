@@ -1,17 +1,20 @@
 #pragma once
 #include "install/apply/install_plan.h"
+#include "install/apply/recorded_folder.h"
 #include <map>
+#include <set>
 
 // The file "NAME.state" of a package: its latest install script, and every file and folder that any of its
-// installations has put on the disk, at its real place. An entry stays until a removal has taken it back, whatever
-// later versions, other folders or other formats say.
+// installations has put on the disk, at its real place. An entry stays until its file is gone, whatever later versions,
+// other folders or other formats say. What isn't on record is not ours: no installation replaces it, and no removal
+// takes it.
 class ZInstallRecord {
 public:
     // Throws when the file is missing or damaged.
-    static ZInstallRecord OpenForRemoval(const ZString& path, const ZInstallTarget& target);
-    // Takes the script, whose folders are resolved, and adds what it installs for these plug-ins. In place of a missing
-    // or damaged record, the files of the script that are on the disk are taken for the installed ones. Throws when
-    // the record can't be opened.
+    static ZInstallRecord OpenForRemoval(const ZPackageJob& job, const ZInstallTarget& target);
+    // What former installations have left. In place of a damaged record, and of a missing one when the package is
+    // marked as installed, those files of the script count that are there and belong to plug-ins with that mark. Throws
+    // when the record can't be opened.
     static ZInstallRecord OpenForInstallation(
         const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     // False when there is no record, or when all its files have been removed. True for a damaged record.
@@ -21,15 +24,30 @@ public:
     // finished.
     static bool HasInstalled(
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
+    // The records of all other packages in the same folder, as far as they can be read.
+    std::vector<ZInstallRecord> OpenOthers() const;
 
     const ZXmlItem& GetScript() const { return m_script; }
+    // The path, or something below it, is on record.
+    bool Lists(const ZString& path) const;
+    // The file is on record, and of this version of the package.
+    bool HasVersion(const ZInstallStep& step, const ZString& version) const;
+
+    // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
+    void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
+    // Drops what the installation has removed. All else that the script has for the plug-ins is on the disk now, but
+    // for the files that were ignored.
+    void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored);
+    // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
+    // in its way.
+    ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
+    // The steps that remove, from folders that the user no longer has in the settings, what the plan has written anew.
+    ZInstallPlan PlanOlderCopies(const ZInstallPlan& installation, ZInstallTarget target) const;
 
     // The steps that remove what belongs to the plug-ins; without a filter, everything.
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
-    // The steps that remove, from the bundles that an installation writes, what only former scripts had.
-    ZInstallPlan PlanCleanup(const ZInstallPlan& installation) const;
-    // All that the script has for the plug-ins is on the disk now.
-    void SetInstalled(const ZString& version);
+    // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons.
+    ZStringArray LeaveOutOfReach(ZInstallPlan& plan) const;
     // Drops the entries of steps that have been carried out.
     void Forget(const ZInstallPlan& plan);
     void Save() const;
@@ -55,11 +73,12 @@ private:
     void SetScript(const ZXmlItem& script);
     void ReadEntries(const ZXmlItem& list);
     void Add(ZInstallStep step, const ZString& version = {}, bool isCurrent = false);
-    bool HasVersion(const ZInstallStep& step, const ZString& version) const;
-    void AdoptExistingFiles(ZXmlItem script, const ZInstallTarget& target);
+    void AdoptExistingFiles(const ZPackageJob& job, ZXmlItem script, const ZInstallTarget& target);
     template <class Matches> ZInstallPlan Plan(Matches&& matches) const;
 
     ZString m_path;
     ZXmlItem m_script;
     std::map<Key, Entry> m_entries;
+    // The root of each entry's step by its path.
+    std::map<ZString, ZRecordedFolder> m_folders;
 };

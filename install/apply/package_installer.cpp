@@ -1,19 +1,22 @@
 #include "install/apply/package_installer.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/package/package.h"
+#include "data/stream/md5.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
-#include "foundation/text/name_map.h"
 #include "install/apply/tree_installer.h"
 #include "platform/error.h"
 #include "platform/process.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <set>
+#include "install/apply/file_status.h"
 #include "install/apply/install_record.h"
 
 using Kind = ZInstallStep::Kind;
@@ -111,40 +114,45 @@ void SyncToDisk(const ZXmlItem& script)
         sync(copy);
 }
 
-// --- Files of former versions ---
+// --- The user's own files ---
 
-// Whatever the destination has already stays, in both places.
-void MoveWithoutReplacing(const ZString& source, const ZString& destination)
+bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)
 {
-    if (!ZFile::IsFolder(source) || !ZFile::IsFolder(destination))
-        return ZFile::Rename(source, destination);
-    if (ZFile::IsSame(source, destination))
-        return;
-    for (const ZFileEntry& entry : ZFile::GetEntries(source))
-        Attempt("Move standard folder",
-            [&] { MoveWithoutReplacing(source + u'/' + entry.name, destination + u'/' + entry.name); });
-    ZFile::RemoveFolder(source);
+    if (ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
+        return false;
+    ZMd5Stream present, packed;
+    ZFileStream(path).CopyTo(present);
+    package.OpenItem(item)->CopyTo(packed);
+    return present.GetDigestText() == packed.GetDigestText();
 }
 
-// Former versions kept presets, styles and impulses beside the folder for our data.
-void MoveFormerFiles(const ZInstallPlan& plan)
+// What stands where the package's file or bundle has to go, and is neither on record nor the same, is not ours. It gets
+// a name that hosts don't load. That happens before the record lists the place, or a kill would make it ours.
+void KeepForeignFiles(const ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
 {
-    const ZString folder = GetSystemPath(ZFolder::UserData);
-    if (std::ranges::none_of(plan, [&](const ZInstallStep& step) { return step.root == folder; }))
-        return;
-    const ZString parent = GetDirectory(folder);
-    auto move = [&](const ZString& name, const ZString& newName) {
-        Attempt("Move preset files", [&] { MoveWithoutReplacing(parent + u'/' + name, folder + u'/' + newName); });
-    };
-    for (const ZString& name : ZFile::GetFileList(parent, parent, {})) {
-        const bool hasPrefix = name.StartsWith(u"z") || name.StartsWith(u"Z");
-        if (hasPrefix && (name.FindNoCase(u"presets.xml") > 0 || name.FindNoCase(u"presets.active") > 0))
-            move(name, name);
-        else if (EqualNoCaseFolded(name, u"RadiRariraripresets.xml"))
-            move(name, "Z" + name);
+    std::set<ZString> places;
+    for (const ZInstallStep& step : plan) {
+        const bool hasForeignBundle = !step.bundle.IsEmpty() && !record.Lists(step.bundle);
+        const ZString& place = hasForeignBundle ? step.bundle : step.path;
+        if (step.kind != Kind::WriteFile || places.contains(place) || record.Lists(place) || IsGone(place)
+            || (!hasForeignBundle && (!ReplacesFile(step) || ZFile::IsFolder(place))))
+            continue;
+        if (IsLink(place) || !HasContent(step.path, package, *step.item))
+            places.insert(place);
     }
-    for (const char* name : {"ZTexturedStyles", "Corvinta IR"})
-        move(name, name);
+    if (places.empty())
+        return;
+    // Packages may have files in common.
+    const std::vector<ZInstallRecord> others = record.OpenOthers();
+    for (const ZString& place : places) {
+        if (std::ranges::any_of(others, [&](const ZInstallRecord& other) { return other.Lists(place); }))
+            continue;
+        ZString name = place + ".backup";
+        for (int number = 2; !IsGone(name); ++number)
+            name = ZFormat("{0}.backup{1}", place, number);
+        WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, name));
+        ZFile::Rename(place, name);
+    }
 }
 
 // --- One package ---
@@ -161,65 +169,62 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
-// The step's path and the folders on the way to it, from inside its bundle.
-ZStringArray GetWay(const ZInstallStep& step)
+// Whatever could not be removed stays on record.
+void Remove(
+    ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
 {
-    ZStringArray way;
-    for (ZString path = step.path; path.Length() > step.bundle.Length(); path = GetDirectory(path))
-        way.push_back(path);
-    return way;
-}
-
-// What bundles lose goes last: an update that fails, as on a full disk, then takes nothing from one that is changed in
-// place. Only what is in the way of something new goes first, also when that differs only in case: on some disks the
-// two are one file.
-ZInstallPlan AddCleanup(const ZInstallPlan& installation, ZInstallPlan cleanup)
-{
-    std::set<ZString, ZNameLess> files, folders;
-    for (const ZInstallStep& step : installation)
-        for (const ZString& path : GetWay(step))
-            (step.kind == Kind::WriteFile && path == step.path ? files : folders).insert(path);
-    const auto isInTheWay = [&](const ZInstallStep& step) {
-        return (step.kind == Kind::DeleteFile && folders.contains(step.path))
-            || std::ranges::any_of(GetWay(step), [&](const ZString& path) { return files.contains(path); });
-    };
-    const auto last = std::stable_partition(cleanup.begin(), cleanup.end(), isInTheWay);
-    ZInstallPlan plan(cleanup.begin(), last);
-    plan.insert(plan.end(), installation.begin(), installation.end());
-    plan.insert(plan.end(), last, cleanup.end());
-    return plan;
+    ZStringArray failures = record.LeaveOutOfReach(plan);
+    try {
+        ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
+    } catch (const ZException& exception) {
+        failures.push_back(exception.GetMessage());
+        std::erase_if(plan, [](const ZInstallStep& step) { return !IsGone(step.path); });
+    }
+    record.Forget(plan);
+    record.Save();
+    if (!failures.empty())
+        throw ZException(Join(failures, u"\n"));
 }
 
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress)
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
-    // Before the first file, so that whatever happens can be taken back.
     ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
+    const bool isInstalledForGood = IsInstalledForGood(package);
+    if (!isInstalledForGood)
+        KeepForeignFiles(plan, record, package);
+    // Before the first file, so that whatever happens can be taken back.
+    record.BeginInstallation(job, package, target);
     record.Save();
     WriteToLog("Performing installation");
-    if (IsInstalledForGood(package)) {
-        record.SetInstalled(job.version);
-        record.Save();
-        return WriteToLog("    It has been installed before, and once is enough.");
+    std::set<ZString> ignored;
+    if (isInstalledForGood) {
+        WriteToLog("    It has been installed before, and once is enough.");
+    } else {
+        for (ZInstallStep& step : plan)
+            step.hasVersion = record.HasVersion(step, job.version);
+        plan = record.AddCleanup(plan);
+        ZTreeInstaller installer(&package, job, dialogs, progress);
+        // What merely looks like the package's program is never started.
+        for (const Program& program : programs)
+            installer.Enforce(program.path);
+        installer.InstallTree(plan);
+        for (const Program& program : programs)
+            if (installer.HasWritten(program.path))
+                Start(program, progress);
+        SyncToDisk(package);
+        RememberComponent(package);
+        ignored = installer.GetIgnored();
     }
-
-    MoveFormerFiles(plan);
-    const ZInstallPlan cleanup = record.PlanCleanup(plan);
-    plan = AddCleanup(plan, cleanup);
-    ZTreeInstaller installer(&package, job, dialogs, progress);
-    // What merely looks like the package's program is never started.
-    for (const Program& program : programs)
-        installer.Enforce(program.path);
-    installer.InstallTree(plan);
-    for (const Program& program : programs)
-        if (installer.HasWritten(program.path))
-            Start(program, progress);
-    SyncToDisk(package);
-    RememberComponent(package);
-    record.Forget(cleanup);
-    record.SetInstalled(job.version);
+    record.EndInstallation(job, plan, ignored);
     record.Save();
+
+    // Hosts would go on finding them.
+    ZInstallPlan olderCopies = record.PlanOlderCopies(plan, target);
+    record.LeaveOutOfReach(olderCopies);
+    if (!olderCopies.empty())
+        Remove(record, std::move(olderCopies), job, dialogs, progress);
 }
 
 }
@@ -238,6 +243,12 @@ ZStringArray GetOwnFolders()
             folders.push_back(ZFile::CombinePath(path, "Corvinta"));
     }
     return folders;
+}
+
+bool ZInstallTarget::Owns(const ZString& path) const
+{
+    return std::ranges::any_of(
+        ownFolders, [&](const ZString& own) { return path == own || path.StartsWith(own + u'/'); });
 }
 
 ZStringArray InstallPackage(
@@ -271,18 +282,14 @@ void UninstallPackage(
     WriteToLog("\nSTARTING UNINSTALL FOR ITEM " + name);
     WriteToLog("  UNINSTALLING package " + name);
     progress.Report(ZFormat("Uninstalling package {0}...", name));
-    ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath, target);
+    ZInstallRecord record = ZInstallRecord::OpenForRemoval(job, target);
     const ZPluginFilter filter(record.GetScript(), job.plugins);
-    const ZInstallPlan plan = record.PlanRemoval(job.removesAll ? nullptr : &filter);
+    ZInstallPlan plan = record.PlanRemoval(job.removesAll ? nullptr : &filter);
     if (IsInstalledForGood(record.GetScript())) {
         WriteToLog("    Other programs may need it, so it stays.");
-    } else {
-        MoveFormerFiles(plan);
-        ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
+        record.Forget(std::exchange(plan, {}));
     }
-    record.Forget(plan);
-    // The files are gone, even if a full disk leaves them on record.
-    Attempt("Save record", [&] { record.Save(); });
+    Remove(record, std::move(plan), job, dialogs, progress);
     progress.Report(ZFormat("Package {0} uninstalled sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Unistallation of {0} package finished successfully.", name));

@@ -24,6 +24,8 @@ struct ZInstallTarget {
     ZString vst3Folder;
     // Every other destination of a package must lie in one of these folders.
     ZStringArray ownFolders = GetOwnFolders();
+    // The path is one of them, or lies in one.
+    bool Owns(const ZString& path) const;
 };
 
 struct ZPackageJob {
@@ -35,6 +37,10 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.
     ZStringArray plugins;
+    // What the settings say, in place of a missing or damaged record: whether the package is installed, and which
+    // plug-ins.
+    bool isInstalled = false;
+    ZStringArray installedPlugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // A removal takes all that is on record, whatever plug-ins are named.

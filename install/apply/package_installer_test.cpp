@@ -1,5 +1,6 @@
 #include "install/apply/package_installer.h"
 #include "install/apply/install_record.h"
+#include "data/tree/tree_file.h"
 #include "install/testing/installation_test.h"
 
 namespace {
@@ -175,17 +176,27 @@ TEST_F(PackageInstallerTest, ReplacesOnlyWhatHasChanged)
         ZXmlItem& folder = AddFolder(script, c.rewritable ? "any" : "kept");
         folder.SetAttribute("rewritable", c.rewritable ? 1 : 0);
         AddFile(folder, c.name, "new");
-        if (!c.before)
+    }
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    for (const auto& c : cases) {
+        if (!c.before) {
+            ZFile::Delete(Path(ZString("Corvinta/kept/") + c.name));
             continue;
+        }
         const ZString path = Save(ZString("Corvinta/") + (c.rewritable ? "any/" : "kept/") + c.name, c.before);
         const ZDateTime time = ZDateTime::Parse(c.time);
         ZFile::SetTimes(path, &time);
         platform::testing::SetAccess(path.ToUtf8().c_str(), 0444);
     }
-    Pack(script);
     EXPECT_EQ(Install(), "");
     for (const auto& c : cases)
         EXPECT_EQ(Load(Path(ZString("Corvinta/") + (c.rewritable ? "any/" : "kept/") + c.name)), c.after) << c.name;
+
+    // Another version may have other files of the same time and size.
+    m_job.version = "17.02";
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Load(Path("Corvinta/any/same.txt")), "new");
 }
 
 TEST_F(PackageInstallerTest, MergesPresetsAndNeverDeletesThem)
@@ -221,15 +232,18 @@ TEST_F(PackageInstallerTest, APackageMayAskForItsPresetFilesAsTheyAre)
     Save("Corvinta/A.presets", "user");
     Save("Corvinta/kept/A.presets", "user");
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("Corvinta"), "A.presets=1;kept/;kept/A.presets=user");
+    EXPECT_EQ(Read("Corvinta"), "A.presets=1;A.presets.backup=user;kept/;kept/A.presets=user");
 }
 
 TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
 {
     const std::string before = "a.so=old;b.so=old";
-    Save("vst/a.so", "old");
-    Save("vst/b.so", "old");
     ZXmlItem script = MakeScript("Plugins");
+    for (const char* name : {"a.so", "b.so"})
+        AddFile(script, name, "old");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    script = MakeScript("Plugins");
     AddFile(AddFolder(script, "N.vst3"), "N.so", std::string(300'000, 'n'));
     AddFile(script, "a.so", std::string(300'000, 'a'));
     Pack(script);
@@ -281,20 +295,24 @@ TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
     ZFile::Delete(Path("vst/A.presets"));
     EXPECT_NE(Read("vst"), "");
     EXPECT_EQ(Uninstall(), "");
-    EXPECT_FALSE(ZFile::Exists(Path("vst")));
+    EXPECT_EQ(Read("vst"), "");
 }
 
 TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
 {
-    ZXmlItem script = MakeScript("Plugins");
-    ZXmlItem& bundle = AddFolder(script, "A.vst3");
-    AddFile(bundle, "A.so", "new");
-    AddFile(bundle, "added", "new");
-    AddFile(bundle, "dropped", "").SetAttribute("op", "delete");
-    AddFile(script, "A.presets", "p");
-    Pack(script);
-    for (const char* name : {"A.so", "dropped", "users"})
-        Save(ZString("vst/A.vst3/") + name, "old");
+    const auto pack = [&](const char* other, const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(bundle, "A.so", content);
+        AddFile(bundle, other, content);
+        AddFile(script, "A.presets", "p");
+        Pack(script);
+    };
+    pack("dropped", "old");
+    EXPECT_EQ(Install(), "");
+    m_job.version = "17.02";
+    pack("added", "new");
+    Save("vst/A.vst3/users", "old");
     MakeLink("users", "vst/A.vst3/link");
 
     platform::testing::RunAndKill([&] { InstallAndDieAt("vst/A.presets"); });
@@ -378,6 +396,8 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
     execute.SetValue("setup");
     execute.SetAttribute("params", "/a /b;c");
     Pack(script);
+    EXPECT_EQ(Install(), "");
+    ZFile::Delete(Path("Corvinta/result"));
     // Same time and size, but not the same program.
     const ZString path = Save("Corvinta/setup", "#!/bin/sh\necho \"wrong!\" > result\nexit 3\n");
     const ZDateTime time = ZDateTime::Parse(Time);
@@ -424,7 +444,7 @@ TEST_F(PackageInstallerTest, AOnceOnlyComponentIsInstalledOnceItSucceeded)
     EXPECT_EQ(Read("Corvinta"), "");
 }
 
-TEST_F(PackageInstallerTest, FormerPresetsMoveInWithoutReplacingNewerOnes)
+TEST_F(PackageInstallerTest, FilesBesideOurFolderBelongToOtherPrograms)
 {
     const ZString folder = GetSystemPath(ZFolder::UserData);
     m_target.variables.Add("userdata", folder);
@@ -432,26 +452,11 @@ TEST_F(PackageInstallerTest, FormerPresetsMoveInWithoutReplacingNewerOnes)
     script.SetAttribute("destination", "{userdata}");
     AddFile(script, "a", "a");
     Pack(script);
-    auto write = [](const ZString& path) {
-        ZFileStream file(path, ZFileMode::Create);
-        file.WriteText(GetFileName(GetDirectory(path)));
-        file.Close();
-    };
-    const ZString parent = GetDirectory(folder);
-    for (const char* name : {"ZApresets.xml", "ZBpresets.xml", "presets.xml"})
-        write(parent + u'/' + name);
-    write(folder + "/ZBpresets.xml");
-    for (const ZString& path : {parent + "/Corvinta IR/old", folder + "/Corvinta IR/new"}) {
-        ZFile::CreatePath(GetDirectory(path));
-        write(path);
-    }
+    const ZString path = ZFile::GetSiblingPath(folder, "zynth-presets.xml");
+    ZFileStream(path, ZFileMode::Create).Close();
     EXPECT_EQ(Install(), "");
-    EXPECT_TRUE(ZFile::Exists(folder + "/ZApresets.xml"));
-    EXPECT_EQ(Load(folder + "/ZBpresets.xml"), "Corvinta");
-    EXPECT_TRUE(ZFile::Exists(parent + "/ZBpresets.xml"));
-    EXPECT_TRUE(ZFile::Exists(parent + "/presets.xml"));
-    EXPECT_EQ(ZFile::GetEntries(folder + "/Corvinta IR").size(), 2u);
-    EXPECT_FALSE(ZFile::Exists(parent + "/Corvinta IR"));
+    EXPECT_TRUE(ZFile::Exists(path));
+    ZFile::Delete(path);
 }
 
 TEST_F(PackageInstallerTest, AnUpdatedBundleKeepsNoFileOfTheFormerPackage)
@@ -483,10 +488,9 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
     ZXmlItem& bundle = AddFolder(script, "A.vst3");
     ZXmlItem& dropped = AddFile(bundle, "dropped", "d");
     Pack(script);
-    ZFile::CreatePath(Path("elsewhere"));
-    ZFile::CreatePath(Path("vst"));
-    MakeLink("../elsewhere", "vst/A.vst3");
     EXPECT_EQ(Install(), "");
+    ZFile::Rename(Path("vst/A.vst3"), Path("elsewhere"));
+    MakeLink("../elsewhere", "vst/A.vst3");
     dropped.Remove();
     AddFile(bundle, "A.so", std::string(300'000, 'a'));
     Pack(script);
@@ -497,6 +501,9 @@ TEST_F(PackageInstallerTest, AnUpdateThatFailsInPlaceTakesNothingAway)
     EXPECT_EQ(Read("elsewhere"), "dropped=d");
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(ZFile::GetEntries(Path("elsewhere")).size(), 1u);
+    // Hosts would take an empty one for a broken plug-in.
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")) || ZFile::Exists(Path("elsewhere")));
 }
 
 TEST_F(PackageInstallerTest, AFileOfABundleMayBecomeAFolderAndBack)
@@ -574,6 +581,7 @@ TEST_F(PackageInstallerTest, ARecordOfAnEarlierProgramLeadsToItsFolder)
     script.SetAttribute("detectitems", 1);
     AddFile(script, "A.so", "a");
     Pack(script);
+    m_job.installedPlugins = {"A", "B"};
     for (const bool installsFirst : {false, true}) {
         Save("test.state", former);
         for (const char* name : {"old/A.so", "old/B.so"})
@@ -617,6 +625,131 @@ TEST_F(PackageInstallerTest, APackageCantPutForeignFilesOnRecord)
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_TRUE(ZFile::Exists(victim));
+}
+
+TEST_F(PackageInstallerTest, OnlyWhatWasInstalledIsEverTakenAway)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha.so", "Beta.so"})
+        AddFile(script, name, "ours");
+    Pack(script);
+    Save("vst/Alpha.so", "mine");
+    m_job.plugins = {"Beta"};
+    m_job.removesAll = true;
+    for (const bool isDamaged : {false, true}) {
+        EXPECT_EQ(Install(), "");
+        if (isDamaged) {
+            Save("test.state", "<p");
+            m_job.installedPlugins = {"Beta"};
+            EXPECT_EQ(Install(), "");
+        }
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("vst"), "Alpha.so=mine") << isDamaged;
+    }
+}
+
+TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "ours");
+    for (const char* name : {"B.so", "C.so", "same.so"})
+        AddFile(script, name, "ours");
+    Pack(script);
+    Save("vst/A.vst3/A.so", "mine");
+    Save("vst/A.vst3/more", "mine");
+    Save("vst/B.so", "mine");
+    Save("vst/same.so", "ours");
+    Save("build/C.so", "mine");
+    MakeLink("../build/C.so", "vst/C.so");
+    const std::string kept = "A.vst3.backup/;A.vst3.backup/A.so=mine;A.vst3.backup/more=mine;B.so.backup=mine;"
+                             "C.so.backup=mine";
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Load(Path("vst/B.so")) + Load(Path("vst/C.so")), "oursours");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), kept);
+    EXPECT_EQ(Read("build"), "C.so=mine");
+
+    // Another package's file is ours.
+    EXPECT_EQ(Install(), "");
+    m_job.statePath = Path("other.state");
+    script.begin()->begin()->SetAttribute("content", "newer");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), kept);
+}
+
+TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(script, "A.so", "a");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    ZXmlItem record;
+    record.LoadFromFile(m_job.statePath);
+    record.GetSubItem("installed").begin()->SetAttribute("mount", "/no drive");
+    SaveXmlToFile(record, m_job.statePath);
+    ZFile::Rename(Path("vst"), Path("away"));
+    for (int i = 0; i < 2; ++i)
+        EXPECT_NE(Uninstall().find(Path("vst").ToUtf8()), std::string::npos);
+    ZFile::Rename(Path("away"), Path("vst"));
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZFile::Exists(Path("vst")));
+
+    // The user has deleted the folder himself.
+    EXPECT_EQ(Install(), "");
+    ZFile::DeleteFolder(Path("vst"));
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_FALSE(ZInstallRecord::ListsFiles(m_job.statePath));
+}
+
+TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha.so", "Beta.so"})
+        AddFile(script, name, "a");
+    ZXmlItem& copy = script.AddSubItem("copy");
+    copy.SetAttribute("name", "Plugins (VST3)");
+    copy.SetAttribute("destination", "{data}");
+    for (const char* name : {"Alpha.vst3", "Beta.vst3"})
+        AddFile(AddFolder(copy, name), "a", "a");
+    Pack(script);
+    m_job.plugins = {"Alpha", "Beta"};
+    EXPECT_EQ(Install(), "");
+    Save("vst3/mine", "m");
+
+    // VST stays as it is, and so does the plug-in that isn't installed again.
+    m_target.vst3Folder = Path("new vst3");
+    m_target.vstFolder = Path("new vst");
+    m_target.formats.vst = false;
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=a;Beta.so=a");
+    EXPECT_EQ(Read("vst3"), "Beta.vst3/;Beta.vst3/a=a;mine=m");
+    EXPECT_EQ(Read("new vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
+    m_job.removesAll = true;
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst3") + Read("vst") + Read("new vst3"), "mine=m");
+}
+
+TEST_F(PackageInstallerTest, AFileMayBecomeAFolderAndBack)
+{
+    const auto install = [&](const char* package, const char* name, bool asFolder) {
+        ZXmlItem script = MakeScript(package);
+        AddFile(asFolder ? AddFolder(script, name) : script, asFolder ? "inner" : name, "f");
+        Pack(script);
+        EXPECT_EQ(Install(), "") << name << asFolder;
+    };
+    for (const bool asFolder : {false, true, false}) {
+        m_job.statePath = Path("data.state");
+        install("Data", "Hall", asFolder);
+        EXPECT_EQ(Read("Corvinta"), asFolder ? "Hall/;Hall/inner=f" : "Hall=f");
+        m_job.statePath = Path("plugins.state");
+        install("Plugins", "A.vst3", asFolder);
+        EXPECT_EQ(Read("vst"), asFolder ? "A.vst3/;A.vst3/inner=f" : "A.vst3=f");
+    }
 }
 
 TEST_F(PackageInstallerTest, AProgramThatHangsCanBeLeft)

@@ -29,6 +29,17 @@ static bool IsStateFile(const ZString& path)
         || HasExtension(path, u"zXXX");
 }
 
+static bool MergesPresets(const ZInstallStep& step)
+{
+    return step.mergesPresets
+        && (HasExtension(step.path, u"presets") || (!IsStateFile(step.path) && HasInName(step.path, u"presets.xml")));
+}
+
+bool ReplacesFile(const ZInstallStep& step)
+{
+    return !MergesPresets(step) && (step.rewritable || IsStateFile(step.path));
+}
+
 // In a bundle, only a file that presets are merged into can hold any of the user's.
 static bool MayHoldUsersPresets(const ZInstallStep& step)
 {
@@ -159,6 +170,9 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     // A script may name a file twice.
     while (m_unpackingPaths.contains(step.path))
         FinishOldestFile();
+    // It may have been a bundle.
+    if (m_drafts.contains(step.path))
+        PublishAll();
     ZDateTime time;
     if (const ZVariant* text = step.item->FindAttribute("time"))
         time = ZDateTime::Parse(text->ToText());
@@ -169,13 +183,12 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     const bool isDatabase = HasExtension(step.path, u"presets");
     if (exists && !isDatabase && IsUnchanged(step, time))
         return;
-    const bool replaces = exists && !IsStateFile(step.path);
-    const bool merges = step.mergesPresets && (isDatabase || (replaces && HasInName(step.path, u"presets.xml")));
-    WriteToLog(ZFormat(
-        "    File exists={0} rewritable={1} mergepresets={2}", int(replaces), int(step.rewritable), int(merges)));
+    const bool merges = MergesPresets(step) && (exists || isDatabase);
+    WriteToLog(ZFormat("    File exists={0} rewritable={1} mergepresets={2}", int(exists && !IsStateFile(step.path)),
+        int(step.rewritable), int(merges)));
     if (merges)
         MergePresets(step, time);
-    else if (!replaces || step.rewritable)
+    else if (!exists || ReplacesFile(step))
         WriteFile(step, time);
 }
 
@@ -183,7 +196,8 @@ bool ZTreeInstaller::IsUnchanged(const ZInstallStep& step, const ZDateTime& time
 {
     const ZString path = Locate(step);
     const int64_t installedSize = ZFile::GetSize(path);
-    if (installedSize < 0 || (m_job.repairs && !IsStateFile(step.path) && !HasInName(step.path, u"presets.xml"))
+    if (installedSize < 0 || !step.hasVersion
+        || (m_job.repairs && !IsStateFile(step.path) && !HasInName(step.path, u"presets.xml"))
         || m_enforced.contains(step.path) || ZFile::GetTimes(path).lastWrite.ToSeconds() != time.ToSeconds())
         return false;
     WriteToLog(ZFormat("    File {0} has identical timestamp ({1}). Ignoring.", step.path, time.ToText()));
@@ -275,6 +289,7 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
         }
         if (answer == ZDialogs::Retry::Ignore) {
             WriteToLog("    File could NOT been created. Ignoring.");
+            m_ignored.insert(path);
             return false;
         }
     }
@@ -314,11 +329,17 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
         CommitFiles();
     // It may hold what others have put there. An empty bundle must go, since hosts take it for a broken plug-in.
     try {
-        if (!IsGone(Locate(step)) && ZFile::GetEntries(Locate(step)).empty())
-            ZFile::RemoveFolder(LocateForChange(step));
+        if (IsGone(Locate(step)) || !ZFile::GetEntries(Locate(step)).empty())
+            return;
+        // The user has moved the bundle, and left a link to it.
+        const bool isLinked = step.path == step.bundle && IsLink(step.path);
+        const ZString folder = isLinked ? ResolveLinks(step.path) : LocateForChange(step);
+        if (isLinked)
+            ZFile::Delete(step.path);
+        ZFile::RemoveFolder(folder);
     } catch (const ZException& exception) {
         WriteToLog("    " + exception.GetMessage());
-        if (!step.bundle.IsEmpty() && !IsLink(Locate(step)) && !ZFile::IsFile(Locate(step)))
+        if (!step.bundle.IsEmpty() && !ZFile::IsFile(Locate(step)))
             m_failures.push_back(exception.GetMessage());
     }
 }

@@ -10,6 +10,10 @@
 
 class ZPackage;
 
+// Whether the package's file takes the place of one that exists. Otherwise its presets are merged into that, or it is
+// left as it is.
+bool ReplacesFile(const ZInstallStep& step);
+
 // Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
 // on the disk, and a bundle changes in one step. Files are unpacked on all processors, and take their
 // places in the order of the plan. After a failure, the files that have not taken their places are dropped.
@@ -22,6 +26,8 @@ public:
     // The file is written even when it seems to be there already. HasWritten tells afterwards whether it was.
     void Enforce(const ZString& path) { m_enforced[path] = false; }
     bool HasWritten(const ZString& path) const { return m_enforced.at(path); }
+    // The files that could not be written, and that the user goes on without.
+    const std::set<ZString>& GetIgnored() const { return m_ignored; }
 
     // Throws when something can't be written; for a file that can't be deleted, only after all other steps. The plan
     // must outlive this object.
@@ -55,6 +61,7 @@ private:
     double m_totalWork = 0;
     std::atomic<double> m_doneWork = 0;
     std::map<ZString, bool> m_enforced;
+    std::set<ZString> m_ignored;
     ZStringArray m_failures;
     // The drafts by the path of their bundle.
     std::map<ZString, ZBundleDraft> m_drafts;

@@ -481,7 +481,8 @@ TEST_F(InstallerTest, ARemovalVisitsEveryFolderAndFormat)
     session.model.FindRow("Beta")->SetSelected(false);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
-    for (const char* folder : {"vst", "other", "vst3"})
+    EXPECT_EQ(Read("vst"), "");
+    for (const char* folder : {"other", "vst3"})
         EXPECT_EQ(Read(folder), "Alpha.so=Alpha 17.01") << folder;
 }
 

@@ -209,11 +209,16 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .version = member.package->GetTargetVersion(),
         .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
+        .isInstalled = member.package->IsInstalled(),
         .repairs = member.package->GetRepair() != Repair::None,
         .removesAll = member.removesAll,
         .progressStart = position,
         .progressEnd = position + share,
     };
+    for (const ZPluginRow& row : m_model.rows)
+        if (row.IsInstalled())
+            job.installedPlugins.insert(
+                job.installedPlugins.end(), row.GetPackageNames().begin(), row.GetPackageNames().end());
     ZInstallTarget target = {
         .variables = m_model.pathVariables,
         .formats = m_formats,
