@@ -12,19 +12,39 @@
 
 using Kind = ZInstallStep::Kind;
 
-// The item of the script's root that holds the entries. Records of earlier programs have the script alone.
+// The item of the script's root that holds the entries. The oldest records have the script alone.
 static constexpr const char* ListName = "installed";
+// Without this mark, the list may have files with the names of plug-ins that were never installed.
+static constexpr const char* HasOnlyInstalled = "exact";
+
+// Where the script goes with these settings. The folders of formats that are switched off count, too.
+static std::set<ZString> FindFolders(ZXmlItem script, ZInstallTarget target)
+{
+    target.formats = {};
+    UpdateSelectedComponentsAndPaths(script, target, true);
+    std::set<ZString> folders = {script.GetAttributeText("currentpath")};
+    for (const ZXmlItem& copy : script.SubItems("copy"))
+        folders.insert(copy.GetAttributeText("currentpath"));
+    folders.erase(ZString());
+    return folders;
+}
 
 ZInstallRecord ZInstallRecord::OpenForRemoval(const ZPackageJob& job, const ZInstallTarget& target)
 {
     ZInstallRecord record(job.statePath);
     try {
         const ZXmlItem stored = LoadCheckedFromFile(job.statePath);
-        if (const ZXmlItem* list = stored.FindSubItem(ListName))
+        const ZXmlItem* list = stored.FindSubItem(ListName);
+        if (list)
             record.ReadEntries(*list);
         else
             record.AdoptExistingFiles(job, stored, target);
+        if (list && !list->GetAttributeBool(HasOnlyInstalled)) {
+            const ZPluginFilter installed(stored, job.installedPlugins);
+            std::erase_if(record.m_entries, [&](const auto& entry) { return !installed.Wants(entry.second.step); });
+        }
         record.SetScript(stored);
+        record.TakeNames(FindFolders(stored, target));
     } catch (const ZException& exception) {
         throw ZException(
             ZFormat("The record \"{0}\" of what was installed can't be read. Install or repair the plugins "
@@ -148,6 +168,23 @@ void ZInstallRecord::Add(ZInstallStep step, const ZString& version, bool isCurre
     m_entries[key] = {std::move(step), version, isCurrent};
 }
 
+// A folder may be on record by another name, such as that of a link. The names in the settings are the ones to use.
+void ZInstallRecord::TakeNames(const std::set<ZString>& folders)
+{
+    for (const auto& [root, recorded] : std::map(m_folders)) {
+        const auto folder
+            = std::ranges::find_if(folders, [&](const ZString& path) { return ZFile::IsSame(path, root); });
+        if (folders.contains(root) || folder == folders.end())
+            continue;
+        for (const auto& [key, entry] : std::map(m_entries)) {
+            if (entry.step.root != root)
+                continue;
+            m_entries.erase(key);
+            Add(MakeRemovalStep(entry.step.kind, *folder, *folder + entry.step.path.Mid(root.Length())), entry.version);
+        }
+    }
+}
+
 bool ZInstallRecord::Lists(const ZString& path) const
 {
     const auto below = m_entries.lower_bound({path + u'/', false});
@@ -166,7 +203,7 @@ void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, ZXmlItem script,
 {
     const auto adopt = [&] {
         for (ZInstallStep& step : PlanPackage(script, job.installedPlugins, true))
-            if (!IsGone(step.path))
+            if (!IsGone(step.path) && (step.kind == Kind::RemoveFolder || BringsFile(step)))
                 Add(std::move(step));
     };
     adopt();
@@ -259,17 +296,11 @@ static ZString GetPlace(const ZInstallStep& step)
     return (step.bundle.IsEmpty() ? step.path : step.bundle).Mid(step.root.Length());
 }
 
-ZInstallPlan ZInstallRecord::PlanOlderCopies(const ZInstallPlan& installation, ZInstallTarget target) const
+ZInstallPlan ZInstallRecord::PlanOlderCopies(const ZInstallPlan& installation, const ZInstallTarget& target) const
 {
     if (!IsPluginPackage(m_script))
         return {};
-    // The folders of formats that are switched off are the user's choice, too.
-    target.formats = {};
-    ZXmlItem script = m_script;
-    UpdateSelectedComponentsAndPaths(script, target, true);
-    std::set<ZString> folders = {script.GetAttributeText("currentpath")};
-    for (const ZXmlItem& copy : script.SubItems("copy"))
-        folders.insert(copy.GetAttributeText("currentpath"));
+    const std::set<ZString> folders = FindFolders(m_script, target);
     std::set<ZString> places;
     for (const ZInstallStep& step : installation)
         if (step.kind == Kind::WriteFile)
@@ -339,6 +370,7 @@ void ZInstallRecord::Save() const
     // The list stands before the script, so that as much of it as possible survives damage to the file's end.
     ZXmlItem stored(m_script.GetName());
     ZXmlItem& list = stored.AddSubItem(ListName);
+    list.SetAttribute(HasOnlyInstalled, 1);
     stored.MergeFrom(m_script);
     std::map<ZString, ZXmlItem*> folders;
     for (const auto& [key, entry] : m_entries) {

@@ -42,7 +42,7 @@ public:
     // in its way.
     ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
     // The steps that remove, from folders that the user no longer has in the settings, what the plan has written anew.
-    ZInstallPlan PlanOlderCopies(const ZInstallPlan& installation, ZInstallTarget target) const;
+    ZInstallPlan PlanOlderCopies(const ZInstallPlan& installation, const ZInstallTarget& target) const;
 
     // The steps that remove what belongs to the plug-ins; without a filter, everything.
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
@@ -73,6 +73,7 @@ private:
     void SetScript(const ZXmlItem& script);
     void ReadEntries(const ZXmlItem& list);
     void Add(ZInstallStep step, const ZString& version = {}, bool isCurrent = false);
+    void TakeNames(const std::set<ZString>& folders);
     void AdoptExistingFiles(const ZPackageJob& job, ZXmlItem script, const ZInstallTarget& target);
     template <class Matches> ZInstallPlan Plan(Matches&& matches) const;
 

@@ -192,6 +192,9 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     const std::vector<Program> programs = GetPrograms(package, plan);
     ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
     const bool isInstalledForGood = IsInstalledForGood(package);
+    std::erase_if(plan, [&](const ZInstallStep& step) {
+        return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);
+    });
     if (!isInstalledForGood)
         KeepForeignFiles(plan, record, package);
     // Before the first file, so that whatever happens can be taken back.
@@ -221,7 +224,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Save();
 
     // Hosts would go on finding them.
-    ZInstallPlan olderCopies = record.PlanOlderCopies(plan, target);
+    ZInstallPlan olderCopies = ignored.empty() ? record.PlanOlderCopies(plan, target) : ZInstallPlan();
     record.LeaveOutOfReach(olderCopies);
     if (!olderCopies.empty())
         Remove(record, std::move(olderCopies), job, dialogs, progress);

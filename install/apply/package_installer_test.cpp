@@ -633,20 +633,31 @@ TEST_F(PackageInstallerTest, OnlyWhatWasInstalledIsEverTakenAway)
     script.SetAttribute("detectitems", 1);
     for (const char* name : {"Alpha.so", "Beta.so"})
         AddFile(script, name, "ours");
+    AddFile(script, "Beta.txt", "").SetAttribute("op", "delete");
     Pack(script);
     Save("vst/Alpha.so", "mine");
+    Save("vst/Beta.txt", "mine");
     m_job.plugins = {"Beta"};
     m_job.removesAll = true;
-    for (const bool isDamaged : {false, true}) {
-        EXPECT_EQ(Install(), "");
-        if (isDamaged) {
-            Save("test.state", "<p");
-            m_job.installedPlugins = {"Beta"};
-            EXPECT_EQ(Install(), "");
-        }
+    const auto remove = [&] {
         EXPECT_EQ(Uninstall(), "");
-        EXPECT_EQ(Read("vst"), "Alpha.so=mine") << isDamaged;
-    }
+        EXPECT_EQ(Read("vst"), "Alpha.so=mine;Beta.txt=mine");
+    };
+    EXPECT_EQ(Install(), "");
+    remove();
+
+    m_job.installedPlugins = {"Beta"};
+    EXPECT_EQ(Install(), "");
+    Save("test.state", "<p");
+    EXPECT_EQ(Install(), "");
+    remove();
+
+    // Earlier programs put every file on record that had the name of a plug-in.
+    Save("vst/Beta.so", "ours");
+    Save("test.state",
+        R"(<p detectitems="1"><installed><folder path=")" + Path("vst").ToUtf8()
+            + R"("><file path="Alpha.so"/><file path="Beta.so"/></folder></installed></p>)");
+    remove();
 }
 
 TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
@@ -728,6 +739,11 @@ TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=a;Beta.so=a");
     EXPECT_EQ(Read("vst3"), "Beta.vst3/;Beta.vst3/a=a;mine=m");
+    EXPECT_EQ(Read("new vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
+    // The same folder with another name.
+    MakeLink("new vst3", "link");
+    m_target.vst3Folder = Path("link");
+    EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("new vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
     m_job.removesAll = true;
     EXPECT_EQ(Uninstall(), "");
