@@ -344,10 +344,9 @@ ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
     std::erase_if(plan, [&](const ZInstallStep& step) { return lostBundles.contains(step.bundle); });
 
     for (const auto& [root, folder] : m_folders) {
-        const auto isInside = [&](const ZInstallStep& step) { return step.root == root; };
-        const auto isFileInside
-            = [&](const ZInstallStep& step) { return isInside(step) && step.kind == Kind::DeleteFile; };
         const ZString problem = folder.GetProblem();
+        const auto isInside = [&](const ZInstallStep& step) { return step.root == root; };
+        const auto isFileInside = [&](const ZInstallStep& step) { return isInside(step) && !GetKey(step).second; };
         if (problem.IsEmpty())
             continue;
         if (std::ranges::any_of(plan, isFileInside))

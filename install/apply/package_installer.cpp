@@ -191,6 +191,10 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
     ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
+    // A folder that seems empty would get the files on another drive, and its own would stay behind.
+    ZInstallPlan reachable = plan;
+    if (const ZStringArray problems = record.LeaveOutOfReach(reachable); !problems.empty())
+        throw ZException(Join(problems, u"\n"));
     const bool isInstalledForGood = IsInstalledForGood(package);
     std::erase_if(plan, [&](const ZInstallStep& step) {
         return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);

@@ -702,8 +702,10 @@ TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     record.GetSubItem("installed").begin()->SetAttribute("mount", "/no drive");
     SaveXmlToFile(record, m_job.statePath);
     ZFile::Rename(Path("vst"), Path("away"));
-    for (int i = 0; i < 2; ++i)
+    for (int i = 0; i < 2; ++i) {
         EXPECT_NE(Uninstall().find(Path("vst").ToUtf8()), std::string::npos);
+        EXPECT_NE(Install().find(Path("vst").ToUtf8()), std::string::npos);
+    }
     ZFile::Rename(Path("away"), Path("vst"));
     EXPECT_EQ(Uninstall(), "");
     EXPECT_FALSE(ZFile::Exists(Path("vst")));
