@@ -337,7 +337,7 @@ ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
     // The user may have moved a bundle to a drive, and left a link to it.
     std::set<ZString> lostBundles;
     for (const ZInstallStep& step : plan)
-        if (!step.bundle.IsEmpty() && IsLink(step.bundle) && ResolveLinks(step.bundle).IsEmpty())
+        if (IsLink(step.bundle) && ResolveLinks(step.bundle).IsEmpty() && Lists(step.bundle))
             lostBundles.insert(step.bundle);
     for (const ZString& bundle : lostBundles)
         problems.push_back(DescribeOutOfReach(bundle));

@@ -196,6 +196,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     if (const ZStringArray problems = record.LeaveOutOfReach(reachable); !problems.empty())
         throw ZException(Join(problems, u"\n"));
     const bool isInstalledForGood = IsInstalledForGood(package);
+    // A package deletes only what an earlier version of it has brought.
     std::erase_if(plan, [&](const ZInstallStep& step) {
         return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);
     });
@@ -208,6 +209,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     std::set<ZString> ignored;
     if (isInstalledForGood) {
         WriteToLog("    It has been installed before, and once is enough.");
+        plan.clear();
     } else {
         for (ZInstallStep& step : plan)
             step.hasVersion = record.HasVersion(step, job.version);

@@ -681,6 +681,13 @@ TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
     EXPECT_EQ(Read("vst"), kept);
     EXPECT_EQ(Read("build"), "C.so=mine");
 
+    // A link may lead nowhere.
+    MakeLink("nowhere", "vst/A.vst3");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Uninstall(), "");
+    ZFile::Delete(Path("vst/A.vst3.backup2"));
+    EXPECT_EQ(Read("vst"), kept);
+
     // Another package's file is ours.
     EXPECT_EQ(Install(), "");
     m_job.statePath = Path("other.state");

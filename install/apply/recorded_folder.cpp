@@ -55,7 +55,7 @@ void ZRecordedFolder::Store(ZXmlItem& item, const ZString& attribute) const
 
 bool ZRecordedFolder::IsAway() const
 {
-    // Records of earlier programs don't know the drive. Nobody deletes the folder's parent as well.
+    // Records of earlier programs don't know the drive. Who deletes the folder leaves the one around it.
     if (m_mountPoint.IsEmpty())
         return !IsInHome(m_path) && IsGone(m_path) && IsGone(GetDirectory(m_path));
     // An empty folder may be the place of the drive.
