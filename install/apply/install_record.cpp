@@ -283,8 +283,11 @@ ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
     const auto isFormer = [&](const Entry& entry) { return !entry.isCurrent && !keys.contains(GetKey(entry.step)); };
 
     ZInstallPlan plan = Plan([&](const Entry& entry) { return isFormer(entry) && isInTheWay(entry.step); });
-    const ZInstallPlan obsolete = Plan(
+    ZInstallPlan obsolete = Plan(
         [&](const Entry& entry) { return isFormer(entry) && isObsolete(entry.step) && !isInTheWay(entry.step); });
+    // It may have moved to another package.
+    for (const ZInstallRecord& other : obsolete.empty() ? std::vector<ZInstallRecord>() : OpenOthers())
+        std::erase_if(obsolete, [&](const ZInstallStep& step) { return other.Lists(step.path); });
     plan.insert(plan.end(), installation.begin(), installation.end());
     plan.insert(plan.end(), obsolete.begin(), obsolete.end());
     return plan;

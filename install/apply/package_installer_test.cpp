@@ -529,6 +529,26 @@ TEST_F(PackageInstallerTest, AFileOfABundleMayBecomeAFolderAndBack)
     EXPECT_FALSE(ZFile::Exists(Path("vst")));
 }
 
+TEST_F(PackageInstallerTest, AFileMayMoveToAnotherPackage)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& bundle = AddFolder(script, "A.vst3");
+    AddFile(bundle, "A.so", "a");
+    ZXmlItem& moved = AddFile(bundle, "skin", "s");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    ZXmlItem other = MakeScript("Plugins");
+    AddFolder(other, "A.vst3").AddSubItem(moved);
+    Pack(other);
+    m_job.statePath = Path("other.state");
+    EXPECT_EQ(Install(), "");
+    moved.Remove();
+    Pack(script);
+    m_job.statePath = Path("test.state");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=a;A.vst3/skin=s");
+}
+
 // The link stands for a disk that ignores case, on which both names are one.
 TEST_F(PackageInstallerTest, AChangeOnlyInCaseLosesNoFile)
 {
