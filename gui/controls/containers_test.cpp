@@ -1,6 +1,7 @@
 #include "data/tree/xml_item.h"
 #include "gui/controls/button.h"
 #include "gui/controls/scroll_bar.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/controls/splitter.h"
 #include "gui/controls/tab_set.h"
 #include "gui/controls/zoomer.h"
@@ -108,6 +109,27 @@ TEST_F(ControlTest, ASplitterKeepsProportionsAndMinimalSizes)
     Drag(splitter, ZPoint{width + 32, 20}, {400, 0});
     EXPECT_EQ(cells[1]->GetWidth(), 40);
     EXPECT_EQ(cells[1]->GetWindowPosition().x + 40, Window().GetWidth());
+}
+
+TEST_F(ControlTest, ContentThatNoScreenHoldsCanBeReached)
+{
+    ZPanel& content = AddScreenScroller(Window());
+    auto& splitter = *new ZSplitter(&content, "Splitter");
+    splitter.SetColumns(1);
+    auto& cell = *new ZPanel(&splitter, "Cell", false);
+    splitter.SetCellControl(0, 0, &cell);
+    content.SetClientControl(&splitter);
+    cell.minimalClientSize = {100, 5000};
+    Open();
+    Tick();
+    EXPECT_TRUE(Window().FindControl("vscrollbar")->IsVisible());
+    EXPECT_FALSE(Window().FindControl("hscrollbar")->IsVisible());
+    EXPECT_EQ(cell.GetHeight(), 5000);
+
+    // Without the scroller the splitter's cells shrink.
+    Window().SetClientControl(&splitter);
+    Window().RequestLayout();
+    EXPECT_EQ(cell.GetHeight(), Window().GetClientRect().Height());
 }
 
 TEST_F(ControlTest, LinkedZoomersShowOneView)

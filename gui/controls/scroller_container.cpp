@@ -26,6 +26,7 @@ ZScrollerContainer::ZScrollerContainer(ZControl* parent, ZString name, ZAxes<boo
         bar->showsWhenIdle = false;
         bar->OnChange.AddHandler(this, &ZScrollerContainer::FollowBars);
     }
+    m_barAppeared.AddHandler(this, [this] { RequestLayout(); });
     SetScrolling(true);
 }
 
@@ -35,6 +36,14 @@ void ZScrollerContainer::SetScrolling(bool isOn)
     InvalidateMinimalSize();
     for (ZAxis axis : {Horizontal, Vertical})
         m_bars[axis]->SetVisible(Scrolls(axis));
+}
+
+void ZScrollerContainer::AskForContent()
+{
+    hidesIdleBars = m_asksForContent = true;
+    // Or the first layout would make room for them.
+    for (ZScrollBar* bar : {m_bars.x, m_bars.y})
+        bar->SetVisible(false);
 }
 
 void ZScrollerContainer::ShowNeededBars()
@@ -50,13 +59,15 @@ void ZScrollerContainer::ShowNeededBars()
         needs.y |= Scrolls(Vertical) && m_content->GetHeightForWidth(std::max(width, leastWidth)) > height;
     }
     for (ZAxis axis : {Horizontal, Vertical})
-        m_bars[axis]->SetVisible(needs[axis]);
+        if (m_bars[axis]->SetVisible(needs[axis]) && needs[axis] && m_asksForContent)
+            m_barAppeared.Post({this});
 }
 
 ZSize ZScrollerContainer::GetContentMinimalSize()
 {
     const ZSize size = m_content->GetMinimalSize();
-    return {Scrolls(Horizontal) ? 0 : size.width, Scrolls(Vertical) ? 0 : size.height};
+    const auto isFree = [this](ZAxis axis) { return Scrolls(axis) && !m_asksForContent; };
+    return {isFree(Horizontal) ? 0 : size.width, isFree(Vertical) ? 0 : size.height};
 }
 
 void ZScrollerContainer::OnPlacementChanged()
@@ -101,6 +112,14 @@ bool ZScrollerContainer::OnMouseWheel(const ZMouseInput& input)
         }
     }
     return false;
+}
+
+ZPanel& AddScreenScroller(ZControl& parent)
+{
+    auto* scroller = new ZScrollerContainer(&parent, "Scroller", {true, true}, ZControlType::Empty);
+    scroller->AskForContent();
+    parent.SetClientControl(scroller);
+    return scroller->GetContent();
 }
 
 static constexpr int32_t ViewerMargin = 10;

@@ -16,6 +16,9 @@ public:
     ZScrollBar& GetScrollBar(ZAxis axis) const { return *m_bars[axis]; }
     // Switched off, the container is as large as its content and has no bars.
     void SetScrolling(bool isOn);
+    // The container asks for the size of its content. It scrolls, and shows its bars, only where it gets less: on a
+    // small screen, or at a large scale.
+    void AskForContent();
 
     // Otherwise the wheel needs Ctrl, Alt or Shift, or the user's global setting.
     bool scrollsWithPlainWheel = false;
@@ -40,9 +43,15 @@ private:
 
     const ZAxes<bool> m_directions;
     bool m_isScrolling = true;
+    bool m_asksForContent = false;
+    // In a layout, which has measured the container without the bar.
+    ZEvent m_barAppeared;
     ZAxes<ZScrollBar*> m_bars;
     ZPanel* m_content;
 };
+
+// Makes a scroller that asks for its content the control's client control, and gives the parent of what may scroll.
+ZPanel& AddScreenScroller(ZControl& parent);
 
 // Shows a text of any length, wrapped, in a scroller.
 class ZTextViewer : public ZScrollerContainer {

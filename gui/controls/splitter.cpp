@@ -124,6 +124,15 @@ void ZSplitter::DistributeSizes(int32_t available, std::vector<Line>& lines) con
 {
     if (available < 1)
         return;
+    double least = 0;
+    for (const Line& line : lines)
+        least += line.minimalSize;
+    // On a small screen all get less than they need, so that none is cut off.
+    if (least > available) {
+        for (Line& line : lines)
+            line.size = line.minimalSize * available / least;
+        return;
+    }
     double fixed = 0, weights = 0;
     for (Line& line : lines) {
         line.size = line.stretchable ? std::max<double>(line.size, line.minimalSize) : line.minimalSize;

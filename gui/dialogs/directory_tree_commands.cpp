@@ -1,6 +1,7 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "gui/controls/popup_menu.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/dialogs/command_row.h"
 #include "gui/dialogs/directory_tree.h"
 #include "gui/dialogs/edit_dialog.h"
@@ -25,7 +26,12 @@ void ZDirectoryTree::CreateCommandBar()
 
 void ZDirectoryTree::AddPlaceButtons()
 {
-    ZLayout& column = AddLayout<ZSideLayout>(ZSide::Left);
+    auto& scroller = AddLayout<ZSideLayout>(ZSide::Left)
+                         .Add<ZScrollerContainer>("places", ZScrollerContainer::Vertically, ZControlType::Empty);
+    scroller.hidesIdleBars = true;
+    scroller.GetScrollBar(ZAxis::Vertical).SetVisible(false);
+    scroller.layoutRatio.y = 100;
+    ZLayout& column = scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Left);
     const auto add = [&](const ZCaption& caption, auto onClick) -> ZButton& {
         auto& button = column.Add<ZButton>(caption.GetText(), caption);
         button.layoutRatio.y = 0;

@@ -3,6 +3,7 @@
 #include "foundation/random.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/edit.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/controls/tracker.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/layout.h"
@@ -69,10 +70,13 @@ ZColorEditor::ZColorEditor(ZControl* parent, ZString name, ZValueBinding<ZColor>
         true);
     AddPresetButtons();
 
-    AddLayout<ZSideLayout>(ZSide::Top).Add<ZColorPalette>("Palette", [this](ZColor picked) { ChangeColor(picked); });
-    AddLayout<ZOccupyBorderLayout>(ZInsets{.top = 10});
-    AddFieldColumn();
-    AddSliders();
+    ZPanel& content = AddScreenScroller(*this);
+    content.AddLayout<ZSideLayout>(ZSide::Top).Add<ZColorPalette>("Palette", [this](ZColor picked) {
+        ChangeColor(picked);
+    });
+    content.AddLayout<ZOccupyBorderLayout>(ZInsets{.top = 10});
+    AddFieldColumn(content);
+    AddSliders(content);
     SetColor(GetColor(), true);
 }
 
@@ -108,9 +112,9 @@ void ZColorEditor::AddPresetButtons()
 }
 
 // The field, the text and the two boxes together are as high as the sliders beside them.
-void ZColorEditor::AddFieldColumn()
+void ZColorEditor::AddFieldColumn(ZControl& parent)
 {
-    auto& column = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("FieldColumn", false);
+    auto& column = parent.AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("FieldColumn", false);
     m_field = &column.AddLayout<ZSideLayout>(ZSide::Top).Add<ZHsvColorField>("field");
     m_field->layoutBorder = {4, 4};
     m_field->OnChange.AddHandler(this, [this] { ChangeHsv(m_field->GetHsv()); });
@@ -140,12 +144,12 @@ void ZColorEditor::AddFieldColumn()
     m_previousBox->OnClick.AddHandler(this, [this] { ChangeColor(*m_previousBox->fixedColor); });
 }
 
-void ZColorEditor::AddSliders()
+void ZColorEditor::AddSliders(ZControl& parent)
 {
     constexpr const char* names[] = {"Red", "Green", "Blue", "Alpha", "Hue", "Saturation", "Value"};
     // What a link finds becomes its default.
     m_values.fill(128);
-    auto& grid = AddLayout<ZGridLayout>(2);
+    auto& grid = parent.AddLayout<ZGridLayout>(2);
     ZRadioGroup barChoice;
     for (Slider slider = Red; slider < SliderCount; slider = Slider(slider + 1)) {
         const ZString text = names[slider];

@@ -35,8 +35,8 @@ private:
 
     void AddRandomButton(const char* buttonName, const char* help, bool changesAlpha);
     void AddPresetButtons();
-    void AddFieldColumn();
-    void AddSliders();
+    void AddFieldColumn(ZControl& parent);
+    void AddSliders(ZControl& parent);
     void OnSlider(Slider slider);
     void ChangeColor(ZColor color);
     void ChangeHsv(ZHsv hsv);
