@@ -125,6 +125,17 @@ TEST_F(Folders, Favourites)
     EXPECT_EQ(GetFavouriteFolders(), (ZStringArray{Path("alpha"), Path("Data"), Path("Zeta")}));
 }
 
+TEST_F(Folders, FavouritesKeepTheirWhiteSpace)
+{
+    for (const char* name : {"two  blanks", "a\ttab", "at its end ", "a\nline", " "}) {
+        const ZString folder = Path("f/") + name;
+        EXPECT_TRUE(AddFavouriteFolder(folder));
+        EXPECT_EQ(GetFavouriteFolders(), ZStringArray{folder}) << name;
+        EXPECT_FALSE(AddFavouriteFolder(folder)) << name;
+        EXPECT_TRUE(RemoveFavouriteFolder(folder)) << name;
+    }
+}
+
 TEST_F(Folders, DamagedFavouritesAreKept)
 {
     const ZString file = GetDataPath_File_User("FavouritePaths.xml");

@@ -77,6 +77,12 @@ bool IsSameFolder(const ZString& folder, const ZString& other)
 
 namespace {
 
+// XML joins white space in an element's text, so an attribute holds the path as well. Older files lack it.
+ZString ReadPath(const ZXmlItem& favourite)
+{
+    return favourite.GetAttributeText("path", favourite.GetValue().ToText());
+}
+
 // The file as it is now.
 class Favourites {
 public:
@@ -95,7 +101,7 @@ public:
     {
         ZXmlItem* same = nullptr;
         for (ZXmlItem& item : m_tree.SubItems("Path")) {
-            const ZString path = item.GetValue().ToText();
+            const ZString path = ReadPath(item);
             if (path == folder)
                 return &item;
             if (!same && IsSameFolder(path, folder))
@@ -126,7 +132,7 @@ ZStringArray GetFavouriteFolders()
     Attempt("GetFavouriteFolders", [&] {
         Favourites favourites;
         for (const ZXmlItem& item : favourites.GetTree().SubItems("Path"))
-            if (ZString folder = item.GetValue().ToText(); !folder.IsEmpty())
+            if (ZString folder = ReadPath(item); !folder.IsEmpty())
                 folders.push_back(std::move(folder));
     });
     ZMergeSort(folders, CompareNoCaseFolded);
@@ -138,7 +144,9 @@ bool AddFavouriteFolder(const ZString& folder)
     Favourites favourites;
     if (favourites.Find(folder))
         return false;
-    favourites.GetTree().AddSubItem("Path").SetValue(folder);
+    ZXmlItem& favourite = favourites.GetTree().AddSubItem("Path");
+    favourite.SetAttribute("path", folder);
+    favourite.SetValue(folder);
     favourites.Save();
     return true;
 }
