@@ -3,6 +3,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "gui/dialogs/places.h"
+#include "gui/draw/formats/pixel_limit.h"
 #include "gui/draw/text/default_fonts.h"
 #include "runtime/folders.h"
 #include <algorithm>
@@ -85,6 +86,23 @@ bool IsFolderBefore(const ZFolderEntry& a, const ZFolderEntry& b)
 
 // --- Folders ---
 
+// Anybody may have made the file, and of any size; a row has room for an icon.
+static ZBitmap LoadIcon(const ZString& path)
+{
+    constexpr int32_t IconSize = 16, LeastDenseWidth = 20;
+    const ZPixelLimit limit(2048 * 2048);
+    ZBitmap picture;
+    picture.LoadPngFile(path);
+    const int32_t density = picture.GetWidth() >= LeastDenseWidth ? 2 : 1;
+    const int32_t length = std::max(picture.GetWidth(), picture.GetHeight()), maxLength = IconSize * density;
+    if (length > maxLength) {
+        const auto shrink = [&](int64_t side) { return int32_t(std::max<int64_t>(side * maxLength / length, 1)); };
+        ResizeSmoothly(picture, shrink(picture.GetWidth()), shrink(picture.GetHeight()));
+    }
+    picture.scaleDivisor = int8_t(density);
+    return picture;
+}
+
 // None when the folder has no picture file; no icon when the file is no picture. A picture is loaded once.
 static std::optional<ZCaption::Icon> LoadFolderPicture(const ZString& folder)
 {
@@ -93,11 +111,9 @@ static std::optional<ZCaption::Icon> LoadFolderPicture(const ZString& folder)
     if (!ZFile::Exists(path))
         return {};
     if (!cache.contains(path)) {
-        constexpr int32_t LeastDenseWidth = 20;
         ZBitmap picture;
-        if (!Attempt("LoadFolderPicture", [&] { picture.LoadPngFile(path); }))
+        if (!Attempt("LoadFolderPicture", [&] { picture = LoadIcon(path); }))
             return ZCaption::Icon();
-        picture.scaleDivisor = picture.GetWidth() >= LeastDenseWidth ? 2 : 1;
         cache.emplace(path, std::move(picture));
     }
     return &cache.at(path);
@@ -126,7 +142,10 @@ static void ReadFolderSettings(ZFolderEntry& entry)
 {
     const ZString path = ZFile::CombinePath(entry.path, ".dirsettings");
     ZXmlItem settings;
-    if (!ZFile::Exists(path) || !Attempt("Load directory settings", [&] { settings.LoadFromFile(path); }))
+    // Two attributes need no more; a large file, packed, could take minutes.
+    constexpr int64_t MaxSize = 4096;
+    if (!ZFile::Exists(path) || ZFile::GetSize(path) > MaxSize
+        || !Attempt("Load directory settings", [&] { settings.LoadFromFile(path); }))
         return;
     if (settings.HasAttribute("font"))
         entry.caption.font = ZStdFont(std::max(ZStdFontNames.Find(settings.GetAttributeText("font")), 0));

@@ -57,6 +57,20 @@ TEST_F(Folders, ShowTheNearestPicture)
     EXPECT_EQ(std::get<ZStdIcon>(iconOf("other")), ZStdIcon::Directory);
 }
 
+// They may come from anybody.
+TEST_F(Folders, DecorationCostsLittle)
+{
+    Make({"f/wide/", "f/huge/", "f/settings/", "f/plain/"});
+    ZBitmap(1200, 300).SavePngFile(Path("f/wide/.directoryicon"));
+    ZBitmap(3000, 3000).SavePngFile(Path("f/huge/.directoryicon"));
+    Write(Path("f/settings/.dirsettings"), R"(<s priority="-1"/>)" + std::string(5000, ' '));
+    const auto folders = ListFolders(Path("f"), true);
+    EXPECT_EQ(folders[0].name, "huge");
+    EXPECT_EQ(folders[0].caption.GetIcon().index(), 0u);
+    const ZBitmap& icon = *std::get<const ZBitmap*>(folders[3].caption.GetIcon());
+    EXPECT_EQ((ZSize{icon.GetWidth(), icon.GetHeight()}), (ZSize{32, 8}));
+}
+
 TEST_F(Folders, TheMachineListsEachPlaceThatExistsOnce)
 {
     Make({"Downloads/"});

@@ -191,6 +191,9 @@ private:
     ZPixels<ZColor> m_pixels;
 };
 
+// Unlike ZBitmap::Resize, skips no pixels of a much larger picture.
+void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height);
+
 // How much of each pixel is covered, 0 to 255: glyphs, icons, shapes.
 class ZAlphaMask : public ZImage {
 public:

@@ -333,6 +333,13 @@ void ZBitmap::Resize(int32_t width, int32_t height, ZSampling quality)
         ResampleFrom(*this, width, height, quality);
 }
 
+void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height)
+{
+    while (picture.GetWidth() >= 3 * width && picture.GetHeight() >= 3 * height)
+        picture.Resize(picture.GetWidth() / 2, picture.GetHeight() / 2, ZSampling::Bilinear);
+    picture.Resize(width, height, ZSampling::Bilinear);
+}
+
 static uint8_t SampleMask(const ZAlphaMask& mask, float x, float y, ZSampling quality)
 {
     x = ClampPosition(x, mask.GetWidth() - 1);

@@ -8,13 +8,6 @@
 
 using namespace std::chrono_literals;
 
-void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height)
-{
-    while (picture.GetWidth() >= 3 * width && picture.GetHeight() >= 3 * height)
-        picture.Resize(picture.GetWidth() / 2, picture.GetHeight() / 2, ZSampling::Bilinear);
-    picture.Resize(width, height, ZSampling::Bilinear);
-}
-
 ZBitmap LoadUntrustedPicture(const ZString& file)
 {
     constexpr int64_t MaxLength = 1120;

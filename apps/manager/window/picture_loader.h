@@ -64,5 +64,3 @@ private:
 // As LoadImageFile, for a file that a server may have chosen: refuses what would take long, and keeps no more pixels
 // than a tile shows at any scale.
 ZBitmap LoadUntrustedPicture(const ZString& file);
-// Unlike ZBitmap::Resize, skips no pixels of a much larger picture.
-void ResizeSmoothly(ZBitmap& picture, int32_t width, int32_t height);
