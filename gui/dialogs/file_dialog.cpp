@@ -9,6 +9,7 @@
 #include "gui/core/layout.h"
 #include "gui/dialogs/directory_tree.h"
 #include "gui/dialogs/file_list_box.h"
+#include "gui/dialogs/folder_model.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/places.h"
 
@@ -58,7 +59,7 @@ void ZFileDialog::AddPathRow(bool isShown)
     m_pathEdit->layoutBorder.y = 4;
     m_pathEdit->SetHelpText(
         "<name>Path</name> contains the current path. Write a different one and press Enter to jump into it.");
-    m_pathEdit->OnEnter.AddHandler(this, [this] { ShowFolder(m_pathEdit->GetText()); });
+    m_pathEdit->OnEnter.AddHandler(this, &ZFileDialog::TakeTypedPath);
     m_pathEdit->SetVisible(isShown);
     if (!isShown)
         return;
@@ -167,8 +168,24 @@ bool ZFileDialog::ShowFolder(const ZString& folder)
 
 void ZFileDialog::UpdatePathEdit()
 {
-    m_pathEdit->AssignText(m_selector->GetTree().GetSelectedRelativePath());
+    m_shownPath = m_selector->GetTree().GetSelectedRelativePath();
+    m_pathEdit->AssignText(m_shownPath);
     m_pathEdit->SetCursorPos(m_pathEdit->GetText().Length());
+}
+
+bool ZFileDialog::TakeTypedPath()
+{
+    const ZString typed = m_pathEdit->GetText();
+    if (typed == m_shownPath || ShowFolder(typed) || typed.IsEmpty())
+        return true;
+    if (!m_selector->ShowFile(ResolveTypedPath(typed, m_selector->GetTree().GetRootPath()))) {
+        ShowInformationMessage(
+            this, ZFormat("There is no such folder or file to choose: \"{0}\".", GetShownName(typed)).GetText());
+        return false;
+    }
+    UpdatePathEdit();
+    OnFileSelected();
+    return true;
 }
 
 void ZFileDialog::SetFileName(const ZString& fileName)
@@ -229,6 +246,9 @@ void ZFileDialog::OnOk()
     if (!IsVisible() || GetModalResult() != ZModal_None || !IsInputAllowed())
         return;
     const ZControlPtr self(this);
+    // What stands in "Path" counts without Enter, too.
+    if (!TakeTypedPath() || !self)
+        return;
     const ZString path = GetPath();
     if (path.IsEmpty() && !GetFileName().IsEmpty())
         return ShowInformationMessage(this, "You have to select a file. Please choose its folder, too.");

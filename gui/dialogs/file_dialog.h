@@ -50,6 +50,9 @@ private:
     void OnFilterButton();
     void UpdatePathEdit();
     bool ShowFolder(const ZString& folder);
+    // Shows the folder or selects the file that the user has typed in "Path"; false, after a message, when there is
+    // none.
+    bool TakeTypedPath();
     void ShowFileName(const ZString& fileName);
     void OnFileSelected();
     void OnOk();
@@ -60,6 +63,8 @@ private:
     std::optional<ZString> m_explicitFileName;
 
     ZEdit* m_pathEdit;
+    // What the program has put there.
+    ZString m_shownPath;
     ZFileSelector* m_selector;
     // Null for opening.
     ZEdit* m_nameEdit = nullptr;

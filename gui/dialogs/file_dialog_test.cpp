@@ -123,13 +123,43 @@ TEST_F(FileWindow, TypedPathsStayBelowAFixedRoot)
 {
     Create(Mode::Open);
     Show();
-    const std::pair<ZString, const char*> cases[] = {{"sub", "r/sub"}, {Path("outside"), "r/sub"}, {"missing", "r/sub"},
-        {"~/r", "r"}, {"../outside", "r"}, {Path("r/sub/"), "r/sub"}};
-    for (const auto& [typed, folder] : cases) {
+    const struct {
+        ZString typed;
+        const char *folder, *file;
+        bool isRefused = false;
+    } cases[] = {
+        {"sub", "r/sub", ""},
+        {Path("outside"), "r/sub", "", true},
+        {"missing", "r/sub", "", true},
+        {"~/r", "r", ""},
+        {"../outside/f.wav", "r", "", true},
+        {"sub/e.txt", "r/sub", "e.txt"},
+        {Path("r/c.txt"), "r", "c.txt"},
+        {Path("r/sub/"), "r/sub", ""},
+    };
+    for (const auto& [typed, folder, file, isRefused] : cases) {
+        if (isRefused)
+            WillAnswer(ZString("There is no such folder or file to choose: \"") + typed);
         EnterPath(typed);
         EXPECT_EQ(List().GetFolder(), Path(folder));
+        EXPECT_EQ(List().GetSelectedName(), file);
     }
     EXPECT_EQ(TextOf("path"), "sub");
+}
+
+TEST_F(FileWindow, OkTakesTheFileWhosePathWasTyped)
+{
+    Create(Mode::Open, m_wav);
+    Show();
+    ClickRow(List(), 0);
+    Control("path").SetFocus();
+    static_cast<ZEdit&>(Control("path")).AssignText("sub/missing.wav");
+    WillAnswer("sub/missing.wav");
+    Click(Control("ok"));
+    EXPECT_FALSE(Chosen());
+    static_cast<ZEdit&>(Control("path")).AssignText("sub/d.wav");
+    Click(Control("ok"));
+    EXPECT_EQ(Chosen(), Path("r/sub/d.wav"));
 }
 
 TEST_F(FileWindow, ADropChoosesTheDroppedFileOrNone)
@@ -164,6 +194,22 @@ TEST_F(FileWindow, RenamesAndDeletesFiles)
     }
     EXPECT_EQ(List().GetCount(), 1);
     EXPECT_EQ(List().GetSelectedName(), "");
+}
+
+TEST_F(FileWindow, DeletesAllMarkedFiles)
+{
+    Create(Mode::Open).AllowMultipleFiles();
+    Show();
+    ClickRow(List(), 0);
+    KeyDown(ZKey::Control);
+    ClickRow(List(), 2);
+    KeyUp(ZKey::Control);
+    for (const bool yes : {false, true}) {
+        WillAnswer("these 2 files", yes);
+        PressKey(ZKey::Delete);
+        EXPECT_EQ(m_dialog->GetSelectedFiles().size(), yes ? 0u : 2u);
+    }
+    EXPECT_TRUE(!Has("r/a.wav") && Has("r/b<i>.WAV") && !Has("r/c.txt"));
 }
 
 TEST_F(FileWindow, OddNamesAreVisibleAndChosenAsTheyAre)

@@ -8,6 +8,7 @@
 #include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/folder_model.h"
 #include "gui/dialogs/message_box.h"
+#include <span>
 
 namespace {
 
@@ -178,15 +179,36 @@ bool ZFileListBox::OnDeleteKey()
 void ZFileListBox::OnDelete()
 {
     const ZControlPtr self(this);
-    const ZString fileName = GetSelectedName();
-    const ZString path = ZFile::CombinePath(m_folder, fileName);
-    const ZFormat question("Are you sure you want to delete the file?<p><p singleline=1><cred>{0}</cred>",
-        EscapeXmlText(GetShownName(HideExtension(fileName, GetOnlyExtension(m_filters)))));
-    if (fileName.IsEmpty() || !AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
+    ZStringArray paths = GetSelectedFiles();
+    if (paths.empty())
         return;
+    const ZString extension = GetOnlyExtension(m_filters);
+    ZString question = paths.size() == 1
+        ? ZString("Are you sure you want to delete the file?<p>")
+        : ZFormat("Are you sure you want to delete these {0} files?<p>", int32_t(paths.size())).GetText();
+    constexpr size_t MaxShownNames = 10;
+    for (const ZString& path : std::span(paths).first(std::min(paths.size(), MaxShownNames)))
+        question += ZFormat("<p singleline=1><cred>{0}</cred>",
+            EscapeXmlText(GetShownName(HideExtension(GetFileName(path), extension))))
+                        .GetText();
+    if (paths.size() > MaxShownNames)
+        question += "<p>...";
+    if (!AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
+        return;
+
+    const ZString folder = m_folder;
     RunOrShowError(this, [&] {
-        ZFile::Delete(path);
-        SetFolder(m_folder, m_filters);
-        OnSelectionChange.Post({this});
+        for (; !paths.empty(); paths.erase(paths.begin()))
+            ZFile::Delete(paths.front());
     });
+    if (!self || folder != m_folder)
+        return;
+    SetFolder(m_folder, m_filters);
+    // After a failure the rest stays marked.
+    if (!paths.empty())
+        SelectFile(GetFileName(paths.front()));
+    for (const ZString& path : paths)
+        if (const int32_t index = FindItemByText(GetFileName(path)); items.HasIndex(index))
+            items[index].isSelected = true;
+    OnSelectionChange.Post({this});
 }
