@@ -235,6 +235,22 @@ TEST_F(Editors, ColorsAndStylesComeBackFromTheirPresets)
     EXPECT_FALSE(Find<ZCheckBox>(styles, "Invert").IsChecked());
 }
 
+TEST_F(Editors, InvertAndBackKeepsTheColorsOfBothSchemes)
+{
+    Open();
+    ZStylesWindow styles(&Window());
+    styles.Open();
+    std::array<ZStyleSettings, 2> chosen;
+    for (const bool invert : {false, true}) {
+        EnterHex(Find<ZColorEditor>(styles, "ColorEditor"), invert ? U"123456" : U"FEDCBA");
+        chosen[invert] = Settings();
+        Click(Find(styles, "Invert"));
+    }
+    EXPECT_EQ(Settings(), chosen[false]);
+    Click(Find(styles, "Invert"));
+    EXPECT_EQ(Settings(), chosen[true]);
+}
+
 TEST_F(Editors, TheManualShowsTheStoredColorAndLeavesThePresetsAlone)
 {
     constexpr ZColor Stored = ZColor::Rgb(0x12, 0x34, 0x56);

@@ -31,12 +31,7 @@ ZStylesWindow::ZStylesWindow(ZControl* owner)
     m_choice->OnChange.AddHandler(this, &ZStylesWindow::ShowChosenColor);
 
     m_invert = &row.Add<ZCheckBox>("Invert", "Invert");
-    m_invert->OnChange.AddHandler(this, [this] {
-        ZStyleSettings settings(m_invert->IsChecked());
-        settings.upperCase = m_upperCase->IsChecked();
-        Apply(settings);
-        ShowChosenColor();
-    });
+    m_invert->OnChange.AddHandler(this, &ZStylesWindow::OnInvert);
     m_upperCase = &row.Add<ZCheckBox>("UpperCase", "Upper case");
     m_upperCase->OnChange.AddHandler(this, [this] {
         ZStyleSettings settings = m_style.GetSettings();
@@ -81,6 +76,17 @@ void ZStylesWindow::TakeColor()
     ZStyleSettings settings = m_style.GetSettings();
     settings.mainColors[m_shownColor] = m_editor->GetColor();
     Apply(settings);
+}
+
+void ZStylesWindow::OnInvert()
+{
+    const ZStyleSettings& old = m_style.GetSettings();
+    m_leftColors[old.invert] = old.mainColors;
+    ZStyleSettings settings(m_invert->IsChecked());
+    settings.upperCase = old.upperCase;
+    settings.mainColors = m_leftColors[settings.invert].value_or(settings.mainColors);
+    Apply(settings);
+    ShowChosenColor();
 }
 
 void ZStylesWindow::OnOk()

@@ -25,12 +25,15 @@ private:
     void ShowSettings();
     void ShowChosenColor();
     void TakeColor();
+    void OnInvert();
     void OnOk();
 
     ZTexturedStyles& m_style;
     // What closing puts back.
     ZStyleSettings m_kept;
     bool m_isClosed = false;
+    // By "Invert": the user's colours in the scheme that the check box has left.
+    std::array<std::optional<decltype(ZStyleSettings::mainColors)>, 2> m_leftColors;
     // The main colour that the editor shows. The choice may be ahead of it, since its event is posted.
     size_t m_shownColor = 0;
 

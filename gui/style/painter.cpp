@@ -159,7 +159,7 @@ void ZPartPainter::Button(const ZRect& rect, ButtonKind kind)
         Wash(rect, Radius, 44);
         const int32_t ring = m_look.ScaleLine(RingWidth);
         if (m_isFocused)
-            m_look.shapes.Outline(m_drawer, Shrunk(rect, ring), m_look.Scale(Radius) - ring, ring, m_colors.field);
+            m_look.shapes.Outline(m_drawer, Shrunk(rect, ring), m_look.Scale(Radius) - ring, ring, m_colors.onAccent);
         return;
     }
     if (kind == ButtonKind::SwitchedOn)
@@ -200,7 +200,8 @@ void ZPartPainter::CheckBox(const ZRect& rect, std::optional<ZStdIcon> mark)
     Fill(box, SmallRadius, mark ? GetAccent() : m_colors.field);
     // The mark doesn't fade with the box: it would be lost in it.
     if (mark)
-        ZPartPainter(m_drawer, m_look, ZDraw_Enabled).Icon(box, *mark, m_colors.field);
+        ZPartPainter(m_drawer, m_look, ZDraw_Enabled)
+            .Icon(box, *mark, m_isEnabled ? m_colors.onAccent : m_colors.field);
     else
         Outline(box, SmallRadius, m_colors.edge);
 }

@@ -9,14 +9,6 @@ inline ZColor Faded(ZColor color, uint8_t alpha)
     return color;
 }
 
-// Black on a bright colour and white on a dark one, with its alpha.
-inline ZColor GetContrastingColor(ZColor color)
-{
-    const bool isBright = color.red * 19595 + color.green * 38469 + color.blue * 7471 >= 128 * 65536;
-    const uint8_t level = isBright ? 0 : 255;
-    return ZColor::Rgb(level, level, level, color.alpha);
-}
-
 // Paints the parts that controls are made of, in one state. It knows no control.
 class ZPartPainter {
 public:

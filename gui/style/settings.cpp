@@ -54,4 +54,5 @@ ZPalette::ZPalette(const ZStyleSettings& settings)
     , edge(Rgb(settings.invert ? 0x828994 : 0x6C737F))
 {
     accent.alpha = text.alpha = panel.alpha = window.alpha = 255;
+    onAccent = GetContrastingColor(accent);
 }

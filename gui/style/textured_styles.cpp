@@ -138,7 +138,9 @@ ZFont& ZTexturedStyles::GetFont(ZStdFont font, const ZControl* control, uint8_t)
 
 ZColor ZTexturedStyles::GetColor(ZStdColor color, const ZControl* control, uint8_t flags)
 {
-    if (control && (IsPrimaryButton(*control, flags) || ZCaptionBar::IsLitCloseButton(*control, flags)))
+    if (control && IsPrimaryButton(*control, flags))
+        return m_look->colors.onAccent;
+    if (control && ZCaptionBar::IsLitCloseButton(*control, flags))
         return m_look->colors.field;
     if (color == ZStdColor::Shape && control
         && (control->controlType == Button || control->controlType == CaptionButton))
@@ -221,7 +223,8 @@ ZRect ZTexturedStyles::GetTrackerTextRect(const ZControl& tracker) const
 
 void ZTexturedStyles::PrepareControl(ZControl& control)
 {
-    control.lightBackground = m_settings.invert != IsPrimaryButton(control, control.GetDrawFlags());
+    const bool isOnAccent = IsPrimaryButton(control, control.GetDrawFlags());
+    control.lightBackground = isOnAccent ? m_look->colors.onAccent.red == 0 : m_settings.invert;
 }
 
 bool ZTexturedStyles::PaintControl(ZControl& control, ZDrawer& drawer)

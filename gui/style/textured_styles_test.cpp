@@ -112,8 +112,20 @@ TEST_F(Style, ButtonColors)
     EXPECT_EQ(icon(), colors.red);
     EXPECT_EQ(style.GetColor(ZStdColor::Text, &button, ZDraw_Enabled), colors.text);
     button.state.isDefault = true;
-    EXPECT_EQ(icon(), colors.field);
     EXPECT_EQ(icon(0), ZColor::Rgb(colors.red.red, colors.red.green, colors.red.blue, 100));
+
+    // Readable on any accent in both schemes.
+    const ZColor black = ZColor::Rgb(0, 0, 0), white = ZColor::Rgb(255, 255, 255);
+    for (const bool invert : {false, true})
+        for (const auto& [accent, expected] :
+            {std::pair{ZColor::Rgb(64, 0, 0), white}, {ZColor::Rgb(255, 255, 128), black}}) {
+            ZStyleSettings settings(invert);
+            settings.mainColors[ZStyleSettings::Accent] = accent;
+            style.SetSettings(settings);
+            EXPECT_EQ(icon(), expected);
+            style.PrepareControl(button);
+            EXPECT_EQ(button.lightBackground, expected == black);
+        }
 }
 
 TEST_F(Style, SettingsComeBackAndDamageGivesDefaults)
