@@ -57,7 +57,7 @@ void ZZoomer::Build(ZAxis axis)
         [this] { SetView(m_minimum, m_maximum, m_minimum, m_maximum - m_minimum, true); });
     m_outButton = add(Out, "ZoomOut", ZStdIcon::ZoomOut, [this] { ZoomOut(); });
     m_inButton = add(In, "ZoomIn", ZStdIcon::ZoomIn, [this] { ZoomIn(); });
-    m_lockButton = add(Lock, "ZoomLock", ZStdIcon::Lock, [this] { BindLock(!IsLocked()); });
+    m_lockButton = add(Lock, "ZoomLock", ZStdIcon::Lock, [this] { BindLock(!IsLocked(), true); });
     if (m_lockButton) {
         ZCaption locked = m_lockButton->GetCaptionMember();
         locked.iconColor = ZStdColor::Red;

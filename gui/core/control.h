@@ -122,6 +122,7 @@ public:
     void SetEnabled(bool enabled);
     // Disables everything inside the control but its caption bar.
     void SetChildrenEnabled(bool enabled);
+    bool AreChildrenEnabled() const { return m_areChildrenEnabled; }
     // No ancestor disables the control either.
     bool IsEnabledUpToRoot() const;
     // Is enabled, disabled, shown and hidden with this control: its label.

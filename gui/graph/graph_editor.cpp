@@ -287,9 +287,14 @@ void ZGraphEditor::PaintContent(ZDrawer& drawer)
 
 // --- Input, help and state ---
 
+uint8_t ZGraphEditor::GetDrawFlags() const
+{
+    return uint8_t(ZControl::GetDrawFlags() & (AreChildrenEnabled() ? 0xFF : ~ZDraw_Enabled));
+}
+
 bool ZGraphEditor::ProcessKeyboardEvent(const ZInputEvent& event)
 {
-    if (!event.IsMouse())
+    if (!event.IsMouse() || !AreChildrenEnabled())
         return ZControl::ProcessKeyboardEvent(event);
     const ZMouseInput input{event, event.position - GetWindowPosition()};
     m_pointer = event.kind == ZInput::Leave ? std::nullopt : std::optional(input.point);
@@ -327,8 +332,6 @@ void ZGraphEditor::DocumentExtras(ZDocumentationWriter& writer)
 bool ZGraphEditor::SaveWindowState(ZXmlItem& item)
 {
     ZControl::SaveWindowState(item);
-    // The zoomers' lock buttons fire no event.
-    TakeViewFromZoomers();
     ZGraphViewRange(GetView()).Serialize(ZSettingsArchive::Storing(item), "Zoom");
     for (size_t i = 0; i < m_elements.size(); ++i) {
         ZXmlItem& state = item.GetOrAddSubItem(GetStateName(i));

@@ -55,6 +55,8 @@ public:
     // Executed after the user has zoomed or scrolled.
     ZEvent OnZoom;
 
+    // While its children are disabled, so is the plot.
+    uint8_t GetDrawFlags() const override;
     bool ProcessKeyboardEvent(const ZInputEvent& event) override;
     ZCursor GetCursorAt(ZPoint point) override;
     void WriteHelpInfo(ZXmlItem& item) const override;

@@ -107,6 +107,19 @@ TEST_F(GraphTest, AMarkerIsDraggedOverAWaveformAndOutlivesItsGraph)
     EXPECT_EQ(marker.GetGraph(), nullptr);
 }
 
+TEST_F(GraphTest, AGraphThatIsSwitchedOffLooksLikeThatAndStays)
+{
+    auto& graph = AddClient<ZGraphEditor>("Graph");
+    double position = 0.5;
+    ZGraphMarkerElement marker(&position);
+    graph.AddElement(marker);
+    Open();
+    graph.SetChildrenEnabled(false);
+    EXPECT_FALSE(graph.GetDrawFlags() & ZDraw_Enabled);
+    Drag(graph, PixelOf(marker, 0.5, 0.5), {20, 0});
+    EXPECT_EQ(position, 0.5);
+}
+
 TEST_F(GraphTest, ASampleIsShownAsWaveformOrSpectrumAlongEitherAxis)
 {
     // A tone in the second half of the first channel. 632 Hz is the middle of the spectrum.
