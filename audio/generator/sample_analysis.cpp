@@ -106,8 +106,14 @@ void ZSampleAnalysis::ReloadSample()
     sample.Free();
     period.Free();
     message = {};
-    if (!filePath.IsEmpty())
-        Attempt("Analysis sample", [this] { sample.LoadFile(filePath); });
+    isReloadDue = false;
+    if (filePath.IsEmpty() || !Attempt("Analysis sample", [this] { sample.LoadFile(filePath); }) || !isAvailable)
+        return;
+    // The file may have changed since, and the stored harmonics are part of the sound.
+    const ZHarmonicTables stored = harmonics;
+    Analyse();
+    harmonics = stored;
+    isAvailable = true;
 }
 
 void ZSampleAnalysis::Analyse()

@@ -16,14 +16,17 @@ inline constexpr ZKeywordTable ZDetectionModeNames(ZDetectionModeWords);
 struct ZSampleAnalysis {
     // All but the file path and the message.
     void Reset();
-    // Loads the sample from the file path. Without a path, or when that fails, the sample is empty. Of the results only
-    // the harmonics stay.
+    // Loads the sample from the file path. Without a path, or when that fails, the sample is empty. Period and message
+    // are made anew; the harmonics stay.
     void ReloadSample();
     // Sets all results; the message says how it went.
     void Analyse();
 
     ZAudioSample sample;
     ZString filePath;
+    // The path came with loaded settings, and nobody has tried it yet: a long file takes seconds, and only an editor
+    // shows the sample.
+    bool isReloadDue = false;
     // In the sample, from 0 to 1.
     double position = 0.2;
     // Over so many periods, from 1 to 256, as far as the sample has them.

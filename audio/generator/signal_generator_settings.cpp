@@ -134,7 +134,8 @@ void ZSignalGenerator::SerializeSettings(const ZSettingsArchive& archive)
     archive.Serialize("Normalize", normalize, true);
     archive.Serialize("Invert", invert, false);
     archive.Serialize("InterpolateShapeChanges", interpolateShapeChanges, true);
-    archive.Serialize("ShowHighlightPosition", showHighlightPosition, true);
+    bool showsPosition = showHighlightPosition;
+    archive.Serialize("ShowHighlightPosition", showsPosition, true);
     archive.Serialize("Interpolate10", interpolate10, true);
     archive.Serialize("Assignable", assignable, true);
     viewRange.Serialize(archive.For(element.GetOrAddSubItem("Zoom")), "Zoom");
@@ -147,8 +148,18 @@ void ZSignalGenerator::SerializeSettings(const ZSettingsArchive& archive)
     else
         SerializeShape(archive);
     currentPreset.Serialize(archive);
+    // All generators share it: a damaged element, which has thrown by now, must not change it.
+    showHighlightPosition = showsPosition;
     if (!archive.IsStoring())
         RebuildWave();
+}
+
+void ZSignalGenerator::SerializeOtherMode(const ZSettingsArchive& archive)
+{
+    if (mode == ZGeneratorMode::Harmonics)
+        SerializeShape(archive);
+    else
+        SerializeHarmonics(archive);
 }
 
 void ZSignalGenerator::SerializeShape(const ZSettingsArchive& archive)
@@ -203,6 +214,8 @@ void ZSignalGenerator::SerializeHarmonicsGenerator(const ZSettingsArchive& archi
     archive.Serialize("SampleAveraging", analysis.averaging, 1.0);
     archive.Serialize("DetectionMode", analysis.detectionMode, ZDetectionMode::AccurateByPitch, ZDetectionModeNames);
     archive.SerializeAlways("SampleFilePath", analysis.filePath);
+    if (!archive.IsStoring())
+        analysis.isReloadDue = archive.GetElement().HasAttribute("SampleFilePath");
     archive.Serialize("SampleAvailable", analysis.isAvailable, false);
     archive.DropStored("SampleMagnitudes");
     archive.DropStored("SamplePhases");

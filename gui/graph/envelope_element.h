@@ -16,6 +16,9 @@ public:
     void SetEnvelope(ZEnvelope& borrowed);
     void SetEnvelope(std::unique_ptr<ZEnvelope> owned);
 
+    // Of the menu's "Reset". Empty, that gives a line through the whole range.
+    std::vector<ZEnvelopePoint> resetPoints;
+
     // Changes the envelope and tells everyone. The element may be gone afterwards.
     void Edit(const std::function<void(ZEnvelopeData&)>& change);
     std::optional<size_t> GetSelectedPoint() const { return IfValid(m_selected); }

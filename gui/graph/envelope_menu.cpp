@@ -107,9 +107,11 @@ void ZEnvelopeGraphMenu::Reset()
 {
     if (ZGraphEditor* graph = m_element.GetGraph(); graph && m_formerFormatX)
         graph->formatX = std::exchange(m_formerFormatX, {});
-    m_element.Edit([](ZEnvelopeData& data) {
+    m_element.Edit([this](ZEnvelopeData& data) {
         data.mode = ZEnvelopeMode::Normal;
         data.ResetToTwoPoints(data.yRange.minimum, data.yRange.maximum);
+        if (!m_element.resetPoints.empty())
+            data.points = m_element.resetPoints;
     });
 }
 

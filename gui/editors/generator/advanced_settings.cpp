@@ -19,7 +19,7 @@ ZOscillatorAdvancedSettingsWindow::ZOscillatorAdvancedSettingsWindow(ZControl& o
     minimalClientSize.width = 300;
     AddCloseButton(*this);
 
-    auto& columns = AddLayout<ZSideLayout>(ZSide::Top);
+    auto& columns = GetContent().AddLayout<ZSideLayout>(ZSide::Top);
     auto &left = columns.Add<ZPanel>("Left", false), &right = columns.Add<ZPanel>("Right", false);
     left.layoutRatio.y = right.layoutRatio.y = 100;
     AddSwitches(left.AddLayout<ZSideLayout>(ZSide::Top));
@@ -137,8 +137,9 @@ void ZOscillatorAdvancedSettingsWindow::AddPostProcessing(ZLayout& layout)
 
 void ZOscillatorAdvancedSettingsWindow::AddTransformations()
 {
-    auto& panel = *new ZPanel(this, "Transformations");
-    SetClientControl(&panel);
+    auto& panel = *new ZPanel(&GetContent(), "Transformations");
+    GetContent().SetClientControl(&panel);
+    m_transformations = &panel;
     panel.SetCaption("Transformations", ZCaptionType::Normal);
     panel.collapsable = true;
 
@@ -184,7 +185,7 @@ void ZOscillatorAdvancedSettingsWindow::OnLoadSample()
 // Only the transformations have a use for more height, and the remembered size may be from when they were open.
 ZResizability ZOscillatorAdvancedSettingsWindow::GetResizability() const
 {
-    return {true, GetClientControl() && !GetClientControl()->IsCollapsed()};
+    return {true, m_transformations && !m_transformations->IsCollapsed()};
 }
 
 void ZOscillatorAdvancedSettingsWindow::SerializePreset(const ZSettingsArchive& archive)

@@ -30,4 +30,5 @@ private:
     // Enabled while there is a custom sample.
     ZControlGroup m_sampleControls;
     std::vector<ZEnableSwitch*> m_enableSwitches;
+    ZPanel* m_transformations = nullptr;
 };

@@ -10,6 +10,9 @@ ZOscillatorCustomShape::ZOscillatorCustomShape(ZControl& owner, ZSignalGenerator
                 "any shape that you can imagine and then blend it with the standard shapes, the step sequencer etc.");
     ZEnvelopeEditorGraph& graph = GetGraph();
     graph.GetPresets().SetOwner(&graph.GetElement(), "ZOscillatorCustomShape", &graph);
+    ZEnvelope standard;
+    standard.ResetToDefaultCycle();
+    graph.GetElement().resetPoints = standard.GetData().points;
     graph.xAxis.SetBarBeatTicks();
     graph.formatX = [](double x) { return ZFormat("{0.2}", 1 + 4 * x); };
 }

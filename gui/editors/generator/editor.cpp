@@ -173,6 +173,8 @@ void ZSignalGeneratorEditor::ToggleSubWindow(SubWindow kind)
         m_generator.Apply();
     }
     window->Open();
+    // The harmonics generator puts off reading its sample until it is shown.
+    window->Refresh();
 }
 
 void ZSignalGeneratorEditor::ConnectWindowButton(ZButton& button, SubWindow kind)
@@ -208,8 +210,10 @@ void ZSignalGeneratorEditor::DocumentExtras(ZDocumentationWriter& writer)
 bool ZSignalGeneratorEditor::SaveWindowState(ZXmlItem& item)
 {
     ZControl::SaveWindowState(item);
-    if (SavesGenerator())
+    if (SavesGenerator()) {
         m_generator.SerializeSettings(ZSettingsArchive::Storing(item.GetOrAddSubItem("value")));
+        m_generator.SerializeOtherMode(ZSettingsArchive::Storing(item.GetOrAddSubItem("OtherMode")));
+    }
     return true;
 }
 
@@ -218,9 +222,13 @@ void ZSignalGeneratorEditor::LoadWindowState(const ZXmlItem& item)
     ZControl::LoadWindowState(item);
     if (!SavesGenerator())
         return;
-    const auto load = [this](ZXmlItem settings) { m_generator.SerializeSettings(ZSettingsArchive::Loading(settings)); };
-    const ZXmlItem* value = item.FindSubItem("value");
-    if (!value || !Attempt("ZSignalGeneratorEditor::LoadWindowState", [&] { load(*value); }))
+    const auto load = [this](ZXmlItem state) {
+        m_generator.SerializeSettings(ZSettingsArchive::Loading(state.GetOrAddSubItem("value")));
+        // Older states lack it.
+        if (ZXmlItem* other = state.FindSubItem("OtherMode"))
+            m_generator.SerializeOtherMode(ZSettingsArchive::Loading(*other));
+    };
+    if (!Attempt("ZSignalGeneratorEditor::LoadWindowState", [&] { load(item); }))
         load({});
     RefreshAll();
 }

@@ -29,7 +29,8 @@ public:
     void DocumentExtras(ZDocumentationWriter& writer) override;
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
-    // The generator's settings. A damaged state gives the defaults; a damaged preset an error box, and no change.
+    // The generator's settings, in the window's state those of both modes. A damaged state gives the defaults; a
+    // damaged preset an error box, and no change.
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
 

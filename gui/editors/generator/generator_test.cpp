@@ -73,20 +73,20 @@ protected:
             if (button->name == name)
                 Click(*owner.GetStyle().FindCaptionButtonControl(*button));
     }
-    // A file with two partials of 220 Hz, the second at half the level of the first.
-    void WillOpenTone()
+    // Two partials, the second at half the level of the first.
+    static double Partials(double angle) { return 0.5 * std::sin(angle) + 0.25 * std::sin(2 * angle); }
+    // A file with that wave at 220 Hz.
+    void WillOpen(const ZString& name, double (*wave)(double angle))
     {
         ZAudioSample tone(1, 24000);
-        for (int32_t i = 0; i < tone.GetFrameCount(); ++i) {
-            const double angle = 2 * std::numbers::pi * 220 * i / tone.GetRate();
-            tone.GetChannel(0)[i] = float(0.5 * std::sin(angle) + 0.25 * std::sin(2 * angle));
-        }
-        ZFileStream file(Path("tone.flac"), ZFileMode::Create);
+        for (int32_t i = 0; i < tone.GetFrameCount(); ++i)
+            tone.GetChannel(0)[i] = float(wave(2 * std::numbers::pi * 220 * i / tone.GetRate()));
+        ZFileStream file(Path(name), ZFileMode::Create);
         tone.SaveFlac(file);
-        WhenModal([](ZControl& window) {
+        WhenModal([name](ZControl& window) {
             auto& dialog = dynamic_cast<ZFileDialog&>(window);
             dialog.SetPath(Path({}));
-            dialog.SetFileName("tone.flac");
+            dialog.SetFileName(name);
             dialog.EndModal(ZModal_Ok);
         });
     }
@@ -183,6 +183,8 @@ TEST_F(GeneratorEditor, HarmonicsAreConvertedDrawnTunedAndReset)
 
     At<ZGraphEditor>(m_editor, {"Phases"}).GetZoomer(ZAxis::Horizontal).SetView(0, 1, 0.5, 0.25, true);
     EXPECT_EQ(m_generator.viewRange.maxX, 0.75);
+    Click(At(m_editor, {"Phases", "ZoomerX", "ZoomLock"}));
+    EXPECT_TRUE(m_generator.viewRange.toggleX);
     Click(graph, InPlot(graph, 0.01, 0.3));
     EXPECT_NEAR(levels[16], 0.3, 0.01);
 }
@@ -211,7 +213,7 @@ TEST_F(GeneratorEditor, AdvancedSettingsLoadASampleAndHavePresetsOfTheirOwn)
     auto& window = dynamic_cast<ZPresetWindow&>(OpenWindow(SubWindow::Advanced));
     ZControl& depth = At(window, {"Depth"});
     EXPECT_FALSE(depth.IsEnabled());
-    WillOpenTone();
+    WillOpen("tone.flac", Partials);
     Click(At(window, {"Load"}));
     EXPECT_TRUE(depth.IsEnabled());
 
@@ -254,23 +256,38 @@ TEST_F(GeneratorEditor, TheHarmonicsGeneratorAnalysesAFile)
     Turn(At(window, {"Slope"}), 100);
     EXPECT_NE(Wave(), seeded);
 
-    WillOpenTone();
+    WillOpen("tone.flac", Partials);
     Click(At(window, {"File"}));
+    const auto getMessage = [&] { return At<ZEdit>(window, {"Log"}).GetText(); };
+    const ZString found = "Sample was analyzed successfully. Frequency: 220.0 Hz.";
+    EXPECT_EQ(getMessage(), found);
+    EXPECT_NEAR(m_generator.harmonics.tables.levels[1], 0.5, 0.01);
     Drag(graph, InPlot(graph, 0.2, 0.5), {30, 0});
     EXPECT_GT(m_generator.analysis.position, 0.2);
-    EXPECT_EQ(At<ZEdit>(window, {"Log"}).GetText(), "Sample was analyzed successfully. Frequency: 220.0 Hz.");
     EXPECT_NEAR(m_generator.harmonics.tables.levels[1], 0.5, 0.01);
+    ZXmlItem preset;
+    ASSERT_TRUE(m_editor.SavePreset(preset, {.keepHeader = true}));
 
-    // The next file isn't analysed yet.
-    WillOpenTone();
+    // Without a tone, the drawn harmonics stay.
+    const auto tone = Wave();
+    WillOpen("silence.flac", [](double) { return 0.0; });
     Click(At(window, {"File"}));
-    EXPECT_EQ(At<ZEdit>(window, {"Log"}).GetText(), "Drag the line in the sample to analyse it.");
-    EXPECT_FALSE(m_generator.analysis.period.HasData());
+    EXPECT_EQ(getMessage(), "No pitch was found at this position of the sample.");
+    EXPECT_EQ(Wave(), tone);
 
     // The window shows the sample that the editor's reset frees.
     m_editor.Reset();
     Tick();
     EXPECT_FALSE(graph.IsVisible());
+
+    // A preset brings its sample back, but nobody reads the file before the window shows it.
+    m_editor.ToggleSubWindow(SubWindow::HarmonicsGenerator);
+    ASSERT_TRUE(m_editor.ApplyPreset(preset));
+    EXPECT_FALSE(m_generator.analysis.sample.HasData());
+    OpenWindow(SubWindow::HarmonicsGenerator);
+    EXPECT_TRUE(graph.IsVisible());
+    EXPECT_EQ(getMessage(), found);
+    EXPECT_TRUE(m_generator.analysis.period.HasData());
 }
 
 TEST_F(GeneratorEditor, StepsAreDrawnWithAShapeAndCancelled)
@@ -306,6 +323,35 @@ TEST_F(GeneratorEditor, StepsAreDrawnWithAShapeAndCancelled)
     EXPECT_EQ(Wave(), before);
 }
 
+TEST_F(GeneratorEditor, EscapeCancelsWhatTheStepSequencerHasChanged)
+{
+    const ZShapeSettings::StepValues& values = m_settings.stepValues;
+    ZControl* window = &OpenWindow(SubWindow::Steps);
+    Click(At(*window, {"RandomValues"}));
+    const auto drawn = values;
+    // The close button keeps them.
+    Click(At(*window, {"CaptionBar", "Close"}));
+    EXPECT_EQ(values, drawn);
+
+    window = &OpenWindow(SubWindow::Steps);
+    Click(At(*window, {"RandomValues"}));
+    PressKey(ZKey::Escape);
+    EXPECT_FALSE(window->IsShown());
+    EXPECT_EQ(values, drawn);
+
+    // A preset that the generator has loaded meanwhile stays whole.
+    ZXmlItem preset;
+    ASSERT_TRUE(m_editor.SavePreset(preset, {.keepHeader = true}));
+    m_editor.Reset();
+    window = &OpenWindow(SubWindow::Steps);
+    Click(At(*window, {"RandomShapes"}));
+    ASSERT_TRUE(m_editor.ApplyPreset(preset));
+    Click(At(*window, {"RandomValues"}));
+    PressKey(ZKey::Escape);
+    EXPECT_EQ(values, drawn);
+    EXPECT_EQ(m_generator.shapeData.steps, ZStepData());
+}
+
 TEST_F(GeneratorEditor, AStepPresetIsBroughtIntoRange)
 {
     ZControl& window = OpenWindow(SubWindow::Steps);
@@ -339,12 +385,14 @@ TEST_F(GeneratorEditor, ADamagedPresetGivesAnErrorAndADamagedStateTheDefaults)
     ZXmlItem state;
     ZXmlItem& damaged = state.AddSubItem("value");
     damaged.SetAttribute("Invert", true);
+    damaged.SetAttribute("ShowHighlightPosition", false);
     damaged.AddSubItem("Operations").SetAttribute("Skew", 0.5);
     damaged.AddSubItem("CustomSample").SetAttribute("flac", true);
     for (ZControl* owner : {static_cast<ZControl*>(&m_editor), &OpenWindow(SubWindow::Advanced)}) {
         WillAnswer("The preset is damaged");
         EXPECT_FALSE(owner->ApplyPreset(damaged));
         EXPECT_EQ(m_settings, before);
+        EXPECT_TRUE(ZSignalGenerator::showHighlightPosition);
     }
     m_editor.LoadWindowState(state);
     EXPECT_EQ(Wave(), sine);
@@ -357,6 +405,13 @@ TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)
     m_generator.normalize = false;
     auto& graph = dynamic_cast<ZOscillatorCustomShape&>(OpenWindow(SubWindow::CustomShape)).GetGraph();
     EXPECT_EQ(graph.formatX(0.5), "3.00");
+    const auto chooseFromGraph = [&](int32_t row) {
+        RightClick(graph, InPlot(graph, 0.5, 0.1));
+        ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), row);
+    };
+    graph.GetEnvelope().ResetToTwoPoints(0, 0);
+    chooseFromGraph(0);
+    EXPECT_TRUE(graph.GetEnvelope().IsDefaultCycle());
     for (const ZModalResult result : {ZModal_Cancel, ZModal_Ok}) {
         WhenModal([=, this](ZControl& window) {
             EXPECT_FALSE(window.FindControl("Types"));
@@ -364,8 +419,7 @@ TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)
             Click(bars, InPlot(bars, 1.5 / 8, 0.25));
             Click(GetEndButton(window, result));
         });
-        RightClick(graph, InPlot(graph, 0.5, 0.1));
-        ClickRow(dynamic_cast<ZPopupMenu&>(*TopWindow()), 5);
+        chooseFromGraph(5);
         EXPECT_EQ(graph.GetEnvelope().GetData().points.size() == 16, result == ZModal_Ok);
     }
     // The other steps have the levels that the triangle had.
@@ -402,6 +456,9 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     Window().LoadWindowState(state);
     expectWave(timbre);
     EXPECT_FALSE(At(m_editor, {"ModeNormal"}).IsVisible());
+    // The page that wasn't shown is back, too.
+    Click(At(m_editor, {"ModeShape"}));
+    expectWave(stepped);
 }
 
 TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)

@@ -3,6 +3,7 @@
 #include "gui/controls/edit.h"
 #include "gui/controls/switcher.h"
 #include "gui/core/layout.h"
+#include "gui/core/windows.h"
 #include "gui/describe/named_value.h"
 #include "gui/graph/audio_file_dialog.h"
 #include "gui/graph/graph_editor.h"
@@ -20,7 +21,7 @@ ZHarmonicsGeneratorWindow::ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGen
     SetHelpText("<name>Harmonics generator</name> is a powerful tool, that can generate various harmonics-based "
                 "timbres and even analyze a sample file and extract harmonics from it.");
     AddCloseButton(*this);
-    auto& top = AddLayout<ZSideLayout>(ZSide::Top);
+    auto& top = GetContent().AddLayout<ZSideLayout>(ZSide::Top);
     AddGenerator(top);
     AddPostProcessor(top);
     AddAnalyzer();
@@ -31,8 +32,6 @@ ZHarmonicsGeneratorWindow::ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGen
         Refresh();
         Generate();
     });
-    if (!generator.analysis.sample.HasData())
-        generator.analysis.ReloadSample();
     Refresh();
 }
 
@@ -93,9 +92,9 @@ void ZHarmonicsGeneratorWindow::AddPostProcessor(ZLayout& layout)
 
 void ZHarmonicsGeneratorWindow::AddAnalyzer()
 {
-    ZPanel& panel = AddSection(*GetLastLayout(), "SampleAnalyzer", "Sample analyzer", 6,
+    ZPanel& panel = AddSection(*GetContent().GetLastLayout(), "SampleAnalyzer", "Sample analyzer", 6,
         "<name>Sample analyzer panel</name> contains parameters of the sample analyzer.");
-    SetClientControl(&panel);
+    GetContent().SetClientControl(&panel);
     ZSampleAnalysis& analysis = m_generator.analysis;
     m_ratioKnob = &m_controls.AddKnob(panel,
         {"SampleRatio", "Sample ratio", &m_generator.harmonics.sampleRatio, 0, 1, 1, Percent, Setting::SampleRatio,
@@ -160,7 +159,9 @@ void ZHarmonicsGeneratorWindow::Analyse()
 {
     m_generator.AnalyseSample();
     ShowAnalysis();
-    Generate();
+    // Where there is no tone, harmonics that have nothing to do with the sample would replace the user's.
+    if (m_generator.analysis.isAvailable)
+        Generate();
 }
 
 void ZHarmonicsGeneratorWindow::OnLoadFile()
@@ -172,11 +173,9 @@ void ZHarmonicsGeneratorWindow::OnLoadFile()
     ZSampleAnalysis& analysis = m_generator.analysis;
     analysis.filePath = sample.GetFilePath();
     analysis.sample = std::move(sample);
-    // Period and message are still those of the sample before.
-    analysis.period.Free();
-    analysis.message = "Drag the line in the sample to analyse it.";
+    analysis.isReloadDue = false;
     Refresh();
-    Generate();
+    Analyse();
 }
 
 void ZHarmonicsGeneratorWindow::SerializePreset(const ZSettingsArchive& archive)
@@ -186,7 +185,6 @@ void ZHarmonicsGeneratorWindow::SerializePreset(const ZSettingsArchive& archive)
 
 void ZHarmonicsGeneratorWindow::OnPresetRead()
 {
-    m_generator.analysis.ReloadSample();
     m_generator.GenerateHarmonics();
 }
 
@@ -197,6 +195,18 @@ void ZHarmonicsGeneratorWindow::ShowAnalysis()
 }
 
 void ZHarmonicsGeneratorWindow::Refresh()
+{
+    ShowSettings();
+    if (!m_generator.analysis.isReloadDue || !IsShown())
+        return;
+    // An hour of MP3 takes many seconds, in which the user is to see the window.
+    RepaintWindow();
+    const ZWaitCursor cursor;
+    m_generator.analysis.ReloadSample();
+    ShowSettings();
+}
+
+void ZHarmonicsGeneratorWindow::ShowSettings()
 {
     const ZLayoutPause pause(*this);
     const ZSampleAnalysis& analysis = m_generator.analysis;

@@ -11,6 +11,7 @@ class ZHarmonicsGeneratorWindow : public ZPresetWindow {
 public:
     ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGenerator& generator);
 
+    // Once the window is shown, also reads the sample of a preset or state.
     void Refresh() override;
 
 protected:
@@ -26,6 +27,7 @@ private:
     void Generate();
     void Analyse();
     void OnLoadFile();
+    void ShowSettings();
     void ShowAnalysis();
 
     ZSignalGenerator& m_generator;

@@ -50,16 +50,36 @@ ZNormalPage::ZNormalPage(ZControl* parent, ZSignalGeneratorEditor& editor)
                 "reset the phase. The right mouse button shows all predefined shapes.");
 
     auto& trackers = AddLayout<ZSideLayout>(ZSide::Top).Add<ZPanel>("Trackers", false);
-    auto& row = trackers.AddLayout<ZSideLayout>(ZSide::Top);
-    AddShapePanel(row);
-    auto& others = row.Add<ZPanel>("", false);
-    others.layoutRatio.x = 0;
-    AddBlendPanels(others.AddLayout<ZSideLayout>(ZSide::Top));
+    m_firstRow = &trackers.AddLayout<ZSideLayout>(ZSide::Top);
+    AddShapePanel(*m_firstRow);
+    m_blendPanels = &m_firstRow->Add<ZPanel>("", false);
+    AddBlendPanels(m_blendPanels->AddLayout<ZSideLayout>(ZSide::Top));
+    m_secondRow = &trackers.AddLayout<ZSideLayout>(ZSide::Top);
 
     auto* viewer = new ZSignalGeneratorViewer(this, "Viewer", m_generator);
     SetClientControl(viewer);
     m_controls.Connect(*viewer, ZGeneratorSetting::Phase);
     viewer->OnRightClick.AddHandler(this, &ZNormalPage::OnShapeMenuRequest);
+    m_viewer = viewer;
+    ArrangeRows();
+}
+
+void ZNormalPage::OnStyleChanged()
+{
+    ZPanel::OnStyleChanged();
+    ArrangeRows();
+}
+
+void ZNormalPage::ArrangeRows()
+{
+    // Design pixels: a single row, with a window around the editor.
+    constexpr int32_t SingleRowWidth = 1110;
+    const bool isNarrow = GetWorkAreaSizeScaled().width < SingleRowWidth;
+    ZLayout& row = isNarrow ? *m_secondRow : *m_firstRow;
+    if (!row.FindMember(*m_blendPanels))
+        row.AttachControl(*m_blendPanels);
+    m_blendPanels->layoutRatio.x = isNarrow ? 100 : 0;
+    m_viewer->minimalClientSize.height = isNarrow ? 120 : 170;
 }
 
 void ZNormalPage::AddShapePanel(ZLayout& row)

@@ -8,7 +8,12 @@ class ZNormalPage : public ZPanel {
 public:
     ZNormalPage(ZControl* parent, ZSignalGeneratorEditor& editor);
 
+protected:
+    void OnStyleChanged() override;
+
 private:
+    // On a narrow screen, or at a large scale, the blend panels go below the shape.
+    void ArrangeRows();
     void AddShapePanel(ZLayout& row);
     void AddBlendPanels(ZLayout& row);
     void SetShape(ZSignalShape shape);
@@ -19,4 +24,7 @@ private:
     ZSignalGenerator& m_generator;
     const ZSettingControls m_controls;
     ZControl* m_shapeKnob;
+    ZLayout *m_firstRow, *m_secondRow;
+    ZPanel* m_blendPanels;
+    ZControl* m_viewer;
 };

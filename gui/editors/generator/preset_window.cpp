@@ -1,5 +1,6 @@
 #include "gui/editors/generator/preset_window.h"
 #include "data/tree/settings_archive.h"
+#include "gui/controls/scroller_container.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/editors/generator/setting_controls.h"
 
@@ -12,6 +13,13 @@ ZPresetWindow::ZPresetWindow(ZControl& owner, ZString name, const ZString& title
     saveSubcontrolState = false;
     m_presets.SetOwner(this, presetOwnerName, this);
     AddPresetButtons(m_presets, *this);
+}
+
+ZPanel& ZPresetWindow::GetContent()
+{
+    if (!m_content)
+        m_content = &AddScreenScroller(*this);
+    return *m_content;
 }
 
 bool ZPresetWindow::SavePreset(ZXmlItem& preset, const ZPresetRequest& request)

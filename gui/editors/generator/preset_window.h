@@ -1,6 +1,7 @@
 #pragma once
 #include "gui/presets/preset_manager.h"
 
+class ZPanel;
 class ZSignalGenerator;
 
 // The base of the generator's windows. Each edits some settings in place and has presets of these alone. It executes
@@ -17,6 +18,10 @@ public:
 protected:
     ZPresetWindow(ZControl& owner, ZString name, const ZString& title, const char* presetOwnerName);
 
+    // Where the controls go that scroll on a small screen: all but the buttons that end the window. Its place in the
+    // order of the Tab key is that of the first call.
+    ZPanel& GetContent();
+
     // For a damaged preset it throws, and has changed nothing.
     virtual void SerializePreset(const ZSettingsArchive& archive) = 0;
     // Between loading a preset and showing it.
@@ -25,6 +30,7 @@ protected:
     void ReportChange() { OnChange.ExecuteImmediately({this}); }
 
 private:
+    ZPanel* m_content = nullptr;
     ZPresetManager m_presets;
 };
 

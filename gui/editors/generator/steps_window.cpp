@@ -59,8 +59,9 @@ ZRadiRarirari::ZRadiRarirari(
 {
     steps.count = std::clamp(steps.count, MinSteps, MaxSteps);
 
-    auto& graph = *new ZGraphEditor(this, "graph");
-    SetClientControl(&graph);
+    ZPanel& content = GetContent();
+    auto& graph = *new ZGraphEditor(&content, "graph");
+    content.SetClientControl(&graph);
     graph.AddElement(m_element, true);
     graph.minimalClientSize = {300, 200};
     graph.showsZoomer = {false, false};
@@ -70,25 +71,50 @@ ZRadiRarirari::ZRadiRarirari(
     m_element.followsZoom = {false, false};
     m_element.OnChange.AddHandler(this, [this] { ReportChange(); });
 
-    AddCancelButton(*this).cancel.OnClick.AddHandler(this, [this, steps, values] {
-        m_steps = steps;
-        m_values = values;
-        OnStepsChanged();
-    });
+    m_cancel = &AddCancelButton(*this).cancel;
+    m_cancel->OnClick.AddHandler(this, &ZRadiRarirari::PutStepsBack);
+    // Escape would act as the close button, which keeps the edits.
+    windowFlags.closeOnEscape = false;
+    KeepSteps();
+    if (generator)
+        generator->OnRefresh.AddHandler(this, &ZRadiRarirari::KeepSteps);
 
     if (generator)
         AddTypeButtons();
-    AddLayout<ZGridLayout>(generator ? 4 : 2);
-    AddRotator(*this, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&steps.count, MinSteps, MaxSteps))
+    content.AddLayout<ZGridLayout>(generator ? 4 : 2);
+    AddRotator(
+        content, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&steps.count, MinSteps, MaxSteps))
         .OnChange.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
     if (generator)
         AddGeneratorControls();
     Refresh();
 }
 
+void ZRadiRarirari::KeepSteps()
+{
+    m_keptSteps = m_steps;
+    m_keptValues = m_values;
+}
+
+void ZRadiRarirari::PutStepsBack()
+{
+    m_steps = m_keptSteps;
+    m_values = m_keptValues;
+    OnStepsChanged();
+}
+
+bool ZRadiRarirari::ProcessUnhandledMouseEvent(const ZInputEvent& event)
+{
+    if (event.key != ZKey::Escape || event.kind != ZInput::KeyDown)
+        return ZPresetWindow::ProcessUnhandledMouseEvent(event);
+    if (!event.isRepeat)
+        m_cancel->Click();
+    return true;
+}
+
 void ZRadiRarirari::AddTypeButtons()
 {
-    auto& panel = AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Types");
+    auto& panel = GetContent().AddLayout<ZSideLayout>(ZSide::Left).Add<ZPanel>("Types");
     ZLayout& top = panel.AddLayout<ZSideLayout>(ZSide::Top);
     ZLayout& grid = panel.AddLayout<ZGridLayout>(4);
     for (int32_t type = 0; type < ZStepShape::TypeCount; ++type) {
@@ -107,10 +133,10 @@ void ZRadiRarirari::AddGeneratorControls()
     AddCaptionButton(std::make_unique<ZCaptionButton>("StepBaseLowest", "Base on 0%", &m_steps.baseLowest))
         .OnToggle.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
     // The quantization shapes the editing only, not the wave.
-    AddRotator(*this, "Quantization", "Quantization", std::make_unique<ZQuantizationLink>(&m_steps.quantization))
+    AddRotator(GetContent(), "Quantization", "Quantization", std::make_unique<ZQuantizationLink>(&m_steps.quantization))
         .OnChange.AddHandler(this, &ZRadiRarirari::Refresh);
 
-    auto& row = AddLayout<ZSideLayout>(ZSide::Top);
+    auto& row = GetContent().AddLayout<ZSideLayout>(ZSide::Top);
     auto& values = row.Add<ZButton>("RandomValues", ZCaption("Random values", ZStdIcon::Randomize));
     values.SetHelpText("<name><img icon=randomize> Random values</name> button generates random sequence of values, "
                        "but keeps the shape of each step.");

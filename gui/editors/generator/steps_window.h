@@ -2,7 +2,10 @@
 #include "gui/editors/generator/preset_window.h"
 #include "gui/editors/generator/step_element.h"
 
-// The step sequencer. It edits 2 to 32 steps in place; "Cancel" puts back what they were when the window was made.
+class ZButton;
+
+// The step sequencer. It edits 2 to 32 steps in place. "Cancel" and Escape put back what they were when the window was
+// made, or when a preset was loaded in the generator meanwhile; every other way of closing keeps the edits.
 class ZRadiRarirari : public ZPresetWindow {
 public:
     // A generator's steps, with their shapes.
@@ -14,10 +17,13 @@ public:
     void Refresh() override;
 
 protected:
+    bool ProcessUnhandledMouseEvent(const ZInputEvent& event) override;
     void SerializePreset(const ZSettingsArchive& archive) override;
     void OnPresetRead() override { NotifyHost(); }
 
 private:
+    void KeepSteps();
+    void PutStepsBack();
     void AddTypeButtons();
     void AddGeneratorControls();
     void OnRandomValues();
@@ -29,6 +35,10 @@ private:
     ZShapeSettings::StepValues& m_values;
     ZSignalGenerator* const m_generator;
     ZStepGraphElement m_element;
+    // What "Cancel" puts back.
+    ZStepData m_keptSteps;
+    ZShapeSettings::StepValues m_keptValues;
+    ZButton* m_cancel;
 };
 
 // Lets the user edit values from -1 to 1 in a modal step sequencer. None unless it is ended with "Ok".

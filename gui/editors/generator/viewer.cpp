@@ -12,7 +12,6 @@ ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, ZString name, Z
     : ZControl(parent, std::move(name), ZControlType::NoBackground)
     , m_generator(generator)
 {
-    minimalClientSize.height = 170;
     tabStop = false;
     generator.OnWaveChange.AddHandler(this, [this] { Invalidate(); });
 }
