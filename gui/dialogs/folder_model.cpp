@@ -1,4 +1,5 @@
 #include "gui/dialogs/folder_model.h"
+#include "data/file/file_stream.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
@@ -138,14 +139,24 @@ static ZStdIcon GetFolderIcon(const ZString& path)
     return ZStdIcon::Directory;
 }
 
+// Anybody may have made the file. Packed, a few kilobytes unfold to a million elements.
+static bool IsSmallPlainTree(const ZString& path)
+{
+    constexpr int64_t MaxSize = 4096;
+    char first = 0;
+    ZFileStream file(path);
+    return file.GetSize() <= MaxSize && file.Read(&first, 1) && first != '$' && (first & 15) != 8;
+}
+
 static void ReadFolderSettings(ZFolderEntry& entry)
 {
     const ZString path = ZFile::CombinePath(entry.path, ".dirsettings");
     ZXmlItem settings;
-    // Two attributes need no more; a large file, packed, could take minutes.
-    constexpr int64_t MaxSize = 4096;
-    if (!ZFile::Exists(path) || ZFile::GetSize(path) > MaxSize
-        || !Attempt("Load directory settings", [&] { settings.LoadFromFile(path); }))
+    const auto load = [&] {
+        if (IsSmallPlainTree(path))
+            settings.LoadFromFile(path);
+    };
+    if (!ZFile::Exists(path) || !Attempt("Load directory settings", load))
         return;
     if (settings.HasAttribute("font"))
         entry.caption.font = ZStdFont(std::max(ZStdFontNames.Find(settings.GetAttributeText("font")), 0));

@@ -1,4 +1,5 @@
 #include "gui/dialogs/folder_model.h"
+#include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "gui/dialogs/places.h"
 #include "gui/dialogs/testing/scratch_home.h"
@@ -60,10 +61,13 @@ TEST_F(Folders, ShowTheNearestPicture)
 // They may come from anybody.
 TEST_F(Folders, DecorationCostsLittle)
 {
-    Make({"f/wide/", "f/huge/", "f/settings/", "f/plain/"});
+    Make({"f/wide/", "f/huge/", "f/settings/", "f/packed/"});
     ZBitmap(1200, 300).SavePngFile(Path("f/wide/.directoryicon"));
     ZBitmap(3000, 3000).SavePngFile(Path("f/huge/.directoryicon"));
     Write(Path("f/settings/.dirsettings"), R"(<s priority="-1"/>)" + std::string(5000, ' '));
+    ZXmlItem settings("s");
+    settings.SetAttribute("priority", "-1");
+    settings.SaveToFile(Path("f/packed/.dirsettings"));
     const auto folders = ListFolders(Path("f"), true);
     EXPECT_EQ(folders[0].name, "huge");
     EXPECT_EQ(folders[0].caption.GetIcon().index(), 0u);
