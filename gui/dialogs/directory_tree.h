@@ -63,6 +63,7 @@ public:
     void LoadWindowState(const ZXmlItem& item) override;
 
 protected:
+    ZSize GetContentMinimalSize() override;
     bool OnKeyDown(const ZInputEvent& event) override;
 
 private:
@@ -87,4 +88,6 @@ private:
     // Null without a command bar.
     ZControl* m_create = nullptr;
     ZControlGroup m_renameAndDelete;
+    // Null without their buttons.
+    ZControl* m_places = nullptr;
 };

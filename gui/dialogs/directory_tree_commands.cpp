@@ -31,6 +31,7 @@ void ZDirectoryTree::AddPlaceButtons()
     scroller.hidesIdleBars = true;
     scroller.GetScrollBar(ZAxis::Vertical).SetVisible(false);
     scroller.layoutRatio.y = 100;
+    m_places = &scroller.GetContent();
     ZLayout& column = scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Left);
     const auto add = [&](const ZCaption& caption, auto onClick) -> ZButton& {
         auto& button = column.Add<ZButton>(caption.GetText(), caption);
@@ -45,6 +46,13 @@ void ZDirectoryTree::AddPlaceButtons()
         add(text, [this, path] { SetRootPath(path, true); }).SetEnabled(ZFile::IsAccessibleFolder(path));
     add({"Drives", ZStdIcon::Drive}, &ZDirectoryTree::OnDrives).colorize = ZRecommendedColor;
     add({"Favourites", ZStdIcon::HeartFull}, &ZDirectoryTree::OnFavourites).colorize = ZDiscouragedColor;
+}
+
+// The tree is as high as the places beside it. Only a small screen gives it less, and then they scroll.
+ZSize ZDirectoryTree::GetContentMinimalSize()
+{
+    const ZSize size = ZTreeControl::GetContentMinimalSize();
+    return {size.width, std::max(size.height, m_places ? m_places->GetMinimalSize().height : 0)};
 }
 
 // --- Create, rename, delete ---
