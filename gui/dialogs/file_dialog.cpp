@@ -183,7 +183,6 @@ bool ZFileDialog::TakeTypedPath()
             this, ZFormat("There is no such folder or file to choose: \"{0}\".", GetShownName(typed)).GetText());
         return false;
     }
-    UpdatePathEdit();
     OnFileSelected();
     return true;
 }
@@ -205,6 +204,8 @@ void ZFileDialog::ShowFileName(const ZString& fileName)
 
 void ZFileDialog::OnFileSelected()
 {
+    // The later choice counts, not a path that was typed before.
+    UpdatePathEdit();
     if (const ZString selected = m_selector->GetList().GetSelectedName(); m_nameEdit && !selected.IsEmpty())
         ShowFileName(selected);
 }

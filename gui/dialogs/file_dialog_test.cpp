@@ -160,6 +160,15 @@ TEST_F(FileWindow, OkTakesTheFileWhosePathWasTyped)
     static_cast<ZEdit&>(Control("path")).AssignText("sub/d.wav");
     Click(Control("ok"));
     EXPECT_EQ(Chosen(), Path("r/sub/d.wav"));
+
+    // Unless the user has picked another one since.
+    Create(Mode::Open, m_wav);
+    Show();
+    EnterPath("");
+    static_cast<ZEdit&>(Control("path")).AssignText("sub/d.wav");
+    ClickRow(List(), 0);
+    Click(Control("ok"));
+    EXPECT_EQ(Chosen(), Path("r/a.wav"));
 }
 
 TEST_F(FileWindow, ADropChoosesTheDroppedFileOrNone)
