@@ -61,9 +61,7 @@ static ZString GetProductDevicesPath(const ZString& product)
         name = "ZTonewrightInstruments";
     else if (EqualNoCaseFolded(product, u"ZXXX"))
         name = "Corvinta ZXXX/ActivePresets";
-    const ZString path = JoinUntrustedPath(GetSystemPath(ZFolder::UserData), name);
-    ZFile::CreatePath(path);
-    return path;
+    return JoinUntrustedPath(GetSystemPath(ZFolder::UserData), name);
 }
 
 static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
@@ -83,10 +81,40 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
     return folder;
 }
 
+// --- Records ---
+
 // Of an item of a record's list. Older records have the path as the value.
 static ZString GetListedPath(const ZXmlItem& item)
 {
     return item.GetAttributeText("path", item.GetValue().ToText());
+}
+
+// The folder of a record's list. Older records don't name it: the present one is the best guess.
+static ZString GetListFolder(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
+{
+    if (list.HasAttribute("folder"))
+        return list.GetAttributeText("folder");
+    const auto isNamed = [&](std::u16string_view name) { return EqualNoCaseFolded(list.GetName(), name); };
+    return isNamed(u"Samples")  ? target.sampleRoot
+        : isNamed(u"Thrumwell") ? GetThrumwellFactoryPath()
+        : isNamed(u"Devices")   ? GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler))
+                                : GetProductDevicesPath(list.GetName());
+}
+
+// What addons have put on the disk, by all records but the one. Any other file belongs to the user.
+static std::set<ZString> FindRecordedFiles(const ZAddonTarget& target, const ZString& exceptRecord = {})
+{
+    std::set<ZString> files;
+    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+        ZXmlItem record;
+        if (path != exceptRecord)
+            Attempt("Read installation log", [&] { record.LoadFromFile(path); });
+        for (const ZXmlItem& list : record)
+            for (const ZXmlItem& item : list.SubItems("file"))
+                Attempt("Find file",
+                    [&] { files.insert(JoinUntrustedPath(GetListFolder(record, list, target), GetListedPath(item))); });
+    }
+    return files;
 }
 
 // --- Installation ---
@@ -95,37 +123,34 @@ namespace {
 
 class AddonInstallation {
 public:
-    AddonInstallation(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
-        DownloadProgress& progress)
-        : m_path(path)
-        , m_target(target)
+    AddonInstallation(const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+        : m_path(job.path)
+        , m_recordPath(ZFile::CombinePath(GetInstallLogPath(), GetFileName(job.path) + ".xml"))
+        , m_recordedFiles(FindRecordedFiles(target))
         , m_dialogs(dialogs)
         , m_progress(progress)
     {
-        m_record.SetAttribute("name", name);
+        m_record.SetAttribute("name", job.name);
+        m_isRecordDamaged
+            = !IsGone(m_recordPath) && !Attempt("Read installation log", [&] { LoadCheckedFromFile(m_recordPath); });
     }
 
-    void InstallThrumwellPack()
+    void InstallThrumwellPack(bool isVerified)
     {
-        try {
+        if (!isVerified)
             TestPack();
-            m_progress.Report(ZFormat("Installing pack {0}", GetFileName(m_path)), 0);
-            m_package.Open(m_path);
-            m_record.SetAttribute("type", "Thrumwell");
-            Extract(m_package, GetThrumwellFactoryPath(), "Thrumwell");
-            SaveRecord();
-        } catch (const ZException& exception) {
-            throw ZException(
-                ZFormat("Error installing pack '{0}'.\n\n{1}", m_path, exception.GetMessage()), exception.GetCode());
-        }
+        m_progress.Report(ZFormat("Installing pack {0}", GetFileName(m_path)), 0);
+        m_package.Open(m_path);
+        m_record.SetAttribute("type", "Thrumwell");
+        Extract(m_package, GetThrumwellFactoryPath(), "Thrumwell");
     }
 
-    void InstallZTonewrightProduct()
+    void InstallZTonewrightProduct(const ZString& sampleRoot)
     {
-        const ZString sampleRoot = EnsureSampleRoot(m_target, m_dialogs);
         m_package.Open(m_path);
         const ZString product = m_package.GetAttributeText("PluginID", Sampler);
         const ZString devicesPath = GetProductDevicesPath(product);
+        ZFile::CreatePath(devicesPath);
         m_record.SetAttribute("type", product);
         m_record.SetAttribute("PluginID", product);
         if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
@@ -144,12 +169,7 @@ public:
         SaveRecord();
     }
 
-    // What a failed installation has written can be removed, too.
-    void SavePartialRecord()
-    {
-        if (m_record.GetSubItemCount())
-            Attempt("Save installation log", [&] { SaveRecord(); });
-    }
+    ZStringArray TakeKeptFiles() { return std::move(m_keptFiles); }
 
 private:
     // Against the list that was fetched with it, if there is one.
@@ -181,13 +201,7 @@ private:
     void Extract(const ZXmlItem& index, const ZString& folder, const char* listName, bool mergesPresets = false)
     {
         ZString status;
-        ZFile::CreatePath(folder);
-        ZXmlItem& list = m_record.AddSubItem(listName);
-        list.SetAttribute("folder", folder);
-        RecordNewFiles(index, list);
         ZExtractOptions options = {
-            .index = &index,
-            .record = &list,
             .showStatus = [&](const ZString& text) { status = text; },
             .showProgress =
                 [&](int64_t done, int64_t total) {
@@ -199,28 +213,65 @@ private:
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
+        ZFile::CreatePath(folder);
+        ZXmlItem& list = m_record.AddSubItem(listName);
+        list.SetAttribute("folder", folder);
+        const ZXmlItem chosen = ChooseItems(index, list, mergesPresets);
+        options.index = &chosen;
+        // Before the first file, so that a killed or failed installation can be taken back, too.
+        SaveRecord();
         ExtractPackage(m_package, folder, options);
     }
 
-    // Saves what is about to come, so that a killed installation can be taken back, too.
-    void RecordNewFiles(const ZXmlItem& index, ZXmlItem& list)
+    // Gives the index without the user's files, and puts on record what it will install.
+    ZXmlItem ChooseItems(const ZXmlItem& index, ZXmlItem& list, bool mergesPresets)
     {
-        for (const char* kind : {"dir", "file"})
-            for (const ZXmlItem& item : index.SubItems(kind))
-                if (const ZString path = item.GetAttributeText("path");
-                    IsGone(JoinUntrustedPath(list.GetAttributeText("folder"), path)))
-                    list.AddSubItem(kind).SetAttribute("path", path);
-        SaveRecord();
-        list.ClearSubItems();
+        const ZString folder = list.GetAttributeText("folder");
+        ZXmlItem chosen;
+        for (const ZXmlItem& item : index.SubItems("dir")) {
+            chosen.AddSubItem(item);
+            if (const ZString path = item.GetAttributeText("path"); IsGone(JoinUntrustedPath(folder, path)))
+                list.AddSubItem("dir").SetAttribute("path", path);
+        }
+        for (const ZXmlItem& item : index.SubItems("file")) {
+            const ZString relative = item.GetAttributeText("path");
+            const ZString path = JoinUntrustedPath(folder, relative);
+            const bool isOwn = IsGone(path) || m_recordedFiles.contains(path) || IsLostFromRecord(item, path);
+            if (isOwn)
+                list.AddSubItem("file").SetAttribute("path", relative);
+            if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
+                chosen.AddSubItem(item);
+            else if (!HasContentOf(item, path))
+                m_keptFiles.push_back(path);
+        }
+        return chosen;
+    }
+
+    // What the damage has cut off can only be recognised.
+    bool IsLostFromRecord(const ZXmlItem& item, const ZString& path)
+    {
+        return m_isRecordDamaged && HasContentOf(item, path);
+    }
+
+    bool HasContentOf(const ZXmlItem& item, const ZString& path)
+    {
+        if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
+            return false;
+        m_progress.ThrowIfClosing();
+        m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_path)), 0);
+        ZMd5Stream own;
+        ZMd5Stream packed;
+        ZFileStream(path).CopyTo(own);
+        m_package.OpenItem(item)->CopyTo(packed);
+        return own.GetDigest() == packed.GetDigest();
     }
 
     // What an earlier installation of the same file has put elsewhere, or in addition, stays on record.
     void SaveRecord()
     {
-        const ZString path = ZFile::CombinePath(GetInstallLogPath(), GetFileName(m_path) + ".xml");
         ZXmlItem record = m_record;
         ZXmlItem former;
-        Attempt("Read installation log", [&] { former.LoadFromFile(path); });
+        Attempt("Read installation log", [&] { former.LoadFromFile(m_recordPath); });
         std::set<ZString> known;
         const auto isNew = [&](const ZXmlItem& list, const ZXmlItem& item) {
             return known.insert(list.GetName() + u'\n' + list.GetAttributeText("folder") + u'\n' + GetListedPath(item))
@@ -238,38 +289,55 @@ private:
             if (rest.GetSubItemCount())
                 record.AddSubItem(rest);
         }
-        SaveXmlToFile(record, path);
+        int32_t count = 0;
+        for (const ZXmlItem& list : record)
+            count += list.CountSubItems("file");
+        record.SetAttribute("count", count);
+        SaveXmlToFile(record, m_recordPath);
     }
 
     const ZString& m_path;
-    const ZAddonTarget& m_target;
+    const ZString m_recordPath;
+    bool m_isRecordDamaged;
+    const std::set<ZString> m_recordedFiles;
     ZDialogs& m_dialogs;
     DownloadProgress& m_progress;
     ZPackage m_package;
     ZXmlItem m_record{"Installation"};
+    ZStringArray m_keptFiles;
 };
 
 }
 
-void InstallAddon(
-    const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+ZStringArray InstallAddon(
+    const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
-    WriteToLog("\nINSTALLING " + path);
-    progress.Report(ZFormat("Installing {0}...", name), 0);
-    WriteToLog("  name " + name);
-    AddonInstallation installation(path, name, target, dialogs, progress);
+    WriteToLog("\nINSTALLING " + job.path);
+    progress.Report(ZFormat("Installing {0}...", job.name), 0);
+    WriteToLog("  name " + job.name);
+    AddonInstallation installation(job, target, dialogs, progress);
     try {
-        if (!IsAddonFile(path))
-            throw ZException("Unknown addon type " + path);
-        WriteToLog(IsDrumPack(path) ? "  installing Thrumwell pack" : "  installing product");
-        IsDrumPack(path) ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
+        if (!IsAddonFile(job.path))
+            throw ZException("Unknown addon type " + job.path);
+        const bool isPack = IsDrumPack(job.path);
+        WriteToLog(isPack ? "  installing Thrumwell pack" : "  installing product");
+        const ZString sampleRoot = isPack ? ZString() : EnsureSampleRoot(target, dialogs);
+        try {
+            isPack ? installation.InstallThrumwellPack(job.isVerified)
+                   : installation.InstallZTonewrightProduct(sampleRoot);
+        } catch (const ZException& exception) {
+            throw ZException(ZFormat("Error installing {0} '{1}'.\n\n{2}", isPack ? "pack" : "product", job.path,
+                                 exception.GetMessage()),
+                exception.GetCode());
+        }
     } catch (const ZException& exception) {
         WriteToLog("  Exception " + exception.GetMessage());
-        installation.SavePartialRecord();
+        progress.Report(ZFormat("Installation of {0} addon failed.", job.name), 0);
         throw;
     }
     WriteToLog("  success");
-    progress.Report(ZFormat("Installation of {0} addon finished successfully.", name), 0);
+    progress.Report(ZFormat("Installation of {0} addon finished successfully.", job.name), 0);
+    return installation.TakeKeptFiles();
 }
 
 // --- Removal ---
@@ -280,22 +348,6 @@ int32_t GetRemovalWeight(const ZXmlItem& record)
 }
 
 namespace {
-
-// The files of all installed addons but the one.
-std::set<ZString> FindFilesOfOthers(const ZString& recordPath)
-{
-    std::set<ZString> files;
-    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
-        ZXmlItem record;
-        if (path != recordPath)
-            Attempt("Read installation log", [&] { record.LoadFromFile(path); });
-        for (const ZXmlItem& list : record)
-            for (const ZXmlItem& item : list.SubItems("file"))
-                Attempt("Find file",
-                    [&] { files.insert(JoinUntrustedPath(list.GetAttributeText("folder"), GetListedPath(item))); });
-    }
-    return files;
-}
 
 class AddonRemoval {
 public:
@@ -380,18 +432,9 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
     }
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
-    AddonRemoval removal(record, FindFilesOfOthers(recordPath), progress, progressStart, progressEnd);
-    // Older records don't name the folder of a list: the present one is the best guess.
-    auto remove = [&](const char* listName, auto&& getFolder) {
-        for (const ZXmlItem& list : record.SubItems(listName))
-            removal.RemoveListedFiles(
-                list.HasAttribute("folder") ? list.GetAttributeText("folder") : getFolder(), list);
-    };
-    remove("Samples", [&] { return target.sampleRoot; });
-    remove("Thrumwell", [] { return GetThrumwellFactoryPath(); });
-    remove(Sampler, [] { return GetProductDevicesPath(Sampler); });
-    remove("Devices", [&] { return GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler)); });
-    remove("ZXXX", [] { return GetProductDevicesPath("ZXXX"); });
+    AddonRemoval removal(record, FindRecordedFiles(target, recordPath), progress, progressStart, progressEnd);
+    for (const ZXmlItem& list : record)
+        removal.RemoveListedFiles(GetListFolder(record, list, target), list);
     if (!removal.failures.empty())
         throw ZException(Join(removal.failures, u"\n"));
     ZFile::Delete(recordPath);

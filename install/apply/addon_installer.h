@@ -12,16 +12,26 @@ class ZXmlItem;
 // Whether the path has the extension of an addon.
 bool IsAddonFile(const ZString& path);
 
+struct ZAddonJob {
+    ZString path;
+    // The addon's name in the catalogue.
+    ZString name;
+    // The file has just been checked against its MD5 list.
+    bool isVerified = false;
+};
+
 struct ZAddonTarget {
     // The user's folder for samples. When it is empty the user is asked for one, which is passed to saveSampleRoot.
     ZString sampleRoot;
     std::function<void(const ZString& folder)> saveSampleRoot;
 };
 
-// Any thread, without locks held. Installation and removal throw when something could not be done. The name is the
-// addon's name in the catalogue.
-void InstallAddon(const ZString& path, const ZString& name, const ZAddonTarget& target, ZDialogs& dialogs,
-    DownloadProgress& progress);
+// Any thread, without locks held. Installation and removal throw when something could not be done.
+
+// A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. Gives
+// the paths of those that differ from the addon's file of that name.
+ZStringArray InstallAddon(
+    const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
 void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);

@@ -23,7 +23,7 @@ protected:
 
     std::string Install(const ZString& path)
     {
-        return GetFailure([&] { InstallAddon(path, "Addon", target, dialogs, progress); });
+        return GetFailure([&] { keptFiles = InstallAddon({path, "Addon"}, target, dialogs, progress); });
     }
     std::string Uninstall(const ZString& name)
     {
@@ -37,6 +37,7 @@ protected:
     }
 
     ZAddonTarget target;
+    ZStringArray keptFiles;
 };
 
 }
@@ -99,6 +100,47 @@ TEST_F(AddonInstallerTest, ARemovalLeavesWhatAnotherAddonHasToo)
     EXPECT_EQ(List(Path("drums")), "b.wav;kit;kit/room.wav");
     EXPECT_EQ(Uninstall("b.wav.thrumwellpack"), "");
     EXPECT_EQ(List(Path("drums")), "");
+}
+
+TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
+{
+    ZXmlItem product("product");
+    AddFiles(product.AddSubItem("Samples"), {"Kick.wav", "same.wav", "new.wav"});
+    ZXmlItem pack("pack");
+    AddFiles(pack, {"Kick.wav", "same.wav", "new.wav"});
+    const struct {
+        ZString path;
+        ZString folder;
+    } cases[] = {{Pack("A.zproduct", product), "samples"}, {Pack("A.thrumwellpack", pack), "drums"}};
+    for (const auto& [path, folder] : cases) {
+        SCOPED_TRACE(path.ToUtf8());
+        const ZString kick = Save(folder + "/Kick.wav", "mine");
+        Save(folder + "/same.wav", "same.wav");
+        // An update must not take for its own what the first installation has left alone.
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_EQ(Install(path), "");
+            EXPECT_EQ(Join(keptFiles, u";"), kick);
+            EXPECT_EQ(Load(kick), "mine");
+        }
+        EXPECT_EQ(Uninstall(GetFileName(path)), "");
+        EXPECT_EQ(List(Path(folder)), "Kick.wav;same.wav");
+    }
+}
+
+TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
+{
+    ZXmlItem index("pack");
+    AddFiles(index, {"1.wav", "2.wav", "3.wav"});
+    const ZString path = Pack("A.thrumwellpack", index);
+    EXPECT_EQ(Install(path), "");
+    std::string record = Load(GetRecord("A.thrumwellpack"));
+    record.resize(record.find("2.wav"));
+    ZFile::Copy(Save("cut", record), GetRecord("A.thrumwellpack"));
+    Save("drums/3.wav", "mine");
+    EXPECT_NE(Uninstall("A.thrumwellpack"), "");
+    EXPECT_EQ(Install(path), "");
+    EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "3.wav");
 }
 
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
@@ -164,6 +206,7 @@ TEST_F(AddonInstallerTest, APackIsTestedFirst)
     EXPECT_EQ(Uninstall("Drums.thrumwellpack"), "");
     EXPECT_EQ(List(Path("drums")), "");
     EXPECT_EQ(Install(Save("a.zip", "")), "Unknown addon type " + Path("a.zip").ToUtf8());
+    EXPECT_NE(Install(Save("a.zproduct", "damaged")).find(Path("a.zproduct").ToUtf8()), std::string::npos);
 }
 
 TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)

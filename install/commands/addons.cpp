@@ -8,6 +8,7 @@
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <memory>
 
 using platform::main_thread::Clock;
 using Activity = ZAddon::Activity;
@@ -218,17 +219,33 @@ ZAddon* ZAddons::FindAddonOf(const ZString& path)
     return nullptr;
 }
 
+// Markup.
+static ZString DescribeKeptFiles(const ZString& addon, ZStringArray files)
+{
+    constexpr size_t MaxShown = 10;
+    const size_t more = files.size() - std::min(files.size(), MaxShown);
+    files.resize(files.size() - more);
+    return EscapeXmlText(ZFormat("These files were not installed by an addon, so {0} has not replaced them. Sounds "
+                                 "that need them may differ.\n\n{1}{2}",
+        addon, Join(files, u"\n"), more ? ZFormat("\nand {0} more", more) : ZString()));
+}
+
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
     ZAddon* addon = file.addon ? file.addon : FindAddonOf(file.path);
     if (addon)
         addon->SetActivity(Activity::Installing);
-    const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
+    const ZAddonJob job = {
+        .path = file.path,
+        .name = addon ? addon->GetName() : GetFileTitle(file.path),
+        .isVerified = file.addon != nullptr,
+    };
+    const auto keptFiles = std::make_shared<ZStringArray>();
     return {
-        [path = file.path, name, target = GetTarget(), services = m_services] {
-            InstallAddon(path, name, target, services.dialogs, services.progress);
+        [job, keptFiles, target = GetTarget(), services = m_services] {
+            *keptFiles = InstallAddon(job, target, services.dialogs, services.progress);
         },
-        [this, addon](const ZString& error) {
+        [this, addon, keptFiles, name = job.name](const ZString& error) {
             m_files.pop_front();
             if (addon) {
                 addon->SetActivity(Activity::None);
@@ -239,8 +256,12 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
                     GiveUp(*addon, error);
                 m_model.settings.Save();
             }
-            if (!error.IsEmpty() && !m_services.progress.IsClosing())
+            if (m_services.progress.IsClosing())
+                return;
+            if (!error.IsEmpty())
                 m_services.dialogs.Error(EscapeXmlText(error));
+            else if (!keptFiles->empty())
+                m_services.dialogs.Inform(DescribeKeptFiles(name, *keptFiles));
         },
     };
 }
