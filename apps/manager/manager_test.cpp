@@ -392,6 +392,33 @@ TEST_F(ManagerTest, OfflineDataHasTheChosenVersionNotTheInstalledOne)
     EXPECT_EQ(Load(Path("online/vst/Alpha.so")), "Alpha 17.01");
 }
 
+TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
+{
+    Save("stick/PKG/Installer.pkgm", "mine");
+    Save("stick/PKG/BINEffects/binx64/own.pkgm", "mine");
+    const struct {
+        const char* version;
+        const char* packages;
+    } cases[] = {{"17.01", "BINEffects_binx64_17.01.pkgm;Data_Common_17.01.pkgm"},
+        {"17.02", "BINEffects_binx64_17.02.pkgm;Data_Common_17.02.pkgm"}};
+    for (const auto& c : cases) {
+        server->AddPlugins({"Alpha"}, c.version);
+        server->AddData("Common", c.version);
+        server->Save();
+        PrepareOfflineData(false, {});
+        ZStringArray packages;
+        for (const ZString& path : ZFile::GetFileList(Path("stick"), {}, {.recursive = true}))
+            if (HasExtension(path, u"pkgm") && Load(path) != "mine")
+                packages.push_back(GetFileName(path));
+        std::ranges::sort(packages);
+        EXPECT_EQ(Join(packages, u";"), c.packages);
+        EXPECT_EQ(Load(Path("stick/PKG/Installer.pkgm")), "mine");
+    }
+    // Nor does the other machine want what is not of the data.
+    EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
+    EXPECT_FALSE(ZFile::Exists(Path("offline/PKG/BINEffects/binx64/own.pkgm")));
+}
+
 TEST_F(ManagerTest, OfflineDataKeepsItsVersionInASilentRun)
 {
     server->AddPlugins({"Alpha"}, "17.01");

@@ -4,6 +4,7 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "foundation/text/name_map.h"
 #include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/download/chunk_verifier.h"
@@ -52,6 +53,31 @@ static void LoadIfPresent(ZXmlItem& tree, const ZString& folder, const char* nam
     }
 }
 
+ZStringArray ReadOfflineFolder(const ZString& folder, ZCatalogue& catalogue)
+{
+    LoadIfPresent(catalogue.installerDefinition, folder, ZCatalogue::DefinitionFile);
+    LoadIfPresent(catalogue.addonList, folder, ZCatalogue::AddonListFile);
+    LoadIfPresent(catalogue.installerDatabase, folder, ZCatalogue::DatabaseFile);
+
+    ZNameMap<const ZXmlItem*> versionLists;
+    for (const ZXmlItem& list : catalogue.installerDatabase.SubItems("packages"))
+        versionLists.emplace(list.GetAttributeText("name"), &list);
+    ZStringArray found;
+    for (const ZXmlItem& files : catalogue.installerDefinition.SubItems("files")) {
+        const ZString name = GetPackageName(files);
+        const auto list = versionLists.find(name);
+        if (list == versionLists.end())
+            continue;
+        for (const ZXmlItem& entry : *list->second) {
+            const ZString path
+                = GetPackageFolder(files) + u'/' + name + u'_' + entry.GetAttributeText("version") + ".pkgm";
+            if (ZFile::IsFile(JoinUntrustedPath(folder, path)))
+                found.push_back(path);
+        }
+    }
+    return found;
+}
+
 void CopyOfflinePackages(
     const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress)
 {
@@ -61,16 +87,7 @@ void CopyOfflinePackages(
                                  "offline installation data for loading.\nIf you are sure the folder path is correct, "
                                  "it is incomplete and you need to download the offline installation data again.",
             ZCatalogue::DatabaseFile));
-    LoadIfPresent(catalogue.installerDefinition, folder, ZCatalogue::DefinitionFile);
-    LoadIfPresent(catalogue.addonList, folder, ZCatalogue::AddonListFile);
-    LoadIfPresent(catalogue.installerDatabase, folder, ZCatalogue::DatabaseFile);
-
-    // A package belongs to the place that the definition gives it.
-    ZStringArray packages;
-    for (const ZXmlItem& files : catalogue.installerDefinition.SubItems("files"))
-        for (const ZString& name : ZFile::GetFileList(JoinUntrustedPath(folder, GetPackageFolder(files)), folder, {}))
-            if (name.EndsWith(u".pkgm"))
-                packages.push_back(name);
+    const ZStringArray packages = ReadOfflineFolder(folder, catalogue);
     if (packages.empty() || !ZFile::IsFolder(ZFile::CombinePath(folder, "PKG")))
         throw ZException("Folder with offline installation data is incomplete: missing folder with packages. \nPlease "
                          "download the offline installation data again.");

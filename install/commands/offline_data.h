@@ -7,8 +7,10 @@
 // and beside them files of addons and setups of the manager. Each large file has its MD5 list with it. Any thread may
 // use these functions.
 
-// Replaces each part of the catalogue that the folder has, and copies its packages to the manager's data folder. Throws
-// when something is missing or damaged.
+// Replaces each part of the catalogue that the folder has. Gives the folder's packages, as paths relative to it: the
+// files that bear the names and versions of that catalogue. All others are the user's. Throws when a part is damaged.
+ZStringArray ReadOfflineFolder(const ZString& folder, ZCatalogue& catalogue);
+// Reads the folder, and copies its packages to the manager's data folder. Throws when something is missing or damaged.
 void CopyOfflinePackages(
     const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress);
 // Copies the folder's addon files to the addon folder. Throws at the first file that can't be copied.

@@ -1,5 +1,6 @@
 #include "install/commands/offline_preparation.h"
 #include "data/file/file.h"
+#include "data/file/safe_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -76,7 +77,7 @@ bool ZOfflinePreparation::PrepareOfflineTargetFolder()
         return fail("Cannot create target folder: " + folder
             + " Please set folder with offline installation data in different location.\n " + exception.GetMessage());
     }
-    // The folder's former packages will be deleted.
+    // The packages of an earlier preparation will be deleted.
     if (ZFile::IsSame(folder, m_model.dataFolder) || ZFile::IsSame(folder + "/PKG", m_model.dataFolder + "/PKG"))
         return fail("The folder " + folder
             + " holds the packages of this machine. Please set folder with offline installation data in different "
@@ -208,13 +209,25 @@ static void DeleteFormer(const ZString& path)
 {
     if (!ZFile::Exists(path))
         return;
-    WriteToLog("Target folder: " + path + " exists, deleting it.");
+    WriteToLog("Target file: " + path + " exists, deleting it.");
     try {
-        ZFile::DeleteFolder(path);
+        ZFile::Delete(path);
     } catch (const ZException& exception) {
-        throw ZException("Error deleting target folder: " + path + u' ' + exception.GetMessage());
+        throw ZException("Error deleting target file: " + path + u' ' + exception.GetMessage());
     }
-    WriteToLog("Target folder: " + path + " successfully deleted.\n");
+}
+
+static void DeleteFormerPackages(const ZString& folder, const ZStringArray& packages)
+{
+    for (const ZString& name : packages) {
+        const ZString path = JoinUntrustedPath(folder, name);
+        DeleteFormer(path);
+        DeleteFormer(path + ".md5");
+        // Upwards as long as nothing else is there.
+        for (ZString empty = GetDirectory(path); empty.Length() > folder.Length(); empty = GetDirectory(empty))
+            if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(empty); }))
+                break;
+    }
 }
 
 void ZOfflinePreparation::CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
@@ -244,7 +257,6 @@ void ZOfflinePreparation::CopyAddons(const std::vector<File>& files, const ZStri
 void ZOfflinePreparation::CopyPackages(
     const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
 {
-    DeleteFormer(ZFile::CombinePath(folder, "PKG"));
     progress.Report("Copying packages to " + folder, AddonsCopied);
     for (const File& file : files)
         if (!file.addon)
@@ -263,8 +275,17 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
     auto work = [files = m_files, folder = m_folder, catalogue = m_catalogue, version = m_model.newestManagerVersion,
                     setups, services = m_services] {
         WriteToLog("\nCopying packages to destination offline folder...");
+        // The folder's own database tells what an earlier preparation has put there.
+        const ZString database = ZFile::CombinePath(folder, ZCatalogue::DatabaseFile);
+        ZStringArray former;
+        if (ZFile::Exists(database))
+            Attempt("Find former packages", [&] {
+                ZCatalogue formerCatalogue = catalogue;
+                former = ReadOfflineFolder(folder, formerCatalogue);
+            });
         // Until the database is back, the folder is known to be incomplete.
-        DeleteFormer(ZFile::CombinePath(folder, ZCatalogue::DatabaseFile));
+        DeleteFormer(database);
+        DeleteFormerPackages(folder, former);
         CopyAddons(files, folder, services.progress);
         CopyPackages(files, folder, services.progress);
         catalogue.Save(folder);
