@@ -6,13 +6,16 @@
 
 ZString MakeAbsoluteFromHome(ZString folder)
 {
+    const ZString home = GetSystemPath(ZFolder::Home);
     if (folder == "~")
-        return GetSystemPath(ZFolder::Home);
-    folder.ReplaceChar(u'\\', u'/');
+        return home;
     if (folder.IsEmpty() || folder.StartsWith(u"/"))
         return ZFile::NormalizePath(folder);
-    return ZFile::NormalizePath(
-        ZFile::CombinePath(GetSystemPath(ZFolder::Home), folder.StartsWith(u"~/") ? folder.Mid(2) : folder));
+    if (folder.StartsWith(u"~/"))
+        return ZFile::NormalizePath(ZFile::CombinePath(home, folder.Mid(2)));
+    // One from another system.
+    folder.ReplaceChar(u'\\', u'/');
+    return ZFile::NormalizePath(ZFile::CombinePath(home, folder));
 }
 
 ZString ToStoredFolder(const ZString& folder)
