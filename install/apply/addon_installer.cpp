@@ -15,6 +15,7 @@
 #include <set>
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/file_status.h"
+#include "install/apply/recorded_folder.h"
 
 static constexpr const char* Sampler = "ZTonewright";
 
@@ -89,32 +90,51 @@ static ZString GetListedPath(const ZXmlItem& item)
     return item.GetAttributeText("path", item.GetValue().ToText());
 }
 
-// The folder of a record's list. Older records don't name it: the present one is the best guess.
-static ZString GetListFolder(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
+// The folder of a record's list. Older records don't name it: the present one is the best guess. Throws when there is
+// none.
+static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
 {
     if (list.HasAttribute("folder"))
-        return list.GetAttributeText("folder");
+        return ZRecordedFolder(list, "folder");
     const auto isNamed = [&](std::u16string_view name) { return EqualNoCaseFolded(list.GetName(), name); };
-    return isNamed(u"Samples")  ? target.sampleRoot
-        : isNamed(u"Thrumwell") ? GetThrumwellFactoryPath()
-        : isNamed(u"Devices")   ? GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler))
-                                : GetProductDevicesPath(list.GetName());
+    const ZString folder = isNamed(u"Samples") ? target.sampleRoot
+        : isNamed(u"Thrumwell")                ? GetThrumwellFactoryPath()
+        : isNamed(u"Devices")                  ? GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler))
+                                               : GetProductDevicesPath(list.GetName());
+    if (!folder.StartsWith(u"/"))
+        throw ZException("The folder of the files is not known any more.");
+    return ZRecordedFolder(folder);
 }
 
+namespace {
+
 // What addons have put on the disk, by all records but the one. Any other file belongs to the user.
-static std::set<ZString> FindRecordedFiles(const ZAddonTarget& target, const ZString& exceptRecord = {})
-{
-    std::set<ZString> files;
-    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
-        ZXmlItem record;
-        if (path != exceptRecord)
-            Attempt("Read installation log", [&] { record.LoadFromFile(path); });
-        for (const ZXmlItem& list : record)
-            for (const ZXmlItem& item : list.SubItems("file"))
-                Attempt("Find file",
-                    [&] { files.insert(JoinUntrustedPath(GetListFolder(record, list, target), GetListedPath(item))); });
+struct RecordedFiles {
+    RecordedFiles(const ZAddonTarget& target, const ZString& exceptRecord)
+    {
+        for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+            ZXmlItem record;
+            if (path != exceptRecord)
+                Attempt("Read installation log", [&] { record.LoadFromFile(path); });
+            for (const ZXmlItem& list : record)
+                Attempt("Read installation log", [&] { Add(GetListFolder(record, list, target), list); });
+        }
     }
-    return files;
+
+    std::set<ZString> paths;
+    // Folders that can't be reached now, because their drive is away.
+    std::set<ZString> awayFolders;
+
+private:
+    void Add(const ZRecordedFolder& folder, const ZXmlItem& list)
+    {
+        if (!folder.GetProblem().IsEmpty())
+            awayFolders.insert(folder.GetPath());
+        for (const ZXmlItem& item : list.SubItems("file"))
+            Attempt("Find file", [&] { paths.insert(JoinUntrustedPath(folder.GetPath(), GetListedPath(item))); });
+    }
+};
+
 }
 
 // --- Installation ---
@@ -126,7 +146,7 @@ public:
     AddonInstallation(const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
         : m_path(job.path)
         , m_recordPath(ZFile::CombinePath(GetInstallLogPath(), GetFileName(job.path) + ".xml"))
-        , m_recordedFiles(FindRecordedFiles(target))
+        , m_recorded(target, {})
         , m_dialogs(dialogs)
         , m_progress(progress)
     {
@@ -213,10 +233,13 @@ private:
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
+        // Otherwise the files would go to the disk below, and vanish when the drive is back.
+        if (m_recorded.awayFolders.contains(folder))
+            throw ZException(DescribeOutOfReach(folder));
         ZFile::CreatePath(folder);
         ZXmlItem& list = m_record.AddSubItem(listName);
-        list.SetAttribute("folder", folder);
-        const ZXmlItem chosen = ChooseItems(index, list, mergesPresets);
+        ZRecordedFolder(folder).Store(list, "folder");
+        const ZXmlItem chosen = ChooseItems(index, folder, list, mergesPresets);
         options.index = &chosen;
         // Before the first file, so that a killed or failed installation can be taken back, too.
         SaveRecord();
@@ -224,9 +247,8 @@ private:
     }
 
     // Gives the index without the user's files, and puts on record what it will install.
-    ZXmlItem ChooseItems(const ZXmlItem& index, ZXmlItem& list, bool mergesPresets)
+    ZXmlItem ChooseItems(const ZXmlItem& index, const ZString& folder, ZXmlItem& list, bool mergesPresets)
     {
-        const ZString folder = list.GetAttributeText("folder");
         ZXmlItem chosen;
         for (const ZXmlItem& item : index.SubItems("dir")) {
             chosen.AddSubItem(item);
@@ -236,7 +258,7 @@ private:
         for (const ZXmlItem& item : index.SubItems("file")) {
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
-            const bool isOwn = IsGone(path) || m_recordedFiles.contains(path) || IsLostFromRecord(item, path);
+            const bool isOwn = IsGone(path) || m_recorded.paths.contains(path) || IsLostFromRecord(item, path);
             if (isOwn)
                 list.AddSubItem("file").SetAttribute("path", relative);
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
@@ -273,22 +295,21 @@ private:
         ZXmlItem former;
         Attempt("Read installation log", [&] { former.LoadFromFile(m_recordPath); });
         std::set<ZString> known;
-        const auto isNew = [&](const ZXmlItem& list, const ZXmlItem& item) {
-            return known.insert(list.GetName() + u'\n' + list.GetAttributeText("folder") + u'\n' + GetListedPath(item))
-                .second;
-        };
-        for (const ZXmlItem& list : m_record)
-            for (const ZXmlItem& item : list)
-                isNew(list, item);
-        for (const ZXmlItem& list : former) {
+        // Gives the items that are not known yet.
+        const auto takeNew = [&](const ZXmlItem& list) {
+            const ZString place = list.GetName() + u'\n' + FromStoredFolder(list.GetAttributeText("folder")) + u'\n';
             ZXmlItem rest = list;
             rest.ClearSubItems();
             for (const ZXmlItem& item : list)
-                if (isNew(list, item))
+                if (known.insert(place + GetListedPath(item)).second)
                     rest.AddSubItem(item);
-            if (rest.GetSubItemCount())
+            return rest;
+        };
+        for (const ZXmlItem& list : m_record)
+            takeNew(list);
+        for (const ZXmlItem& list : former)
+            if (const ZXmlItem rest = takeNew(list); rest.GetSubItemCount())
                 record.AddSubItem(rest);
-        }
         int32_t count = 0;
         for (const ZXmlItem& list : record)
             count += list.CountSubItems("file");
@@ -299,7 +320,7 @@ private:
     const ZString& m_path;
     const ZString m_recordPath;
     bool m_isRecordDamaged;
-    const std::set<ZString> m_recordedFiles;
+    const RecordedFiles m_recorded;
     ZDialogs& m_dialogs;
     DownloadProgress& m_progress;
     ZPackage m_package;
@@ -364,12 +385,11 @@ public:
     }
 
     // The list may have been changed by anybody: what leads out of the folder is left alone.
-    void RemoveListedFiles(const ZString& folder, const ZXmlItem& list)
+    void RemoveListedFiles(const ZRecordedFolder& recordedFolder, const ZXmlItem& list)
     {
-        if (!folder.StartsWith(u"/")) {
-            failures.push_back("The folder of the files is not known any more.");
-            return;
-        }
+        if (const ZString problem = recordedFolder.GetProblem(); !problem.IsEmpty())
+            throw ZException(problem);
+        const ZString& folder = recordedFolder.GetPath();
         std::set<ZString> folders;
         for (const ZXmlItem& item : list) {
             m_progress.ThrowIfClosing();
@@ -432,9 +452,14 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
     }
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
-    AddonRemoval removal(record, FindRecordedFiles(target, recordPath), progress, progressStart, progressEnd);
-    for (const ZXmlItem& list : record)
-        removal.RemoveListedFiles(GetListFolder(record, list, target), list);
+    AddonRemoval removal(record, RecordedFiles(target, recordPath).paths, progress, progressStart, progressEnd);
+    for (const ZXmlItem& list : record) {
+        try {
+            removal.RemoveListedFiles(GetListFolder(record, list, target), list);
+        } catch (const ZException& exception) {
+            removal.failures.push_back(exception.GetMessage());
+        }
+    }
     if (!removal.failures.empty())
         throw ZException(Join(removal.failures, u"\n"));
     ZFile::Delete(recordPath);

@@ -143,6 +143,31 @@ TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
     EXPECT_EQ(List(Path("drums")), "3.wav");
 }
 
+TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+    const ZString path = Pack("A.zproduct", index);
+    EXPECT_EQ(Install(path), "");
+    ZXmlItem record = LoadCheckedFromFile(GetRecord("A.zproduct"));
+    record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+    SaveXmlToFile(record, GetRecord("A.zproduct"));
+    // Its empty place stays on the disk.
+    ZFile::CreatePath(Path("drive"));
+    ZFile::Move(Path("samples/1.wav"), Path("drive/1.wav"));
+    for (const auto& action : {std::function([&] { return Install(path); }), {[&] { return Uninstall("A.zproduct"); }}})
+        EXPECT_NE(action().find(Path("samples").ToUtf8() + "\" can't be reached"), std::string::npos);
+    EXPECT_EQ(List(Path("samples")), "");
+
+    ZFile::Move(Path("drive/1.wav"), Path("samples/1.wav"));
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("samples")), "");
+    // What the user has deleted himself is gone.
+    EXPECT_EQ(Install(path), "");
+    ZFile::DeleteFolder(Path("samples"));
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+}
+
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 {
     ZXmlItem index("product");
