@@ -174,6 +174,11 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_TRUE(dialogs.HasSaid("writes it anew"));
     EXPECT_EQ(manager->GetStatusText(), "Uninstallation of Strings failed.");
     EXPECT_TRUE(addon.IsInstalled());
+
+    // A removal that was killed at its end: the settings don't know of it.
+    manager.reset();
+    ZFile::Delete(record);
+    EXPECT_FALSE(Start("a")->model.addons[0].IsInstalled());
 }
 
 TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
@@ -188,7 +193,7 @@ TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
     EXPECT_EQ(addon.GetStatusText(), "Installed version 2");
 
-    // A folder is in the way of the second file; the first one can be removed.
+    // A folder of the user's has the name of the second file; the first one comes, and can be removed.
     ZXmlItem index("pack");
     for (const char* name : {"1.wav", "2.wav"}) {
         Save(ZString("kit/") + name, "sound");
@@ -202,6 +207,7 @@ TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
     manager->addons.InstallFiles({server->GetPath("Kit.thrumwellpack")});
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
     EXPECT_EQ(Read("drums"), "1.wav=sound;2.wav/mine=mine");
+    EXPECT_TRUE(dialogs.HasSaid("drums/2.wav"));
     manager->addons.Uninstall({"Kit"});
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
     EXPECT_EQ(Read("drums"), "2.wav/mine=mine");

@@ -363,9 +363,21 @@ ZStringArray InstallAddon(
 
 // --- Removal ---
 
-int32_t GetRemovalWeight(const ZXmlItem& record)
+static int32_t GetRemovalWeight(const ZXmlItem& record)
 {
     return std::max(record.GetAttributeInt("count", 1000), 1);
+}
+
+std::vector<ZAddonRecord> FindAddonRecords()
+{
+    std::vector<ZAddonRecord> records;
+    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+        ZXmlItem record;
+        Attempt("Read installation log", [&] { record.LoadFromFile(path); });
+        const ZString name = record.GetAttributeText("name");
+        records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name, GetRemovalWeight(record)});
+    }
+    return records;
 }
 
 namespace {

@@ -4,8 +4,6 @@
 #include "runtime/shared_folders.h"
 #include <functional>
 
-class ZXmlItem;
-
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
 
@@ -35,8 +33,16 @@ ZStringArray InstallAddon(
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
 void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
-// How much of the progress bar the removal takes, compared with that of other records.
-int32_t GetRemovalWeight(const ZXmlItem& record);
+
+struct ZAddonRecord {
+    ZString path;
+    // Of the addon, which has a record for each update.
+    ZString name;
+    // How much of the progress bar the removal takes, compared with that of other records.
+    int32_t weight;
+};
+// Has damaged records, too: their removal fails and says why.
+std::vector<ZAddonRecord> FindAddonRecords();
 
 // The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
 ZString GetInstallLogPath();

@@ -266,20 +266,6 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     };
 }
 
-std::vector<ZAddons::Record> ZAddons::ReadRecords()
-{
-    std::vector<Record> records;
-    const ZString folder = GetInstallLogPath();
-    for (const ZString& path : ZFile::GetFileList(folder, {}, {})) {
-        // A damaged record is listed, too: its removal fails and says why.
-        ZXmlItem record;
-        Attempt("Read installation log", [&] { record.LoadFromFile(path); });
-        const ZString name = record.GetAttributeText("name");
-        records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name, double(GetRemovalWeight(record))});
-    }
-    return records;
-}
-
 ZStringArray ZAddons::FindInstalled()
 {
     ZStringArray names;
@@ -287,7 +273,7 @@ ZStringArray ZAddons::FindInstalled()
         m_services.dialogs.Inform(RemovalInProgress);
         return names;
     }
-    for (const Record& record : ReadRecords())
+    for (const ZAddonRecord& record : FindAddonRecords())
         if (!Contains(names, record.name))
             names.push_back(record.name);
     if (names.empty())
@@ -304,27 +290,27 @@ void ZAddons::Uninstall(const ZStringArray& names)
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removedCount = 0;
     m_failedRemoval = {};
-    for (const Record& record : ReadRecords())
+    for (const ZAddonRecord& record : FindAddonRecords())
         if (Contains(names, record.name))
-            m_removals.push_back(record);
+            m_removals.push_back({record});
     double total = 0;
-    for (const Record& record : m_removals)
-        total += record.weight;
+    for (const Removal& removal : m_removals)
+        total += removal.record.weight;
     double position = 0;
-    for (Record& record : m_removals) {
-        record.progressStart = position;
-        record.progressEnd = position += record.weight / total;
+    for (Removal& removal : m_removals) {
+        removal.progressStart = position;
+        removal.progressEnd = position += removal.record.weight / total;
     }
     BeginChanges();
 }
 
-ZWorker::Job ZAddons::UninstallJob(const Record& record)
+ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
     return {
-        [record, target = GetTarget(), services = m_services] {
-            UninstallAddon(record.path, target, services.progress, record.progressStart, record.progressEnd);
+        [removal, target = GetTarget(), services = m_services] {
+            UninstallAddon(removal.record.path, target, services.progress, removal.progressStart, removal.progressEnd);
         },
-        [this, name = record.name](const ZString& error) { OnUninstalled(name, error); },
+        [this, name = removal.record.name](const ZString& error) { OnUninstalled(name, error); },
     };
 }
 
@@ -350,7 +336,7 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
 // An addon has a record for each update, and is installed as long as one of them is left.
 void ZAddons::MarkIfGone(const ZString& name)
 {
-    for (const Record& record : ReadRecords())
+    for (const ZAddonRecord& record : FindAddonRecords())
         if (EqualNoCaseFolded(record.name, name))
             return;
     for (ZAddon& addon : m_model.addons) {

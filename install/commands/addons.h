@@ -42,10 +42,8 @@ private:
         // The addon that the file was downloaded for; null for a file of the user's.
         ZAddon* addon;
     };
-    struct Record {
-        ZString path;
-        ZString name;
-        double weight;
+    struct Removal {
+        ZAddonRecord record;
         // The removal's share of the progress bar.
         double progressStart = 0;
         double progressEnd = 1;
@@ -60,18 +58,17 @@ private:
     void OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error);
     ZAddon* FindAddonOf(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
-    ZWorker::Job UninstallJob(const Record& record);
+    ZWorker::Job UninstallJob(const Removal& removal);
     void OnUninstalled(const ZString& name, const ZString& error);
     void MarkIfGone(const ZString& name);
     ZAddonTarget GetTarget() const;
-    static std::vector<Record> ReadRecords();
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
     const bool m_offline;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
-    std::deque<Record> m_removals;
+    std::deque<Removal> m_removals;
     // Of the removals that were asked for together: how many have succeeded, and the last addon that is still there.
     int32_t m_removedCount = 0;
     ZString m_failedRemoval;

@@ -8,6 +8,7 @@
 #include "runtime/log.h"
 #include <algorithm>
 #include <utility>
+#include "install/apply/addon_installer.h"
 #include "install/apply/install_record.h"
 
 static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
@@ -414,8 +415,14 @@ void ZInstallModel::BuildAddons()
     addons.clear();
     ItemsByName states(settings.addons, "item");
     m_addonTypes.clear();
+    std::set<ZString, ZNameLess> recorded;
+    for (const ZAddonRecord& record : FindAddonRecords())
+        recorded.insert(record.name);
     for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
-        const ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
+        ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
+        // A removal that was killed at its end has got no further than the record.
+        if (addon.IsInstalled() && !recorded.contains(addon.GetName()))
+            addon.MarkNotInstalled();
         m_addonTypes.emplace(addon.GetType(), true);
     }
 }
