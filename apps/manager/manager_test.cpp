@@ -471,14 +471,20 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     EXPECT_FALSE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
 
-    // The server has a setup for this system alone; the folder is complete all the same.
+    // Those for other systems are only missed when the server names them.
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
-    manager.reset();
-    manager = Start("a");
-    manager->model.options.checkOffInstallerMac = true;
-    EXPECT_TRUE(manager->offlinePreparation.Start({}));
-    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
-    EXPECT_TRUE(dialogs.HasSaid("setup file: ZHarborkeep_02_11_setupmac.zip"));
+    for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
+        manager.reset();
+        manager = Start("a");
+        manager->model.options.checkOffInstallerMac = true;
+        EXPECT_TRUE(manager->offlinePreparation.Start({}));
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+        EXPECT_TRUE(dialogs.HasSaid(result));
+        ZXmlItem& others = server->GetManagers().GetParent()->AddSubItem("zharborkeep_installers");
+        others.SetAttribute("name", "AVAILABLE_VERSIONS_MAC");
+        others.AddSubItem("zharborkeep").SetAttribute("setupname", "ZHarborkeep_02_11_setupmac.zip");
+        server->Save();
+    }
     EXPECT_NE(Load(former), "the only one");
     EXPECT_TRUE(Start("b", false)->LoadOfflineData(Path("stick")));
 }

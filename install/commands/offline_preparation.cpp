@@ -270,7 +270,7 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
     std::vector<const char*> setups;
     if (m_model.options.checkOffInstallerPC)
         setups.push_back(SetupEnding);
-    if (m_model.options.checkOffInstallerMac)
+    if (m_model.options.checkOffInstallerMac && m_model.hasMacSetup)
         setups.push_back(MacSetupEnding);
     auto work = [files = m_files, folder = m_folder, catalogue = m_catalogue, version = m_model.newestManagerVersion,
                     setups, services = m_services] {

@@ -22,6 +22,7 @@ namespace {
 struct Setup {
     ZString version;
     ZString name;
+    bool isForMacToo = false;
 };
 
 }
@@ -35,9 +36,15 @@ static Setup FindManagerSetup(ZStream& content)
         if (!EqualNoCaseFolded(platform.GetAttribute("name").ToText(), u"AVAILABLE_VERSIONS_PC"))
             continue;
         // Only the last one counts.
-        for (const ZXmlItem& setup : platform.SubItems("zharborkeep"))
-            if (!setup.GetNext())
-                return {setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText()};
+        for (const ZXmlItem& setup : platform.SubItems("zharborkeep")) {
+            if (setup.GetNext())
+                continue;
+            Setup newest = {setup.GetAttribute("version").ToText(), setup.GetAttribute("setupname").ToText()};
+            const ZString macName = GetManagerSetupName(newest.version, MacSetupEnding);
+            for (const ZXmlItem& other : list.Tree())
+                newest.isForMacToo |= other.GetAttributeText("setupname") == macName;
+            return newest;
+        }
     }
     throw ZException("No corresponding Harborkeep version found in HARBORKEEPDATABASE! XML is corrupted.");
 }
@@ -142,6 +149,7 @@ static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallS
     }
     if (!newest.name.IsEmpty())
         model.newestManagerVersion = newest.version;
+    model.hasMacSetup = newest.isForMacToo;
     const bool isNewer = CompareVersion(newest.version, ManagerVersion);
     WriteToLog(ZFormat("\nHarborkeep update check, is this version up to date? : {0}", int(!isNewer)));
     WriteToLog(

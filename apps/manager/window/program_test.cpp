@@ -297,7 +297,7 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
     const auto openPanel = [&] {
         user->Click("Settings");
         user->Click(ZStdIcon::Down);
-        user->Reads("macOS installer");
+        user->Reads("PC installer");
     };
     PublishDrums(1);
     ZFile::CreatePath(Path("new/stick"));
