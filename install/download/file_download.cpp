@@ -7,6 +7,7 @@
 #include "install/download/chunk_verifier.h"
 #include "net/http.h"
 #include "runtime/log.h"
+#include <algorithm>
 #include <chrono>
 
 using namespace std::chrono_literals;
@@ -147,12 +148,12 @@ private:
         });
         // On a slow line a chunk takes minutes, and from a stalled server none comes.
         auto nextLook = start + 1s;
-        int64_t seen = offset;
+        m_received = offset;
         const auto watch = [&] {
             if (Clock::now() >= nextLook) {
                 nextLook = Clock::now() + 1s;
                 const int64_t position = m_list.size - verifier.CountMissingBytes();
-                if (std::exchange(seen, position) != position)
+                if (m_received.exchange(position) != position)
                     showProgress(position);
                 else
                     ShowDownloading("waiting for the server");
@@ -188,7 +189,7 @@ private:
 
     double GetProgressValue() const
     {
-        const double done = double(m_verified) / double(m_list.size);
+        const double done = double(std::max<int64_t>(m_verified, m_received)) / double(m_list.size);
         return m_download.progressStart + (m_download.progressEnd - m_download.progressStart) * done;
     }
 
@@ -206,6 +207,8 @@ private:
     ZFileStream m_file;
     // The file's length, once its old bytes are checked.
     std::atomic<int64_t> m_verified = 0;
+    // The same with the bytes that wait for the end of their chunk, as of the last look.
+    std::atomic<int64_t> m_received = 0;
 };
 
 }

@@ -268,7 +268,8 @@ TEST_F(FileDownloadTest, RefusesAListThatCantConfirmTheFile)
 
 TEST_F(FileDownloadTest, TellsHowFarItIs)
 {
-    m_server->AddFault({.path = ".pkgm", .stallAt = 2 * MiB + 5});
+    constexpr int64_t stallAt = 2 * MiB + MiB / 4;
+    m_server->AddFault({.path = ".pkgm", .stallAt = stallAt});
     std::thread download([&] { Download(); });
     DownloadProgress::Status status;
     while (status.text.Find(u"downloaded 2 MB") < 0) {
@@ -277,9 +278,11 @@ TEST_F(FileDownloadTest, TellsHowFarItIs)
     }
     while (m_progress.GetStatus().text != "Downloading package Alpha ... waiting for the server")
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    const double value = m_progress.GetStatus().value;
     m_progress.SetAbortRequested(true);
     download.join();
     EXPECT_TRUE(status.text.StartsWith(u"Downloading package Alpha ... ")) << status.text.ToUtf8();
     EXPECT_GE(status.text.Find(u" MB/s, downloaded 2 MB, remaining "), 0) << status.text.ToUtf8();
-    EXPECT_NEAR(status.value, 0.5 * 2 * MiB / double(m_content.size()), 1e-9);
+    // Also within a chunk, which takes long on a slow line.
+    EXPECT_NEAR(value, 0.5 * stallAt / double(m_content.size()), 1e-9);
 }
