@@ -397,11 +397,8 @@ public:
     }
 
     // The list may have been changed by anybody: what leads out of the folder is left alone.
-    void RemoveListedFiles(const ZRecordedFolder& recordedFolder, const ZXmlItem& list)
+    void RemoveListedFiles(const ZString& folder, const ZXmlItem& list)
     {
-        if (const ZString problem = recordedFolder.GetProblem(); !problem.IsEmpty())
-            throw ZException(problem);
-        const ZString& folder = recordedFolder.GetPath();
         std::set<ZString> folders;
         for (const ZXmlItem& item : list) {
             m_progress.ThrowIfClosing();
@@ -464,14 +461,17 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
     }
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
-    AddonRemoval removal(record, RecordedFiles(target, recordPath).paths, progress, progressStart, progressEnd);
+    // All or nothing: half an addon that counts as installed is of no use.
+    std::vector<std::pair<ZString, const ZXmlItem*>> lists;
     for (const ZXmlItem& list : record) {
-        try {
-            removal.RemoveListedFiles(GetListFolder(record, list, target), list);
-        } catch (const ZException& exception) {
-            removal.failures.push_back(exception.GetMessage());
-        }
+        const ZRecordedFolder folder = GetListFolder(record, list, target);
+        if (const ZString problem = folder.GetProblem(); !problem.IsEmpty())
+            throw ZException(problem);
+        lists.emplace_back(folder.GetPath(), &list);
     }
+    AddonRemoval removal(record, RecordedFiles(target, recordPath).paths, progress, progressStart, progressEnd);
+    for (const auto& [folder, list] : lists)
+        removal.RemoveListedFiles(folder, *list);
     if (!removal.failures.empty())
         throw ZException(Join(removal.failures, u"\n"));
     ZFile::Delete(recordPath);

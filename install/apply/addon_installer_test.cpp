@@ -146,6 +146,7 @@ TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
 {
     ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Devices"), {"a.dev"});
     AddFiles(index.AddSubItem("Samples"), {"1.wav"});
     const ZString path = Pack("A.zproduct", index);
     EXPECT_EQ(Install(path), "");
@@ -158,6 +159,7 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     for (const auto& action : {std::function([&] { return Install(path); }), {[&] { return Uninstall("A.zproduct"); }}})
         EXPECT_NE(action().find(Path("samples").ToUtf8() + "\" can't be reached"), std::string::npos);
     EXPECT_EQ(List(Path("samples")), "");
+    EXPECT_EQ(List(GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments"), "a.dev");
 
     ZFile::Move(Path("drive/1.wav"), Path("samples/1.wav"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");

@@ -225,8 +225,8 @@ static ZString DescribeKeptFiles(const ZString& addon, ZStringArray files)
     constexpr size_t MaxShown = 10;
     const size_t more = files.size() - std::min(files.size(), MaxShown);
     files.resize(files.size() - more);
-    return EscapeXmlText(ZFormat("These files were not installed by an addon, so {0} has not replaced them. Sounds "
-                                 "that need them may differ.\n\n{1}{2}",
+    return EscapeXmlText(ZFormat("{0} has left these files as they are, since no addon has put them there. Its own "
+                                 "files of that name are missing, so some of its sounds may differ.\n\n{1}{2}",
         addon, Join(files, u"\n"), more ? ZFormat("\nand {0} more", more) : ZString()));
 }
 
@@ -258,6 +258,8 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             }
             if (m_services.progress.IsClosing())
                 return;
+            // Nobody may be there to answer a box while the other addons come.
+            m_services.worker.Wake();
             if (!error.IsEmpty())
                 m_services.dialogs.Error(EscapeXmlText(error));
             else if (!keptFiles->empty())
