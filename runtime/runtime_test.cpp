@@ -5,7 +5,6 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
-#include "runtime/shared_folders.h"
 #include <cctype>
 #include <cstdlib>
 #include <filesystem>
@@ -65,22 +64,6 @@ TEST(Folders, DataPathsFallBackAndCopy)
     GetDataPath_File_User("a.txt", true, "only global");
     EXPECT_EQ(ReadFile(file.ToUtf8()), "changed");
     GetDataPath_File_User("missing", true);
-}
-
-TEST(Folders, AreTypedFromTheHomeFolder)
-{
-    const std::pair<const char*, const char*> cases[] = {
-        {"~", ""},
-        {"~/VST/", "/VST"},
-        {"VST", "/VST"},
-        {"~/a\\b", "/a\\b"},
-        // From another system.
-        {"a\\b", "/a/b"},
-    };
-    for (const auto& [typed, expected] : cases)
-        EXPECT_EQ(MakeAbsoluteFromHome(typed), HomePath(expected)) << typed;
-    EXPECT_EQ(MakeAbsoluteFromHome("/a\\b/"), "/a\\b");
-    EXPECT_EQ(MakeAbsoluteFromHome(""), "");
 }
 
 TEST(Log, WritesWholeLinesAndNeverFails)

@@ -495,8 +495,12 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
     server->Save();
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
     Save("stick/ZHarborkeep_02_10_setup.exe", "old");
+    Save("stick/ZHarborkeep_02_10_setup.exe.md5", "old");
+    const ZString notes = Save("stick/How to start ZHarborkeep_02_10_setup.exe.txt", "mine");
     PrepareOfflineData(true, {});
     EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe")));
+    EXPECT_FALSE(ZFile::Exists(Path("stick/ZHarborkeep_02_10_setup.exe.md5")));
+    EXPECT_TRUE(ZFile::Exists(notes));
     const ZString newest = Path("stick/ZHarborkeep_02_12_setup.exe");
     for (const char* ending : {"", ".md5"})
         ZFile::Copy(Path(ZString("stick/ZHarborkeep_02_11_setup.exe") + ending), newest + ending);

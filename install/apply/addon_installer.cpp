@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/stream/md5.h"
+#include "data/stream/memory_stream.h"
 #include "data/package/package.h"
 #include "data/file/safe_path.h"
 #include "data/tree/tree_file.h"
@@ -372,8 +373,14 @@ std::vector<ZAddonRecord> FindAddonRecords()
 {
     std::vector<ZAddonRecord> records;
     for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+        // The root's attributes are enough, and a record may list ten thousand files.
         ZXmlItem record;
-        Attempt("Read installation log", [&] { record.LoadFromFile(path); });
+        Attempt("Read installation log", [&] {
+            ZMemoryStream beginning;
+            ZFileStream(path).CopyTo(beginning, 4096);
+            beginning.Seek(0);
+            record.Load(beginning);
+        });
         const ZString name = record.GetAttributeText("name");
         records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name, GetRemovalWeight(record)});
     }

@@ -170,6 +170,19 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     EXPECT_EQ(Uninstall("A.zproduct"), "");
 }
 
+TEST_F(AddonInstallerTest, ALongRecordIsKnownByItsBeginning)
+{
+    ZXmlItem index("pack");
+    for (int i = 0; i < 300; ++i)
+        index.AddSubItem("file").SetAttribute("path", "a sound with a long name " + ZString::FromInt(i));
+    EXPECT_EQ(Install(Pack("A.thrumwellpack", index)), "");
+    const std::vector<ZAddonRecord> records = FindAddonRecords();
+    ASSERT_EQ(records.size(), 1u);
+    EXPECT_EQ(records[0].name, "Addon");
+    EXPECT_EQ(records[0].weight, 300);
+    EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+}
+
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
 {
     ZXmlItem index("product");

@@ -187,10 +187,12 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
             return;
         throw ZException("The server offers none.");
     }
+    const ZString endingsOfAll[] = {ZString(SetupEnding), ZString(MacSetupEnding), "_setupmac.pkg"};
     const ZString current = GetManagerSetupName(version, "_setup");
     for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
-        const bool isSetup = name.Find(u"ZHarborkeep_") >= 0
-            && (name.Find(u"_setup.exe") > 0 || name.Find(u"_setupmac.zip") > 0 || name.Find(u"_setupmac.pkg") > 0);
+        const bool isSetup = std::ranges::any_of(endingsOfAll, [&](const ZString& ending) {
+            return name.StartsWith(u"ZHarborkeep_") && (name.EndsWith(ending) || name.EndsWith(ending + ".md5"));
+        });
         if (isSetup && name.Find(current) < 0)
             Attempt("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
     }
