@@ -109,9 +109,11 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
 
 namespace {
 
-// What addons have put on the disk, by all records but the one. Any other file belongs to the user.
-struct RecordedFiles {
-    RecordedFiles(const ZAddonTarget& target, const ZString& exceptRecord)
+// What addons have put into a folder, by all records but the one. Any other file belongs to the user.
+class RecordedFiles {
+public:
+    RecordedFiles(const ZString& folder, const ZAddonTarget& target, const ZString& exceptRecord = {})
+        : m_folder(folder)
     {
         for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
             ZXmlItem record;
@@ -122,18 +124,24 @@ struct RecordedFiles {
         }
     }
 
-    std::set<ZString> paths;
-    // Folders that can't be reached now, because their drive is away.
-    std::set<ZString> awayFolders;
+    bool Contains(const ZString& path) const { return m_paths.contains(path); }
+    // The drive of the folder is away.
+    bool IsAway() const { return m_isAway; }
 
 private:
-    void Add(const ZRecordedFolder& folder, const ZXmlItem& list)
+    void Add(const ZRecordedFolder& recorded, const ZXmlItem& list)
     {
-        if (!folder.GetProblem().IsEmpty())
-            awayFolders.insert(folder.GetPath());
+        // It may be on record by another name, such as that of a link.
+        const bool isSame = recorded.GetPath() == m_folder || ZFile::IsSame(recorded.GetPath(), m_folder);
+        const ZString& folder = isSame ? m_folder : recorded.GetPath();
+        m_isAway |= isSame && !recorded.GetProblem().IsEmpty();
         for (const ZXmlItem& item : list.SubItems("file"))
-            Attempt("Find file", [&] { paths.insert(JoinUntrustedPath(folder.GetPath(), GetListedPath(item))); });
+            Attempt("Find file", [&] { m_paths.insert(JoinUntrustedPath(folder, GetListedPath(item))); });
     }
+
+    const ZString& m_folder;
+    std::set<ZString> m_paths;
+    bool m_isAway = false;
 };
 
 }
@@ -147,7 +155,7 @@ public:
     AddonInstallation(const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
         : m_path(job.path)
         , m_recordPath(ZFile::CombinePath(GetInstallLogPath(), GetFileName(job.path) + ".xml"))
-        , m_recorded(target, {})
+        , m_target(target)
         , m_dialogs(dialogs)
         , m_progress(progress)
     {
@@ -234,13 +242,14 @@ private:
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
+        const RecordedFiles recorded(folder, m_target);
         // Otherwise the files would go to the disk below, and vanish when the drive is back.
-        if (m_recorded.awayFolders.contains(folder))
+        if (recorded.IsAway())
             throw ZException(DescribeOutOfReach(folder));
         ZFile::CreatePath(folder);
         ZXmlItem& list = m_record.AddSubItem(listName);
         ZRecordedFolder(folder).Store(list, "folder");
-        const ZXmlItem chosen = ChooseItems(index, folder, list, mergesPresets);
+        const ZXmlItem chosen = ChooseItems(index, folder, recorded, list, mergesPresets);
         options.index = &chosen;
         // Before the first file, so that a killed or failed installation can be taken back, too.
         SaveRecord();
@@ -248,7 +257,8 @@ private:
     }
 
     // Gives the index without the user's files, and puts on record what it will install.
-    ZXmlItem ChooseItems(const ZXmlItem& index, const ZString& folder, ZXmlItem& list, bool mergesPresets)
+    ZXmlItem ChooseItems(
+        const ZXmlItem& index, const ZString& folder, const RecordedFiles& recorded, ZXmlItem& list, bool mergesPresets)
     {
         ZXmlItem chosen;
         for (const ZXmlItem& item : index.SubItems("dir")) {
@@ -259,7 +269,7 @@ private:
         for (const ZXmlItem& item : index.SubItems("file")) {
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
-            const bool isOwn = IsGone(path) || m_recorded.paths.contains(path) || IsLostFromRecord(item, path);
+            const bool isOwn = IsGone(path) || recorded.Contains(path) || IsLostFromRecord(item, path);
             if (isOwn)
                 list.AddSubItem("file").SetAttribute("path", relative);
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
@@ -321,7 +331,7 @@ private:
     const ZString& m_path;
     const ZString m_recordPath;
     bool m_isRecordDamaged;
-    const RecordedFiles m_recorded;
+    const ZAddonTarget& m_target;
     ZDialogs& m_dialogs;
     DownloadProgress& m_progress;
     ZPackage m_package;
@@ -391,9 +401,11 @@ namespace {
 
 class AddonRemoval {
 public:
-    AddonRemoval(
-        const ZXmlItem& record, std::set<ZString> filesOfOthers, DownloadProgress& progress, double start, double end)
-        : m_filesOfOthers(std::move(filesOfOthers))
+    AddonRemoval(const ZString& recordPath, const ZXmlItem& record, const ZAddonTarget& target,
+        DownloadProgress& progress, double start, double end)
+        : m_recordPath(recordPath)
+        , m_record(record)
+        , m_target(target)
         , m_status(ZFormat("Uninstalling {0}...", record.GetAttribute("name").ToText()))
         , m_step((end - start) / GetRemovalWeight(record))
         , m_end(end)
@@ -403,9 +415,23 @@ public:
         m_progress.Report(m_status, start);
     }
 
-    // The list may have been changed by anybody: what leads out of the folder is left alone.
-    void RemoveListedFiles(const ZString& folder, const ZXmlItem& list)
+    // Gives the list with the files that are still there. It may have been changed by anybody: what leads out of the
+    // folder is left alone.
+    ZXmlItem RemoveListedFiles(const ZXmlItem& list)
     {
+        ZString folder;
+        try {
+            const ZRecordedFolder recorded = GetListFolder(m_record, list, m_target);
+            if (const ZString problem = recorded.GetProblem(); !problem.IsEmpty())
+                throw ZException(problem);
+            folder = recorded.GetPath();
+        } catch (const ZException& exception) {
+            failures.push_back(exception.GetMessage());
+            return list;
+        }
+        const RecordedFiles filesOfOthers(folder, m_target, m_recordPath);
+        ZXmlItem rest = list;
+        rest.ClearSubItems();
         std::set<ZString> folders;
         for (const ZXmlItem& item : list) {
             m_progress.ThrowIfClosing();
@@ -414,8 +440,9 @@ public:
                 if (EqualNoCaseFolded(item.GetName(), u"dir")) {
                     folders.insert(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
-                    RemoveFile(path);
                     folders.insert(GetDirectory(path));
+                    if (!filesOfOthers.Contains(path) && !RemoveFile(path))
+                        rest.AddSubItem(item);
                 }
             } catch (const ZException& exception) {
                 WriteToLog(exception.GetMessage());
@@ -426,25 +453,31 @@ public:
             for (ZString empty = *path; empty.Length() > folder.Length(); empty = GetDirectory(empty))
                 if (!Attempt("Remove folder", [&] { ZFile::RemoveFolder(empty); }))
                     break;
+        return rest;
     }
 
     ZStringArray failures;
 
 private:
-    void RemoveFile(const ZString& path)
+    // False when the file could not be deleted.
+    bool RemoveFile(const ZString& path)
     {
         m_progress.Show(m_status, std::min(m_value += m_step, m_end));
         // Older records name files into which presets were only merged.
-        if (IsGone(path) || HasExtension(path, u"presets") || m_filesOfOthers.contains(path))
-            return;
+        if (IsGone(path) || HasExtension(path, u"presets"))
+            return true;
         try {
             ZFile::Delete(path);
+            return true;
         } catch (const ZException& exception) {
             failures.push_back(exception.GetMessage());
+            return false;
         }
     }
 
-    const std::set<ZString> m_filesOfOthers;
+    const ZString& m_recordPath;
+    const ZXmlItem& m_record;
+    const ZAddonTarget& m_target;
     const ZString m_status;
     const double m_step;
     const double m_end;
@@ -468,19 +501,18 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
     }
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
-    // All or nothing: half an addon that counts as installed is of no use.
-    std::vector<std::pair<ZString, const ZXmlItem*>> lists;
+    AddonRemoval removal(recordPath, record, target, progress, progressStart, progressEnd);
+    ZXmlItem left = record;
+    left.ClearSubItems();
     for (const ZXmlItem& list : record) {
-        const ZRecordedFolder folder = GetListFolder(record, list, target);
-        if (const ZString problem = folder.GetProblem(); !problem.IsEmpty())
-            throw ZException(problem);
-        lists.emplace_back(folder.GetPath(), &list);
+        if (const ZXmlItem rest = removal.RemoveListedFiles(list); rest.GetSubItemCount())
+            left.AddSubItem(rest);
     }
-    AddonRemoval removal(record, RecordedFiles(target, recordPath).paths, progress, progressStart, progressEnd);
-    for (const auto& [folder, list] : lists)
-        removal.RemoveListedFiles(folder, *list);
-    if (!removal.failures.empty())
+    if (!removal.failures.empty()) {
+        // What is gone is off the record: whoever makes a file of that name now keeps it.
+        Attempt("Save installation log", [&] { SaveXmlToFile(left, recordPath); });
         throw ZException(Join(removal.failures, u"\n"));
+    }
     ZFile::Delete(recordPath);
     progress.Report(ZFormat("Uninstallation of {0} completed successfully.", record.GetAttributeText("name")), 0);
 }

@@ -159,15 +159,37 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     for (const auto& action : {std::function([&] { return Install(path); }), {[&] { return Uninstall("A.zproduct"); }}})
         EXPECT_NE(action().find(Path("samples").ToUtf8() + "\" can't be reached"), std::string::npos);
     EXPECT_EQ(List(Path("samples")), "");
-    EXPECT_EQ(List(GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments"), "a.dev");
+    // What could be removed is no longer on record.
+    const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
+    EXPECT_EQ(List(devices), "");
+    ZFile::Copy(Save("mine", "mine"), devices + "/a.dev");
 
     ZFile::Move(Path("drive/1.wav"), Path("samples/1.wav"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");
     EXPECT_EQ(List(Path("samples")), "");
+    EXPECT_EQ(List(devices), "a.dev");
     // What the user has deleted himself is gone.
     EXPECT_EQ(Install(path), "");
     ZFile::DeleteFolder(Path("samples"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");
+}
+
+TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
+{
+    ZFile::CreatePath(Path("samples"));
+    MakeLink("samples", "link");
+    for (const char* name : {"A.zproduct", "B.zproduct"}) {
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+        index.GetSubItem("Samples").FindSubItem("file")->SetAttribute("content", name);
+        EXPECT_EQ(Install(Pack(name, index)), "");
+        EXPECT_EQ(Load(Path("samples/1.wav")), name);
+        target.sampleRoot = Path("link");
+    }
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("samples")), "1.wav");
+    EXPECT_EQ(Uninstall("B.zproduct"), "");
+    EXPECT_EQ(List(Path("samples")), "");
 }
 
 TEST_F(AddonInstallerTest, ALongRecordIsKnownByItsBeginning)
