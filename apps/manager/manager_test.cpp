@@ -192,6 +192,10 @@ TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
     manager->addons.InstallFiles({server->GetPath("Addons/Strings_2.zproduct"), Save("Strings_3.zproduct", "damaged")});
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
     EXPECT_EQ(addon.GetStatusText(), "Installed version 2");
+    manager->addons.InstallFiles({Save("Broken.zproduct", "damaged")});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    EXPECT_EQ(manager->GetStatusText(), "Installation of Broken addon failed.");
+    EXPECT_TRUE(dialogs.HasSaid("/Broken.zproduct"));
 
     // A folder of the user's has the name of the second file; the first one comes, and can be removed.
     ZXmlItem index("pack");
