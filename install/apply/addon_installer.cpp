@@ -9,6 +9,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "foundation/text/name_map.h"
 #include "foundation/text/number.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -124,7 +125,13 @@ public:
         }
     }
 
-    bool Contains(const ZString& path) const { return m_paths.contains(path); }
+    bool Contains(const ZString& path) const
+    {
+        // On some disks, names that differ only in case are one file.
+        const auto [first, last] = m_paths.equal_range(path);
+        return std::any_of(
+            first, last, [&](const ZString& known) { return known == path || ZFile::IsSame(known, path); });
+    }
     // The drive of the folder is away.
     bool IsAway() const { return m_isAway; }
 
@@ -140,7 +147,7 @@ private:
     }
 
     const ZString& m_folder;
-    std::set<ZString> m_paths;
+    std::multiset<ZString, ZNameLess> m_paths;
     bool m_isAway = false;
 };
 

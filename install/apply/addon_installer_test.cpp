@@ -102,6 +102,21 @@ TEST_F(AddonInstallerTest, ARemovalLeavesWhatAnotherAddonHasToo)
     EXPECT_EQ(List(Path("drums")), "");
 }
 
+// The link stands for a disk that ignores case, on which both names are one.
+TEST_F(AddonInstallerTest, ASharedFileMayDifferInCase)
+{
+    for (const char* name : {"Kick.wav", "kick.wav"}) {
+        ZXmlItem index("pack");
+        AddFiles(index, {name});
+        EXPECT_EQ(Install(Pack(ZString(name) + ".thrumwellpack", index)), "");
+        EXPECT_EQ(Load(Path("drums/Kick.wav")), name);
+        if (!ZFile::Exists(Path("drums/kick.wav")))
+            MakeLink("Kick.wav", "drums/kick.wav");
+    }
+    EXPECT_EQ(Uninstall("Kick.wav.thrumwellpack"), "");
+    EXPECT_EQ(Load(Path("drums/kick.wav")), "kick.wav");
+}
+
 TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
 {
     ZXmlItem product("product");
