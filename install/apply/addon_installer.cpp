@@ -295,15 +295,9 @@ private:
 
     bool HasContentOf(const ZXmlItem& item, const ZString& path)
     {
-        if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
-            return false;
         m_progress.ThrowIfClosing();
         m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_path)), 0);
-        ZMd5Stream own;
-        ZMd5Stream packed;
-        ZFileStream(path).CopyTo(own);
-        m_package.OpenItem(item)->CopyTo(packed);
-        return own.GetDigest() == packed.GetDigest();
+        return HasContent(path, m_package, item);
     }
 
     // What an earlier installation of the same file has put elsewhere, or in addition, stays on record.

@@ -1,5 +1,9 @@
 #include "install/apply/file_status.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/file/system_path.h"
+#include "data/package/package.h"
+#include "data/stream/md5.h"
 #include "platform/file.h"
 #include <cerrno>
 
@@ -19,4 +23,14 @@ bool IsLink(const ZString& path)
 ZString ResolveLinks(const ZString& path)
 {
     return ZString::FromFileName(platform::ResolveLinks(ToSystemPath(path)));
+}
+
+bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)
+{
+    if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
+        return false;
+    ZMd5Stream present, packed;
+    ZFileStream(path).CopyTo(present);
+    package.OpenItem(item)->CopyTo(packed);
+    return present.GetDigestText() == packed.GetDigestText();
 }

@@ -1,9 +1,14 @@
 #pragma once
 #include "foundation/text/string.h"
 
+class ZPackage;
+class ZXmlItem;
+
 // True only when the system says that there is no such file, folder or link. Unlike for ZFile::Exists, what lies in a
 // folder that can't be entered counts as still there.
 bool IsGone(const ZString& path);
 bool IsLink(const ZString& path);
 // The path of what the link leads to; empty when that is missing.
 ZString ResolveLinks(const ZString& path);
+// Whether the path is a file with the content of that item.
+bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item);

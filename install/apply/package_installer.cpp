@@ -2,7 +2,6 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/package/package.h"
-#include "data/stream/md5.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/tree/tree_file.h"
@@ -115,16 +114,6 @@ void SyncToDisk(const ZXmlItem& script)
 }
 
 // --- The user's own files ---
-
-bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)
-{
-    if (ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
-        return false;
-    ZMd5Stream present, packed;
-    ZFileStream(path).CopyTo(present);
-    package.OpenItem(item)->CopyTo(packed);
-    return present.GetDigestText() == packed.GetDigestText();
-}
 
 // What stands where the package's file or bundle has to go, and is neither on record nor the same, is not ours. It gets
 // a name that hosts don't load. That happens before the record lists the place, or a kill would make it ours.
