@@ -303,6 +303,9 @@ private:
     // What an earlier installation of the same file has put elsewhere, or in addition, stays on record.
     void SaveRecord()
     {
+        // One that is merely out of reach must not be replaced.
+        if (!IsGone(m_recordPath))
+            ZFileStream(m_recordPath).Close();
         ZXmlItem record = m_record;
         ZXmlItem former;
         Attempt("Read installation log", [&] { former.LoadFromFile(m_recordPath); });
