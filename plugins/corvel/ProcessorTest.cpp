@@ -264,7 +264,8 @@ TEST (CorvelProcessor, AutomationIsHeardInTheNextBlock)
     setParameter (p, Processor::mix, 0.0f);
     output = input;
     process (p, output);
-    EXPECT_TRUE (isEqual (output.getReadPointer (0), input.getReadPointer (0), 512));
+    const int glide = 441;
+    EXPECT_TRUE (isEqual (output.getReadPointer (0, glide), input.getReadPointer (0, glide), 512 - glide));
 }
 
 TEST (CorvelProcessor, StateComesBack)

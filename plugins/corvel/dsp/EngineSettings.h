@@ -36,6 +36,8 @@ struct EngineSettings
     float highShelfDb = 0.0f;
     float mix = 1.0f;
     bool stereoInput = false;       // false: the channels are summed first
+
+    bool operator== (const EngineSettings&) const = default;
 };
 
 /** Signals that modulate a tank, by destination; null where nothing does. */

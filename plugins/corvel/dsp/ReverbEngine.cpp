@@ -12,6 +12,13 @@ namespace
     /** 120 dB over full scale: whatever reaches it came from a fault, and would ring on for minutes. */
     constexpr float loudestSound = 1.0e6f;
 
+    /** These settings glide in steps, each too small to be heard. */
+    constexpr float EngineSettings::* glidingSettings[] = {
+        &EngineSettings::decaySeconds, &EngineSettings::characterA, &EngineSettings::characterB,
+        &EngineSettings::lowShelfDb, &EngineSettings::highShelfDb };
+    constexpr int glideSteps = 100;
+    constexpr float glideSeconds = 0.05f;
+
     /** Destinations of the engine's own modulation signals. */
     enum Destination { none, toPreDelay, toLowShelf, toHighShelf, toMix };
 
@@ -45,12 +52,15 @@ void ReverbEngine::prepare (const juce::dsp::ProcessSpec& spec)
     modulators.prepare (spec.sampleRate, sliceLength);
     core.prepare (spec.sampleRate, sliceLength);
     onFade.reset (spec.sampleRate, 0.01);
+    mix.reset (spec.sampleRate, 0.01);
     hasPlayed = false;
     reset();
 }
 
 void ReverbEngine::reset()
 {
+    endGlides();
+
     for (auto& line : preDelay)
         line.reset();
 
@@ -89,7 +99,44 @@ bool ReverbEngine::modulates (int destination) const
 
 void ReverbEngine::setParameters (const EngineSettings& s)
 {
-    settings = s;
+    const auto before = std::exchange (settings, s);
+    target = s;
+    mix.setTargetValue (s.mix);
+
+    if (! hasPlayed)
+        return endGlides();
+
+    for (const auto setting : glidingSettings)
+        settings.*setting = before.*setting;
+
+    glideStepsLeft = settings == target ? 0 : glideSteps;
+    samplesToGlideStep = 0;
+    applySettings();
+}
+
+void ReverbEngine::endGlides()
+{
+    mix.setCurrentAndTargetValue (target.mix);
+    glideStepsLeft = 0;
+    settings = target;
+    applySettings();
+}
+
+void ReverbEngine::takeGlideStep()
+{
+    for (const auto setting : glidingSettings)
+        settings.*setting += (target.*setting - settings.*setting) / (float) glideStepsLeft;
+
+    if (--glideStepsLeft == 0)
+        settings = target;
+
+    samplesToGlideStep = std::max (1, (int) (glideSeconds * sampleRate / glideSteps));
+    applySettings();
+}
+
+void ReverbEngine::applySettings()
+{
+    const auto& s = settings;
     std::array<int, 3> destinations, steps;
 
     for (size_t i = 0; i < destinations.size(); ++i)
@@ -164,11 +211,21 @@ void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
 
     hasPlayed = hasPlayed || total > 0;
 
-    for (int done = 0; done < total && ! isResting(); done += sliceLength)
+    for (int done = 0, count = 0; done < total && ! isResting(); done += count)
     {
+        count = std::min (sliceLength, total - done);
+
+        if (glideStepsLeft > 0)
+        {
+            if (samplesToGlideStep == 0)
+                takeGlideStep();
+
+            count = std::min (count, samplesToGlideStep);
+            samplesToGlideStep -= count;
+        }
+
         float* const channels[] = { block.getChannelPointer (0) + done,
                                     block.getChannelPointer ((size_t) channelCount - 1) + done };
-        const int count = std::min (sliceLength, total - done);
         processSlice (channels, channelCount, count);
 
         int broken = 0;
@@ -236,15 +293,14 @@ void ReverbEngine::processSlice (float* const* channels, int channelCount, int c
 void ReverbEngine::mixWithDry (float* const* channels, int channelCount, int count)
 {
     const float* modulation = modulators.get (toMix);
-    const float mix = settings.mix;
 
-    for (int c = 0; c < channelCount; ++c)
+    for (int i = 0; i < count; ++i)
     {
-        for (int i = 0; i < count; ++i)
-        {
-            const float wet = modulation == nullptr ? mix : juce::jlimit (0.0f, 1.0f, mix + modulation[i]);
+        const float share = mix.getNextValue();
+        const float wet = modulation == nullptr ? share : juce::jlimit (0.0f, 1.0f, share + modulation[i]);
+
+        for (int c = 0; c < channelCount; ++c)
             channels[c][i] = channels[c][i] * wet + dry[(size_t) c][(size_t) i] * (1.0f - wet);
-        }
     }
 }
 

@@ -13,17 +13,18 @@ public:
     /** The only operation that allocates. setParameters must follow before the next block. */
     void prepare (const juce::dsp::ProcessSpec&);
 
-    /** Clears the signal state, and with it the tail. A fade comes to its end. */
+    /** Clears the signal state, and with it the tail. Fades and glides come to their end. */
     void reset();
 
     /** Fades to the input, after which the engine rests, and back with a new tail. Before the first block there is no
         fade. */
     void setOn (bool);
 
-    /** For the audio thread, between two blocks. Record set and mode may only change before playing. */
+    /** For the audio thread, between two blocks. After the first block the mix, the character and the decay time glide
+        to a new value, since a jump would click. Record set and mode may only change before playing. */
     void setParameters (const EngineSettings&);
 
-    const EngineSettings& getSettings() const       { return settings; }
+    const EngineSettings& getSettings() const       { return target; }
 
     /** One or two channels, in place. Leaves them alone before the first prepare. What would come out as NaN or
         absurdly loud is replaced by silence, and the engine starts afresh. */
@@ -39,6 +40,9 @@ private:
         Biquad<StereoSample> lowState, highState;
     };
 
+    void takeGlideStep();
+    void endGlides();
+    void applySettings();
     void updateFilters();
     void processSlice (float* const* channels, int channelCount, int count);
     void processPreDelay (float* const* channels, int channelCount, int count);
@@ -47,7 +51,8 @@ private:
     bool isResting() const;
 
     float sampleRate = 0.0f;        // 0 until prepared
-    EngineSettings settings;
+    EngineSettings target, settings;        // differ while something glides
+    int glideStepsLeft = 0, samplesToGlideStep = 0;
     ModulationMatrix modulators;
 
     bool preDelayActive = false;
@@ -60,7 +65,7 @@ private:
     ReverbCore core;
     Shelf lowShelf, highShelf;
     std::array<std::vector<float>, 2> dry;
-    juce::SmoothedValue<float> onFade { 1.0f };
+    juce::SmoothedValue<float> onFade { 1.0f }, mix { 1.0f };
     bool hasPlayed = false;         // since it was prepared
 };
 

@@ -193,10 +193,12 @@ TEST (ReverbEngine, BlocksOfAnyLengthGiveTheSameSamples)
                             engine.process (buffer, 4096 * half + done, std::min (blockLength, 4096 - done));
                         }
 
-                        // The lines glide to a new size during the second half.
-                        auto sized = settings;
-                        sized.characterC = 0.7f;
-                        engine.engine.setParameters (sized);
+                        // During the second half all that can glide does.
+                        auto changed = settings;
+                        changed.decaySeconds = 4.0f;
+                        changed.characterB = changed.characterC = changed.mix = 0.7f;
+                        changed.highShelfDb = 3.0f;
+                        engine.engine.setParameters (changed);
                     }
 
                     return buffer;
@@ -209,6 +211,38 @@ TEST (ReverbEngine, BlocksOfAnyLengthGiveTheSameSamples)
                     EXPECT_TRUE (isEqual (play (blockLength), whole)) << blockLength << " samples at " << sampleRate;
             }
         }
+    }
+}
+
+TEST (ReverbEngine, JumpingSettingsDoNotClick)
+{
+    const EngineSettings plain { .decaySeconds = 2.0f }, dry { .decaySeconds = 2.0f, .mix = 0.0f },
+                         dense { .decaySeconds = 2.0f, .characterA = 1.0f },
+                         bright { .decaySeconds = 2.0f, .characterB = 0.8f, .highShelfDb = 6.0f },
+                         longer { .decaySeconds = 20.0f };
+
+    struct { EngineSettings from, to; } cases[] = { { dry, plain }, { plain, dry }, { plain, dense },
+                                                    { plain, bright }, { plain, longer } };
+
+    for (const auto& c : cases)
+    {
+        Engine engine (c.from);
+        Buffer buffer (2, 3 * 44100);
+
+        for (int i = 0; i < buffer.getNumSamples(); ++i)
+            for (const int channel : { 0, 1 })
+                buffer.setSample (channel, i, 0.5f * std::sin (0.0285f * (float) i));
+
+        const int jump = 2 * 44100;
+        engine.process (buffer, 0, jump);
+        engine.engine.setParameters (c.to);
+        engine.process (buffer, jump, 44100);
+
+        // What a click has above 5 kHz, while the tone has nothing there.
+        FilterBank clicks;
+        clicks.setSections (makeButterworthHighPass (5000.0f, 44100.0, 8));
+        clicks.process (buffer.getWritePointer (0), buffer.getNumSamples());
+        EXPECT_LT (buffer.getMagnitude (0, jump, 44100), 0.01f) << &c - cases;
     }
 }
 

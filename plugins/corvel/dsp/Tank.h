@@ -17,6 +17,7 @@ public:
 
     void setTarget (float size)     { value.setTargetValue (size); }
     float next()                    { return value.getNextValue(); }
+    float get() const               { return value.getCurrentValue(); }
 
     /** True when the coming sample takes the next step of a glide. */
     bool isDue() const              { return counter == interval && value.isSmoothing(); }
@@ -72,6 +73,7 @@ public:
             return;
 
         const bool newRoom = p.recordSet != parameters.recordSet || p.side != parameters.side;
+        const bool newSize = p.characterC != parameters.characterC;
         parameters = p;
 
         if (newRoom)
@@ -82,7 +84,7 @@ public:
 
         glide.setTarget (p.characterC);
         applyParameters();
-        updateLengths (glide.next());
+        updateLengths (newSize ? glide.next() : glide.get());
     }
 
     void process (const float* input, const Modulation& modulation, float* left, float* right, int count)
