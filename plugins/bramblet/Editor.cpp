@@ -20,8 +20,7 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     setLookAndFeel (&lookAndFeel);
 
     const auto picture = [this] (const char* name) { return processor.art->getPicture (name); };
-    showDial (processor.vuModeParam->getIndex());
-    setLampImages (powerSwitch, picture ("Power_0145_png"), picture ("Power_0146_png"));
+    showLamps (processor.vuModeParam->getIndex(), processor.isBypassedByHost());
     background.setImage (picture ("BG_0000_png"));
 
     needle.setNeedleStyle (0.8f, picture ("needleShadow_png"));
@@ -63,8 +62,8 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
         addAndMakeVisible (child);
 
     addChildComponent (settingsPage);
-    setTooltipsShown (settingsPage.tooltipsEnabled);
-    setKnobSensitivity (settingsPage.knobSensitivity);
+    setTooltipsShown (settingsPage.getSettings().tooltipsEnabled);
+    setKnobSensitivity (settingsPage.getSettings().knobSensitivity);
     setSize (width, height);
     startTimer (41);
 }
@@ -108,36 +107,53 @@ void Editor::resized()
 /** Follows the settings page, which changes at every click, and the meter. */
 void Editor::timerCallback()
 {
+    const auto& settings = settingsPage.getSettings();
+
     for (auto& knob : knobs)
-        knob.valueLabel.setVisible (settingsPage.showKnobValues);
+        knob.valueLabel.setVisible (settings.showKnobValues);
 
     constexpr juce::Slider::SliderStyle styles[]
         = { juce::Slider::RotaryVerticalDrag, juce::Slider::RotaryHorizontalDrag,
             juce::Slider::RotaryHorizontalVerticalDrag };
 
-    if (juce::isPositiveAndBelow (settingsPage.knobMode, (int) std::size (styles)))
+    if (juce::isPositiveAndBelow (settings.knobMode, (int) std::size (styles)))
         for (auto& knob : knobs)
-            knob.slider.setSliderStyle (styles[settingsPage.knobMode]);
+            knob.slider.setSliderStyle (styles[settings.knobMode]);
 
-    processor.grMeterToVu = settingsPage.grMeterToVu;
+    processor.grMeterToVu = settings.grMeterToVu;
 
-    if (settingsPage.tooltipsEnabled != tooltipsShown)
-        setTooltipsShown (settingsPage.tooltipsEnabled);
+    if (settings.tooltipsEnabled != tooltipsShown)
+        setTooltipsShown (settings.tooltipsEnabled);
 
-    if (settingsPage.knobSensitivity != appliedSensitivity)
-        setKnobSensitivity (settingsPage.knobSensitivity);
+    if (settings.knobSensitivity != appliedSensitivity)
+        setKnobSensitivity (settings.knobSensitivity);
 
-    if (const int vuMode = processor.vuModeParam->getIndex(); vuMode != shownVuMode)
-        showDial (vuMode);
+    const int vuMode = processor.vuModeParam->getIndex();
+
+    if (const bool bypassed = processor.isBypassedByHost(); vuMode != shownVuMode || bypassed != shownHostBypass)
+        showLamps (vuMode, bypassed);
 
     needle.setPosition ((float) processor.getNeedlePosition());
 }
 
-void Editor::showDial (int vuMode)
+/** While the host bypasses the plug-in, both lamps are dark wherever the power switch stands. */
+void Editor::showLamps (int vuMode, bool bypassedByHost)
 {
     shownVuMode = vuMode;
-    setLampImages (vuFace, processor.art->getPicture (vuMode == 0 ? "BGGR_0000_png" : "BGVU_0000_png"),
-                   processor.art->getPicture (vuMode == 0 ? "BGGR_0001_png" : "BGVU_0001_png"));
+    shownHostBypass = bypassedByHost;
+
+    const auto setImages = [&] (juce::ImageButton& button, const char* lit, const char* unlit)
+    {
+        setLampImages (button, processor.art->getPicture (bypassedByHost ? unlit : lit),
+                       processor.art->getPicture (unlit));
+    };
+
+    setImages (powerSwitch, "Power_0145_png", "Power_0146_png");
+
+    if (vuMode == 0)
+        setImages (vuFace, "BGGR_0000_png", "BGGR_0001_png");
+    else
+        setImages (vuFace, "BGVU_0000_png", "BGVU_0001_png");
 }
 
 void Editor::setTooltipsShown (bool shown)
@@ -150,12 +166,12 @@ void Editor::setTooltipsShown (bool shown)
         tooltipWindow.reset();
 }
 
-void Editor::setKnobSensitivity (float sensitivity)
+void Editor::setKnobSensitivity (double sensitivity)
 {
     appliedSensitivity = sensitivity;
 
     for (auto& knob : knobs)
-        knob.slider.setMouseDragSensitivity ((int) (sensitivity * 500.0f));
+        knob.slider.setMouseDragSensitivity ((int) (sensitivity * 500.0));
 }
 
 } // namespace bramblet

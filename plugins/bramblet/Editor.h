@@ -21,9 +21,9 @@ public:
 
 private:
     void timerCallback() override;
-    void showDial (int vuMode);
+    void showLamps (int vuMode, bool bypassedByHost);
     void setTooltipsShown (bool);
-    void setKnobSensitivity (float);
+    void setKnobSensitivity (double);
 
     Processor& processor;
     LookAndFeelSorrelton lookAndFeel;
@@ -43,8 +43,9 @@ private:
     std::optional<juce::TooltipWindow> tooltipWindow;
 
     int shownVuMode = 0;
+    bool shownHostBypass = false;
     bool tooltipsShown = false;
-    float appliedSensitivity = 0.0f;
+    double appliedSensitivity = 0.0;
 };
 
 } // namespace bramblet

@@ -25,11 +25,12 @@ struct BrambletEditor : testing::Test
 };
 
 /** Sensitivity, knob mode, tooltips, slow meter, values. */
-using Settings = std::tuple<float, int, bool, bool, bool>;
+using Settings = std::tuple<double, int, bool, bool, bool>;
 
 Settings getSettings (const SettingsComponent& page)
 {
-    return { page.knobSensitivity, page.knobMode, page.tooltipsEnabled, page.grMeterToVu, page.showKnobValues };
+    const auto& s = page.getSettings();
+    return { s.knobSensitivity, s.knobMode, s.tooltipsEnabled, s.grMeterToVu, s.showKnobValues };
 }
 
 void changeEverySetting (SettingsComponent& page)
@@ -41,7 +42,7 @@ void changeEverySetting (SettingsComponent& page)
         click (find<juce::Button> (page, name));
 }
 
-const Settings defaults { 1.0f, 0, false, true, true }, changed { 0.5f, 1, true, false, false };
+const Settings defaults { 1.0, 0, false, true, true }, changed { 0.5, 1, true, false, false };
 
 } // namespace
 
@@ -67,6 +68,27 @@ TEST_F (BrambletEditor, AParameterChangesTheAreaOfItsControl)
     }
 
     EXPECT_EQ (host.heard(), "");
+}
+
+TEST_F (BrambletEditor, LampAndMeterAreDarkWhileTheHostBypasses)
+{
+    juce::AudioBuffer<float> block (2, 64);
+    juce::MidiBuffer midi;
+    Editor editor (processor);
+    const auto getBrightness = [&] (juce::Point<int> place)
+    {
+        return editor.createComponentSnapshot ({ place.x, place.y, 1, 1 }).getPixelAt (0, 0).getBrightness();
+    };
+    const juce::Point<int> lamp (646, 249), meter (280, 70);
+    const float litLamp = getBrightness (lamp), litMeter = getBrightness (meter);
+
+    processor.processBlockBypassed (block, midi);
+    EXPECT_TRUE (runMessagesUntil ([&] { return getBrightness (lamp) < 0.7f * litLamp; }));
+    EXPECT_LT (getBrightness (meter), 0.8f * litMeter);
+    EXPECT_FALSE (*processor.bypassParam);
+
+    processor.processBlock (block, midi);
+    EXPECT_TRUE (runMessagesUntil ([&] { return getBrightness (lamp) == litLamp; }));
 }
 
 TEST_F (BrambletEditor, ClicksOnThePanel)
@@ -178,9 +200,9 @@ TEST_F (BrambletEditor, OddSettingsFiles)
 {
     struct { const char* text; Settings expected; } cases[] = {
         { "not xml",                                     defaults },
-        { "<A/>",                                        { 0.3f, 0, false, false, false } },
-        { "<A setKnobSensitivity='nan'/>",               { 0.3f, 0, false, false, false } },
-        { "<A setKnobSensitivity='5' setKnobMode='5'/>", { 1.8f, 5, false, false, false } },
+        { "<A/>",                                        { 0.3, 0, false, false, false } },
+        { "<A setKnobSensitivity='nan'/>",               { 0.3, 0, false, false, false } },
+        { "<A setKnobSensitivity='5' setKnobMode='5'/>", { 1.8, 5, false, false, false } },
     };
 
     for (auto& c : cases)

@@ -1,15 +1,14 @@
 #include "bramblet/Processor.h"
 #include "bramblet/Editor.h"
 #include "bramblet/dsp/MeterLaw.h"
-#include "sorrelton/common/SettingsFolder.h"
 
 namespace bramblet
 {
 
 Processor::Processor()
 {
-    if (const auto settings = sorrelton::readSettings (getName()))
-        grMeterToVu = settings->getBoolAttribute ("setGRmeterToVU");
+    globalSettings->load();
+    grMeterToVu = globalSettings->get().grMeterToVu;
 }
 
 void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassed)     { processSamples (buffer, bypassed); }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "bramblet/Art.h"
+#include "bramblet/GlobalSettings.h"
 #include "bramblet/dsp/SignalPath.h"
 #include "sorrelton/common/CompressorProcessor.h"
 
@@ -39,6 +40,7 @@ public:
     juce::AudioParameterBool* const bypassParam    = addSwitch ("Bypass");
 
     juce::SharedResourcePointer<Art> art;
+    juce::SharedResourcePointer<sorrelton::SharedSettings<GlobalSettings>> globalSettings;
 
 private:
     void process (juce::AudioBuffer<float>& buffer, bool bypassedByHost) override;

@@ -1,7 +1,5 @@
 #include "bramblet/Processor.h"
 
-#include "sorrelton/common/SettingsFolder.h"
-
 #include <gtest/gtest.h>
 
 using bramblet::Processor;
@@ -80,11 +78,15 @@ TEST (BrambletProcessor, ReadsTheMeterSpeedFromTheSettings)
 {
     EXPECT_TRUE (Processor().grMeterToVu);
 
-    for (bool toVu : { true, false })
+    for (const bool toVu : { true, false })
     {
-        juce::XmlElement settings ("SorreltonBrambletSettings");
-        settings.setAttribute ("setGRmeterToVU", toVu ? 1 : 0);
-        ASSERT_TRUE (sorrelton::writeSettings ("Bramblet", settings));
+        const auto result = sorrelton::changeSettings ("Bramblet", [&] (const juce::XmlElement*)
+        {
+            juce::XmlElement settings ("A");
+            settings.setAttribute ("setGRmeterToVU", toVu ? 1 : 0);
+            return settings;
+        });
+        ASSERT_TRUE (result.wasOk());
         EXPECT_EQ (Processor().grMeterToVu, toVu);
     }
 }

@@ -1,7 +1,6 @@
 #include "bramblet/SettingsComponent.h"
 #include "bramblet/Credits.h"
 #include "sorrelton/common/ScaledPicture.h"
-#include "sorrelton/common/SettingsFolder.h"
 #include "sorrelton/common/Website.h"
 
 namespace bramblet
@@ -12,7 +11,6 @@ static const juce::Colour light (0xffcfcfcf), dark (0xff2e2e2e);
 SettingsComponent::SettingsComponent()   : link (sorrelton::getWebsite().getDomain(), sorrelton::getWebsite())
 {
     setLookAndFeel (&lookAndFeel);
-    loadSettings();
 
     addText ("CREDITS", { 0.0f, 0.0f, 0.3867f, 0.1f }, true);
     addCredit ("Model label", "model:", credits::model, 0.3257f);
@@ -33,26 +31,35 @@ SettingsComponent::SettingsComponent()   : link (sorrelton::getWebsite().getDoma
     addText ("high", { 0.72f, 0.7171f, 0.09f, 0.0629f });
     addText ("low", { 0.895f, 0.7171f, 0.09f, 0.0629f });
 
-    addChoice (tooltips, tooltipsEnabled, 1, "buttonSetTooltipsYes", "buttonSetTooltipsNo", 0.8383f, 0.1543f);
-    addChoice (knobValues, showKnobValues, 2, "buttonSetShowKnobValuesYes", "buttonSetShowKnobValuesNo", 0.835f,
+    auto& chosen = settings.chosen;
+    addChoice (tooltips, chosen.tooltipsEnabled, 1, "buttonSetTooltipsYes", "buttonSetTooltipsNo", 0.8383f, 0.1543f);
+    addChoice (knobValues, chosen.showKnobValues, 2, "buttonSetShowKnobValuesYes", "buttonSetShowKnobValuesNo", 0.835f,
                0.4057f);
-    addChoice (meterSpeed, grMeterToVu, 3, "buttonSetGRmeterSlow", "buttonSetGRmeterFast", 0.835f, 0.5343f);
+    addChoice (meterSpeed, chosen.grMeterToVu, 3, "buttonSetGRmeterSlow", "buttonSetGRmeterFast", 0.835f, 0.5343f);
 
     knobModeBox.addItemList ({ "vertical", "horizontal", "vert. & hor." }, 1);
     knobModeBox.setJustificationType (juce::Justification::centred);
     knobModeBox.setTextWhenNothingSelected ({});
-    knobModeBox.onChange = [this] { knobMode = knobModeBox.getSelectedItemIndex(); };
+    knobModeBox.onChange = [this] { settings.chosen.knobMode = knobModeBox.getSelectedItemIndex(); };
     add (knobModeBox, "comboboxKnobMode", { 0.7367f, 0.2857f, 0.195f, 0.0629f });
 
     sensitivitySlider.setRange (0.3, 1.8);
-    sensitivitySlider.onValueChange = [this] { knobSensitivity = (float) sensitivitySlider.getValue(); };
+    sensitivitySlider.onValueChange = [this] { settings.chosen.knobSensitivity = sensitivitySlider.getValue(); };
     add (sensitivitySlider, "sliderSetKnobSensitivity", { 0.7417f, 0.6629f, 0.195f, 0.0629f });
 
-    saveButton.onClick = [this] { saveSettings(); setVisible (false); };
+    saveButton.onClick = [this] { save(); };
     add (saveButton, "buttonSetSave", { 0.6067f, 0.8343f, 0.1617f, 0.1086f });
 
-    cancelButton.onClick = [this] { loadSettings(); showSettings(); setVisible (false); };
+    cancelButton.onClick = [this] { settings.revert(); setVisible (false); };
     add (cancelButton, "buttonSetCancel", { 0.9433f, 0.0086f, 0.05f, 0.0829f });
+
+    // A failure takes the title's place.
+    failure.setFont (lookAndFeel.getFont (11.0f));
+    failure.setBorderSize ({});
+    failure.setColour (juce::Label::textColourId, dark);
+    failure.setColour (juce::Label::backgroundColourId, light);
+    add (failure, "failure", { 0.4f, 0.0057f, 0.54f, 0.0943f });
+    failure.setVisible (false);
 
     showSettings();
     setSize (600, 350);
@@ -138,38 +145,33 @@ void SettingsComponent::paint (juce::Graphics& g)
 }
 
 //==============================================================================
-void SettingsComponent::loadSettings()
+/** Another window may have saved since this page was last shown. */
+void SettingsComponent::visibilityChanged()
 {
-    if (const auto settings = sorrelton::readSettings (credits::model))
-    {
-        // In this order, max turns a "nan" into the lower limit.
-        knobSensitivity = (float) std::min (1.8, std::max (0.3, settings->getDoubleAttribute ("setKnobSensitivity")));
-        knobMode = settings->getIntAttribute ("setKnobMode");
-        tooltipsEnabled = settings->getBoolAttribute ("setTooltips");
-        grMeterToVu = settings->getBoolAttribute ("setGRmeterToVU");
-        showKnobValues = settings->getBoolAttribute ("setKnobValues");
-    }
+    settings.update();
+    failure.setVisible (false);
+    showSettings();
 }
 
-void SettingsComponent::saveSettings()
+void SettingsComponent::save()
 {
-    juce::XmlElement settings ("SorreltonBrambletSettings");
-    settings.setAttribute ("setKnobSensitivity", sensitivitySlider.getValue());
-    settings.setAttribute ("setKnobMode", knobModeBox.getSelectedItemIndex());
-    settings.setAttribute ("setTooltips", tooltips.yes.getToggleState() ? 1 : 0);
-    settings.setAttribute ("setGRmeterToVU", meterSpeed.yes.getToggleState() ? 1 : 0);
-    settings.setAttribute ("setKnobValues", knobValues.yes.getToggleState() ? 1 : 0);
-    sorrelton::writeSettings (credits::model, settings);
+    const auto result = settings.save();
+    failure.setText (result.getErrorMessage(), juce::dontSendNotification);
+    failure.setVisible (result.failed());
+    setVisible (result.failed());
 }
 
 void SettingsComponent::showSettings()
 {
+    const auto& shown = settings.chosen;
+
     for (const auto& [choice, isYes] :
-         { std::pair { &tooltips, tooltipsEnabled }, { &knobValues, showKnobValues }, { &meterSpeed, grMeterToVu } })
+         { std::pair { &tooltips, shown.tooltipsEnabled }, { &knobValues, shown.showKnobValues },
+           { &meterSpeed, shown.grMeterToVu } })
         (isYes ? choice->yes : choice->no).setToggleState (true, juce::dontSendNotification);
 
-    knobModeBox.setSelectedItemIndex (knobMode, juce::dontSendNotification);
-    sensitivitySlider.setValue (knobSensitivity, juce::dontSendNotification);
+    knobModeBox.setSelectedItemIndex (shown.knobMode, juce::dontSendNotification);
+    sensitivitySlider.setValue (shown.knobSensitivity, juce::dontSendNotification);
 }
 
 } // namespace bramblet

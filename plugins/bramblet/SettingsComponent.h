@@ -1,24 +1,25 @@
 #pragma once
 
+#include "bramblet/GlobalSettings.h"
 #include "bramblet/LookAndFeel.h"
 
 namespace bramblet
 {
 
 /** The page with the user's preferences and the credits. A change applies at once to this editor, and to later editors
-    after "save". */
+    after "save". A page that can't save stays open and says why. */
 class SettingsComponent : public juce::Component
 {
 public:
     SettingsComponent();
     ~SettingsComponent() override;
 
-    bool tooltipsEnabled = false, showKnobValues = true, grMeterToVu = true;
-    int knobMode = 0;               // vertical, horizontal, both
-    float knobSensitivity = 1.0f;
+    /** What the page shows, saved or not. */
+    const GlobalSettings& getSettings() const    { return settings.chosen; }
 
     void paint (juce::Graphics&) override;
     void resized() override;
+    void visibilityChanged() override;
 
 private:
     /** Two buttons of which one is on. */
@@ -32,10 +33,10 @@ private:
     void add (juce::Component&, const juce::String& name, juce::Rectangle<float> place);
     void addChoice (Choice&, bool& field, int group, const char* yesName, const char* noName, float noX, float y);
 
-    void loadSettings();
-    void saveSettings();
+    void save();
     void showSettings();
 
+    sorrelton::SettingsDraft<GlobalSettings> settings;
     LookAndFeelSettings lookAndFeel;
     juce::SharedResourcePointer<Art> art;
     std::vector<std::pair<juce::Component*, juce::Rectangle<float>>> places;    // as fractions of the page's size
@@ -48,6 +49,7 @@ private:
     juce::Slider sensitivitySlider { juce::Slider::LinearHorizontal, juce::Slider::NoTextBox };
     juce::TextButton saveButton { "save" }, cancelButton { "X" };
     juce::HyperlinkButton link;
+    juce::Label failure;            // why the last save went wrong
 };
 
 } // namespace bramblet

@@ -45,8 +45,8 @@ MainComponent::MainComponent (Processor& p)
     lookAndFeel.setColours (0xffd8d6d1, 0xffe4dfd2, 0xff867f73);
     lookAndFeel.fontHeight = 26.0f;
     applyLookAndFeelAndImages();
-    setShowEditValues (processor.globalSettings->showEditValues);
-    setFaderSnap (processor.globalSettings->faderSnapsToMousePosition);
+    setShowEditValues (processor.globalSettings->get().showEditValues);
+    setFaderSnap (processor.globalSettings->get().faderSnapsToMousePosition);
     setSize (designWidth, designHeight);
     startTimer (100);
 }
@@ -68,7 +68,7 @@ void MainComponent::applyLookAndFeelAndImages()
     setButtonImages (inputSwitch, picture ("SwitchIN_1_png"), picture ("SwitchIN_0_png"));
     characterFader.setHandleImage (picture ("FaderHor_png"));
     setButtonImages (modulationButton, picture ("LEDon_Wendre_png"), picture ("LEDoff_Wendre_png"));
-    setButtonImages (onSwitch, picture ("SwitchON_1_png"), picture ("SwitchON_0_png"));
+    setLampDark (processor.isBypassedByHost());
 
     repaint();
     resized();
@@ -89,16 +89,26 @@ void MainComponent::setFaderSnap (bool snap)
     characterFader.setSliderSnapsToMousePosition (snap);
 }
 
-/** Another instance may have saved new settings. */
+void MainComponent::setLampDark (bool dark)
+{
+    isLampDark = dark;
+    const auto& unlit = processor.art->getPicture ("SwitchON_0_png");
+    setButtonImages (onSwitch, dark ? unlit : processor.art->getPicture ("SwitchON_1_png"), unlit);
+}
+
+/** Another instance may have saved new settings, and the host may have used its own bypass switch. */
 void MainComponent::timerCallback()
 {
-    const auto& settings = *processor.globalSettings;
+    const auto settings = processor.globalSettings->get();
 
     if (settings.showEditValues != shownEditValues)
         setShowEditValues (settings.showEditValues);
 
     if (settings.faderSnapsToMousePosition != appliedFaderSnap)
         setFaderSnap (settings.faderSnapsToMousePosition);
+
+    if (processor.isBypassedByHost() != isLampDark)
+        setLampDark (! isLampDark);
 }
 
 void MainComponent::buttonClicked (juce::Button*)

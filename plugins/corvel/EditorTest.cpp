@@ -104,19 +104,30 @@ TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)
     auto* page = findByText<juce::Button> (editor, "save")->getParentComponent();
     auto* values = findByText<juce::Button> (editor, "show & edit values");
     auto* snaps = findByText<juce::Button> (editor, "fader snaps to mouse position");
-    EXPECT_TRUE (values->getToggleState());
-    EXPECT_FALSE (snaps->getToggleState());
+    const juce::File folder (sorrelton::getSettingsFolder ("Corvel"));
     EXPECT_FALSE (page->isVisible());
 
     click (*findByText<corvel::InvisibleButton> (editor, ""));
     EXPECT_TRUE (page->isVisible());
+    EXPECT_TRUE (values->getToggleState());
+    EXPECT_FALSE (snaps->getToggleState());
     click (*values);
     click (*snaps);
     click (*findByText<juce::Button> (editor, "X"));
     EXPECT_FALSE (page->isVisible());
-    EXPECT_EQ (sorrelton::readSettings ("Corvel"), nullptr);
+    EXPECT_FALSE (folder.exists());
+
+    // The changes are still there. They can't be saved while a file has the folder's place.
+    click (*findByText<corvel::InvisibleButton> (editor, ""));
+    EXPECT_FALSE (values->getToggleState());
+    folder.getParentDirectory().createDirectory();
+    folder.replaceWithText ("");
+    click (*findByText<juce::Button> (editor, "save"));
+    EXPECT_TRUE (page->isVisible());
+    folder.deleteFile();
 
     click (*findByText<juce::Button> (editor, "save"));
+    EXPECT_FALSE (page->isVisible());
     EXPECT_TRUE (runMessagesUntil ([&] { return fader->getTextBoxPosition() == juce::Slider::NoTextBox; }));
 
     // The handle's mark comes to where the mouse is: 1 s is at a sixth of the way.
@@ -126,5 +137,18 @@ TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)
     fader->mouseUp (makeEvent (*fader, left));
     EXPECT_NEAR (fader->getValue(), 1.0 / 6.0, 0.005);
 
-    juce::File (sorrelton::getSettingsFolder ("Corvel")).deleteRecursively();
+    folder.deleteRecursively();
+}
+
+TEST (CorvelEditor, TheLampIsDarkWhileTheHostBypasses)
+{
+    Processor p;
+    corvel::Editor editor (p);
+    juce::AudioBuffer<float> block (2, 64);
+    juce::MidiBuffer midi;
+    const juce::Rectangle<int> lamp (313, 463, 60, 125);
+
+    EXPECT_TRUE (lamp.contains (getAreaChangedBy (editor, [&] { p.processBlockBypassed (block, midi); })));
+    EXPECT_TRUE (p.apvts.getParameterAsValue ("ON").getValue());
+    EXPECT_TRUE (lamp.contains (getAreaChangedBy (editor, [&] { p.processBlock (block, midi); })));
 }

@@ -1,20 +1,19 @@
 #pragma once
-#include <juce_core/juce_core.h>
+#include "sorrelton/common/SharedSettings.h"
 
 namespace corvel
 {
 
-/** The user's preferences, one record for all instances in the process. Hold it in a juce::SharedResourcePointer. */
-class GlobalSettings
+/** The user's preferences. */
+struct GlobalSettings
 {
-public:
-    std::atomic<bool> showEditValues { true }, faderSnapsToMousePosition { false };
+    bool showEditValues = true, faderSnapsToMousePosition = false;
 
-    /** Reads the settings file. Without a readable file nothing changes. */
-    void load();
-
-    /** Writes the settings file and reads it back, so the old values stay if it couldn't be written. */
-    void save (bool newShowEditValues, bool newFaderSnapsToMousePosition);
+    static constexpr auto product = "Corvel";
+    static constexpr std::tuple attributes {
+        sorrelton::SettingsAttribute { "showEditValues", &GlobalSettings::showEditValues },
+        sorrelton::SettingsAttribute { "faderSnapsToMousePosition", &GlobalSettings::faderSnapsToMousePosition },
+    };
 };
 
 } // namespace corvel

@@ -25,8 +25,7 @@ TextButton_GlobalSettings::TextButton_GlobalSettings (const juce::String& text) 
 
 //==============================================================================
 GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
-    : processor (p),
-      background (p.art->getPicture ("GlobalSettingsBG_png")),
+    : background (p.art->getPicture ("GlobalSettingsBG_png")),
       logo (p.art->getPicture ("SorreltonLogo_png")),
       link (sorrelton::getWebsite().getDomain(), sorrelton::getWebsite())
 {
@@ -36,16 +35,14 @@ GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
     link.setColour (juce::HyperlinkButton::textColourId, lightGrey);
     link.setFont (lookAndFeel.getFont (30.0f), false, juce::Justification::left);
 
-    const auto settings = processor.loadGlobalSettings();
-    showEditValuesToggle.setToggleState (settings->showEditValues, juce::dontSendNotification);
-    faderSnapsToggle.setToggleState (settings->faderSnapsToMousePosition, juce::dontSendNotification);
-
     for (auto* button : std::initializer_list<Component*> { &closeButton, &saveButton, &link, &showEditValuesToggle,
                                                             &faderSnapsToggle })
         addAndMakeVisible (button);
 
-    closeButton.addListener (this);
-    saveButton.addListener (this);
+    for (auto* button : std::initializer_list<juce::Button*> { &closeButton, &saveButton, &showEditValuesToggle,
+                                                               &faderSnapsToggle })
+        button->addListener (this);
+
     setSize (665, 550);
 }
 
@@ -54,12 +51,31 @@ GlobalSettingsComponent::~GlobalSettingsComponent()
     setLookAndFeel (nullptr);
 }
 
+/** Another window may have saved since this page was last shown. */
+void GlobalSettingsComponent::visibilityChanged()
+{
+    settings.update();
+    failure.clear();
+    showEditValuesToggle.setToggleState (settings.chosen.showEditValues, juce::dontSendNotification);
+    faderSnapsToggle.setToggleState (settings.chosen.faderSnapsToMousePosition, juce::dontSendNotification);
+}
+
 void GlobalSettingsComponent::buttonClicked (juce::Button* button)
 {
-    if (button == &saveButton)
-        processor.globalSettings->save (showEditValuesToggle.getToggleState(), faderSnapsToggle.getToggleState());
+    settings.chosen = { showEditValuesToggle.getToggleState(), faderSnapsToggle.getToggleState() };
 
-    setVisible (false);
+    if (button == &saveButton)
+        save();
+    else if (button == &closeButton)
+        setVisible (false);
+}
+
+void GlobalSettingsComponent::save()
+{
+    const auto result = settings.save();
+    failure = result.getErrorMessage();
+    repaint();
+    setVisible (result.failed());
 }
 
 void GlobalSettingsComponent::resized()
@@ -106,6 +122,9 @@ void GlobalSettingsComponent::paint (juce::Graphics& g)
         g.drawText (value, width / 2 + 10, y, half, 40, juce::Justification::centredLeft);
         y += 50;
     }
+
+    g.setFont (lookAndFeel.getFont (26.0f));
+    g.drawFittedText (failure, { 106, 660, width - 126, 180 }, juce::Justification::topLeft, 6, 0.5f);
 }
 
 } // namespace corvel

@@ -17,7 +17,8 @@ public:
     explicit TextButton_GlobalSettings (const juce::String& text);
 };
 
-/** The page with the credits and the user's preferences. It hides itself when it is closed or saved. */
+/** The page with the credits and the user's preferences. It hides itself when it is closed or saved; if it can't save,
+    it stays and says why. */
 class GlobalSettingsComponent : public juce::Component,
                                 private juce::Button::Listener
 {
@@ -27,11 +28,14 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override;
+    void visibilityChanged() override;
 
 private:
     void buttonClicked (juce::Button*) override;
+    void save();
 
-    Processor& processor;
+    sorrelton::SettingsDraft<GlobalSettings> settings;
+    juce::String failure;       // why the last save went wrong, or empty
     LookAndFeelSorrelton lookAndFeel;
     juce::Image background, logo;
     TextButton_GlobalSettings saveButton { "save" }, closeButton { "X" };

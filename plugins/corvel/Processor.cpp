@@ -74,19 +74,13 @@ Processor::Processor()
         apvts.addParameterListener (paramIDs[i], this);
     }
 
-    loadGlobalSettings();
+    globalSettings->load();
 }
 
 Processor::~Processor()
 {
     for (const auto& id : paramIDs)
         apvts.removeParameterListener (id, this);
-}
-
-juce::SharedResourcePointer<GlobalSettings> Processor::loadGlobalSettings()
-{
-    globalSettings->load();
-    return globalSettings;
 }
 
 juce::AudioProcessorValueTreeState::ParameterLayout Processor::createParameterLayout()
@@ -155,6 +149,7 @@ void Processor::parameterChanged (const juce::String&, float)
 void Processor::process (juce::AudioBuffer<float>& buffer, bool bypassedByHost)
 {
     const juce::ScopedNoDenormals noDenormals;
+    hostBypass.store (bypassedByHost, std::memory_order_relaxed);
 
     if (parametersChanged.exchange (false))
         updateEngineSettings();

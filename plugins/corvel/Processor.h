@@ -20,11 +20,8 @@ public:
 
     const juce::StringArray paramIDs { "DECAY", "PREDELAYMS", "MIX", "IN", "CHARACTER", "USEMODULATION", "ON" };
     juce::AudioProcessorValueTreeState apvts;
-    juce::SharedResourcePointer<GlobalSettings> globalSettings;
+    juce::SharedResourcePointer<sorrelton::SharedSettings<GlobalSettings>> globalSettings;
     juce::SharedResourcePointer<Art> art;
-
-    /** Reads the settings file into the record that all instances share. */
-    juce::SharedResourcePointer<GlobalSettings> loadGlobalSettings();
 
     const juce::String getName() const override                             { return "Corvel"; }
     bool isBusesLayoutSupported (const BusesLayout&) const override;
@@ -34,6 +31,9 @@ public:
     using juce::AudioProcessor::processBlock, juce::AudioProcessor::processBlockBypassed;
     void processBlock (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override            { process (b, false); }
     void processBlockBypassed (juce::AudioBuffer<float>& b, juce::MidiBuffer&) override    { process (b, true); }
+
+    /** Whether the host's own switch bypassed the last block. For any thread. */
+    bool isBypassedByHost() const                       { return hostBypass.load (std::memory_order_relaxed); }
 
     double getTailLengthSeconds() const override;
     bool acceptsMidi() const override                                       { return false; }
@@ -61,7 +61,7 @@ private:
     bool isOn (Parameter) const;
 
     std::array<std::atomic<float>*, parameterCount> values {};
-    std::atomic<bool> parametersChanged { true };
+    std::atomic<bool> parametersChanged { true }, hostBypass { false };
     ReverbEngine engine;
 };
 

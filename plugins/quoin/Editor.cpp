@@ -7,9 +7,17 @@ constexpr int width = 396, height = 478;
 constexpr auto writes = sorrelton::SwitchWrites::always;
 static const juce::Colour cream (0xffcbc6ab);
 
+static juce::Image makeVeil()
+{
+    juce::Image veil (juce::Image::ARGB, 500, 300, true);
+    veil.clear (veil.getBounds(), juce::Colour (0x80000000));
+    return veil;
+}
+
 MainComponent::MainComponent (Processor& p)
     : processor (p),
       meterFaces { p.art->getPicture ("VUbg_png"), p.art->getPicture ("GRbg_png") },
+      veil (makeVeil()),
       meterIndicator (p.art->getPicture ("VUindicator_png")),
       mixBox (*p.mixParam),
       meterTypeButtons (*p.meterTypeParam, p.art->getPicture ("LEDorange_png")),
@@ -41,9 +49,7 @@ MainComponent::MainComponent (Processor& p)
     for (auto& lamp : switches)
         lamp.setButtonImages ({}, p.art->getPicture ("LEDorange_png"));
 
-    juce::Image veil (juce::Image::ARGB, 500, 300, true);
-    veil.clear (veil.getBounds(), juce::Colour (0x80000000));
-    bypassButton.setButtonImages ({}, veil);
+    setMeterDark (p.isBypassedByHost());
 
     for (auto* button : { &switches[0], &switches[1], &switches[2], &switches[3], &bypassButton })
         button->disabledVeil = juce::Colour (0x66000000);
@@ -92,8 +98,17 @@ void MainComponent::resized()
     meterIndicator.setBounds (35, 54, 325, 66);
 }
 
+void MainComponent::setMeterDark (bool dark)
+{
+    isMeterDark = dark;
+    bypassButton.setButtonImages (dark ? veil : juce::Image(), veil);
+}
+
 void MainComponent::timerCallback()
 {
+    if (processor.isBypassedByHost() != isMeterDark)
+        setMeterDark (! isMeterDark);
+
     meterBackground.setImage (meterFaces[processor.meterTypeParam->getIndex()]);
     meterIndicator.setPosition ((float) processor.getMeterReading());
 }

@@ -1,5 +1,5 @@
 #include "ParameterState.h"
-#include "SettingsFolder.h"
+#include "SharedSettings.h"
 
 #include <gtest/gtest.h>
 
@@ -97,26 +97,82 @@ TEST (ParameterState, NumbersWithTheirUnit)
     EXPECT_EQ (formatNumber (-8.0f, 2, "dB"), "-8 dB");
 }
 
-TEST (Settings, RoundTripThroughAWriteProtectedFile)
+namespace
 {
-    const auto folder = getSettingsFolder ("Common");
-    ASSERT_TRUE (folder.endsWith ("/Sorrelton/Common/")) << folder;
-    EXPECT_EQ (readSettings ("Common"), nullptr);
-    EXPECT_FALSE (juce::File (folder).exists());
 
-    juce::XmlElement settings ("SorreltonCommonSettings");
-    settings.setAttribute ("showEditValues", 1);
-    ASSERT_TRUE (writeSettings ("Common", settings));
+struct Preferences
+{
+    bool showValues = true;
+    int mode = 0;
+    double speed = 1.0;
 
-    const juce::File file (folder + "settings.xml");
-    EXPECT_EQ (file.loadFileAsString(),
-               "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n\r\n<SorreltonCommonSettings showEditValues=\"1\"/>\r\n");
+    static constexpr auto product = "Common";
+    static constexpr std::tuple attributes { SettingsAttribute { "showValues", &Preferences::showValues },
+                                             SettingsAttribute { "mode", &Preferences::mode },
+                                             SettingsAttribute { "speed", &Preferences::speed, 0.3, 1.8 } };
+};
+
+struct Settings : testing::Test
+{
+    ~Settings() override    { juce::File (getSettingsFolder ("Common")).getParentDirectory().deleteRecursively(); }
+
+    const juce::File file { getSettingsFolder ("Common") + "settings.xml" };
+};
+
+} // namespace
+
+TEST_F (Settings, AreKeptInAFileThatMayBeWriteProtected)
+{
+    ASSERT_TRUE (file.getFullPathName().endsWith ("/Sorrelton/Common/settings.xml")) << file.getFullPathName();
+    SharedSettings<Preferences> settings;
+    EXPECT_FALSE (settings.load());
+    EXPECT_FALSE (file.getParentDirectory().exists());
+
+    ASSERT_TRUE (settings.save ({}, { .mode = 2 }).wasOk());
+    EXPECT_EQ (file.loadFileAsString(), "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\r\n\r\n"
+                                        "<SorreltonCommonSettings showValues=\"1\" mode=\"2\" speed=\"1.0\"/>\r\n");
 
     file.setReadOnly (true);
-    settings.setAttribute ("showEditValues", 0);
-    ASSERT_TRUE (writeSettings ("Common", settings));
-    EXPECT_FALSE (readSettings ("Common")->getBoolAttribute ("showEditValues", true));
+    ASSERT_TRUE (settings.save ({}, { .showValues = false }).wasOk());
+    SharedSettings<Preferences> later;
+    EXPECT_TRUE (later.load());
+    EXPECT_FALSE (later.get().showValues);
+
+    file.replaceWithText ("<Other speed='nan' showValues='yes'/>");
+    EXPECT_TRUE (later.load());
+    EXPECT_EQ (later.get().speed, 0.3);
+    EXPECT_TRUE (later.get().showValues);
 
     file.replaceWithText ("not xml");
-    EXPECT_EQ (readSettings ("Common"), nullptr);
+    EXPECT_FALSE (later.load());
+    EXPECT_TRUE (later.get().showValues);
+}
+
+TEST_F (Settings, APageSavesOnlyWhatWasChangedOnIt)
+{
+    SettingsDraft<Preferences> first, second, third;
+    first.chosen.mode = 2;
+    ASSERT_TRUE (first.save().wasOk());
+    second.chosen.showValues = false;
+    ASSERT_TRUE (second.save().wasOk());
+    EXPECT_EQ (second.chosen.mode, 2);
+
+    // A page that is opened again shows what the others have saved, and its own changes.
+    third.chosen.speed = 0.5;
+    third.update();
+    EXPECT_EQ (third.chosen.mode, 2);
+    EXPECT_FALSE (third.chosen.showValues);
+    EXPECT_EQ (third.chosen.speed, 0.5);
+    third.revert();
+    EXPECT_EQ (third.chosen.speed, 1.0);
+}
+
+TEST_F (Settings, AFailureToSaveTellsWhyAndChangesNothing)
+{
+    const auto maker = file.getParentDirectory().getParentDirectory();
+    maker.replaceWithText ("a plain file in place of the folder");
+    SharedSettings<Preferences> settings;
+    const auto result = settings.save ({}, { .mode = 2 });
+    EXPECT_EQ (result.getErrorMessage(), "\"" + file.getFullPathName() + "\" could not be written: Not a directory");
+    EXPECT_EQ (settings.get().mode, 0);
 }

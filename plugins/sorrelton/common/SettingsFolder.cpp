@@ -2,6 +2,8 @@
 #include "common/SafeFile.h"
 #include "common/SafeXml.h"
 
+#include <filesystem>
+
 namespace sorrelton
 {
 
@@ -22,12 +24,18 @@ std::unique_ptr<juce::XmlElement> readSettings (const juce::String& product)
     return common::readXmlFile (getSettingsFile (product));
 }
 
-bool writeSettings (const juce::String& product, const juce::XmlElement& settings)
+juce::Result changeSettings (const juce::String& product,
+                             const std::function<juce::XmlElement (const juce::XmlElement*)>& change)
 {
     const auto file = getSettingsFile (product);
+    std::error_code error;
+    std::filesystem::create_directories (file.getParentDirectory().getFullPathName().toStdString(), error);
 
-    return file != juce::File() && file.getParentDirectory().createDirectory().wasOk()
-        && common::replaceFile (file, settings.toString()).wasOk();
+    if (error)
+        return juce::Result::fail ("\"" + file.getFullPathName() + "\" could not be written: " + error.message());
+
+    common::LockedFile lockedFile (file);
+    return lockedFile.replace (change (readSettings (product).get()).toString());
 }
 
 } // namespace sorrelton
