@@ -105,17 +105,30 @@ public:
     explicit Host (juce::AudioProcessor& p)   : processor (p) { processor.addListener (this); }
     ~Host() override                          { processor.removeListener (this); }
 
-    /** Returns the events since the last call. */
-    std::string heard()    { return std::exchange (events, {}); }
+    /** Returns the events since the last call, after all gestures are over. One by the wheel lasts a little longer. */
+    std::string heard()
+    {
+        EXPECT_TRUE (runMessagesUntil ([&] { return numOpenGestures == 0; }));
+        return heardSoFar();
+    }
+
+    std::string heardSoFar()    { return std::exchange (events, {}); }
 
 private:
-    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override        { events += "v"; }
-    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override    { events += "("; }
-    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override      { events += ")"; }
+    void hear (char event, int gestureChange)
+    {
+        events += event;
+        numOpenGestures += gestureChange;
+    }
+
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override        { hear ('v', 0); }
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override    { hear ('(', 1); }
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override      { hear (')', -1); }
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override       {}
 
     juce::AudioProcessor& processor;
     std::string events;
+    int numOpenGestures = 0;
 };
 
 /** Sets a parameter as a host's automation does, without notifying its listeners. */
