@@ -99,7 +99,8 @@ public:
 private:
     sorrelton::LowPass driveSmoother;
     double driveTarget = 0.0, leak = 0.0;
-    double integrator = 0.0, ratioSmooth = 0.0, gainState = 0.0;
+    double integrator = 0.0;
+    double ratioSmooth = 1.0, gainState = 1.0 / 3.0;    // as after silence; from 0 the first sample would be a click
 };
 
 /** A soft clipper whose output can't jump: its slew rate is limited softly, too. */

@@ -11,10 +11,22 @@ void SignalPath::prepare (double newSampleRate)
     isConfigured = false;
 }
 
+static double getMakeupGain (const SignalPath::Controls& controls)
+{
+    return std::exp (controls.makeupDb * 0.115129255f);
+}
+
 void SignalPath::configure (const Controls& controls)
 {
     if (isConfigured && controls == configured)
         return;
+
+    // The first sound comes at its full level; later these gains glide.
+    if (! isConfigured)
+    {
+        bypassMix = controls.bypassed ? 1.0 : 0.0;
+        makeupGain = getMakeupGain (controls);
+    }
 
     engine.setup (sampleRate, controls.mode, controls.amount);
 
@@ -104,7 +116,7 @@ void SignalPath::processSlice (Sample* const* channels, int start, int numSample
     bypassMix = bypassMixes[numSamples];
     engine.process (wet, gainRatios, numWet);
 
-    const double makeupTarget = std::exp (controls.makeupDb * 0.115129255f);
+    const auto makeupTarget = getMakeupGain (controls);
     auto& output = state.output;
     auto gainReduction = 0.0, vu = 0.0;
     numWet = 0;
@@ -112,12 +124,12 @@ void SignalPath::processSlice (Sample* const* channels, int start, int numSample
     for (int i = 0; i < numSamples; ++i)
     {
         // 0.9 and 0.1 in single precision, whose sum is 1.
-        state.makeupGain = 0.9f * state.makeupGain + 0.10000002384185791 * makeupTarget;
+        makeupGain = 0.9f * makeupGain + 0.10000002384185791 * makeupTarget;
 
         if (bypassMixes[i] < engineRests)
         {
             for (size_t c = 0; c < numChannels; ++c)
-                output[c] = wet[c][numWet] * state.noise[c].next() * static_cast<Sample> (state.makeupGain);
+                output[c] = wet[c][numWet] * state.noise[c].next() * static_cast<Sample> (makeupGain);
 
             state.gainRatio = gainRatios[numWet];
             ++numWet;

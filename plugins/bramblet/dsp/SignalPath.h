@@ -52,7 +52,6 @@ private:
     {
         GainNoise noise[2];
         sorrelton::MeterFollower vuFollower, grFollower;
-        double makeupGain = 0.0;
         double gainRatio = 1.0, output[2] = {}; // of the last sample
     };
 
@@ -66,6 +65,7 @@ private:
     double sampleRate = 44100.0;
     float levelRamp = 0.0f;  // fades in what is processed before the first prepare()
     double bypassMix = 0.0;  // 0 = processed, 1 = dry
+    double makeupGain = 1.0;
     Controls configured;
     bool isConfigured = false;
     std::atomic<double> grMeterValue { 0.64 }, vuReading { 0.0 };

@@ -142,6 +142,24 @@ TEST (BrambletSignalPath, BypassFadesToTheInputAndBack)
     EXPECT_GT (std::abs (run (false)[900] - input[900]), 0.01);
 }
 
+TEST (BrambletSignalPath, AHitOnTheFirstSampleComesThrough)
+{
+    for (const bool bypassed : { true, false })
+    {
+        const auto getPeak = [&] (int start)
+        {
+            TestPath path;
+            std::vector<double> samples (2000);
+            std::fill_n (&samples[start], 20, 0.1);
+            double* channels[] = { samples.data() };
+            path.process (channels, 1, 2000, { Mode::slow, 0.0, 6.0f, bypassed });
+            return std::ranges::max (samples);
+        };
+
+        EXPECT_NEAR (getPeak (0) / getPeak (1000), 1.0, 0.01) << bypassed;
+    }
+}
+
 TEST (BrambletSignalPath, ChannelsShareTheirGain)
 {
     TestPath path;
