@@ -21,7 +21,6 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
 
     const auto picture = [this] (const char* name) { return processor.art->getPicture (name); };
     showLamps (processor.vuModeParam->getIndex(), processor.isBypassedByHost());
-    background.setImage (picture ("BG_0000_png"));
 
     needle.setNeedleStyle (0.8f, picture ("needleShadow_png"));
     needle.setNeedleColour (juce::Colour (0xff4b4239));
@@ -62,6 +61,7 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
         addAndMakeVisible (child);
 
     addChildComponent (settingsPage);
+    setValuesShown (settingsPage.getSettings().showKnobValues);
     setTooltipsShown (settingsPage.getSettings().tooltipsEnabled);
     setKnobSensitivity (settingsPage.getSettings().knobSensitivity);
     setSize (width, height);
@@ -109,8 +109,8 @@ void Editor::timerCallback()
 {
     const auto& settings = settingsPage.getSettings();
 
-    for (auto& knob : knobs)
-        knob.valueLabel.setVisible (settings.showKnobValues);
+    if (settings.showKnobValues != valuesShown)
+        setValuesShown (settings.showKnobValues);
 
     constexpr juce::Slider::SliderStyle styles[]
         = { juce::Slider::RotaryVerticalDrag, juce::Slider::RotaryHorizontalDrag,
@@ -154,6 +154,15 @@ void Editor::showLamps (int vuMode, bool bypassedByHost)
         setImages (vuFace, "BGGR_0000_png", "BGGR_0001_png");
     else
         setImages (vuFace, "BGVU_0000_png", "BGVU_0001_png");
+}
+
+void Editor::setValuesShown (bool shown)
+{
+    valuesShown = shown;
+    background.setImage (processor.art->getPicture (shown ? "BG_0000_png" : "BG_0001_png"));
+
+    for (auto& knob : knobs)
+        knob.valueLabel.setVisible (shown);
 }
 
 void Editor::setTooltipsShown (bool shown)

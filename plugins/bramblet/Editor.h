@@ -22,6 +22,7 @@ public:
 private:
     void timerCallback() override;
     void showLamps (int vuMode, bool bypassedByHost);
+    void setValuesShown (bool);
     void setTooltipsShown (bool);
     void setKnobSensitivity (double);
 
@@ -44,7 +45,7 @@ private:
 
     int shownVuMode = 0;
     bool shownHostBypass = false;
-    bool tooltipsShown = false;
+    bool valuesShown = false, tooltipsShown = false;
     double appliedSensitivity = 0.0;
 };
 

@@ -223,7 +223,7 @@ void drawMeterFrame (Picture& panel)
     });
 }
 
-Picture drawPanel (const Letters& letters)
+Picture drawPanel (const Letters& letters, bool withValues)
 {
     Picture panel (1202, 494, unit);
     drawCase (panel);
@@ -233,8 +233,10 @@ Picture drawPanel (const Letters& letters)
     engrave (panel, letters.title ("MAKE-UP", { rightKnob.x, 47.0f }), ink);
     drawKnobScale (panel, letters, leftKnob, 0.0f, 48.0f, 12);
     drawKnobScale (panel, letters, rightKnob, -12.0f, 36.0f, 12);
-    drawValueWindow (panel, { leftKnob.x, 201.0f });
-    drawValueWindow (panel, { rightKnob.x, 201.0f });
+
+    if (withValues)
+        for (const auto& knob : { leftKnob, rightKnob })
+            drawValueWindow (panel, { knob.x, 201.0f });
 
     // Inside of the area that opens the settings, and so low that their page hides it.
     drawMaker (panel, { 303.0f, 17.0f, 90.0f, 17.0f }, ink, letters.semibold);
@@ -417,7 +419,8 @@ void drawPictures (const juce::File& folder)
     };
     const Letters letters;
 
-    save ("BG_0000.png", drawPanel (letters), true);
+    save ("BG_0000.png", drawPanel (letters, true), true);
+    save ("BG_0001.png", drawPanel (letters, false), true);
     save ("BGVU_0000.png", drawDial (letters, Scale::output, true), true);
     save ("BGVU_0001.png", drawDial (letters, Scale::output, false), true);
     save ("BGGR_0000.png", drawDial (letters, Scale::gainReduction, true), true);
