@@ -111,7 +111,7 @@ juce::AudioProcessorValueTreeState::ParameterLayout Processor::createParameterLa
         std::make_unique<Float> (ID ("PREDELAYMS", 1), "pre-delay", Range (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
                                  preDelayTexts),
         std::make_unique<Float> (ID ("MIX", 1), "mix", Range (0.0f, 100.0f, 0.1f), 100.0f, mixTexts),
-        std::make_unique<juce::AudioParameterChoice> (ID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
+        std::make_unique<sorrelton::ChoiceParameter> (ID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
         std::make_unique<Float> (ID ("CHARACTER", 1), "character", Range (-10.0f, 10.0f, 0.01f), 0.0f,
                                  Attributes().withValueFromStringFunction (readNumber)),
         std::make_unique<Bool> (ID ("USEMODULATION", 1), "mod", false),

@@ -95,6 +95,16 @@ TEST (ParameterState, NumbersWithTheirUnit)
     EXPECT_EQ (formatNumber (12.34f, 0, "dB"), "12.3 dB");
     EXPECT_EQ (formatNumber (12.34f, 3, "%"), "12. %");
     EXPECT_EQ (formatNumber (-8.0f, 2, "dB"), "-8 dB");
+    EXPECT_EQ (readNumber ("3,5 dB"), 3.5f);
+}
+
+TEST (ParameterState, AChoiceIsTypedInAnyCase)
+{
+    ChoiceParameter choice ({ "Timing", 1 }, "Timing", { "fast", "slow", "auto" }, 1);
+    const juce::AudioProcessorParameter& parameter = choice;
+
+    for (const auto& [typed, value] : { std::pair { "Auto", 1.0f }, { " FAST ", 0.0f }, { "quick", 0.5f } })
+        EXPECT_EQ (parameter.getValueForText (typed), value) << typed;
 }
 
 namespace

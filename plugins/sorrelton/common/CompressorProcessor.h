@@ -64,7 +64,7 @@ protected:
 
     juce::AudioParameterChoice* addChoice (const juce::String& name, const juce::StringArray& choices, int initial)
     {
-        return add (new juce::AudioParameterChoice ({ name, 1 }, name, choices, initial));
+        return add (new ChoiceParameter ({ name, 1 }, name, choices, initial));
     }
 
     juce::AudioParameterBool* addSwitch (const juce::String& name)

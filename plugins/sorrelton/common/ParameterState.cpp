@@ -55,7 +55,7 @@ juce::String formatNumber (float value, int maximumLength, const char* unit)
 
 float readNumber (const juce::String& text)
 {
-    const float number = text.getFloatValue();
+    const float number = text.replaceCharacter (',', '.').getFloatValue();
     return std::isnan (number) ? 0.0f : number;
 }
 

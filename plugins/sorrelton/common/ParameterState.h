@@ -22,7 +22,22 @@ void loadParameterState (const void* data, int size, ParameterList parameters,
 /** A parameter's text, such as "12.3 dB". A maximumLength above 0 limits the number alone. */
 juce::String formatNumber (float value, int maximumLength, const char* unit);
 
-/** The number that a text starts with, or 0. JUCE alone would take "nan" for a number. */
+/** The number that a text starts with, or 0. It may have a comma for the point, as many people write it. JUCE alone
+    would take "nan" for a number. */
 float readNumber (const juce::String& text);
+
+/** A choice whose name can be typed in a host, in whatever case. An unknown word leaves the value as it is. */
+class ChoiceParameter : public juce::AudioParameterChoice
+{
+public:
+    using AudioParameterChoice::AudioParameterChoice;
+
+private:
+    float getValueForText (const juce::String& text) const override
+    {
+        const int index = choices.indexOf (text.trim(), true);
+        return convertTo0to1 ((float) (index >= 0 ? index : getIndex()));
+    }
+};
 
 } // namespace sorrelton
