@@ -1,6 +1,14 @@
 #pragma once
 #include <array>
 
+/*  What the reverb engine can be told.
+
+    The plug-in's controls reach the pre-delay, the decay time, the mix, the input mode, the character (its three
+    numbers and the two shelves), and one modulation: a sine of 0.75 Hz in the first slot, on destination 2.
+
+    All else is there because the design has it, and only tests play it: the other arrangements and sets of rooms, the
+    input's high-pass, the other two slots, and their other destinations, shapes and sources. */
+
 namespace corvel
 {
 
