@@ -29,17 +29,17 @@ private:
     Processor& processor;
     LookAndFeelSorrelton lookAndFeel;
 
-    sorrelton::ImageButton_Param vuFace { *processor.bypassParam, sorrelton::SwitchWrites::onlyChanges };
+    sorrelton::ImageButton_Param vuFace { *processor.bypassParam };
     VUneedleComponent needle;
     sorrelton::PictureComponent background;     // lies over the meter, which shows through its window
-    sorrelton::ImageButton_Param powerSwitch { *processor.bypassParam, sorrelton::SwitchWrites::onlyChanges };
-    TextButton_Param vuClickArea { *processor.bypassParam, sorrelton::SwitchWrites::onlyChanges };
+    sorrelton::ImageButton_Param powerSwitch { *processor.bypassParam };
+    TextButton_Param vuClickArea { *processor.bypassParam };
     sorrelton::FilmstripSlider_Param_Label knobs[2] { sorrelton::FilmstripSlider_Param_Label (*processor.compressParam),
                                                       sorrelton::FilmstripSlider_Param_Label (*processor.makeupParam) };
     FilmstripSlider_Param_Choice timingSwitch { *processor.timingParam };
     RadioButton timingLabels { *processor.timingParam, 3, {} };
     ComboBox_Param vuModeBox { *processor.vuModeParam, { "GR", "OUT" } };
-    TextButton_Sorrelton settingsButton { "" };
+    sorrelton::TextButton_Sorrelton settingsButton { "" };
     SettingsComponent settingsPage;
     std::optional<juce::TooltipWindow> tooltipWindow;
 

@@ -94,13 +94,13 @@ TEST_F (BrambletEditor, LampAndMeterAreDarkWhileTheHostBypasses)
 TEST_F (BrambletEditor, ClicksOnThePanel)
 {
     struct { juce::Point<int> at; juce::RangedAudioParameter* parameter; float value; const char* heard; } cases[] = {
-        { { 321, 260 }, processor.timingParam, 0.0f, "v" },
-        { { 401, 260 }, processor.timingParam, 1.0f, "v" },
+        { { 321, 260 }, processor.timingParam, 0.0f, "(v)" },
+        { { 401, 260 }, processor.timingParam, 1.0f, "(v)" },
         { { 401, 260 }, processor.timingParam, 1.0f, "" },
-        { { 361, 260 }, processor.timingParam, 0.5f, "v" },
+        { { 361, 260 }, processor.timingParam, 0.5f, "(v)" },
         { { 300, 165 }, processor.bypassParam, 0.0f, "" },      // the meter's lowest strip
-        { { 357, 100 }, processor.bypassParam, 1.0f, "v" },
-        { { 646, 249 }, processor.bypassParam, 0.0f, "v" },
+        { { 357, 100 }, processor.bypassParam, 1.0f, "(v)" },
+        { { 646, 249 }, processor.bypassParam, 0.0f, "(v)" },
     };
 
     for (auto& c : cases)
@@ -141,6 +141,11 @@ TEST_F (BrambletEditor, ChoiceBoxesStepRound)
         EXPECT_EQ (vuMode.getText(), text);
         EXPECT_EQ (processor.vuModeParam->getIndex(), index);
     }
+
+    host.heard();
+    turnWheel (vuMode, -0.3f);
+    turnWheel (vuMode, 0.4f);
+    EXPECT_EQ (host.heard(), "(vv)");
 
     automate (*processor.vuModeParam, 1);
     EXPECT_TRUE (runMessagesUntil ([&] { return vuMode.getText() == "OUT"; }));

@@ -3,12 +3,6 @@
 namespace bramblet
 {
 
-TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& name)   : TextButton (name)
-{
-    setWantsKeyboardFocus (false);
-    setClickingTogglesState (true);
-}
-
 void TextButton_Radio::paintButton (juce::Graphics& g, bool, bool)
 {
     if (getButtonText().isEmpty())
@@ -82,7 +76,20 @@ ComboBox_Param::ComboBox_Param (juce::AudioParameterChoice& p, const juce::Strin
     setScrollWheelEnabled (true);
     addItemList (items, 1);
     showValue();
-    onChange = [this] { param = knownIndex = getSelectedItemIndex(); };
+    onChange = [this] { takeChoice(); };
+}
+
+void ComboBox_Param::takeChoice()
+{
+    if (const int index = getSelectedItemIndex(); std::exchange (knownIndex, index) != index)
+        hand.set ((float) index);
+}
+
+void ComboBox_Param::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
+{
+    const common::HostGesture::WheelNotch notch;
+    ComboBox_Sorrelton::mouseWheelMove (e, wheel);
+    takeChoice();       // now, since JUCE reports it when the notch is over
 }
 
 void ComboBox_Param::showValue()

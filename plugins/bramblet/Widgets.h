@@ -8,17 +8,10 @@ namespace bramblet
 /** A lever with a place for each choice of a parameter. */
 using FilmstripSlider_Param_Choice = sorrelton::SliderParam<sorrelton::FilmstripSlider>;
 
-/** Toggles when it is clicked. */
-class TextButton_Sorrelton : public juce::TextButton
-{
-public:
-    explicit TextButton_Sorrelton (const juce::String& name);
-};
-
-using TextButton_Param = sorrelton::SwitchParam<TextButton_Sorrelton>;
+using TextButton_Param = sorrelton::SwitchParam<sorrelton::TextButton_Sorrelton>;
 
 /** One of several connected buttons. Without a text it is an invisible area to click. */
-class TextButton_Radio : public TextButton_Sorrelton
+class TextButton_Radio : public sorrelton::TextButton_Sorrelton
 {
 public:
     using TextButton_Sorrelton::TextButton_Sorrelton;
@@ -48,10 +41,14 @@ class ComboBox_Param : public ComboBox_Sorrelton
 public:
     ComboBox_Param (juce::AudioParameterChoice&, const juce::StringArray& items);
 
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
 private:
     void showValue();
+    void takeChoice();
 
     juce::AudioParameterChoice& param;
+    sorrelton::ParameterHand hand { param };
     int knownIndex = -1;    // the last index shown; any other is a user's choice, which JUCE reports a moment later
     sorrelton::ParameterPoll poll { [this] { showValue(); } };
 };

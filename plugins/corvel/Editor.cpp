@@ -6,23 +6,21 @@ namespace corvel
 constexpr int designWidth = 665, designHeight = 1022;
 
 MainComponent::MainComponent (Processor& p)
-    : processor (p),
-      decayAttachment      (*p.apvts.getParameter (p.paramIDs[Processor::decay]), decayFader),
-      preDelayAttachment   (*p.apvts.getParameter (p.paramIDs[Processor::preDelayMs]), preDelayKnob),
-      mixAttachment        (*p.apvts.getParameter (p.paramIDs[Processor::mix]), mixKnob),
-      inputAttachment      (*p.apvts.getParameter (p.paramIDs[Processor::input]), inputSwitch),
-      characterAttachment  (*p.apvts.getParameter (p.paramIDs[Processor::character]), characterFader),
-      modulationAttachment (*p.apvts.getParameter (p.paramIDs[Processor::useModulation]), modulationButton),
-      onAttachment         (*p.apvts.getParameter (p.paramIDs[Processor::on]), onSwitch),
-      settingsPage (p)
+    : processor (p), settingsPage (p)
 {
     decayFader.setMouseDragSensitivity (450);
     characterFader.setMouseDragSensitivity (300);
+    decayFader.defaultValue = 0.33;
+    mixKnob.defaultValue = 100.0;
 
-    decayFader.setDefaultValue (0.33);
-    preDelayKnob.setDefaultValue (0.0);
-    mixKnob.setDefaultValue (100.0);
-    characterFader.setDefaultValue (0.0);
+    for (auto* knob : { &preDelayKnob, &mixKnob })
+    {
+        knob->marginRatio = 0.33f;
+        knob->setMouseDragSensitivity (600);
+    }
+
+    for (auto* slider : getSliders())
+        slider->fineWheel = { 1.0f, 0.1f };
 
     decayFader.setTooltip ("decay time in seconds");
     preDelayKnob.setTooltip ("pre-delay in ms, i.e. the delay time before the signal hits the actual reverb engine");
@@ -56,6 +54,16 @@ MainComponent::~MainComponent()
     setLookAndFeel (nullptr);
 }
 
+juce::RangedAudioParameter& MainComponent::getParameter (Processor::Parameter index) const
+{
+    return *processor.apvts.getParameter (processor.paramIDs[index]);
+}
+
+std::array<sorrelton::SliderSorrelton*, 4> MainComponent::getSliders()
+{
+    return { &decayFader, &preDelayKnob, &mixKnob, &characterFader };
+}
+
 void MainComponent::applyLookAndFeelAndImages()
 {
     setLookAndFeel (&lookAndFeel);
@@ -63,8 +71,8 @@ void MainComponent::applyLookAndFeelAndImages()
     const auto picture = [this] (const char* name) { return processor.art->getPicture (name); };
     background.setImage (picture ("BG_png"));
     decayFader.setHandleImage (picture ("FaderVert_png"));
-    preDelayKnob.setFilmstripImage (picture ("Knob_Wendrel_1_png"));
-    mixKnob.setFilmstripImage (picture ("Knob_Wendrel_2_png"));
+    preDelayKnob.setFilmstripImage (picture ("Knob_Wendrel_1_png"), 145);
+    mixKnob.setFilmstripImage (picture ("Knob_Wendrel_2_png"), 145);
     setButtonImages (inputSwitch, picture ("SwitchIN_1_png"), picture ("SwitchIN_0_png"));
     characterFader.setHandleImage (picture ("FaderHor_png"));
     setButtonImages (modulationButton, picture ("LEDon_Wendre_png"), picture ("LEDoff_Wendre_png"));
@@ -78,7 +86,7 @@ void MainComponent::setShowEditValues (bool show)
 {
     shownEditValues = show;
 
-    for (auto* slider : std::initializer_list<juce::Slider*> { &decayFader, &preDelayKnob, &mixKnob, &characterFader })
+    for (auto* slider : getSliders())
         slider->setTextBoxStyle (show ? juce::Slider::TextBoxBelow : juce::Slider::NoTextBox, false, 86, 36);
 }
 
@@ -127,7 +135,6 @@ void MainComponent::resized()
     settingsButton.setBounds (0, 0, 249, 86);
     settingsPage.setBounds (getLocalBounds().withTrimmedTop (87));
 
-    preDelayKnob.marginRatio = mixKnob.marginRatio = 0.33f;
     const int knobSize = (int) (1.0f / (1.0f - preDelayKnob.marginRatio) * 154.0f);
     preDelayKnob.setBounds (363, 178, knobSize, knobSize);
     mixKnob.setBounds (363, 480, knobSize, knobSize);

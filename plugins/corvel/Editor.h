@@ -19,6 +19,10 @@ public:
     void resized() override;
 
 private:
+    using Switch = sorrelton::SwitchParam<ImageButtonSorrelton>;
+
+    juce::RangedAudioParameter& getParameter (Processor::Parameter) const;
+    std::array<sorrelton::SliderSorrelton*, 4> getSliders();
     void setShowEditValues (bool);
     void setFaderSnap (bool);
     void setLampDark (bool);
@@ -31,19 +35,14 @@ private:
     Processor& processor;
     LookAndFeelSorrelton lookAndFeel;
 
-    ImageFader decayFader { true };
-    FilmstripSlider preDelayKnob, mixKnob;
-    ImageButtonSorrelton inputSwitch;
-    ImageFader characterFader { false };
-    ImageButtonSorrelton modulationButton, onSwitch;
+    SliderParam<ImageFader> decayFader { getParameter (Processor::decay), true };
+    SliderParam<sorrelton::FilmstripSlider> preDelayKnob { getParameter (Processor::preDelayMs) },
+                                            mixKnob { getParameter (Processor::mix) };
+    Switch inputSwitch { getParameter (Processor::input) };
+    SliderParam<ImageFader> characterFader { getParameter (Processor::character), false };
+    Switch modulationButton { getParameter (Processor::useModulation) }, onSwitch { getParameter (Processor::on) };
     sorrelton::PictureComponent background;
     InvisibleButton settingsButton { "" };
-
-    juce::SliderParameterAttachment decayAttachment, preDelayAttachment, mixAttachment;
-    juce::ButtonParameterAttachment inputAttachment;
-    juce::SliderParameterAttachment characterAttachment;
-    juce::ButtonParameterAttachment modulationAttachment, onAttachment;
-
     GlobalSettingsComponent settingsPage;
 };
 

@@ -42,7 +42,6 @@ TEST (CorvelEditor, AParameterChangesTheAreaOfItsControl)
     Processor p;
     corvel::Editor editor (p);
     ASSERT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (399, 613));
-    const auto takePicture = [&] { return editor.createComponentSnapshot (editor.getLocalBounds()); };
 
     struct { Processor::Parameter parameter; float value; juce::Rectangle<int> area; } cases[] = {
         { Processor::decay, 1.0f, { 62, 182, 262, 530 } },
@@ -56,19 +55,9 @@ TEST (CorvelEditor, AParameterChangesTheAreaOfItsControl)
 
     for (auto& c : cases)
     {
-        const auto before = takePicture();
-        setParameter (p, c.parameter, c.value);
-        const auto after = takePicture();
+        const auto changed = getAreaChangedBy (editor, [&] { setParameter (p, c.parameter, c.value); });
         const auto area = (c.area.toFloat() * shownScale).getSmallestIntegerContainer();
-        int changedInside = 0, changedOutside = 0;
-
-        for (int y = 0; y < before.getHeight(); ++y)
-            for (int x = 0; x < before.getWidth(); ++x)
-                if (before.getPixelAt (x, y) != after.getPixelAt (x, y))
-                    ++(area.contains (x, y) ? changedInside : changedOutside);
-
-        EXPECT_GT (changedInside, 100) << p.paramIDs[c.parameter];
-        EXPECT_EQ (changedOutside, 0) << p.paramIDs[c.parameter];
+        EXPECT_TRUE (area.contains (changed)) << p.paramIDs[c.parameter] << ": " << changed.toString();
     }
 }
 
@@ -92,8 +81,20 @@ TEST (CorvelEditor, ADragIsOneGestureAndAltClickResets)
 
         // The hand trembles.
         drag (*slider, { 3.0f, -3.0f }, left | alt);
-        EXPECT_FLOAT_EQ ((float) slider->getValue(), (float) value) << tooltip;
+        EXPECT_NEAR (slider->getValue(), value, 1.0e-6) << tooltip;
+        EXPECT_EQ (host.heard(), "(v)") << tooltip;
     }
+}
+
+TEST (CorvelEditor, TheDecayTimeStandsInItsBoxAndIsTypedThere)
+{
+    Processor p;
+    corvel::Editor editor (p);
+    auto& box = find<juce::Label> (*findByText<juce::Slider> (editor, "decay"));
+    EXPECT_EQ (box.getText(), "2.0");
+    box.setText ("7,5", juce::sendNotificationSync);
+    EXPECT_EQ (box.getText(), "7.5");
+    EXPECT_NEAR (corvel::decayPositionToSeconds (*p.apvts.getRawParameterValue ("DECAY")), 7.5f, 0.02f);
 }
 
 TEST (CorvelEditor, SettingsReachEveryEditorOnceTheyAreSaved)

@@ -123,8 +123,8 @@ void GlobalSettingsComponent::paint (juce::Graphics& g)
         y += 50;
     }
 
-    g.setFont (lookAndFeel.getFont (26.0f));
-    g.drawFittedText (failure, { 106, 660, width - 126, 180 }, juce::Justification::topLeft, 6, 0.5f);
+    g.setFont (lookAndFeel.getFont (22.0f));
+    g.drawFittedText (failure, { 106, 660, width - 126, 180 }, juce::Justification::topLeft, 6, 0.75f);
 }
 
 } // namespace corvel

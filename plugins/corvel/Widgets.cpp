@@ -4,48 +4,6 @@
 namespace corvel
 {
 
-SliderSorrelton::SliderSorrelton()
-{
-    fineWheel = { 1.0f, 0.1f };
-    setWantsKeyboardFocus (false);
-    setSliderSnapsToMousePosition (true);
-    setTextBoxStyle (NoTextBox, false, 180, 80);
-}
-
-void SliderSorrelton::setDefaultValue (double value)
-{
-    defaultValue = value;
-    setDoubleClickReturnValue (true, value, juce::ModifierKeys::altModifier);
-}
-
-//==============================================================================
-FilmstripSlider::FilmstripSlider()
-{
-    setSliderStyle (RotaryVerticalDrag);
-    setMouseDragSensitivity (600);
-}
-
-void FilmstripSlider::setFilmstripImage (const juce::Image& image)
-{
-    stripImage = image;
-    numFrames = 145;
-    frameWidth = image.getWidth();
-    frameHeight = image.getHeight() / numFrames;
-    repaint();
-}
-
-void FilmstripSlider::paint (juce::Graphics& g)
-{
-    if (stripImage.isNull())
-        return;
-
-    const int frame = juce::roundToInt ((float) (numFrames - 1) * getPosition());
-    const auto area = getLocalBounds().reduced ((int) (marginRatio * 0.5f * (float) getWidth()));
-    setOpacity (g);
-    sorrelton::drawScaled (g, *this, stripImage, { 0, frameHeight * frame, frameWidth, frameHeight }, area.toFloat());
-}
-
-//==============================================================================
 ImageFader::ImageFader (bool vertical)   : isVertical (vertical)
 {
     setSliderStyle (vertical ? LinearVertical : LinearHorizontal);
@@ -91,21 +49,9 @@ void ImageFader::paint (juce::Graphics& g)
 }
 
 //==============================================================================
-ImageButtonSorrelton::ImageButtonSorrelton()
+void setButtonImages (ImageButtonSorrelton& button, const juce::Image& on, const juce::Image& off)
 {
-    setClickingTogglesState (true);
-}
-
-void setButtonImages (juce::ImageButton& button, const juce::Image& on, const juce::Image& off)
-{
-    const juce::Colour noOverlay (0x00ffffff);
-    button.setImages (true, true, true, off, 1.0f, noOverlay, {}, 1.0f, noOverlay, on, 1.0f, noOverlay);
-}
-
-TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& text)   : TextButton (text)
-{
-    setWantsKeyboardFocus (false);
-    setClickingTogglesState (true);
+    button.setButtonImages (off, on);
 }
 
 } // namespace corvel

@@ -1,38 +1,11 @@
 #pragma once
-#include "sorrelton/widgets/ResettableSlider.h"
+#include "sorrelton/widgets/ParamWidgets.h"
 
 namespace corvel
 {
 
-/** What the editor's knobs and faders have in common. With shift the mouse wheel moves them a tenth as far. */
-class SliderSorrelton : public sorrelton::ResettableSlider
-{
-public:
-    SliderSorrelton();
-
-    /** Sets the value to which an alt-click or a double-click resets the slider. */
-    void setDefaultValue (double);
-};
-
-/** A knob that draws one frame of a vertical filmstrip. */
-class FilmstripSlider : public SliderSorrelton
-{
-public:
-    FilmstripSlider();
-
-    /** The fraction of the width that stays free around the knob, both sides together. */
-    float marginRatio = 0.11f;
-
-    void setFilmstripImage (const juce::Image&);
-    void paint (juce::Graphics&) override;
-
-private:
-    juce::Image stripImage;
-    int numFrames = 0, frameWidth = 0, frameHeight = 0;
-};
-
 /** A fader: the picture of a handle that moves over whatever is behind. */
-class ImageFader : public SliderSorrelton
+class ImageFader : public sorrelton::SliderSorrelton
 {
 public:
     explicit ImageFader (bool vertical);
@@ -57,22 +30,30 @@ private:
     bool isVertical;
 };
 
-class ImageButtonSorrelton : public juce::ImageButton
+/** Binds a slider to a parameter, whose texts its value box shows and takes. */
+template <typename SliderType>
+class SliderParam : public sorrelton::SliderParam<SliderType>
 {
 public:
-    ImageButtonSorrelton();
+    template <typename... Arguments>
+    explicit SliderParam (juce::RangedAudioParameter& p, Arguments&&... arguments)
+        : sorrelton::SliderParam<SliderType> (p, std::forward<Arguments> (arguments)...)
+    {
+        this->textFromValueFunction = [&p] (double value) { return p.getText (p.convertTo0to1 ((float) value), 0); };
+        this->valueFromTextFunction = [&p] (const juce::String& text)
+        {
+            return p.convertFrom0to1 (p.getValueForText (text));
+        };
+        this->updateText();
+    }
 };
 
-void setButtonImages (juce::ImageButton&, const juce::Image& on, const juce::Image& off);
+using ImageButtonSorrelton = sorrelton::ImageButton_Sorrelton;
 
-class TextButton_Sorrelton : public juce::TextButton
-{
-public:
-    explicit TextButton_Sorrelton (const juce::String& text);
-};
+void setButtonImages (ImageButtonSorrelton&, const juce::Image& on, const juce::Image& off);
 
 /** A button that draws nothing, laid over a part of the background picture. */
-class InvisibleButton : public TextButton_Sorrelton
+class InvisibleButton : public sorrelton::TextButton_Sorrelton
 {
 public:
     using TextButton_Sorrelton::TextButton_Sorrelton;

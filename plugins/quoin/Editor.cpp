@@ -37,7 +37,6 @@ MainComponent::MainComponent (Processor& p)
 
     mixBox.setColour (juce::Slider::textBoxTextColourId, cream);
     mixBox.setTextValueSuffix ("%");
-    mixBox.defaultValue = sorrelton::getDefault (*p.mixParam);
 
     for (auto& knob : knobs)
     {

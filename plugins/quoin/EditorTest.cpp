@@ -76,7 +76,7 @@ TEST_F (QuoinEditor, ClicksOnTheLampsAndOnTheMeter)
         SCOPED_TRACE (c.parameter->paramID);
         click (editor, c.position);
         EXPECT_EQ (c.parameter->getValue(), c.value);
-        EXPECT_EQ (host.heard(), "v");
+        EXPECT_EQ (host.heard(), "(v)");
     }
 }
 
@@ -97,7 +97,14 @@ TEST_F (QuoinEditor, MixBox)
     EXPECT_EQ (*processor.mixParam, 85.0f);
 
     drag (slider, {}, left | alt);
-    EXPECT_EQ (*processor.mixParam, 100.0f);
+    EXPECT_EQ (*processor.mixParam, 0.0f);
+
+    // The first of two clicks opens the box, the second one hits its text.
+    slider.setValue (50.0);
+    slider.showTextBox();
+    slider.mouseDown (makeEvent (find<juce::TextEditor> (box), left, {}, 2));
+    EXPECT_EQ (*processor.mixParam, 0.0f);
+    EXPECT_FALSE (box.isBeingEdited());
 }
 
 TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)

@@ -78,6 +78,10 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
     label->setColour (juce::TextEditor::outlineColourId, outline);
     label->setColour (juce::TextEditor::highlightColourId, slider.findColour (juce::Slider::textBoxHighlightColourId));
     label->setColour (juce::TextEditor::highlightedTextColourId, text);    // JUCE's own is as black as the highlight
+
+    if (isBar)
+        label->onEditorShow = [label, &slider] { label->getCurrentTextEditor()->addMouseListener (&slider, false); };
+
     return label;
 }
 

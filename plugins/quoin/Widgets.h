@@ -6,19 +6,24 @@ namespace quoin
 {
 
 /** A number that is changed by dragging, on a pill. */
-class BarSlider_Sorrelton : public sorrelton::ResettableSlider
+class BarSlider_Sorrelton : public sorrelton::SliderSorrelton
 {
 public:
     BarSlider_Sorrelton();
 
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
 };
 
-/** Shows whole numbers. */
+/** Shows whole numbers. The parameter keeps its finer value until the user changes it. */
 struct BarSlider_Param : sorrelton::SliderParam<BarSlider_Sorrelton>
 {
-    explicit BarSlider_Param (juce::AudioParameterFloat& p)   : SliderParam (p, 1.0f) {}
+    explicit BarSlider_Param (juce::AudioParameterFloat& p)   : SliderParam (p)
+    {
+        setRange (p.range.start, p.range.end, 1.0);
+    }
 };
 
 /** A row of lit keys, one for each choice of a parameter. */

@@ -23,7 +23,7 @@ struct SettingsAttribute
 
         struct GlobalSettings
         {
-            bool showEditValues = true;
+            bool showValues = true;
             static constexpr auto product = "Corvel";
             static constexpr std::tuple attributes { SettingsAttribute { "showValues", &GlobalSettings::showValues } };
         }; */

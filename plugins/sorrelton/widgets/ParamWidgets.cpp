@@ -1,4 +1,5 @@
 #include "sorrelton/widgets/ParamWidgets.h"
+#include "sorrelton/common/ParameterState.h"
 
 namespace sorrelton
 {
@@ -38,6 +39,12 @@ void ImageButton_Sorrelton::paint (juce::Graphics& g)
         g.fillAll (disabledVeil);
 }
 
+TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& name)   : TextButton (name)
+{
+    setWantsKeyboardFocus (false);
+    setClickingTogglesState (true);
+}
+
 //==============================================================================
 FilmstripSlider_Param_Label::FilmstripSlider_Param_Label (juce::AudioParameterFloat& p)   : slider (p), param (p)
 {
@@ -66,9 +73,7 @@ void FilmstripSlider_Param_Label::showValue()
 
 void FilmstripSlider_Param_Label::takeText()
 {
-    // Of all texts that are no number, only "nan" doesn't read as 0.
-    const double value = valueLabel.getText().replaceCharacter (',', '.').getDoubleValue();
-    param = (float) juce::jlimit<double> (param.range.start, param.range.end, std::isnan (value) ? 0.0 : value);
+    hand.set (juce::jlimit (param.range.start, param.range.end, readNumber (valueLabel.getText())));
     showValue();
 }
 
@@ -95,7 +100,7 @@ void RadioButton::addButton (juce::Button* button)
     button->onClick = [this, button, index]
     {
         if (button->getToggleState())
-            param = index;
+            hand.set ((float) index);
     };
 }
 

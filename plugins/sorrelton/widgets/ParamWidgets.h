@@ -1,8 +1,7 @@
 #pragma once
 
-#include "sorrelton/widgets/ResettableSlider.h"
-
-#include <juce_audio_processors/juce_audio_processors.h>
+#include "common/HostGesture.h"
+#include "sorrelton/widgets/SliderSorrelton.h"
 
 /** Widgets that show a parameter of the processor and change it. The processor outlives them. */
 namespace sorrelton
@@ -19,6 +18,41 @@ private:
     void timerCallback() override    { show(); }
 
     std::function<void()> show;
+};
+
+/** Whether the user's choice is also written if the parameter has that value already. */
+enum class SwitchWrites { onlyChanges, always };
+
+/** Changes a parameter for the user. The host hears of each change within a gesture, since it may write automation only
+    then. */
+class ParameterHand
+{
+public:
+    explicit ParameterHand (juce::RangedAudioParameter& p)   : param (p), gesture (p) {}
+
+    /** Between these, as in a drag, all changes belong to one gesture. */
+    void take()         { isHeld = true;    gesture.begin(); }
+    void letGo()        { isHeld = false;   gesture.end(); }
+
+    /** Sets a value in the parameter's own units. */
+    void set (float value, SwitchWrites writes = SwitchWrites::onlyChanges)
+    {
+        const float normalised = param.convertTo0to1 (value);
+
+        if (writes == SwitchWrites::onlyChanges && normalised == param.getValue())
+            return;
+
+        gesture.begin();
+        param.setValueNotifyingHost (normalised);
+
+        if (! isHeld)
+            gesture.end();
+    }
+
+private:
+    juce::RangedAudioParameter& param;
+    common::HostGesture gesture;
+    bool isHeld = false;
 };
 
 /** A parameter's default value in its own units. */
@@ -50,30 +84,32 @@ public:
     void paint (juce::Graphics&) override;
 };
 
-/** Whether a click also writes a value that the parameter has already. */
-enum class SwitchWrites { onlyChanges, always };
+/** A button that toggles when it is clicked. */
+class TextButton_Sorrelton : public juce::TextButton
+{
+public:
+    explicit TextButton_Sorrelton (const juce::String& name);
+};
 
-/** Binds a button that toggles to a parameter. */
+/** Binds a button that toggles to a parameter with two values. */
 template <typename ButtonType>
 class SwitchParam : public ButtonType
 {
 public:
-    SwitchParam (juce::AudioParameterBool& p, SwitchWrites w)   : ButtonType (p.getName (256)), param (p), writes (w)
+    SwitchParam (juce::RangedAudioParameter& p, SwitchWrites w = SwitchWrites::onlyChanges)
+        : ButtonType (p.getName (256)), param (p), hand (p), writes (w)
     {
         showValue();
     }
 
 protected:
-    void clicked() override
-    {
-        if (writes == SwitchWrites::always || this->getToggleState() != param.get())
-            param.setValueNotifyingHost (this->getToggleState() ? 1.0f : 0.0f);
-    }
+    void clicked() override    { hand.set (this->getToggleState() ? 1.0f : 0.0f, writes); }
 
 private:
-    void showValue()    { this->setToggleState (param, juce::dontSendNotification); }
+    void showValue()    { this->setToggleState (param.getValue() >= 0.5f, juce::dontSendNotification); }
 
-    juce::AudioParameterBool& param;
+    juce::RangedAudioParameter& param;
+    ParameterHand hand;
     SwitchWrites writes;
     ParameterPoll poll { [this] { showValue(); } };
 };
@@ -86,45 +122,27 @@ template <typename SliderType>
 class SliderParam : public SliderType
 {
 public:
-    explicit SliderParam (juce::RangedAudioParameter& p)   : SliderParam (p, p.getNormalisableRange().interval) {}
-
-    /** Gives the slider coarser steps than the parameter has. The parameter keeps its finer value until the user
-        changes it. */
-    SliderParam (juce::RangedAudioParameter& p, float interval)   : param (p)
+    /** The further arguments are those of the slider's own constructor. */
+    template <typename... Arguments>
+    explicit SliderParam (juce::RangedAudioParameter& p, Arguments&&... arguments)
+        : SliderType (std::forward<Arguments> (arguments)...), param (p), hand (p)
     {
         const auto& range = param.getNormalisableRange();
         this->setName (param.getName (256));
-        this->setNormalisableRange ({ range.start, range.end, interval, range.skew });
+        this->setNormalisableRange ({ range.start, range.end, range.interval, range.skew });
         showValue();
     }
 
-    /** Ends the gesture, since a window can be closed in the middle of a drag. */
-    ~SliderParam() override    { stoppedDragging(); }
-
 protected:
-    void startedDragging() override
-    {
-        if (! std::exchange (isInGesture, true))
-            param.beginChangeGesture();
-    }
-
-    void stoppedDragging() override
-    {
-        if (std::exchange (isInGesture, false))
-            param.endChangeGesture();
-    }
-
-    void valueChanged() override
-    {
-        if (const float value = param.convertTo0to1 ((float) this->getValue()); value != param.getValue())
-            param.setValueNotifyingHost (value);
-    }
+    void startedDragging() override    { hand.take(); }
+    void stoppedDragging() override    { hand.letGo(); }
+    void valueChanged() override       { hand.set ((float) this->getValue()); }
 
 private:
     void showValue()    { this->setValue (param.convertFrom0to1 (param.getValue()), juce::dontSendNotification); }
 
     juce::RangedAudioParameter& param;
-    bool isInGesture = false;
+    ParameterHand hand;
     ParameterPoll poll { [this] { showValue(); } };
 };
 
@@ -152,6 +170,7 @@ private:
     void takeText();
 
     juce::AudioParameterFloat& param;
+    ParameterHand hand { param };
     ParameterPoll poll { [this] { showValue(); } };
 };
 
@@ -171,6 +190,7 @@ protected:
 
 private:
     juce::AudioParameterChoice& param;
+    ParameterHand hand { param };
     ParameterPoll poll { [this] { showValue(); } };
 };
 

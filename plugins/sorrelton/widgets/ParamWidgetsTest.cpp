@@ -50,17 +50,18 @@ TEST_F (ParamWidgets, AltClickAndDoubleClickResetThoughTheHandTrembles)
         host.heard();
         drag (knob.slider, { 3, -3 }, modifiers, clicks);
         EXPECT_NEAR (level, -8.0f, 1e-4f);
-        EXPECT_EQ (host.heard(), "v");
+        EXPECT_EQ (host.heard(), "(v)");
     }
 }
 
-TEST_F (ParamWidgets, ShiftMakesTheWheelFine)
+TEST_F (ParamWidgets, ATurnOfTheWheelIsOneGestureAndShiftMakesItFine)
 {
     FilmstripSlider_Param knob (level);
     turnWheel (knob, 2.0f);
     EXPECT_NEAR (level, 4.0f, 1e-4f);
     turnWheel (knob, 2.0f, shift);
     EXPECT_NEAR (level, 4.1f, 1e-4f);
+    EXPECT_EQ (host.heard(), "(vv)");
 }
 
 TEST_F (ParamWidgets, TypedValues)
@@ -79,6 +80,8 @@ TEST_F (ParamWidgets, TypedValues)
         EXPECT_NEAR (level, c.value, 1e-4f);
         EXPECT_EQ (knob.valueLabel.getText(), c.shown);
     }
+
+    EXPECT_EQ (host.heard(), "(v)(v)(v)(v)(v)") << "one of the texts changes nothing";
 }
 
 TEST_F (ParamWidgets, AutomationDoesNotInterruptTyping)
@@ -108,7 +111,7 @@ TEST_F (ParamWidgets, WhatTheHostTakesBackIsShown)
 
     button.setToggleState (false, juce::sendNotificationSync);
     knob.setValue (10.0);
-    EXPECT_EQ (host.heard(), "vv");
+    EXPECT_EQ (host.heard(), "(v)(v)");
 
     automate (on, 1);
     automate (level, 0);
@@ -118,7 +121,7 @@ TEST_F (ParamWidgets, WhatTheHostTakesBackIsShown)
 
 TEST_F (ParamWidgets, ASwitchWritesWhatIsThereOnlyIfAskedTo)
 {
-    for (const auto& [writes, heard] : { std::pair { SwitchWrites::always, "v" }, { SwitchWrites::onlyChanges, "" } })
+    for (const auto& [writes, heard] : { std::pair { SwitchWrites::always, "(v)" }, { SwitchWrites::onlyChanges, "" } })
     {
         automate (on, 0);
         ImageButton_Param button (on, writes);

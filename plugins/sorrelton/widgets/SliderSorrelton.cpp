@@ -1,10 +1,11 @@
-#include "sorrelton/widgets/ResettableSlider.h"
+#include "sorrelton/widgets/SliderSorrelton.h"
+#include "common/HostGesture.h"
 #include "sorrelton/common/ScaledPicture.h"
 
 namespace sorrelton
 {
 
-void ResettableSlider::mouseDown (const juce::MouseEvent& e)
+void SliderSorrelton::mouseDown (const juce::MouseEvent& e)
 {
     wasReset = e.mods.isAltDown() || e.getNumberOfClicks() > 1;
 
@@ -15,20 +16,21 @@ void ResettableSlider::mouseDown (const juce::MouseEvent& e)
 }
 
 // A hand that moves a little while it resets the value doesn't take it away again.
-void ResettableSlider::mouseDrag (const juce::MouseEvent& e)
+void SliderSorrelton::mouseDrag (const juce::MouseEvent& e)
 {
     if (! wasReset)
         Slider::mouseDrag (e);
 }
 
-void ResettableSlider::mouseUp (const juce::MouseEvent& e)
+void SliderSorrelton::mouseUp (const juce::MouseEvent& e)
 {
     if (! wasReset)
         Slider::mouseUp (e);
 }
 
-void ResettableSlider::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
+void SliderSorrelton::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
 {
+    const common::HostGesture::WheelNotch notch;
     auto fine = wheel;
 
     if (e.mods.isShiftDown())
@@ -40,13 +42,13 @@ void ResettableSlider::mouseWheelMove (const juce::MouseEvent& e, const juce::Mo
     Slider::mouseWheelMove (e, fine);
 }
 
-float ResettableSlider::getPosition() const
+float SliderSorrelton::getPosition() const
 {
     const double position = juce::jlimit (0.0, 1.0, (getValue() - getMinimum()) / (getMaximum() - getMinimum()));
     return (float) std::pow (position, getSkewFactor());
 }
 
-void ResettableSlider::setOpacity (juce::Graphics& g) const
+void SliderSorrelton::setOpacity (juce::Graphics& g) const
 {
     g.setOpacity (isEnabled() ? 1.0f : disabledOpacity);
 }
@@ -75,8 +77,9 @@ void FilmstripSlider::paint (juce::Graphics& g)
         return paintPlainKnob (g);
 
     const int frame = juce::roundToInt ((float) (numFrames - 1) * getPosition());
+    const auto area = getLocalBounds().reduced ((int) (marginRatio * 0.5f * (float) getWidth()));
     setOpacity (g);
-    drawScaled (g, *this, stripImage, { 0, frameHeight * frame, frameWidth, frameHeight }, getLocalBounds().toFloat());
+    drawScaled (g, *this, stripImage, { 0, frameHeight * frame, frameWidth, frameHeight }, area.toFloat());
 }
 
 /** Stands in for a strip that couldn't be read. */

@@ -7,7 +7,7 @@ namespace sorrelton
 
 /** A slider that goes back to its default value on an alt-click or a double-click, and that the mouse wheel moves in
     finer steps while shift is held. */
-class ResettableSlider : public juce::Slider
+class SliderSorrelton : public juce::Slider
 {
 public:
     double defaultValue = 0.0;
@@ -34,13 +34,17 @@ private:
 };
 
 /** A knob that draws one frame of a vertical filmstrip. */
-class FilmstripSlider : public ResettableSlider
+class FilmstripSlider : public SliderSorrelton
 {
 public:
     FilmstripSlider();
 
     void setFilmstripImage (const juce::Image&, int numFrames);
     juce::Rectangle<int> getFrameSize() const    { return { frameWidth, frameHeight }; }
+
+    /** The fraction of the width that stays free around the knob, both sides together. */
+    float marginRatio = 0.0f;
+
     void paint (juce::Graphics&) override;
 
 private:
