@@ -1,4 +1,5 @@
 #include "kelvor/meters/Meter.h"
+#include "common/HostGesture.h"
 #include "kelvor/lookandfeel/Shading.h"
 #include "qelt/core/NumberText.h"
 
@@ -390,6 +391,8 @@ void GRMeterBackground::mouseDown (const juce::MouseEvent& e)
 
 void GRMeterBackground::mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails& wheel)
 {
+    const common::HostGesture::WheelNotch notch;
+
     if (isEnabled() && wheel.deltaY != 0.0f)
         onRangeStep ((wheel.deltaY > 0) != wheel.isReversed ? 1 : -1);
 }

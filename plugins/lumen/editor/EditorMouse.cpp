@@ -1,5 +1,6 @@
 // What the mouse and the keys do on the plot.
 #include "lumen/editor/LumenEditor.h"
+#include "common/HostGesture.h"
 
 namespace qelt::lumen
 {
@@ -162,6 +163,8 @@ void LumenEditor::mouseDoubleClick (const juce::MouseEvent& e)
 
 void LumenEditor::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
 {
+    const common::HostGesture::WheelNotch notch;
+
     // Only over the ruler of the levels.
     if (! isEnabled() || wheel.deltaY == 0.0f || e.x >= scaled (50))
         return;

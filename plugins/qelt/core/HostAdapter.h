@@ -1,5 +1,5 @@
 #pragma once
-#include <juce_audio_processors/juce_audio_processors.h>
+#include "common/HostGesture.h"
 
 namespace qelt
 {
@@ -34,6 +34,8 @@ public:
     bool isMetaParameter() const override;
     juce::String getCurrentValueAsText() const override;
     juce::StringArray getAllValueStrings() const override;
+
+    common::HostGesture gesture { *this };
 
 private:
     QeltProcessor& owner;

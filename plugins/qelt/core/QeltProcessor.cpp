@@ -216,19 +216,24 @@ Parameter& QeltProcessor::setParameterValue (int index, float normalisedValue)
     auto& parameter = getParams().getParameter (index);
     dispatchIfFree();
 
-    if (auto* adapter = getParameters()[getParams().resolvePlainIndex (index)])
+    if (auto* adapter = getHostAdapter (index))
     {
         if (! inGesture)
-            adapter->beginChangeGesture();
+            adapter->gesture.begin();
 
         adapter->sendValueChangedMessageToListeners (normalisedValue);
 
         if (! inGesture)
-            adapter->endChangeGesture();
+            adapter->gesture.end();
     }
 
     parameter.testAndClearChangeBits (changedForHost);
     return parameter;
+}
+
+HostAdapter* QeltProcessor::getHostAdapter (int index) const
+{
+    return static_cast<HostAdapter*> (getParameters()[getParams().resolvePlainIndex (index)]);
 }
 
 void QeltProcessor::flushParameterChangesToHost()

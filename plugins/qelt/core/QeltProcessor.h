@@ -36,6 +36,9 @@ public:
     /** Changes a parameter for the editor and tells the host. */
     Parameter& setParameterValue (int index, float normalisedValue);
 
+    /** A parameter as the host sees it. Null for a code without one. */
+    HostAdapter* getHostAdapter (int index) const;
+
     /** Tells the host of the parameters that programs, undo or A and B have changed. Call it on the message thread. */
     void flushParameterChangesToHost();
     void refreshHostDisplay();

@@ -85,15 +85,16 @@ TEST_F (EditorTest, ASliderReachesTheHostAsOneGestureAndOneStepOfUndo)
 
     drag (editor->knob, { 0, -40 });
     EXPECT_EQ (host.heard(), "(v)");
-    const double dragged = getGain();
-    EXPECT_GT (dragged, 5.0);
+    EXPECT_GT (getGain(), 5.0);
 
     turnWheel (editor->knob, 0.2f);
-    EXPECT_EQ (host.heard(), "(v)");
+    const double turnedOnce = getGain();
+    turnWheel (editor->knob, 0.2f);
+    EXPECT_EQ (host.heard(), "(vv)");
 
     ASSERT_TRUE (isEnabled ("Undo"));
     press (*editor, "Undo");
-    EXPECT_NEAR (getGain(), dragged, 1e-5);
+    EXPECT_NEAR (getGain(), turnedOnce, 1e-5);
     EXPECT_EQ (host.heard(), "v");
 
     // A new editor knows what there is to redo.

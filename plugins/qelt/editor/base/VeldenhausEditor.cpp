@@ -59,6 +59,9 @@ void VeldenhausEditor::close()
     while (! openGestures.empty())
         endGesture (*openGestures.begin());
 
+    for (int i = 0; i < qeltProcessor.getParams().getNumParameters(); ++i)
+        qeltProcessor.getHostAdapter (i)->gesture.endNow();
+
     juce::PopupMenu::dismissAllActiveMenus();
     versionCheck.cancel();
     alertBox.dismiss();
@@ -370,8 +373,8 @@ void VeldenhausEditor::sliderDragStarted (juce::Slider* slider)
 
     presetState.beginParameterGesture (id);
 
-    if (auto* hostParameter = processor.getParameters()[qeltProcessor.getParams().resolvePlainIndex (id)])
-        hostParameter->beginChangeGesture();
+    if (auto* adapter = qeltProcessor.getHostAdapter (id))
+        adapter->gesture.begin();
 }
 
 void VeldenhausEditor::sliderDragEnded (juce::Slider* slider)
@@ -386,8 +389,8 @@ void VeldenhausEditor::endGesture (int id)
 
     presetState.endParameterGesture (id);
 
-    if (auto* hostParameter = processor.getParameters()[qeltProcessor.getParams().resolvePlainIndex (id)])
-        hostParameter->endChangeGesture();
+    if (auto* adapter = qeltProcessor.getHostAdapter (id))
+        adapter->gesture.end();
 }
 
 void VeldenhausEditor::lockSliderValueBoxes()

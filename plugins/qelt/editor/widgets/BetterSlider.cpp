@@ -1,4 +1,5 @@
 #include "qelt/editor/widgets/BetterSlider.h"
+#include "common/HostGesture.h"
 #include "qelt/core/NumberText.h"
 
 namespace qelt
@@ -149,7 +150,8 @@ void BetterSlider::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseW
     if (wheel.deltaY == 0.0f || isRepeated || ! isEnabled() || dragModifiers)
         return;
 
-    const ScopedDragNotification gesture (*this);
+    const common::HostGesture::WheelNotch notch;
+    const ScopedDragNotification drag (*this);
     setValue (getRange().clipValue (getWheelTarget (e.mods, wheel)), juce::sendNotificationSync);
 }
 

@@ -1,4 +1,5 @@
 #include "qelt/editor/widgets/ComboButtons.h"
+#include "common/HostGesture.h"
 
 namespace qelt
 {
@@ -16,6 +17,8 @@ SubMenuComboButton::SubMenuComboButton()
 
 void SubMenuComboButton::mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails& wheel)
 {
+    const common::HostGesture::WheelNotch notch;
+
     if (const int direction = getListDirection (wheel); direction != 0 && isEnabled())
         for (int i = stepListeners.size(); --i >= 0;)
             if (auto* listener = stepListeners[i])
@@ -36,7 +39,8 @@ bool ComboSlider::step (int direction)
     if (direction == 0 || ! isEnabled() || ! juce::isPositiveAndBelow (index, getNumItems()))
         return false;
 
-    setSelectedItemIndex (index);
+    // At once, so that the host's gesture knows that it is the wheel's.
+    setSelectedItemIndex (index, juce::sendNotificationSync);
     return true;
 }
 
@@ -68,6 +72,8 @@ void ComboSlider::mouseUp (const juce::MouseEvent&)
 
 void ComboSlider::mouseWheelMove (const juce::MouseEvent& e, const juce::MouseWheelDetails& wheel)
 {
+    const common::HostGesture::WheelNotch notch;
+
     // Over its text the box gets each event twice: as the label's listener, and as its parent.
     if (e.eventComponent == this)
         step (getListDirection (wheel));
