@@ -90,10 +90,33 @@ mend_module(juce_events)
 mend_juce(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
     "bool XWindowSystem::initialiseXDisplay()"
     [[void ignoreErrorsOf (::Display*);
+      void passKeyToHost (ComponentPeer&, const XKeyEvent&);
       bool XWindowSystem::initialiseXDisplay()]]
-    "// Setup input event handler" "ignoreErrorsOf (display);")
+    "// Setup input event handler" "ignoreErrorsOf (display);"
+
+    # An editor keeps the keyboard after a click, and with it the host's space bar. Keys that it doesn't use go on to the
+    # host's window.
+    "peer->handleKeyPress (keyCode, unicodeChar);"
+    [[keyPressed = peer->handleKeyPress (keyCode, unicodeChar);
+
+    if (! keyPressed && ComponentPeer::isValidPeer (peer) && peer->getParentWindow() != 0)
+        passKeyToHost (*peer, keyEvent);]]
+    [[            peer->handleKeyUpOrDown (false);
+    }
+]]
+    [[            peer->handleKeyUpOrDown (false);
+    }
+
+    if (ComponentPeer::isValidPeer (peer) && peer->getParentWindow() != 0)
+        passKeyToHost (*peer, keyEvent);
+]]
+
+    # The window may get the keyboard after a click has given it to one of the components inside, such as a value's text
+    # field. JUCE took it away again, for whichever component had it last.
+    "peer->handleFocusGain();"
+    "if (! peer->getComponent().hasKeyboardFocus (true)) peer->handleFocusGain();")
 mend_module(juce_gui_basics)
-target_sources(juce_modules PRIVATE XErrors.cpp)
+target_sources(juce_modules PRIVATE XErrors.cpp HostKeys.cpp)
 
 mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
     # Copying this list in every block allocates on the audio thread.

@@ -435,16 +435,6 @@ void VeldenhausEditor::updateSliders()
 }
 
 //==============================================================================
-/** Window managers take the focus away for a moment at each click. After a short click it comes back when a value box
-    is open already, and JUCE gives it to the component that had it before: nothing could be typed. */
-static void keepFocusInOpenValueBox (juce::Component& editor)
-{
-    auto* label = dynamic_cast<juce::Label*> (juce::Component::getCurrentlyModalComponent());
-
-    if (editor.isParentOf (label) && label->isBeingEdited() && editor.hasKeyboardFocus (true))
-        label->getCurrentTextEditor()->grabKeyboardFocus();
-}
-
 void VeldenhausEditor::timerThreadCallback()
 {
     auto& global = qeltProcessor.getGlobalParams();
@@ -483,7 +473,6 @@ void VeldenhausEditor::timerThreadCallback()
     }
 
     updateSliders();
-    keepFocusInOpenValueBox (*this);
     deliverWaitingEvents (*this);
     qeltProcessor.invalidateAll();
 }

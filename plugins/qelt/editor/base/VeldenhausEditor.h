@@ -128,7 +128,6 @@ protected:
         scale and the user's mouse settings. Showing the parameter's changes is left to the product's tick. */
     void registerSlider (BetterSlider&, int parameterIndex);
 
-
     /** Some hosts only hide an editor that the user closes. A product's tick then draws nothing. */
     bool isHiddenByHost() const                 { return hiddenByHost; }
 

@@ -1,0 +1,131 @@
+#include "testing/Messages.h"
+
+#include <gtest/gtest.h>
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+namespace
+{
+
+/** A host's window with an editor in it, and a user before it. */
+struct HostKeys : testing::Test
+{
+    HostKeys()
+    {
+        XSelectInput (display, window, KeyPressMask);
+        XMapWindow (display, window);
+        XSync (display, False);
+
+        label.setEditable (true);
+        label.setBounds (0, 0, 100, 50);
+        editor.addAndMakeVisible (label);
+        panel.setWantsKeyboardFocus (true);
+        panel.setBounds (0, 50, 100, 50);
+        editor.addAndMakeVisible (panel);
+        editor.setSize (100, 100);
+        editor.addToDesktop (0, reinterpret_cast<void*> (window));
+        editor.setVisible (true);
+        EXPECT_TRUE (runMessagesUntil ([this] { return editor.getPeer()->getBounds().getWidth() == 100; }));
+    }
+
+    ~HostKeys() override
+    {
+        editor.removeFromDesktop();
+        XCloseDisplay (display);
+    }
+
+    void click (int y)
+    {
+        XTestFakeMotionEvent (display, -1, 50, y, CurrentTime);
+
+        for (const int isDown : { True, False })
+            XTestFakeButtonEvent (display, Button1, isDown, CurrentTime);
+
+        settle();
+    }
+
+    void press (KeySym key)
+    {
+        for (const int isDown : { True, False })
+            XTestFakeKeyEvent (display, XKeysymToKeycode (display, key), isDown, CurrentTime);
+
+        settle();
+    }
+
+    /** Until the editor has had all input, by a movement of the pointer that comes last. */
+    void settle()
+    {
+        struct : juce::MouseListener
+        {
+            void mouseMove (const juce::MouseEvent& e) override    { x = e.getScreenX(); }
+            int x = 0;
+        } pointer;
+
+        juce::Desktop::getInstance().addGlobalMouseListener (&pointer);
+        const int x = std::exchange (pointerX, pointerX == 10 ? 20 : 10);
+        XTestFakeMotionEvent (display, -1, x, 75, CurrentTime);
+        XSync (display, False);
+        EXPECT_TRUE (runMessagesUntil ([&] { return pointer.x == x; }));
+        juce::Desktop::getInstance().removeGlobalMouseListener (&pointer);
+        runPendingMessages();
+    }
+
+    /** How often the space bar reaches the host when it is pressed once. */
+    int countSpaces()
+    {
+        press (XK_space);
+        XSync (display, False);
+        int count = 0;
+
+        for (XEvent event; XCheckTypedEvent (display, KeyPress, &event);)
+            count += XLookupKeysym (&event.xkey, 0) == XK_space;
+
+        return count;
+    }
+
+    ::Display* display = XOpenDisplay (nullptr);
+    ::Window window = XCreateSimpleWindow (display, DefaultRootWindow (display), 0, 0, 100, 100, 0, 0, 0);
+    juce::Component editor, panel;
+    juce::Label label;
+    int pointerX = 10;
+};
+
+constexpr int onLabel = 25, onPanel = 75;
+
+} // namespace
+
+TEST_F (HostKeys, TheHostGetsTheSpaceBarUnlessTextIsTyped)
+{
+    click (onPanel);
+    EXPECT_EQ (countSpaces(), 1);
+
+    const struct { const char* name; std::function<void()> endTyping; } cases[] = {
+        { "Return", [this] { press (XK_Return); } },
+        { "Escape", [this] { press (XK_Escape); } },
+        { "click elsewhere", [this] { click (onPanel); } },
+    };
+
+    for (const auto& c : cases)
+    {
+        click (onLabel);
+        EXPECT_EQ (countSpaces(), 0) << c.name;
+        c.endTyping();
+        EXPECT_FALSE (label.isBeingEdited()) << c.name;
+        EXPECT_EQ (countSpaces(), 1) << c.name;
+    }
+}
+
+TEST_F (HostKeys, AClickThatBringsTheKeyboardBackToTheWindowOpensATextFieldForTyping)
+{
+    click (onPanel);
+    XSetInputFocus (display, window, RevertToParent, CurrentTime);
+    settle();
+
+    click (onLabel);
+    press (XK_a);
+    press (XK_Return);
+    EXPECT_EQ (label.getText(), "a");
+}
