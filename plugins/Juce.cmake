@@ -94,6 +94,9 @@ mend_juce(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
       bool XWindowSystem::initialiseXDisplay()]]
     "// Setup input event handler" "ignoreErrorsOf (display);"
 
+    # Whoever names no display wants none. JUCE joined the first one of the machine, and ended with it.
+    [[displayName = ":0.0";]] "return false;"
+
     # An editor keeps the keyboard after a click, and with it the host's space bar. Keys that it doesn't use go on to the
     # host's window.
     "peer->handleKeyPress (keyCode, unicodeChar);"
