@@ -235,10 +235,14 @@ void VeldenhausEditor::versionCheckFinished (const juce::String& error)
 void VeldenhausEditor::changeListenerCallback (juce::ChangeBroadcaster* source)
 {
     if (source == infoBanner.get())
+    {
         infoBanner.reset();
-
-    // Whoever asks to be closed closes the dialog as well.
-    dialog.reset();
+    }
+    else if (dialog != nullptr && dialog->getOverlay().isClosing())
+    {
+        dialog.reset();
+        giveKeyboardTo (*this);
+    }
 }
 
 //==============================================================================
@@ -319,8 +323,13 @@ void VeldenhausEditor::applyPresetAction (const juce::String& action)
     else if (action == actions::revertDefaultPreset)
         result = presetState.revertDefaultPreset();
 
-    if (result && reportFailure (*result))
+    if (! result)
+        return;
+
+    if (reportFailure (*result))
         tellHostOfProgram();
+    else if (auto* named = getDialogContent<NameOverlay>())
+        named->stayOpen();
 }
 
 } // namespace qelt

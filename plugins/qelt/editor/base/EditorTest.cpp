@@ -181,6 +181,45 @@ TEST_F (EditorTest, ADialogActsOnThePresetThatItNames)
     EXPECT_EQ (Processor().getProgramName (kept), "Theirs");
 }
 
+TEST_F (EditorTest, ANameIsKeptWhenItsPresetCannotBeStored)
+{
+    editor->handleMenuResult (menuSaveAsUserPreset);
+    type ("Mine");
+    getUserDataFile().deleteRecursively();
+    ASSERT_TRUE (getUserDataFile().replaceWithText ("a file where the folder should be"));
+    press (dialog(), "Create preset");
+    press (*findWindow<juce::AlertWindow>(), "Ok");
+
+    getUserDataFile().deleteFile();
+    press (dialog(), "Create preset");
+    EXPECT_EQ (findWindow<QeltDialog>(), nullptr);
+    EXPECT_EQ (state.getCurrentProgramName(), "Mine");
+}
+
+TEST_F (EditorTest, ModalWindowsBlockOnlyTheirOwnEditor)
+{
+    Processor otherProcessor;
+    Editor other (otherProcessor);
+    other.addToDesktop (0);
+    other.setVisible (true);
+
+    editor->handleMenuResult (menuSaveAsUserPreset);
+    auto& firstDialog = dialog();
+    const auto isBlocked = [] (juce::Component& c) { return c.isCurrentlyBlockedByAnotherModalComponent(); };
+    EXPECT_TRUE (isBlocked (editor->knob));
+    EXPECT_FALSE (isBlocked (other.knob));
+
+    other.handleMenuResult (menuShareState);
+    auto& otherDialog = *findWindow<QeltDialog> ("SHARE PRESET");
+    EXPECT_TRUE (isBlocked (editor->knob) && isBlocked (other.knob));
+    EXPECT_FALSE (isBlocked (firstDialog) || isBlocked (otherDialog));
+
+    editor->showMessage ("Title", "It interrupts the first dialog.");
+    EXPECT_TRUE (isBlocked (firstDialog));
+    EXPECT_FALSE (isBlocked (otherDialog));
+    EXPECT_FALSE (isBlocked (*findWindow<juce::AlertWindow>()));
+}
+
 TEST_F (EditorTest, StatesTravelAsText)
 {
     const auto withCtrl = [] (int key) { return juce::KeyPress (key, juce::ModifierKeys::commandModifier, 0); };
@@ -343,7 +382,11 @@ TEST_F (EditorTest, ABannerGoesByItselfOrByAClick)
     EXPECT_EQ (findOrNull<InfoBanner> (*editor, {}), nullptr);
 
     editor->showInfoBanner (juce::Colours::red, "goes", {}, 1);
+    editor->handleMenuResult (menuRenameInstance);
     EXPECT_TRUE (runMessagesUntil ([&] { return findOrNull<InfoBanner> (*editor, {}) == nullptr; }));
+    EXPECT_TRUE (dialog().keyPressed (juce::KeyPress (juce::KeyPress::escapeKey)));
+    runPendingMessages();
+    EXPECT_EQ (findWindow<QeltDialog>(), nullptr);
 }
 
 TEST_F (EditorTest, AnIdleTickTouchesNothing)

@@ -56,6 +56,8 @@ public:
     void positionDocumentWindowButtons (juce::DocumentWindow&, int barX, int barY, int barW, int barH,
                                         juce::Button*, juce::Button*, juce::Button* closeButton, bool) override;
 
+    std::unique_ptr<juce::FocusOutline> createFocusOutlineForComponent (juce::Component&) override;
+
     juce::Font getPopupMenuFont() override                      { return getOverlayFont(); }
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuSectionHeader (juce::Graphics&, const juce::Rectangle<int>&, const juce::String&) override;

@@ -16,7 +16,7 @@ void AbstractOverlay::setScale (float newScale)
 
 void AbstractOverlay::close (const juce::String& action)
 {
-    if (std::exchange (isClosing, true))
+    if (std::exchange (closing, true))
         return;
 
     if (action.isNotEmpty())

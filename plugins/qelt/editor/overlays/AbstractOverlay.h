@@ -20,6 +20,10 @@ public:
     /** Sends the action, if there is one, and asks to be closed. Only the first call counts. */
     void close (const juce::String& action = {});
 
+    /** Takes the request back: the action has failed, and the user may try again. */
+    void stayOpen()                             { closing = false; }
+    bool isClosing() const                      { return closing; }
+
     /** A press outside its bounds reaches an overlay only if it listens to another component's mouse. */
     bool closesOnOutsideClick = false;
 
@@ -42,7 +46,7 @@ protected:
     float scale = 1.0f;
 
 private:
-    bool isClosing = false;
+    bool closing = false;
 };
 
 /** The content of a QeltDialog. */
@@ -72,6 +76,12 @@ public:
     using TextEditor::TextEditor;
 
     void focusGained (FocusChangeType cause) override       { TextEditor::focusLost (cause); }
+
+    /** Escape closes the dialog. */
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        return key != juce::KeyPress::escapeKey && TextEditor::keyPressed (key);
+    }
 };
 
 /** A notice over the toolbar. */

@@ -17,6 +17,8 @@ QuestionOverlay::QuestionOverlay (const Question& q)
         addAndMakeVisible (button);
     }
 
+    // Before "Cancel", which stands to its left. A dialog without a text field opens with the keyboard on this button.
+    confirmButton.setExplicitFocusOrder (2);
     cancelButton.setVisible (*q.action != 0);
     cancelButton.onClick = [this] { close(); };
     confirmButton.onClick = [this] { confirm(); };
@@ -88,6 +90,7 @@ NameOverlay::NameOverlay (const Question& q, const juce::String& fieldLabel) : Q
     };
 
     addAndMakeVisible (nameEditor);
+    nameEditor.setExplicitFocusOrder (1);
     confirmButton.setEnabled (false);
 }
 

@@ -1,47 +1,26 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
 #include "qelt/editor/overlays/Windows.h"
+#include "HostKeys.h"
 
 namespace qelt
 {
 
-/** The window that the window manager knows: for an editor, one of the host's. 0 if there is none. */
-static ::Window findManagedWindow (::Display* display, ::Window window)
-{
-    auto& x = *juce::X11Symbols::getInstance();
-    const auto state = x.xInternAtom (display, "WM_STATE", False);
-
-    while (window != 0)
-    {
-        if (juce::XWindowSystemUtilities::GetXProperty (display, window, state, 0, 2, false, state).success)
-            return window;
-
-        ::Window root = 0, parent = 0, * children = nullptr;
-        unsigned int numChildren = 0;
-
-        if (x.xQueryTree (display, window, &root, &parent, &children, &numChildren) != 0 && children != nullptr)
-            x.xFree (children);
-
-        window = parent;
-    }
-
-    return 0;
-}
-
 /** Call it before the window is shown. Hosts keep their plug-in windows above ordinary ones, where a modal window would
-    block the editor without being seen. */
+    block the editor without being seen. The same goes for a message that interrupts a dialog. */
 static void keepAbove (juce::Component& window, juce::Component& owner)
 {
     auto* display = juce::XWindowSystem::getInstance()->getDisplay();
 
-    if (display == nullptr || window.getWindowHandle() == nullptr)
+    if (display == nullptr || window.getWindowHandle() == nullptr || owner.getPeer() == nullptr)
         return;
 
+    const auto* interrupted = OwnedWindow::findNewest (owner);
+    const auto managed = interrupted != nullptr ? ::Window (interrupted->getWindowHandle())
+                                                : juce::findManagedWindow (*owner.getPeer());
     const juce::XWindowSystemUtilities::ScopedXLock lock;
-
-    if (const auto managed = findManagedWindow (display, ::Window (owner.getWindowHandle())); managed != 0)
-        juce::X11Symbols::getInstance()->xChangeProperty (display, ::Window (window.getWindowHandle()),
-                                                          XA_WM_TRANSIENT_FOR, XA_WINDOW, 32, PropModeReplace,
-                                                          reinterpret_cast<const unsigned char*> (&managed), 1);
+    juce::X11Symbols::getInstance()->xChangeProperty (display, ::Window (window.getWindowHandle()),
+                                                      XA_WM_TRANSIENT_FOR, XA_WINDOW, 32, PropModeReplace,
+                                                      reinterpret_cast<const unsigned char*> (&managed), 1);
 }
 
 bool canShowTransparentWindows()
@@ -104,10 +83,30 @@ void openLink (const juce::URL& url)
         url.launchInDefaultBrowser();
 }
 
+void giveKeyboardTo (juce::Component& owner)
+{
+    const auto give = [component = juce::Component::SafePointer (&owner)]
+    {
+        if (component == nullptr)
+            return;
+
+        auto* newest = OwnedWindow::findNewest (*component);
+
+        if (auto& receiver = newest != nullptr ? *newest : *component; ! receiver.hasKeyboardFocus (true))
+            receiver.grabKeyboardFocus();
+    };
+
+    give();
+
+    // When the closed window has gone, the window manager gives the keyboard to the host's window.
+    juce::Timer::callAfterDelay (200, give);
+}
+
 //==============================================================================
 QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component& owner, float scale, bool resizable,
                         const juce::String& windowState)
     : DocumentWindow (content->getName(), juce::Colour (0xffeeeeee), closeButton, false),
+      OwnedWindow (&owner),
       overlay (*content),
       hostScale (getApproximateScaleFactorForComponent (&owner))
 {
@@ -132,10 +131,12 @@ QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component&
     keepAbove (*this, owner);
     setVisible (true);
     enterModalState();
+    juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 QeltDialog::~QeltDialog()
 {
+    juce::Desktop::getInstance().removeFocusChangeListener (this);
     clearContentComponent();
     removeFromDesktop();
     setLookAndFeel (nullptr);
@@ -150,6 +151,22 @@ void QeltDialog::setScale (float scale)
     overlay.setScale (scale);
 }
 
+bool QeltDialog::keyPressed (const juce::KeyPress& key)
+{
+    if (key == juce::KeyPress::escapeKey)
+        overlay.close();
+    else if (key.isKeyCode (juce::KeyPress::tabKey))
+        usesTab = true;
+
+    // JUCE then moves the focus.
+    return key == juce::KeyPress::escapeKey;
+}
+
+void QeltDialog::globalFocusChanged (Component* focused)
+{
+    focusOutline->setOwner (usesTab && isParentOf (focused) ? focused : nullptr);
+}
+
 int QeltDialog::getDesktopWindowStyleFlags() const
 {
     return DocumentWindow::getDesktopWindowStyleFlags() & ~juce::ComponentPeer::windowAppearsOnTaskbar;
@@ -161,6 +178,19 @@ float QeltDialog::getDesktopScaleFactor() const
 }
 
 //==============================================================================
+/** Made as JUCE makes its own, but blocks nothing but its editor. */
+struct AlertBox::Window : juce::AlertWindow, OwnedWindow
+{
+    Window (const juce::String& title, const juce::String& message, juce::Component& owner)
+        : AlertWindow (title, message, juce::MessageBoxIconType::NoIcon, &owner), OwnedWindow (&owner) {}
+
+    bool canModalEventBeSentToComponent (const Component* c) override   { return ! isBlocked (*c); }
+};
+
+AlertBox::AlertBox (juce::Component& ownerToUse) : owner (ownerToUse) {}
+AlertBox::~AlertBox() = default;
+void AlertBox::dismiss()    { window.reset(); }
+
 void AlertBox::show (const juce::String& title, const juce::String& message, const juce::String& button)
 {
     open (title, message, button, nullptr);
@@ -175,8 +205,12 @@ void AlertBox::ask (const juce::String& title, const juce::String& question, con
 void AlertBox::open (const juce::String& title, const juce::String& message, const juce::String& button,
                      std::function<void()> onYes)
 {
-    window.reset (juce::LookAndFeel::getDefaultLookAndFeel().createAlertWindow (
-        title, message, button, "Cancel", {}, juce::MessageBoxIconType::NoIcon, onYes != nullptr ? 2 : 1, &owner));
+    const juce::KeyPress returnKey (juce::KeyPress::returnKey), escapeKey (juce::KeyPress::escapeKey);
+    window = std::make_unique<Window> (title, message, owner);
+    window->addButton (button, 1, returnKey, onYes != nullptr ? juce::KeyPress() : escapeKey);
+
+    if (onYes != nullptr)
+        window->addButton ("Cancel", 0, escapeKey);
 
     window->setOpaque (! canShowTransparentWindows());
     keepAbove (*window, owner);
@@ -188,6 +222,7 @@ void AlertBox::open (const juce::String& title, const juce::String& message, con
             return;
 
         dismiss();
+        giveKeyboardTo (owner);
 
         if (result != 0 && onYes != nullptr)
             onYes();

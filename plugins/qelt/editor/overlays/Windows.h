@@ -1,12 +1,16 @@
 #pragma once
 #include "qelt/editor/overlays/AbstractOverlay.h"
+#include "qelt/editor/overlays/OwnedWindow.h"
 
 /** The windows that an editor opens beside its own. None of them runs a modal loop. */
 namespace qelt
 {
 
-/** A modal window around an overlay, above its owner's window. Its close button makes the overlay ask to be closed. */
-class QeltDialog : public juce::DocumentWindow
+/** A modal window around an overlay, above its owner's window. Its close button makes the overlay ask to be closed, and
+    so does Escape. A frame shows which control has the keyboard as soon as Tab is used. */
+class QeltDialog : public juce::DocumentWindow,
+                   public OwnedWindow,
+                   private juce::FocusChangeListener
 {
 public:
     /** Shows itself where the window state (getWindowStateAsString) says, or else over the middle of the owner. */
@@ -20,20 +24,27 @@ public:
     void setScale (float);
 
     void closeButtonPressed() override          { overlay.close(); }
+    bool keyPressed (const juce::KeyPress&) override;
+    bool canModalEventBeSentToComponent (const Component* c) override   { return ! isBlocked (*c); }
     int getDesktopWindowStyleFlags() const override;
     float getDesktopScaleFactor() const override;
 
 private:
+    void globalFocusChanged (Component*) override;
+
     LookAndFeelOverlay lookAndFeel;
     WindowOverlay& overlay;
     const float hostScale;
+    std::unique_ptr<juce::FocusOutline> focusOutline { lookAndFeel.createFocusOutlineForComponent (*this) };
+    bool usesTab = false;
 };
 
 /** Shows one message box at a time. The box goes with this object, so that none outlives its editor. */
 class AlertBox
 {
 public:
-    explicit AlertBox (juce::Component& ownerToUse) : owner (ownerToUse) {}
+    explicit AlertBox (juce::Component& ownerToUse);
+    ~AlertBox();
 
     void show (const juce::String& title, const juce::String& message, const juce::String& button = "Ok");
 
@@ -41,15 +52,20 @@ public:
     void ask (const juce::String& title, const juce::String& question, const juce::String& yesButton,
               std::function<void()> onYes);
 
-    void dismiss()                              { window.reset(); }
+    void dismiss();
 
 private:
+    struct Window;
+
     void open (const juce::String& title, const juce::String& message, const juce::String& button,
                std::function<void()> onYes);
 
     juce::Component& owner;
-    std::unique_ptr<juce::AlertWindow> window;
+    std::unique_ptr<Window> window;
 };
+
+/** After a modal window has closed: to the one that it interrupted, or else to its owner. */
+void giveKeyboardTo (juce::Component& owner);
 
 /** In the user's browser or mail program. An empty address opens nothing. The address passes through a shell: give only
     constants, and parameters that URL::withParameter has escaped. */

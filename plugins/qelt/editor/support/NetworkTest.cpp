@@ -119,7 +119,7 @@ TEST (VersionCheck, StoresOnlyVersions)
         { 200, "1.1.0", "1.1.0", "Product is up to date.\nSearched for updates " },
         { 200, "<html>Log in</html>", "1.1.1", "Can't check update, http error status: 200\n" },
         { 503, "2.0", "1.1.1", "Can't check update, http error status: 503\n" },
-        { 200, "Unknown product", "1.1.1", "Haven't searched for updates yet" },
+        { 200, "Unknown product", "1.1.1", "Can't check update, the server doesn't know this product.\n" },
     };
 
     for (const auto& c : cases)

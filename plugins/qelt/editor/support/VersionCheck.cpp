@@ -45,7 +45,7 @@ void VersionCheck::urlStringReceived (const juce::String& reply)
     if (version.startsWith ("Unknown"))
     {
         updateAvailable = false;
-        return finish ({});
+        return finish ("the server doesn't know this product.");
     }
 
     // A network portal answers with its log-in page, and with status 200.
