@@ -13,8 +13,10 @@ void SetFavourite(ZXmlItem& preset, bool isFavourite)
 
 void MovePresetToFolder(ZXmlItem& preset, ZXmlItem& folder)
 {
-    CopySharedAttributes(preset, folder.AddSubItem(preset));
-    preset.Remove();
+    ZXmlItem shared;
+    CopySharedAttributes(preset, shared);
+    preset.MoveTo(folder, folder.end());
+    CopySharedAttributes(shared, preset);
 }
 
 void MovePresetToPlace(ZXmlItem& preset, ZXmlItem& other)
@@ -24,20 +26,28 @@ void MovePresetToPlace(ZXmlItem& preset, ZXmlItem& other)
         return std::ranges::find(folder, &item, [](const ZXmlItem& each) { return &each; });
     };
     const auto from = find(preset), to = find(other);
-    if (std::distance(folder.begin(), from) < std::distance(folder.begin(), to))
-        std::rotate(from, std::next(from), std::next(to));
-    else
-        std::rotate(to, from, std::next(from));
+    const bool isBefore = std::distance(folder.begin(), from) < std::distance(folder.begin(), to);
+    preset.MoveTo(folder, isBefore ? std::next(to) : to);
+}
+
+static bool IsKept(const ZString& key, ZKeptAttributes kept)
+{
+    const auto isKey = [&](std::u16string_view name) { return EqualNoCaseFolded(key, name); };
+    // These have a suffix.
+    const auto startsWith
+        = [&](std::u16string_view name) { return EqualNoCaseFolded(key.Left(int32_t(name.size())), name); };
+    if (isKey(u"name") || isKey(u"info") || isKey(u"Favourite"))
+        return true;
+    return kept == ZKeptAttributes::All
+        && (isKey(u"ExchangeIndex") || isKey(u"EMail") || isKey(u"PresetID") || isKey(u"AllowPostProcessing")
+            || isKey(u"Merge") || isKey(u"Iterations") || startsWith(u"Probability") || startsWith(u"SharedAttribute"));
 }
 
 void ReplacePresetSettings(ZXmlItem& preset, ZXmlItem settings, ZKeptAttributes kept)
 {
-    preset.RemoveAttribute("compressed");
-    for (const auto& [key, value] : preset.GetAttributes()) {
-        const bool isHeader = key == "name" || key == "info" || key == "Favourite";
-        if ((isHeader || kept == ZKeptAttributes::All) && !settings.HasAttribute(key))
+    for (const auto& [key, value] : preset.GetAttributes())
+        if (IsKept(key.GetName(), kept) && !settings.HasAttribute(key))
             settings.SetAttribute(key, value);
-    }
     preset = std::move(settings);
 }
 

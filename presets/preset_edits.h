@@ -10,9 +10,11 @@ void MovePresetToFolder(ZXmlItem& preset, ZXmlItem& folder);
 // Into the place of another preset of its folder; all that lies between them closes up.
 void MovePresetToPlace(ZXmlItem& preset, ZXmlItem& other);
 
-// Header is name, information and the favourite mark; All also has the marks of the online exchange.
+// Header is name, information and the favourite mark; All also has the marks of the online exchange, what the
+// randomizer reads, and shared attributes.
 enum class ZKeptAttributes { Header, All };
-// The preset takes the new settings, and of its own attributes keeps those that the settings lack.
+// The preset takes the new settings. Of its own attributes it keeps nothing but these, where the settings lack them:
+// old settings would come back in place of new ones that aren't stored since they are at their default.
 void ReplacePresetSettings(ZXmlItem& preset, ZXmlItem settings, ZKeptAttributes kept);
 
 // Reads an exported folder. Throws when the file is damaged, or holds neither presets nor folders.

@@ -1,4 +1,5 @@
 #include "presets/preset_lookup.h"
+#include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/merge_sort.h"
 #include "foundation/text/format.h"
@@ -116,13 +117,14 @@ static ZPresetPointers GetNamesakes(const ZXmlItem& folder, const ZXmlItem& elem
     return namesakes;
 }
 
-// The same for a preset before and after it is packed.
-static size_t HashSettings(const ZXmlItem& preset)
+ZString GetSettingsDigest(const ZXmlItem& preset)
 {
     ZMemoryStream bytes;
-    if (!preset.HasAttribute("compressed") || !Attempt("HashSettings", [&] { preset.ReadValueInto(bytes, true); }))
+    if (!preset.HasAttribute("compressed") || !Attempt("GetSettingsDigest", [&] { preset.ReadValueInto(bytes, true); }))
         preset.SaveZbx(bytes, false);
-    return std::hash<std::string_view>()(bytes.GetBytes());
+    ZMd5Stream digest;
+    digest.Write(bytes.GetData(), bytes.GetSize());
+    return digest.GetDigestText();
 }
 
 const ZXmlItem* FindAgain(const ZXmlItem& root, const ZXmlItem& element)
@@ -137,7 +139,8 @@ const ZXmlItem* FindAgain(const ZXmlItem& root, const ZXmlItem& element)
 
     // Namesakes may have come, gone or moved: an installation puts its colour schemes before the user's.
     if (IsPreset(element) && (before.size() > 1 || now.size() > 1)) {
-        const auto differs = [own = HashSettings(element)](auto* preset) { return HashSettings(*preset) != own; };
+        const auto differs
+            = [own = GetSettingsDigest(element)](auto* preset) { return GetSettingsDigest(*preset) != own; };
         if (before.size() != now.size() || !std::ranges::all_of(now, differs)) {
             std::erase_if(before, differs);
             std::erase_if(now, differs);
@@ -154,19 +157,19 @@ ZXmlItem& GetAgain(ZXmlItem& root, const ZXmlItem& element)
     return const_cast<ZXmlItem&>(*found);
 }
 
-static std::vector<size_t> HashAllSettings(const ZXmlItem& element)
+static ZStringArray GetAllDigests(const ZXmlItem& element)
 {
-    std::vector<size_t> hashes;
+    ZStringArray digests;
     for (const ZXmlItem* preset : IsPreset(element) ? ZPresetPointers{&element} : CollectPresets(element, true))
-        hashes.push_back(HashSettings(*preset));
-    std::ranges::sort(hashes);
-    return hashes;
+        digests.push_back(GetSettingsDigest(*preset));
+    std::ranges::sort(digests);
+    return digests;
 }
 
 ZXmlItem& GetAgainToDestroy(ZXmlItem& root, const ZXmlItem& element)
 {
     ZXmlItem& found = GetAgain(root, element);
-    if (!std::ranges::includes(HashAllSettings(element), HashAllSettings(found)))
+    if (!std::ranges::includes(GetAllDigests(element), GetAllDigests(found)))
         throw ZException("Another window or program has just saved presets here, so nothing has been deleted or "
                          "replaced. Please check the presets and try again.");
     return found;
@@ -187,6 +190,10 @@ ZXmlItem ExpandPreset(const ZXmlItem& preset)
         throw ZException(ZFormat("The preset \"{0}\" is damaged: {1}", GetName(preset), exception.GetMessage()),
             ZErrorCode::CorruptContent);
     }
+    // Since it was packed, the preset may have been renamed.
+    for (const ZXmlKey key : {"name", "info"})
+        if (const ZVariant* value = preset.FindAttribute(key))
+            expanded.SetAttribute(key, *value);
     return expanded;
 }
 

@@ -119,6 +119,21 @@ TEST(PresetEdits, PresetsMovePastFolders)
     EXPECT_EQ(DescribePresets(root), "F(X= B=) C= A=");
 }
 
+TEST(PresetEdits, ReplacingAPresetLeavesNothingOfItsOldSettings)
+{
+    const auto replace = [](ZKeptAttributes kept) {
+        ZXmlItem preset = ParsePresets("<preset name='A' Favourite='1' value='7' EMail='' ProbabilityLow='5' "
+                                       "SharedAttribute0='s' Skew='1'><Zoom/></preset>");
+        ReplacePresetSettings(preset, ParsePresets("<preset Phase='2'/>"), kept);
+        ZStringArray keys;
+        for (const ZXmlAttribute& attribute : preset.GetAttributes())
+            keys.push_back(attribute.key.GetName());
+        return Join(keys, u" ");
+    };
+    EXPECT_EQ(replace(ZKeptAttributes::Header), "Phase name Favourite");
+    EXPECT_EQ(replace(ZKeptAttributes::All), "Phase name Favourite EMail ProbabilityLow SharedAttribute0");
+}
+
 TEST(PresetEdits, ReplacingTheRootKeepsTheRandomizer)
 {
     ZXmlItem root = ParsePresets(Sample);

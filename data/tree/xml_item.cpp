@@ -222,6 +222,12 @@ void ZXmlItem::MergeFrom(const ZXmlItem& source)
     AppendSubItemCopies(source);
 }
 
+void ZXmlItem::MoveTo(ZXmlItem& parent, iterator before)
+{
+    parent.m_subItems.splice(before, m_parent->m_subItems, m_place);
+    m_parent = &parent;
+}
+
 void ZXmlItem::Remove()
 {
     if (m_parent)

@@ -151,6 +151,8 @@ public:
     // Sets the source's attributes here and appends copies of its sub-items.
     void MergeFrom(const ZXmlItem& source);
 
+    // Moves this item within its parent or to another one, which it must not hold. References to it stay valid.
+    void MoveTo(ZXmlItem& parent, iterator before);
     // Takes this item out of its parent and destroys it; a root stays.
     void Remove();
     void ClearSubItems() { m_subItems.clear(); }
