@@ -6,13 +6,21 @@
 #include "presets/preset_lookup.h"
 #include "presets/preset_tree.h"
 #include "runtime/folders.h"
+#include <set>
 
 constexpr int32_t MaxPackedLength = 8 << 20;
 constexpr int32_t MaxMessageLength = 1000;
 
 namespace {
 
-// What is new on the server.
+// The presets that earlier runs have received, told by their digests. The times in an answer are those of its senders'
+// clocks, any of which may be wrong.
+struct Known {
+    std::set<ZString> digests;
+    // Folders of older programs have only the time of the last run.
+    int64_t lastRun = INT64_MIN;
+};
+
 struct Received {
     std::vector<ZXmlItem> presets;
     ZStringArray log;
@@ -28,8 +36,13 @@ static void MarkSubmitted(ZXmlItem& preset, const ZString& productName, const ZS
     preset.SetAttribute("PresetID", productName);
 }
 
-static ZString Pack(ZXmlItem preset, const ZString& productName, const ZString& time)
+static ZString Pack(const ZXmlItem& stored, const ZString& productName, const ZString& time)
 {
+    ZXmlItem preset = ReadPreset(stored);
+    // The path of an analysed sample usually holds the user's name.
+    for (ZXmlItem& item : preset.Tree())
+        if (item.HasAttribute("SampleFilePath"))
+            item.SetAttribute("SampleFilePath", "");
     MarkSubmitted(preset, productName, time);
     ZMemoryStream bytes;
     preset.SaveXmlText(bytes, true);
@@ -54,7 +67,7 @@ static ZXmlItem Unpack(const ZString& line)
 }
 
 static Received ReadAnswer(
-    ZMemoryStream& answer, int64_t lastRun, const std::function<void()>& onLine, ZExchangeResult& result)
+    ZMemoryStream& answer, Known& known, const std::function<void()>& onLine, ZExchangeResult& result)
 {
     ZString line;
     const auto readLine = [&] {
@@ -75,7 +88,8 @@ static Received ReadAnswer(
         ++position;
         try {
             ZXmlItem preset = Unpack(line);
-            if (ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds() <= lastRun) {
+            const int64_t time = ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds();
+            if (!known.digests.insert(GetSettingsDigest(preset)).second || time <= known.lastRun) {
                 ++result.known;
                 continue;
             }
@@ -94,17 +108,29 @@ static Received ReadAnswer(
     return received;
 }
 
-// Before all times when there was none, or its time can't be read.
-static int64_t GetLastRun(const ZXmlItem& root)
+static Known GetKnown(const ZXmlItem& root)
 {
-    int64_t time = INT64_MIN;
+    Known known;
     for (const ZXmlItem& folder : root.SubItems("Directory")) {
         if (folder.GetAttributeText("Name") != ExchangeFolderName)
             continue;
-        Attempt("GetLastRun", [&] { time = ZDateTime::Parse(folder.GetAttributeText("Timestamp")).ToMicroseconds(); });
+        for (const ZXmlItem& preset : folder.SubItems("preset"))
+            known.digests.insert(GetSettingsDigest(preset));
+        if (const ZVariant* received = folder.FindAttribute("Received")) {
+            ZStringArray digests;
+            Split(received->ToText(), u' ', digests);
+            known.digests.insert(digests.begin(), digests.end());
+            break;
+        }
+        Attempt("GetKnown", [&] {
+            const int64_t lastRun = ZDateTime::Parse(folder.GetAttributeText("Timestamp")).ToMicroseconds();
+            // Or that clock was wrong.
+            if (lastRun <= ZDateTime::NowUtc().ToMicroseconds())
+                known.lastRun = lastRun;
+        });
         break;
     }
-    return time;
+    return known;
 }
 
 static void WriteLog(const ZStringArray& lines)
@@ -126,7 +152,8 @@ ZExchangeResult ExchangePresets(
         {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
 
     ZExchangeResult result;
-    const Received received = ReadAnswer(answer, GetLastRun(*database.GetRoot()), hooks.onLine, result);
+    Known known = GetKnown(*database.GetRoot());
+    const Received received = ReadAnswer(answer, known, hooks.onLine, result);
     Attempt("OnlinePresetExchange log open", [&] { WriteLog(received.log); });
     if (!preset && !result.added)
         return result;
@@ -136,6 +163,7 @@ ZExchangeResult ExchangePresets(
             MarkSubmitted(GetAgain(root, *preset), productName, time);
         ZXmlItem& folder = root.GetOrAddSubItemWhere("Directory", "Name", ExchangeFolderName);
         folder.SetAttribute("Timestamp", time);
+        folder.SetAttribute("Received", Join({known.digests.begin(), known.digests.end()}, u" "));
         for (const ZXmlItem& each : received.presets)
             folder.AddSubItem(each);
     });

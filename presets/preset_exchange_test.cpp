@@ -73,4 +73,48 @@ TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(Good=2)");
 }
 
+TEST_F(PresetExchange, NoWrongClockRepeatsOrHidesAPreset)
+{
+    const auto line = [](const char* name, const char* year) {
+        return Line(std::string("<preset name='") + name + "' ExchangeIndex='" + year + "-01-01 00:00:00'/>");
+    };
+    const auto removeReceived = [&](const char* name) {
+        m_database->Change(
+            [&](ZXmlItem& root) { root.FindSubItem("Directory")->FindSubItemWhere("preset", "name", name)->Remove(); });
+    };
+    const ZString first = "OK\n" + line("Ahead", "2999") + line("Past", "2020");
+    EXPECT_EQ(Exchange(nullptr, first).added, 2);
+    removeReceived("Past");
+    EXPECT_EQ(Exchange(nullptr, first + line("Behind", "1999")).added, 1);
+    EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "Mine=1 ONLINE EXCHANGE(Ahead= Behind=)");
+
+    // A folder of an older program, which ran when this machine's clock was ahead, or wasn't.
+    for (const auto& [lastRun, added] : {std::pair{"2998-01-01 00:00:00", 1}, {"2021-01-01 00:00:00", 0}}) {
+        m_database->Change([&](ZXmlItem& root) {
+            ZXmlItem& folder = *root.FindSubItem("Directory");
+            folder.RemoveAttribute("Received");
+            folder.SetAttribute("Timestamp", lastRun);
+        });
+        EXPECT_EQ(Exchange(nullptr, first).added, added) << lastRun;
+        if (added)
+            removeReceived("Past");
+    }
+}
+
+TEST_F(PresetExchange, ASampleIsSentWithoutItsPath)
+{
+    m_database->Change([](ZXmlItem& root) {
+        root.begin()->Clear();
+        *root.begin() = ParsePresets("<preset name='Mine'><Harmonics SampleFilePath='/home/ann/a.wav'/></preset>");
+    });
+    Exchange(Mine(), "OK");
+    ZMemoryStream bytes;
+    bytes.WriteHexText(m_sent);
+    bytes.Seek(0);
+    ZXmlItem sent;
+    sent.LoadChecked(bytes);
+    EXPECT_EQ(ExpandPreset(sent).GetSubItem("Harmonics").GetAttributeText("SampleFilePath", "none"), "");
+    EXPECT_EQ(ExpandPreset(*Mine()).GetSubItem("Harmonics").GetAttributeText("SampleFilePath"), "/home/ann/a.wav");
+}
+
 }

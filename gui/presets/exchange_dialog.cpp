@@ -43,6 +43,9 @@ static void Transfer(
             ZHttpRequest request(address, [&] { return thread.IsTerminateRequested(); });
             request.SetPostForm(form);
             request.Perform(answer);
+        } catch (const ZException& exception) {
+            failure = std::make_exception_ptr(ZException(ZFormat(
+                "The online preset exchange at \"{0}\" can't be reached: {1}", address, exception.GetMessage())));
         } catch (...) {
             failure = std::current_exception();
         }

@@ -489,7 +489,7 @@ TEST_F(Presets, TheExchangeTalksToTheServer)
 
     server.AddFault({.count = 1, .status = 404});
     WillAnswer("submit the selected preset A");
-    WillAnswer("");
+    WillAnswer("/exchange\" can't be reached");
     Use(List(), "submit");
     EXPECT_EQ(Stored(), SampleText);
 
@@ -510,6 +510,20 @@ TEST_F(Presets, TheExchangeTalksToTheServer)
     EXPECT_GT(beats, 1);
     WillAnswer("already been submitted");
     Use(List(), "submit");
+}
+
+TEST_F(Presets, WhatOneUserSubmitsAnotherReceives)
+{
+    TestServer server(GetDataPath_User("server").ToUtf8());
+    m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/zonlinepresetexchangev11.php");
+    OpenBrowser();
+    WillAnswer("submit the selected preset A");
+    WillAnswer("1 new presets have been added");
+    Use(List(), "submit");
+    Store("<p><preset name='X' v='9'/></p>");
+    WillAnswer("1 new presets have been added");
+    Use(List(), "download");
+    EXPECT_EQ(Stored(), "X=9 ONLINE EXCHANGE(A=1)");
 }
 
 TEST_F(Presets, ADownloadChangesNothingUntilItIsWhole)

@@ -1,4 +1,4 @@
-// Serves a folder on this machine until it is ended, and prints its address, then each request.
+// Serves a folder and a preset exchange on this machine until it is ended, and prints its address, then each request.
 #include "tools/testserver/test_server.h"
 #include <chrono>
 #include <cstdio>

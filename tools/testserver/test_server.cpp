@@ -205,6 +205,9 @@ private:
             return false;
         }
 
+        if (request.method == "POST" && request.path.ends_with("/zonlinepresetexchangev11.php"))
+            return AnswerExchange(request.body);
+
         platform::File file;
         int64_t size = 0;
         std::string path = m_server.m_folder + '/' + request.path;
@@ -228,6 +231,25 @@ private:
         }
         return SendHead(isPart ? "206 Partial Content" : "200 OK", size - start, headers)
             && SendFile(file, start, size, fault);
+    }
+
+    bool AnswerExchange(const std::string& form)
+    {
+        const auto getField = [&](const std::string& name) {
+            const size_t start = ('&' + form).find('&' + name + '=');
+            return start == std::string::npos
+                ? ""
+                : form.substr(start, form.find('&', start) - start).substr(name.size() + 1);
+        };
+        std::string answer = "OK\n";
+        {
+            std::lock_guard lock(m_server.m_mutex);
+            std::string& presets = m_server.m_presets[getField("id")];
+            if (const std::string preset = getField("preset"); !preset.empty())
+                presets += preset + '\n';
+            answer += presets;
+        }
+        return SendHead("200 OK", int64_t(answer.size())) && Send(answer.data(), int64_t(answer.size()));
     }
 
     bool SendFile(platform::File& file, int64_t position, int64_t end, const Fault& fault)

@@ -3,14 +3,15 @@
 #include <cstdint>
 #include <limits>
 #include <list>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <string>
 #include <thread>
 #include <vector>
 
-// A web server for tests: serves a folder on this machine, with the faults that a test asks for. Its port is a free one
-// unless it is given, so that tests can run side by side.
+// A web server for tests: serves a folder on this machine, with the faults that a test asks for, and keeps an online
+// preset exchange until it ends. Its port is a free one unless it is given, so that tests can run side by side.
 class TestServer {
 public:
     struct Fault {
@@ -81,6 +82,8 @@ private:
     int m_port = 0;
     std::unique_ptr<Encryption> m_encryption;
     std::mutex m_mutex;
+    // The lines of the exchange's answer, by product.
+    std::map<std::string, std::string> m_presets;
     std::vector<Fault> m_faults;
     std::vector<Request> m_requests;
     std::list<Connection> m_connections;
