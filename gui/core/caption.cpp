@@ -225,6 +225,12 @@ void ZCaption::SetText(ZString text)
     m_textProvider = nullptr;
 }
 
+ZString ZCaption::KeepNumberSigns(ZString text)
+{
+    text.ReplaceAll(u" # ", u"\u00a0#\u00a0");
+    return text;
+}
+
 void ZCaption::SetTextProvider(std::function<ZString()> provider)
 {
     m_text.emplace();

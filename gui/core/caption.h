@@ -60,6 +60,8 @@ public:
 
     // " # " in a text is shown as one blank.
     void SetText(ZString text);
+    // The same text for a caption that is to show it letter for letter, such as a name that the user has chosen.
+    static ZString KeepNumberSigns(ZString text);
     // Asked whenever the text is needed, until the next SetText.
     void SetTextProvider(std::function<ZString()> provider);
     // Of styled text, its characters alone.

@@ -36,6 +36,12 @@ void ZCaptionButton::SetShown(bool isShown)
         m_owner->SetCaptionType(m_owner->GetCaptionType());
 }
 
+void ZCaptionButton::SetEnabled(bool isEnabled)
+{
+    if (std::exchange(m_isEnabled, isEnabled) != isEnabled && m_owner)
+        m_owner->SetCaptionType(m_owner->GetCaptionType());
+}
+
 bool ZCaptionButton::SaveState(ZXmlItem& item) const
 {
     if (IsSwitchable())

@@ -23,6 +23,8 @@ public:
 
     bool IsShown() const { return m_isShown; }
     void SetShown(bool isShown);
+    bool IsEnabled() const { return m_isEnabled; }
+    void SetEnabled(bool isEnabled);
 
     // Null until a control has added the button.
     ZControl* GetOwner() const { return m_owner; }
@@ -49,6 +51,7 @@ private:
     ZControl* m_owner = nullptr;
     std::optional<ZValueBinding<bool>> m_state;
     bool m_isShown = true;
+    bool m_isEnabled = true;
 };
 
 // The caption button "Enable", which enables and disables a control.

@@ -5,6 +5,7 @@
 #include "gui/core/input.h"
 #include "gui/core/preset_object.h"
 #include "gui/draw/style_names.h"
+#include <optional>
 
 namespace platform::window {
 class Window;
@@ -503,6 +504,7 @@ public:
     // The state of the control and its children as the sub-item "state".
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
 protected:
     // --- For derived classes: measuring and placing ---

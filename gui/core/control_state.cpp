@@ -204,3 +204,8 @@ bool ZControl::ApplyPreset(const ZXmlItem& preset)
         RequestLayout();
     return true;
 }
+
+bool ZControl::HoldsSettings(const ZXmlItem& tree) const
+{
+    return tree.HasSubItem("state");
+}

@@ -3,12 +3,9 @@
 #include "gui/core/control.h"
 #include "gui/core/services.h"
 
-std::optional<ZString> ZPresetObject::ReadPresetName(const ZXmlItem& preset) const
+std::shared_ptr<const ZCaptionPainter> ZPresetObject::MakePresetPicture(const ZXmlItem&) const
 {
-    if (!preset.HasAttribute("name"))
-        return {};
-    const ZString name = preset.GetAttributeText("name");
-    return name.IsEmpty() ? "Unnamed preset" : name;
+    return nullptr;
 }
 
 bool ZPresetObject::SavePresetHeader(ZXmlItem& preset, const ZPresetRequest& request)

@@ -1,7 +1,8 @@
 #pragma once
 #include "foundation/text/string.h"
-#include <optional>
+#include <memory>
 
+class ZCaptionPainter;
 class ZControl;
 class ZXmlItem;
 
@@ -20,14 +21,14 @@ class ZPresetObject {
 public:
     virtual ~ZPresetObject() = default;
 
-    // Whether ReadPresetName needs the whole preset instead of its header.
-    virtual bool HasCustomState() const { return false; }
-    // The plain text to show for a preset; none when it has no "name".
-    virtual std::optional<ZString> ReadPresetName(const ZXmlItem& preset) const;
+    // A small picture of a stored preset, for lists to show beside its name. Null for none.
+    virtual std::shared_ptr<const ZCaptionPainter> MakePresetPicture(const ZXmlItem& preset) const;
 
     // Begins with SavePresetHeader, and gives false when that does.
     virtual bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) = 0;
     virtual bool ApplyPreset(const ZXmlItem& preset) = 0;
+    // Whether the tree has anything that ApplyPreset reads. It may come from another editor, or from no editor at all.
+    virtual bool HoldsSettings(const ZXmlItem& tree) const = 0;
 
     // Asks the user for "name" and "info" and writes them. False when the user cancels.
     static bool SavePresetHeader(ZXmlItem& preset, const ZPresetRequest& request);

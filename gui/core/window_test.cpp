@@ -363,7 +363,7 @@ TEST_F(WindowTest, APresetHasANameAndNeitherMovesNorCollapses)
     dialog.ShowWindow();
     ZXmlItem preset;
     ASSERT_TRUE(dialog.SavePreset(preset, {.number = 2}));
-    EXPECT_EQ(dialog.ReadPresetName(preset), "Mine");
+    EXPECT_EQ(preset.GetAttributeText("name"), "Mine");
 
     enable.Click();
     EXPECT_TRUE(dialog.probe->IsEnabledUpToRoot());

@@ -30,9 +30,7 @@ ZString GetShownName(ZString name)
         const bool isPair = i + 1 < name.Length() && (name[i + 1] & 0xFC00) == 0xDC00;
         name.Replace(i, isPair ? 2 : 1, u"\ufffd");
     }
-    // A caption would drop a "#" between two ordinary blanks.
-    name.ReplaceAll(u" # ", u"\u00a0#\u00a0");
-    return name;
+    return ZCaption::KeepNumberSigns(name);
 }
 
 // --- Order ---

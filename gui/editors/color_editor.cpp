@@ -11,6 +11,7 @@
 #include "gui/describe/number_link.h"
 #include "gui/editors/color_palette.h"
 #include "gui/editors/hsv_field.h"
+#include "presets/preset_lookup.h"
 
 namespace {
 
@@ -25,6 +26,23 @@ ZString GetDigits(ZString text)
     text.Trim();
     return text.StartsWith(u"#") ? text.Mid(1) : text;
 }
+
+class Swatch : public ZCaptionPainter {
+public:
+    explicit Swatch(ZColor color)
+        : m_color(color)
+    {
+    }
+
+    void Paint(ZDrawer& drawer, const ZRect& rect, uint8_t) const override
+    {
+        drawer.FillRectangle(rect, m_color, ZBlendMode::AlphaBlend);
+    }
+    ZSize Measure(ZDrawerStyle& style) const override { return {style.ScaleX(48), style.ScaleY(24)}; }
+
+private:
+    const ZColor m_color;
+};
 
 // A colour box that mouse and keys can press.
 class PressableColorBox : public ZColorBox {
@@ -97,17 +115,8 @@ void ZColorEditor::AddRandomButton(const char* buttonName, const char* help, boo
 
 void ZColorEditor::AddPresetButtons()
 {
-    m_presets.makePresetCaption = [this](const ZXmlItem& preset) {
-        auto swatch = std::make_shared<ZBitmap>(ScaleLength(48), ScaleLength(24));
-        swatch->Fill(ReadPresetColor(preset));
-        swatch->scalable = false;
-        ZCaption caption;
-        caption.SetIcon(std::shared_ptr<const ZBitmap>(std::move(swatch)));
-        return caption;
-    };
     m_presets.SetOwner(this, "zcolor", this);
     m_presets.CreatePresetBar(*this);
-    m_presets.CreateClipboardButtons(*this);
     m_presets.OnPresetLoaded.AddHandler(this, [this] { OnChange.Post({this}); });
 }
 
@@ -249,6 +258,18 @@ bool ZColorEditor::SavePreset(ZXmlItem& preset, const ZPresetRequest&)
 
 bool ZColorEditor::ApplyPreset(const ZXmlItem& preset)
 {
+    if (!HoldsSettings(preset))
+        return false;
     SetColor(ReadPresetColor(preset));
     return true;
+}
+
+bool ZColorEditor::HoldsSettings(const ZXmlItem& tree) const
+{
+    return ZColor::IsHexText(tree.GetAttributeText("value"));
+}
+
+std::shared_ptr<const ZCaptionPainter> ZColorEditor::MakePresetPicture(const ZXmlItem& preset) const
+{
+    return std::make_shared<Swatch>(ReadPresetColor(ExpandPreset(preset)));
 }

@@ -25,10 +25,11 @@ public:
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 
-    // A preset is the attribute "value", which lists show in place of a name.
-    bool HasCustomState() const override { return true; }
+    // A preset is the attribute "value".
+    std::shared_ptr<const ZCaptionPainter> MakePresetPicture(const ZXmlItem& preset) const override;
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
 private:
     enum Slider { Red, Green, Blue, Alpha, Hue, Saturation, Value, SliderCount };

@@ -18,7 +18,7 @@ ZStylesWindow::ZStylesWindow(ZControl* owner)
     // The controls show the style, not what they showed last time.
     saveSubcontrolState = false;
     m_presets.SetOwner(this, ZString("StyleSettings_") + ZStyleSettings::StyleName, this);
-    m_presets.CreatePresetBar(*this);
+    m_presets.CreatePresetBar(*this, {.clipboard = false});
 
     auto* panel = new ZPanel(this, "ColorSettings");
     panel->SetCaption("Color settings", ZCaptionType::Normal);
@@ -118,4 +118,9 @@ bool ZStylesWindow::ApplyPreset(const ZXmlItem& preset)
     Apply(ZStyleSettings(preset));
     ShowSettings();
     return true;
+}
+
+bool ZStylesWindow::HoldsSettings(const ZXmlItem& tree) const
+{
+    return tree.HasAttribute("MainColor0") || tree.HasAttribute("Invert");
 }

@@ -18,6 +18,7 @@ public:
     // A preset has the attributes of the settings file.
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
 private:
     // Does nothing once the window has closed: a change may still be on its way then.

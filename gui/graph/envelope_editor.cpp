@@ -22,18 +22,11 @@ ZEnvelopeEditorGraph::ZEnvelopeEditorGraph(ZControl* parent, ZString name, ZEnve
     SetPercentTicks(yAxis, GetEnvelope().GetData().yRange);
     minimalClientSize = {minimalSize, minimalSize};
 
-    m_presets.makePresetCaption = ZEnvelopeGraphElement::MakePresetCaption;
     m_presets.SetOwner(&m_element, "ZEnvelope", this);
     if (!caption.IsEmpty()) {
         SetCaption(caption, ZCaptionType::Normal);
-        AddPresetRow(*this, showPresetName);
+        m_presets.CreatePresetBar(*this, {.showName = showPresetName});
     }
-}
-
-void ZEnvelopeEditorGraph::AddPresetRow(ZControl& host, bool showPresetName)
-{
-    m_presets.CreatePresetBar(host, {.showName = showPresetName});
-    m_presets.CreateClipboardButtons(host);
 }
 
 ZEnvelopeEditorWindow::ZEnvelopeEditorWindow(ZControl* owner, ZString name, const ZString& caption, ZEnvelope& envelope)
@@ -44,7 +37,7 @@ ZEnvelopeEditorWindow::ZEnvelopeEditorWindow(ZControl* owner, ZString name, cons
     MakeTopLevelWindow(owner, caption);
     SetClientControl(m_graph);
     m_graph->SetHelpText("<name>Graph editor</name> lets you edit the envelope graph.");
-    m_graph->AddPresetRow(*this, true);
+    m_graph->GetPresets().CreatePresetBar(*this);
     m_graph->OnChange.AddHandler(this, [this] { OnChange.ExecuteImmediately({this}); });
 }
 

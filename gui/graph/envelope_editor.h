@@ -14,8 +14,6 @@ public:
     ZEnvelope& GetEnvelope() const { return m_element.GetEnvelope(); }
     ZEnvelopeGraphElement& GetElement() { return m_element; }
     ZPresetManager& GetPresets() { return m_presets; }
-    // With "Copy" and "Paste", in the caption bar of this graph or of a control around it.
-    void AddPresetRow(ZControl& host, bool showPresetName);
 
     bool HasOwnHelp() const override { return true; }
 

@@ -1,8 +1,10 @@
 #include "gui/graph/envelope_element.h"
 #include "data/tree/settings_archive.h"
 #include "gui/controls/control_help.h"
+#include "gui/core/caption.h"
 #include "gui/core/global_settings.h"
 #include "gui/graph/graph_editor.h"
+#include "presets/preset_lookup.h"
 #include <cmath>
 
 namespace {
@@ -44,36 +46,24 @@ void CopyCurve(ZEnvelopeData source, ZEnvelopeData& target)
     target.drawingType = source.drawingType;
 }
 
-class PresetPainter : public ZCaptionPainter {
+class PresetPicture : public ZCaptionPainter {
 public:
-    explicit PresetPainter(const ZXmlItem& preset)
-        : m_name(preset.GetAttributeText("name"))
-    {
-        m_envelope.SetData(ReadData(preset));
-    }
+    explicit PresetPicture(const ZXmlItem& preset) { m_envelope.SetData(ReadData(preset)); }
 
-    ZSize Measure(ZDrawerStyle& style) const override
-    {
-        const ZSize name = m_name.Measure(style);
-        return {style.ScaleX(PictureWidth) + name.width, std::max(name.height, style.ScaleY(16))};
-    }
+    ZSize Measure(ZDrawerStyle& style) const override { return {style.ScaleX(48), style.ScaleY(16)}; }
 
-    void Paint(ZDrawer& drawer, const ZRect& rect, uint8_t alpha) const override
+    void Paint(ZDrawer& drawer, const ZRect& rect, uint8_t) const override
     {
-        ZDrawerStyle& style = *drawer.GetStyle();
-        const ZRect picture{rect.left, rect.top + 1, rect.left + style.ScaleX(PictureWidth) - 1, rect.bottom - 1};
+        const ZRect picture{rect.left, rect.top + 1, rect.right - 1, rect.bottom - 1};
         const ZEnvelopeData& data = m_envelope.GetData();
         const ZAxes<ZGraphMapping> mapping{
             ZGraphMapping::Between(data.xRange.minimum, data.xRange.maximum, picture.left, picture.right),
             ZGraphMapping::Between(data.yRange.minimum, data.yRange.maximum, picture.bottom, picture.top)};
-        drawer.PaintHorizontalPolyLine(TraceCurve(m_envelope, mapping, picture), {style.GetStdColor(ZStdColor::Green)});
-        m_name.Paint(drawer, {picture.right + 1, rect.top, rect.right, rect.bottom}, alpha);
+        drawer.PaintHorizontalPolyLine(
+            TraceCurve(m_envelope, mapping, picture), {drawer.GetStyle()->GetStdColor(ZStdColor::Green)});
     }
 
 private:
-    static constexpr int32_t PictureWidth = 48;
-
-    ZCaption m_name;
     ZEnvelope m_envelope;
 };
 
@@ -180,18 +170,21 @@ bool ZEnvelopeGraphElement::SavePreset(ZXmlItem& preset, const ZPresetRequest& r
 
 bool ZEnvelopeGraphElement::ApplyPreset(const ZXmlItem& preset)
 {
-    if (!preset.HasSubItem("Point") && !preset.HasAttribute("ENVPRESET"))
+    if (!HoldsSettings(preset))
         return false;
     m_selected.reset();
     Edit([&](ZEnvelopeData& data) { CopyCurve(ReadData(preset), data); });
     return true;
 }
 
-ZCaption ZEnvelopeGraphElement::MakePresetCaption(const ZXmlItem& preset)
+bool ZEnvelopeGraphElement::HoldsSettings(const ZXmlItem& tree) const
 {
-    ZCaption caption(preset.GetAttributeText("name"));
-    caption.SetPainter(std::make_shared<PresetPainter>(preset));
-    return caption;
+    return tree.HasSubItem("Point") || tree.HasAttribute("ENVPRESET");
+}
+
+std::shared_ptr<const ZCaptionPainter> ZEnvelopeGraphElement::MakePresetPicture(const ZXmlItem& preset) const
+{
+    return std::make_shared<PresetPicture>(ExpandPreset(preset));
 }
 
 bool ZEnvelopeGraphElement::SaveState(ZXmlItem& item)

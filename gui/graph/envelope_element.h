@@ -1,6 +1,5 @@
 #pragma once
 #include "dsp/envelope.h"
-#include "gui/core/caption.h"
 #include "gui/core/preset_object.h"
 #include "gui/graph/envelope_menu.h"
 #include "gui/graph/graph_element.h"
@@ -24,11 +23,10 @@ public:
     std::optional<size_t> GetSelectedPoint() const { return IfValid(m_selected); }
 
     // A preset's curve is stretched to the envelope's ranges. One without a curve is refused.
-    bool HasCustomState() const override { return true; }
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
-    // A small picture of the curve, and the name.
-    static ZCaption MakePresetCaption(const ZXmlItem& preset);
+    bool HoldsSettings(const ZXmlItem& tree) const override;
+    std::shared_ptr<const ZCaptionPainter> MakePresetPicture(const ZXmlItem& preset) const override;
 
     ZGraphDataRange GetDataRange() const override;
     void UpdateMapping(ZGraphEditor& graph) override;

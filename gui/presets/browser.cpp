@@ -92,10 +92,8 @@ void ZPresetManagerWindow::MakeRows()
     const bool hasNames = m_index->HasNames();
     m_rows.clear();
     for (const ZPresetIndex::Preset& preset : m_index->GetPresets()) {
-        ZCaption caption = m_manager.GetPresetCaption(*preset.element);
-        if (preset.isFavourite && hasNames)
-            caption.SetStdIcon(ZStdIcon::HeartFull);
-        m_rows.push_back(std::make_shared<ZListItem>(std::move(caption)));
+        m_rows.push_back(
+            std::make_shared<ZListItem>(m_manager.GetPresetCaption(*preset.element, preset.isFavourite && hasNames)));
         m_rows.back()->userValue = std::ssize(m_rows) - 1;
     }
 }

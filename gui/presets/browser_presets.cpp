@@ -168,7 +168,7 @@ void ZPresetManagerWindow::MovePreset(const ZPresetRef& preset, const ZXmlItem& 
 static void AddFolderItems(
     ZPopupMenu& menu, const ZPresetIndex::Folder& folder, const ZString& path, ZPresetPointers& folders)
 {
-    menu.AddItem(path, std::ssize(folders));
+    menu.AddItem(ZCaption::KeepNumberSigns(path), std::ssize(folders));
     folders.push_back(folder.element);
     const ZString prefix = folder.element->GetParent() ? path + " / " : ZString();
     for (const ZPresetIndex::Folder& sub : folder.folders)

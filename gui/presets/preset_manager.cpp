@@ -1,6 +1,7 @@
 #include "gui/presets/preset_manager.h"
 #include "data/tree/settings_archive.h"
 #include "foundation/random.h"
+#include "foundation/text/format.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
 #include "gui/dialogs/documentation_writer.h"
@@ -25,9 +26,40 @@ static ZPresetSelection MakeRecord(const ZXmlItem& preset)
         int32_t(std::ranges::find(presets, &preset) - presets.begin())};
 }
 
+namespace {
+
+// The picture stands before the rest.
+class PicturedCaption : public ZCaptionPainter {
+public:
+    PicturedCaption(std::shared_ptr<const ZCaptionPainter> picture, ZCaption rest)
+        : m_picture(std::move(picture))
+        , m_rest(std::move(rest))
+    {
+    }
+
+    ZSize Measure(ZDrawerStyle& style) const override
+    {
+        const ZSize picture = m_picture->Measure(style), rest = m_rest.Measure(style);
+        return {picture.width + rest.width, std::max(picture.height, rest.height)};
+    }
+    void Paint(ZDrawer& drawer, const ZRect& rect, uint8_t alpha) const override
+    {
+        const int32_t end = rect.left + m_picture->Measure(*drawer.GetStyle()).width;
+        m_picture->Paint(drawer, {rect.left, rect.top, end - 1, rect.bottom}, alpha);
+        m_rest.Paint(drawer, {end, rect.top, rect.right, rect.bottom}, alpha);
+    }
+
+private:
+    const std::shared_ptr<const ZCaptionPainter> m_picture;
+    const ZCaption m_rest;
+};
+
+}
+
 ZPresetManager::ZPresetManager()
     : exchangeAddress(GetWebAddress("/zonlinepresetexchangev11.php"))
 {
+    m_onRowMade.AddHandler(this, &ZPresetManager::EnableButtons);
 }
 
 ZPresetManager::~ZPresetManager()
@@ -43,10 +75,15 @@ void ZPresetManager::SetOwner(
     if (EqualNoCaseFolded(productName, m_productName) && filePath == m_filePath)
         return;
     CloseManagerWindow();
+    if (m_database)
+        m_database->OnChange.RemoveHandlersOf(*this);
     m_productName = productName;
     m_filePath = filePath;
     m_database = productName.IsEmpty() && filePath.IsEmpty() ? nullptr : ZPresetDatabase::Get(productName, filePath);
+    if (m_database)
+        m_database->OnChange.AddHandler(this, &ZPresetManager::EnableButtons);
     UpdatePresetCaption();
+    m_onRowMade.Post({});
 }
 
 void ZPresetManager::RunCommand(ZControl* control, const std::function<void()>& command)
@@ -85,9 +122,15 @@ bool ZPresetManager::LoadPreset(const ZXmlItem& preset)
     ZXmlItem settings = ReadPreset(preset);
     settings.SetFlags(ZSettingsArchive::PresetFlag);
     const std::weak_ptr life = m_life;
+    const bool holdsSettings = m_owner->HoldsSettings(settings);
     const bool isAccepted = Apply(settings);
-    if (isAccepted && !life.expired())
+    if (life.expired())
+        return isAccepted;
+    if (isAccepted)
         AnnounceLoaded();
+    else if (!holdsSettings)
+        throw ZException(
+            ZFormat("The preset \"{0}\" holds no settings for this editor.", preset.GetAttributeText("name")));
     return isAccepted;
 }
 
@@ -191,15 +234,18 @@ ZPresetRef ZPresetManager::FindCurrentPreset() const
     return index < 0 ? nullptr : ZPresetRef(root, presets[size_t(index)]);
 }
 
-ZCaption ZPresetManager::GetPresetCaption(const ZXmlItem& preset) const
+ZCaption ZPresetManager::GetPresetCaption(const ZXmlItem& preset, bool withHeart) const
 {
-    const auto make = [&](const ZXmlItem& item) {
-        return makePresetCaption ? makePresetCaption(item) : m_owner->ReadPresetName(item).value_or("Unnamed preset");
-    };
-    ZXmlItem expanded;
-    const bool isExpanded = m_owner->HasCustomState()
-        && Attempt("ZPresetManager::GetPresetCaption", [&] { expanded = ExpandPreset(preset); });
-    return make(isExpanded ? expanded : preset);
+    std::shared_ptr<const ZCaptionPainter> picture;
+    Attempt("ZPresetManager::GetPresetCaption", [&] { picture = m_owner->MakePresetPicture(preset); });
+    ZCaption caption(ZCaption::KeepNumberSigns(preset.GetAttributeText("name")));
+    if (caption.GetText().IsEmpty() && !picture)
+        caption.SetText("Unnamed preset");
+    if (withHeart)
+        caption.SetStdIcon(ZStdIcon::HeartFull);
+    if (picture)
+        caption.SetPainter(std::make_shared<PicturedCaption>(std::move(picture), caption));
+    return caption;
 }
 
 // --- Saving ---
@@ -281,12 +327,13 @@ bool ZPresetManager::ReplaceCurrentPreset(ZControl* control)
 
 bool ZPresetManager::ClipboardCopy(ZControl& control)
 {
+    if (!IsBound())
+        return false;
     const bool isCompact = !(control.GetModifierKeys() & ZModifier::Alt);
-    return IsBound() && Attempt("ZPresetManager::ClipboardCopy", [&] {
-        ZXmlItem settings(m_productName);
-        m_owner->SavePreset(settings, {.parent = &control, .keepHeader = true});
-        CopyToClipboard(settings, isCompact);
-    });
+    ZXmlItem settings(m_productName);
+    m_owner->SavePreset(settings, {.parent = &control, .keepHeader = true});
+    CopyToClipboard(settings, isCompact);
+    return true;
 }
 
 bool ZPresetManager::ClipboardPaste()
@@ -295,6 +342,10 @@ bool ZPresetManager::ClipboardPaste()
         return false;
     ZXmlItem settings;
     Attempt("ZPresetManager::ClipboardPaste", [&] { PasteFromClipboard(settings); });
+    // A copy of default settings may hold nothing but the name of its root.
+    const bool isNamedForOwner = !m_productName.IsEmpty() && settings.GetName() == m_productName;
+    if (!isNamedForOwner && !m_owner->HoldsSettings(settings))
+        throw ZException("The clipboard holds no settings for this editor, so nothing has been changed.");
     const std::weak_ptr life = m_life;
     const bool isAccepted = Apply(settings);
     if (isAccepted && !life.expired())

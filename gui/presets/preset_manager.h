@@ -15,13 +15,16 @@ struct ZPresetBarOptions {
     bool random = true;
     // "Previous" and "Next"; with showName also "Create".
     bool stepButtons = true;
+    // "Copy" and "Paste".
+    bool clipboard = true;
+    // "Random", which runs RandomizeSettings.
+    bool randomSettings = false;
 };
 
 // Moves settings between an object, the owner, and the preset database of its product. A member of the owner:
 //
 //     m_presets.SetOwner(this, "ZThing", this);
 //     m_presets.CreatePresetBar(*this);
-//     m_presets.CreateClipboardButtons(*this);
 //
 // Operations throw, and do nothing while the manager is unbound; the buttons show what is thrown. A control argument
 // owns the dialogs, and may be null. The owner may bind the manager anew, or delete it, while it is being called.
@@ -42,8 +45,6 @@ public:
 
     // Of the button "Presets" while no preset is current, and the browser's title.
     ZString caption = "Presets";
-    // Shows a stored preset in lists and menus in place of its name, as a colour does.
-    std::function<ZCaption(const ZXmlItem& preset)> makePresetCaption;
     ZString exchangeAddress;
     // The randomizer's weights are the attributes "Probability" followed by this.
     ZString weightSuffix;
@@ -74,7 +75,8 @@ public:
     void SetCurrentPreset(const ZXmlItem& preset);
     // Null when there is none, or it is gone.
     ZPresetRef FindCurrentPreset() const;
-    ZCaption GetPresetCaption(const ZXmlItem& preset) const;
+    // The owner's picture of the preset, a heart and the name, as far as there are any.
+    ZCaption GetPresetCaption(const ZXmlItem& preset, bool withHeart = false) const;
 
     // --- Saving. False when the user or the owner declines. ---
 
@@ -89,15 +91,12 @@ public:
 
     // With Alt held, as readable XML.
     bool ClipboardCopy(ZControl& control);
-    // For a text that is no tree, the owner gets an empty one.
+    // Throws, and changes nothing, when the clipboard holds no settings for the owner.
     bool ClipboardPaste();
 
     // --- Buttons and windows (preset_row.cpp). The buttons go into the parent's caption bar. ---
 
     void CreatePresetBar(ZControl& parent, const ZPresetBarOptions& options = {});
-    void CreateClipboardButtons(ZControl& parent);
-    // Connected, it runs RandomizeSettings.
-    ZCaptionButton& CreateRandomButton(ZControl& parent, bool withText = false, bool connect = true);
     // Also hides the buttons of an unbound manager.
     void UpdatePresetCaption();
 
@@ -113,6 +112,8 @@ private:
     struct RowButton {
         ZControlPtr<> parent;
         ZCaptionButton* button = nullptr;
+        // With fewer presets it has nothing to draw from.
+        size_t leastPresets = 0;
     };
 
     bool Apply(const ZXmlItem& settings);
@@ -123,7 +124,8 @@ private:
     void SetSelection(ZPresetSelection current);
     void CloseManagerWindow();
     ZCaptionButton& AddButton(ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help,
-        std::function<void()> command);
+        std::function<void()> command, size_t leastPresets = 0);
+    void EnableButtons();
 
     ZPresetObject* m_owner = nullptr;
     ZControlPtr<> m_ownerControl;
@@ -131,6 +133,8 @@ private:
     std::shared_ptr<ZPresetDatabase> m_database;
     ZPresetSelection m_ownSelection;
     std::vector<RowButton> m_buttons;
+    // Posted for what must wait until the owner has set itself up.
+    ZEvent m_onRowMade;
     // The button that shows the current preset's name.
     RowButton m_nameButton;
     std::unique_ptr<ZPresetManagerWindow> m_window;

@@ -28,9 +28,8 @@ public:
     {
         SetCaption("Owner", ZCaptionType::Normal);
         presets.SetOwner(this, "T", this);
+        options.randomSettings = true;
         presets.CreatePresetBar(*this, options);
-        presets.CreateClipboardButtons(*this);
-        presets.CreateRandomButton(*this);
     }
 
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override
@@ -45,8 +44,11 @@ public:
             onApply();
         return true;
     }
+    bool HoldsSettings(const ZXmlItem& tree) const override { return tree.HasAttribute("v"); }
+    std::shared_ptr<const ZCaptionPainter> MakePresetPicture(const ZXmlItem&) const override { return picture; }
 
     ZPresetManager presets;
+    std::shared_ptr<const ZCaptionPainter> picture;
     ZString value = "0";
     bool refuses = false;
     std::function<void()> onApply;
@@ -166,6 +168,64 @@ TEST_F(Presets, TheRowCreatesCopiesAndPastes)
     m_owner->value = "0";
     Use(*m_owner, "Paste");
     EXPECT_EQ(m_owner->value, "7");
+}
+
+TEST_F(Presets, PasteTakesOnlySettings)
+{
+    for (const char* text : {"hello", "#FF8800", "<p w='1'/>", ""}) {
+        m_owner->value = "7";
+        CopyToClipboard(text);
+        WillAnswer("holds no settings");
+        Use(*m_owner, "Paste");
+        EXPECT_EQ(m_owner->value, "7") << text;
+    }
+    for (const auto& [text, value] : {std::pair{"<other v=\"5\"/>", "5"}, {"<T/>", ""}}) {
+        CopyToClipboard(text);
+        Use(*m_owner, "Paste");
+        EXPECT_EQ(m_owner->value, value);
+    }
+}
+
+TEST_F(Presets, ThereIsNoRandomChoiceWithoutPresets)
+{
+    const auto isEnabled = [&](const char* button) { return m_owner->FindControl(button)->IsEnabled(); };
+    for (const auto& [presets, canChoose, canMix] : {std::tuple{"", false, false}, {"<preset name='A'/>", true, false},
+             {"<preset name='A'/><preset name='B'/>", true, true}}) {
+        m_owner->presets.GetDatabase()->Change(
+            [&](ZXmlItem& root) { root = ParsePresets(Xml("<p>") + Xml(presets) + "</p>"); });
+        Tick();
+        EXPECT_EQ(isEnabled("RandomPreset"), canChoose) << presets;
+        EXPECT_EQ(isEnabled("Next"), canChoose) << presets;
+        EXPECT_EQ(isEnabled("Random"), canMix) << presets;
+    }
+}
+
+TEST_F(Presets, ANameIsShownAsItIsUnlessItIsTooLong)
+{
+    const int32_t width = m_owner->GetMinimalSize().width;
+    Store("<p><preset name='Lead # 2'/><preset name='" + std::string(400, 'W') + "'/></p>");
+    Use(*m_owner, "Next");
+    EXPECT_EQ(m_owner->GetCaptionButtons()[0]->caption.GetText(), u"Lead\u00a0#\u00a02");
+    Use(*m_owner, "Next");
+    EXPECT_LT(m_owner->GetMinimalSize().width, width + 160);
+}
+
+TEST_F(Presets, ACaptionHasPictureHeartAndName)
+{
+    struct Picture : ZCaptionPainter {
+        void Paint(ZDrawer&, const ZRect&, uint8_t) const override { }
+        ZSize Measure(ZDrawerStyle&) const override { return {50, 20}; }
+    };
+    const ZXmlItem preset = ParsePresets("<preset name='A'/>");
+    const auto getWidth = [&](bool withHeart) {
+        auto style = m_owner->GetDrawerStyle();
+        return m_owner->presets.GetPresetCaption(preset, withHeart).Measure(style).width;
+    };
+    const int32_t plain = getWidth(false), marked = getWidth(true);
+    EXPECT_GT(marked, plain);
+    m_owner->picture = std::make_shared<Picture>();
+    EXPECT_GE(getWidth(false), plain + 50);
+    EXPECT_GE(getWidth(true), marked + 50);
 }
 
 TEST_F(Presets, TheMenuLoadsWhatItShowedAndAdds)

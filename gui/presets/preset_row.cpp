@@ -4,6 +4,7 @@
 #include "gui/dialogs/documentation_writer.h"
 #include "gui/presets/browser.h"
 #include "gui/presets/preset_manager.h"
+#include "presets/preset_lookup.h"
 #include "presets/preset_names.h"
 
 namespace {
@@ -24,19 +25,33 @@ enum Order : int8_t {
 enum MenuEntry : int64_t { Menu_Add = 100000, Menu_Presets, Menu_Edit };
 constexpr size_t MaxMenuPresets = 100;
 
+// A longer name would push the buttons beside it out of the window. Design pixels.
+constexpr int32_t MaxNameWidth = 160;
+
+ZString ShortenName(ZString name, ZDrawerStyle& style)
+{
+    const auto fits
+        = [&](const ZString& text) { return ZCaption(text).Measure(style).width <= style.ScaleX(MaxNameWidth); };
+    if (name.Length() < MaxNameWidth && fits(name))
+        return name;
+    name = name.Left(MaxNameWidth);
+    while (!name.IsEmpty() && !fits(name + u'\u2026'))
+        name = name.Left(name.Length() - 1);
+    return name + u'\u2026';
 }
 
-ZCaptionButton& ZPresetManager::AddButton(
-    ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help, std::function<void()> command)
+}
+
+ZCaptionButton& ZPresetManager::AddButton(ZControl& parent, const char* name, ZCaption face, int8_t order,
+    const ZString& help, std::function<void()> command, size_t leastPresets)
 {
     auto made = std::make_unique<ZCaptionButton>(name, std::move(face));
     made->order = order;
     made->helpText = help;
     made->SetShown(IsBound());
-    if (command)
-        made->OnClick.AddHandler(this, [this, &parent, command] { RunCommand(&parent, command); });
+    made->OnClick.AddHandler(this, [this, &parent, command] { RunCommand(&parent, command); });
     ZCaptionButton& button = parent.AddCaptionButton(std::move(made));
-    m_buttons.push_back({&parent, &button});
+    m_buttons.push_back({&parent, &button, leastPresets});
     return button;
 }
 
@@ -58,15 +73,19 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
     if (options.showName)
         m_nameButton = {&parent, &presets};
     if (options.stepButtons) {
-        AddButton(parent, "Previous", ZStdIcon::LeftTriangle, Order_Previous,
+        AddButton(
+            parent, "Previous", ZStdIcon::LeftTriangle, Order_Previous,
             "<name><img icon=lefttriangle> Previous</name> button loads the previous preset.",
-            [this] { StepPreset(-1); });
-        AddButton(parent, "Next", ZStdIcon::RightTriangle, Order_Next,
-            "<name><img icon=righttriangle> Next</name> button loads the next preset.", [this] { StepPreset(1); });
+            [this] { StepPreset(-1); }, 1);
+        AddButton(
+            parent, "Next", ZStdIcon::RightTriangle, Order_Next,
+            "<name><img icon=righttriangle> Next</name> button loads the next preset.", [this] { StepPreset(1); }, 1);
     }
     if (options.random)
-        AddButton(parent, "RandomPreset", ZStdIcon::Randomize, Order_RandomPreset,
-            "<name><img icon=randomize> Random</name> button loads a random preset.", [this] { LoadRandomPreset(); });
+        AddButton(
+            parent, "RandomPreset", ZStdIcon::Randomize, Order_RandomPreset,
+            "<name><img icon=randomize> Random</name> button loads a random preset.", [this] { LoadRandomPreset(); },
+            1);
     if (options.stepButtons && options.showName) {
         if (HasSecretFeatures())
             AddButton(parent, "Save", ZStdIcon::Save, Order_Save,
@@ -76,25 +95,21 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
             "<name><img icon=add> Create</name> button saves a new preset with a random name.",
             [this, &parent] { CreatePreset(&parent, MakeRandomPresetName(ZRandomState::Shared())); });
     }
+    if (options.clipboard) {
+        AddButton(parent, "Copy", ZStdIcon::ClipboardCopy, Order_Clipboard,
+            "<name><img icon=clipboardcopy> Copy</name> button copies the settings to the clipboard.",
+            [this, &parent] { ClipboardCopy(parent); });
+        AddButton(parent, "Paste", ZStdIcon::ClipboardPaste, Order_Clipboard,
+            "<name><img icon=clipboardpaste> Paste</name> button loads the settings from the clipboard.",
+            [this] { ClipboardPaste(); });
+    }
+    if (options.randomSettings)
+        AddButton(
+            parent, "Random", "Random", Order_RandomSettings,
+            "<name><img icon=randomize> Random</name> button generates random settings using the existing presets.",
+            [this] { RandomizeSettings(); }, 2);
     UpdatePresetCaption();
-}
-
-void ZPresetManager::CreateClipboardButtons(ZControl& parent)
-{
-    AddButton(parent, "Copy", ZStdIcon::ClipboardCopy, Order_Clipboard,
-        "<name><img icon=clipboardcopy> Copy</name> button copies the settings to the clipboard.",
-        [this, &parent] { ClipboardCopy(parent); });
-    AddButton(parent, "Paste", ZStdIcon::ClipboardPaste, Order_Clipboard,
-        "<name><img icon=clipboardpaste> Paste</name> button loads the settings from the clipboard.",
-        [this] { ClipboardPaste(); });
-}
-
-ZCaptionButton& ZPresetManager::CreateRandomButton(ZControl& parent, bool withText, bool connect)
-{
-    return AddButton(parent, "Random", withText ? ZCaption("Random") : ZCaption(ZStdIcon::Randomize),
-        Order_RandomSettings,
-        "<name><img icon=randomize> Random</name> button generates random settings using the existing presets.",
-        connect ? [this] { RandomizeSettings(); } : std::function<void()>());
+    m_onRowMade.Post({});
 }
 
 void ZPresetManager::UpdatePresetCaption()
@@ -104,8 +119,24 @@ void ZPresetManager::UpdatePresetCaption()
         each.button->SetShown(IsBound());
     if (!m_nameButton.parent)
         return;
-    m_nameButton.button->caption = {selection->name.IsEmpty() ? caption : selection->name, ZStdIcon::Presets};
+    auto style = m_nameButton.parent->GetDrawerStyle();
+    const ZString name = selection->name.IsEmpty() ? caption : ZCaption::KeepNumberSigns(selection->name);
+    m_nameButton.button->caption = {ShortenName(name, style), ZStdIcon::Presets};
     m_nameButton.parent->RequestLayout();
+}
+
+void ZPresetManager::EnableButtons()
+{
+    std::erase_if(m_buttons, [](const RowButton& each) { return !each.parent; });
+    if (!IsBound() || std::ranges::none_of(m_buttons, &RowButton::leastPresets))
+        return;
+    const size_t count = CollectPresets(*m_database->GetRoot(), HasSecretFeatures()).size();
+    for (const RowButton& each : m_buttons) {
+        // An owner may make random settings without presets.
+        const bool isRandomSettings = each.leastPresets > 1;
+        if (each.leastPresets)
+            each.button->SetEnabled(count >= each.leastPresets || (isRandomSettings && OnPostProcess.HasHandlers()));
+    }
 }
 
 void ZPresetManager::ShowPresetsMenu(ZControl& control, bool withEdit)

@@ -198,6 +198,7 @@ std::vector<ZCaptionBar::Button*> ZCaptionBar::UpdateButtons()
         if (!source->IsShown())
             continue;
         Button& button = add(Role::Own, source.get());
+        button.SetEnabled(source->IsEnabled());
         button.colorize = source->colorize.alpha ? source->colorize : owner.colorize;
         if (button.GetHelpText() != source->helpText)
             button.SetHelpText(source->helpText);

@@ -193,6 +193,11 @@ void ZOscillatorAdvancedSettingsWindow::SerializePreset(const ZSettingsArchive& 
     SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeShapeOperations, archive);
 }
 
+bool ZOscillatorAdvancedSettingsWindow::HoldsSettings(const ZXmlItem& tree) const
+{
+    return tree.HasSubItem("Operations") || tree.HasSubItem("CustomSample");
+}
+
 void ZOscillatorAdvancedSettingsWindow::Refresh()
 {
     m_sampleControls.SetEnabled(m_generator.shapeData.hasCustomSample);

@@ -11,6 +11,7 @@ public:
 
     void Refresh() override;
     ZResizability GetResizability() const override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
 protected:
     void SerializePreset(const ZSettingsArchive& archive) override;

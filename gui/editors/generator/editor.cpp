@@ -22,7 +22,7 @@ ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, ZString name)
     m_presets.selection = &m_generator.currentPreset;
     m_presets.SetOwner(this, ZSignalGenerator::PresetOwnerName, this);
     m_presets.GetDatabase()->makeStarterPresets = MakeStarterGeneratorPresets;
-    AddPresetButtons(m_presets, *this);
+    m_presets.CreatePresetBar(*this, {.randomSettings = true});
     m_presets.OnPostProcess.AddHandler(this, [this] { m_generator.AfterRandomPreset(); });
     m_presets.OnPresetLoaded.AddHandler(this, [this] { OnChange.ExecuteImmediately({this}); });
     m_presets.OnSettingsRandomized.AddHandler(this, [this] {
@@ -250,4 +250,11 @@ bool ZSignalGeneratorEditor::ApplyPreset(const ZXmlItem& preset)
     if (isLoaded)
         RefreshAll();
     return isLoaded;
+}
+
+bool ZSignalGeneratorEditor::HoldsSettings(const ZXmlItem& tree) const
+{
+    // "Zoom" is always stored. "value" and "Operations" are also in the trees of other editors.
+    return std::ranges::any_of(
+        std::array{"Zoom", "Harmonics", "Envelope", "Step"}, [&](const char* part) { return tree.HasSubItem(part); });
 }

@@ -33,6 +33,7 @@ public:
     // damaged preset an error box, and no change.
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
     // --- For the pages ---
 

@@ -7,6 +7,7 @@
 #include "gui/dialogs/documentation.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/testing/dialog_test.h"
+#include "gui/editors/color_editor.h"
 #include "gui/editors/generator/custom_shape.h"
 #include "gui/editors/generator/editor.h"
 #include "gui/editors/generator/steps_window.h"
@@ -396,6 +397,27 @@ TEST_F(GeneratorEditor, ADamagedPresetGivesAnErrorAndADamagedStateTheDefaults)
     }
     m_editor.LoadWindowState(state);
     EXPECT_EQ(Wave(), sine);
+}
+
+// "Paste" asks this: another editor's settings would leave nothing but defaults.
+TEST_F(GeneratorEditor, EachEditorKnowsItsOwnSettings)
+{
+    m_settings.phase = 0.5;
+    ZColorEditor color(&Window(), "Color");
+    ZEnvelopeGraphElement envelope;
+    envelope.GetEnvelope().ResetToTwoPoints(0, 1);
+    const std::vector<std::pair<const char*, ZPresetObject*>> owners = {{"generator", &m_editor},
+        {"advanced", &OpenWindow(SubWindow::Advanced)}, {"harmonics", &OpenWindow(SubWindow::HarmonicsGenerator)},
+        {"steps", &OpenWindow(SubWindow::Steps)}, {"color", &color}, {"envelope", &envelope}};
+    for (const auto& [writer, source] : owners) {
+        ZXmlItem copy;
+        source->SavePreset(copy, {.keepHeader = true});
+        for (const auto& [reader, owner] : owners) {
+            // The advanced settings are a part of the generator's.
+            const bool isExpected = source == owner || (writer == owners[0].first && reader == owners[1].first);
+            EXPECT_EQ(owner->HoldsSettings(copy), isExpected) << writer << " to " << reader;
+        }
+    }
 }
 
 TEST_F(GeneratorEditor, TheEnvelopeMenusStepSequencerMakesTheCustomShape)

@@ -183,6 +183,11 @@ void ZHarmonicsGeneratorWindow::SerializePreset(const ZSettingsArchive& archive)
     SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeHarmonicsGenerator, archive);
 }
 
+bool ZHarmonicsGeneratorWindow::HoldsSettings(const ZXmlItem& tree) const
+{
+    return tree.HasAttribute("Harmonicity");
+}
+
 void ZHarmonicsGeneratorWindow::OnPresetRead()
 {
     m_generator.GenerateHarmonics();

@@ -13,6 +13,7 @@ public:
 
     // Once the window is shown, also reads the sample of a preset or state.
     void Refresh() override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
 protected:
     void SerializePreset(const ZSettingsArchive& archive) override;

@@ -12,7 +12,7 @@ ZPresetWindow::ZPresetWindow(ZControl& owner, ZString name, const ZString& title
     // The settings belong to what is edited: the window's state file must not bring back older ones.
     saveSubcontrolState = false;
     m_presets.SetOwner(this, presetOwnerName, this);
-    AddPresetButtons(m_presets, *this);
+    m_presets.CreatePresetBar(*this, {.randomSettings = true});
 }
 
 ZPanel& ZPresetWindow::GetContent()
@@ -44,13 +44,6 @@ bool ZPresetWindow::ApplyPreset(const ZXmlItem& preset)
 void ZPresetWindow::Refresh()
 {
     RefreshControlsBelow(*this);
-}
-
-void AddPresetButtons(ZPresetManager& presets, ZControl& control)
-{
-    presets.CreateRandomButton(control, true);
-    presets.CreatePresetBar(control);
-    presets.CreateClipboardButtons(control);
 }
 
 bool LoadPresetOrShowError(

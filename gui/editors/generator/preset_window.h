@@ -34,8 +34,6 @@ private:
     ZPresetManager m_presets;
 };
 
-// "Random", the preset row, "Copy" and "Paste".
-void AddPresetButtons(ZPresetManager& presets, ZControl& control);
 // Loading may add to an element, so the function gets a copy. False when it threw: the owner may be gone then.
 bool LoadPresetOrShowError(
     ZControl& owner, const ZXmlItem& preset, const std::function<void(const ZSettingsArchive&)>& load);

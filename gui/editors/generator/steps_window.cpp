@@ -220,6 +220,11 @@ void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
     m_values = values;
 }
 
+bool ZRadiRarirari::HoldsSettings(const ZXmlItem& tree) const
+{
+    return tree.HasAttribute("Item0") || tree.HasSubItem("Item0");
+}
+
 std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const double> values)
 {
     ZStepData steps{.count = int32_t(std::min<size_t>(values.size(), MaxSteps))};

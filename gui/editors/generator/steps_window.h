@@ -15,6 +15,7 @@ public:
         ZSignalGenerator* generator = nullptr);
 
     void Refresh() override;
+    bool HoldsSettings(const ZXmlItem& tree) const override;
 
 protected:
     bool ProcessUnhandledMouseEvent(const ZInputEvent& event) override;
