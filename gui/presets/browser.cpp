@@ -143,17 +143,7 @@ void ZPresetManagerWindow::RepairNames()
     if (std::exchange(m_repairedFolder, folder) == folder || !HasRepeatedNames(*folder))
         return;
 
-    // The current preset is remembered by its name. Left at the old one, "Save" would replace its namesake.
-    const ZPresetRef current = m_manager.FindCurrentPreset();
-    auto renamed = *m_manager.selection;
-    m_database->Change([&](ZXmlItem& root) {
-        const ZXmlItem* stored = current ? FindAgain(root, *current) : nullptr;
-        MakeNamesUnique(GetAgain(root, *folder));
-        if (stored && stored->HasAttribute("name"))
-            renamed = {stored->GetAttributeText("name"), GetPresetReference(*stored, {}), renamed.index};
-    });
-    *m_manager.selection = std::move(renamed);
-    m_manager.UpdatePresetCaption();
+    m_manager.Reorganize([&](ZXmlItem& root) { MakeNamesUnique(GetAgain(root, *folder)); });
 }
 
 void ZPresetManagerWindow::ShowSelectedPresetInfo()

@@ -69,7 +69,7 @@ void ZPresetManagerWindow::RenameFolder()
     if (!folder->GetParent() || !EditText(this, "Enter the new name of the folder", name) || !self)
         return;
     int32_t place = 0;
-    m_database->Change([&](ZXmlItem& root) {
+    m_manager.Reorganize([&](ZXmlItem& root) {
         ZXmlItem& stored = GetAgain(root, *folder);
         SetFolderName(stored, name);
         place = GetPlace(stored);
@@ -79,13 +79,13 @@ void ZPresetManagerWindow::RenameFolder()
 
 void ZPresetManagerWindow::DeleteFolder()
 {
-    const auto database = m_database;
+    const ZControlPtr self(this);
     const ZPresetRef folder = GetSelectedFolder();
     const ZString question = ZFormat("Are you sure you want to delete the selected folder <cred>{0}</cred> including "
                                      "all its presets and sub-folders?",
         EscapeXmlText(folder->GetAttributeText("Name")));
-    if (folder->GetParent() && AskYesNo(this, ZCaption::FromMarkup(question)))
-        database->Change([&](ZXmlItem& root) { GetAgainToDestroy(root, *folder).Remove(); });
+    if (folder->GetParent() && AskYesNo(this, ZCaption::FromMarkup(question)) && self)
+        m_manager.Reorganize([&](ZXmlItem& root) { GetAgainToDestroy(root, *folder).Remove(); });
 }
 
 void ZPresetManagerWindow::OpenAllFolders(bool isOpen)

@@ -11,9 +11,9 @@
 #include "presets/preset_lookup.h"
 #include "presets/preset_names.h"
 
-static void ChangePreset(ZPresetDatabase& database, const ZPresetRef& preset, std::function<void(ZXmlItem&)> change)
+void ZPresetManagerWindow::ChangePreset(const ZPresetRef& preset, const std::function<void(ZXmlItem& stored)>& change)
 {
-    database.Change([&](ZXmlItem& root) { change(GetAgain(root, *preset)); });
+    m_manager.Reorganize([&](ZXmlItem& root) { change(GetAgain(root, *preset)); });
 }
 
 // The first question is for a preset with a name.
@@ -90,20 +90,19 @@ void ZPresetManagerWindow::ToggleFavourite()
 {
     const ZPresetRef preset = GetSelectedPreset();
     if (preset)
-        ChangePreset(
-            *m_database, preset, [&](ZXmlItem& stored) { SetFavourite(stored, !preset->HasAttribute("Favourite")); });
+        ChangePreset(preset, [&](ZXmlItem& stored) { SetFavourite(stored, !preset->HasAttribute("Favourite")); });
 }
 
 void ZPresetManagerWindow::RenamePreset()
 {
-    const auto database = m_database;
+    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (!preset)
         return;
     ZString name = preset->GetAttributeText("name"), info = preset->GetAttributeText("info");
-    if (!EditTextWithInfo(this, "Rename preset", name, "Information", info))
+    if (!EditTextWithInfo(this, "Rename preset", name, "Information", info) || !self)
         return;
-    ChangePreset(*database, preset, [&](ZXmlItem& stored) {
+    ChangePreset(preset, [&](ZXmlItem& stored) {
         stored.SetAttribute("name", name);
         if (!info.IsEmpty())
             stored.SetAttribute("info", info);
@@ -113,29 +112,30 @@ void ZPresetManagerWindow::RenamePreset()
 void ZPresetManagerWindow::RandomRenamePreset()
 {
     if (const ZPresetRef preset = GetSelectedPreset())
-        ChangePreset(*m_database, preset,
+        ChangePreset(preset,
             [](ZXmlItem& stored) { stored.SetAttribute("name", MakeRandomPresetName(ZRandomState::Shared())); });
 }
 
 void ZPresetManagerWindow::EditPresetInformation()
 {
-    const auto database = m_database;
+    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (!preset)
         return;
     ZString info = preset->GetAttributeText("info");
-    if (EditMultiLineText(this, "Edit preset information", info))
-        ChangePreset(*database, preset, [&](ZXmlItem& stored) { stored.SetAttribute("info", info); });
+    if (EditMultiLineText(this, "Edit preset information", info) && self)
+        ChangePreset(preset, [&](ZXmlItem& stored) { stored.SetAttribute("info", info); });
 }
 
 void ZPresetManagerWindow::DeletePreset()
 {
-    const auto database = m_database;
+    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (preset
         && Confirm(this, *preset, "Are you sure you want to delete the selected preset <cred>{0}</cred> ?",
-            "Are you sure you want to delete the selected preset?"))
-        database->Change([&](ZXmlItem& root) { GetAgainToDestroy(root, *preset).Remove(); });
+            "Are you sure you want to delete the selected preset?")
+        && self)
+        m_manager.Reorganize([&](ZXmlItem& root) { GetAgainToDestroy(root, *preset).Remove(); });
 }
 
 // --- Order ---
@@ -154,13 +154,13 @@ void ZPresetManagerWindow::MoveRow(int64_t from, int64_t to)
     if (!m_list->itemMovable || std::min(from, to) < 0 || std::max(from, to) >= std::ssize(m_listed))
         return;
     const ZPresetRef preset = GetPreset(m_listed[size_t(from)]), other = GetPreset(m_listed[size_t(to)]);
-    m_database->Change([&](ZXmlItem& root) { MovePresetToPlace(GetAgain(root, *preset), GetAgain(root, *other)); });
+    m_manager.Reorganize([&](ZXmlItem& root) { MovePresetToPlace(GetAgain(root, *preset), GetAgain(root, *other)); });
 }
 
 void ZPresetManagerWindow::MovePreset(const ZPresetRef& preset, const ZXmlItem& folder)
 {
     if (preset)
-        m_database->Change(
+        m_manager.Reorganize(
             [&](ZXmlItem& root) { MovePresetToFolder(GetAgain(root, *preset), GetAgain(root, folder)); });
 }
 
@@ -194,5 +194,5 @@ void ZPresetManagerWindow::ShowMoveMenu()
 
 void ZPresetManagerWindow::SortPresets()
 {
-    m_database->Change([&](ZXmlItem& root) { GetAgain(root, *GetSelectedFolder()).SortSubItemsByAttribute("name"); });
+    m_manager.Reorganize([&](ZXmlItem& root) { GetAgain(root, *GetSelectedFolder()).SortSubItemsByAttribute("name"); });
 }

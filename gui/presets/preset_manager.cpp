@@ -323,6 +323,22 @@ bool ZPresetManager::ReplaceCurrentPreset(ZControl* control)
     return ReplacePreset(control, preset, ZKeptAttributes::All);
 }
 
+void ZPresetManager::Reorganize(const std::function<void(ZXmlItem& root)>& change)
+{
+    if (!IsBound())
+        return;
+    const ZPresetRef current = FindCurrentPreset();
+    std::optional<ZPresetSelection> now;
+    m_database->Change([&](ZXmlItem& root) {
+        const ZXmlItem* stored = current ? FindAgain(root, *current) : nullptr;
+        change(root);
+        if (stored)
+            now = std::ranges::count(CollectPresets(root, true), stored) ? MakeRecord(*stored) : ZPresetSelection();
+    });
+    if (now)
+        SetSelection(*now);
+}
+
 // --- Clipboard ---
 
 bool ZPresetManager::ClipboardCopy(ZControl& control)

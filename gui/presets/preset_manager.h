@@ -88,6 +88,8 @@ public:
     // The preset becomes current.
     bool ReplacePreset(ZControl* control, ZPresetRef preset, ZKeptAttributes kept);
     bool ReplaceCurrentPreset(ZControl* control);
+    // For changes that rename, move or delete presets and folders, and add none: the current preset stays current.
+    void Reorganize(const std::function<void(ZXmlItem& root)>& change);
 
     // With Alt held, as readable XML.
     bool ClipboardCopy(ZControl& control);

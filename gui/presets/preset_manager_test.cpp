@@ -311,6 +311,35 @@ TEST_F(Presets, EveryEditIsStored)
     EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=0*");
 }
 
+TEST_F(Presets, TheCurrentPresetStaysCurrentWhereverItGoes)
+{
+    Use(*m_owner, "Next");
+    Use(*m_owner, "Next");
+    const auto expectNext = [&](const char* name, const char* next) {
+        EXPECT_EQ(m_owner->presets.selection->name, name);
+        const ZPresetSelection current = *m_owner->presets.selection;
+        m_owner->presets.StepPreset(1);
+        EXPECT_EQ(m_owner->value, next) << name;
+        *m_owner->presets.selection = current;
+        OpenBrowser();
+    };
+    OpenBrowser();
+    WillEnter(U"B2");
+    Use(List(), "rename");
+    expectNext("B2", "3");
+    DragRow(1, Tree(), 1);
+    expectNext("B2", "1");
+    WillEnter(U"G");
+    Use(Tree(), "rename");
+    expectNext("B2", "1");
+    DragRow(1, List(), 0);
+    expectNext("B2", "4");
+    EXPECT_EQ(Stored(), "A=1 G(B2=2 D=4) C=3");
+    WillAnswer("delete the selected preset B2");
+    Use(List(), "delete");
+    expectNext("", "1");
+}
+
 TEST_F(Presets, SortEditAndAuthors)
 {
     ZGlobalSettings::Get().secretFeatures = 1;
