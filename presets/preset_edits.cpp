@@ -43,6 +43,13 @@ static bool IsKept(const ZString& key, ZKeptAttributes kept)
             || isKey(u"Merge") || isKey(u"Iterations") || startsWith(u"Probability") || startsWith(u"SharedAttribute"));
 }
 
+bool HasSettings(const ZXmlItem& preset)
+{
+    return preset.GetSubItemCount() || std::ranges::any_of(preset.GetAttributes(), [](const ZXmlAttribute& attribute) {
+        return !IsKept(attribute.key.GetName(), ZKeptAttributes::All);
+    });
+}
+
 void ReplacePresetSettings(ZXmlItem& preset, ZXmlItem settings, ZKeptAttributes kept)
 {
     for (const auto& [key, value] : preset.GetAttributes())

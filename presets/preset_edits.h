@@ -13,6 +13,8 @@ void MovePresetToPlace(ZXmlItem& preset, ZXmlItem& other);
 // Header is name, information and the favourite mark; All also has the marks of the online exchange, what the
 // randomizer reads, and shared attributes.
 enum class ZKeptAttributes { Header, All };
+// Whether the preset holds more than these. An owner doesn't store settings at their default.
+bool HasSettings(const ZXmlItem& preset);
 // The preset takes the new settings. Of its own attributes it keeps nothing but these, where the settings lack them:
 // old settings would come back in place of new ones that aren't stored since they are at their default.
 void ReplacePresetSettings(ZXmlItem& preset, ZXmlItem settings, ZKeptAttributes kept);

@@ -120,17 +120,15 @@ bool ZPresetManager::LoadPreset(const ZXmlItem& preset)
     if (!IsBound())
         return false;
     ZXmlItem settings = ReadPreset(preset);
+    // An import may have brought another editor's presets, which would leave nothing but defaults here.
+    if (HasSettings(settings) && !m_owner->HoldsSettings(settings))
+        throw ZException(ZFormat("The preset \"{0}\" holds no settings for this editor, so nothing has been changed.",
+            preset.GetAttributeText("name")));
     settings.SetFlags(ZSettingsArchive::PresetFlag);
     const std::weak_ptr life = m_life;
-    const bool holdsSettings = m_owner->HoldsSettings(settings);
     const bool isAccepted = Apply(settings);
-    if (life.expired())
-        return isAccepted;
-    if (isAccepted)
+    if (isAccepted && !life.expired())
         AnnounceLoaded();
-    else if (!holdsSettings)
-        throw ZException(
-            ZFormat("The preset \"{0}\" holds no settings for this editor.", preset.GetAttributeText("name")));
     return isAccepted;
 }
 

@@ -186,6 +186,17 @@ TEST_F(Presets, PasteTakesOnlySettings)
     }
 }
 
+TEST_F(Presets, AnotherEditorsPresetChangesNothing)
+{
+    Store("<p><preset name='Foreign' w='1'/><preset name='Default' info='warm'/></p>");
+    m_owner->value = "7";
+    WillAnswer("\"Foreign\" holds no settings");
+    Use(*m_owner, "Next");
+    EXPECT_EQ(m_owner->value, "7");
+    Use(*m_owner, "Next");
+    EXPECT_EQ(m_owner->value, "");
+}
+
 TEST_F(Presets, ThereIsNoRandomChoiceWithoutPresets)
 {
     const auto isEnabled = [&](const char* button) { return m_owner->FindControl(button)->IsEnabled(); };
