@@ -1,5 +1,6 @@
 #include "apps/manager/arguments.h"
 #include "foundation/text/fold.h"
+#include <optional>
 
 namespace {
 
@@ -26,24 +27,30 @@ bool ZArguments::*FindSwitch(const ZString& argument)
 
 ZArguments::ZArguments(const ZStringArray& arguments)
 {
+    std::optional<ZString> list;
     bool listMayFollow = false;
     for (const ZString& argument : arguments) {
         if (bool ZArguments::*option = FindSwitch(argument)) {
             this->*option = true;
-            // Overlooked behind "/uninstall", a name would mean all.
+            // People also write the names behind "/uninstall".
             listMayFollow = option == &ZArguments::silentMode || option == &ZArguments::uninstallMode;
             continue;
         }
-        if (listMayFollow) {
-            Split(argument, u';', silentPluginList);
-            // Empty names stay: a list that names nothing must not be taken for none, which means all.
-            for (ZString& name : silentPluginList)
-                name.Trim();
-        } else {
+        if (listMayFollow && !list)
+            list = argument;
+        else
             unknown.push_back(argument);
-        }
         listMayFollow = false;
     }
+    if (!list)
+        return;
+    Split(*list, u';', silentPluginList);
+    for (ZString& name : silentPluginList)
+        name.Trim();
+    std::erase(silentPluginList, ZString());
+    // A list that names nothing, as with an unset variable in a script, must not remove everything.
+    if (silentPluginList.empty() && (uninstallMode || !list->IsEmpty()))
+        unknown.push_back(*list);
 }
 
 ZString ZArguments::GetUsage()

@@ -16,7 +16,7 @@ struct ZArguments {
     bool cloudMode = false;
     // The plug-ins of a silent run; empty means all.
     ZStringArray silentPluginList;
-    // The arguments that are neither a switch nor a list behind "/silent" or "/uninstall".
+    // The arguments that are neither a switch nor a list behind "/silent" or "/uninstall", and a list without a name.
     ZStringArray unknown;
 
     static ZString GetUsage();

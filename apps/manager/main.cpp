@@ -67,10 +67,10 @@ ZExitCode ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& da
         return ExitHelp;
     }
     for (const ZString& argument : arguments.unknown) {
-        // Without the argument the removal might take more than was meant.
-        if (arguments.uninstallMode)
+        // Without the argument the run might do something else than was meant.
+        if (arguments.silentMode)
             throw ZException(
-                ZFormat("The argument \"{0}\" is not understood, so nothing has been removed. Name the plugins "
+                ZFormat("The argument \"{0}\" is not understood, so nothing has been done. Name the plugins "
                         "behind /silent, with \";\" between them.",
                     argument));
         TellOnConsole(ZFormat("The argument \"{0}\" is not understood, and is ignored.", argument));

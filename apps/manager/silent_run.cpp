@@ -3,6 +3,7 @@
 #include "platform/end_request.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
+#include <algorithm>
 #include <atomic>
 
 using platform::main_thread::Clock;
@@ -20,6 +21,12 @@ static bool FinishRun(ZInstallRun& run, Clock::time_point deadline)
         return run.GetKind() == ZInstallRun::Kind::None;
     };
     return platform::main_thread::serveUntil(isOver, deadline);
+}
+
+static void Tell(const ZStringArray& messages)
+{
+    for (const ZString& message : messages)
+        ShowFatalError(message);
 }
 
 ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
@@ -46,14 +53,23 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZInstallRun& run = manager.installer.GetRun();
     bool inTime = FinishRun(run, deadline);
     if (inTime && run.GetFailures().empty() && !arguments.uninstallMode) {
+        // Before the next command forgets them.
+        Tell(run.GetNotes());
         manager.installer.InstallNamed(arguments.silentPluginList);
         inTime = FinishRun(run, deadline);
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");
-    for (const ZString& note : run.GetNotes())
-        ShowFatalError(note);
-    for (const ZString& failure : run.GetFailures())
-        ShowFatalError(failure);
-    return !inTime ? ExitBusy : run.GetFailures().empty() ? ExitDone : ExitFailed;
+    // What is installed must be on record, or the next run would bring back what this one has removed.
+    manager.model.Save();
+    if (const ZString problem = manager.model.settings.GetProblem(); !problem.IsEmpty())
+        run.AddFailure("The list of what is installed could not be saved: " + problem);
+    Tell(run.GetNotes());
+    Tell(run.GetFailures());
+    // Whoever names a plug-in wants that one, not just the others.
+    const bool hasAll = arguments.uninstallMode || std::ranges::all_of(arguments.silentPluginList, [&](auto& name) {
+        const ZPluginRow* row = manager.model.FindRow(name);
+        return row && row->IsInstalled();
+    });
+    return !inTime ? ExitBusy : hasAll && run.GetFailures().empty() ? ExitDone : ExitFailed;
 }

@@ -1,6 +1,7 @@
 #include "install/testing/served_test.h"
 #include "platform/process.h"
 #include "platform/system.h"
+#include "platform/testing.h"
 #include <future>
 
 using namespace std::chrono_literals;
@@ -57,9 +58,14 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->Save();
     Save("home/.vst/Corvinta/Mine.so", "mine");
-    EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown", "/unistall"}), 0);
-    EXPECT_EQ(Load(Path("errors")),
-        "The argument \"/unistall\" is not understood, and is ignored.\nThe catalogue has no plugin \"Unknown\".\n");
+    for (const Arguments& unclear : {Arguments{"/silent", "Alpha", "/unistall"}, {"/silent", "Alpha", "Beta"}}) {
+        EXPECT_EQ(Run(unclear), 5);
+        EXPECT_TRUE(HasTold("is not understood, so nothing has been done"));
+        EXPECT_EQ(Read(Vst3), "");
+    }
+    // Of what is named, all that there is.
+    EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 5);
+    EXPECT_EQ(Load(Path("errors")), "The catalogue has no plugin \"Unknown\".\n");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
     const std::string log = Load(DataPath("log.txt"));
     EXPECT_NE(log.find("no plugin \"Unknown\""), std::string::npos);
@@ -80,8 +86,9 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Gamma.so=Gamma 17.02");
 
     // A list that names nothing doesn't mean all, and neither does one in the wrong place.
-    for (const Arguments& unclear : {Arguments{"/silent", " ;", "/uninstall"}, {"Gamma", "/silent", "/uninstall"},
-             {"/silent", "Alpha", "Gamma", "/uninstall"}, {"/silent", "Alpha;Gama", "/uninstall"}})
+    for (const Arguments& unclear :
+        {Arguments{"/silent", " ;", "/uninstall"}, {"/silent", "", "/uninstall"}, {"Gamma", "/silent", "/uninstall"},
+            {"/silent", "Alpha", "Gamma", "/uninstall"}, {"/silent", "Alpha;Gama", "/uninstall"}})
         EXPECT_EQ(Run(unclear), 5) << unclear[1];
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.02;Mine.so=mine");
 
@@ -129,8 +136,31 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
     // None of that is in the way of a later run, and a damaged definition has its text form.
     http->ClearFaults();
     server->WriteFile("ZInstallerDefinition.zbx", "no tree");
-    EXPECT_EQ(Run({"/silent"}), 0);
+    EXPECT_EQ(Run({"/silent", ""}), 0);
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
+}
+
+TEST_F(SilentRunTest, ARemovalThatIsNotOnRecordHasFailed)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    // They only make the list of what is installed longer than the package's record.
+    for (int32_t i = 0; i < 100; ++i)
+        server->definition.GetSubItem("category")
+            .AddSubItem("item")
+            .SetAttribute("name", "Later " + ZString::FromInt(i));
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 0);
+    {
+        platform::testing::FullDisk disk(4000);
+        EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
+    }
+    EXPECT_NE(Load(Path("errors")).find("could not be saved"), std::string::npos) << Load(Path("errors"));
+    EXPECT_EQ(Read(Vst3), "");
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
+    server->Save();
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02");
 }
 
 TEST_F(SilentRunTest, GivesUpAPackageThatStaysDamaged)
