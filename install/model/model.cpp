@@ -327,7 +327,7 @@ static void SelectExecutableForArchitecture(ZXmlItem& definition, int32_t fittin
                 : "The installer couldn't find executables for the architecture of this machine.",
         CORVINTA_SUPPORT, GetPlainInstructionSetReport()));
     for (ZXmlItem& files : definition.SubItems("files")) {
-        if (!IsVariant(files) || !EqualNoCaseFolded(files.GetAttributeText("name"), u"Kernel"))
+        if (!IsVariant(files) || !EqualNoCaseFolded(files.GetAttributeText("name").Left(6), u"Kernel"))
             continue;
         if (EqualNoCaseFolded(files.GetAttributeText("archmax"), u"avx2"))
             files.SetAttribute("archenabled", true);

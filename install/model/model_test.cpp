@@ -39,6 +39,8 @@ TEST(PackageVersion, ComparesTwoDigitsAndALetter)
         {"17", "17b", -1},
         {"17c", "17b", 1},
         {"105", "100", 1},
+        {"1a", "01", 1},
+        {"1b", "01a", 1},
         {"", "0", 0},
         {"-1", "0", -1},
     };
@@ -67,6 +69,8 @@ TEST_F(ModelTest, RunsTheKernelForItsProcessor)
         {low + R"(<files path="high" name="Kernel" archmin="avx512"/>)", ZInstructionSet::Avx2, "low"},
         {low + high + R"(<files path="y" name="Other" archmin="sse2"/>)", ZInstructionSet::Avx2, "low"},
         {R"(<files path="mac" archmin="sse2" mac="1"/><files path="all"/>)", ZInstructionSet::Avx2, "all"},
+        {R"(<files path="low" name="Kernel old" archmax="avx2"/><files path="high" name="kernel new" archmin="avx512"/>)",
+            ZInstructionSet::Avx2, "low"},
     };
     for (auto& c : cases) {
         SCOPED_TRACE(c.files);

@@ -5,7 +5,10 @@
 int32_t CompareVersionPart(const ZString& a, const ZString& b)
 {
     auto sign = [](int64_t difference) { return int32_t(difference > 0) - int32_t(difference < 0); };
-    auto letter = [](const ZString& part) { return part.Length() > 2 ? part[2] : 0; };
+    auto letter = [](const ZString& part) {
+        const int32_t at = part.Length() > 1 && part[1] > u'9' ? 1 : 2;
+        return at < part.Length() ? part[at] : u'\0';
+    };
     if (int32_t result = sign(ParseInt(a.Left(2)) - ParseInt(b.Left(2))))
         return result;
     return sign(letter(a) - letter(b));
