@@ -7,6 +7,7 @@
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
+#include "install/apply/install_record.h"
 #include "install/apply/old_installations.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -18,9 +19,9 @@ using Kind = ZInstallRun::Kind;
 // Its packages are large: choosing everything doesn't include them.
 static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
-static void AddToPackage(ZStringArray& plugins, const ZPluginRow& row)
+static void AddNames(ZStringArray& plugins, const ZStringArray& names)
 {
-    plugins.insert(plugins.end(), row.GetPackageNames().begin(), row.GetPackageNames().end());
+    plugins.insert(plugins.end(), names.begin(), names.end());
 }
 
 static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view group)
@@ -34,20 +35,12 @@ static bool GoesByPlugin(const ZInstallerPackage& package)
     return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");
 }
 
-ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode)
+ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode)
     : m_model(model)
     , m_dialogs(services.dialogs)
     , m_mode(mode)
-    , m_appliedFormats(GetFormats())
-    , m_run(model, services, mode.silent)
+    , m_run(model, services, mode)
 {
-    m_run.OnEnded.AddHandler(this, &ZInstaller::OnRunEnded);
-}
-
-void ZInstaller::OnRunEnded(ZEventArgs& args)
-{
-    if (Kind(args.value) != Kind::UninstallAll && m_run.GetFailures().empty())
-        m_appliedFormats = m_run.GetFormats();
 }
 
 // False while a run is going on.
@@ -81,8 +74,7 @@ bool ZInstaller::HasOfflinePackages()
         Attempt("Package path", [&] { path = m_model.GetDownload(package, package.GetTargetVersion()).localPath; });
         if (ZFile::IsFile(path) && ZFile::IsFile(path + ".md5"))
             continue;
-        m_run.AddFailure(ZFormat("Package {0} is not present in offline installation data.",
-            package.GetFileName(package.GetTargetVersion())));
+        m_run.AddMissingPackage(package);
         hasAll = false;
     }
     return hasAll;
@@ -171,6 +163,7 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
         m_run.AddNote(DescribeUnknownPlugin(name));
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
     BuildInstallRequests(rows, old == ZOldInstallations::Removed, false);
+    RequestUpkeep();
     return StartRun(Kind::InstallChange, GetFormats());
 }
 
@@ -220,13 +213,10 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
 
     if (!wanted.empty())
         BuildInstallRequests(wanted, repair, redownload);
-    // A format that was switched on is missing for the plug-ins that are there.
-    const ZPluginFormats formats = GetFormats();
-    if (ZInstallerPackage* binaries = m_model.GetBinaryPackage(); binaries && formats != m_appliedFormats)
-        RequestAgain(*binaries);
     if (!unwanted.empty())
         RequestBinaryRemoval(unwanted);
-    if (StartRun(Kind::InstallChange, formats))
+    RequestUpkeep();
+    if (StartRun(Kind::InstallChange, GetFormats()))
         return true;
     if (m_run.GetFailures().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
@@ -361,7 +351,7 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
     ZStringArray plugins;
     for (ZPluginRow* row : rows) {
         row->SetRequest(ZPluginRow::Request::Install);
-        AddToPackage(plugins, *row);
+        AddNames(plugins, row->GetPackageNames());
     }
     using enum ZInstallerPackage::Repair;
     const ZInstallerPackage::Repair how = !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck;
@@ -372,14 +362,13 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsArchitectureEnabled())
             continue;
-        // All plug-ins are of one version, and so is what they share.
-        if (package.IsBehindTarget())
-            RequestAgain(package);
         if (!(repair && package.IsInstalled()) && !choice.ShouldRequestPackage(package))
             continue;
         hasBinaries |= package.IsBinaryPackage();
         if (!package.HasVersion()) {
-            m_run.AddFailure("The catalogue has no version of package " + package.GetName() + '.');
+            // The chosen version may be older than the package, but not than the plug-ins.
+            if (package.IsBinaryPackage() || !package.IsPublished())
+                m_run.AddFailure("The catalogue has no version of package " + package.GetName() + '.');
             continue;
         }
         // Without names, a package that goes by plug-in installs all that it has.
@@ -390,17 +379,36 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
         m_run.AddFailure("The catalogue has no package with the plugins.");
 }
 
-// What is installed of the package, once more.
-void ZInstaller::RequestAgain(ZInstallerPackage& package)
+// What the installed plug-ins need, as the settings want it: all of one version, in the chosen formats and folders. A
+// version may also bring packages that the former one didn't have.
+void ZInstaller::RequestUpkeep(bool withBinaries)
 {
-    if (!package.IsInstalled() || !package.HasVersion())
-        return;
+    Rows rows;
     ZStringArray plugins;
-    if (package.IsBinaryPackage())
-        for (const ZPluginRow& row : m_model.rows)
-            if (row.IsInstalled())
-                AddToPackage(plugins, row);
-    package.RequestInstall(plugins);
+    for (ZPluginRow& row : m_model.rows) {
+        if (!row.IsInstalled() || row.GetRequest() == ZPluginRow::Request::Uninstall)
+            continue;
+        rows.push_back(&row);
+        AddNames(plugins, row.GetPackageNames());
+    }
+    // A silent run installs all formats, but only those of the settings are missed.
+    const ZPluginFormats run = GetFormats();
+    const ZPluginFormats chosen = m_model.options.GetFormats();
+    const ZInstallTarget target
+        = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3, run.aax && chosen.aax});
+    const PackageChoice choice(rows, false, m_model.options.checkZtwInstr, m_mode.cloud);
+    for (ZInstallerPackage& package : m_model.packages) {
+        if (!package.IsArchitectureEnabled() || !package.HasVersion())
+            continue;
+        const ZStringArray names = package.IsBinaryPackage() || GoesByPlugin(package) ? plugins : ZStringArray();
+        const auto isAsWanted = [&] {
+            return package.HasTargetVersion() && !(withBinaries && package.IsBinaryPackage())
+                && ZInstallRecord::HasInstalled(
+                    m_model.GetStatePath(package), package.GetTargetVersion(), names, target);
+        };
+        if (package.IsInstalled() ? !isAsWanted() : !rows.empty() && choice.ShouldRequestPackage(package))
+            package.RequestInstall(names);
+    }
 }
 
 // --- Removal ---
@@ -410,11 +418,13 @@ void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package, bo
     ZStringArray plugins;
     for (ZPluginRow* row : rows) {
         row->SetRequest(ZPluginRow::Request::Uninstall);
-        AddToPackage(plugins, *row);
+        AddNames(plugins, row->GetInstalledNames());
     }
-    // The plug-ins that stay are of the version that they had.
-    if (!package.IsRequested())
-        package.KeepInstalledVersion();
+    // A name that a plug-in has given up may be in that of one that stays.
+    for (const ZPluginRow& row : m_model.rows)
+        if (row.IsInstalled() && row.GetRequest() != ZPluginRow::Request::Uninstall)
+            for (const ZString& kept : row.GetPackageNames())
+                std::erase_if(plugins, [&](const ZString& name) { return kept.Find(name) >= 0; });
     m_run.Remove(package, plugins, removesAll);
 }
 
@@ -536,7 +546,7 @@ bool ZInstaller::CheckForUpdates()
     bool hasUpdate = false;
     for (const ZInstallerPackage& package : m_model.packages) {
         WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
-        if (package.IsInstalled() && package.HasUpdate(newest.HasBeta())) {
+        if (package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
         }
@@ -550,12 +560,13 @@ bool ZInstaller::CheckForUpdates()
         if (const VstFolder vstFolder = CheckUpdateFolder(); vstFolder != VstFolder::Failed)
             return StartUpdate(newest, vstFolder);
     }
+    // Silent runs update despite a fixed version: they would go back and forth by turns.
+    const bool isFixed = choice.IsFixed() && !(m_mode.silent && m_model.IsAnyPackageInstalled());
     for (ZInstallerPackage& package : m_model.packages) {
-        // Silent runs update despite a fixed version: they would go back and forth by turns.
-        if (package.IsInstalled() && (!choice.IsFixed() || m_mode.silent))
+        if (!isFixed && package.IsInstalled() && package.CanKeepVersion(choice.mode != ZVersionChoice::Mode::Latest))
             package.KeepInstalledVersion();
         else
-            package.TakeVersion(choice.IsFixed() ? choice : newest);
+            package.TakeVersion(isFixed ? choice : newest);
     }
     return false;
 }
@@ -587,16 +598,12 @@ ZInstaller::VstFolder ZInstaller::CheckUpdateFolder()
     return folder;
 }
 
-// Gives each package the version of the choice, and installs those again whose version changes, and the binaries.
+// Gives each package the version of the choice, and brings what is installed there.
 bool ZInstaller::StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder)
 {
-    for (ZInstallerPackage& package : m_model.packages) {
-        // It is the disk that the new version must differ from, not what a failed run has wanted.
-        package.KeepInstalledVersion();
+    for (ZInstallerPackage& package : m_model.packages)
         package.TakeVersion(choice);
-        if (package.IsArchitectureEnabled() && (package.IsBehindTarget() || package.IsBinaryPackage()))
-            RequestAgain(package);
-    }
+    RequestUpkeep(true);
     return StartRun(Kind::Update, GetFormats(vstFolder == VstFolder::Ready));
 }
 
@@ -651,6 +658,7 @@ bool ZInstaller::SetVersion(int32_t index)
     if (vstFolder == VstFolder::Failed || IsBusy())
         return false;
     m_model.SetVersionIndex(index);
+    m_model.Save();
     if (m_model.IsAnyPackageInstalled())
         for (ZPluginRow& row : m_model.rows)
             row.SetSelected(row.IsSelected() && row.IsInstalled());

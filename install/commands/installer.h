@@ -3,18 +3,9 @@
 
 // The manager's commands for plug-ins. Each looks at the model, asks the user where need be, and starts the run that
 // does the work; it does nothing while another run is going on.
-class ZInstaller : public ZEventTarget {
+class ZInstaller {
 public:
-    struct Mode {
-        // No questions are asked, and a download that keeps failing ends the run.
-        bool silent = false;
-        // For an outside application: VST3 only, and never a beta version.
-        bool cloud = false;
-        // Nothing can be fetched now, so nothing is deleted that may be needed again.
-        bool offline = false;
-    };
-
-    ZInstaller(ZInstallModel& model, const ZInstallServices& services, Mode mode);
+    ZInstaller(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode);
 
     // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
@@ -53,7 +44,6 @@ private:
     using Rows = std::vector<ZPluginRow*>;
     enum class VstFolder { Ready, NotSet, Failed };
 
-    void OnRunEnded(ZEventArgs& args);
     bool BeginCommand();
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
     bool HasOfflinePackages();
@@ -63,7 +53,7 @@ private:
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     void CheckRequiredPacks(const ZString& plugin);
     void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
-    void RequestAgain(ZInstallerPackage& package);
+    void RequestUpkeep(bool withBinaries = false);
 
     void RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll);
     void RequestBinaryRemoval(const Rows& rows);
@@ -79,8 +69,6 @@ private:
 
     ZInstallModel& m_model;
     ZDialogs& m_dialogs;
-    const Mode m_mode;
-    // The formats that the installed plug-ins have, as far as this session knows.
-    ZPluginFormats m_appliedFormats;
+    const ZInstallMode m_mode;
     ZInstallRun m_run;
 };

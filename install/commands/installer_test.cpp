@@ -8,7 +8,7 @@ class InstallerTest : public ServedTest {
 protected:
     // The manager from its start to its end, on what is on the disk now.
     struct Session {
-        explicit Session(const InstallerTest& test, ZInstaller::Mode mode = {.silent = true})
+        explicit Session(const InstallerTest& test, ZInstallMode mode = {.silent = true})
             : model(test.Path("manager"))
             , source(ZString::FromUtf8(test.http->GetAddress()))
             , installer(model, {source, worker, dialogs, progress}, mode)
@@ -99,12 +99,79 @@ TEST_F(InstallerTest, UpdatesWhatIsInstalled)
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     server->AddPlugins({"Alpha", "Beta"}, "17.02");
+    // The new version needs more than the former one.
+    server->AddData("Common", "17.02");
 
     Session session(*this);
     EXPECT_TRUE(session.installer.CheckForUpdates());
     EXPECT_EQ(session.Finish(), "");
-    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
+    EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.02;Common.txt=Common 17.02");
     EXPECT_FALSE(session.installer.CheckForUpdates());
+}
+
+TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    server->isBeta = true;
+    Release("17.03");
+    server->isBeta = false;
+    Release("17.02");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
+    EXPECT_FALSE(Session(*this).installer.CheckForUpdates());
+}
+
+TEST_F(InstallerTest, AVersionThatWasTakenBackIsNoTarget)
+{
+    Release("17.01");
+    const ZXmlItem database = server->database;
+    Release("17.02");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    server->database = database;
+    ZFile::DeleteFolder(Path("manager/PKG"));
+    http->AddFault({.path = "17.02", .status = 404});
+    Session session(*this, {});
+    EXPECT_FALSE(session.installer.CheckForUpdates());
+    session.model.FindRow("Beta")->SetSelected(true);
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01;Common.txt=Common 17.01");
+}
+
+TEST_F(InstallerTest, APackageThatTheChosenVersionLacksIsLeftOut)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    Release("17.02");
+    {
+        Session session(*this, {});
+        // Its present target is newer than the plug-ins will be.
+        session.installer.CheckForUpdates();
+        EXPECT_EQ(session.ChangeVersion("17.01"), "");
+    }
+    // Nothing is installed, and the choice is saved all the same.
+    const std::string settings = Load(Path("manager/SettingsPackage.xml"));
+    EXPECT_NE(settings.find("ZSwitcherPluginVersion=\"17.01\""), std::string::npos);
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst") + ReadShared(), "Alpha.so=Alpha 17.01");
+}
+
+TEST_F(InstallerTest, ARemovalTakesThePartsOfFormerVersions)
+{
+    const auto release = [&](const ZStringArray& files, const char* version) {
+        server->AddPlugins(files, version);
+        ZXmlItem& category = server->definition.GetSubItem("category");
+        category.ClearSubItems();
+        category.GetOrAddSubItemWhere("item", "name", "Beta").SetValue(Join(files, u";"));
+        return Session(*this).Install({});
+    };
+    EXPECT_EQ(release({"Beta", "BetaMono"}, "17.01"), "");
+    EXPECT_EQ(release({"BetaNew"}, "17.02"), "");
+    EXPECT_EQ(release({"Brandnew"}, "17.03"), "");
+    Session session(*this);
+    session.installer.UninstallNamed({"Beta"});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3"), "");
 }
 
 TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
@@ -168,6 +235,44 @@ TEST_F(InstallerTest, ChangesTheDiskToTheSelection)
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst") + Read("vst3"), "");
+}
+
+TEST_F(InstallerTest, WhatIsInstalledFollowsTheSettingsOfFormerSessions)
+{
+    Release("17.01");
+    Release("17.02");
+    const auto change = [&](const char* vstFolder) {
+        Session session(*this, {});
+        session.model.options.SetVstFolder(Path(vstFolder));
+        session.installer.CheckForUpdates();
+        session.model.FindRow("Alpha")->SetSelected(true);
+        EXPECT_TRUE(session.installer.InstallChange());
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_FALSE(session.installer.InstallChange());
+        EXPECT_TRUE(session.dialogs.HasSaid("installed correctly"));
+    };
+    const auto setFormats = [&](const ZPluginFormats& formats) {
+        Session session(*this, {});
+        session.model.options.SetFormats(formats);
+        session.model.Save();
+    };
+    setFormats({.vst = false});
+    change("vst");
+    {
+        // The window closes before the other version is there.
+        Session session(*this, {});
+        EXPECT_TRUE(session.installer.ChangePluginVersion(session.model.FindVersionChoice("17.01")));
+        session.installer.GetRun().Cancel();
+        EXPECT_NE(session.Finish(), "");
+    }
+    EXPECT_EQ(Read("vst3") + Read("vst"), "Alpha.so=Alpha 17.02");
+    change("vst");
+    EXPECT_EQ(Read("vst3") + Read("vst"), "Alpha.so=Alpha 17.01");
+    setFormats({});
+    change("vst");
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
+    change("other");
+    EXPECT_EQ(Read("other"), "Alpha.so=Alpha 17.01");
 }
 
 TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
@@ -370,16 +475,15 @@ TEST_F(InstallerTest, AnUnfinishedUpdateLeavesNoMixtureOfVersions)
         EXPECT_EQ(session.Finish(), "");
         EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
     }
-    // A removal doesn't count as the update, and the second try has all packages again.
+    // So does a removal.
     Release("17.03");
     Session session(*this, {});
     cancelUpdate(session);
     session.model.FindRow("Beta")->SetSelected(false);
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
-    EXPECT_TRUE(session.installer.CheckForUpdates());
-    EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.03;Common.txt=Common 17.03");
+    EXPECT_FALSE(session.installer.CheckForUpdates());
 }
 
 TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
@@ -395,6 +499,25 @@ TEST_F(InstallerTest, OfflineNothingWaitsForAMissingPackage)
     EXPECT_TRUE(session.installer.InstallChange());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+}
+
+TEST_F(InstallerTest, OfflineADamagedPackageEndsTheRun)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    const char* package = "manager/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm";
+    const std::string content = Load(Path(package));
+    Save(package, content.substr(0, content.size() / 2));
+    http->TakeRequests();
+    Session session(*this, {.offline = true});
+    session.installer.CheckForUpdates();
+    session.model.FindRow("Beta")->SetSelected(true);
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "Package BINEffects_binx64_17.01.pkgm is not present in offline installation data.");
+    EXPECT_TRUE(ZFile::Exists(Path(package) + ".md5"));
+    EXPECT_TRUE(http->TakeRequests().empty());
+    EXPECT_FALSE(session.model.GetBinaryPackage()->IsRequested());
+    EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
 }
 
 TEST_F(InstallerTest, UninstallsAllAfterAsking)

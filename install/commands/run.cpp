@@ -14,10 +14,10 @@ using Repair = ZInstallerPackage::Repair;
 // What the downloads take of the progress bar; the installations take the rest.
 static constexpr double DownloadShare = 0.7;
 
-ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent)
+ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode)
     : m_model(model)
     , m_services(services)
-    , m_silent(silent)
+    , m_mode(mode)
 {
     m_services.worker.AddSource([this] { return NextJob(); });
 }
@@ -28,6 +28,12 @@ void ZInstallRun::AddFailure(const ZString& message)
         return;
     WriteToLog("Error: " + message);
     m_failures.push_back(message);
+}
+
+void ZInstallRun::AddMissingPackage(const ZInstallerPackage& package)
+{
+    AddFailure(ZFormat(
+        "Package {0} is not present in offline installation data.", package.GetFileName(package.GetTargetVersion())));
 }
 
 void ZInstallRun::AddNote(const ZString& message)
@@ -59,7 +65,7 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
     m_removals.clear();
     if (m_members.empty()) {
         m_model.ClearRequests();
-        ShowFailures();
+        ShowMessages();
         // For the addons that were requested with the plug-ins.
         m_services.worker.Wake();
         return false;
@@ -84,7 +90,7 @@ void ZInstallRun::CollectInstallations()
             continue;
         m_members.push_back({.package = &package, .plugins = package.GetRequestedPlugins()});
         totalSize += double(package.GetSize(package.GetTargetVersion()));
-        if (m_silent)
+        if (m_mode.silent)
             WriteToLog("Request install for package " + package.GetName());
     }
     // The plug-ins come last, so that a host never sees one without what it needs.
@@ -102,6 +108,7 @@ void ZInstallRun::CollectInstallations()
         try {
             member.download = m_model.GetDownload(package, package.GetTargetVersion());
             member.download.redownload = package.GetRepair() >= Repair::Recheck;
+            member.download.onlyChecks = m_mode.offline;
             member.download.progressStart = start * DownloadShare;
             member.download.progressEnd = position * DownloadShare;
             if (package.GetRepair() == Repair::Redownload && ZFile::Exists(member.download.localPath))
@@ -190,10 +197,14 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
         member.state = Member::State::OnDisk;
         return;
     }
+    if (m_mode.offline && !m_services.progress.IsAbortRequested()) {
+        AddMissingPackage(package);
+        return GiveUpInstallations();
+    }
     // The user sees why nothing goes on.
     m_services.progress.Report(ZRetry::Describe(package.GetName(), error), 0);
     member.retry.OnFailed(ZFile::GetSize(member.download.localPath));
-    if (m_silent && member.retry.IsHopeless()) {
+    if (m_mode.silent && member.retry.IsHopeless()) {
         AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
         GiveUpInstallations();
     }
@@ -215,17 +226,14 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .progressStart = position,
         .progressEnd = position + share,
     };
-    for (const ZPluginRow& row : m_model.rows)
-        if (row.IsInstalled())
-            job.installedPlugins.insert(
-                job.installedPlugins.end(), row.GetPackageNames().begin(), row.GetPackageNames().end());
-    ZInstallTarget target = {
-        .variables = m_model.pathVariables,
-        .formats = m_formats,
-        .vstFolder = m_model.options.GetVstFolder(),
-        .vst3Folder = m_model.options.GetVst3Folder(),
-    };
-    auto work = [job, target, services = m_services, remove = member.remove, &lacking = member.lacking] {
+    for (const ZPluginRow& row : m_model.rows) {
+        if (!row.IsInstalled())
+            continue;
+        const ZStringArray names = row.GetInstalledNames();
+        job.installedPlugins.insert(job.installedPlugins.end(), names.begin(), names.end());
+    }
+    auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, remove = member.remove,
+                    &lacking = member.lacking] {
         if (remove)
             UninstallPackage(job, target, services.dialogs, services.progress);
         else
@@ -246,38 +254,55 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
         return;
     }
     member.state = Member::State::Done;
-    if (!member.remove)
+    if (member.remove) {
+        MarkRemoved(package);
+    } else {
         m_services.progress.Report(ZFormat("Package {0} installed.", member.download.localPath));
-    if (package.IsBinaryPackage())
-        MarkPlugins(member);
-    // The binary package stays as long as one of its plug-ins does.
-    package.SetInstalled(!member.remove || (package.IsBinaryPackage() && m_model.IsAnyRowInstalled()));
-    if (package.IsKernel() && package.IsInstalled())
-        m_model.options.installedVersion = package.GetTargetVersion().Left(5);
+        if (package.IsBinaryPackage())
+            MarkInstalledPlugins(member);
+        package.SetInstalled(true);
+        if (package.IsKernel())
+            m_model.options.installedVersion = package.GetTargetVersion().Left(5);
+    }
     m_model.Save();
 }
 
-// The catalogue may list a plug-in that only a later version has. Like an unknown one it is left out, and fails the run
-// only when nothing else was wanted.
-void ZInstallRun::MarkPlugins(const Member& binaries)
+void ZInstallRun::MarkRemoved(ZInstallerPackage& package)
+{
+    if (package.IsBinaryPackage())
+        for (ZPluginRow& row : m_model.rows)
+            if (row.GetRequest() == ZPluginRow::Request::Uninstall)
+                row.SetInstalled(false);
+    // The binary package stays as long as one of its plug-ins does.
+    if (!package.IsBinaryPackage() || !m_model.IsAnyRowInstalled())
+        package.SetInstalled(false);
+}
+
+// The catalogue may list a plug-in that this version lacks. Like an unknown one it is left out, and fails the run only
+// when nothing else was wanted.
+void ZInstallRun::MarkInstalledPlugins(const Member& binaries)
 {
     const std::set<ZString> lacking(binaries.lacking.begin(), binaries.lacking.end());
     const auto isLacking = [&](const ZString& name) { return lacking.contains(name); };
-    ZStringArray complaints;
+    using enum ZPluginRow::Request;
+    const auto isWanted = [](const ZPluginRow& row) { return row.GetRequest() == Install; };
+    const bool hasWanted = std::ranges::any_of(m_model.rows, isWanted);
     bool hasMarked = false;
+    ZStringArray complaints;
     for (ZPluginRow& row : m_model.rows) {
-        if (row.GetRequest() != (binaries.remove ? ZPluginRow::Request::Uninstall : ZPluginRow::Request::Install))
+        // An update brings the other installed plug-ins, too.
+        if (!isWanted(row) && (row.GetRequest() == Uninstall || !row.IsInstalled()))
             continue;
         if (std::ranges::all_of(row.GetPackageNames(), isLacking)) {
             complaints.push_back(
                 ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->GetTargetVersion(), row.name));
             continue;
         }
-        row.SetInstalled(!binaries.remove);
-        hasMarked = true;
+        hasMarked |= isWanted(row);
+        row.SetInstalled(true);
     }
     for (const ZString& complaint : complaints) {
-        if (hasMarked)
+        if (hasMarked || !hasWanted)
             AddNote(complaint);
         else
             AddFailure(complaint);
@@ -299,6 +324,10 @@ void ZInstallRun::End()
     const Kind kind = m_kind;
     m_kind = Kind::None;
     m_model.ClearRequests();
+    // Offline, the versions that are there still serve.
+    if (m_mode.offline)
+        for (ZInstallerPackage& package : m_model.packages)
+            package.KeepInstalledVersion();
     if (!m_model.IsAnyRowInstalled())
         m_model.options.installedVersion = "17";
     m_model.Save();
@@ -317,13 +346,22 @@ void ZInstallRun::End()
     if (m_services.progress.IsClosing())
         return;
     if (!m_cancelled)
-        ShowFailures();
-    if (!m_silent && succeeded && kind == Kind::InstallChange)
-        m_services.dialogs.Inform("Install/change of selected plugins finished successfully.");
+        ShowMessages(succeeded && kind == Kind::InstallChange
+                ? "Install/change of selected plugins finished successfully."
+                : ZString());
 }
 
-void ZInstallRun::ShowFailures()
+void ZInstallRun::ShowMessages(const ZString& success)
 {
-    if (!m_silent && !m_failures.empty())
-        m_services.dialogs.Error(EscapeXmlText(Join(m_failures, u"\n")));
+    if (m_mode.silent)
+        return;
+    ZStringArray messages = m_failures;
+    if (!success.IsEmpty())
+        messages.push_back(success);
+    messages.insert(messages.end(), m_notes.begin(), m_notes.end());
+    const ZString text = EscapeXmlText(Join(messages, u"\n"));
+    if (!m_failures.empty())
+        m_services.dialogs.Error(text);
+    else if (!text.IsEmpty())
+        m_services.dialogs.Inform(text);
 }

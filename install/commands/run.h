@@ -4,6 +4,16 @@
 #include "install/download/retry.h"
 #include "install/commands/services.h"
 
+// How the program was started; the same for all its runs.
+struct ZInstallMode {
+    // No questions are asked, and a download that keeps failing ends the run.
+    bool silent = false;
+    // For an outside application: VST3 only, and never a beta version.
+    bool cloud = false;
+    // Nothing can be fetched now, so nothing is deleted that may be needed again.
+    bool offline = false;
+};
+
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
 // whatever became of them, and then the model says what is installed.
@@ -14,8 +24,8 @@ public:
     enum class Kind { None, InstallChange, UninstallAll, Update };
 
     // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
-    // other run tries again until it is cancelled.
-    ZInstallRun(ZInstallModel& model, const ZInstallServices& services, bool silent);
+    // other run tries again until it is cancelled, but offline none does.
+    ZInstallRun(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode);
 
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
     // nothing to do; failures are then shown at once.
@@ -25,8 +35,6 @@ public:
 
     // None between two runs.
     Kind GetKind() const { return m_kind; }
-    // The formats of the present or the last run.
-    const ZPluginFormats& GetFormats() const { return m_formats; }
     // All downloads are done, and files are being installed or removed.
     bool IsWritingFiles() const;
     // Aborts a download, or lets the package that is being written finish, and then ends the run. What was fetched
@@ -37,7 +45,10 @@ public:
     // finds wrong before the run starts.
     const ZStringArray& GetFailures() const { return m_failures; }
     void AddFailure(const ZString& message);
-    // What the last command has left out without failing, such as an unknown name beside known ones.
+    // Offline, the package's file is missing or damaged.
+    void AddMissingPackage(const ZInstallerPackage& package);
+    // What the last command has left out without failing, such as an unknown name beside known ones. The user is told
+    // about it, too.
     const ZStringArray& GetNotes() const { return m_notes; }
     void AddNote(const ZString& message);
     void ClearMessages();
@@ -70,14 +81,15 @@ private:
         std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
     void OnDownloaded(Member& member, const ZString& error);
     void OnPackageDone(Member& member, const ZString& error);
-    void MarkPlugins(const Member& binaries);
+    void MarkRemoved(ZInstallerPackage& package);
+    void MarkInstalledPlugins(const Member& binaries);
     void GiveUpInstallations();
     void End();
-    void ShowFailures();
+    void ShowMessages(const ZString& success = {});
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
-    const bool m_silent;
+    const ZInstallMode m_mode;
 
     Kind m_kind = Kind::None;
     ZPluginFormats m_formats;

@@ -36,8 +36,10 @@ public:
         OpenFile();
         KeepVerifiedBytes();
         const bool wasComplete = m_verified == m_list.size;
-        if (!wasComplete)
+        if (!wasComplete) {
+            ThrowIfOnlyChecking();
             TransferOrForgetList();
+        }
         m_file.Close();
         const char* text = wasComplete ? "Download of {0} finished succesfully"
             : m_download.isAddon       ? "Product {0} has been downloaded."
@@ -62,6 +64,7 @@ private:
 
     void FetchList()
     {
+        ThrowIfOnlyChecking();
         m_progress.Report(ZFormat("Downloading security info for {0}...", m_download.name), m_download.progressStart);
         ZMemoryStream content;
         try {
@@ -191,6 +194,12 @@ private:
     {
         const double done = double(std::max<int64_t>(m_verified, m_received)) / double(m_list.size);
         return m_download.progressStart + (m_download.progressEnd - m_download.progressStart) * done;
+    }
+
+    void ThrowIfOnlyChecking() const
+    {
+        if (m_download.onlyChecks)
+            throw ZException(ZFormat("The file {0} is incomplete or damaged.", m_download.localPath));
     }
 
     void ThrowIfAborted() const

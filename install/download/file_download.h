@@ -14,6 +14,8 @@ struct ZDownload {
     ZString localPath;
     // Fetch the MD5 list again even if one is on the disk.
     bool redownload = false;
+    // Ask the server for nothing: a file that isn't complete fails.
+    bool onlyChecks = false;
     // The download's share of the progress bar.
     double progressStart = 0;
     double progressEnd = 1;

@@ -65,30 +65,37 @@ ZString ZInstallerPackage::FindVersion(const ZVersionChoice& choice) const
     return found;
 }
 
-int64_t ZInstallerPackage::GetSize(const ZString& version) const
+const ZXmlItem* ZInstallerPackage::FindEntry(const ZString& version) const
 {
     if (m_database)
         for (const ZXmlItem& entry : *m_database)
             if (entry.GetAttributeText("version") == version)
-                return entry.GetAttributeInt64("size");
-    return 0;
+                return &entry;
+    return nullptr;
 }
 
-bool ZInstallerPackage::HasUpdate(bool withBeta) const
+int64_t ZInstallerPackage::GetSize(const ZString& version) const
 {
-    return (withBeta && IsNewerPackageVersion(m_betaVersion, m_installedVersion))
-        || IsNewerPackageVersion(m_stableVersion, m_installedVersion);
+    const ZXmlItem* entry = FindEntry(version);
+    return entry ? entry->GetAttributeInt64("size") : 0;
 }
 
-bool ZInstallerPackage::IsBehindTarget() const
+bool ZInstallerPackage::HasUpdate(const ZVersionChoice& choice) const
 {
-    return m_installed && !EqualNoCaseFolded(m_targetVersion, m_installedVersion);
+    return IsNewerPackageVersion(FindVersion(choice), m_installedVersion);
+}
+
+bool ZInstallerPackage::CanKeepVersion(bool withBeta) const
+{
+    const ZXmlItem* entry = FindEntry(m_installedVersion);
+    return entry && (withBeta || !entry->GetAttributeBool("beta"));
 }
 
 void ZInstallerPackage::TakeVersion(const ZVersionChoice& choice)
 {
-    if (const ZString version = FindVersion(choice); !version.IsEmpty())
-        m_targetVersion = version;
+    m_targetVersion = FindVersion(choice);
+    if (m_targetVersion.IsEmpty())
+        KeepInstalledVersion();
     WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + m_targetVersion);
     SaveState();
 }

@@ -41,14 +41,20 @@ public:
     ZString FindVersion(const ZVersionChoice& choice) const;
     // The size of that version's file, or 0.
     int64_t GetSize(const ZString& version) const;
-    bool HasUpdate(bool withBeta) const;
+    // The database has some version, if perhaps none for the present choice.
+    bool IsPublished() const { return !m_stableVersion.IsEmpty() || !m_betaVersion.IsEmpty(); }
+    // What the choice gives is newer than what is installed.
+    bool HasUpdate(const ZVersionChoice& choice) const;
+    // The installed version is still in the database, and is no beta version unless those are wanted.
+    bool CanKeepVersion(bool withBeta) const;
 
     // The version to install next. It differs from the installed one until the run that installs it has succeeded.
     const ZString& GetTargetVersion() const { return m_targetVersion; }
     bool HasVersion() const { return !m_targetVersion.IsEmpty(); }
-    // Another version was chosen, but is not on the disk: its run has failed, or there was none.
-    bool IsBehindTarget() const;
-    // Makes the choice's version the target, if there is one.
+    // What was installed last is of the target version.
+    bool HasTargetVersion() const { return m_installed && m_installedVersion == m_targetVersion; }
+    // Makes the choice's version the target. A package that the choice lacks stays as it is: installed, or without a
+    // version.
     void TakeVersion(const ZVersionChoice& choice);
     // Makes the installed version the target again.
     void KeepInstalledVersion();
@@ -70,6 +76,7 @@ public:
     void SetInstalled(bool installed);
 
 private:
+    const ZXmlItem* FindEntry(const ZString& version) const;
     void SaveState();
 
     const ZXmlItem& m_definition;

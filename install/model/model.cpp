@@ -121,6 +121,16 @@ ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZSt
     };
 }
 
+ZInstallTarget ZInstallModel::GetTarget(const ZPluginFormats& formats) const
+{
+    return {
+        .variables = pathVariables,
+        .formats = formats,
+        .vstFolder = options.GetVstFolder(),
+        .vst3Folder = options.GetVst3Folder(),
+    };
+}
+
 bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
 {
     return package.IsInstalled() || ZInstallRecord::ListsFiles(GetStatePath(package));

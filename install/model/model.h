@@ -20,6 +20,8 @@ public:
     const ZString dataFolder;
     // The record of a package's installation, which its removal needs.
     ZString GetStatePath(const ZInstallerPackage& package) const;
+    // Where packages go now, for a run that installs these formats.
+    ZInstallTarget GetTarget(const ZPluginFormats& formats) const;
     // How to fetch that version of the package into the data folder. Throws when the catalogue leads elsewhere.
     ZDownload GetDownload(const ZInstallerPackage& package, const ZString& version) const;
     // The package is marked as installed, or its record lists files, as after an installation that failed.

@@ -114,10 +114,10 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
     package.TakeVersion(ZVersionChoice::Fixed("17.01.00"));
     package.SetInstalled(true);
     package.TakeVersion(ZVersionChoice::LatestWithBeta());
-    EXPECT_TRUE(package.IsBehindTarget());
+    EXPECT_EQ(package.GetTargetVersion(), "17.03.00");
     package.ClearRequest();
-    EXPECT_TRUE(package.HasUpdate(true));
-    EXPECT_FALSE(package.HasUpdate(false));
+    EXPECT_TRUE(package.HasUpdate(ZVersionChoice::LatestWithBeta()));
+    EXPECT_FALSE(package.HasUpdate(ZVersionChoice::Latest()));
 }
 
 TEST_F(ModelTest, SelectsWhatIsShownAndAvailable)

@@ -1,5 +1,18 @@
 #include "install/model/plugin_row.h"
 #include "net/website.h"
+#include <algorithm>
+
+// The names of the parts in an item's value; without any, the plug-in's own.
+static ZStringArray ReadPackageNames(const ZXmlItem& item, const ZString& plugin)
+{
+    ZStringArray names;
+    Split(item.GetValue().ToText(), u';', names);
+    // An empty name would be found in every file's.
+    std::erase(names, ZString());
+    if (names.empty())
+        names.push_back(plugin);
+    return names;
+}
 
 ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32_t index)
     : definition(definitionItem)
@@ -9,14 +22,20 @@ ZPluginRow::ZPluginRow(const ZXmlItem& definitionItem, ZXmlItem& settings, int32
     , beta(definition.GetAttributeBool("beta"))
     , all(definition.GetAttributeBool("all"))
     , m_settings(settings)
+    , m_packageNames(ReadPackageNames(definition, name))
     , m_installed(settings.GetAttributeBool("Installed"))
 {
-    Split(definition.GetValue().ToText(), u';', m_packageNames);
-    // An empty name would be found in every file's.
-    std::erase(m_packageNames, ZString());
-    if (m_packageNames.empty())
-        m_packageNames.push_back(name);
     SetRequest(Request::None);
+}
+
+ZStringArray ZPluginRow::GetInstalledNames() const
+{
+    ZStringArray names = m_packageNames;
+    if (m_installed)
+        for (const ZString& former : ReadPackageNames(m_settings, name))
+            if (std::ranges::find(names, former) == names.end())
+                names.push_back(former);
+    return names;
 }
 
 ZString ZPluginRow::GetWebAddress() const
@@ -38,9 +57,9 @@ void ZPluginRow::SetRequest(Request request)
 
 void ZPluginRow::SetInstalled(bool installed)
 {
-    m_installed = installed;
-    // A removal needs the names of the parts, also when the catalogue no longer has the plug-in.
+    // A removal needs the names of all parts, also of those that the catalogue no longer has.
     if (installed && !IsRetired())
-        m_settings.SetValue(definition.GetValue());
+        m_settings.SetValue(Join(GetInstalledNames(), u";"));
+    m_installed = installed;
     SetRequest(Request::None);
 }

@@ -15,6 +15,8 @@ public:
 
     // The names that the plug-in's files have in packages: its own, or those of its parts.
     const ZStringArray& GetPackageNames() const { return m_packageNames; }
+    // The names that the plug-in's files have had since it was installed, the present ones included.
+    ZStringArray GetInstalledNames() const;
     ZString GetMinKernelVersion() const { return definition.GetAttributeText("minkernel", "17.00.00"); }
     // The path of the tile's picture on the server.
     ZString GetPicturePath() const { return "/download/PluginPictures/" + name + "00.png"; }
