@@ -383,14 +383,20 @@ void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redown
 // version may also bring packages that the former one didn't have.
 void ZInstaller::RequestUpkeep(bool withBinaries)
 {
+    using enum ZPluginRow::Request;
     Rows rows;
     ZStringArray plugins;
+    bool isNeeded = false;
     for (ZPluginRow& row : m_model.rows) {
-        if (!row.IsInstalled() || row.GetRequest() == ZPluginRow::Request::Uninstall)
+        isNeeded |= row.GetRequest() == Install;
+        if (!row.IsInstalled() || row.GetRequest() == Uninstall)
             continue;
         rows.push_back(&row);
         AddNames(plugins, row.GetPackageNames());
     }
+    // What removed plug-ins have left rests until there are others.
+    if (rows.empty() && !isNeeded)
+        return;
     // A silent run installs all formats, but only those of the settings are missed.
     const ZPluginFormats run = GetFormats();
     const ZPluginFormats chosen = m_model.options.GetFormats();
@@ -543,10 +549,11 @@ bool ZInstaller::CheckForUpdates()
     const ZVersionChoice newest = choice.HasBeta() && !m_mode.cloud ? choice : ZVersionChoice::Latest();
     WriteToLog("\nCheck for updates");
     WriteToLog(ZFormat("Check for updates, beta: {0}", int(newest.HasBeta())));
+    const bool hasPlugins = m_model.IsAnyRowInstalled();
     bool hasUpdate = false;
     for (const ZInstallerPackage& package : m_model.packages) {
         WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
-        if (package.IsInstalled() && package.HasUpdate(newest)) {
+        if (hasPlugins && package.IsInstalled() && package.HasUpdate(newest)) {
             WriteToLog(ZFormat("Package {0} has update available.", package.GetName()));
             hasUpdate = true;
         }
@@ -561,9 +568,10 @@ bool ZInstaller::CheckForUpdates()
             return StartUpdate(newest, vstFolder);
     }
     // Silent runs update despite a fixed version: they would go back and forth by turns.
-    const bool isFixed = choice.IsFixed() && !(m_mode.silent && m_model.IsAnyPackageInstalled());
+    const bool isFixed = choice.IsFixed() && !(m_mode.silent && hasPlugins);
     for (ZInstallerPackage& package : m_model.packages) {
-        if (!isFixed && package.IsInstalled() && package.CanKeepVersion(choice.mode != ZVersionChoice::Mode::Latest))
+        if (hasPlugins && !isFixed && package.IsInstalled()
+            && package.CanKeepVersion(choice.mode != ZVersionChoice::Mode::Latest))
             package.KeepInstalledVersion();
         else
             package.TakeVersion(isFixed ? choice : newest);
@@ -589,7 +597,7 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
 // stay behind unnoticed.
 ZInstaller::VstFolder ZInstaller::CheckUpdateFolder()
 {
-    if (!m_model.options.GetFormats().vst || !m_model.IsAnyPackageInstalled())
+    if (!m_model.options.GetFormats().vst || !m_model.IsAnyRowInstalled())
         return VstFolder::Ready;
     const VstFolder folder = CheckVst64Folder();
     if (folder != VstFolder::Failed)
@@ -659,7 +667,7 @@ bool ZInstaller::SetVersion(int32_t index)
         return false;
     m_model.SetVersionIndex(index);
     m_model.Save();
-    if (m_model.IsAnyPackageInstalled())
+    if (m_model.IsAnyRowInstalled())
         for (ZPluginRow& row : m_model.rows)
             row.SetSelected(row.IsSelected() && row.IsInstalled());
     return StartUpdate(m_model.GetVersionChoice(), vstFolder);

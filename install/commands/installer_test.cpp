@@ -190,7 +190,7 @@ TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "Foreign.so=Alpha 17.01");
     EXPECT_EQ(Read("vst3"), "");
-    EXPECT_FALSE(session.model.IsAnyPackageInstalled());
+    EXPECT_FALSE(session.model.GetBinaryPackage()->IsInstalled());
     EXPECT_EQ(session.model.options.installedVersion, "17");
 }
 
@@ -454,6 +454,14 @@ TEST_F(InstallerTest, SilentRunsDontGoBackToAFixedVersion)
         EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
         EXPECT_EQ(Read("vst"), expected);
     }
+    // What removed plug-ins have left doesn't count as installed.
+    {
+        Session session(*this);
+        session.installer.UninstallNamed({});
+        EXPECT_EQ(session.Finish(), "");
+    }
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.01;Common.txt=Common 17.01");
 }
 
 TEST_F(InstallerTest, AnUnfinishedUpdateLeavesNoMixtureOfVersions)
@@ -534,7 +542,8 @@ TEST_F(InstallerTest, UninstallsAllAfterAsking)
     EXPECT_TRUE(session.installer.UninstallAll());
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "mine.txt=mine");
-    EXPECT_FALSE(session.model.IsAnyPackageInstalled() || session.model.GetSelectedCount());
+    EXPECT_TRUE(std::ranges::none_of(session.model.packages, &ZInstallerPackage::IsInstalled));
+    EXPECT_EQ(session.model.GetSelectedCount(), 0);
 }
 
 TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)

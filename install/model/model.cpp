@@ -412,12 +412,6 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
         packages, [](auto& package) { return package.IsBinaryPackage() && package.IsArchitectureEnabled(); });
 }
 
-bool ZInstallModel::IsAnyPackageInstalled() const
-{
-    return std::any_of(
-        packages.begin(), packages.end(), [](const ZInstallerPackage& package) { return package.IsInstalled(); });
-}
-
 // --- Addons ---
 
 void ZInstallModel::BuildAddons()

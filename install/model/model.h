@@ -61,7 +61,6 @@ public:
     ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
     bool IsAnyRowInstalled() const;
-    bool IsAnyPackageInstalled() const;
 
     // --- What the user sees and selects ---
 
