@@ -216,6 +216,11 @@ TEST(XmlText, Reading)
         {"<\xC3\x89><b></B></e>", u"<\u00C9><b/>\n</\u00C9>\n"},
         {"<?xml encoding=\"windows-1252\"?>\n<a>\x80\xE9</a>", u"<a>\u20AC\u00E9</a>\n"},
         {"<?xml version=\"1\" encoding=\"latin2\"?>\r\n<a version=\"\xF5\"/>", u"<a version=\"\u0151\"/>\n"},
+        {"<?xml version='1.0' encoding='utf-8'?>\n<a>\xC3\xA9</a>", u"<a>\u00E9</a>\n"},
+        {"<?xml version='1.0' encoding='cp1252' standalone='yes'?>\n<a>\xE9</a>", u"<a>\u00E9</a>\n"},
+        {"<?xml version=\"1.0\" encoding=\"ISO-8859-15\"?>\n<a>b</a>", u"<a>b</a>\n"},
+        {"<?xml version=\"1.0\" encoding=\"utf-16\"?>\n<a>b</a>", u"<a>b</a>\n"},
+        {"<?xml version=\"1.0\" encoding=\"ISO-8859-15\"?>\n<a>\xA4</a>", u"No codec found for encoding ISO-8859-15."},
 
         {"", u"Could not read the required data from stream."},
         {"<a><b>", u"Invalid file contents. The text ends before its last element does."},
@@ -242,7 +247,7 @@ TEST(XmlText, Reading)
 
 TEST(XmlText, HugeTextsAreNotRecoded)
 {
-    EXPECT_EQ(Outcome("<?xml encoding=\"cp1252\"?>\n<a/>" + std::string(64 << 20, ' ')),
+    EXPECT_EQ(Outcome("<?xml encoding=\"cp1252\"?>\n<a/>" + std::string(64 << 20, ' ') + '\xE9'),
         "Invalid file contents. A text of this size must be in UTF-8.");
 }
 

@@ -152,44 +152,59 @@ private:
         const std::string_view name = NextToken();
         if (name.empty())
             ThrowInvalid("No element name found. '{0}'", ' ');
-        const bool isInstruction = name.front() == '?';
         ZXmlAttributeList attributes;
-        bool begins = true, ends = false;
-        for (;;) {
-            if (const char special = NextSpecial()) {
-                if (special == '/') {
-                    if (const char next = NextSpecial(); next != '>')
-                        ThrowInvalid("Invalid element finishing sequence. '{0}'", next ? next : Current());
-                    ends = true;
-                } else if (special != '>') {
-                    ThrowInvalid("Special character found where attribute was expected. '{0}'", special);
-                }
-                break;
-            }
-            const std::string_view key = NextToken();
-            if (key == "?") {
-                if (const char next = NextSpecial(); next != '>')
-                    ThrowInvalid("Invalid special element sequence. '{0}'", next ? next : Current());
-                begins = false;
-                ends = true;
-                break;
-            }
-            if (const char next = NextSpecial(); next != '=')
-                ThrowInvalid("Invalid character found where attribute was expected. '{0}'", next);
-            m_limits.AddNodes(1);
-            attributes.emplace_back(m_attributeNames.Get(key, ZString::FromUtf8), ReadAttributeValue());
-        }
-        if (isInstruction) {
+        if (name.front() == '?') {
+            ReadAttributes(attributes);
             for (const ZXmlAttribute& attribute : attributes)
                 if (attribute.key == "encoding")
                     return SetEncoding(attribute.value.ToText());
             return;
         }
         const ZString& elementName = m_elementNames.Get(name, ZString::FromUtf8).GetName();
-        if (begins)
+        TagKind kind;
+        try {
+            kind = ReadAttributes(attributes);
+        } catch (const ZException&) {
+            // Settings are attributes of the root: whoever reads a damaged file gets those before the damage.
+            if (!m_current)
+                OpenElement(elementName, std::move(attributes));
+            throw;
+        }
+        if (kind.begins)
             OpenElement(elementName, std::move(attributes));
-        if (ends)
+        if (kind.ends)
             CloseElement(elementName);
+    }
+
+    struct TagKind {
+        bool begins = true;
+        bool ends = false;
+    };
+
+    // Reads the tag up to its end.
+    TagKind ReadAttributes(ZXmlAttributeList& attributes)
+    {
+        for (;;) {
+            if (const char special = NextSpecial()) {
+                if (special == '>')
+                    return {};
+                if (special != '/')
+                    ThrowInvalid("Special character found where attribute was expected. '{0}'", special);
+                if (const char next = NextSpecial(); next != '>')
+                    ThrowInvalid("Invalid element finishing sequence. '{0}'", next ? next : Current());
+                return {.ends = true};
+            }
+            const std::string_view key = NextToken();
+            if (key == "?") {
+                if (const char next = NextSpecial(); next != '>')
+                    ThrowInvalid("Invalid special element sequence. '{0}'", next ? next : Current());
+                return {.begins = false, .ends = true};
+            }
+            if (const char next = NextSpecial(); next != '=')
+                ThrowInvalid("Invalid character found where attribute was expected. '{0}'", next);
+            m_limits.AddNodes(1);
+            attributes.emplace_back(m_attributeNames.Get(key, ZString::FromUtf8), ReadAttributeValue());
+        }
     }
 
     // The character that stands where another one was expected.
@@ -261,12 +276,17 @@ private:
             m_current->GetValue().AppendText(" " + text);
     }
 
-    // What begins with the next line is in that encoding. A document has one.
-    void SetEncoding(const ZString& name)
+    // What begins with the next line is in that encoding. A document has one. Other programs may write its name in
+    // single quotes, which are part of the word here.
+    void SetEncoding(ZString name)
     {
-        const ZCodec codec = ZCodec::Find(name);
-        if (m_source.empty() || EqualNoCase(name, u"utf-8"))
+        if (name.EndsWith(u"?"))
+            name.Resize(name.Length() - 1);
+        name.ReplaceAll(u"'", u"");
+        // ASCII reads the same, whatever the encoding is called.
+        if (EqualNoCase(name, u"utf-8") || std::ranges::all_of(m_source, [](char c) { return c > 0; }))
             return;
+        const ZCodec codec = ZCodec::Find(name);
         // Such a text is made over several times and may grow threefold: a small compressed file would take gigabytes.
         if (m_source.size() > 64 << 20)
             ThrowInvalid("A text of this size must be in UTF-8.");
