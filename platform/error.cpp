@@ -5,6 +5,8 @@ namespace platform {
 
 const char* ErrorText(int error)
 {
+    if (error == ForeignLink)
+        return "A link on the way there belongs to another user";
     const char* text = strerrordesc_np(error);
     return text ? text : "No error description available.";
 }

@@ -2,6 +2,9 @@
 
 namespace platform {
 
+// Beside the system's error numbers: a link that another user has made is never followed to write something.
+constexpr int ForeignLink = -1;
+
 // What the system says about an error number, in English, without a line break. Take errno right after the failing
 // call: anything in between may change it.
 const char* ErrorText(int error);

@@ -1,4 +1,5 @@
 #include "platform/file.h"
+#include "platform/own_links.h"
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -62,12 +63,6 @@ int SyncPath(const std::string& path)
     int error = Sync(handle);
     close(handle);
     return error;
-}
-
-std::string FolderOf(const std::string& path)
-{
-    size_t separator = path.rfind('/');
-    return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
 }
 
 std::string TemporaryName(pid_t process, uint32_t number)
@@ -136,12 +131,18 @@ int File::Open(const std::string& path, Mode mode)
 {
     Close();
     struct stat status;
-    // A new file in place of the old one: others may have that one mapped, and it may be read-only.
-    if (mode == Mode::Create && lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode))
-        unlink(path.c_str());
+    std::string target = path;
     // Nothing waits for the other end of a pipe, should the file be one.
-    int flags = mode == Mode::Read ? O_RDONLY | O_NONBLOCK : mode == Mode::Edit ? O_RDWR : O_RDWR | O_CREAT | O_TRUNC;
-    m_handle = OpenHandle(path, flags);
+    int flags = O_RDONLY | O_NONBLOCK;
+    if (mode != Mode::Read) {
+        if (int error = FollowOwnLinks(path, target))
+            return error;
+        flags = O_RDWR | O_NOFOLLOW | (mode == Mode::Create ? O_CREAT | O_TRUNC : 0);
+    }
+    // A new file in place of the old one: others may have that one mapped, and it may be read-only.
+    if (mode == Mode::Create && lstat(target.c_str(), &status) == 0 && S_ISREG(status.st_mode))
+        unlink(target.c_str());
+    m_handle = OpenHandle(target, flags);
     if (m_handle < 0)
         return errno;
     if (fstat(m_handle, &status) == 0 && S_ISDIR(status.st_mode)) {
@@ -245,15 +246,10 @@ int TemporaryFile::Open(const std::string& target, File& file)
     file.Close();
     if (target.empty())
         return ENOENT;
-    m_target = target;
+    if (int error = FollowOwnLinks(target, m_target))
+        return error;
     struct stat status;
-    bool exists = lstat(target.c_str(), &status) == 0;
-    if (exists && S_ISLNK(status.st_mode)) {
-        std::unique_ptr<char, decltype(&free)> resolved(realpath(target.c_str(), nullptr), &free);
-        if (!resolved || stat(resolved.get(), &status) < 0)
-            return errno;
-        m_target = resolved.get();
-    }
+    const bool exists = lstat(m_target.c_str(), &status) == 0;
     if (exists && !S_ISREG(status.st_mode))
         return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
 
@@ -385,7 +381,8 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries)
 
 int CreateFolder(const std::string& path)
 {
-    return Check(mkdir(path.c_str(), 0777));
+    const int error = CheckWayTo(path);
+    return error ? error : Check(mkdir(path.c_str(), 0777));
 }
 
 int MakeFolderPrivate(const std::string& path)
@@ -395,16 +392,21 @@ int MakeFolderPrivate(const std::string& path)
 
 int RemoveFolder(const std::string& path)
 {
-    return Check(rmdir(path.c_str()));
+    const int error = CheckWayTo(path);
+    return error ? error : Check(rmdir(path.c_str()));
 }
 
 int DeleteFile(const std::string& path)
 {
-    return Check(unlink(path.c_str()));
+    const int error = CheckWayTo(path);
+    return error ? error : Check(unlink(path.c_str()));
 }
 
 int Rename(const std::string& path, const std::string& newPath)
 {
+    for (const std::string& each : {path, newPath})
+        if (int error = CheckWayTo(each))
+            return error;
     if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0)
         return 0;
     if (errno != EINVAL && errno != ENOSYS)
@@ -420,6 +422,9 @@ int Rename(const std::string& path, const std::string& newPath)
 
 int Replace(const std::string& path, const std::string& newPath)
 {
+    for (const std::string& each : {path, newPath})
+        if (int error = CheckWayTo(each))
+            return error;
     if (int error = SyncPath(path))
         return error;
     return Check(rename(path.c_str(), newPath.c_str()));
@@ -427,6 +432,8 @@ int Replace(const std::string& path, const std::string& newPath)
 
 int CopyLink(const std::string& link, const std::string& newPath)
 {
+    if (int error = CheckWayTo(newPath))
+        return error;
     char target[PATH_MAX];
     ssize_t length = readlink(link.c_str(), target, sizeof(target) - 1);
     if (length < 0)

@@ -5,6 +5,9 @@
 
 // Files and folders. Paths are the system's own bytes, UTF-8 by convention. What can fail gives the system's error
 // number, or 0; ErrorText says what it means.
+//
+// Whatever writes, moves or deletes follows only the links of this user and of root. Otherwise anybody who can write to
+// the folder too would choose the file.
 namespace platform {
 
 struct FileStatus {

@@ -1,4 +1,5 @@
 #include "platform/folder_exchange.h"
+#include "platform/own_links.h"
 #include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
@@ -26,6 +27,8 @@ int CloneFolder(const std::string& path, const std::string& newPath)
     std::error_code error;
     if (!is_directory(std::filesystem::symlink_status(path, error)))
         return ENOTDIR;
+    if (const int refused = CheckWayTo(newPath))
+        return refused;
     if (const int denied = CheckAccess(path))
         return denied;
     std::filesystem::copy(path, newPath, recursive | create_hard_links | copy_symlinks, error);
@@ -34,6 +37,9 @@ int CloneFolder(const std::string& path, const std::string& newPath)
 
 int Exchange(const std::string& path, const std::string& other)
 {
+    for (const std::string& each : {path, other})
+        if (const int refused = CheckWayTo(each))
+            return refused;
     return renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, other.c_str(), RENAME_EXCHANGE) < 0 ? errno : 0;
 }
 

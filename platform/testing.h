@@ -79,4 +79,10 @@ inline void MakeLink(const char* target, const char* path)
     [[maybe_unused]] const int error = symlink(target, path);
 }
 
+// Makes a link that belongs to another user. Only root can do that.
+inline bool MakeForeignLink(const char* target, const char* path)
+{
+    return symlink(target, path) == 0 && lchown(path, 12345, 12345) == 0;
+}
+
 }

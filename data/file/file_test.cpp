@@ -388,3 +388,49 @@ TEST(FileFilter, MatchesExtensions)
     EXPECT_FALSE(ZFileFilterList().Matches("x"));
     EXPECT_FALSE(ZFileFilterList::Audio().Matches("notes.txt"));
 }
+
+TEST_F(File, OnlyOnesOwnLinksDecideWhereSomethingIsWritten)
+{
+    const auto write = [](const ZString& path) {
+        ZAtomicFileStream file(path);
+        file.Write("new", 3);
+        file.Commit();
+    };
+    const ZString thesis = Save("mine/thesis.odt", "thesis");
+    MakeLink("mine/thesis.odt", "settings.xml");
+    MakeLink("mine/first.xml", "first.xml");
+    write(Path("settings.xml"));
+    write(Path("first.xml"));
+    EXPECT_EQ(Load(thesis), "new");
+    EXPECT_EQ(Load(Path("mine/first.xml")), "new");
+
+    if (!platform::testing::MakeForeignLink("mine/thesis.odt", Path("list.xml").ToUtf8().c_str())
+        || !platform::testing::MakeForeignLink("mine", Path("folder").ToUtf8().c_str()))
+        GTEST_SKIP() << "needs root";
+    const ZString other = Save("other", "x");
+    const std::function<void()> attempts[] = {
+        [&] { write(Path("list.xml")); },
+        [&] { ZFileStream(Path("list.xml"), ZFileMode::Create); },
+        [&] { ZFileStream(Path("list.xml"), ZFileMode::Edit); },
+        [&] { write(Path("folder/thesis.odt")); },
+        [&] { write(Path("folder/../folder/new")); },
+        [&] { ZFile::CreatePath(Path("folder/new")); },
+        [&] { ZFile::Delete(Path("folder/thesis.odt")); },
+        [&] { ZFile::Rename(Path("folder/thesis.odt"), Path("thesis.odt")); },
+        [&] { ZFile::Move(other, Path("folder/thesis.odt")); },
+    };
+    for (const auto& attempt : attempts) {
+        try {
+            attempt();
+            ADD_FAILURE() << &attempt - attempts;
+        } catch (const ZException& exception) {
+            EXPECT_GT(exception.GetMessage().Find(u"belongs to another user"), 0) << exception.GetMessage().ToUtf8();
+        }
+    }
+    EXPECT_EQ(Load(thesis), "new");
+    EXPECT_EQ(ZFile::GetEntries(Path("mine")).size(), 2u);
+    // The link itself is no way to anything.
+    EXPECT_EQ(Load(Path("list.xml")), "new");
+    ZFile::Delete(Path("list.xml"));
+    EXPECT_TRUE(ZFile::Exists(thesis));
+}

@@ -92,9 +92,9 @@ private:
         try {
             m_file.Open(m_download.localPath, exists ? ZFileMode::Edit : ZFileMode::Create);
         } catch (const ZException& exception) {
-            WriteToLog("  " + exception.GetMessage());
             throw ZException(
-                ZFormat("Failed to open file {0} for writing.", m_download.localPath), ZErrorCode::Transfer);
+                ZFormat("Failed to open file {0} for writing. {1}", m_download.localPath, exception.GetMessage()),
+                ZErrorCode::Transfer);
         }
     }
 

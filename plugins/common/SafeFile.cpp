@@ -32,8 +32,17 @@ static bool isStillAt (const juce::String& path, int handle)
     return ::stat (path.toRawUTF8(), &named) == 0 && ::fstat (handle, &opened) == 0 && named.st_ino == opened.st_ino;
 }
 
+/** In a folder that others can write to, anybody's link could lead to a file of the user's. */
+static bool isForeignLink (const juce::File& file)
+{
+    struct stat link {};
+    return ::lstat (file.getFullPathName().toRawUTF8(), &link) == 0 && S_ISLNK (link.st_mode)
+           && link.st_uid != ::geteuid() && link.st_uid != 0;
+}
+
 LockedFile::LockedFile (const juce::File& fileToLock)
-    : file (fileToLock.getLinkedTarget()), status (lock())
+    : file (fileToLock.getLinkedTarget()),
+      status (isForeignLink (fileToLock) ? failToWrite (fileToLock, "The link belongs to another user") : lock())
 {
 }
 

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 using namespace common;
 
@@ -31,6 +32,10 @@ TEST_F (SafeFile, WritesBytesThroughALinkAndLeavesNothingBeside)
     EXPECT_TRUE (bytes.matches ("a\0b", 3));
     EXPECT_TRUE (link.isSymbolicLink());
     EXPECT_EQ (countFiles(), 2);
+
+    // Only root can give it to somebody else.
+    if (::lchown (link.getFullPathName().toRawUTF8(), 12345, 12345) == 0)
+        EXPECT_TRUE (replaceFile (link, "new").failed());
 }
 
 TEST_F (SafeFile, FailureSaysWhyAndKeepsTheOldFile)
