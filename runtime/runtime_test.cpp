@@ -5,6 +5,8 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
+#include "runtime/shared_folders.h"
+#include "runtime/shared_settings.h"
 #include <cctype>
 #include <cstdlib>
 #include <filesystem>
@@ -64,6 +66,26 @@ TEST(Folders, DataPathsFallBackAndCopy)
     GetDataPath_File_User("a.txt", true, "only global");
     EXPECT_EQ(ReadFile(file.ToUtf8()), "changed");
     GetDataPath_File_User("missing", true);
+}
+
+TEST(SharedSettings, OfADamagedFileEverybodyGetsWhatIsLeft)
+{
+    const std::string path = Home() + "/.config/Corvinta/GPU.xml";
+    const std::string damaged = "<GPU HDPI=\"0\" SampleRoot=\"/samples\" FPS=\"6";
+    std::filesystem::remove(path);
+    EXPECT_EQ(GetSampleRoot(), HomePath("/.local/Samples"));
+    std::ofstream(path) << damaged;
+    EXPECT_EQ(GetSampleRoot(), "/samples");
+    EXPECT_EQ(ReadFile(path), damaged);
+
+    SetSampleRoot("~/other");
+    EXPECT_EQ(GetSampleRoot(), HomePath("/other"));
+    EXPECT_EQ(GpuSettings.Load().GetAttributeText("HDPI"), "0");
+    EXPECT_EQ(ReadFile(path + ".damaged"), damaged);
+    // A sound file needs no copy.
+    SetSampleRoot("/samples");
+    EXPECT_FALSE(std::filesystem::exists(path + ".damaged.1"));
+    std::filesystem::remove(path);
 }
 
 TEST(Log, WritesWholeLinesAndNeverFails)

@@ -1,8 +1,8 @@
 #include "runtime/shared_folders.h"
 #include "data/file/file.h"
-#include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "runtime/folders.h"
+#include "runtime/shared_settings.h"
 
 ZString MakeAbsoluteFromHome(ZString folder)
 {
@@ -37,40 +37,26 @@ ZString FromStoredFolder(const ZString& stored)
 
 namespace {
 
-// A folder that the instruments look up in a settings file of their own.
+// A folder that the instruments look up, too.
 struct SharedFolder {
-    const char* file;
-    const char* root;
+    ZSharedSettings settings;
     const char* key;
     // The name of the default folder, which lies beside the folder for programs.
     const char* otherwise;
 
     ZString Get() const
     {
-        const ZString path = MakeAbsoluteFromHome(FromStoredFolder(Load().GetAttributeText(key)));
+        const ZString path = MakeAbsoluteFromHome(FromStoredFolder(settings.Load().GetAttributeText(key)));
         return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
     }
     void Set(const ZString& path) const
     {
-        // Other settings of the file are kept as far as they can be read.
-        ZXmlItem settings;
-        Attempt(file, [&] { settings.LoadFromFile(GetDataPath_File_User(file)); });
-        settings.SetName(root);
-        settings.SetAttribute(key, MakeAbsoluteFromHome(path));
-        SaveXmlToFile(settings, GetDataPath_File_User(file));
-    }
-
-private:
-    ZXmlItem Load() const
-    {
-        ZXmlItem settings;
-        Attempt(file, [&] { settings = LoadCheckedFromFile(GetDataPath_File_User(file)); });
-        return settings;
+        settings.Change([&](ZXmlItem& tree) { tree.SetAttribute(key, MakeAbsoluteFromHome(path)); });
     }
 };
 
-constexpr SharedFolder ThrumwellFactory = {"ThrumwellConfig.xml", "ThrumwellConfig", "Path", "Thrumwell"};
-constexpr SharedFolder SampleRoot = {"GPU.xml", "GPU", "SampleRoot", "Samples"};
+constexpr SharedFolder ThrumwellFactory = {{"ThrumwellConfig.xml", "ThrumwellConfig"}, "Path", "Thrumwell"};
+constexpr SharedFolder SampleRoot = {GpuSettings, "SampleRoot", "Samples"};
 
 }
 
@@ -84,7 +70,7 @@ void SetThrumwellFactoryPath(const ZString& path)
 }
 void EnsureThrumwellConfig()
 {
-    if (!ZFile::Exists(GetDataPath_File_User(ThrumwellFactory.file)))
+    if (!ZFile::Exists(ThrumwellFactory.settings.GetPath()))
         Attempt("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
 }
 ZString GetSampleRoot()

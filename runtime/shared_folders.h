@@ -10,9 +10,8 @@ ZString ToStoredFolder(const ZString& folder);
 // The way back. An absolute path below a former home folder, which has another name now, leads to the present one.
 ZString FromStoredFolder(const ZString& stored);
 
-// Folders that the user chooses once for all our programs. These functions are the only owners of the two settings:
-// they read the file each time, and whoever else saves that file leaves the attribute as it is. The setters throw when
-// they can't save.
+// Folders that the user chooses once for all our programs, kept in shared settings. The setters throw when they can't
+// save.
 
 // Where samples go: "SampleRoot" in "GPU.xml".
 ZString GetSampleRoot();

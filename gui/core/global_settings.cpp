@@ -1,7 +1,6 @@
 #include "gui/core/global_settings.h"
 #include "data/tree/tree_file.h"
-#include "foundation/text/exception.h"
-#include "runtime/folders.h"
+#include "runtime/shared_settings.h"
 
 // Calls visit(key, member) for the settings that are written, too. The file has more attributes: those of the plug-ins,
 // and the sample folder, which is the installer's.
@@ -18,16 +17,6 @@ template <class Visit> static void ForEachSetting(Visit visit)
     visit("RightClickDefault", &ZGlobalSettings::rightClickDefault);
 }
 
-static ZString GetPath()
-{
-    return GetDataPath_File_User("GPU.xml");
-}
-
-static bool LoadTree(ZXmlItem& tree)
-{
-    return Attempt("GPU.xml", [&] { tree.LoadFromFile(GetPath()); });
-}
-
 ZGlobalSettings& ZGlobalSettings::Get()
 {
     static ZGlobalSettings settings;
@@ -36,8 +25,8 @@ ZGlobalSettings& ZGlobalSettings::Get()
 
 void ZGlobalSettings::Load()
 {
-    ZXmlItem tree;
-    if (!LoadTree(tree))
+    const ZXmlItem tree = GpuSettings.Load();
+    if (tree.GetAttributes().empty())
         return;
     const ZGlobalSettings defaults;
     ForEachSetting([&](const char* key, auto member) { this->*member = tree.GetAttributeInt(key, defaults.*member); });
@@ -49,16 +38,14 @@ void ZGlobalSettings::Load()
 
 void ZGlobalSettings::Save() const
 {
-    ZXmlItem tree;
-    LoadTree(tree);
-    tree.SetName("GPU");
     const ZGlobalSettings defaults;
-    ForEachSetting([&](const char* key, auto member) {
-        if (this->*member == defaults.*member)
-            tree.RemoveAttribute(key);
-        else
-            tree.SetAttribute(key, this->*member);
+    GpuSettings.Change([&](ZXmlItem& tree) {
+        ForEachSetting([&](const char* key, auto member) {
+            if (this->*member == defaults.*member)
+                tree.RemoveAttribute(key);
+            else
+                tree.SetAttribute(key, this->*member);
+        });
     });
-    SaveXmlToFile(tree, GetPath());
     SetZbxDisabled(disableZbx);
 }

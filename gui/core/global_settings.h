@@ -5,7 +5,7 @@
 struct ZGlobalSettings {
     static ZGlobalSettings& Get();
 
-    // A missing or damaged file leaves the settings as they are.
+    // Without a file the settings stay as they are; of a damaged one counts what stands before the damage.
     void Load();
     // Writes what differs from its default, and keeps the file's other attributes. Throws when that fails.
     void Save() const;

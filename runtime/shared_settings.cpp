@@ -1,0 +1,29 @@
+#include "runtime/shared_settings.h"
+#include "data/file/file.h"
+#include "data/file/kept_copy.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "runtime/folders.h"
+
+ZString ZSharedSettings::GetPath() const
+{
+    return GetDataPath_File_User(m_file);
+}
+
+ZXmlItem ZSharedSettings::Load() const
+{
+    ZXmlItem settings;
+    Attempt(m_file, [&] { settings.LoadFromFile(GetPath()); });
+    return settings;
+}
+
+void ZSharedSettings::Change(const std::function<void(ZXmlItem& settings)>& change) const
+{
+    const ZString path = GetPath();
+    ZXmlItem settings = Load();
+    if (ZFile::Exists(path) && !Attempt(m_file, [&] { LoadCheckedFromFile(path); }))
+        KeepDamagedFile(path);
+    settings.SetName(m_root);
+    change(settings);
+    SaveXmlToFile(settings, path);
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "data/tree/xml_item.h"
+#include <functional>
+
+// A file in the user's data folder whose settings, the attributes of its root, belong to several owners. Each reads it
+// when he needs it and changes only what is his.
+class ZSharedSettings {
+public:
+    constexpr ZSharedSettings(const char* file, const char* root)
+        : m_file(file)
+        , m_root(root)
+    {
+    }
+
+    // Of a damaged file, what stands before the damage; nothing without a file.
+    ZXmlItem Load() const;
+    // Calls the function with all settings, and saves them. A damaged file is kept as KeepDamagedFile does it. Throws
+    // when that or the saving fails; the file is then as it was.
+    void Change(const std::function<void(ZXmlItem& settings)>& change) const;
+    ZString GetPath() const;
+
+private:
+    const char* m_file;
+    const char* m_root;
+};
+
+// The interface's settings and the folder for samples.
+inline constexpr ZSharedSettings GpuSettings("GPU.xml", "GPU");
