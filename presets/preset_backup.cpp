@@ -52,6 +52,7 @@ static ZStringArray FindPresetFiles(const ZString& dataFolder, ZString& errors)
     for (const ZString& name : found) {
         const ZString path = ZFile::CombinePath(dataFolder, name);
         try {
+            CheckPackedName(name);
             if (ZFile::IsFolder(path)) {
                 ZFile::GetEntries(path);
             } else {
@@ -151,7 +152,7 @@ static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZStream&
 
     const ZString path = ZFile::CombinePath(dataFolder, name);
     ZFile::CreatePath(GetDirectory(path));
-    const ZPresetFileLock lock(path);
+    const ZPresetFileLock lock;
     if (const ZString basePath = FindFileToMergeWith(path); !basePath.IsEmpty()) {
         ZXmlItem presets = LoadTarget(basePath);
         if (basePath == path)

@@ -42,13 +42,14 @@ TEST_F(PresetBackup, WhatCantBeOpenedIsNamedAndTheRestIsSaved)
 {
     Save("data/T.presets", OnePreset);
     Save("data/locked/U.presets", OnePreset);
+    Save(ZString::FromFileName("data/Fl\xF6te.presets"), OnePreset);
     platform::testing::MakeLink("gone", Path("data/link.presets").ToUtf8().c_str());
     platform::testing::SetAccess(Path("data/locked").ToUtf8().c_str(), 0);
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
         const ZString report = Backup();
         return report.StartsWith(u"There have been errors") && report.ContainsNoCase(u"data/locked\"")
-            && report.ContainsNoCase(u"data/link.presets\"")
+            && report.ContainsNoCase(u"data/link.presets\"") && report.ContainsNoCase(u"not valid UTF-8")
             && report.EndsWith(u"Processed 1 preset files:\n\nT.presets");
     }));
     platform::testing::SetAccess(Path("data/locked").ToUtf8().c_str(), 0700);

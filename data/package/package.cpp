@@ -46,17 +46,12 @@ std::unique_ptr<ZCompressedStream> MakeCompressor(ZStream& stream, ZCompression 
     return std::make_unique<ZZlibStream>(stream, direction, 100, flags & ZPackage_Scrambled);
 }
 
-// A package goes to other machines, where a name that is no UTF-8 means something else or nothing.
 void CheckNames(const ZXmlItem& index)
 {
     const ZXmlKey keys[] = {"path", "name"};
-    for (const ZXmlItem& item : index.Tree()) {
-        for (const ZXmlKey& key : keys) {
-            const ZString name = item.GetAttributeText(key);
-            if (ZString::FromUtf8(name.ToUtf8()) != name)
-                throw ZException(ZFormat("The name \"{0}\" is not valid UTF-8, so it can't be packed.", name));
-        }
-    }
+    for (const ZXmlItem& item : index.Tree())
+        for (const ZXmlKey& key : keys)
+            CheckPackedName(item.GetAttributeText(key));
 }
 
 // Reads a package file from a position on, beside other readers.
@@ -274,6 +269,12 @@ ZPackageSource MakeFileSource(const ZString& folder)
         const ZString path = (sourcePath ? *sourcePath : item.GetAttribute("path")).ToText();
         return std::make_unique<ZFileStream>(ZFile::CombinePath(folder, path));
     };
+}
+
+void CheckPackedName(const ZString& name)
+{
+    if (ZString::FromUtf8(name.ToUtf8()) != name)
+        throw ZException(ZFormat("The name \"{0}\" is not valid UTF-8, so it can't be packed.", name));
 }
 
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool, int32_t flags)

@@ -47,9 +47,13 @@ using ZPackageSource = std::function<std::unique_ptr<ZStream>(const ZXmlItem& it
 // The source for items named "file": the file at their "srcpath", or else at their "path", in the folder.
 ZPackageSource MakeFileSource(const ZString& folder);
 
+// A package goes to other machines, where a name that is no UTF-8 means something else or nothing. Throws for such a
+// one.
+void CheckPackedName(const ZString& name);
+
 // Writes the content of every item of the tree, then the tree as the index, whose items it gives "filestart" and
 // "filesize". The pool's threads compress; it is given as many as there are processors. Begins at the output's current
-// position, which must be the start of the package file. Throws for a "path" or "name" that is no valid UTF-8.
+// position, which must be the start of the package file. Checks each "path" and "name" first.
 void WritePackage(ZXmlItem& index, ZStream& output, const ZPackageSource& source, ZThreadPool& pool,
     int32_t flags = ZPackage_Default);
 
