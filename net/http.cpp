@@ -160,7 +160,6 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
     set(CURLOPT_AUTOREFERER, 1L);
     set(CURLOPT_IPRESOLVE, long(CURL_IPRESOLVE_V4));
     set(CURLOPT_DNS_CACHE_TIMEOUT, 0L);
-    set(CURLOPT_TIMEOUT, 600L);
     set(CURLOPT_TCP_KEEPALIVE, 1L);
     set(CURLOPT_TCP_KEEPIDLE, 60L);
     set(CURLOPT_TCP_KEEPINTVL, 30L);

@@ -32,7 +32,7 @@ public:
 
     // The request posts a form with these names and values. Names are sent as they are.
     void SetPostForm(const std::vector<std::pair<ZString, ZString>>& fields);
-    // The limit for the whole transfer; ten minutes by default.
+    // The limit for the whole transfer. There is none by default: one that moves arrives, however slow it is.
     void SetTimeLimit(std::chrono::seconds limit);
     // A server that sends nothing for so long is given up, also while it is being connected.
     void SetSilenceLimit(std::chrono::milliseconds limit) { m_silenceLimit = limit; }

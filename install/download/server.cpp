@@ -59,7 +59,7 @@ bool ZServer::TestConnection(ZString* problem, const std::function<bool()>& isAb
 
 void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
 {
-    Fetch(path, stream, isAborted, 600s);
+    Fetch(path, stream, isAborted);
 }
 
 void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
@@ -76,7 +76,8 @@ void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::funct
     if (path == ConnectionTest)
         WriteToLog("TLS available: 0");
     ZHttpRequest request(m_address + path, isAborted);
-    request.SetTimeLimit(timeLimit);
+    if (timeLimit.count())
+        request.SetTimeLimit(timeLimit);
     try {
         request.Perform(stream);
     } catch (const ZException& exception) {

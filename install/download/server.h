@@ -30,7 +30,7 @@ public:
 
 private:
     void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
-        std::chrono::seconds timeLimit, ZString* details = nullptr);
+        std::chrono::seconds timeLimit = {}, ZString* details = nullptr);
     // The file in the override folder, or an empty path.
     ZString FindLocalFile(const ZString& path) const;
 
