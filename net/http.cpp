@@ -105,6 +105,30 @@ std::string EscapeUrl(const ZString& url)
     return escaped;
 }
 
+ZString EscapeName(const ZString& name)
+{
+    const auto isDigit = [&](int32_t i) { return i < name.Length() && name[i] < 0x80 && std::isxdigit(name[i]); };
+    ZString escaped;
+    for (int32_t i = 0; i < name.Length(); ++i) {
+        if (name[i] == '?')
+            escaped += "%3F";
+        else if (name[i] == '%' && isDigit(i + 1) && isDigit(i + 2))
+            escaped += "%25";
+        else
+            escaped += name[i];
+    }
+    return escaped;
+}
+
+ZString UnescapeUrl(const ZString& url)
+{
+    const std::string bytes = url.ToUtf8();
+    int length = 0;
+    const std::unique_ptr<char, decltype(&curl_free)> path(
+        curl_easy_unescape(nullptr, bytes.c_str(), int(bytes.size()), &length), curl_free);
+    return path ? ZString::FromUtf8({path.get(), size_t(length)}) : url;
+}
+
 bool IsSafeUrl(const ZString& url)
 {
     const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);

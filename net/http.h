@@ -18,6 +18,12 @@ bool IsSafeUrl(const ZString& url);
 // stays so.
 std::string EscapeUrl(const ZString& url);
 
+// A name on the disk as part of an address, where "?" and "%20" would have a meaning. EscapeUrl does the rest.
+ZString EscapeName(const ZString& name);
+
+// The path on the disk that a server finds by such an address.
+ZString UnescapeUrl(const ZString& url);
+
 // One transfer over HTTP, for everything that goes over the network. Only https, and http to this machine; a redirect
 // never leads from https to http. Open connections are kept for the next request.
 //

@@ -12,6 +12,11 @@ using namespace std::chrono_literals;
 
 static constexpr const char* ConnectionTest = "/download/ConnectionTest.pkgm";
 
+ZString GetServerPath(const ZString& file)
+{
+    return "/download/" + EscapeName(file);
+}
+
 static bool IsEncrypted(const ZString& address)
 {
     return address.FindNoCase(u"https:") == 0;
@@ -109,6 +114,6 @@ ZString ZServer::FindLocalFile(const ZString& path) const
     constexpr std::u16string_view prefix = u"/download/";
     if (m_overrideFolder.IsEmpty() || !EqualNoCase(path.Left(int32_t(prefix.size())), prefix))
         return {};
-    const ZString file = JoinUntrustedPath(m_overrideFolder, path.Mid(int32_t(prefix.size())));
+    const ZString file = JoinUntrustedPath(m_overrideFolder, UnescapeUrl(path.Mid(int32_t(prefix.size()))));
     return ZFile::IsFile(file) ? file : ZString();
 }

@@ -6,6 +6,9 @@
 class ZMemoryStream;
 class ZStream;
 
+// The server's path for the file of this name below "/download/".
+ZString GetServerPath(const ZString& file);
+
 // The download server: a tree of files below "/download/". A folder on this machine can stand in for it; what the
 // folder lacks then comes from the server. Any thread.
 class ZServer {

@@ -97,6 +97,21 @@ TEST_F(ServerTest, AsksForFilesByTheirNamesOnTheDisk)
     }
 }
 
+TEST_F(ServerTest, ANameStandsForItself)
+{
+    for (const char* name : {"Why?", "a%20b", "100%", "a?b#c%"}) {
+        SCOPED_TRACE(name);
+        Save(ZString("download/") + name, name);
+        TestServer source(m_folder.ToUtf8());
+        const ZString address = ZString::FromUtf8(source.GetAddress());
+        for (const ZString& folder : {ZString(), Path("download")}) {
+            ZServer server(address, folder);
+            EXPECT_EQ(Fetch(server, GetServerPath(name)), name);
+            EXPECT_EQ(source.TakeRequests().empty(), !folder.IsEmpty());
+        }
+    }
+}
+
 TEST_F(ServerTest, AStalledServerIsGivenUp)
 {
     TestServer source(m_folder.ToUtf8());

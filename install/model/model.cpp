@@ -115,8 +115,8 @@ ZDownload ZInstallModel::GetDownload(const ZInstallerPackage& package, const ZSt
     const ZString path = package.GetFolder() + u'/' + package.GetFileName(version);
     return {
         .name = package.GetName(),
-        .path = "/download/" + path,
-        .md5Path = "/download/" + path + ".md5",
+        .path = GetServerPath(path),
+        .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(dataFolder, path),
     };
 }

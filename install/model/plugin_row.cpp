@@ -1,4 +1,5 @@
 #include "install/model/plugin_row.h"
+#include "net/http.h"
 #include "net/website.h"
 #include <algorithm>
 
@@ -40,7 +41,7 @@ ZStringArray ZPluginRow::GetInstalledNames() const
 
 ZString ZPluginRow::GetWebAddress() const
 {
-    return ::GetWebAddress(name);
+    return ::GetWebAddress(EscapeName(name));
 }
 
 void ZPluginRow::SetRequest(Request request)

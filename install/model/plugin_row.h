@@ -1,5 +1,6 @@
 #pragma once
 #include "data/tree/xml_item.h"
+#include "install/download/server.h"
 
 // One plug-in of the catalogue, with its marks and the user's selection. The window shows a tile for each row. Every
 // change of a mark goes into the settings tree at once.
@@ -19,7 +20,7 @@ public:
     ZStringArray GetInstalledNames() const;
     ZString GetMinKernelVersion() const { return definition.GetAttributeText("minkernel", "17.00.00"); }
     // The path of the tile's picture on the server.
-    ZString GetPicturePath() const { return "/download/PluginPictures/" + name + "00.png"; }
+    ZString GetPicturePath() const { return GetServerPath("PluginPictures/" + name + "00.png"); }
     ZString GetWebAddress() const;
     bool IsRetired() const { return categoryIndex == Retired; }
 

@@ -174,7 +174,7 @@ private:
         if (const ZString picture = TakePath(addon, "picture"); !picture.IsEmpty()) {
             const ZString path = ChangeExtension(url, GetExtension(picture));
             PublishPicture(picture, path);
-            addon.SetAttribute("image", "/download/" + path);
+            addon.SetAttribute("image", GetServerPath(path));
         }
         for (ZXmlItem& update : addon.SubItems("update"))
             PublishAddonFile(update, type, name + u'_' + update.GetAttribute("version").ToText());
@@ -186,7 +186,7 @@ private:
         const ZString source = TakeRequiredPath(item);
         const bool isDrumPack = EqualNoCaseFolded(type, u"Thrumwell");
         const ZString path = "Addons/" + name + (isDrumPack ? ".thrumwellpack" : ".zproduct");
-        item.SetAttribute("url", "/download/" + path);
+        item.SetAttribute("url", GetServerPath(path));
         if (ZFile::IsFile(source)) {
             m_server.PublishFile(path, CopyOf(source));
         } else {
