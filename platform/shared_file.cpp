@@ -15,13 +15,13 @@ FileStamp GetFileStamp(const std::string& path)
     return {status.st_size, status.st_ino, status.st_ctim.tv_sec * 1'000'000'000 + status.st_ctim.tv_nsec};
 }
 
-FolderLock::FolderLock(const std::string& folder)
-    : m_handle(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC))
+UserLock::UserLock(const std::string& path)
+    : m_handle(open(path.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600))
 {
     while (m_handle >= 0 && flock(m_handle, LOCK_EX) != 0 && errno == EINTR) { }
 }
 
-FolderLock::~FolderLock()
+UserLock::~UserLock()
 {
     if (m_handle >= 0)
         close(m_handle);

@@ -15,14 +15,15 @@ struct FileStamp {
 };
 FileStamp GetFileStamp(const std::string& path);
 
-// Waits until no other program holds the folder's lock. The lock leaves no file behind and ends with its process. A
-// folder that is missing, or whose file system knows no locks, isn't locked.
-class FolderLock {
+// Waits until no other program of this user holds the lock that the path's file stands for. The file is made when it's
+// missing, and only the user can open it, so nobody else keeps him waiting. The lock ends with its process. Where the
+// file can't be made, or the file system knows no locks, nothing is locked.
+class UserLock {
 public:
-    explicit FolderLock(const std::string& folder);
-    ~FolderLock();
-    FolderLock(const FolderLock&) = delete;
-    FolderLock& operator=(const FolderLock&) = delete;
+    explicit UserLock(const std::string& path);
+    ~UserLock();
+    UserLock(const UserLock&) = delete;
+    UserLock& operator=(const UserLock&) = delete;
 
 private:
     const int m_handle;

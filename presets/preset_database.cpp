@@ -46,7 +46,7 @@ ZPresetRef ZPresetDatabase::GetRoot()
 {
     if (m_stamp == GetStamp(m_path))
         return m_root;
-    const ZPresetFileLock lock(m_path);
+    const ZPresetFileLock lock;
     m_stamp = GetStamp(m_path);
     try {
         Content content = Read();
@@ -62,7 +62,7 @@ ZPresetRef ZPresetDatabase::GetRoot()
 void ZPresetDatabase::Change(const std::function<void(ZXmlItem& root)>& change)
 {
     ZFile::CreatePath(GetDirectory(m_path));
-    const ZPresetFileLock lock(m_path);
+    const ZPresetFileLock lock;
     Content content = Read();
     change(content.root);
     CompactDatabase(content.root);

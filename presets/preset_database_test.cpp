@@ -3,6 +3,7 @@
 #include "presets/preset_file.h"
 #include "presets/test_presets.h"
 #include "runtime/folders.h"
+#include <filesystem>
 #include <thread>
 
 namespace {
@@ -138,7 +139,7 @@ TEST_F(PresetDatabase, OtherThreadsAndProgramsLoseNothing)
     Open("");
     const auto addDirectly = [&] {
         for (int i = 0; i < Each; ++i) {
-            const ZPresetFileLock lock(Path("T.presets"));
+            const ZPresetFileLock lock;
             ZXmlItem root = LoadPresetFile(Path("T.presets"));
             Append(root, "Other");
             root.SaveToFile(Path("T.presets"));
@@ -155,6 +156,9 @@ TEST_F(PresetDatabase, OtherThreadsAndProgramsLoseNothing)
     thread.join();
     waitpid(program, nullptr, 0);
     EXPECT_EQ(m_database->GetRoot()->GetSubItemCount(), 3 * Each);
+    // Other users can't hold the lock.
+    const std::filesystem::path lockFile = GetDataPath_File_User(".lock").ToUtf8();
+    EXPECT_EQ(int(std::filesystem::status(lockFile).permissions()), 0600);
 }
 
 TEST_F(PresetDatabase, AFirstFileBeginsWithTheOlderOrTheSharedOne)

@@ -5,6 +5,7 @@
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "runtime/folders.h"
 
 static std::mutex& GetMutex()
 {
@@ -12,9 +13,9 @@ static std::mutex& GetMutex()
     return mutex;
 }
 
-ZPresetFileLock::ZPresetFileLock(const ZString& path)
+ZPresetFileLock::ZPresetFileLock()
     : m_threads(GetMutex())
-    , m_programs(ToSystemPath(GetDirectory(path)))
+    , m_programs(ToSystemPath(GetDataPath_File_User(".lock")))
 {
 }
 

@@ -5,15 +5,15 @@
 
 class ZMemoryStream;
 
-// Whoever changes a preset file holds its lock from before reading it until the new file is in place, and never while
+// Whoever changes a preset file holds this lock from before reading it until the new file is in place, and never while
 // the user is asked something. It keeps out other threads and other programs. A thread holds one lock at a time.
 class ZPresetFileLock {
 public:
-    explicit ZPresetFileLock(const ZString& path);
+    ZPresetFileLock();
 
 private:
     std::lock_guard<std::mutex> m_threads;
-    platform::FolderLock m_programs;
+    platform::UserLock m_programs;
 };
 
 // Read strictly: damage throws, with the path in the message. No bytes at all are a database without presets.

@@ -65,7 +65,7 @@ static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, Z
 
 void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
 {
-    std::optional<ZPresetFileLock> lock(path);
+    std::optional<ZPresetFileLock> lock(std::in_place);
     if (IsUnchanged(path, content, time))
         return Log("Omitting because unchanged.");
 
@@ -79,7 +79,7 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
         lock.reset();
         switch (AskRewrite(basePath, exception.GetMessage(), dialogs)) {
         case ZDialogs::Rewrite::Yes:
-            lock.emplace(path);
+            lock.emplace();
             // It may have been restored during the question.
             if (Attempt("MergePresetFile", [&] { base = LoadPresetFile(basePath); }))
                 break;
@@ -120,7 +120,7 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
 
 void AddPresets(const ZString& path, ZXmlItem& presets)
 {
-    const ZPresetFileLock lock(path);
+    const ZPresetFileLock lock;
     const ZString basePath = FindFileToMergeWith(path);
     ZXmlItem base = basePath.IsEmpty() ? ZXmlItem(GetFileTitle(path) + "presets") : LoadPresetFile(basePath);
     NormalizePresetNames(base);
