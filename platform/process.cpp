@@ -1,4 +1,5 @@
 #include "platform/process.h"
+#include "platform/main_thread.h"
 #include <cerrno>
 #include <chrono>
 #include <csignal>
@@ -9,6 +10,7 @@
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 extern char** environ;
 
@@ -37,6 +39,8 @@ void AllowStart(const std::string& program)
     close(handle);
 }
 
+constexpr const char* Opener = "xdg-open";
+
 int WaitForEnd(pid_t child)
 {
     int status = 0;
@@ -58,19 +62,55 @@ int WaitForEndWhileWanted(pid_t child, const std::function<bool()>& isUnwanted)
     return WaitForEnd(child);
 }
 
-// With an output handle below 0 the child writes where this process does.
+// The reading end of what a child writes.
+class Pipe {
+public:
+    Pipe()
+    {
+        if (pipe2(m_ends, O_CLOEXEC) == 0)
+            fcntl(m_ends[0], F_SETFL, O_NONBLOCK);
+    }
+    ~Pipe()
+    {
+        for (const int end : m_ends)
+            if (end >= 0)
+                close(end);
+    }
+    Pipe(const Pipe&) = delete;
+    Pipe& operator=(const Pipe&) = delete;
+
+    int GetWriter() const { return m_ends[1]; }
+    // Appends what has arrived.
+    void Read(std::string& text)
+    {
+        char block[4096];
+        for (ssize_t count; (count = read(m_ends[0], block, sizeof block)) > 0;)
+            text.append(block, size_t(count));
+    }
+
+private:
+    int m_ends[2] = {-1, -1};
+};
+
+std::vector<char*> MakeArguments(const std::string& program, const std::vector<std::string>& arguments)
+{
+    std::vector<char*> texts = {const_cast<char*>(program.c_str())};
+    for (const std::string& argument : arguments)
+        texts.push_back(const_cast<char*>(argument.c_str()));
+    texts.push_back(nullptr);
+    return texts;
+}
+
+// With a handle below 0 the child writes where this process does. A group of its own can be ended with all that the
+// child has started.
 int Spawn(pid_t& child, const std::string& program, const std::vector<std::string>& arguments,
-    const std::string& workingFolder, int output, bool hasOwnGroup = false)
+    const std::string& workingFolder, bool hasOwnGroup = false, int output = -1, int errors = -1)
 {
     if (program.find('/') != std::string::npos)
         AllowStart(program);
     // Whoever started this process may have left that signal ignored: the system would then throw exit codes away.
     [[maybe_unused]] static const auto inherited = signal(SIGCHLD, SIG_DFL);
-    std::vector<char*> texts = {const_cast<char*>(program.c_str())};
-    for (const std::string& argument : arguments)
-        texts.push_back(const_cast<char*>(argument.c_str()));
-    texts.push_back(nullptr);
-
+    std::vector<char*> texts = MakeArguments(program, arguments);
     // What this process ignores or blocks is its own matter.
     posix_spawnattr_t attributes;
     posix_spawnattr_init(&attributes);
@@ -90,6 +130,8 @@ int Spawn(pid_t& child, const std::string& program, const std::vector<std::strin
         posix_spawn_file_actions_addchdir_np(&actions, workingFolder.c_str());
     if (output >= 0)
         posix_spawn_file_actions_adddup2(&actions, output, STDOUT_FILENO);
+    if (errors >= 0)
+        posix_spawn_file_actions_adddup2(&actions, errors, STDERR_FILENO);
     int error = posix_spawnp(&child, program.c_str(), &actions, &attributes, texts.data(), environ);
     posix_spawn_file_actions_destroy(&actions);
     posix_spawnattr_destroy(&attributes);
@@ -102,7 +144,7 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
     const std::string& workingFolder, const std::function<bool()>& isUnwanted)
 {
     pid_t child;
-    if (int error = Spawn(child, program, arguments, workingFolder, -1, bool(isUnwanted)))
+    if (int error = Spawn(child, program, arguments, workingFolder, bool(isUnwanted)))
         return error;
     if (exitCode)
         *exitCode = isUnwanted ? WaitForEndWhileWanted(child, isUnwanted) : WaitForEnd(child);
@@ -111,30 +153,51 @@ int StartProgram(const std::string& program, const std::vector<std::string>& arg
     return 0;
 }
 
-int ReadProgramOutput(const std::string& program, const std::vector<std::string>& arguments, std::string& output)
+int RunProgram(const std::string& program, const std::vector<std::string>& arguments, ProgramResult& result,
+    const std::function<bool()>& isUnwanted)
 {
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) < 0)
-        return errno;
+    Pipe output, errors;
+    if (output.GetWriter() < 0 || errors.GetWriter() < 0)
+        return EMFILE;
     pid_t child;
-    const int error = Spawn(child, program, arguments, {}, ends[1]);
-    close(ends[1]);
-    char block[4096];
-    while (const ssize_t count = read(ends[0], block, sizeof block)) {
-        if (count > 0)
-            output.append(block, size_t(count));
-        else if (errno != EINTR)
-            break;
-    }
-    close(ends[0]);
-    if (!error)
-        WaitForEnd(child);
-    return error;
+    if (int error = Spawn(child, program, arguments, {}, true, output.GetWriter(), errors.GetWriter()))
+        return error;
+    // Its end counts, not that of the pipes: it may leave another program running.
+    const auto read = [&] {
+        output.Read(result.output);
+        errors.Read(result.errors);
+    };
+    result.exitCode = WaitForEndWhileWanted(child, [&] {
+        read();
+        return isUnwanted && isUnwanted();
+    });
+    read();
+    return 0;
+}
+
+int BecomeProgram(const std::string& program, const std::vector<std::string>& arguments)
+{
+    std::vector<char*> texts = MakeArguments(program, arguments);
+    for (int ignored : {SIGPIPE, SIGXFSZ})
+        signal(ignored, SIG_DFL);
+    execv(program.c_str(), texts.data());
+    return errno;
 }
 
 int OpenDocument(const std::string& address, int* exitCode)
 {
-    return StartProgram("xdg-open", {address}, exitCode);
+    return StartProgram(Opener, {address}, exitCode);
+}
+
+int OpenDocument(const std::string& address, std::function<void(int exitCode)> onEnded)
+{
+    pid_t child;
+    if (int error = Spawn(child, Opener, {address}, {}))
+        return error;
+    std::thread([child, onEnded = std::move(onEnded)] {
+        main_thread::post([exitCode = WaitForEnd(child), onEnded] { onEnded(exitCode); });
+    }).detach();
+    return 0;
 }
 
 }

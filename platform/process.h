@@ -13,10 +13,22 @@ namespace platform {
 int StartProgram(const std::string& program, const std::vector<std::string>& arguments, int* exitCode,
     const std::string& workingFolder = {}, const std::function<bool()>& isUnwanted = {});
 
-// Runs a program in the same way until it ends, and appends what it prints on its standard output.
-int ReadProgramOutput(const std::string& program, const std::vector<std::string>& arguments, std::string& output);
+struct ProgramResult {
+    int exitCode = 0;
+    // What the program has printed on its standard output and its standard error stream.
+    std::string output;
+    std::string errors;
+};
+// Runs a program in the same way until it ends or is unwanted.
+int RunProgram(const std::string& program, const std::vector<std::string>& arguments, ProgramResult& result,
+    const std::function<bool()>& isUnwanted = {});
+
+// Puts the program in the place of this one, in the same process, and returns only when that fails.
+int BecomeProgram(const std::string& program, const std::vector<std::string>& arguments);
 
 // Opens a document or an address with the program that the user has chosen for its kind.
 int OpenDocument(const std::string& address, int* exitCode = nullptr);
+// Without waiting; the function gets the exit code on the main thread. It is 0 when the document was opened.
+int OpenDocument(const std::string& address, std::function<void(int exitCode)> onEnded);
 
 }

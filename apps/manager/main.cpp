@@ -1,14 +1,17 @@
 #include "apps/manager/window/windowed_run.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "gui/core/global_settings.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/editors/gui_module.h"
+#include "install/commands/self_update.h"
 #include "platform/end_request.h"
 #include "platform/error.h"
+#include "platform/process.h"
 #include "platform/system.h"
 #include "platform/window/window.h"
 #include "runtime/folders.h"
@@ -97,6 +100,17 @@ void ReportFailure(const ZString& message)
     ShowFatalError(message);
 }
 
+// Returns only when that fails.
+void BecomeInstalledManager(const ZStringArray& arguments)
+{
+    const ZString program = GetInstalledManager();
+    std::vector<std::string> texts;
+    for (const ZString& argument : arguments)
+        texts.push_back(ToSystemPath(argument));
+    const int error = platform::BecomeProgram(ToSystemPath(program), texts);
+    ReportFailure(ZFormat("Could not execute file \"{0}\": {1}", program, platform::ErrorText(error)));
+}
+
 int32_t ZHarborkeep::Run()
 {
     SetModuleName("ZHarborkeep");
@@ -139,6 +153,10 @@ int32_t ZHarborkeep::Run()
     } catch (const std::exception& exception) {
         // A catalogue may be too large for the memory.
         ReportFailure(ZString("Unexpected error: ") + exception.what());
+    }
+    if (exitCode == ExitReplaced) {
+        BecomeInstalledManager(arguments);
+        exitCode = ExitFailed;
     }
     if (exitCode == ExitFailed)
         WriteToLog("\nClosing the Harborkeep, error code: 5");

@@ -309,12 +309,14 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
         // Nothing can be started on many external drives.
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
         ZString problem;
-        const auto copy = [&] { CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress); };
-        if (!services.RunBehindWait(news + "Updating now.", {copy, [&](const ZString& error) { problem = error; }}))
+        const auto install = [&] {
+            CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress);
+            LaunchSelfUpdateSetup(path, progress);
+        };
+        if (!services.RunBehindWait(news + "Updating now.", {install, [&](const ZString& error) { problem = error; }}))
             return false;
         if (!problem.IsEmpty())
             throw ZException(problem);
-        LaunchSelfUpdateSetup(path);
         return true;
     } catch (const ZException& exception) {
         ShowError(exception.GetMessage());

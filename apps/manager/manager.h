@@ -75,7 +75,7 @@ public:
     // Why the server could not be reached when the program started; empty when it could.
     const ZString connectionProblem;
     const bool offlineMode;
-    // A newer version of the program has been started and takes this one's place, which has only to end.
+    // A newer version of the program has been installed, and this one has only to give it its place.
     bool isReplaced = false;
     // The window opens with the addons: another program wants some, or the user came for them.
     bool showsAddons;

@@ -1,5 +1,6 @@
 #include "apps/manager/manager.h"
 #include "data/tree/tree_file.h"
+#include "install/commands/self_update.h"
 #include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
 
@@ -74,7 +75,8 @@ protected:
             EXPECT_EQ(addon.GetStatusText(), "");
         EXPECT_FALSE(manager->model.IsAnyRowInstalled());
     }
-    // A program that leaves the file "started" with its arguments, and the list that names it as the newest version.
+    // A setup that installs something and leaves the file "started" with its arguments, and the list that names it as
+    // the newest version.
     std::string OfferSetup(const std::string& version, const std::string& name)
     {
         ZXmlItem& setupItem = server->GetManagers().AddSubItem("zharborkeep");
@@ -82,7 +84,9 @@ protected:
         setupItem.SetAttribute("setupname", ZString::FromUtf8(name));
         server->Save();
         const std::string file = Path("started").ToUtf8();
-        const std::string setup = "#!/bin/sh\necho \"$@\" > '" + file + ".new'\nmv '" + file + ".new' '" + file + "'\n";
+        const std::string installed = GetInstalledManager().ToUtf8();
+        const std::string setup = "#!/bin/sh\necho \"$@\" >'" + file + "'\nmkdir -p \"$(dirname '" + installed
+            + "')\"\n: >'" + installed + "'\n";
         Publish(name, setup);
         return setup;
     }
@@ -454,7 +458,7 @@ TEST_F(ManagerTest, ACatalogueReplacesNoFileOfTheUser)
     ZFile::CopyToFolder(Save("stick/thesis.txt", "mine"), downloads);
 
     EXPECT_TRUE(Start("a")->isReplaced);
-    EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(Path("started")); }));
+    EXPECT_TRUE(ZFile::Exists(Path("started")));
     EXPECT_EQ(Read(downloads), "thesis.txt=mine");
 
     OfferSetup("02.11", "none");
@@ -512,8 +516,7 @@ TEST_F(ManagerTest, OfflineDataBringsANewerManager)
         auto manager = Start("a", false);
         EXPECT_FALSE(manager->LoadOfflineData(Path("stick")));
         EXPECT_TRUE(manager->isReplaced);
-        EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(Path("started")); }));
-        EXPECT_EQ(Load(Path("started")), "/silent /run\n");
+        EXPECT_EQ(Load(Path("started")), "/silent\n");
     }
     // The new version goes on with the same folder, once. A silent run only does so where it needs the catalogue.
     EXPECT_TRUE(Start("a", false, ZArguments({"/silent"}))->model.rows.empty());
@@ -591,6 +594,8 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         {"found, but something else", "02.12", "#!/bin/sh\nexit 1", setup, true, true, "s_setup.exe "},
         {"no list", "02.12", setup, setup, false, false, ""},
         {"no program", "02.12", "", "nothing", true, false, "s_setup.exe "},
+        {"fails", "02.12", "", "#!/bin/sh\necho 'The disk is full.' >&2\nexit 1", true, false, "s_setup.exe "},
+        {"installs nothing", "02.12", "", "#!/bin/sh\n", true, false, "s_setup.exe "},
         {"no newer version", "02.11.1", "", setup, true, false, ""},
     };
     for (const auto& c : cases) {
@@ -599,7 +604,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         Publish("s_setup.exe", c.content);
         if (!c.hasList)
             ZFile::Delete(server->GetPath("zharborkeep/s_setup.exe.md5"));
-        for (const ZString& path : {found, started, GetSystemPath(ZFolder::OwnTemporary)})
+        for (const ZString& path : {found, started, GetInstalledManager(), GetSystemPath(ZFolder::OwnTemporary)})
             if (ZFile::Exists(path))
                 ZFile::DeleteFolder(path);
         if (!c.before.empty()) {
@@ -613,19 +618,18 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         EXPECT_EQ(manager->isReplaced, c.isStarted);
         EXPECT_EQ(TakeRequests(".exe"), c.requests);
         if (c.isStarted) {
-            EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(started); }));
-            EXPECT_EQ(Load(started), "/silent /run\n");
+            EXPECT_EQ(Load(started), "/silent\n");
             EXPECT_EQ(Load(found), c.before.empty() ? setup : c.before);
         } else {
             // The manager starts all the same.
             EXPECT_FALSE(manager->model.GetCatalogue().addonList.GetAttributes().empty());
             EXPECT_EQ(dialogs.HasSaid("Cannot perform Harborkeep self update"), c.version == std::string("02.12"));
+            EXPECT_EQ(dialogs.HasSaid("The disk is full."), c.what == std::string("fails"));
         }
     }
     // An update that changed nothing doesn't lock the user out.
     OfferSetup("02.12", "s_setup.exe");
     EXPECT_TRUE(Start("a")->isReplaced);
-    EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(started); }));
     EXPECT_TRUE(dialogs.said.empty());
     dialogs.agrees = false;
     EXPECT_FALSE(Start("a")->isReplaced);

@@ -9,6 +9,8 @@ enum ZExitCode : int32_t {
     ExitOffline = 2,
     ExitHelp = 3,
     ExitFailed = 5,
+    // Never seen outside: a newer ZHarborkeep is installed and goes on in this one's place.
+    ExitReplaced = -1,
 };
 
 // Does what the command line asks, without a window. What went wrong is in the log and on standard error, unless it

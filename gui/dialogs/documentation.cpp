@@ -90,11 +90,11 @@ ZString WriteDocumentationPage(ZControl& control)
 // From version 0.12.6 on the converter reads a page's pictures only when it is told to; older ones needn't be told.
 static bool ConverterBlocksLocalFiles()
 {
-    std::string output;
-    if (platform::ReadProgramOutput(Converter, {"--version"}, output))
+    platform::ProgramResult result;
+    if (platform::RunProgram(Converter, {"--version"}, result))
         return false;
     std::array<int32_t, 3> version{};
-    ZTextScanner(ZString(Converter) + " {0}.{1}.{2}", ZString::FromUtf8(output))
+    ZTextScanner(ZString(Converter) + " {0}.{1}.{2}", ZString::FromUtf8(result.output))
         .GetInt(version[0])
         .GetInt(version[1])
         .GetInt(version[2]);

@@ -15,7 +15,7 @@
 #include "net/website.h"
 
 // The setting with the version whose setup was started last.
-static constexpr const char* StartedVersion = "StartedSelfUpdate";
+static constexpr const char* TriedVersion = "StartedSelfUpdate";
 
 namespace {
 
@@ -59,11 +59,11 @@ ZString GetManagerSetupName(ZString version, const char* ending)
 ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
     double progressStart, double progressEnd)
 {
-    const ZString path = "/download/zharborkeep/" + name;
+    const ZString path = "zharborkeep/" + name;
     const ZDownload download = {
         .name = name,
-        .path = path,
-        .md5Path = path + ".md5",
+        .path = GetServerPath(path),
+        .md5Path = GetServerPath(path + ".md5"),
         .localPath = JoinUntrustedPath(folder, name),
         .redownload = true,
         .progressStart = progressStart,
@@ -79,11 +79,25 @@ ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer
     return download.localPath;
 }
 
-void LaunchSelfUpdateSetup(const ZString& path)
+ZString GetInstalledManager()
+{
+    return ZFile::CombinePath(GetSystemPath(ZFolder::Programs), "Corvinta/ZHarborkeep");
+}
+
+void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress)
 {
     WriteToLog("Launching new Harborkeep setup for update.");
-    if (const int error = platform::StartProgram(ToSystemPath(path), {"/silent", "/run"}, nullptr))
+    platform::ProgramResult result;
+    const auto isAborted = [&] { return progress.IsAbortRequested(); };
+    if (const int error = platform::RunProgram(ToSystemPath(path), {"/silent"}, result, isAborted))
         throw ZException(ZFormat("Could not execute file \"{0}\": {1}", path, platform::ErrorText(error)));
+    ZString reason = ZString::FromUtf8(result.errors);
+    reason.Trim();
+    if (result.exitCode)
+        throw ZException(
+            reason.IsEmpty() ? ZFormat("The setup \"{0}\" has ended with code {1}.", path, result.exitCode) : reason);
+    if (!ZFile::IsFile(GetInstalledManager()))
+        throw ZException(ZFormat("The setup \"{0}\" has not installed \"{1}\".", path, GetInstalledManager()));
     WriteToLog("Launched new Harborkeep setup for update.");
 }
 
@@ -163,33 +177,37 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     if (!setup)
         return false;
     ZXmlItem& settings = model.settings.packages;
-    const bool automatic
-        = model.options.checkAutoSelfUpdate && setup->version != settings.GetAttributeText(StartedVersion);
+    const bool wasTried = setup->version == settings.GetAttributeText(TriedVersion);
     const ZString news = ZFormat("A new version {0} of ZHarborkeep is available. ", setup->version);
-    if (!automatic && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? ", true))
+    if ((wasTried || !model.options.checkAutoSelfUpdate)
+        && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? ", !wasTried))
         return false;
 
     WriteToLog("Performing Harborkeep self update...");
-    ZString path;
-    ZString problem;
-    const bool isWanted = services.RunBehindWait(news + "Updating now...",
-        {
-            [&] { path = DownloadNewSetup(setup->name, services.server, services.progress); },
-            [&](const ZString& error) { problem = error; },
-        });
-    if (!isWanted)
-        return false;
-    try {
+    // False when the user doesn't wait for the end.
+    const auto run = [&](const std::function<void()>& work) {
+        ZString problem;
+        const ZWorker::Job job = {work, [&](const ZString& error) { problem = error; }};
+        if (!services.RunBehindWait(news + "Updating now...", job))
+            return false;
         if (!problem.IsEmpty())
             throw ZException(problem);
-        LaunchSelfUpdateSetup(path);
+        return true;
+    };
+    try {
+        ZString path;
+        if (!run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); }))
+            return false;
+        // It must be on the disk first: a setup that doesn't help would run again at every start.
+        settings.SetAttribute(TriedVersion, setup->version);
+        model.settings.Save();
+        if (!model.settings.GetProblem().IsEmpty())
+            throw ZException(model.settings.GetProblem());
+        return run([&] { LaunchSelfUpdateSetup(path, services.progress); });
     } catch (const ZException& exception) {
         ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
                 + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),
             services.dialogs);
         return false;
     }
-    settings.SetAttribute(StartedVersion, setup->version);
-    model.settings.Save();
-    return true;
 }

@@ -4,12 +4,11 @@
 // The version of this program.
 inline constexpr const char* ManagerVersion = "02.11";
 
-// Gives true when a newer version of this program has been fetched, verified and started: it takes this one's place,
-// which has to end at once. Otherwise the user knows why, or there is none. Main thread; the worker does the fetching.
-// Throws ZCancelled when the user doesn't wait for the list of versions.
+// Gives true when a newer version of this program has been fetched, verified and installed: GetInstalledManager has to
+// take this program's place. Otherwise the user knows why, or there is none, and this program goes on. Main thread; the
+// worker does the work. Throws ZCancelled when the user doesn't wait for the list of versions.
 //
-// A version that was started before and did not take this one's place is only started again if the user agrees; he
-// would never get into this program otherwise.
+// A version that was tried before, while this program is still the older one, is only tried again if the user agrees.
 bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services);
 
 // The name that the server and offline data have for the setup of a version: "ZHarborkeep_02_11_setup.exe".
@@ -22,5 +21,8 @@ ZString GetManagerSetupName(ZString version, const char* ending = SetupEnding);
 ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 
-// Throws when the setup, which must have been verified, can't be started.
-void LaunchSelfUpdateSetup(const ZString& path);
+// Runs a setup, which must have been verified, until it has installed its version. Throws its reason when it can't;
+// what was installed before is then still there.
+void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress);
+// The program that setups install.
+ZString GetInstalledManager();

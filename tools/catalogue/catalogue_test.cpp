@@ -198,6 +198,8 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
             0);
         return Path(server + "/download/zharborkeep/" + GetManagerSetupName(ManagerVersion)).ToUtf8();
     };
+    // A killed setup has left this.
+    Save("home/.local/opt/Corvinta/.ZHarborkeep.4711", "half");
     EXPECT_EQ(Run("sh", {makeSetup("good", ZHARBORKEEP)}), 0);
     EXPECT_EQ(Run("sh", {makeSetup("broken", Save("broken.sh", "#!/bin/sh\nexit 127\n").ToUtf8())}), 1);
     EXPECT_TRUE(Read("home/.local/opt/Corvinta") == "ZHarborkeep=" + Load(ZHARBORKEEP));
@@ -209,8 +211,10 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     ASSERT_EQ(Publish(description, {}, "17.01"), 0);
     TestDialogs dialogs;
     EXPECT_TRUE(ZManager({}, GetDataPath_User("Downloader"), dialogs).isReplaced);
-    EXPECT_TRUE(WaitFor([&] { return ZFile::Exists(Path("started")); }));
     EXPECT_EQ(Load(Path("home/.local/opt/Corvinta/ZHarborkeep")), Load(newer));
+    EXPECT_FALSE(ZFile::Exists(Path("started")));
+    EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.exe").ToUtf8(), "/run"}), 0);
+    EXPECT_TRUE(ZFile::Exists(Path("started")));
 }
 
 TEST_F(CatalogueTest, TheSampleHasSomethingForEveryCommand)

@@ -416,14 +416,16 @@ TEST_F(ProgramTest, ASecondInstanceIsRefused)
 
 TEST_F(ProgramTest, ANewerVersionTakesTheProgramsPlace)
 {
-    const std::string script = MakeRecorder();
+    const std::string script = "#!/bin/sh\nprogram=$HOME/.local/opt/Corvinta/ZHarborkeep\nmkdir -p \"${program%/*}\"\n"
+                               "cat >\"$program\" <<'END'\n"
+        + MakeRecorder() + "END\nchmod +x \"$program\"\n";
     const ZString name = GetManagerSetupName("02.12");
     server->PublishFile("zharborkeep/" + name, [&](ZStream& file) { file.Write(script.data(), std::ssize(script)); });
     ZXmlItem& setup = server->GetManagers().AddSubItem("zharborkeep");
     setup.SetAttribute("version", "02.12");
     setup.SetAttribute("setupname", name);
     server->Save();
-    Start();
+    program.emplace(std::vector<std::string>{ZHARBORKEEP_PROGRAM, "/launchfromplugin"});
     WaitForEnd();
-    WaitForFiles("started", "arguments=/silent /run\n");
+    WaitForFiles("started", "arguments=/launchfromplugin\n");
 }

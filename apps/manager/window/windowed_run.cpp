@@ -31,6 +31,8 @@ ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, 
             window.ShowModal();
         }
         dialogs.BeginClosing();
+        if (manager.isReplaced && !isEndRequested)
+            return ExitReplaced;
     } catch (const ZCancelled&) {
         // The user has given up waiting for the server.
     }
