@@ -122,14 +122,20 @@ int32_t ZHarborkeep::Run()
     if (!commandLine.silentMode && platform::window::hasDisplay())
         StartGui(gpuSwitch);
 
+    const auto refuseFolder = [&](const ZString& reason) {
+        ShowFatalError(ZFormat("ZHarborkeep can't write to its folder {0}: {1}", dataFolder, reason));
+        return ExitFailed;
+    };
+    try {
+        ZFile::CreatePath(dataFolder);
+    } catch (const ZException& exception) {
+        return refuseFolder(exception.GetMessage());
+    }
     // Before the log, which belongs to the instance that runs.
     const ZString instanceFile = ZFile::CombinePath(dataFolder, ".instance");
     if (int error = 0; !m_instance.Acquire(instanceFile.ToUtf8(), &error)) {
-        if (error) {
-            ShowFatalError(
-                ZFormat("ZHarborkeep can't write to its folder {0}: {1}", dataFolder, platform::ErrorText(error)));
-            return ExitFailed;
-        }
+        if (error)
+            return refuseFolder(platform::ErrorText(error));
         constexpr const char* IsRunning = "Another instance of ZHarborkeep is already running!";
         if (m_hasGui)
             ShowInformationMessage(nullptr, IsRunning);
