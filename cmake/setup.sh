@@ -5,6 +5,7 @@ packages=(
     zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev ca-certificates
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
     libsdl2-dev fonts-material-design-icons-iconfont libflac-dev libmad0-dev
+    xdg-utils
     # The plug-ins and their art
     juce-modules-source juce-modules-source-data juce-tools fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev

@@ -71,7 +71,7 @@ void ZFileDialog::AddPathRow(bool isShown)
         "<name><img icon=search> Locate</name> button shows the selected folder in system explorer/finder.");
     locate.OnClick.AddHandler(this, [this] {
         const ZString& folder = m_selector->GetTree().GetSelectedPath();
-        ZFile::ExecuteWWW(folder.IsEmpty() ? "/" : folder);
+        OpenOrShowError(this, folder.IsEmpty() ? "/" : folder);
     });
 }
 

@@ -1,5 +1,4 @@
 #include "gui/dialogs/help_window.h"
-#include "data/file/file.h"
 #include "gui/core/control.h"
 #include "gui/dialogs/documentation.h"
 #include "gui/dialogs/help_text.h"
@@ -15,5 +14,5 @@ void ShowControlHelp(ZControl& control, bool isExplicit)
     }
     const ZControlPtr provider(&FindHelpProvider(control));
     if (ShowHelpViewer(&control.GetWindow(), ZCaption::FromMarkup(markup), "Help", true) && provider)
-        RunOrShowError(provider, [&] { ZFile::ExecuteWWW(WriteDocumentationPage(*provider)); });
+        RunOrShowError(provider, [&] { OpenOrShowError(provider, WriteDocumentationPage(*provider)); });
 }
