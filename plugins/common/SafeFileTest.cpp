@@ -35,7 +35,9 @@ TEST_F (SafeFile, WritesBytesThroughALinkAndLeavesNothingBeside)
 
     // Only root can give it to somebody else.
     if (::lchown (link.getFullPathName().toRawUTF8(), 12345, 12345) == 0)
+    {
         EXPECT_TRUE (replaceFile (link, "new").failed());
+    }
 }
 
 TEST_F (SafeFile, FailureSaysWhyAndKeepsTheOldFile)
