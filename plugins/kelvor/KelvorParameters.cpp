@@ -13,6 +13,7 @@ std::unique_ptr<ParamManager> createParamManager()
         params->setParameter (index, std::unique_ptr<Parameter> (parameter));
     };
     constexpr int display = parameterIsNotUndoable | parameterIsNotRecalled;
+    constexpr int listening = parameterIsNotUndoable | parameterIsForListening;
 
     add (sideHP,         new Parameter ("SideHP", "SC Filter Freq", "Hz", 40.0, 260.0, 120.0, 0, {},
                                         parameterFollowsRate));
@@ -31,9 +32,9 @@ std::unique_ptr<ParamManager> createParamManager()
     add (quality,        new DiscreteParameter ("Quality", "Quality", "", 0, 2, 2, "Live|Eco|Precise",
                                                 parameterIsNotRecalled));
     add (bypass,         new BooleanParameter ("Bypass", "Bypass", "", false, "Off|On",
-                                               parameterIsBypass | parameterIsNotUndoable));
+                                               parameterIsBypass | listening));
     add (sidechainMode,  new DiscreteParameter ("SidechainMode", "Sidechain Mode", "", 0, 1, 0, "Int. SC|Ext. SC"));
-    add (deltaMode,      new BooleanParameter ("DeltaMode", "Delta", "", false, "Off|On", parameterIsNotUndoable));
+    add (deltaMode,      new BooleanParameter ("DeltaMode", "Delta", "", false, "Off|On", listening));
     add (meterRange,     new DiscreteParameter ("MeterRange", "Meter Range", "", 0, 8, 3,
                                                 "2 dB|3 dB|4 dB|6 dB|9 dB|12 dB|18 dB|24 dB|32 dB", display));
     add (meterMode,      new DiscreteParameter ("MeterMode", "Meter Mode", "", 0, 1, 0, "Relative|Absolute", display));

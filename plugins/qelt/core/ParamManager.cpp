@@ -45,41 +45,60 @@ void ParamManager::initialisePresetSlots()
                            : (user ? "USER" : "PRST")
                                  + juce::String (user ? i - firstUserSlot + 1 : i).paddedLeft ('0', 3);
         captureLive (slot);
-    }
-
-    takeSlotsAsLoaded();
-    factorySlots = slots;
-    stateA = stateB = slots[0];
-}
-
-/** What the slots hold now is what they were loaded with. */
-void ParamManager::takeSlotsAsLoaded()
-{
-    for (auto& slot : slots)
-    {
         slot.savedValues = slot.values;
         slot.dirty = false;
     }
 
-    storedSlots = slots;
+    storedSlots = factorySlots = slots;
+    stateA = stateB = slots[0];
 }
 
 void ParamManager::loadFactoryPresets (const juce::XmlElement& presets)
 {
-    loadUserPresets (presets);
+    readPresetsElement (factorySlots, presets, false);
 
-    for (auto& slot : slots)
+    for (auto& slot : factorySlots)
         slot.stored = false;
 
-    factorySlots = storedSlots = slots;
+    storedSlots = factorySlots;
+    resetSlots();
 }
 
-void ParamManager::loadUserPresets (const juce::XmlElement& presets)
+/** Whether a file would hold both as the same preset: it keeps the values as texts. */
+bool ParamManager::haveSameTexts (const PresetSlot& a, const PresetSlot& b) const
 {
-    readPresetsElement (presets, false);
-    takeSlotsAsLoaded();
-    loadSlot (getCurrentSlot(), false, true);
-    stateA = stateB = getCurrentSlot();
+    for (int i = 0; i < getNumParameters(); ++i)
+    {
+        const auto& parameter = getParameter (i);
+        const double x = a.values[size_t (i)], y = b.values[size_t (i)];
+
+        if (x != y && ! parameter.hasFlag (parameterIsNotStored)
+            && parameter.getTextForValue (x) != parameter.getTextForValue (y))
+            return false;
+    }
+
+    return a.name == b.name && a.stored == b.stored && a.stringValues == b.stringValues;
+}
+
+void ParamManager::takeUserPresets (const juce::XmlElement* presets)
+{
+    auto present = factorySlots;
+
+    if (presets != nullptr)
+        readPresetsElement (present, *presets, false);
+
+    for (int i = 0; i < getNumSlots(); ++i)
+    {
+        auto& stored = storedSlots[size_t (i)];
+
+        if (haveSameTexts (present[size_t (i)], stored))
+            continue;
+
+        stored = present[size_t (i)];
+
+        if (i != currentProgram && ! getSlot (i).dirty)
+            restoreSlot (i);
+    }
 }
 
 //==============================================================================
@@ -109,7 +128,7 @@ void ParamManager::markFlaggedChanged()
     forEachParameter ([] (Parameter& parameter)
     {
         if (parameter.hasFlag (parameterFollowsRate))
-            parameter.setChangeBits (changedForAll);
+            parameter.setChangeBits (changedForAllButHost);
     });
 }
 
@@ -198,21 +217,46 @@ void ParamManager::selectProgram (int slot, bool respectRecallFlags)
     if (! isValidSlot (slot))
         return;
 
+    programSelected = true;
+
+    if (slot == currentProgram)
+        return;
+
     saveLiveToStores();
+
+    // The preset file may hold a newer version by now.
+    if (! getCurrentSlot().dirty)
+        restoreSlot (currentProgram);
+
     loadSlot (getSlot (slot), respectRecallFlags, true);
     setCurrentProgram (slot);
+}
+
+void ParamManager::moveLiveStateTo (int slot)
+{
+    setCurrentProgram (slot);
+    updateDefaults (getSlot (slot));
+    saveLiveToStores();
     programSelected = true;
 }
 
 void ParamManager::captureLive (PresetSlot& slot) const
 {
+    auto texts = getStringValues();
+    slot.dirty = slot.dirty || texts != slot.stringValues;
+    slot.stringValues = std::move (texts);
+
     for (int i = 0; i < getNumParameters(); ++i)
     {
-        slot.setValue (i, getParameter (i).getValue());
+        const auto& parameter = getParameter (i);
+        auto& value = slot.values[size_t (i)];
+
+        // What a program doesn't recall isn't an edit of it.
+        slot.dirty = slot.dirty || ! (parameter.hasFlag (parameterIsNotRecalled)
+                                      || parameter.isSameValue (value, parameter.getValue()));
+        value = parameter.getValue();
         slot.storedMask[size_t (i)] = true;
     }
-
-    slot.stringValues = getStringValues();
 }
 
 void ParamManager::saveLiveToStores()
@@ -253,14 +297,37 @@ void ParamManager::updateDefaults (const PresetSlot& slot)
         getParameter (i).setDefault (slot.savedValues[size_t (i)]);
 }
 
-void ParamManager::slotWasStored (int index)
+/** Everything but the parameters. */
+void ParamManager::replaceSlot (int index, const PresetSlot& content)
 {
     auto& slot = getSlot (index);
+
+    if (slot.name != content.name || slot.stored != content.stored)
+        programsChanged = true;
+
+    slot = content;
+}
+
+PresetSlot ParamManager::makePreset (PresetSlot slot, const juce::String& name) const
+{
+    slot.name = name;
+    slot.partial = false;
+
+    for (int i = 0; i < getNumParameters(); ++i)
+        if (getParameter (i).hasFlag (parameterIsForListening))
+            slot.values[size_t (i)] = getParameter (i).getRangeDefault();
+
+    return slot;
+}
+
+void ParamManager::presetWasStored (int index, const PresetSlot& preset)
+{
+    auto& slot = storedSlots[size_t (index)];
+    slot = preset;
     slot.savedValues = slot.values;
     slot.stored = true;
     slot.dirty = false;
-    storedSlots[size_t (index)] = slot;
-    programsChanged = true;
+    restoreSlot (index);
 
     if (index == currentProgram)
         updateDefaults (slot);
@@ -268,8 +335,8 @@ void ParamManager::slotWasStored (int index)
 
 void ParamManager::revertSlot (int slot)
 {
-    getSlot (slot) = storedSlots[size_t (slot)] = factorySlots[size_t (slot)];
-    programsChanged = true;
+    storedSlots[size_t (slot)] = factorySlots[size_t (slot)];
+    restoreSlot (slot);
 
     if (slot == currentProgram)
         loadSlot (getSlot (slot), false, true);
@@ -277,20 +344,22 @@ void ParamManager::revertSlot (int slot)
 
 void ParamManager::resetSlots()
 {
-    slots = storedSlots;
+    for (int i = 0; i < getNumSlots(); ++i)
+        restoreSlot (i);
+
     setCurrentProgram (0);
     loadSlot (slots[0], false, true);
     stateA = stateB = slots[0];
     bActive = false;
     linked = true;
-    programsChanged = true;
 }
 
 /** Whether the parameters' values and the texts are those of the slot. */
 static bool isSameState (const ParamManager& live, const PresetSlot& slot)
 {
     for (int i = 0; i < live.getNumParameters(); ++i)
-        if (live.getParameter (i).getValue() != slot.values[size_t (i)])
+        if (const auto& parameter = live.getParameter (i);
+            ! parameter.isSameValue (parameter.getValue(), slot.values[size_t (i)]))
             return false;
 
     return live.getStringValues() == slot.stringValues;

@@ -22,8 +22,8 @@ struct PresetSlot
     std::vector<double> savedValues;        // as last loaded; the defaults while the slot is current
     std::vector<bool> storedMask;           // the parameters that a partial state names
     bool partial = false;
-    bool dirty = false;                     // changed since it was loaded, so that the host has to keep it
-    bool stored = false;                    // the slot has an entry in the preset file
+    bool dirty = false;                     // edited, or from a project: the host has to keep it
+    bool stored = false;                    // holds a preset of the preset file or of a project
 };
 
 /** Owns a product's parameters and string values, its programs, and the states A and B.
@@ -110,13 +110,22 @@ public:
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
 
-    /** Notes that the slot's present content has been written to the preset file. */
-    void slotWasStored (int slot);
+    /** What a preset file keeps of a slot. */
+    PresetSlot makePreset (PresetSlot slot, const juce::String& name) const;
+
+    /** Notes that the preset has been written to the preset file. */
+    void presetWasStored (int slot, const PresetSlot& preset);
+
+    /** Makes the slot the current program without changing a parameter. */
+    void moveLiveStateTo (int slot);
+
+    /** Drops the slot's edits. The parameters stay as they are. */
+    void restoreSlot (int slot)                     { replaceSlot (slot, storedSlots[size_t (slot)]); }
 
     /** Puts the factory's content back into the slot, and into the parameters if the slot is the current program. */
     void revertSlot (int slot);
 
-    /** Puts all slots back as they were last loaded or stored, and selects slot 0. */
+    /** Drops all edits, and selects slot 0. */
     void resetSlots();
 
     //==============================================================================
@@ -136,11 +145,10 @@ public:
     void writePresetContent (const PresetSlot& slot, juce::XmlElement& element, bool withLogical) const;
     void readPresetElement (PresetSlot& slot, const juce::XmlElement& element) const;
 
-    /** Reads the element "presets" of a file or a host state into the slots. */
-    void readPresetsElement (const juce::XmlElement& presets, bool skipActiveSlot);
-
-    /** Loads the element "presets" of the user's preset file. */
-    void loadUserPresets (const juce::XmlElement& presets);
+    /** Takes the element "presets" of the user's preset file, or null if it has none. Slots that are edited or come
+        from a project stay as they are. So do the parameters: the current program has its new content when it is
+        selected again. */
+    void takeUserPresets (const juce::XmlElement* presets);
 
     void writeHostState (juce::XmlElement& root);
     void readHostState (const juce::XmlElement& root);
@@ -164,14 +172,18 @@ private:
     int findSelectableSlot (int direction) const;
     void setCurrentProgram (int slot);
     void updateDefaults (const PresetSlot& slot);
-    void takeSlotsAsLoaded();
+    void replaceSlot (int slot, const PresetSlot& content);
+    bool haveSameTexts (const PresetSlot&, const PresetSlot&) const;
+    void readPresetsElement (std::vector<PresetSlot>& target, const juce::XmlElement& presets, bool fromHost) const;
 
     BandsParamList bands;
     std::set<juce::String> stringNames;
     StringMap stringValues, defaultStringValues;
 
     const int firstUserSlot;
-    std::vector<PresetSlot> slots, storedSlots, factorySlots;
+    std::vector<PresetSlot> slots;              // with the edits
+    std::vector<PresetSlot> storedSlots;        // as the preset file has them, or else the factory
+    std::vector<PresetSlot> factorySlots;
     std::atomic<int> currentProgram { 0 };
     std::atomic<bool> programsChanged { false }, currentProgramChanged { true };
     bool programSelected = false;

@@ -209,6 +209,11 @@ double Parameter::fromNormalised (float x) const
     return t <= 0.0 ? minimum : t >= 1.0 ? maximum : (maximum - minimum) * t + minimum;
 }
 
+bool Parameter::isSameValue (double a, double b) const
+{
+    return a == b || std::abs (toNormalised (a) - toNormalised (b)) < 3.0e-7f;
+}
+
 double Parameter::roundToDecimals (double x, int numDecimals) const
 {
     if (hasFlag (parameterIsExact))

@@ -20,7 +20,8 @@ enum ParameterFlags
     parameterIsNotStored        = 0x400,
     parameterIsDecibels         = 0x800,
     parameterIsBypass           = 0x1000,
-    parameterIsOfBand           = 0x2000    // belongs to a dynamic band
+    parameterIsOfBand           = 0x2000,   // belongs to a dynamic band
+    parameterIsForListening     = 0x4000    // a preset is saved with its default
 };
 
 /** Marks that tell each reader of a parameter what has changed since that reader last cleared its bit. */
@@ -121,6 +122,9 @@ public:
     //==============================================================================
     virtual float toNormalised (double x) const;
     virtual double fromNormalised (float x) const;
+
+    /** Whether two values are the same to hosts and to undo, which keep them as normalised floats. */
+    bool isSameValue (double a, double b) const;
 
     /** True if equal steps of the value are equal steps of a control. */
     virtual bool isLinear() const                       { return true; }

@@ -44,8 +44,10 @@ static int findFreeSlot (const ParamManager& params, const juce::XmlElement& roo
     for (int slot = params.getFirstUserSlot(); slot < params.getNumSlots(); ++slot)
     {
         const auto* preset = findPreset (root, params.slotToProgramNumber (slot));
+        const bool isInFile = preset != nullptr && ! preset->getBoolAttribute ("_Deleted_");
 
-        if (preset == nullptr || preset->getBoolAttribute ("_Deleted_"))
+        // A project may have brought presets that the file lacks. The current one is what will be saved.
+        if (! isInFile && (slot == params.getCurrentProgram() || ! params.isSelectable (slot)))
             return slot;
     }
 
@@ -89,37 +91,33 @@ juce::Result PresetStateManager::changeUserPreset (int slot, const juce::String&
     return result;
 }
 
-/** Back to what the file holds for the current program, or else to the factory's slot. */
-void PresetStateManager::reloadCurrentSlot()
+void PresetStateManager::refreshUserPresets()
 {
-    params->revertSlot (params->getCurrentProgram());
+    const juce::ScopedLock scopedLock (lock);
+    settings->reloadIfChanged();
+    const int count = settings->getChangeCount();
 
-    settings->read ([this] (const juce::XmlElement& root)
-    {
-        const auto* preset = findPreset (root, params->slotToProgramNumber (params->getCurrentProgram()));
+    if (std::exchange (seenPresets, count) == count)
+        return;
 
-        if (preset == nullptr || preset->getBoolAttribute ("_Deleted_"))
-            return;
-
-        auto& slot = params->getCurrentSlot();
-        slot.name = preset->getStringAttribute ("_Name_");
-        params->readPresetElement (slot, *preset);
-        params->slotWasStored (params->getCurrentProgram());
-        params->loadSlot (slot, false, true);
-    });
+    settings->read ([this] (auto& root) { params->takeUserPresets (root.getChildByName ("presets")); });
+    refreshFlags();
 }
 
 void PresetStateManager::reloadCurrentPreset()
 {
     const juce::ScopedLock scopedLock (lock);
+    refreshUserPresets();
     record (captureLiveState());
-    reloadCurrentSlot();
+    params->restoreSlot (params->getCurrentProgram());
+    params->loadSlot (params->getCurrentSlot(), false, true);
     refreshFlags();
 }
 
 int PresetStateManager::findFreeUserPresetSlot()
 {
     const juce::ScopedLock scopedLock (lock);
+    refreshUserPresets();
     int slot = params->getFirstUserSlot();
     settings->read ([&] (const juce::XmlElement& root) { slot = findFreeSlot (*params, root); });
     return slot;
@@ -128,9 +126,9 @@ int PresetStateManager::findFreeUserPresetSlot()
 juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
 {
     const juce::ScopedLock scopedLock (lock);
-    PresetSlot preset (params->getNumParameters());
-    params->captureLive (preset);
-    preset.name = name;
+    refreshUserPresets();
+    params->saveLiveToStores();
+    const auto preset = params->makePreset (params->getCurrentSlot(), name);
     int slot = -1;
 
     // Another instance or process may be saving a preset, too.
@@ -151,18 +149,18 @@ juce::Result PresetStateManager::saveAsUserPreset (const juce::String& name)
         return juce::Result::fail ("All user presets are in use.");
 
     // The edits have moved to the new preset; the one they were made in is as it was.
-    if (slot != params->getCurrentProgram())
-        reloadCurrentSlot();
-
-    selectStored (slot, preset);
+    params->restoreSlot (params->getCurrentProgram());
+    params->presetWasStored (slot, preset);
+    params->moveLiveStateTo (slot);
+    refreshFlags();
     return juce::Result::ok();
 }
 
 juce::Result PresetStateManager::saveAsDefaultPreset()
 {
     const juce::ScopedLock scopedLock (lock);
-    auto preset = params->getSlot (0);
-    params->captureLive (preset);
+    params->saveLiveToStores();
+    const auto preset = params->makePreset (params->getCurrentSlot(), params->getSlot (0).name);
 
     const auto result = settings->change ([&] (juce::XmlElement& root)
     {
@@ -173,17 +171,10 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
     if (result.failed())
         return result;
 
-    selectStored (0, preset);
-    return juce::Result::ok();
-}
-
-void PresetStateManager::selectStored (int slot, const PresetSlot& preset)
-{
-    params->saveLiveToStores();
-    params->getSlot (slot) = preset;
-    params->slotWasStored (slot);
-    params->selectProgram (slot, false);
+    params->presetWasStored (0, preset);
+    params->moveLiveStateTo (0);
     refreshFlags();
+    return juce::Result::ok();
 }
 
 juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::String& shownName,
@@ -191,11 +182,10 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
 {
     const juce::ScopedLock scopedLock (lock);
     params->saveLiveToStores();
+    const auto preset = params->makePreset (params->getSlot (slot), newName);
 
     const auto result = changeUserPreset (slot, shownName, [&] (juce::XmlElement& root)
     {
-        auto preset = params->getSlot (slot);
-        preset.name = newName;
         writePreset (*params, root, slot, preset);
         return true;
     });
@@ -204,7 +194,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
         return result;
 
     renameProgram (slot, newName);
-    params->slotWasStored (slot);
+    params->presetWasStored (slot, preset);
     refreshFlags();
     return juce::Result::ok();
 }

@@ -7,11 +7,8 @@ PresetStateManager::PresetStateManager (std::unique_ptr<ParamManager> parameters
                                         Clock clockToUse)
     : params (std::move (parameters)), settings (SettingsFile::open (settingsFileName)), clock (std::move (clockToUse))
 {
-    settings->read ([this] (const juce::XmlElement& root)
-    {
-        if (const auto* presets = root.getChildByName ("presets"))
-            params->loadUserPresets (*presets);
-    });
+    refreshUserPresets();
+    params->resetSlots();
 }
 
 void PresetStateManager::refreshFlags()
@@ -108,9 +105,13 @@ void PresetStateManager::setCurrentProgram (int slot)
     if (! params->isValidSlot (slot))
         return;
 
-    PresetState entry (PresetStateKind::programChange);
-    entry.index = params->getCurrentProgram();
-    record (std::move (entry));
+    // Some hosts choose the current program again.
+    if (slot != params->getCurrentProgram())
+    {
+        PresetState entry (PresetStateKind::programChange);
+        entry.index = params->getCurrentProgram();
+        record (std::move (entry));
+    }
 
     params->selectProgram (slot, true);
     refreshFlags();

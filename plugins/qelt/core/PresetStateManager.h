@@ -62,9 +62,13 @@ public:
     /** "Reset to Original State". */
     void reloadCurrentPreset();
 
+    /** Takes what the preset file holds now, if it has changed: other instances and processes save presets, too. Edits,
+        the parameters, the states A and B and what came from a project stay as they are. */
+    void refreshUserPresets();
+
     int getUserPresetSlotCount() const          { return params->getNumSlots() - params->getFirstUserSlot(); }
 
-    /** The first user slot that the preset file doesn't use, or -1. */
+    /** The first user slot that neither the preset file nor the project uses, or -1. */
     int findFreeUserPresetSlot();
 
     /** "Save As New Global User Preset...". Goes to the first free slot, which is then the current program. */
@@ -149,10 +153,8 @@ private:
     void apply (const PresetState&);
     juce::String describe (const PresetState&) const;
 
-    void reloadCurrentSlot();
     juce::Result changeUserPreset (int slot, const juce::String& shownName,
                                    const std::function<bool (juce::XmlElement&)>& editor);
-    void selectStored (int slot, const PresetSlot&);
 
     const std::unique_ptr<ParamManager> params;
     const std::shared_ptr<SettingsFile> settings;
@@ -161,6 +163,7 @@ private:
     PresetStateHistory history;
     std::set<int> gestures;
     std::atomic<int> seenSettings { 0 };
+    int seenPresets = 0;                        // the settings' change count
 
     std::atomic<bool> statesEqual { false }, presetModified { false }, historyChanged { false };
 };

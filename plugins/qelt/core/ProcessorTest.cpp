@@ -17,7 +17,8 @@ static std::unique_ptr<ParamManager> makeParams (int numParameters)
     auto params = std::make_unique<ParamManager> (numParameters, 3, 2);
 
     for (int i = 0; i < numParameters; ++i)
-        params->setParameter (i, std::make_unique<Parameter> ("P" + juce::String (i), "", "", 0.0, 10.0, 5.0, 1));
+        params->setParameter (i, std::make_unique<Parameter> ("P" + juce::String (i), "", "", 0.0, 10.0, 5.0, 1,
+                                                              juce::String(), parameterFollowsRate));
 
     params->getBands().addSeries (0, { 0 }, []
     {
@@ -193,6 +194,20 @@ TEST (Processor, TellsTheHostOnceOfEachChange)
 
     processor.setCurrentProgram (1);
     EXPECT_GT (host.values, 0);
+    processor.removeListener (&host);
+}
+
+TEST (Processor, FirstUndoTellsTheHostOnlyWhatItChanges)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.setRateAndBufferSizeDetails (48000.0, 512);
+    processor.prepareToPlay (48000.0, 512);
+    processor.setParameterValue (0, 0.2f);
+    processor.addListener (&host);
+    ASSERT_TRUE (processor.getPresetState().undo());
+    processor.flushParameterChangesToHost();
+    EXPECT_EQ (host.values, 1);
     processor.removeListener (&host);
 }
 

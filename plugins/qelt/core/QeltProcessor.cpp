@@ -39,6 +39,8 @@ QeltProcessor::QeltProcessor (const QeltProduct& productToUse, std::unique_ptr<P
         if (! settings.getSetting ("on_load", key))
             settings.setSetting ("on_load", key, "0");
 
+    hostReadsAllValues();
+
     QeltProcessor::processorLayoutsChanged();
 }
 
@@ -274,6 +276,9 @@ void QeltProcessor::HostUpdater::timerCallback()
 {
     owner.updateLatency();
 
+    if (++numTicks % 20 == 0)
+        owner.presetState.refreshUserPresets();
+
     if (owner.flushIsDue.exchange (false))
         owner.flushParameterChangesToHost();
 
@@ -425,8 +430,12 @@ void QeltProcessor::setStateInformation (const void* data, int size)
     }
 
     updateLatency();
+    hostReadsAllValues();
+}
 
-    // The host reads all values again by itself.
+/** By itself, so it needn't be told of them. */
+void QeltProcessor::hostReadsAllValues()
+{
     for (auto& parameter : getParams())
         parameter->testAndClearChangeBits (changedForHost);
 }

@@ -146,7 +146,8 @@ protected:
     void reportLatency (int samples);
 
 private:
-    /** Makes, on the message thread, the calls to the host that other threads must not make. */
+    /** Makes, on the message thread, the calls to the host that other threads must not make, and looks for new user
+        presets every second. */
     struct HostUpdater : juce::Timer
     {
         explicit HostUpdater (QeltProcessor& processor) : owner (processor)     { startTimer (50); }
@@ -154,6 +155,7 @@ private:
         void timerCallback() override;
 
         QeltProcessor& owner;
+        int numTicks = 0;
     };
 
     void processFloatBlock (juce::AudioBuffer<float>&, bool bypassed);
@@ -163,6 +165,7 @@ private:
     void dispatchPasses (int maxChanges);
     void updateLatency();
     void readRenderingQuality();
+    void hostReadsAllValues();
     void refreshInstanceNameFromHost();
     juce::String getRootName() const    { return juce::String (product.name).removeCharacters (" "); }
 

@@ -21,7 +21,8 @@ static std::unique_ptr<ParamManager> makeParams (bool withBands)
     params->setParameter (display, std::make_unique<DiscreteParameter> ("Display", "Display", "", 0, 2, 0, "",
                                                                         parameterIsNotRecalled));
     params->setParameter (bypass, std::make_unique<BooleanParameter> ("Bypass", "Bypass", "", false, "Off|On",
-                                                                      parameterIsNotUndoable));
+                                                                      parameterIsNotUndoable
+                                                                          | parameterIsForListening));
     params->registerStringParameter ("Source");
 
     if (withBands)
@@ -192,6 +193,92 @@ TEST_F (State, PresetsAndSettingsOfSeveralInstancesDontOverwriteEachOther)
     EXPECT_EQ (root->getChildByName ("section")->getNumAttributes(), 4);
     EXPECT_EQ (first->findFreeUserPresetSlot(), -1);
     EXPECT_TRUE (first->saveAsUserPreset ("One too many").failed());
+}
+
+TEST_F (State, OpenInstancesOfferWhatThePresetFileHolds)
+{
+    const auto first = make(), second = make();
+    const auto levelOf = [&] (int program)
+    {
+        second->refreshUserPresets();
+        second->setCurrentProgramIfSelectable (program);
+        return second->getParameters().getCurrentProgram() == program ? get (*second, level) : -1.0;
+    };
+    const auto overwrite = [&] (double value, const char* name)
+    {
+        set (*first, level, value);
+        ASSERT_TRUE (first->overwriteUserPreset (firstUserSlot, first->getProgramName (firstUserSlot), name));
+    };
+
+    set (*first, level, 2.0);
+    ASSERT_TRUE (first->saveAsUserPreset ("P"));
+    EXPECT_EQ (levelOf (firstUserSlot), 2.0);
+    EXPECT_TRUE (second->presetNameExists ("P"));
+
+    // What sounds stays until the preset is selected again. What it doesn't recall is no edit.
+    set (*second, display, 1);
+    overwrite (8.0, "Q");
+    second->refreshUserPresets();
+    EXPECT_EQ (get (*second, level), 2.0);
+    EXPECT_EQ (second->getCurrentProgramName(), "P");
+    EXPECT_TRUE (second->isPresetModified());
+    second->setCurrentProgram (0);
+    EXPECT_EQ (second->getProgramName (firstUserSlot), "Q");
+    EXPECT_EQ (levelOf (firstUserSlot), 8.0);
+
+    // An edit stays, and so does what a project brings.
+    set (*second, level, 3.0);
+    second->setCurrentProgram (0);
+    const auto project = save (*second);
+    overwrite (9.0, "Q");
+    EXPECT_EQ (levelOf (firstUserSlot), 3.0);
+    second->reloadCurrentPreset();
+    EXPECT_EQ (get (*second, level), 9.0);
+    overwrite (3.0, "Q");
+    second->readState (project);
+    overwrite (4.0, "Q");
+    EXPECT_EQ (levelOf (firstUserSlot), 3.0);
+
+    second->reloadCurrentPreset();
+    second->setCurrentProgram (0);
+    ASSERT_TRUE (first->deleteUserPreset (firstUserSlot, "Q"));
+    EXPECT_EQ (levelOf (firstUserSlot), -1.0);
+}
+
+TEST_F (State, PresetIsAsItWasSavedAfterTheFileWasReadAgain)
+{
+    const auto state = make();
+    set (*state, level, 1.0 / 3.0);         // the file has "0.3"
+    state->setStringParameter ("Source", "Vocals");
+    ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
+    state->refreshUserPresets();
+    EXPECT_FALSE (state->isPresetModified());
+    state->setCurrentProgram (0);
+    state->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (state->getParameters().getParameter (level).getValue(), double (float (1.0 / 30.0)) * 10.0);
+}
+
+TEST_F (State, PresetsAreNeverStoredAsBypassed)
+{
+    const struct { int program; std::function<juce::Result (PresetStateManager&)> save; } cases[] = {
+        { 0,             [] (auto& s) { return s.saveAsDefaultPreset(); } },
+        { firstUserSlot, [] (auto& s) { return s.saveAsUserPreset ("Mine"); } },
+        { firstUserSlot, [] (auto& s) { return s.overwriteUserPreset (firstUserSlot, "Mine", "Mine"); } },
+    };
+
+    const auto state = make();
+    set (*state, bypass, 1);
+
+    for (const auto& c : cases)
+    {
+        ASSERT_TRUE (c.save (*state));
+        EXPECT_EQ (get (*state, bypass), 1.0) << "saving changes nothing that one hears";
+        const auto next = make(), reopened = make();
+        next->setCurrentProgram (c.program);
+        EXPECT_EQ (get (*next, bypass), 0.0);
+        reopened->readState (save (*state));
+        EXPECT_EQ (get (*reopened, bypass), 1.0);
+    }
 }
 
 TEST_F (State, OverwritingAndDeletingNeverHitAnotherPreset)
@@ -385,6 +472,19 @@ TEST_F (State, GoesThroughAHostsProject)
     EXPECT_EQ (get (*other, display), 2.0);
 }
 
+TEST_F (State, ProjectReplacesTheEditsOfTheLastOne)
+{
+    const auto state = make();
+    const auto project = save (*state);
+    state->setCurrentProgram (2);
+    set (*state, level, 7.5);
+    state->setCurrentProgram (0);
+
+    state->readState (project);
+    state->setCurrentProgram (2);
+    EXPECT_EQ (get (*state, level), 4.5);
+}
+
 TEST_F (State, TextsMayBePartialOldOrWrong)
 {
     const struct { const char* xml; double level, choice; } cases[] = {
@@ -443,14 +543,18 @@ TEST_F (State, PresetOfAnotherMachineCanBeSavedHere)
 
     {
         auto state = make();
-        ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
         set (*state, level, 7.5);
+        ASSERT_TRUE (state->saveAsUserPreset ("Theirs"));
         project = save (*state);
     }
 
     getFile().deleteFile();
     auto state = make();
     state->readState (project);
+    EXPECT_EQ (state->getCurrentProgramName(), "Theirs");
+    state->setCurrentProgram (0);
+    EXPECT_EQ (state->findFreeUserPresetSlot(), firstUserSlot + 1) << "the project's preset stays";
+    state->setCurrentProgramIfSelectable (firstUserSlot);
     ASSERT_EQ (state->getParameters().getCurrentProgram(), firstUserSlot);
     ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
     EXPECT_EQ (get (*state, level), 7.5);
@@ -557,6 +661,23 @@ TEST_F (State, UndoTakesBackATextWithTheChoiceThatItBelongsTo)
         EXPECT_EQ (each->getParameters().getStringValue ("Source"), "Vocals");
         EXPECT_EQ (get (*each, choice), 2.0);
     }
+}
+
+TEST_F (State, AfterTheUndoOfTheOnlyChangeNothingIsModified)
+{
+    const auto state = make();
+    state->loadStateFromXml (*juce::parseXML ("<S><logical Level='0.123456789'/></S>"));
+    ASSERT_TRUE (state->saveAsDefaultPreset());
+    set (*state, level, 7.5);
+    ASSERT_TRUE (state->undo());
+    EXPECT_FALSE (state->isPresetModified());
+}
+
+TEST_F (State, CurrentProgramChosenAgainIsNothingToUndo)
+{
+    const auto state = make();
+    state->setCurrentProgram (0);
+    EXPECT_FALSE (state->canUndo());
 }
 
 TEST_F (State, DeletedPresetLeavesTheHistory)

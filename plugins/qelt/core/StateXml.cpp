@@ -73,30 +73,37 @@ void ParamManager::readPresetElement (PresetSlot& slot, const juce::XmlElement& 
             slot.stringValues[name] = element.getStringAttribute (name);
 
     bands.collectValues (slot.stringValues, element);
-    slot.stored = true;
 }
 
-void ParamManager::readPresetsElement (const juce::XmlElement& presets, bool skipActiveSlot)
+/** Reads the element "presets" of a file or a host state into the slots. */
+void ParamManager::readPresetsElement (std::vector<PresetSlot>& target, const juce::XmlElement& presets,
+                                       bool fromHost) const
 {
     const int activeSlot = programNumberToSlot (presets.getIntAttribute ("active", 1));
     int runningNumber = 1;
 
     for (auto* preset : presets.getChildWithTagNameIterator ("preset"))
     {
-        const int slot = programNumberToSlot (preset->getIntAttribute ("_No_", runningNumber));
+        const int index = programNumberToSlot (preset->getIntAttribute ("_No_", runningNumber));
 
-        if (preset->getBoolAttribute ("_Deleted_") || ! isValidSlot (slot))
+        if (preset->getBoolAttribute ("_Deleted_") || ! isValidSlot (index))
             continue;
 
-        if (getSlot (slot).setName (preset->getStringAttribute ("_Name_")))
-            programsChanged = true;
+        auto& slot = target[size_t (index)];
+        slot.setName (preset->getStringAttribute ("_Name_"));
+        slot.stored = slot.stored || ! fromHost || isUserSlot (index);
 
-        if (skipActiveSlot && slot == activeSlot)
+        // The host state's own values are those of the active slot.
+        if (fromHost && index == activeSlot)
             continue;
 
         const auto* content = preset->getChildByName ("Veldenhaus");
-        readPresetElement (getSlot (slot), content != nullptr ? *content : *preset);
+        readPresetElement (slot, content != nullptr ? *content : *preset);
+        slot.dirty = fromHost;
         ++runningNumber;
+
+        if (! fromHost)
+            slot.savedValues = slot.values;
     }
 }
 
@@ -111,7 +118,8 @@ void ParamManager::writeHostState (juce::XmlElement& root)
 
     for (int i = 0; i < getNumSlots(); ++i)
     {
-        if (! getSlot (i).dirty)
+        // On another machine the current user preset wouldn't have its name.
+        if (! getSlot (i).dirty && ! (i == currentProgram && isUserSlot (i)))
             continue;
 
         auto* preset = presets->createNewChildElement ("preset");
@@ -141,10 +149,19 @@ void ParamManager::writeHostState (juce::XmlElement& root)
 void ParamManager::readHostState (const juce::XmlElement& root)
 {
     loadLiveState (root);
+    const auto* presets = root.getChildByName ("presets");
 
-    if (const auto* presets = root.getChildByName ("presets"))
+    // The edits of an earlier project go.
+    auto newSlots = storedSlots;
+
+    if (presets != nullptr)
+        readPresetsElement (newSlots, *presets, true);
+
+    for (int i = 0; i < getNumSlots(); ++i)
+        replaceSlot (i, newSlots[size_t (i)]);
+
+    if (presets != nullptr)
     {
-        readPresetsElement (*presets, true);
         const int slot = juce::jlimit (0, getNumSlots() - 1,
                                        programNumberToSlot (presets->getIntAttribute ("active", 1)));
 

@@ -69,7 +69,7 @@ private:
         params->setParameter (mode, std::make_unique<DiscreteParameter> ("mode", "Mode", "", 0, 2, 0, "a|b|c"));
         params->prepareSnapPoints();
         params->initialisePresetSlots();
-        params->renameSlot (1, "Factory Preset");
+        params->loadFactoryPresets (*juce::parseXML ("<presets><preset _No_='2' _Name_='Factory Preset'/></presets>"));
         return params;
     }
 
