@@ -79,8 +79,14 @@ int PresetStateHistory::removeEntriesOfProgram (int program, int currentProgram)
                 keep = entry->index != program;
                 break;
 
-            case PresetStateKind::parameterChange:
             case PresetStateKind::presetRestore:
+                if (entry->index >= 0)
+                    entryProgram = entry->index;
+
+                keep = entryProgram != program;
+                break;
+
+            case PresetStateKind::parameterChange:
             case PresetStateKind::rename:
             case PresetStateKind::multiParameterChange:
             case PresetStateKind::stringChange:
@@ -101,13 +107,12 @@ int PresetStateHistory::removeEntriesOfProgram (int program, int currentProgram)
 
     for (auto& entry : kept)
     {
-        if (entry.kind == PresetStateKind::programChange)
-        {
-            if (entry.index == nextProgram)
-                continue;
+        if (entry.kind == PresetStateKind::programChange && entry.index == nextProgram)
+            continue;
 
+        if (entry.kind == PresetStateKind::programChange
+            || (entry.kind == PresetStateKind::presetRestore && entry.index >= 0))
             nextProgram = entry.index;
-        }
 
         entries.insert (entries.begin(), std::move (entry));
     }
@@ -168,6 +173,7 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element)
 
         case PresetStateKind::presetRestore:
             element.setAttribute ("pn", entry.name);
+            element.setAttribute ("pi", entry.index);
             return writeValues (entry, element);
 
         case PresetStateKind::bandAdded:
@@ -229,7 +235,8 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
         const int kind = element->getIntAttribute ("op");
         PresetState entry (juce::isPositiveAndNotGreaterThan (kind, int (PresetStateKind::bandRemoved))
                                ? PresetStateKind (kind) : PresetStateKind::none);
-        entry.parameterIndex = entry.index = element->getIntAttribute ("pi");
+        entry.parameterIndex = entry.index
+            = element->getIntAttribute ("pi", entry.kind == PresetStateKind::presetRestore ? -1 : 0);
         entry.value = float (getNumber (*element, "nv"));
         entry.name = element->getStringAttribute ("pn");
         entry.wasLinked = element->getBoolAttribute ("ab");

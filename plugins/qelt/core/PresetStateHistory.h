@@ -30,7 +30,7 @@ struct PresetState
     juce::String name;
     int parameterIndex = 0;
     float value = 0.0f;                         // normalised
-    int index = 0;                              // a program or a band
+    int index = 0;                              // a program (-1: the current one) or a band
     bool isB = false;
     bool wasLinked = false;                     // A and B were linked, so the step has no values
     std::vector<double> values;

@@ -663,6 +663,27 @@ TEST_F (State, UndoTakesBackATextWithTheChoiceThatItBelongsTo)
     }
 }
 
+TEST_F (State, UndoOfARevertedDefaultGoesBackToTheProgramThatWasCurrent)
+{
+    const auto state = make(), reopened = make();
+    state->setCurrentProgram (2);
+    state->renameCurrentProgram ("Two");
+    set (*state, level, 7.5);
+    ASSERT_TRUE (state->revertDefaultPreset());
+    reopened->readState (save (*state));
+
+    for (auto* each : { state.get(), reopened.get() })
+    {
+        ASSERT_TRUE (each->undo());
+        EXPECT_EQ (each->getCurrentProgramName(), "Two");
+        EXPECT_EQ (each->getProgramName (0), "Default");
+        EXPECT_EQ (get (*each, level), 7.5);
+        ASSERT_TRUE (each->redo());
+        EXPECT_EQ (each->getCurrentProgramName(), "Default");
+        EXPECT_EQ (get (*each, level), 4.5);
+    }
+}
+
 TEST_F (State, AfterTheUndoOfTheOnlyChangeNothingIsModified)
 {
     const auto state = make();
@@ -671,6 +692,17 @@ TEST_F (State, AfterTheUndoOfTheOnlyChangeNothingIsModified)
     set (*state, level, 7.5);
     ASSERT_TRUE (state->undo());
     EXPECT_FALSE (state->isPresetModified());
+}
+
+TEST_F (State, UndoOfACopyTakesItsTextsBack)
+{
+    const auto state = make();
+    state->copyAToB();
+    state->setStringParameter ("Source", "Vocals");
+    state->selectB();
+    state->copyAToB();
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (state->getParameters().getStringValues(), StringMap());
 }
 
 TEST_F (State, CurrentProgramChosenAgainIsNothingToUndo)

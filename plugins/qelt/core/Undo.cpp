@@ -83,6 +83,7 @@ PresetState PresetStateManager::captureLiveState() const
 
     entry.stringValues = params->getStringValues();
     entry.name = params->getCurrentSlot().name;
+    entry.index = params->getCurrentProgram();
     return entry;
 }
 
@@ -157,7 +158,7 @@ void PresetStateManager::apply (const PresetState& entry)
         for (size_t i = 0; i < entry.values.size(); ++i)
             params->getParameter (int (i)).setValue (entry.values[i], true);
 
-        params->applyStringValues (entry.stringValues);
+        params->replaceStringValues (entry.stringValues);
     };
 
     const auto setNormalised = [this] (int index, float value)
@@ -176,6 +177,7 @@ void PresetStateManager::apply (const PresetState& entry)
             break;
 
         case PresetStateKind::presetRestore:
+            params->selectProgram (entry.index, false);
             loadValues();
             params->renameSlot (params->getCurrentProgram(), entry.name);
             break;
