@@ -48,16 +48,22 @@ void DetectorEnvelope::reset()
     outputFilter.reset();
 }
 
+void DetectorEnvelope::resetToGains()
+{
+    reset();
+    outputFilter.settle (1.0);
+}
+
 void DetectorEnvelope::copyState (const DetectorEnvelope& other, bool gainsAndReductions)
 {
     stages = other.stages;
     lastInput = other.lastInput;
-    mergeStages();
 
-    if (gainsAndReductions)
-        outputFilter.copyStateOfComplement (other.outputFilter);
-    else
-        outputFilter.copyState (other.outputFilter);
+    if (! gainsAndReductions)
+        return outputFilter.copyState (other.outputFilter);
+
+    mergeStages();
+    outputFilter.copyStateOfComplement (other.outputFilter);
 }
 
 void DetectorEnvelope::process (Block<double>& block)

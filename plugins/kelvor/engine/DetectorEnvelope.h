@@ -20,8 +20,11 @@ public:
 
     void reset();
 
-    /** Copies another envelope's state, not its settings, and goes on in one stage. Set gainsAndReductions if one of
-        the two envelopes filters gains and the other one reductions. */
+    /** For an envelope whose output filter smooths gains: they start at 1. */
+    void resetToGains();
+
+    /** Copies another envelope's state, not its settings. Set gainsAndReductions if one of the two envelopes filters
+        gains and the other one reductions; then this one goes on in one stage. */
     void copyState (const DetectorEnvelope& other, bool gainsAndReductions);
 
     /** Processes a block in place, output smoothing included. The feed-forward compressor uses this form. */

@@ -167,6 +167,7 @@ void KelvorCompressorFeedback::setCurve (double ratio, double knee, double thres
 void KelvorCompressorFeedback::reset()
 {
     KelvorCompressor::reset();
+    gainEnvelope.resetToGains();
     previousGain = 1.0;
 }
 

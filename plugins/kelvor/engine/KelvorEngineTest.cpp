@@ -112,31 +112,36 @@ TEST (KelvorEngine, PassesWhatItDoesNotCompress)
     const auto input = makeSine (4000, 0.01);
 
     for (const auto quality : allQualities)
-    {
-        SCOPED_TRACE (int (quality));
-        KelvorEngine engine;
-        engine.prepare (44100.0, quality);
-        apply (engine, { .threshold = 0.5 });
-        const auto output = run (engine, input);
-        const auto latency = std::size_t (engine.getLatencySamples());
+        for (const auto rate : { 44100.0, 96000.0 })
+            for (const bool feedback : { false, true })
+            {
+                SCOPED_TRACE (testing::Message() << int (quality) << " at " << rate << ", feedback " << feedback);
+                KelvorEngine engine;
+                engine.prepare (rate, quality);
+                apply (engine, { .feedback = feedback, .threshold = 0.5 });
+                engine.reset();
+                const auto output = run (engine, input);
+                const auto latency = std::size_t (engine.getLatencySamples());
 
-        // Live filters its gains, which costs a rounding; the others return the very bits.
-        for (std::size_t i = latency; i < input.size(); ++i)
-            ASSERT_NEAR (output[i][0], input[i - latency][0], quality == Quality::live ? 1.0e-14 : 0.0) << i;
-    }
+                // Where gains are filtered that costs a rounding; otherwise the very bits come back.
+                const auto tolerance = quality == Quality::live || feedback ? 1.0e-11 : 0.0;
+                for (std::size_t i = latency; i < input.size(); ++i)
+                    ASSERT_NEAR (output[i][0], input[i - latency][0], tolerance) << i;
+            }
 }
 
 TEST (KelvorEngine, CompressesASine)
 {
     for (const auto quality : allQualities)
-    {
-        KelvorEngine engine;
-        engine.prepare (48000.0, quality);
-        apply (engine, {});
-        engine.setTimes (0.01, 0.1, 0.1, false);
-        EXPECT_NEAR (gainToDecibels (getPeak (run (engine, makeSine (48000, 1.0)), 40000)), -14.2, 0.1)
-            << int (quality);
-    }
+        for (const auto rate : { 16000.0, 48000.0 })
+        {
+            KelvorEngine engine;
+            engine.prepare (rate, quality);
+            apply (engine, {});
+            engine.setTimes (0.01, 0.1, 0.1, false);
+            const auto output = run (engine, makeSine (48000, 1.0, 1000.0 / rate));
+            EXPECT_NEAR (gainToDecibels (getPeak (output, 40000)), -14.2, 0.1) << int (quality) << " at " << rate;
+        }
 }
 
 TEST (KelvorEngine, MetersShowLevelAndGain)

@@ -12,7 +12,11 @@ void Oversampler<T>::setQuality (Quality quality, double hostRate)
     if (quality == Quality::live)
     {
         factor = hostRate < 50000.0 ? 4 : hostRate < 100000.0 ? 2 : 1;
-        const auto cutoff = hostRate < 50000.0 ? 20000.0 : 30000.0;
+        auto cutoff = hostRate < 50000.0 ? 20000.0 : 30000.0;
+
+        // The images of the signal begin at half the host's rate.
+        if (hostRate < 32000.0)
+            cutoff = std::min (cutoff, 0.45 * hostRate);
 
         for (int i = 0; i < 4; ++i)
         {
