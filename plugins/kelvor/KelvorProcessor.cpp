@@ -122,7 +122,8 @@ Quality KelvorProcessor::getWantedQuality() const
 void KelvorProcessor::prepareEngine()
 {
     getParams().markAllChanged (changedForProcessing);
-    updateQuality();
+    engine.prepare (getPreparedSampleRate(), getWantedQuality());
+    reportLatency (engine.getLatencySamples());
     dispatchAllParameterChanges();
     engine.reset();
     updateMeters (false);
@@ -165,9 +166,7 @@ void KelvorProcessor::parameterChanged (int index)
             break;
 
         case quality:
-            if (engine.getQuality() != getWantedQuality())
-                updateQuality();
-
+            updateQuality();
             break;
 
         case bypass:
@@ -193,7 +192,10 @@ void KelvorProcessor::parameterChanged (int index)
 
 void KelvorProcessor::updateQuality()
 {
-    engine.prepare (getPreparedSampleRate(), getWantedQuality());
+    if (engine.getQuality() == getWantedQuality())
+        return;
+
+    engine.setQuality (getWantedQuality());
     updateMode();
     reportLatency (engine.getLatencySamples());
 }

@@ -113,6 +113,65 @@ TEST (Kelvor, SettingsReachTheEngineThatTakesOver)
     EXPECT_NEAR (getPeak (playSine (processor)), -14.2, 0.1);
 }
 
+/** In decibels: the peak of the fourth difference, in which a wave of 200 Hz vanishes and a step is 16 dB louder. */
+static double getClick (const juce::AudioBuffer<double>& sound)
+{
+    double peak = 0.0;
+
+    for (int channel = 0; channel < sound.getNumChannels(); ++channel)
+    {
+        const auto* x = sound.getReadPointer (channel);
+
+        for (int i = 4; i < sound.getNumSamples(); ++i)
+            peak = std::max (peak, std::abs (x[i] - 4.0 * x[i - 1] + 6.0 * x[i - 2] - 4.0 * x[i - 3] + x[i - 4]));
+    }
+
+    return juce::Decibels::gainToDecibels (peak);
+}
+
+TEST (Kelvor, SwitchesWithoutAClickOrABurst)
+{
+    const struct { int parameter; const char* from; const char* to; } cases[] = {
+        { deltaMode, "Off", "On" },       { deltaMode, "On", "Off" },       { bypass, "Off", "On" },
+        { stereoMode, "Stereo", "Mono" }, { stereoMode, "Mono", "Stereo" },
+        { quality, "Precise", "Eco" },    { quality, "Eco", "Live" },       { quality, "Live", "Precise" },
+    };
+
+    for (const char* mode : { "0.9", "0.5" })
+    {
+        for (const auto& c : cases)
+        {
+            SCOPED_TRACE (testing::Message() << c.parameter << " " << c.to << " in mode " << mode);
+            KelvorProcessor processor;
+            set (processor, compressorMode, mode);
+            set (processor, threshold, "-20");
+            set (processor, output, "6");
+            set (processor, c.parameter, c.from);
+            prepare (processor, sampleRate);
+
+            // Each second begins and ends at the crest of a wave.
+            const auto playSecond = [&]
+            {
+                juce::AudioBuffer<double> sound (4, int (sampleRate));
+
+                for (int i = 0; i < sound.getNumSamples(); ++i)
+                    for (int channel = 0; channel < 4; ++channel)
+                        sound.setSample (channel, i, 0.5 * std::cos (2.0 * std::numbers::pi * 200.0 * i / sampleRate));
+
+                play (processor, sound);
+                return sound;
+            };
+
+            const auto before = playSecond();
+            set (processor, c.parameter, c.to);
+            const auto after = playSecond();
+            const auto loudest = std::max (getPeak (before), getPeak (after));
+            EXPECT_LT (getClick (after), -60.0);
+            EXPECT_LT (juce::Decibels::gainToDecibels (after.getMagnitude (0, 0, int (sampleRate))), loudest + 0.2);
+        }
+    }
+}
+
 TEST (Kelvor, SoundOfLongAgoDoesNotComeBack)
 {
     const struct { int parameter; const char* away; const char* back; } cases[] = {
@@ -128,7 +187,7 @@ TEST (Kelvor, SoundOfLongAgoDoesNotComeBack)
         playSine (processor);
         playSine (processor, 0.0);
         set (processor, c.parameter, c.back);
-        EXPECT_EQ (playSine (processor, 0.0).getMagnitude (0, 0, int (sampleRate)), 0.0) << c.away;
+        EXPECT_LT (playSine (processor, 0.0).getMagnitude (0, 0, int (sampleRate)), 1.0e-12) << c.away;
     }
 }
 

@@ -24,7 +24,10 @@ void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality)
     dryMix.setSampleRate (audioRate);
     saturator.setSampleRate (audioRate);
     outputGain.setSampleRate (hostRate);
+    deltaFade.setLength (getFadeLength (audioRate));
+    outputGainFade.setLength (getFadeLength (hostRate));
     bypassFade.setLength (getFadeLength (hostRate));
+    emptyFilters();
 }
 
 template <typename T>
@@ -36,14 +39,38 @@ void ChannelEngine<T>::reset()
         channel.back.reset();
     }
 
-    oversampler.reset();
-    dryDelay.reset();
     makeup.reset();
     dryMix.reset();
     outputGain.reset();
+    emptyFilters();
+}
+
+/** Also takes the fades to their ends. */
+template <typename T>
+void ChannelEngine<T>::emptyFilters()
+{
+    oversampler.reset();
+    dryDelay.reset();
     saturator.reset();
+
     bypassFade.headForFirst (bypassed);
-    bypassFade.settle();
+    deltaFade.headForFirst (delta);
+    outputGainFade.headForFirst (delta);
+
+    for (auto* fade : { &bypassFade, &deltaFade, &outputGainFade })
+        fade->settle();
+}
+
+template <typename T>
+void ChannelEngine<T>::setDelta (bool on)
+{
+    // It still holds the sound from before.
+    if (deltaFade.isAtFirst() && ! on)
+        saturator.reset();
+
+    delta = on;
+    deltaFade.headForFirst (on);
+    outputGainFade.headForFirst (on);
 }
 
 template <typename T>
@@ -164,8 +191,15 @@ void ChannelEngine<T>::compress (T* samples, const T* sidechain, int count, bool
         apply (gains.samples, samples, count);
     }
 
-    if (! delta)
+    if (! outputGainFade.isAtFirst())
+    {
+        T withoutGain[Block<T>::capacity];
+        std::copy_n (samples, count, withoutGain);
         outputGain.multiply (samples, count);
+
+        for (int i = 0; i < count; ++i)
+            samples[i] = outputGainFade.process (withoutGain[i], samples[i]);
+    }
 
     for (int i = 0; i < count; ++i)
         samples[i] = bypassFade.process (dry[i], samples[i]);
@@ -207,26 +241,30 @@ void ChannelEngine<T>::computeGains (const T* detectorInput, Block<double>& gain
 template <typename T>
 void ChannelEngine<T>::apply (const double* gains, T* samples, int count)
 {
-    if (delta)
-    {
-        for (int i = 0; i < count; ++i)
-            samples[i] = (samples[i] * gains[i] - samples[i]) * (1.0 - dryMix.getNext());
-
-        return;
-    }
-
-    T input[Block<T>::capacity];
+    T input[Block<T>::capacity], change[Block<T>::capacity];
     std::copy_n (samples, count, input);
 
     for (int i = 0; i < count; ++i)
+    {
         samples[i] *= gains[i];
+        change[i] = samples[i] - input[i];
+    }
 
-    makeup.multiply (samples, count);
+    if (! deltaFade.isAtFirst())
+        makeup.multiply (samples, count);
 
     for (int i = 0; i < count; ++i)
-        samples[i] += (input[i] - samples[i]) * dryMix.getNext();
+    {
+        const auto share = dryMix.getNext();
+        samples[i] += (input[i] - samples[i]) * share;
+        change[i] *= 1.0 - share;
+    }
 
-    saturator.process (samples, count);
+    if (! deltaFade.isAtFirst())
+        saturator.process (samples, count);
+
+    for (int i = 0; i < count; ++i)
+        samples[i] = deltaFade.process (change[i], samples[i]);
 }
 
 template class ChannelEngine<double>;

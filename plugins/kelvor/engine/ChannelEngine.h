@@ -40,9 +40,15 @@ template <typename T>
 class ChannelEngine
 {
 public:
-    /** Sets a new rate or quality. Afterwards call reset, and set the compressors' times and sidechain filter again. */
+    /** Sets a new rate or quality and empties the audio filters. Afterwards set the compressors' times and sidechain
+        filter again. */
     void prepare (double hostRate, Quality quality);
     void reset();
+
+    /** Goes on in place of another engine, with its gain reduction and its settings, except for those of the
+        compressors. For as long as the latency the output lacks what came before. */
+    template <typename U>
+    void takeOver (const ChannelEngine<U>& other);
 
     /** Processes at most 32 samples in place. While the engine is bypassed, or with bypassRequest, the input passes
         with the same latency. */
@@ -56,7 +62,9 @@ public:
 
     /** Linear gains, and the share of the input (0 to 1). */
     void setGains (double makeup, double dryMix, double output);
-    void setDelta (bool on)             { delta = on; }
+
+    /** Fades to what the compressor takes away, and back. */
+    void setDelta (bool on);
     void setBypassed (bool on)          { bypassed = on; }
 
     /** Runs a function on each compressor in use. */
@@ -73,6 +81,9 @@ public:
     int getLatencySamples() const       { return oversampler.getLatencySamples(); }
 
 private:
+    template <typename U>
+    friend class ChannelEngine;
+
     struct Channel
     {
         KelvorCompressor forward;
@@ -83,6 +94,7 @@ private:
         const KelvorCompressor& getActive() const   { return feedback ? back : forward; }
     };
 
+    void emptyFilters();
     void compress (T* samples, const T* sidechain, int count, bool externalSidechain);
     void computeGains (const T* detectorInput, Block<double>& gains);
     void apply (const double* gains, T* samples, int count);
@@ -98,7 +110,29 @@ private:
     Saturator<T> saturator;
     bool delta = false, bypassed = false;
     LinearCrossfade bypassFade;         // fades between the input and the processed signal
+    LinearCrossfade deltaFade;          // between what the compressor takes away and the processed signal
+    LinearCrossfade outputGainFade;     // at the host's rate; the output gain doesn't count for Delta
 };
+
+template <typename T>
+template <typename U>
+void ChannelEngine<T>::takeOver (const ChannelEngine<U>& other)
+{
+    delta = other.delta;
+    bypassed = other.bypassed;
+    emptyFilters();
+    makeup.takeOver (other.makeup);
+    dryMix.takeOver (other.dryMix);
+    outputGain.takeOver (other.outputGain);
+    bypassFade = other.bypassFade;
+
+    for (std::size_t i = 0; i < channels.size(); ++i)
+    {
+        const auto& source = other.channels[std::min (i, other.channels.size() - 1)];
+        channels[i].feedback = source.feedback;
+        channels[i].getActive().copyState (source.getActive());
+    }
+}
 
 extern template class ChannelEngine<double>;
 extern template class ChannelEngine<S_Sample>;

@@ -6,8 +6,8 @@ namespace qelt
 template <typename Function>
 void KelvorEngine::forEachEngine (Function&& function)
 {
-    function (stereoEngine);
-    function (monoEngine);
+    function (engines[active.engines].stereo);
+    function (engines[active.engines].mono);
 }
 
 template <typename Function>
@@ -16,30 +16,91 @@ void KelvorEngine::forEachCompressor (Function&& function)
     forEachEngine ([&] (auto& engine) { engine.forEachCompressor (function); });
 }
 
-void KelvorEngine::prepare (double sampleRate, Quality quality)
+void KelvorEngine::prepare (double newSampleRate, Quality quality)
 {
-    forEachEngine ([=] (auto& engine) { engine.prepare (sampleRate, quality); });
+    sampleRate = newSampleRate;
+    forEachEngine ([=] (auto& engine) { engine.prepare (newSampleRate, quality); });
+    handover.headForFirst (false);
+    handover.setLength (getFadeLength (sampleRate));
     reset();
 }
 
 void KelvorEngine::reset()
 {
     forEachEngine ([] (auto& engine) { engine.reset(); });
+    handover.settle();
+}
+
+/** The engine that is heard goes on until the chosen one has filled its filters, and then fades out. Returns false if
+    they are the same. */
+bool KelvorEngine::fadeTo (Choice next)
+{
+    if (handover.getPosition() > 0)
+        leaving = active;
+
+    active = next;
+
+    // The filters of Live have no latency, but they ring.
+    if (active == leaving)
+        handover.settle();
+    else
+        handover.holdFirst (getLatencySamples() + 32);
+
+    return active != leaving;
 }
 
 void KelvorEngine::setMono (bool shouldBeMono)
 {
-    // Its delay and filters still hold the sound from when it was last in use.
-    if (mono != shouldBeMono)
-        reset();
+    if (active.mono == shouldBeMono || ! fadeTo ({ active.engines, shouldBeMono }))
+        return;
 
-    mono = shouldBeMono;
+    auto& [stereo, mono] = engines[active.engines];
+
+    if (shouldBeMono)
+        mono.takeOver (stereo);
+    else
+        stereo.takeOver (mono);
 }
 
-void KelvorEngine::process (Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest)
+void KelvorEngine::setQuality (Quality quality)
 {
-    if (! mono)
-        return stereoEngine.process (frames.samples, sidechain.samples, frames.count, bypassRequest, externalSidechain);
+    // Those that are heard go on. During two quick changes the active ones aren't heard yet.
+    const auto next = 1 - (handover.getPosition() > 0 ? active : leaving).engines;
+    auto& [stereo, mono] = engines[next];
+    stereo.prepare (sampleRate, quality);
+    mono.prepare (sampleRate, quality);
+
+    if (next != active.engines)
+    {
+        stereo.takeOver (engines[active.engines].stereo);
+        mono.takeOver (engines[active.engines].mono);
+    }
+
+    fadeTo ({ next, active.mono });
+}
+
+template <typename T>
+void KelvorEngine::process (Block<T>& samples, const Block<T>& sidechain, bool bypassRequest)
+{
+    if (handover.isAtSecond())
+        return run (active, samples, sidechain, bypassRequest);
+
+    auto old = samples;
+    run (leaving, old, sidechain, bypassRequest);
+    run (active, samples, sidechain, bypassRequest);
+
+    for (int i = 0; i < samples.count; ++i)
+        samples[i] = handover.process (old[i], samples[i]);
+}
+
+template void KelvorEngine::process (Block<S_Sample>&, const Block<S_Sample>&, bool);
+template void KelvorEngine::process (Block<double>&, const Block<double>&, bool);
+
+void KelvorEngine::run (Choice choice, Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest)
+{
+    if (! choice.mono)
+        return engines[choice.engines].stereo.process (frames.samples, sidechain.samples, frames.count, bypassRequest,
+                                                       externalSidechain);
 
     Block<double> left, leftSidechain;
     left.count = leftSidechain.count = frames.count;
@@ -50,15 +111,16 @@ void KelvorEngine::process (Block<S_Sample>& frames, const Block<S_Sample>& side
         leftSidechain[i] = sidechain[i][0];
     }
 
-    process (left, leftSidechain, bypassRequest);
+    run (choice, left, leftSidechain, bypassRequest);
 
     for (int i = 0; i < frames.count; ++i)
         frames[i] = left[i];
 }
 
-void KelvorEngine::process (Block<double>& samples, const Block<double>& sidechain, bool bypassRequest)
+void KelvorEngine::run (Choice choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest)
 {
-    monoEngine.process (samples.samples, sidechain.samples, samples.count, bypassRequest, externalSidechain);
+    engines[choice.engines].mono.process (samples.samples, sidechain.samples, samples.count, bypassRequest,
+                                          externalSidechain);
 }
 
 void KelvorEngine::setTimes (double attackSeconds, double releaseSeconds, double mix, bool releaseToLevel)
@@ -108,7 +170,7 @@ void KelvorEngine::setGains (double makeup, double dryMix, double output)
 
 const KelvorCompressor& KelvorEngine::getCompressor() const
 {
-    return mono ? monoEngine.getCompressor (0) : stereoEngine.getCompressor (0);
+    return active.mono ? engines[active.engines].mono.getCompressor (0) : getStereoEngine().getCompressor (0);
 }
 
 } // namespace qelt

@@ -6,8 +6,8 @@ namespace qelt
 
 /** QELT Kelvor's signal path: one ChannelEngine for a stereo signal and one for a single channel.
 
-    Every setting goes to both. The compressors' settings must be given again after prepare and setFeedback. Nothing is
-    allocated after construction, and the output doesn't depend on how the signal is cut into blocks. */
+    Every setting goes to both. The compressors' settings must be given again after prepare, setQuality and setFeedback.
+    Nothing is allocated after construction, and the output doesn't depend on how the signal is cut into blocks. */
 class KelvorEngine
 {
 public:
@@ -19,14 +19,17 @@ public:
     /** Clears the signal state, and takes all fades and glides to their ends. */
     void reset();
 
-    Quality getQuality() const                  { return stereoEngine.getQuality(); }
-    int getLatencySamples() const               { return stereoEngine.getLatencySamples(); }
+    /** Changes the quality while the sound goes on. */
+    void setQuality (Quality);
 
-    /** In place. In mono the left channel is processed and goes to both. */
-    void process (Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest);
-    void process (Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
+    Quality getQuality() const                  { return getStereoEngine().getQuality(); }
+    int getLatencySamples() const               { return getStereoEngine().getLatencySamples(); }
 
-    /** For the stereo mode "Mono" and buses of one channel. The engine that takes over starts from silence. */
+    /** In place, for T = S_Sample or double. In mono the left channel is processed and goes to both. */
+    template <typename T>
+    void process (Block<T>& samples, const Block<T>& sidechain, bool bypassRequest);
+
+    /** For the stereo mode "Mono" and buses of one channel. */
     void setMono (bool shouldBeMono);
     void setExternalSidechain (bool external)   { externalSidechain = external; }
 
@@ -48,18 +51,43 @@ public:
 
     /** For the meters: the compressor that makes the gain, and those of the stereo engine. */
     const KelvorCompressor& getCompressor() const;
-    const KelvorCompressor& getStereoCompressor (int channel) const     { return stereoEngine.getCompressor (channel); }
+    const KelvorCompressor& getStereoCompressor (int channel) const
+    {
+        return getStereoEngine().getCompressor (channel);
+    }
 
 private:
+    struct Engines
+    {
+        ChannelEngine<S_Sample> stereo;
+        ChannelEngine<double> mono;
+    };
+
+    /** Which engine makes the sound. */
+    struct Choice
+    {
+        bool operator== (const Choice&) const = default;
+        std::size_t engines = 0;
+        bool mono = false;
+    };
+
+    const ChannelEngine<S_Sample>& getStereoEngine() const      { return engines[active.engines].stereo; }
+
+    bool fadeTo (Choice);
+    void run (Choice, Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest);
+    void run (Choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
+
     template <typename Function>
     void forEachEngine (Function&&);
 
     template <typename Function>
     void forEachCompressor (Function&&);
 
-    ChannelEngine<S_Sample> stereoEngine;
-    ChannelEngine<double> monoEngine;
-    bool mono = false, externalSidechain = false;
+    std::array<Engines, 2> engines;     // the settings go to those of the active choice
+    Choice active, leaving;
+    LinearCrossfade handover;           // from the engine that leaves to the active one
+    double sampleRate = 44100.0;
+    bool externalSidechain = false;
 };
 
 } // namespace qelt

@@ -308,6 +308,9 @@ TEST (KelvorEngine, AllocatesOnlyWhenItIsBuilt)
                     apply (*engine, { .feedback = feedback, .twoStage = true });
                     engine->setSaturation (true);
                     engine->process (frames, frames, false);
+                    engine->setQuality (Quality::eco);
+                    engine->setMono (feedback);
+                    engine->process (frames, frames, false);
                 }
     });
     EXPECT_EQ (use, RealtimeUse());

@@ -21,6 +21,14 @@ public:
 
     void setTarget (double newTarget)   { target = newTarget; }
     void reset()                        { smoother.settle (target); }
+
+    /** Goes on where another one is. The sample rates may differ. */
+    void takeOver (const SmoothedValue& other)
+    {
+        target = other.target;
+        smoother.copyState (other.smoother);
+    }
+
     bool isMoving() const               { return std::abs (smoother.getLastOutput() - target) > 1.0e-9; }
     double getNext()                    { return isMoving() ? smoother.process (target) : target; }
 
@@ -51,6 +59,7 @@ public:
     /** The number of samples that a fade back to the first signal would take. */
     int getPosition() const             { return std::max (position, 0); }
     bool isAtFirst() const              { return toFirst && position <= 0; }
+    bool isAtSecond() const             { return ! toFirst && position == length; }
 
     template <typename T>
     T process (T first, T second)
@@ -58,7 +67,7 @@ public:
         if (isAtFirst())
             return first;
 
-        if (! toFirst && position == length)
+        if (isAtSecond())
             return second;
 
         const auto share = double (getPosition()) / length;
