@@ -96,7 +96,9 @@ void ParamManager::takeUserPresets (const juce::XmlElement* presets)
 
         stored = present[size_t (i)];
 
-        if (i != currentProgram && ! getSlot (i).dirty)
+        if (i == currentProgram || getSlot (i).dirty)
+            getSlot (i).outdated = true;
+        else
             restoreSlot (i);
     }
 }
@@ -326,7 +328,7 @@ void ParamManager::presetWasStored (int index, const PresetSlot& preset)
     slot = preset;
     slot.savedValues = slot.values;
     slot.stored = true;
-    slot.dirty = false;
+    slot.dirty = slot.outdated = false;
     restoreSlot (index);
 
     if (index == currentProgram)

@@ -24,6 +24,7 @@ struct PresetSlot
     bool partial = false;
     bool dirty = false;                     // edited, or from a project: the host has to keep it
     bool stored = false;                    // holds a preset of the preset file or of a project
+    bool outdated = false;                  // the preset file has got another version since it was loaded
 };
 
 /** Owns a product's parameters and string values, its programs, and the states A and B.

@@ -181,8 +181,14 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
                                                       const juce::String& newName)
 {
     const juce::ScopedLock scopedLock (lock);
+    refreshUserPresets();
     params->saveLiveToStores();
     const auto preset = params->makePreset (params->getSlot (slot), newName);
+
+    // It would bring back what someone has replaced on purpose, perhaps all presets at once.
+    if (preset.outdated && ! preset.dirty)
+        return juce::Result::fail (shownName.quoted() + " has been changed or deleted elsewhere. Nothing was "
+                                   "overwritten. To keep what is loaded here, save it as a new preset.");
 
     const auto result = changeUserPreset (slot, shownName, [&] (juce::XmlElement& root)
     {

@@ -87,8 +87,11 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
 {
     const juce::ScopedLock scopedLock (lock);
 
-    if (const auto made = file.getParentDirectory().createDirectory(); made.failed())
-        return made;
+    const auto folder = file.getParentDirectory();
+
+    if (const auto made = folder.createDirectory(); made.failed())
+        return juce::Result::fail ("The folder " + folder.getFullPathName().quoted() + " can't be made: "
+                                   + made.getErrorMessage());
 
     common::LockedFile lockedFile (file);
 

@@ -245,6 +245,25 @@ TEST_F (State, OpenInstancesOfferWhatThePresetFileHolds)
     EXPECT_EQ (levelOf (firstUserSlot), -1.0);
 }
 
+TEST_F (State, OnlyEditsOverwriteANewerPreset)
+{
+    const auto first = make();
+    ASSERT_TRUE (first->saveAsUserPreset ("P"));
+    const auto second = make();
+    second->setCurrentProgram (firstUserSlot);
+    const auto overwrite = [&] { return second->overwriteUserPreset (firstUserSlot, "P", "P"); };
+    ASSERT_TRUE (overwrite());
+
+    set (*first, level, 8.0);
+    ASSERT_TRUE (first->overwriteUserPreset (firstUserSlot, "P", "P"));
+    EXPECT_TRUE (overwrite().failed());
+    ASSERT_TRUE (getFile().deleteFile());
+    EXPECT_TRUE (overwrite().failed());
+    set (*second, level, 3.0);
+    EXPECT_TRUE (overwrite());
+    EXPECT_TRUE (overwrite()) << "it is up to date again";
+}
+
 TEST_F (State, PresetIsAsItWasSavedAfterTheFileWasReadAgain)
 {
     const auto state = make();
@@ -347,7 +366,7 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
 
     auto state = make();
     set (*state, level, 7.5);
-    EXPECT_TRUE (state->saveAsUserPreset ("Mine").failed());
+    EXPECT_TRUE (state->saveAsUserPreset ("Mine").getErrorMessage().contains (getFile().getFullPathName()));
     EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "USER001", "Mine").failed());
     EXPECT_FALSE (state->getParameters().isSelectable (firstUserSlot));
     EXPECT_EQ (get (*state, level), 7.5);
@@ -357,6 +376,14 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     getFile().replaceWithText ("<Veldenhaus><section key='value'/></Veldenhaus>");
     EXPECT_EQ (state->getSettings().getSetting ("section", "key"), juce::String ("value"));
     EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
+}
+
+TEST_F (State, FolderThatCannotBeMadeIsNamed)
+{
+    const auto folder = getUserDataFile (fileName);
+    ASSERT_TRUE (folder.create().wasOk()) << "a plain file is in its place";
+    const auto result = SettingsFile::open (fileName + "/file.conf")->setSetting ("section", "key", "value");
+    EXPECT_TRUE (result.getErrorMessage().contains (folder.getFullPathName())) << result.getErrorMessage();
 }
 
 /** Runs a function in a process of its own. */
