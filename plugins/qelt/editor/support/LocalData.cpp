@@ -196,8 +196,7 @@ LocalData::Outcome LocalData::replaceWith (const juce::File& unpacked) const
                                                                          : whereDataIs);
 
     return { true, "Local data import complete",
-             "The local data package has been imported. Open plug-ins show its presets after they have been "
-             "loaded again." + (hadData ? whereDataIs : juce::String()) };
+             "The local data package has been imported." + (hadData ? whereDataIs : juce::String()) };
 }
 
 LocalData::Outcome LocalData::deleteLocalData() const
@@ -205,7 +204,12 @@ LocalData::Outcome LocalData::deleteLocalData() const
     if (const auto removed = removeFolder (folder); removed.failed())
         return { false, "Deletion of local data failed", removed.getErrorMessage() };
 
-    return { true, "Local data deleted", "Local data has been deleted." };
+    const auto backup = getBackupFolder();
+    return { true, "Local data deleted",
+             "Local data has been deleted."
+                 + (backup.exists() ? " The data from before the last import is still in "
+                                          + backup.getFullPathName().quoted() + "."
+                                    : juce::String()) };
 }
 
 } // namespace qelt

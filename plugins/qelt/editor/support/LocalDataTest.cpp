@@ -97,6 +97,8 @@ TEST_F (LocalDataTest, AnExportComesBackAndTheBackupIsExactlyWhatWasReplaced)
     EXPECT_EQ (readFiles (folder), mine);
     EXPECT_EQ (readFiles (data.getBackupFolder()), replaced);
     EXPECT_FALSE (temp.exists());
+    EXPECT_TRUE (data.deleteLocalData().message.contains (data.getBackupFolder().getFullPathName()));
+    EXPECT_EQ (readFiles (data.getBackupFolder()), replaced);
 }
 
 TEST_F (LocalDataTest, TakesCompressedPackagesAndNeedsNoOldData)
