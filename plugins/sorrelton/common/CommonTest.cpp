@@ -180,7 +180,8 @@ TEST_F (Settings, APageSavesOnlyWhatWasChangedOnIt)
 TEST_F (Settings, AFailureToSaveTellsWhyAndChangesNothing)
 {
     const auto maker = file.getParentDirectory().getParentDirectory();
-    maker.replaceWithText ("a plain file in place of the folder");
+    ASSERT_TRUE (maker.getParentDirectory().createDirectory());
+    ASSERT_TRUE (maker.replaceWithText ("a plain file in place of the folder"));
     SharedSettings<Preferences> settings;
     const auto result = settings.save ({}, { .mode = 2 });
     EXPECT_EQ (result.getErrorMessage(), "\"" + file.getFullPathName() + "\" could not be written: Not a directory");
