@@ -58,8 +58,6 @@ void ToneGenerator::takeTuning()
     if (! lock.isLocked())
         return;     // it is there with the next block
 
-    // The sine goes on from its angle.
-    phase = juce::int64 (double (phase) * tuning.frequency / newTuning.frequency);
     tuning = newTuning;
     hasNewTuning = false;
 
@@ -92,7 +90,8 @@ double ToneGenerator::nextSine()
     if (tuning.frequency > sampleRate / 2.0)
         return 0.0;
 
-    return std::sin (double (phase++) / sampleRate * tuning.frequency * 2.0 * std::numbers::pi);
+    const double next = phase + tuning.frequency / sampleRate;
+    return std::sin (2.0 * std::numbers::pi * std::exchange (phase, next - std::floor (next)));
 }
 
 void ToneGenerator::makeNoise (Block<double>& samples)

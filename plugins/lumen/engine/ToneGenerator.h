@@ -84,7 +84,7 @@ private:
     Tuning tuning;
     Mode mode = Mode::staticSine;
     OnePole<double> levelSmoother;
-    juce::int64 phase = 0;                      // of the sine, in samples
+    double phase = 0.0;                         // of the sine, from 0 to 1 cycle
     TriangularNoise noise;
     int fadePosition = 0, fadeLength = 1600;    // in samples
     Listener<double> mono;

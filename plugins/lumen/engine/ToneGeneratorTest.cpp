@@ -130,14 +130,20 @@ TEST (ToneGenerator, RetunesWithoutAJump)
     ToneGenerator generator;
     generator.setFrequencyAndLevel (1000.0, 0.0);
     generator.prepare (44100.0);
-    auto output = runGenerator (generator, std::vector<double> (20000));
-    generator.setFrequencyAndLevel (2000.0, 0.0);
-    const auto next = runGenerator (generator, std::vector<double> (100));
-    output.insert (output.end(), next.begin(), next.end());
+    runGenerator (generator, std::vector<double> (44100));      // 1000 cycles
+    double cycles = 0.0;
 
-    // A sine of 2 kHz moves by 0.285 at most from sample to sample; the angle holds to one sample.
-    for (std::size_t i = 19990; i < output.size(); ++i)
-        EXPECT_LT (std::abs (output[i] - output[i - 1]), 0.57);
+    // As when the pointer moves.
+    for (double frequency = 1000.0; frequency < 12000.0; frequency *= 1.01)
+    {
+        generator.setFrequencyAndLevel (frequency, 0.0);
+
+        for (const double sample : runGenerator (generator, std::vector<double> (100)))
+        {
+            ASSERT_NEAR (sample, std::sin (2.0 * std::numbers::pi * cycles), 1.0e-6) << frequency;
+            cycles += frequency / 44100.0;
+        }
+    }
 
     generator.setFrequencyAndLevel (30000.0, 0.0);
     EXPECT_EQ (getPeak (runGenerator (generator, std::vector<double> (100)), 0, 100), 0.0);
