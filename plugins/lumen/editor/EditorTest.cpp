@@ -472,6 +472,14 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     EXPECT_EQ (testHost::get (processor, fftWeighting), "User 1");
     EXPECT_NEAR (getWeight(), -3.2, 0.1);
 
+    set (processor, fftWeighting, "Slope 4.5 dB/Oct");
+    EditSlopeWindow ofSlope (processor);
+    click (find<juce::Button> (ofSlope, "Copy"));
+    tick();
+    EXPECT_EQ (testHost::get (processor, fftWeighting), "User 2");
+    EXPECT_NEAR (getWeight(), -4.5, 0.05);
+    set (processor, fftWeighting, "User 1");
+
     code.loadContent ("function main (f) { return g; }(");
     press ("Save");
     EXPECT_TRUE (find<juce::Label> (window, "Status").getText().isNotEmpty());
@@ -489,6 +497,9 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     EXPECT_EQ (findOrNull<InfoBanner> (*editor, {}), nullptr);
 
     press ("Delete");
+    EXPECT_TRUE (processor.hasUserSlopeScript (firstUserWeighting));
+    click (find<juce::Button> (*juce::Component::getCurrentlyModalComponent(), "Yes, Delete"));
+    tick();
     EXPECT_FALSE (processor.hasUserSlopeScript (firstUserWeighting));
     EXPECT_NEAR (getWeight(), 0.0, 0.05);
 }

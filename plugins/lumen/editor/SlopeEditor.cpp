@@ -1,7 +1,8 @@
 #include "lumen/editor/SlopeEditor.h"
 #include "lumen/engine/SlopeProgram.h"
+#include "lumen/engine/Weighting.h"
+#include "qelt/core/NumberText.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
-#include "qelt/editor/overlays/Windows.h"
 
 namespace qelt::lumen
 {
@@ -132,6 +133,13 @@ juce::CodeEditorComponent::ColourScheme JavascriptTokeniser::getDefaultColourSch
 }
 
 //==============================================================================
+void EditSlopeWindow::CodeView::paint (juce::Graphics& g)
+{
+    g.fillAll (findColour (backgroundColourId));
+    g.reduceClipRegion (getLocalBounds().withTrimmedRight (getScrollbarThickness()));
+    CodeEditorComponent::paint (g);
+}
+
 EditSlopeWindow::EditSlopeWindow (LumenProcessor& owner)
     : WindowOverlay ("SLOPE FUNCTION EDITOR", 600, 400), processor (owner)
 {
@@ -283,15 +291,29 @@ void EditSlopeWindow::showMenu()
 void EditSlopeWindow::copyProgram()
 {
     const auto slot = findFreeUserSlot();
+    auto program = getProgramText (shownWeighting);
 
-    if (slot && store (*slot, slopeNameMark + ("\n" + getProgramText (shownWeighting))))
+    // The built-in slopes share a program, to which the weighting gives the number. The user's have none to give.
+    if (shownWeighting < firstUserWeighting)
+        program = program.replace ("Lumen.slope_dB_Oct",
+                                   formatNumber (Weighting::fromParameter (shownWeighting).decibelsPerOctave, 1));
+
+    if (slot && store (*slot, slopeNameMark + ("\n" + program)))
         selectWeighting (*slot);
 }
 
 void EditSlopeWindow::deleteProgram()
 {
-    if (document.getNumCharacters() > 0 && store (shownWeighting, {}))
-        selectWeighting (0);
+    if (document.getNumCharacters() == 0)
+        return;
+
+    alertBox.ask ("Delete Slope", "Delete " + getWeightingName (processor, shownWeighting).quoted()
+                                  + "? All projects that use it lose it.",
+                  "Yes, Delete", [this, weighting = shownWeighting]
+    {
+        if (store (weighting, {}))
+            selectWeighting (0);
+    });
 }
 
 /** A program that fails is kept all the same. */

@@ -1,6 +1,6 @@
 #pragma once
 #include "lumen/editor/LumenState.h"
-#include "qelt/editor/overlays/AbstractOverlay.h"
+#include "qelt/editor/overlays/Windows.h"
 #include <juce_gui_extra/juce_gui_extra.h>
 
 namespace qelt::lumen
@@ -32,6 +32,13 @@ public:
     void resized() override;
 
 private:
+    /** JUCE's doesn't repaint the column of a hidden scroll bar when the text changes, so no text may stand there. */
+    struct CodeView : juce::CodeEditorComponent
+    {
+        using CodeEditorComponent::CodeEditorComponent;
+        void paint (juce::Graphics&) override;
+    };
+
     void updateFromWeighting();
     void selectWeighting (int);
     void testProgram();
@@ -54,8 +61,9 @@ private:
     BetterTextEditor nameField;
     JavascriptTokeniser tokeniser;
     juce::CodeDocument document;
-    juce::CodeEditorComponent codeView { document, &tokeniser };
+    CodeView codeView { document, &tokeniser };
     juce::Label statusLabel { "Status" };
+    AlertBox alertBox { *this };
 };
 
 } // namespace qelt::lumen
