@@ -74,8 +74,8 @@ std::unique_ptr<ParamManager> createParameterSet()
         add (getPlotParameter (plot, plotOffsetActive),
              new BooleanParameter (name ("plotOffsetActive_"), hostName ("Offset Active "), "", false, "Off|On"));
 
-        params->registerStringParameter (name ("plotSourceInstance_"));
-        params->registerStringParameter (name ("plotSourceFile_"));
+        params->registerStringParameter (getInstanceKey (plot));
+        params->registerStringParameter (getFileKey (plot));
     }
 
     params->initialisePresetSlots();

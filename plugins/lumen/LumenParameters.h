@@ -32,8 +32,11 @@ constexpr int getPlotParameter (int plot, PlotParameter parameter)
     return firstPlotParameter + 10 * plot + parameter;
 }
 
-/** Makes Lumen's parameters, and the string values "plotSourceInstance_0", "plotSourceFile_0" and so on, which name
-    each plot's source. */
+/** The names of the string values that say which instance or file a plot shows. */
+inline juce::String getInstanceKey (int plot)       { return "plotSourceInstance_" + juce::String (plot); }
+inline juce::String getFileKey (int plot)           { return "plotSourceFile_" + juce::String (plot); }
+
+/** Makes Lumen's parameters and string values. */
 std::unique_ptr<ParamManager> createParameterSet();
 
 } // namespace lumen

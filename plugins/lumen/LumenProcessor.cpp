@@ -1,5 +1,6 @@
 #include "lumen/LumenProcessor.h"
 #include "qelt/core/AudioBlocks.h"
+#include "qelt/core/Instances.h"
 #include <lumen_resources.h>
 
 namespace qelt
@@ -106,25 +107,22 @@ void LumenProcessor::updateTransport()
     }
 }
 
-/** The input may be shown by other instances, so it is analysed even when the visible plots show something else. */
+/** Whether a plot of this instance shows the source. */
 bool LumenProcessor::isShown (PlotSource source) const
 {
-    bool anyVisible = false, anyOfSource = false;
-
     for (int plot = 0; plot < numPlots; ++plot)
-    {
-        anyVisible = anyVisible || getParams().getParameter (getPlotParameter (plot, plotVisible)).getBoolValue();
-        anyOfSource = anyOfSource
-                   || getParams().getParameter (getPlotParameter (plot, plotSource)).getIntValue() == source;
-    }
+        if (getParams().getParameter (getPlotParameter (plot, plotVisible)).getBoolValue()
+             && getParams().getParameter (getPlotParameter (plot, plotSource)).getIntValue() == source)
+            return true;
 
-    return anyVisible && anyOfSource;
+    return false;
 }
 
 template <typename T>
 void LumenProcessor::process (juce::AudioBuffer<double>& mainBuffer, const juce::AudioBuffer<double>& sidechainBuffer)
 {
-    const bool inputShown = isShown (sourceIsInput), sidechainShown = isShown (sourceIsSidechain);
+    const bool isFollowed = samplesForOthers > 0;
+    const bool inputShown = isFollowed || isShown (sourceIsInput), sidechainShown = isShown (sourceIsSidechain);
     Block<T> block, sidechainBlock;
 
     for (int start = 0; start < mainBuffer.getNumSamples(); start += block.count)
@@ -150,6 +148,9 @@ void LumenProcessor::process (juce::AudioBuffer<double>& mainBuffer, const juce:
         dispatchParameterChangesIncrementally (block.count);
     }
 
+    if (isFollowed)
+        samplesForOthers -= mainBuffer.getNumSamples();
+
     if (inputShown)
         input.analyser.wake();
 
@@ -161,6 +162,7 @@ void LumenProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool
 {
     const juce::ScopedNoDenormals noDenormals;
     lastBlockBypassed = bypassed;
+    hasPlayed = true;
     dispatchParameterChanges();
 
     // What is rendered to a file has no spectators, and must have no test tone.
@@ -199,6 +201,8 @@ juce::var LumenProcessor::getValue (int id)
         case playbackHasStarted:    return playbackStarted.exchange (false);
 
         case inputSpectrum:
+            samplesForOthers = juce::roundToInt (getAnalysisSampleRate());
+
             if (const auto spectrum = input.analyser.getSpectrum())
                 return spectrum.get();
 
@@ -215,6 +219,40 @@ void LumenProcessor::setValue (int id, const juce::var& value)
         tone.setFrequencyAndLevel (value[0], value[1]);
     else if (id == stopTone)
         tone.switchOff();
+}
+
+/** Other instances go on showing this one. */
+void LumenProcessor::instanceRenamed (const juce::String& oldName, const juce::String& newName)
+{
+    // While a project is loaded, a new instance has a name for a moment that means another one there.
+    if (! hasPlayed)
+        return;
+
+    const auto& instances = Instances::get();
+    const juce::ScopedLock lock (instances.getLock());
+
+    for (auto* instance : instances.all())
+        if (auto* other = dynamic_cast<LumenProcessor*> (instance))
+            other->followRename (oldName, newName);
+}
+
+/** Nothing that the user has done here, so there is nothing to undo. */
+void LumenProcessor::followRename (const juce::String& oldName, const juce::String& newName)
+{
+    const juce::ScopedLock lock (getPresetState().getLock());
+    auto& params = getParams();
+
+    for (int plot = 0; plot < numPlots; ++plot)
+    {
+        const auto key = getInstanceKey (plot);
+
+        if (params.getStringValue (key) == oldName)
+            params.applyStringValues ({ { key, newName } });
+
+        for (const bool b : { false, true })
+            if (auto& texts = params.getState (b).stringValues; texts.contains (key) && texts[key] == oldName)
+                texts[key] = newName;
+    }
 }
 
 //==============================================================================

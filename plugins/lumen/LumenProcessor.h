@@ -19,7 +19,8 @@ public:
     {
         busIsMono, lastBlockWasBypassed, sidechainIsActive,
         newInputSpectrum, newSidechainSpectrum,     // void unless changed since the last request
-        inputSpectrum,                              // for other instances, which compare the serial
+        inputSpectrum,                              // for other instances, which compare the serial; for a second from
+                                                    // each request on, the input is analysed for them
         binWidth,                                   // in Hz
         playbackHasStarted,                         // since the last request
         numDataIds
@@ -64,6 +65,7 @@ protected:
     void parameterChanged (int index) override;
     juce::var getValue (int id) override;
     void setValue (int id, const juce::var& value) override;
+    void instanceRenamed (const juce::String& oldName, const juce::String& newName) override;
 
 private:
     /** An analyser, with the last spectrum that this instance's editor has fetched from it. */
@@ -81,12 +83,14 @@ private:
     void updateBuses();
     void updateTransport();
     bool isShown (lumen::PlotSource) const;
+    void followRename (const juce::String& oldName, const juce::String& newName);
 
     Source input, sidechain;
     ToneGenerator tone;
 
+    std::atomic<int> samplesForOthers { 0 };        // of the input, still to be analysed for other instances
     std::atomic<bool> monoBus { false }, sidechainActive { false }, lastBlockBypassed { false },
-                      playbackStarted { false };
+                      playbackStarted { false }, hasPlayed { false };
     bool wasPlaying = false;
 };
 

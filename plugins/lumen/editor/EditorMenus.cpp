@@ -221,7 +221,12 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
                     juce::FileBrowserComponent::openMode, [=, this] (juce::File file) { loadPlotFile (plot, file); });
     }));
 
-    for (const auto& name : curves.getFileStore().getNames())
+    auto fileNames = curves.getFileStore().getOfferedNames();
+
+    if (shown.source == sourceIsFile)
+        fileNames.addIfNotAlreadyThere (shown.sourceName);
+
+    for (const auto& name : fileNames)
         if (name.isNotEmpty())
             addSource (files, sourceIsFile, name);
 
@@ -282,10 +287,12 @@ void LumenEditor::loadPlotFile (int plot, const juce::File& file)
 {
     auto& owner = lumenProcessor;
 
-    if (! reportFailure (curves.load (plot, file)))
+    const auto name = curves.chooseName (file);
+
+    if (! reportFailure (curves.load (plot, file, name)))
         return;
 
-    setSource (plot, sourceIsFile, file.getFileName());
+    setSource (plot, sourceIsFile, name);
     owner.refreshHostDisplay();
 }
 

@@ -139,6 +139,8 @@ struct Editor : testing::Test
         return inHome (name);
     }
 
+    juce::String getSourceText (int plot)   { return legend().rows[plot]->sourceButton.getButtonText(); }
+
     Instance processor;
     std::unique_ptr<LumenEditor> editor;
 };
@@ -166,15 +168,74 @@ TEST_F (Editor, ShowsASineAtItsFrequencyAndLevel)
 
 TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
 {
+    // Its own plots don't matter.
     auto other = std::make_unique<Instance>();
+    set (*other, getPlotParameter (0, plotVisible), "Off");
     EXPECT_FALSE (findItem (editor->createSourceMenu (0), processor.getInstanceName()));
     choose (editor->createSourceMenu (0), other->getInstanceName());
     EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, other.get()));
-    EXPECT_EQ (legend().rows[0]->sourceButton.getButtonText(), other->getInstanceName());
+    EXPECT_EQ (getSourceText (0), other->getInstanceName());
+
+    processor.getPresetState().copyAToB();
+    other->setInstanceName ("Drums", false);
+    set (*other, getPlotParameter (0, plotVisible), "On");
+    set (*other, getPlotParameter (0, plotSource), "Sidechain");
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, other.get()));
+    EXPECT_EQ (getSourceText (0), "Drums");
+    processor.getPresetState().selectB();
+    tick();
+    EXPECT_EQ (getSourceText (0), "Drums");
 
     other.reset();
     tick();
+    EXPECT_EQ (getSourceText (0), "Drums (missing)");
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
+}
+
+TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
+{
+    const auto showsHeldSine = [&] (double level)
+    {
+        tick();
+        return std::abs (getPeak (0, 1000.0f).level - level) < 0.05;
+    };
+
+    const double level = -20.0 - windowLossDb;
+    ASSERT_TRUE (comesToShow (0, 1000.0f, level));
+    click (find<juce::Button> (*editor, "Pause"));
+
+    for (int i = 0; i < 100; ++i)
+    {
+        tick();
+        processor.play (1000.0, -400.0);
+    }
+
+    EXPECT_TRUE (showsHeldSine (level));
+    EXPECT_TRUE (editor->getCurves().getTableText().contains ("\t-21.7"));
+    editor->savePlotFile (0, inHome ("held.lumen"));
+
+    // The sound's other half is as loud, but had to be made anew.
+    for (const auto* decode : { "Left", "LR Avg" })
+    {
+        set (processor, getPlotParameter (0, plotDecode), decode);
+        EXPECT_TRUE (showsHeldSine (level)) << decode;
+    }
+
+    set (processor, getPlotParameter (0, plotOffset), "-7");
+    set (processor, getPlotParameter (0, plotOffsetActive), "On");
+    set (processor, fftPrecision, "Low");
+    EXPECT_TRUE (showsHeldSine (level - 7.0));
+
+    writeSoundFile (inHome ("louder.wav"), { makeSine<float> (0.2, 48000, 1000.0, rate) }, rate);
+    load (0, inHome ("louder.wav"));
+    EXPECT_TRUE (showsHeldSine (level - 7.0 + 6.0));
+    choose (editor->createSourceMenu (0), "Input");
+    EXPECT_TRUE (showsHeldSine (level - 7.0));
+
+    click (find<juce::Button> (*editor, "Pause"));
+    EXPECT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 1000.0f).level < -100.0f; }));
+    load (0, inHome ("held.lumen"));
+    EXPECT_TRUE (showsHeldSine (level - 7.0));
 }
 
 TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
@@ -356,6 +417,10 @@ TEST_F (Editor, ShowsOneChannelOfAMonoBus)
     EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
     EXPECT_EQ (legend().rows[0]->getSummaryText(), "Mono, Peak Fast");
     EXPECT_FALSE (findItem (editor->createSourceMenu (0), "Sidechain")->isEnabled);
+
+    set (processor, getPlotParameter (0, plotSource), "Sidechain");
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+    EXPECT_EQ (getSourceText (0), "no side chain");
 }
 
 //==============================================================================
@@ -410,13 +475,84 @@ TEST_F (Editor, AFifthFileTakesTheSlotThatNoPlotShows)
     for (int i = 0; i < 5; ++i)
         load (i == 2 ? 1 : i % 4, writeSine (juce::String (i) + ".wav", 500.0, 1));
 
-    EXPECT_EQ (editor->getCurves().getFileStore().getNames().joinIntoString (" "), "4.wav 1.wav 2.wav 3.wav");
+    EXPECT_EQ (editor->getCurves().getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 1.wav 2.wav 3.wav");
     load (3, writeSine ("5.wav", 2000.0, 1));
-    EXPECT_EQ (editor->getCurves().getFileStore().getNames().joinIntoString (" "), "4.wav 5.wav 2.wav 3.wav");
+    EXPECT_EQ (editor->getCurves().getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 5.wav 2.wav 3.wav");
 
     choose (editor->createSourceMenu (0), "5.wav");
     tick();
     EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
+}
+
+TEST_F (Editor, UndoBringsAFileBackWhosePlaceAnotherHasTaken)
+{
+    for (int i = 0; i < 4; ++i)
+        load (i, writeSine (juce::String (i) + ".wav", 500.0, 1));
+
+    for (const auto* name : { "4.wav", "5.wav" })
+    {
+        juce::Thread::sleep (60);       // or it would be one step
+        load (0, writeSine (name, 2000.0, 1));
+    }
+
+    const auto undoUntil = [&] (const juce::String& text)
+    {
+        while (getSourceText (0) != text && processor.getPresetState().undo())
+            tick();
+
+        tick();
+        return getSourceText (0) == text;
+    };
+
+    EXPECT_TRUE (undoUntil ("4"));
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_TRUE (undoUntil ("0"));
+    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_TRUE (findItem (editor->createSourceMenu (0), "0.wav")->isTicked);
+
+    // What no step leads back to any more is given up.
+    load (0, writeSine ("6.wav", 2000.0, 1));
+    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_4"), "0.wav");
+    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_5"), "");
+
+    processor.getPresetState().setStringParameter ("plotSourceFile_0", "4.wav");
+    tick();
+    tick();
+    EXPECT_EQ (getSourceText (0), "4 (missing)");
+}
+
+TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
+{
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    const auto write = [] (const char* folder, double frequency)
+    {
+        inHome (folder).createDirectory();
+        return writeSine (folder + juce::String ("/mix.wav"), frequency, 1);
+    };
+
+    // The first one is still being analysed when the second one comes.
+    editor->loadPlotFile (0, write ("v1", 500.0));
+    load (1, write ("v2", 2000.0));
+    load (0, write ("v1", 1000.0));
+    EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
+    EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_NEAR (getPeak (1, 2000.0f).level, -20.0 - windowLossDb, 0.5);
+
+    // Projects of older versions don't say where their files were.
+    processor.setProjectAttribute ("plotSourceFilePath_0", {});
+    processor.setProjectAttribute ("plotSourceFilePath_1", {});
+    load (1, write ("v3", 500.0));
+    EXPECT_EQ (getSourceText (1), "mix");
+}
+
+TEST_F (Editor, AFileIsStillLoadingInTheRowToWhichItsPlotMoves)
+{
+    editor->loadPlotFile (0, writeSine ("long.wav", 500.0, 120));
+    tick();
+    click (legend().rows[0]->moveDownButton);
+    tick();
+    EXPECT_TRUE (findItem (editor->createSourceMenu (0), "Load..."));
+    EXPECT_TRUE (findItem (editor->createSourceMenu (1), "Loading..."));
 }
 
 TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)

@@ -97,16 +97,19 @@ void PlotConfigPanelRow::show (const LumenState& state)
 {
     plot = state.plots[size_t (index)];
 
-    const auto getText = [this] (PlotParameter parameter, int value)
+    const auto own = [this] (PlotParameter parameter) -> const Parameter&
     {
-        return processor.getParams().getParameter (getPlotParameter (index, parameter)).getTextForValue (value);
+        return processor.getParams().getParameter (getPlotParameter (index, parameter));
     };
 
     showToggle (visibilityButton, plot.visible);
-    sourceButton.setButtonText (plot.source == sourceIsPlugin ? plot.sourceName
-                                : plot.source == sourceIsFile ? plot.sourceName.upToLastOccurrenceOf (".", false, false)
-                                : getText (plotSource, plot.source));
-    colourButton.setButtonText (getText (plotColour, plot.colour));
+    const auto name = plot.source == sourceIsFile ? plot.sourceName.upToLastOccurrenceOf (".", false, false)
+                                                  : plot.sourceName;
+    sourceButton.setButtonText (plot.isMissing ? (name.isEmpty() ? "missing" : name + " (missing)")
+                                : name.isNotEmpty() ? name
+                                : plot.source == sourceIsSidechain && ! state.hasSidechain ? "no side chain"
+                                : own (plotSource).getTextForValue (plot.source));
+    colourButton.setButtonText (own (plotColour).getTextForValue (plot.colour));
     colourButton.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     styleCombo.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     offsetSlider.showParameterValue();

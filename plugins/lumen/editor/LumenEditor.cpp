@@ -327,6 +327,9 @@ void LumenEditor::timerThreadCallback()
     const int projectsLoaded = lumenProcessor.getNumProjectsLoaded();
     const auto before = std::exchange (state, LumenState::read (lumenProcessor));
 
+    for (size_t i = 0; i < state.plots.size(); ++i)
+        state.plots[i].isMissing = curves.isSourceMissing (i, state.plots[i]);
+
     if (settingsChanged)
         applySettings();
 
@@ -340,10 +343,12 @@ void LumenEditor::timerThreadCallback()
     if (std::exchange (seenProjectsLoaded, projectsLoaded) != projectsLoaded)
         applyProject();
 
+    curves.setPaused (frozen || inspectionHold);
+
     if (curves.advance())
         juce::MessageManager::callAsync (whileOpen ([this] { lumenProcessor.refreshHostDisplay(); }));
 
-    if (! frozen && ! inspectionHold && ! isHiddenByHost())
+    if (! isHiddenByHost())
         curves.showIn (display.plot);
 
     if (fetchData (lumenProcessor, LumenProcessor::playbackHasStarted) && settings.resetOnPlayback)

@@ -27,9 +27,6 @@ juce::String getUserSlopeCode (LumenProcessor& processor, int weighting)
     return program.startsWith (slopeNameMark) ? program.fromFirstOccurrenceOf ("\n", false, false) : program;
 }
 
-juce::String getInstanceKey (int plot)      { return "plotSourceInstance_" + juce::String (plot); }
-juce::String getFileKey (int plot)          { return "plotSourceFile_" + juce::String (plot); }
-
 LumenState LumenState::read (LumenProcessor& processor)
 {
     const juce::ScopedLock lock (processor.getPresetState().getLock());

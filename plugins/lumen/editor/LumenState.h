@@ -24,10 +24,6 @@ constexpr auto slopeNameMark = "////";
 /** The program that the user has stored for a weighting, without the line of its name. */
 juce::String getUserSlopeCode (LumenProcessor&, int weighting);
 
-/** The names of the texts that say which instance or file a plot shows. */
-juce::String getInstanceKey (int plot);
-juce::String getFileKey (int plot);
-
 /** The parameters and buses at one moment. The editor compares one tick's with the last one's. */
 struct LumenState
 {
@@ -36,6 +32,7 @@ struct LumenState
         bool visible = false;
         PlotSource source = sourceIsInput;
         juce::String sourceName;        // of the instance or the file, else empty
+        bool isMissing = false;         // that instance or file is gone
         Smoothing smoothing {};
         Decode decode {};               // left on a mono bus
         Detection detection {};

@@ -8,49 +8,7 @@ namespace qelt::lumen
 
 static_assert (numPlots == numCurves);
 
-static constexpr int numFileSlots = 4;
 static constexpr double hiddenDb = -200.0, maskedDb = -200.0;
-
-static juce::String getNameAttribute (int slot)     { return "plotSourceFileName_" + juce::String (slot); }
-static juce::String getDataAttribute (int slot)     { return "plotSourceFileData_" + juce::String (slot); }
-
-juce::StringArray FilePlotStore::getNames() const
-{
-    juce::StringArray names;
-
-    for (int slot = 0; slot < numFileSlots; ++slot)
-        names.add (processor.getProjectAttribute (getNameAttribute (slot)));
-
-    return names;
-}
-
-PlotData::Ptr FilePlotStore::find (const juce::String& name) const
-{
-    const auto text = processor.getProjectAttribute (getDataAttribute (getNames().indexOf (name)));
-    auto record = std::make_shared<PlotData> (PlotData::fromFloatBlock (text).value_or (PlotData()));
-    record->name = name;
-    return record;
-}
-
-void FilePlotStore::store (const PlotData& record, const LumenState& state)
-{
-    const auto names = getNames();
-    int slot = names.contains (record.name) ? names.indexOf (record.name) : names.indexOf ({});
-
-    for (int i = 0; i < numFileSlots && slot < 0; ++i)
-        if (std::ranges::none_of (state.plots, [&] (auto& plot) { return plot.shows (sourceIsFile, names[i]); }))
-            slot = i;
-
-    if (slot < 0)
-        return;
-
-    const auto text = record.toFloatBlock();
-
-    // A host that saves at this moment must not get one file's name with another's data.
-    const juce::ScopedLock lock (processor.getPresetState().getLock());
-    processor.setProjectAttribute (getDataAttribute (slot), text);
-    processor.setProjectAttribute (getNameAttribute (slot), record.name);
-}
 
 //==============================================================================
 PlotCurves::PlotCurves (LumenProcessor& owner) : processor (owner), fileStore (owner)
@@ -68,12 +26,23 @@ void PlotCurves::setState (const LumenState& newState)
                             state.binWidth);
         weighting.setFrequencies (grid.getFrequencies());
 
-        for (auto& plot : plots)
+        for (size_t i = 0; i < plots.size(); ++i)
         {
-            plot.view.setGrid (grid);
-            plot.levels.assign (grid.size(), hiddenDb);
-            plot.masking.assign (grid.size(), 0.0);
-            plot.maskingIsNew = true;
+            plots[i].live.view.setGrid (grid);
+            plots[i].masking.assign (grid.size(), 0.0);
+            plots[i].maskingIsNew = true;
+
+            // The curve is gone with its bands, but not the sound.
+            if (pause)
+            {
+                auto& then = (*pause)[i];
+                then.view.setGrid (grid);
+
+                if (const auto* sound = Spectrum::from (then.spectrum))
+                    then.view.settleOn (*sound);
+
+                updateHeldView (i);
+            }
         }
     }
 
@@ -81,7 +50,7 @@ void PlotCurves::setState (const LumenState& newState)
     {
         const auto& now = state.plots[i];
         const auto& before = old.plots[i];
-        auto& view = plots[i].view;
+        auto& [view, spectrum] = plots[i].live;
 
         if (now == before && ! isFirst)
             continue;
@@ -90,17 +59,103 @@ void PlotCurves::setState (const LumenState& newState)
         view.setDetection (now.detection, now.timing);
         view.setSmoothing (now.smoothing);
 
-        if (now.source == sourceIsFile
-             && (view.getStoredData() == nullptr || view.getStoredData()->name != now.sourceName))
-            view.setStoredData (fileStore.find (now.sourceName));
+        const auto* record = view.getStoredData();
 
-        if (! now.shows (before.source, before.sourceName))
-            plots[i].lastSerial = -1;
+        if (now.source == sourceIsFile && (record == nullptr || record->name != now.sourceName))
+        {
+            view.setStoredData (fileStore.find (now.sourceName));
+        }
+        else if (now.source != sourceIsFile && record != nullptr)
+        {
+            view.setStoredData (nullptr);
+            view.reset();
+        }
+
+        if (! now.visible || ! now.shows (before.source, before.sourceName))
+            spectrum = juce::var();
+
+        if (pause)
+            updateHeldView (i);
     }
 
     maskingIsDue = true;
 }
 
+//==============================================================================
+void PlotCurves::setPaused (bool shouldBePaused)
+{
+    if (shouldBePaused == pause.has_value())
+        return;
+
+    pause.reset();
+
+    if (shouldBePaused)
+        pause.emplace();
+
+    for (size_t i = 0; i < plots.size(); ++i)
+    {
+        if (pause)
+            (*pause)[i] = { plots[i].live, state.plots[i] };
+
+        plots[i].held = plots[i].live.view;
+        plots[i].isStale = true;
+    }
+
+    maskingIsDue = true;
+}
+
+/** The source's sound when the pause began; null if nobody heard it. */
+const PlotCurves::Moment* PlotCurves::findHeldSound (const LumenState::Plot& plot) const
+{
+    const auto found = std::ranges::find_if (*pause, [&] (const Moment& then)
+    {
+        return ! then.spectrum.isVoid() && plot.shows (then.settings.source, then.settings.sourceName);
+    });
+
+    return found != pause->end() ? &*found : nullptr;
+}
+
+/** The curve is the one that was shown when the pause began, or is made anew of that moment's sound. */
+void PlotCurves::updateHeldView (size_t plot)
+{
+    const auto& now = state.plots[plot];
+    const auto& then = (*pause)[plot];
+    auto& held = plots[plot].held;
+    held = then.view;
+
+    if (then.spectrum.isVoid() || ! now.shows (then.settings.source, then.settings.sourceName)
+         || now.decode != then.settings.decode || now.detection != then.settings.detection
+         || now.timing != then.settings.timing)
+    {
+        held.setStoredData (nullptr);
+        held.setDecode (now.decode);
+        held.setDetection (now.detection, now.timing);
+        held.reset();
+
+        if (const auto* sound = findHeldSound (now))
+            held.settleOn (*Spectrum::from (sound->spectrum));
+    }
+
+    held.setSmoothing (now.smoothing);
+    plots[plot].isStale = true;
+}
+
+const AnalyserView& PlotCurves::getView (size_t plot) const
+{
+    return showsHeldView (plot) ? plots[plot].held : plots[plot].live.view;
+}
+
+bool PlotCurves::isSourceMissing (size_t plot, const LumenState::Plot& settings) const
+{
+    if (settings.source == sourceIsPlugin)
+        return Instances::get().isInstanceNameFree (settings.sourceName);
+
+    const auto* record = plots[plot].live.view.getStoredData();
+    return settings.source == sourceIsFile && record != nullptr && record->name == settings.sourceName
+        && record->frequencies.empty() && ! analyses.contains (record->name);
+}
+
+//==============================================================================
 bool PlotCurves::updateWeighting()
 {
     const std::pair wanted (state.weighting, getUserSlopeCode (processor, state.weighting));
@@ -111,7 +166,7 @@ bool PlotCurves::updateWeighting()
     weighting.setWeighting (Weighting::fromParameter (wanted.first), wanted.second);
 
     for (auto& plot : plots)
-        plot.levelsAreStale = true;
+        plot.isStale = true;
 
     return true;
 }
@@ -119,7 +174,7 @@ bool PlotCurves::updateWeighting()
 void PlotCurves::reset()
 {
     for (auto& plot : plots)
-        plot.view.reset();
+        plot.live.view.reset();
 }
 
 bool PlotCurves::advance()
@@ -132,7 +187,7 @@ bool PlotCurves::advance()
 
     for (size_t i = 0; i < plots.size(); ++i)
         if (state.plots[i].visible)
-            plots[i].view.advance();
+            plots[i].live.view.advance();
 
     return projectChanged;
 }
@@ -163,11 +218,19 @@ void PlotCurves::takeSpectra()
         const auto value = source == sourceIsPlugin ? instances.getInstanceValue (name, LumenProcessor::inputSpectrum)
                          : source == sourceIsInput ? input : sidechain;
         const auto* spectrum = Spectrum::from (value);
+        auto& live = plots[i].live;
 
-        if (spectrum != nullptr && std::exchange (plots[i].lastSerial, spectrum->serial) != spectrum->serial)
+        if (spectrum == nullptr || spectrum == live.spectrum.getObject())
+            continue;
+
+        live.spectrum = value;
+        live.view.addSpectrum (*spectrum);
+        maskingIsDue = true;
+
+        if (pause && findHeldSound (state.plots[i]) == nullptr)
         {
-            plots[i].view.addSpectrum (*spectrum);
-            maskingIsDue = true;
+            (*pause)[i] = { live, state.plots[i] };
+            updateHeldView (i);
         }
     }
 }
@@ -191,7 +254,7 @@ void PlotCurves::updateMasking()
         });
 
         if (sounds (plot) && ! isCounted)
-            std::ranges::transform (maskingSum, plots[i].view.getBandPower(), maskingSum.begin(), std::plus());
+            std::ranges::transform (maskingSum, getView (i).getBandPower(), maskingSum.begin(), std::plus());
     }
 
     maskingModel.computeThreshold (maskingSum, maskingThreshold);
@@ -203,7 +266,7 @@ void PlotCurves::updateMasking()
         if (! state.plots[i].visible)
             continue;
 
-        const auto& power = plots[i].view.getBandPower();
+        const auto& power = getView (i).getBandPower();
         auto& masking = plots[i].masking;
         plots[i].maskingIsNew = true;
 
@@ -221,10 +284,12 @@ void PlotCurves::showIn (MagnitudePlot& display)
         if (! state.plots[i].visible)
             continue;
 
-        if (plot.view.takeChanged() | std::exchange (plot.levelsAreStale, false))
+        auto& view = showsHeldView (i) ? plot.held : plot.live.view;
+
+        if (view.takeChanged() | std::exchange (plot.isStale, false))
         {
-            plot.view.getCurve (weighting.getCurve(), plot.levels);
-            display.setCurve (i, grid.getFrequencies(), plot.levels, plot.view.getDcLevelDb());
+            view.getCurve (weighting.getCurve(), levels);
+            display.setCurve (i, grid.getFrequencies(), levels, view.getDcLevelDb());
         }
 
         if (std::exchange (plot.maskingIsNew, false))
@@ -236,26 +301,46 @@ void PlotCurves::showIn (MagnitudePlot& display)
 void PlotCurves::show (const PlotData::Ptr& record)
 {
     // A plot that is about to be switched to this file may still hold an older record of its name.
-    for (size_t i = 0; i < plots.size(); ++i)
-        if (const auto* held = plots[i].view.getStoredData(); held != nullptr && held->name == record->name)
-            plots[i].view.setStoredData (record);
+    for (auto& plot : plots)
+        if (const auto* held = plot.live.view.getStoredData(); held != nullptr && held->name == record->name)
+            plot.live.view.setStoredData (record);
 
     maskingIsDue = true;
 }
 
-juce::Result PlotCurves::load (int plot, const juce::File& file)
+juce::String PlotCurves::chooseName (const juce::File& file) const
+{
+    auto paths = fileStore.getPaths();
+
+    for (const auto& [name, analysis] : analyses)
+        paths[name] = analysis.path;
+
+    for (const auto& [name, path] : paths)
+        if (path == file.getFullPathName())
+            return name;
+
+    auto name = file.getFileName();
+
+    for (int number = 2; paths[name].isNotEmpty(); ++number)
+        name = file.getFileNameWithoutExtension() + " (" + juce::String (number) + ")" + file.getFileExtension();
+
+    return name;
+}
+
+juce::Result PlotCurves::load (int plot, const juce::File& file, const juce::String& name)
 {
     if (file.hasFileExtension (plotFileExtension))
     {
         const auto record = std::make_shared<PlotData>();
         const auto result = loadPlotData (file, *record);
+        record->name = name;
 
         if (result.wasOk())
         {
             // The file that this plot has shown so far makes room.
             auto after = state;
-            after.plots[size_t (plot)].sourceName = record->name;
-            fileStore.store (*record, after);
+            after.plots[size_t (plot)].sourceName = name;
+            fileStore.store (*record, file.getFullPathName(), after);
             show (record);
         }
 
@@ -267,7 +352,7 @@ juce::Result PlotCurves::load (int plot, const juce::File& file)
     const auto result = analysis->getStatus();
 
     if (result.wasOk())
-        plots[size_t (plot)].analysis = std::make_unique<AnalyzerThread> (std::move (analysis));
+        analyses[name] = { file.getFullPathName(), std::make_unique<AnalyzerThread> (std::move (analysis), name) };
 
     return result;
 }
@@ -275,37 +360,32 @@ juce::Result PlotCurves::load (int plot, const juce::File& file)
 void PlotCurves::reloadFiles()
 {
     for (auto& plot : plots)
-        if (const auto* held = plot.view.getStoredData())
-            plot.view.setStoredData (fileStore.find (held->name));
+        if (const auto* held = plot.live.view.getStoredData())
+            plot.live.view.setStoredData (fileStore.find (held->name));
 
     maskingIsDue = true;
 }
 
 bool PlotCurves::takeFileNews()
 {
-    bool stored = false;
-
-    for (auto& plot : plots)
+    return std::erase_if (analyses, [this] (const auto& item)
     {
-        const auto [record, isFinal] = plot.analysis != nullptr ? plot.analysis->takeNews() : AnalyzerThread::News();
+        const auto& [name, analysis] = item;
+        const auto [record, isFinal] = analysis.thread->takeNews();
 
         if (record != nullptr)
             show (record);
 
         if (isFinal)
-        {
-            fileStore.store (*record, state);
-            plot.analysis.reset();
-            stored = true;
-        }
-    }
+            fileStore.store (*record, analysis.path, state);
 
-    return stored;
+        return isFinal;
+    }) > 0;
 }
 
 juce::String PlotCurves::getTableText() const
 {
-    std::vector<const std::vector<double>*> columns;
+    std::vector<std::vector<double>> columns;
     juce::MemoryOutputStream text;
     text << "Freq";
     size_t numRows = 0;
@@ -314,11 +394,11 @@ juce::String PlotCurves::getTableText() const
     {
         if (const auto& plot = state.plots[i]; plot.visible)
         {
-            const auto& levels = plots[i].levels;
-            const auto lastSound = std::find_if (levels.rbegin(), levels.rend(),
+            auto& column = columns.emplace_back();
+            getView (i).getCurve (weighting.getCurve(), column);
+            const auto lastSound = std::find_if (column.rbegin(), column.rend(),
                                                  [] (double x) { return x > hiddenDb; });
-            numRows = std::max (numRows, size_t (levels.rend() - lastSound));
-            columns.push_back (&levels);
+            numRows = std::max (numRows, size_t (column.rend() - lastSound));
             text << "\t" << (plot.sourceName.isNotEmpty() ? plot.sourceName : "Plot " + juce::String (i + 1));
         }
     }
@@ -327,8 +407,8 @@ juce::String PlotCurves::getTableText() const
     {
         text << "\n" << formatNumber (grid.getFrequencies()[row], 1);
 
-        for (const auto* levels : columns)
-            text << "\t" << formatNumber ((*levels)[row], 6);
+        for (const auto& column : columns)
+            text << "\t" << formatNumber (column[row], 6);
     }
 
     text << "\n";

@@ -1,6 +1,7 @@
 #pragma once
-#include "lumen/editor/LumenState.h"
+#include "lumen/editor/FilePlotStore.h"
 #include "lumen/engine/WeightingCurve.h"
+#include "lumen/view/AnalyserView.h"
 #include "lumen/view/FileAnalysis.h"
 #include "lumen/view/MaskingModel.h"
 
@@ -8,25 +9,6 @@ namespace qelt::lumen
 {
 
 class MagnitudePlot;
-
-/** Up to four records in the host's project, each under the name of its file, which needn't exist any more. */
-class FilePlotStore
-{
-public:
-    explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
-
-    /** One for each slot; empty for a free one. */
-    juce::StringArray getNames() const;
-
-    /** A record that is missing or damaged comes as an empty one of that name. */
-    PlotData::Ptr find (const juce::String& name) const;
-
-    /** In the place of the record of that name, in a free slot, or in one that no plot shows. */
-    void store (const PlotData&, const LumenState&);
-
-private:
-    QeltProcessor& processor;
-};
 
 /** Makes the four curves from their sources: the processor, other instances, and files. */
 class PlotCurves
@@ -46,34 +28,68 @@ public:
     /** Hands over the curves that have changed. */
     void showIn (MagnitudePlot&);
 
+    /** During a pause the plots of live sound show what was heard when it began, with all that the user changes
+        meanwhile. The sources are heard on in the background. */
+    void setPaused (bool);
+
     /** Forgets the holds and means of live sound. */
     void reset();
 
     //==============================================================================
+    /** What plots call this file: its name, with a number if they know another file by that name. */
+    juce::String chooseName (const juce::File&) const;
+
     /** A plot file is read and stored at once; a sound file is analysed in the background and stored by `advance`.
-        Every plot whose source has the file's name shows it. */
-    juce::Result load (int plot, const juce::File&);
+        Every plot whose source has the name shows it. */
+    juce::Result load (int plot, const juce::File&, const juce::String& name);
 
     /** Takes the records of the plots that show files from the project again. */
     void reloadFiles();
 
-    bool isLoading (int plot) const                 { return plots[size_t (plot)].analysis != nullptr; }
-    const AnalyserView& getView (int plot) const    { return plots[size_t (plot)].view; }
-    const FilePlotStore& getFileStore() const       { return fileStore; }
+    /** Whether the file that the plot shows is still being analysed. */
+    bool isLoading (int plot) const     { return analyses.contains (state.plots[size_t (plot)].sourceName); }
 
-    /** The visible curves as they were last handed over: a column each, between tabs. */
+    /** Whether the instance or the file is gone that the plot is to show. */
+    bool isSourceMissing (size_t plot, const LumenState::Plot&) const;
+
+    /** What the plot shows. */
+    const AnalyserView& getView (size_t plot) const;
+    const FilePlotStore& getFileStore() const   { return fileStore; }
+
+    /** The visible curves: a column each, between tabs. */
     juce::String getTableText() const;
 
 private:
-    struct Plot
+    /** The sound of a plot's source, and what the plot makes of it. */
+    struct Heard
     {
         AnalyserView view;
-        std::vector<double> levels, masking;
-        bool levelsAreStale = true, maskingIsNew = true;
-        int lastSerial = -1;
-        std::unique_ptr<AnalyzerThread> analysis;
+        juce::var spectrum;             // the last one; void before the first, and for a file
     };
 
+    struct Plot
+    {
+        Heard live;
+        AnalyserView held;              // shown during a pause, unless the source is a file
+        std::vector<double> masking;
+        bool isStale = true, maskingIsNew = true;
+    };
+
+    /** One plot when a pause began. */
+    struct Moment : Heard
+    {
+        LumenState::Plot settings;
+    };
+
+    struct Analysis
+    {
+        juce::String path;
+        std::unique_ptr<AnalyzerThread> thread;
+    };
+
+    bool showsHeldView (size_t plot) const      { return pause && state.plots[plot].source != sourceIsFile; }
+    const Moment* findHeldSound (const LumenState::Plot&) const;
+    void updateHeldView (size_t plot);
     void show (const PlotData::Ptr&);
     bool takeFileNews();
     void takeSpectra();
@@ -86,6 +102,9 @@ private:
     WeightingCurve weighting;
     std::optional<std::pair<int, juce::String>> weightingAndProgram;
     std::array<Plot, numPlots> plots;
+    std::optional<std::array<Moment, numPlots>> pause;
+    std::map<juce::String, Analysis> analyses;          // by the names of the files
+    std::vector<double> levels;
 
     AuditoryMaskingModel maskingModel;
     std::vector<double> maskingSum, maskingThreshold;

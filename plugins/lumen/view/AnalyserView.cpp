@@ -212,6 +212,16 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
     }
 }
 
+void AnalyserView::settleOn (const Spectrum& spectrum)
+{
+    stored = nullptr;
+    reset();
+    addSpectrum (spectrum);
+    rmsFilters.assign (bandPower.begin(), bandPower.end());
+    std::ranges::transform (bandPower, peakFilters.begin(), toDecibels);
+    dcFilter = toDecibels (juce::square (dcSum));
+}
+
 void AnalyserView::advance()
 {
     // Steps below these are invisible even when a slow filter adds them up; the plot then rests.

@@ -36,6 +36,9 @@ public:
     /** Ends the showing of a stored record. */
     void addSpectrum (const Spectrum&);
 
+    /** The curve becomes that of a sound that has always had this spectrum. */
+    void settleOn (const Spectrum&);
+
     /** Moves the curve on by one frame. */
     void advance();
 

@@ -229,7 +229,7 @@ private:
 };
 
 //==============================================================================
-FileAnalysis::FileAnalysis (const juce::File& file, Precision precision, Window window) : name (file.getFileName())
+FileAnalysis::FileAnalysis (const juce::File& file, Precision precision, Window window)
 {
     std::unique_ptr<juce::AudioFormatReader> readers[2];
 
@@ -260,7 +260,6 @@ PlotData FileAnalysis::getResult() const
 {
     const double perFrame = 1.0 / double (std::max<juce::int64> (firstHalf->numFrames + secondHalf->numFrames, 1));
     PlotData record;
-    record.name = name;
 
     for (size_t bin = 0; bin < firstHalf->totals.size(); ++bin)
     {
@@ -283,9 +282,9 @@ PlotData FileAnalysis::getResult() const
 }
 
 //==============================================================================
-AnalyzerThread::AnalyzerThread (std::unique_ptr<FileAnalysis> opened)
+AnalyzerThread::AnalyzerThread (std::unique_ptr<FileAnalysis> opened, const juce::String& name)
 {
-    thread = std::jthread ([this, analysis = std::move (opened)] (std::stop_token stop)
+    thread = std::jthread ([this, name, analysis = std::move (opened)] (std::stop_token stop)
     {
         juce::Thread::setCurrentThreadName ("analyzer");
 
@@ -293,6 +292,7 @@ AnalyzerThread::AnalyzerThread (std::unique_ptr<FileAnalysis> opened)
         {
             goesOn = analysis->proceed (stop);
             auto record = std::make_shared<PlotData> (analysis->getResult());
+            record->name = name;
             const std::scoped_lock lock (mutex);
             news = { std::move (record), ! goesOn };
         }

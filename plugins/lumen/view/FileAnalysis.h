@@ -25,13 +25,12 @@ public:
     /** Goes on for a tenth of a second, or until it is stopped. False once the whole sound is analysed. */
     bool proceed (std::stop_token = {});
 
-    /** Of what has been analysed so far, named after the file. */
+    /** Of what has been analysed so far. */
     PlotData getResult() const;
 
 private:
     class Part;
 
-    const juce::String name;
     juce::Result status = juce::Result::ok();
     std::unique_ptr<Part> firstHalf, secondHalf;
 };
@@ -47,7 +46,8 @@ public:
         bool isFinal = false;
     };
 
-    explicit AnalyzerThread (std::unique_ptr<FileAnalysis>);
+    /** The name is that of the records. */
+    AnalyzerThread (std::unique_ptr<FileAnalysis>, const juce::String& name);
 
     /** The record grows about ten times a second. */
     News takeNews();

@@ -28,7 +28,7 @@ struct PlotData
     /** False if all ten curves are the same, as in a saved live plot. */
     bool hasCurvePerDecode() const;
 
-    juce::String name;                                          // of the file, with its extension
+    juce::String name;                                          // of the file, with its extension; see FilePlotStore
     std::vector<double> frequencies;                            // Hz, rising
     std::array<std::vector<double>, numDecodes> peaks, means;   // powers; from a file they may be of any length
 };

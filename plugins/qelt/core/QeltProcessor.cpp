@@ -49,7 +49,7 @@ QeltProcessor::~QeltProcessor() = default;
 void QeltProcessor::registerInstance()
 {
     const juce::ScopedLock scopedLock (Instances::get().getLock());
-    setInstanceName ({}, true);
+    chooseInstanceName ({}, true);
     Instances::get().add (*this);
 }
 
@@ -316,6 +316,15 @@ juce::String QeltProcessor::getInstanceName() const
 
 void QeltProcessor::setInstanceName (const juce::String& name, bool makeUnique)
 {
+    const auto before = getInstanceName();
+    chooseInstanceName (name, makeUnique);
+
+    if (const auto now = getInstanceName(); now != before)
+        instanceRenamed (before, now);
+}
+
+void QeltProcessor::chooseInstanceName (const juce::String& name, bool makeUnique)
+{
     const auto& instances = Instances::get();
     const juce::ScopedLock scopedLock (instances.getLock());
 
@@ -341,7 +350,7 @@ void QeltProcessor::setInstanceName (const juce::String& name, bool makeUnique)
     }
     else if (name.containsChar (' ') && juce::CharacterFunctions::isDigit (name.getLastCharacter()))
     {
-        setInstanceName (name.upToLastOccurrenceOf (" ", false, false), true);
+        chooseInstanceName (name.upToLastOccurrenceOf (" ", false, false), true);
     }
 }
 

@@ -127,6 +127,9 @@ protected:
         ready for them. */
     virtual void prepareEngine() = 0;
 
+    /** Tells the product of its instance's new name. Called on the thread that gave the name, with no lock held. */
+    virtual void instanceRenamed (const juce::String& /*oldName*/, const juce::String& /*newName*/) {}
+
     /** Makes this processor known to other instances, under a unique name. */
     void registerInstance();
     void unregisterInstance();
@@ -167,6 +170,7 @@ private:
     void readRenderingQuality();
     void hostReadsAllValues();
     void refreshInstanceNameFromHost();
+    void chooseInstanceName (const juce::String& name, bool makeUnique);
     juce::String getRootName() const    { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;

@@ -1,0 +1,43 @@
+#pragma once
+#include "lumen/editor/LumenState.h"
+#include "lumen/view/PlotData.h"
+
+namespace qelt::lumen
+{
+
+/** The records of sound and plot files in the host's project, each under a name. The files needn't exist any more.
+
+    The user is offered four. Further ones stay for as long as something names them that can come back: A or B, a
+    program, or a step of undo or redo. */
+class FilePlotStore
+{
+public:
+    explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
+
+    /** Of the four; empty for a free place. */
+    juce::StringArray getOfferedNames() const;
+
+    /** Where the files were, by the names of the records. Empty for those of an older version. */
+    StringMap getPaths() const;
+
+    /** A record that is missing or damaged comes as an empty one of that name. */
+    PlotData::Ptr find (const juce::String& name) const;
+
+    /** In the place of the record of that name, in a free one, or in one that no plot shows. */
+    void store (const PlotData&, const juce::String& path, const LumenState&);
+
+private:
+    struct Record
+    {
+        juce::String name, path, data;
+    };
+
+    Record read (int place) const;
+    void write (int place, const Record&);
+    std::vector<Record> readAll() const;
+    juce::StringArray findNamesInUse();
+
+    QeltProcessor& processor;
+};
+
+} // namespace qelt::lumen
