@@ -73,24 +73,27 @@ void LumenEditor::mouseDown (const juce::MouseEvent& e)
     if (draggedEdge)
         return;
 
-    if (e.mods.isAltDown() && isOnPlot)
-    {
-        line.setPoints (display.getPointAtPointer(), display.getPointAtPointer());
-        line.setHovered ({});
-        line.setPressed ({ .end = true });
-    }
+    if (e.mods.isAltDown() && isOnPlot && isRight)
+        lineStartIfDragged = display.getPointAtPointer();
+    else if (e.mods.isAltDown() && isOnPlot)
+        startReferenceLine (display.getPointAtPointer());
     else
-    {
         line.setPressed (line.findParts (position));
-    }
 
     const auto pressed = line.getPressed();
     const bool movesWholeLine = pressed.line && ! pressed.start && ! pressed.end;
     display.pointer.inspecting = isOnPlot && e.mods.isLeftButtonDown() && ! movesWholeLine;
     inspectionHold = settings.freeze && isOnPlot && ! isRight;
 
-    if (isRight && ! pressed.any())
+    if (isRight && ! pressed.any() && ! lineStartIfDragged)
         showContextMenu (e, createSettingsMenu (e.mods));
+}
+
+void LumenEditor::startReferenceLine (PlotPoint start)
+{
+    display.referenceLine.setPoints (start, start);
+    display.referenceLine.setHovered ({});
+    display.referenceLine.setPressed ({ .end = true });
 }
 
 void LumenEditor::mouseDrag (const juce::MouseEvent& e)
@@ -98,8 +101,15 @@ void LumenEditor::mouseDrag (const juce::MouseEvent& e)
     const auto position = followMouse (e);
 
     if (draggedEdge)
-        return setEditorSize (sizeAtPress.x + (draggedEdge != Edge::bottom ? e.getDistanceFromDragStartX() : 0),
-                              sizeAtPress.y + (draggedEdge != Edge::right ? e.getDistanceFromDragStartY() : 0));
+    {
+        setEditorSize (sizeAtPress.x + (draggedEdge != Edge::bottom ? e.getDistanceFromDragStartX() : 0),
+                       sizeAtPress.y + (draggedEdge != Edge::right ? e.getDistanceFromDragStartY() : 0));
+        setProjectNumber ("width", getWidth());
+        return setProjectNumber ("height", getHeight());
+    }
+
+    if (lineStartIfDragged && e.mouseWasDraggedSinceMouseDown())
+        startReferenceLine (*std::exchange (lineStartIfDragged, std::nullopt));
 
     dragReferenceLine (position, e.mods.isRightButtonDown());
     lastDragPosition = position;
@@ -134,8 +144,11 @@ void LumenEditor::dragReferenceLine (juce::Point<float> position, bool snaps)
     }
 }
 
-void LumenEditor::mouseUp (const juce::MouseEvent&)
+void LumenEditor::mouseUp (const juce::MouseEvent& e)
 {
+    if (std::exchange (lineStartIfDragged, std::nullopt))
+        showContextMenu (e, createSettingsMenu (juce::ModifierKeys::altModifier));
+
     if (display.referenceLine.getPressed().any())
         storeReferenceLine();
 

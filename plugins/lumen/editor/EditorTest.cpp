@@ -351,6 +351,12 @@ TEST_F (Editor, KeepsTheReferenceLineUntilADoubleClick)
     EXPECT_NEAR (line.getEnd().frequency, 4000.0f, 1.0f);
     EXPECT_NEAR (line.getStart().level, -40.0f, 0.3f);
 
+    // Without a movement, Alt and the right button open the menu, which has one item more.
+    editor->mouseDown (at (PlotPoint { 1000.0f, -80.0f }, right | alt));
+    editor->mouseUp (at (PlotPoint { 1000.0f, -80.0f }, right | alt));
+    EXPECT_TRUE (juce::PopupMenu::dismissAllActiveMenus());
+    EXPECT_NEAR (line.getEnd().frequency, 4000.0f, 1.0f);
+
     editor->mouseDoubleClick (at (PlotPoint { 2000.0f, -46.0f }, left));
     open();
     EXPECT_FALSE (display().referenceLine.isPresent());
@@ -358,11 +364,17 @@ TEST_F (Editor, KeepsTheReferenceLineUntilADoubleClick)
 
 TEST_F (Editor, KeepsItsSizeAndItsLegendInTheProject)
 {
+    editor->setUiScale (1.5f);
+    EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (1032, 817));
+    editor->setUiScale (1.0f);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (688, 545));
     editor->setEditorSize (100, 20000);
     EXPECT_EQ (editor->getLocalBounds(), juce::Rectangle (590, 8192));
 
-    editor->setEditorSize (900, 700);
+    const auto middle = editor->getLocalBounds().getCentre().toFloat();
+    editor->mouseDown (at (juce::Point (589.0f, 8191.0f), left));
+    editor->mouseDrag (at (middle + juce::Point (900.0f - 590.0f, 700.0f - 8192.0f), left));
+    editor->mouseUp (at (middle, left));
     drag (legend(), { 300.0f, -200.0f });
     click (legend().closeButton);
     open();

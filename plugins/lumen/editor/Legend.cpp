@@ -28,9 +28,10 @@ static void bindToggle (juce::ToggleButton& button, LumenProcessor& processor, i
 }
 
 template <typename Choice>
-static void showChoice (ComboSlider& combo, Choice choice)
+static void showChoice (ComboSlider& combo, Choice choice, const Parameter& parameter)
 {
     combo.setSelectedItemIndex (int (choice), juce::dontSendNotification);
+    combo.setDefaultIndex (parameter.getDefaultAsInt());
 }
 
 static void showToggle (juce::Button& button, bool isOn)
@@ -75,6 +76,7 @@ PlotConfigPanelRow::PlotConfigPanelRow (LumenProcessor& owner, int plotIndex, Le
     visibilityButton.setColour (juce::TextButton::buttonColourId, juce::Colour (0xff101010));
     offsetSlider.setName ("Gain");
     offsetSlider.setSliderStyle (juce::Slider::LinearBarVertical);
+    offsetSlider.setSliderSnapsToMousePosition (false);
     offsetSlider.setTextBoxStyle (juce::Slider::TextBoxAbove, false, 64, 23);
     offsetSlider.setColour (juce::Slider::textBoxBackgroundColourId, juce::Colour (0x45000000));
     moveUpButton.setButtonText (toText (Symbol::caretUp));
@@ -113,11 +115,11 @@ void PlotConfigPanelRow::show (const LumenState& state)
     colourButton.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     styleCombo.setColour (juce::TextButton::textColourOnId, getPlotColour (false, plot.colour));
     offsetSlider.showParameterValue();
-    showChoice (decodeCombo, plot.decode);
-    showChoice (detectionCombo, plot.detection);
-    showChoice (timingCombo, plot.timing);
-    showChoice (smoothingCombo, plot.smoothing);
-    showChoice (styleCombo, plot.style);
+    showChoice (decodeCombo, plot.decode, own (plotDecode));
+    showChoice (detectionCombo, plot.detection, own (plotDetection));
+    showChoice (timingCombo, plot.timing, own (plotTiming));
+    showChoice (smoothingCombo, plot.smoothing, own (plotSmoothing));
+    showChoice (styleCombo, plot.style, own (plotStyle));
     decodeCombo.setEnabled (! state.mono);
 
     if (state.mono)
@@ -251,8 +253,8 @@ void PlotLegendPanel::show (const LumenState& state)
     for (auto* row : rows)
         row->show (state);
 
-    showChoice (rangeCombo, state.range);
-    showChoice (maxCombo, state.maximum);
+    showChoice (rangeCombo, state.range, params.getParameter (fftRange));
+    showChoice (maxCombo, state.maximum, params.getParameter (fftMax));
     showToggle (maskingButton, state.masking);
     showToggle (invertMaskingButton, state.maskingInverted);
     showToggle (ridgeButton, state.ridgeLines);

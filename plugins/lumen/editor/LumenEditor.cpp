@@ -173,20 +173,9 @@ juce::Point<int> LumenEditor::getDefaultLegendPosition() const
 
 void LumenEditor::setEditorSize (int width, int height)
 {
-    const auto before = getLocalBounds();
-    const juce::Rectangle wanted (std::clamp (width, scaled (590), largestSize),
-                                  std::clamp (height, scaled (400) + getToolbarHeight(), largestSize));
-
-    if (isFullScreen() || wanted == before)
-        return;
-
-    if (! before.isEmpty())
-    {
-        setProjectNumber ("width", wanted.getWidth());
-        setProjectNumber ("height", wanted.getHeight());
-    }
-
-    setSize (wanted.getWidth(), wanted.getHeight());
+    if (! isFullScreen())
+        setSize (std::clamp (width, scaled (590), largestSize),
+                 std::clamp (height, scaled (400) + getToolbarHeight(), largestSize));
 }
 
 void LumenEditor::resizeForScale()

@@ -85,6 +85,7 @@ private:
     // EditorMouse.cpp
     juce::Point<float> followMouse (const juce::MouseEvent&);
     std::optional<Edge> findResizeEdge (juce::Point<int>) const;
+    void startReferenceLine (PlotPoint);
     void dragReferenceLine (juce::Point<float> position, bool snaps);
 
     // EditorMenus.cpp
@@ -130,6 +131,7 @@ private:
     std::optional<Edge> draggedEdge;
     juce::Point<int> sizeAtPress;
     juce::Point<float> lastDragPosition;
+    std::optional<PlotPoint> lineStartIfDragged;        // else the press was a click for the menu
 
     juce::TextButton pauseButton { "Pause" }, legendButton { "Legend" }, fullscreenButton { "Fullscreen" };
     Logo logo;
