@@ -194,7 +194,7 @@ TEST (Lumen, AnalysesWithTheChosenPrecisionAndWindow)
         { "Low",    "None", 4800,  2401, 1.0 },
         { "Medium", "Hann", 9600,  4801, 0.8165 },
         { "Medium", "BH4",  9600,  4801, 0.7063 },
-        { "High",   "BH7",  19200, 4800, 0.6166 },      // the first spectrum is all of the short frame
+        { "High",   "BH7",  19200, 4800, 0.4360 },      // at first all of the short frame: a bin for two
     };
 
     // They change while it plays.

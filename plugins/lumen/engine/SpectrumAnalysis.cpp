@@ -1,4 +1,5 @@
 #include "lumen/engine/SpectrumAnalysis.h"
+#include <numbers>
 
 namespace qelt
 {
@@ -87,10 +88,11 @@ void SpectrumAnalysis::makeSpectrum (Spectrum& spectrum)
             addBin (spectrum, i, frame.getBin (i));
 }
 
-/** Where a sound has just set in, the short frame has one bin that tells more than two of the long one. */
+/** Where a sound has just set in, the short frame has one bin that tells more than two of the long one. The bin stands
+    for both of them, so it gets the power that each would have: half. */
 void SpectrumAnalysis::mergeFrames (Spectrum& spectrum)
 {
-    static constexpr double suddenRise = 10.0;
+    static constexpr double suddenRise = 10.0, shareOfAmplitude = 1.0 / std::numbers::sqrt2;
     const auto getPower = [] (const Spectrum::Bin& bin) { return bin.real * bin.real + bin.imaginary * bin.imaginary; };
 
     shortFrame.transform (&history[size_t (writeIndex - shortFrame.getSize())]);
@@ -104,7 +106,7 @@ void SpectrumAnalysis::mergeFrames (Spectrum& spectrum)
 
         if (wasSilent || power[0] > suddenRise * before[0] || power[1] > suddenRise * before[1])
         {
-            addBin (spectrum, 2 * i - 1, bin);
+            addBin (spectrum, 2 * i - 1, { bin.real * shareOfAmplitude, bin.imaginary * shareOfAmplitude });
         }
         else
         {
