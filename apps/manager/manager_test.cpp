@@ -281,6 +281,33 @@ TEST_F(ManagerTest, AnAddonsAddressReplacesNoOtherFileOfTheDownloadFolder)
     EXPECT_EQ(manager->GetStatusText(), "Unknown addon type /download/notes.txt");
 }
 
+TEST_F(ManagerTest, AnAddonFileOfTheUsersIsNeverLost)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddAddon("Strings", 1);
+    server->Save();
+    const std::string published = Load(server->GetPath("Addons/Strings_1.zproduct"));
+    const std::string list = Load(server->GetPath("Addons/Strings_1.zproduct.md5"));
+    const std::string expected
+        = "Strings_1.zproduct=" + published + ";Strings_1.zproduct.backup=mine;Strings_1.zproduct.md5=" + list;
+
+    Save("online/Corvinta/Strings_1.zproduct", "mine");
+    Save("stick/Strings_1.zproduct", "mine");
+    Save("stick/Own.zproduct", "older");
+    for (int i = 0; i < 2; ++i) {
+        PrepareOfflineData(false, {"Strings"});
+        EXPECT_TRUE(Read("online/Corvinta") == expected);
+        EXPECT_TRUE(Read("stick").find(expected) != std::string::npos);
+    }
+
+    Save("offline/Corvinta/Strings_1.zproduct", "mine");
+    Save("offline/Corvinta/Own.zproduct", "mine, newer");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
+        EXPECT_TRUE(Read("offline/Corvinta") == "Own.zproduct=older;Own.zproduct.backup=mine, newer;" + expected);
+    }
+}
+
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
 {
     server->AddPlugins({"ZTonewright", "Alpha"}, "17.01");

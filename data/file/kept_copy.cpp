@@ -1,8 +1,20 @@
 #include "data/file/kept_copy.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/file_support.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+
+ZString SetAside(const ZString& path)
+{
+    ZString name = path + ".backup";
+    // A link that leads nowhere has its name, too.
+    platform::FileStatus status;
+    for (int32_t number = 2; file_support::GetStatus(name, status, platform::Links::Stay) == 0; ++number)
+        name = ZFormat("{0}.backup{1}", path, number);
+    ZFile::Rename(path, name);
+    return name;
+}
 
 static bool CanOpen(const ZString& path)
 {

@@ -1,8 +1,13 @@
 #pragma once
 #include "foundation/text/string.h"
 
-// Copies of files that are about to be replaced. No copy ever overwrites another: an older one that differs first gets
-// ".1", ".2" and so on behind its name. Both functions throw when the copy isn't on the disk.
+// What is about to be replaced and must not be lost. All functions throw when it isn't safe.
+
+// Gives a file or folder of the user's another name, with ".backup" at its end, and returns that.
+ZString SetAside(const ZString& path);
+
+// Copies of files. None ever overwrites another: an older one that differs first gets ".1", ".2" and so on behind its
+// name.
 
 void KeepCopy(const ZString& path, const ZString& copyPath);
 

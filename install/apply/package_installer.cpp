@@ -1,6 +1,7 @@
 #include "install/apply/package_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/kept_copy.h"
 #include "data/package/package.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
@@ -136,11 +137,7 @@ void KeepForeignFiles(const ZInstallPlan& plan, const ZInstallRecord& record, co
     for (const ZString& place : places) {
         if (std::ranges::any_of(others, [&](const ZInstallRecord& other) { return other.Lists(place); }))
             continue;
-        ZString name = place + ".backup";
-        for (int number = 2; !IsGone(name); ++number)
-            name = ZFormat("{0}.backup{1}", place, number);
-        WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, name));
-        ZFile::Rename(place, name);
+        WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, SetAside(place)));
     }
 }
 

@@ -1,6 +1,7 @@
 #include "install/commands/offline_data.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/kept_copy.h"
 #include "data/file/safe_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
@@ -12,6 +13,16 @@
 #include "install/commands/self_update.h"
 #include "runtime/log.h"
 
+// An addon that we have put somewhere has its MD5 list beside it. Any other is the user's.
+static void KeepUsersAddon(const ZString& path, const ZString& replacement)
+{
+    if (!IsAddonFile(path) || !ZFile::Exists(path) || ZFile::Exists(path + ".md5"))
+        return;
+    ZFileStream present(path), next(replacement);
+    if (present.Compare(next))
+        WriteToLog(ZFormat("Keeping \"{0}\" as \"{1}\"", path, SetAside(path)));
+}
+
 void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress)
 {
     if (ZFile::IsSame(source, target))
@@ -21,6 +32,7 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         ZFileStream listFile(source + ".md5");
         const ZMd5List list = ZMd5List::Read(listFile);
         ZFile::CreatePath(GetDirectory(target));
+        KeepUsersAddon(target, source);
         ZFileStream content(source);
         ZAtomicFileStream copy(target);
         ZChunkVerifier verifier(list, 0, [&](const char* bytes, int64_t count) {
@@ -110,10 +122,12 @@ void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, Downlo
         if (!IsAddonFile(source) || isThere)
             continue;
         ZFile::CreatePath(addonFolder);
-        if (hasList)
+        if (hasList) {
             CopyVerified(source, target, progress);
-        else
+        } else {
+            KeepUsersAddon(target, source);
             ZFile::Copy(source, target);
+        }
     }
 }
 

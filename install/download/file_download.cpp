@@ -1,6 +1,7 @@
 #include "install/download/file_download.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/kept_copy.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
@@ -31,10 +32,13 @@ public:
         WriteToLog("  url " + m_download.path);
         WriteToLog("  md5 path " + m_listPath);
         ZFile::CreatePath(GetDirectory(m_download.localPath));
+        // A file without a list may be the user's.
+        const bool hasList = ZFile::Exists(m_listPath);
         if (m_download.redownload || !ReadLocalList())
             FetchList();
         OpenFile();
-        KeepVerifiedBytes();
+        KeepVerifiedBytes(hasList);
+        SaveFetchedList();
         const bool wasComplete = m_verified == m_list.size;
         if (!wasComplete) {
             ThrowIfOnlyChecking();
@@ -66,10 +70,10 @@ private:
     {
         ThrowIfOnlyChecking();
         m_progress.Report(ZFormat("Downloading security info for {0}...", m_download.name), m_download.progressStart);
-        ZMemoryStream content;
         try {
-            m_server.DownloadToStream(m_download.md5Path, content, [this] { return m_progress.IsAbortRequested(); });
-            if (!content.GetSize())
+            m_server.DownloadToStream(
+                m_download.md5Path, m_fetchedList, [this] { return m_progress.IsAbortRequested(); });
+            if (!m_fetchedList.GetSize())
                 throw ZException("Security info is empty.");
         } catch (const ZException& exception) {
             throw ZException(
@@ -77,12 +81,18 @@ private:
                 ZErrorCode::Transfer);
         }
         try {
-            m_list = ZMd5List::Read(content);
+            m_list = ZMd5List::Read(m_fetchedList);
         } catch (const ZException&) {
             throw ZException(ZFormat("Corrupt security info for {0}.", m_download.name), ZErrorCode::Transfer);
         }
+    }
+
+    void SaveFetchedList()
+    {
+        if (!m_fetchedList.GetSize())
+            return;
         ZAtomicFileStream file(m_listPath);
-        file.Write(content.GetData(), content.GetSize());
+        file.Write(m_fetchedList.GetData(), m_fetchedList.GetSize());
         file.Commit(ZDurability::System);
     }
 
@@ -98,8 +108,8 @@ private:
         }
     }
 
-    // Cuts the file behind the last byte that the list confirms.
-    void KeepVerifiedBytes()
+    // Cuts the file behind the last byte that the list confirms. An addon of the user's gets another name.
+    void KeepVerifiedBytes(bool hasList)
     {
         const int64_t before = m_file.GetSize();
         if (!before)
@@ -116,6 +126,11 @@ private:
         } catch (const ZException&) {
             // A wrong chunk, or one that can't be read, comes from the server again.
             ThrowIfAborted();
+        }
+        if (m_download.isAddon && !hasList && !m_verified) {
+            m_file.Close();
+            WriteToLog("  another file, kept as " + SetAside(m_download.localPath));
+            return OpenFile();
         }
         m_file.Seek(m_verified);
         if (before == m_verified)
@@ -213,6 +228,8 @@ private:
     DownloadProgress& m_progress;
     const ZString m_listPath;
     ZMd5List m_list;
+    // As the server has sent it.
+    ZMemoryStream m_fetchedList;
     ZFileStream m_file;
     // The file's length, once its old bytes are checked.
     std::atomic<int64_t> m_verified = 0;
