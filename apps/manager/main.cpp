@@ -26,6 +26,7 @@ public:
 
 private:
     void StartGui(int32_t gpuSwitch);
+    ZExitCode ShowHelp() const;
     ZExitCode RunManager(const ZArguments& arguments, const ZString& dataFolder);
 
     bool m_hasGui = false;
@@ -60,15 +61,17 @@ void ZHarborkeep::StartGui(int32_t gpuSwitch)
         ZGlobalSettings::Get().gpu = gpuSwitch;
 }
 
+ZExitCode ZHarborkeep::ShowHelp() const
+{
+    std::puts(ZArguments::GetUsage().ToUtf8().c_str());
+    std::fflush(stdout);
+    if (m_hasGui)
+        ShowInformationMessage(nullptr, {ZArguments::GetUsage(), ZText_Wrapped});
+    return ExitHelp;
+}
+
 ZExitCode ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& dataFolder)
 {
-    if (arguments.help) {
-        std::puts(ZArguments::GetUsage().ToUtf8().c_str());
-        std::fflush(stdout);
-        if (m_hasGui)
-            ShowInformationMessage(nullptr, {ZArguments::GetUsage(), ZText_Wrapped});
-        return ExitHelp;
-    }
     for (const ZString& argument : arguments.unknown) {
         // Without the argument the run might do something else than was meant.
         if (arguments.silentMode)
@@ -122,6 +125,9 @@ int32_t ZHarborkeep::Run()
     if (!commandLine.silentMode && platform::window::hasDisplay())
         StartGui(gpuSwitch);
 
+    // Also beside another instance: the setup of a newer version asks its program, while this one runs.
+    if (commandLine.help)
+        return ShowHelp();
     const auto refuseFolder = [&](const ZString& reason) {
         ShowFatalError(ZFormat("ZHarborkeep can't write to its folder {0}: {1}", dataFolder, reason));
         return ExitFailed;

@@ -2,6 +2,7 @@
 #include "install/apply/dialogs.h"
 #include "install/testing/served_test.h"
 #include "platform/process.h"
+#include "platform/system.h"
 #include "apps/manager/manager.h"
 #include "install/commands/self_update.h"
 #include "install/download/picture_cache.h"
@@ -200,7 +201,11 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     };
     // A killed setup has left this.
     Save("home/.local/opt/Corvinta/.ZHarborkeep.4711", "half");
-    EXPECT_EQ(Run("sh", {makeSetup("good", ZHARBORKEEP)}), 0);
+    {
+        platform::InstanceLock oldManager;
+        ASSERT_TRUE(oldManager.Acquire(GetDataPath_File_User(".instance", false, "Downloader").ToUtf8()));
+        EXPECT_EQ(Run("sh", {makeSetup("good", ZHARBORKEEP)}), 0);
+    }
     EXPECT_EQ(Run("sh", {makeSetup("broken", Save("broken.sh", "#!/bin/sh\nexit 127\n").ToUtf8())}), 1);
     EXPECT_TRUE(Read("home/.local/opt/Corvinta") == "ZHarborkeep=" + Load(ZHARBORKEEP));
 
