@@ -14,6 +14,8 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <deque>
+#include <map>
 #include <set>
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/file_status.h"
@@ -108,6 +110,14 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
     return ZRecordedFolder(folder);
 }
 
+// False when the user has put something else in the file's place. Older records, and those of an installation that has
+// not succeeded, don't know the size.
+static bool IsAsInstalled(const ZXmlItem& item, const ZString& path)
+{
+    const int64_t size = ZFile::GetSize(path);
+    return size < 0 || item.GetAttributeInt64("size", size) == size;
+}
+
 namespace {
 
 // What addons have put into a folder, by all records but the one. Any other file belongs to the user.
@@ -117,37 +127,86 @@ public:
         : m_folder(folder)
     {
         for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
-            ZXmlItem record;
-            if (path != exceptRecord)
-                Attempt("Read installation log", [&] { record.LoadFromFile(path); });
-            for (const ZXmlItem& list : record)
-                Attempt("Read installation log", [&] { Add(GetListFolder(record, list, target), list); });
+            if (path == exceptRecord)
+                continue;
+            Record& record = m_records.emplace_back(path);
+            Attempt("Read installation log", [&] { record.tree.LoadFromFile(path); });
+            for (ZXmlItem& list : record.tree)
+                Attempt("Read installation log", [&] { Add(GetListFolder(record.tree, list, target), list, record); });
         }
     }
 
-    bool Contains(const ZString& path) const
+    bool Contains(const ZString& path) const { return !Find(path).empty(); }
+    // Whether the file is still what an addon has put there.
+    bool IsAddons(const ZString& path) const
     {
-        // On some disks, names that differ only in case are one file.
-        const auto [first, last] = m_paths.equal_range(path);
-        return std::any_of(
-            first, last, [&](const ZString& known) { return known == path || ZFile::IsSame(known, path); });
+        return std::ranges::any_of(Find(path), [&](const File* file) { return IsAsInstalled(file->item, path); });
+    }
+
+    // The file has been replaced for another addon. Those that have it, too, would take it for the user's.
+    void UpdateSize(const ZString& path)
+    {
+        for (const File* file : Find(path)) {
+            if (IsAsInstalled(file->item, path))
+                continue;
+            file->item.SetAttribute("size", ZFile::GetSize(path));
+            file->record.isChanged = true;
+        }
+    }
+    void Save(const ZString& exceptRecord) const
+    {
+        for (const Record& record : m_records)
+            if (record.isChanged && record.path != exceptRecord)
+                Attempt("Save installation log", [&] {
+                    // A damaged one must not pass for a whole one.
+                    LoadCheckedFromFile(record.path);
+                    SaveXmlToFile(record.tree, record.path);
+                });
     }
     // The drive of the folder is away.
     bool IsAway() const { return m_isAway; }
 
 private:
-    void Add(const ZRecordedFolder& recorded, const ZXmlItem& list)
+    struct Record {
+        explicit Record(const ZString& file)
+            : path(file)
+        {
+        }
+        ZString path;
+        ZXmlItem tree;
+        bool isChanged = false;
+    };
+    struct File {
+        ZXmlItem& item;
+        Record& record;
+    };
+
+    std::vector<const File*> Find(const ZString& path) const
+    {
+        std::vector<const File*> found;
+        // On some disks, names that differ only in case are one file.
+        const auto [first, last] = m_files.equal_range(path);
+        for (auto file = first; file != last; ++file)
+            if (file->first == path || ZFile::IsSame(file->first, path))
+                found.push_back(&file->second);
+        return found;
+    }
+
+    void Add(const ZRecordedFolder& recorded, ZXmlItem& list, Record& record)
     {
         // It may be on record by another name, such as that of a link.
         const bool isSame = recorded.GetPath() == m_folder || ZFile::IsSame(recorded.GetPath(), m_folder);
         const ZString& folder = isSame ? m_folder : recorded.GetPath();
         m_isAway |= isSame && !recorded.GetProblem().IsEmpty();
-        for (const ZXmlItem& item : list.SubItems("file"))
-            Attempt("Find file", [&] { m_paths.insert(JoinUntrustedPath(folder, GetListedPath(item))); });
+        for (ZXmlItem& item : list.SubItems("file"))
+            Attempt("Find file", [&] {
+                m_files.emplace(JoinUntrustedPath(folder, GetListedPath(item)), File{item, record});
+            });
     }
 
     const ZString& m_folder;
-    std::multiset<ZString, ZNameLess> m_paths;
+    std::deque<Record> m_records;
+    std::multimap<ZString, File, ZNameLess> m_files;
     bool m_isAway = false;
 };
 
@@ -249,7 +308,7 @@ private:
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
-        const RecordedFiles recorded(folder, m_target);
+        RecordedFiles recorded(folder, m_target);
         // Otherwise the files would go to the disk below, and vanish when the drive is back.
         if (recorded.IsAway())
             throw ZException(DescribeOutOfReach(folder));
@@ -261,6 +320,16 @@ private:
         // Before the first file, so that a killed or failed installation can be taken back, too.
         SaveRecord();
         ExtractPackage(m_package, folder, options);
+        // Instruments write to their devices themselves.
+        if (mergesPresets)
+            return;
+        for (ZXmlItem& item : list.SubItems("file")) {
+            const ZString path = JoinUntrustedPath(folder, GetListedPath(item));
+            item.SetAttribute("size", ZFile::GetSize(path));
+            recorded.UpdateSize(path);
+        }
+        SaveRecord();
+        recorded.Save(m_recordPath);
     }
 
     // Gives the index without the user's files, and puts on record what it will install.
@@ -276,7 +345,7 @@ private:
         for (const ZXmlItem& item : index.SubItems("file")) {
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
-            const bool isOwn = IsGone(path) || recorded.Contains(path) || IsLostFromRecord(item, path);
+            const bool isOwn = IsGone(path) || recorded.IsAddons(path) || IsLostFromRecord(item, path);
             if (isOwn)
                 list.AddSubItem("file").SetAttribute("path", relative);
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
@@ -445,7 +514,7 @@ public:
                     folders.insert(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
                     folders.insert(GetDirectory(path));
-                    if (!filesOfOthers.Contains(path) && !RemoveFile(path))
+                    if (!filesOfOthers.Contains(path) && IsAsInstalled(item, path) && !RemoveFile(path))
                         rest.AddSubItem(item);
                 }
             } catch (const ZException& exception) {

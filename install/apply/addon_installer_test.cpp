@@ -142,6 +142,40 @@ TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
     }
 }
 
+TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
+{
+    const auto pack = [&](const char* name, const char* content) {
+        ZXmlItem index("pack");
+        for (const char* path : {"Kick.wav", "Snare.wav"}) {
+            ZXmlItem& file = index.AddSubItem("file");
+            file.SetAttribute("path", path);
+            file.SetAttribute("content", content);
+        }
+        return Pack(name, index);
+    };
+    // Whichever goes first, the last one takes the sounds that they share.
+    const ZString first = pack("1.thrumwellpack", "first");
+    const ZString update = pack("2.thrumwellpack", "longer");
+    for (const bool updateGoesFirst : {false, true}) {
+        EXPECT_EQ(Install(first), "");
+        EXPECT_EQ(Install(update), "");
+        EXPECT_EQ(Load(Path("drums/Kick.wav")), "longer");
+        EXPECT_EQ(Uninstall(updateGoesFirst ? "2.thrumwellpack" : "1.thrumwellpack"), "");
+        EXPECT_EQ(List(Path("drums")), "Kick.wav;Snare.wav");
+        EXPECT_EQ(Uninstall(updateGoesFirst ? "1.thrumwellpack" : "2.thrumwellpack"), "");
+        EXPECT_EQ(List(Path("drums")), "");
+    }
+
+    EXPECT_EQ(Install(first), "");
+    const ZString kick = Save("drums/Kick.wav", "mine");
+    EXPECT_EQ(Install(update), "");
+    EXPECT_EQ(Join(keptFiles, u";"), kick);
+    EXPECT_EQ(Load(Path("drums/Snare.wav")), "longer");
+    for (const char* name : {"1.thrumwellpack", "2.thrumwellpack"})
+        EXPECT_EQ(Uninstall(name), "");
+    EXPECT_EQ(List(Path("drums")) + '=' + Load(kick), "Kick.wav=mine");
+}
+
 TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 {
     ZXmlItem index("pack");
