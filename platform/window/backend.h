@@ -74,6 +74,8 @@ public:
     virtual std::optional<std::string> clipboardText() = 0;
     virtual Rect workArea(std::optional<Point> near) = 0;
     virtual double scale() = 0;
+    // Within which two presses are a double click.
+    virtual uint32_t doubleClickMs() { return 400; }
     virtual void* glProc(const char*) { return nullptr; }
 };
 

@@ -63,6 +63,7 @@ private:
     void writeSizeHints();
     void expectArea();
     Size catchUpWithSize();
+    void presentInVisual(Pixels picture, Rect area);
 
     SdlDisplay& m_display;
     ::Display* const m_x;
@@ -97,6 +98,7 @@ public:
     std::optional<std::string> clipboardText() override;
     Rect workArea(std::optional<Point> near) override;
     double scale() override { return m_scale; }
+    uint32_t doubleClickMs() override;
     void* glProc(const char* name) override;
 
     Atom atom(const char* name) const { return XInternAtom(x, name, False); }

@@ -8,6 +8,20 @@ namespace {
 constexpr auto AnswerTime = std::chrono::seconds(2);
 constexpr size_t MaxTextBytes = 256 << 20;
 
+std::string utf8OfLatin1(const std::string& text)
+{
+    std::string result;
+    for (const unsigned char character : text) {
+        if (character < 0x80) {
+            result += char(character);
+        } else {
+            result += char(0xC0 | character >> 6);
+            result += char(0x80 | (character & 0x3F));
+        }
+    }
+    return result;
+}
+
 // Fetches the text from the program that holds it. SDL's own reader gives nothing for a long text, which comes in
 // pieces.
 class ClipboardReader {
@@ -24,15 +38,28 @@ public:
 
     std::optional<std::string> read()
     {
-        XConvertSelection(
-            m_x, m_display.atom("CLIPBOARD"), m_display.atom("UTF8_STRING"), m_property, m_window, CurrentTime);
-        XEvent event;
-        if (!waitFor(SelectionNotify, event) || !event.xselection.property)
-            return {};
+        // Old programs refuse UTF-8. STRING is Latin-1.
+        for (const Atom form : {m_display.atom("UTF8_STRING"), XA_STRING}) {
+            XConvertSelection(m_x, m_display.atom("CLIPBOARD"), form, m_property, m_window, CurrentTime);
+            XEvent event;
+            if (!waitFor(SelectionNotify, event))
+                return {};
+            if (!event.xselection.property)
+                continue;
+            auto text = receive();
+            return text && form == XA_STRING ? utf8OfLatin1(*text) : text;
+        }
+        return {};
+    }
+
+private:
+    std::optional<std::string> receive()
+    {
         std::string text;
         if (takePiece(text) != m_display.atom("INCR"))
             return text;
         // Taking a piece asks for the next; an empty one is the last.
+        XEvent event;
         while (text.size() < MaxTextBytes && waitFor(PropertyNotify, event)) {
             const size_t before = text.size();
             if (event.xproperty.state == PropertyNewValue && takePiece(text) && text.size() == before)
@@ -41,7 +68,6 @@ public:
         return {};
     }
 
-private:
     bool waitFor(int type, XEvent& event)
     {
         for (const auto end = Clock::now() + AnswerTime; Clock::now() < end;) {

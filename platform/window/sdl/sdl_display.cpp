@@ -219,6 +219,10 @@ Clock::time_point SdlDisplay::nextEventTime()
 void SdlDisplay::requestFocus(WindowId id)
 {
     SdlWindow* window = findWindow(&SdlWindow::id, id);
+    // What is still in the queue happened before this, such as the focus for a click that has opened the window.
+    std::erase_if(m_events, [](const RawEvent& event) {
+        return event.type == Event::Type::Activated || event.type == Event::Type::Deactivated;
+    });
     // An earlier request for another window may still be on its way.
     if (readFocus(x) == window->xWindow && m_focus == id)
         return;

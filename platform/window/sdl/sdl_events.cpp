@@ -216,6 +216,7 @@ void SdlDisplay::translateTouch(const SDL_TouchFingerEvent& event)
     const Rect area = window->area();
     RawEvent& raw = queue(type, window);
     raw.touch = event.fingerId;
+    raw.timeMs = event.timestamp;
     raw.position = area.position()
         + Point{int(std::lround(event.x * float(area.width - 1))), int(std::lround(event.y * float(area.height - 1)))};
     raw.modifiers = pointer().modifiers & Modifier::Keys;

@@ -1,8 +1,10 @@
+#include "platform/window/desktop.h"
 #include "platform/window/testing/recorder.h"
 #include "platform/window/testing/virtual_display.h"
 #include <gtest/gtest.h>
 #include <algorithm>
 #include <fstream>
+#include <thread>
 
 using namespace platform::window;
 using platform::window::testing::Program;
@@ -247,6 +249,28 @@ TEST_P(RealWindows, ADialogStaysAboveItsOwnerAndGivesTheFocusBack)
     EXPECT_TRUE(hears({"main key 112"}));
 }
 
+TEST_P(RealWindows, AQuickClickGivesTheKeysToTheWindowThatItOpens)
+{
+    const auto other = open("other", {500, 100, 200, 200});
+    other->activate();
+    ASSERT_TRUE(hasFocus("other"));
+    std::unique_ptr<Window> dialog;
+    onEvent = [&](const std::string& name, const Event& event) {
+        if (name == "main" && event.type == Type::ButtonUp) {
+            dialog = open("dialog", {150, 150, 100, 100}, main.get());
+            dialog->activate();
+        }
+    };
+    display.click({110, 110});
+    // A window manager has given the focus to the clicked window before this program looks at the click.
+    while (GetParam() != Manager::None && !display.findWindow("main")->hasFocus)
+        std::this_thread::yield();
+    ASSERT_TRUE(hears({"dialog activated (main)"}));
+    ASSERT_TRUE(hasFocus("dialog"));
+    display.pressKey(Key::F1);
+    EXPECT_TRUE(hears({"dialog key 112"}));
+}
+
 TEST_P(RealWindows, HearOfTheFocusLeavingTheProgram)
 {
     // The window manager may still have our request for the focus before it.
@@ -336,6 +360,30 @@ TEST_P(RealWindows, ShareTheClipboardWithOtherPrograms)
         Program writer({"sh", "-c", "exec xclip -selection clipboard -quiet \"$0\" 2>/dev/null", file});
         EXPECT_TRUE(display.waitFor([&] { return clipboardText() == text + "!"; }));
     }
+}
+
+TEST_P(RealWindows, TakeTextAndSettingsFromOldAndNewDesktops)
+{
+    display.offerLatin1Text("Gr\xFC\xDF"
+                            "e");
+    EXPECT_EQ(clipboardText(), "Grüße");
+    Backend& backend = *Desktop::get().backend;
+    EXPECT_EQ(backend.doubleClickMs(), 400u);
+    display.setDoubleClickTime(900);
+    EXPECT_EQ(backend.doubleClickMs(), 900u);
+}
+
+TEST(DeepScreen, ShowsPicturesToo)
+{
+    VirtualDisplay display(Manager::None, {300, 200}, 30);
+    const std::vector<uint32_t> picture(100 * 50, 0xFF8000);
+    const auto window = Window::open({.title = "deep", .area = {10, 10, 100, 50}});
+    window->show();
+    EXPECT_TRUE(display.waitFor([&] {
+        window->present({picture.data(), 100, 50}, {0, 0, 100, 50});
+        // Ten bits for each colour.
+        return display.screenshot({109, 59, 1, 1}).at({}) == (0xFF000000 | 1023u << 20 | 514u << 10);
+    }));
 }
 
 TEST_P(RealWindows, FallBackWhenOpenGlIsMissing)

@@ -1,5 +1,6 @@
 #include "platform/window/sdl/sdl.h"
 #include <algorithm>
+#include <bit>
 #include <utility>
 
 namespace platform::window {
@@ -265,12 +266,44 @@ Size SdlWindow::catchUpWithSize()
     return known;
 }
 
+// SDL knows no format for some visuals, such as those of 30 bits a pixel.
+void SdlWindow::presentInVisual(Pixels picture, Rect area)
+{
+    XWindowAttributes attributes;
+    if (!XGetWindowAttributes(m_x, xWindow, &attributes))
+        return;
+    const Visual& visual = *attributes.visual;
+    XImage* image
+        = XCreateImage(m_x, attributes.visual, attributes.depth, ZPixmap, 0, nullptr, area.width, area.height, 32, 0);
+    if (!image)
+        return;
+    const auto channel = [](uint32_t pixel, int shift, unsigned long mask) {
+        const unsigned long most = mask >> std::countr_zero(mask);
+        return ((pixel >> shift & 0xFF) * most + 127) / 255 << std::countr_zero(mask);
+    };
+    std::vector<char> bytes(size_t(image->bytes_per_line) * area.height);
+    image->data = bytes.data();
+    for (int y = 0; y < area.height; ++y)
+        for (int x = 0; x < area.width; ++x) {
+            const uint32_t pixel = picture.data[size_t(area.y + y) * picture.width + area.x + x];
+            XPutPixel(image, x, y,
+                channel(pixel, 16, visual.red_mask) | channel(pixel, 8, visual.green_mask)
+                    | channel(pixel, 0, visual.blue_mask));
+        }
+    const GC context = XCreateGC(m_x, xWindow, 0, nullptr);
+    XPutImage(m_x, xWindow, context, image, 0, 0, area.x, area.y, area.width, area.height);
+    XFreeGC(m_x, context);
+    image->data = nullptr;
+    XDestroyImage(image);
+    XFlush(m_x);
+}
+
 void SdlWindow::present(Pixels picture, Rect area)
 {
     catchUpWithSize();
     SDL_Surface* surface = SDL_GetWindowSurface(sdlWindow);
     if (!surface)
-        return;
+        return presentInVisual(picture, area);
     const SDL_Rect part{
         area.x, area.y, std::min(area.width, surface->w - area.x), std::min(area.height, surface->h - area.y)};
     if (part.w <= 0 || part.h <= 0)

@@ -4,7 +4,9 @@
 #include <csignal>
 #include <stdexcept>
 #include <sys/wait.h>
+#include <thread>
 #include <X11/XKBlib.h>
+#include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <X11/extensions/Xrandr.h>
@@ -65,6 +67,7 @@ std::string makeUriList(const std::vector<std::string>& paths)
 struct VirtualDisplay::Server {
     ~Server()
     {
+        clipboardHolder = {};
         closeDisplay();
         manager.reset();
         if (x)
@@ -178,11 +181,12 @@ struct VirtualDisplay::Server {
 
     std::optional<std::string> displayBefore;
     std::optional<Program> xvfb, manager;
+    std::jthread clipboardHolder;
     ::Display* x = nullptr;
     Size screen;
 };
 
-VirtualDisplay::VirtualDisplay(Manager manager, Size screen)
+VirtualDisplay::VirtualDisplay(Manager manager, Size screen, int bitsPerPixel)
     : m_server(std::make_unique<Server>())
 {
     Server& server = *m_server;
@@ -195,7 +199,8 @@ VirtualDisplay::VirtualDisplay(Manager manager, Size screen)
     unsetenv("XMODIFIERS");
     XInitThreads();
 
-    const std::string mode = std::to_string(screen.width) + "x" + std::to_string(screen.height) + "x24";
+    const std::string mode
+        = std::to_string(screen.width) + "x" + std::to_string(screen.height) + "x" + std::to_string(bitsPerPixel);
     // Xvfb complains about each display number that it finds taken.
     Program& xvfb = server.xvfb.emplace(std::vector<std::string>{
         "sh", "-c", "exec Xvfb -displayfd 1 -screen 0 " + mode + " -nolisten tcp -noreset 2>/dev/null"});
@@ -480,6 +485,54 @@ void VirtualDisplay::focusNothing()
     XMapWindow(x, sink);
     XSetInputFocus(x, sink, RevertToParent, CurrentTime);
     m_server->sync();
+}
+
+void VirtualDisplay::offerLatin1Text(const std::string& text)
+{
+    ::Display* x = XOpenDisplay(nullptr);
+    const XWindow holder = XCreateSimpleWindow(x, DefaultRootWindow(x), 0, 0, 1, 1, 0, 0, 0);
+    XSetSelectionOwner(x, m_server->atom("CLIPBOARD"), holder, CurrentTime);
+    XSync(x, False);
+    m_server->clipboardHolder = std::jthread([=](std::stop_token stop) {
+        for (XEvent event; !stop.stop_requested();) {
+            if (!XCheckTypedWindowEvent(x, holder, SelectionRequest, &event)) {
+                std::this_thread::sleep_for(1ms);
+                continue;
+            }
+            const XSelectionRequestEvent& request = event.xselectionrequest;
+            const bool isKnown = request.target == XA_STRING;
+            if (isKnown)
+                XChangeProperty(x, request.requestor, request.property, XA_STRING, 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(text.data()), int(text.size()));
+            XEvent answer{};
+            answer.xselection = {.type = SelectionNotify,
+                .requestor = request.requestor,
+                .selection = request.selection,
+                .target = request.target,
+                .property = isKnown ? request.property : 0,
+                .time = request.time};
+            XSendEvent(x, request.requestor, False, NoEventMask, &answer);
+            XFlush(x);
+        }
+        XCloseDisplay(x);
+    });
+}
+
+void VirtualDisplay::setDoubleClickTime(uint32_t ms)
+{
+    // The head, a text setting before it, and the number.
+    std::string settings("\0\0\0\0\1\0\0\0\2\0\0\0"
+                         "\1\0\3\0Gtk\0\0\0\0\0\5\0\0\0Plain\0\0\0"
+                         "\0\0\x13\0Net/DoubleClickTime\0\0\0\0\0",
+        64);
+    settings.append(reinterpret_cast<const char*>(&ms), sizeof ms);
+    const Server& server = *m_server;
+    const XWindow holder = XCreateSimpleWindow(server.x, DefaultRootWindow(server.x), 0, 0, 1, 1, 0, 0, 0);
+    const Atom property = server.atom("_XSETTINGS_SETTINGS");
+    XChangeProperty(server.x, holder, property, property, 8, PropModeReplace,
+        reinterpret_cast<const unsigned char*>(settings.data()), int(settings.size()));
+    XSetSelectionOwner(server.x, server.atom("_XSETTINGS_S0"), holder, CurrentTime);
+    server.sync();
 }
 
 Screenshot VirtualDisplay::screenshot(Rect area) const

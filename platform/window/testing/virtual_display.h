@@ -39,7 +39,7 @@ class VirtualDisplay {
 public:
     enum class Manager { None, Openbox };
 
-    explicit VirtualDisplay(Manager manager = Manager::None, Size screen = {1280, 800});
+    explicit VirtualDisplay(Manager manager = Manager::None, Size screen = {1280, 800}, int bitsPerPixel = 24);
     // This process's windows must be gone.
     ~VirtualDisplay();
 
@@ -95,6 +95,10 @@ public:
     void maximise(const Shown& window);
     // Cuts the window's program off, as the end of the session does.
     void disconnect(const Shown& window);
+    // As an old program does, which refuses any other form.
+    void offerLatin1Text(const std::string& text);
+    // As the desktop's settings do.
+    void setDoubleClickTime(uint32_t ms);
     // Divides the display into screens; the first is the primary one.
     void setScreens(const std::vector<Rect>& screens);
     // Takes the focus from all windows, as a click on another program would.

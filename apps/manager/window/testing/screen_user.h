@@ -16,6 +16,8 @@ public:
     explicit ScreenUser(platform::window::testing::VirtualDisplay& display)
         : m_display(display)
     {
+        // He answers two boxes at one place faster than a person double-clicks.
+        m_display.setDoubleClickTime(20);
     }
 
     void WaitUntil(const ZString& what, const std::function<bool()>& condition);
