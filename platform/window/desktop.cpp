@@ -1,5 +1,6 @@
 #include "platform/window/desktop.h"
 #include "platform/end_request.h"
+#include <algorithm>
 #include <utility>
 
 namespace platform::window {
@@ -72,6 +73,21 @@ WindowId Desktop::visibleOwnerOf(WindowId id) const
     return 0;
 }
 
+WindowId Desktop::topmostOf(WindowId id, WindowId except) const
+{
+    const auto isAbove = [&](const auto& state) {
+        return state->owner == id && state->id != except && state->isVisible && !state->isPopup;
+    };
+    const auto above = std::find_if(windows.rbegin(), windows.rend(), isAbove);
+    return above == windows.rend() ? id : topmostOf((*above)->id, except);
+}
+
+WindowId Desktop::heirOf(WindowId id) const
+{
+    const WindowId owner = visibleOwnerOf(id);
+    return !owner || find(id)->isPopup ? owner : topmostOf(owner, id);
+}
+
 void Desktop::send(WindowId id, const Event& event)
 {
     if (const auto state = find(id); state && state->onEvent)
@@ -119,6 +135,8 @@ void Desktop::activate(WindowId id)
         holder = find(visibleOwnerOf(holder->id));
     if (holder)
         holder->native->focus();
+    const auto order = std::ranges::find(windows, id, &Window::State::id);
+    std::rotate(order, order + 1, windows.end());
     raiseWithOwned(id);
     setActive(id);
 }
@@ -160,7 +178,7 @@ void Desktop::updateGrab()
 
 void Desktop::updateCursor()
 {
-    // A pointer that is put back after every move would only tremble, and XWayland moves none that can be seen.
+    // The real pointer runs away from where the windows see it, and XWayland moves none that can be seen.
     if (backend)
         backend->setCursor(pointer.isRelative() ? Cursor::Hollow : cursor);
 }
@@ -192,6 +210,21 @@ void Desktop::sendInput(WindowId id, Event event)
     pointerOfEvent.reset();
 }
 
+// The second of two quick presses isn't meant for a window that the first has brought there, nor does it take the
+// activation from one that the first has opened beside the pointer.
+bool Desktop::isStray(RawEvent& press, WindowId target)
+{
+    constexpr int FingerPixels = 16, MousePixels = 4;
+    const int distance = press.type == Type::TouchDown ? int(FingerPixels * displayScale()) : MousePixels;
+    const auto first = pointer.firstOfTwo(press, target, backend->doubleClickMs(), distance);
+    press.isDoubleClick = first == target;
+    if (!first || (first == target && (!active || active == target)))
+        return false;
+    // The window manager may have given the focus to what was clicked.
+    activate(active);
+    return true;
+}
+
 void Desktop::routePointer(RawEvent& event, WindowId onlyFor)
 {
     // Only moves that were on their way arrive while the window manager drags. A release has come before its grab.
@@ -206,7 +239,12 @@ void Desktop::routePointer(RawEvent& event, WindowId onlyFor)
     // Before the handlers: one that takes long must not leave the whole desktop without a pointer.
     if (const auto home = pointer.endDrag()) {
         warpPointer(*home);
-        updateCursor();
+        dragScreen = {};
+    } else if (pointer.isRelative()) {
+        if (dragScreen.isEmpty())
+            dragScreen = backend->workArea(backend->pointer().position);
+        if (const auto middle = pointer.makeRoom(dragScreen))
+            backend->warpPointer(*middle);
     }
     updateGrab();
     if (missedRelease)
@@ -220,8 +258,15 @@ void Desktop::routePointer(RawEvent& event, WindowId onlyFor)
         return;
     }
     setHovered(target);
+    const Modifiers button = modifierOf(event.button);
+    if (event.type == Type::ButtonUp && std::exchange(strayPresses, strayPresses & ~button) & button)
+        return;
     if (event.type == Type::ButtonDown) {
-        event.isDoubleClick = pointer.isDoubleClick(event, target);
+        strayPresses &= ~button;
+        if (isStray(event, target)) {
+            strayPresses |= button;
+            return;
+        }
         const auto state = find(active);
         if (state && state->isPopup && !event.window) {
             const WindowId owner = visibleOwnerOf(active);
@@ -282,7 +327,7 @@ void Desktop::route(RawEvent event, WindowId onlyFor)
     case Type::TouchMoved:
     case Type::TouchUp:
     case Type::FilesDropped:
-        if (!isAllowed(event.window))
+        if (!isAllowed(event.window) || (event.type == Type::TouchDown && isStray(event, event.window)))
             break;
         if (event.type == Type::TouchDown && event.window != active)
             activate(event.window);
@@ -359,9 +404,9 @@ bool warpPointer(Point position)
     Desktop& desktop = Desktop::get();
     if (!desktop.backend)
         return false;
-    desktop.pointer.noteWarp(position);
+    if (desktop.pointer.warp(position))
+        desktop.backend->warpPointer(position);
     desktop.updateCursor();
-    desktop.backend->warpPointer(position);
     if (desktop.pointerOfEvent)
         desktop.pointerOfEvent->position = position;
     return true;

@@ -35,6 +35,8 @@ struct Desktop {
     // Also true for the owner itself.
     bool belongsTo(WindowId id, WindowId owner) const;
     WindowId visibleOwnerOf(WindowId id) const;
+    // What becomes active when that window goes: a popup's owner; for another window the topmost one of its owner.
+    WindowId heirOf(WindowId id) const;
 
     void send(WindowId id, const Event& event);
     // Stores the window's new rectangle and tells it.
@@ -55,7 +57,7 @@ struct Desktop {
 
     std::unique_ptr<Backend> backend;
     std::shared_ptr<const struct Gl> gl;
-    std::vector<std::shared_ptr<Window::State>> windows;
+    std::vector<std::shared_ptr<Window::State>> windows; // in the order of their opening or last activation
     WindowId lastId = 0;
     // What belonged to a lost display. It is neither used nor destroyed.
     std::unique_ptr<Backend> lostBackend;
@@ -69,12 +71,16 @@ struct Desktop {
     WindowId moved = 0; // is dragged by the window manager, which needs the pointer grab for that
 
     PointerTracker pointer;
+    Rect dragScreen; // where the real pointer runs during a relative drag
+    Modifiers strayPresses = 0; // buttons whose press no window has seen
     std::optional<PointerState> pointerOfEvent;
     Cursor cursor = Cursor::Arrow;
 
 private:
+    WindowId topmostOf(WindowId id, WindowId except) const;
     void raiseWithOwned(WindowId id);
     void routePointer(RawEvent& event, WindowId onlyFor);
+    bool isStray(RawEvent& press, WindowId target);
     void setHovered(WindowId id);
     void sendInput(WindowId id, Event event);
 };

@@ -1,20 +1,35 @@
 #include "platform/window/pointer_tracker.h"
 #include <cstdlib>
+#include <utility>
 
 namespace platform::window {
 
-constexpr uint32_t DoubleClickMs = 400;
-constexpr int DoubleClickPixels = 4;
+static int distance(Point a, Point b)
+{
+    return std::abs(a.x - b.x) + std::abs(a.y - b.y);
+}
 
 bool PointerTracker::track(RawEvent& event)
 {
     bool followsWarp = false;
     for (; m_warpsDone != event.warpsDone && !m_pendingWarps.empty(); ++m_warpsDone) {
+        if (!m_positionBeforeWarp)
+            m_positionBeforeWarp = m_realPosition;
         m_realPosition = m_pendingWarps.front();
         m_pendingWarps.pop_front();
         followsWarp = true;
     }
-    const Point motion = event.position - m_realPosition;
+    Point motion = event.position - m_realPosition;
+    if (motion != Point{} && m_positionBeforeWarp) {
+        // Whichever goes on more like the last motion.
+        const Point withoutWarp = event.position - *std::exchange(m_positionBeforeWarp, {});
+        if (m_isRelative && distance(withoutWarp, m_lastMotion) < distance(motion, m_lastMotion)) {
+            motion = withoutWarp;
+            m_ignoresWarps = true;
+        }
+    }
+    if (motion != Point{})
+        m_lastMotion = motion;
     m_realPosition = event.position;
     m_buttons = event.modifiers & Modifier::Buttons;
 
@@ -29,12 +44,21 @@ bool PointerTracker::track(RawEvent& event)
     return true;
 }
 
-void PointerTracker::noteWarp(Point target)
+bool PointerTracker::warp(Point target)
 {
-    m_pendingWarps.push_back(target);
     m_position = target;
-    if (m_buttons)
-        m_isRelative = true;
+    m_isRelative |= m_buttons != 0;
+    if (!m_isRelative)
+        m_pendingWarps.push_back(target);
+    return !m_isRelative;
+}
+
+std::optional<Point> PointerTracker::makeRoom(Rect screen)
+{
+    const Rect middle{screen.x + screen.width / 4, screen.y + screen.height / 4, screen.width / 2, screen.height / 2};
+    if (!m_isRelative || m_ignoresWarps || !m_pendingWarps.empty() || middle.contains(m_realPosition))
+        return {};
+    return m_pendingWarps.emplace_back(middle.position() + Point{middle.width / 2, middle.height / 2});
 }
 
 std::optional<Point> PointerTracker::endDrag()
@@ -42,20 +66,20 @@ std::optional<Point> PointerTracker::endDrag()
     if (!m_isRelative || m_buttons)
         return {};
     m_isRelative = false;
-    return m_position;
+    return std::exchange(m_ignoresWarps, false) ? m_realPosition : m_position;
 }
 
-bool PointerTracker::isDoubleClick(const RawEvent& press, WindowId window)
+std::optional<WindowId> PointerTracker::firstOfTwo(
+    const RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels)
 {
-    const bool isDouble = m_lastPress && m_lastPress->window == window && m_lastPress->button == press.button
-        && press.timeMs - m_lastPress->timeMs <= DoubleClickMs
-        && std::abs(press.position.x - m_lastPress->position.x) <= DoubleClickPixels
-        && std::abs(press.position.y - m_lastPress->position.y) <= DoubleClickPixels;
-    if (isDouble)
-        m_lastPress.reset();
-    else
-        m_lastPress = {window, press.button, press.position, press.timeMs};
-    return isDouble;
+    const bool isSecond = window && m_lastPress && m_lastPress->window && m_lastPress->button == press.button
+        && press.timeMs - m_lastPress->timeMs <= mostMs
+        && std::abs(press.position.x - m_lastPress->position.x) <= mostPixels
+        && std::abs(press.position.y - m_lastPress->position.y) <= mostPixels;
+    if (isSecond)
+        return std::exchange(m_lastPress, {})->window;
+    m_lastPress = {window, press.button, press.position, press.timeMs};
+    return {};
 }
 
 }

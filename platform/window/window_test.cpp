@@ -1,6 +1,7 @@
 #include "platform/window/testing/recorder.h"
 #include "platform/window/testing/scripted_desktop.h"
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <atomic>
 #include <thread>
 
@@ -69,6 +70,25 @@ TEST_F(Windows, OnlyEverySecondQuickPressIsADoubleClick)
             "main move 10,10", "main down 10,10", "main up 10,10"}));
 }
 
+TEST_F(Windows, TheSecondClickOfTwoNeitherActsInAWindowThatTheFirstHasOpenedNorLeavesIt)
+{
+    std::unique_ptr<Window> box;
+    for (const Rect place : {Rect{100, 100, 50, 50}, Rect{300, 100, 50, 50}}) {
+        onEvent = [&](const std::string& name, const Event& event) {
+            if (name == "main" && event.type == Type::ButtonUp) {
+                box = open("box", place, main.get());
+                box->activate();
+            }
+        };
+        desktop.doubleClick({110, 110});
+        const Log log = pumped();
+        EXPECT_EQ(std::ranges::count_if(log, [](auto& line) { return line.ends_with("10,10"); }), 3);
+        EXPECT_EQ(activeWindow(), box.get());
+        box = nullptr;
+        pumped();
+    }
+}
+
 TEST_F(Windows, APopupGetsTheKeysAndHearsOfAPressElsewhere)
 {
     const auto menu = open("menu", {150, 150, 50, 50}, main.get(), true);
@@ -88,7 +108,16 @@ TEST_F(Windows, TheOwnerInheritsTheActivation)
     dialog->hide();
     EXPECT_EQ(take(), (Log{"dialog deactivated (main)", "main activated (dialog)"}));
 
+    // The topmost of two lists goes on, though the second was opened from the window below both.
     dialog->show();
+    dialog->activate();
+    main->activate();
+    auto list = open("list", {300, 150, 50, 50}, main.get());
+    list->activate();
+    list = nullptr;
+    pump();
+    EXPECT_EQ(activeWindow(), dialog.get());
+
     main->activate();
     EXPECT_EQ(desktop.windows().back(), dialog.get());
     dialog->activate();
@@ -180,6 +209,36 @@ TEST_F(Windows, MovesQueuedBeforeAWarpCountOnce)
     EXPECT_EQ(pumped(), Log{"main up 100,100"});
     EXPECT_EQ(desktop.pointer(), (Point{200, 200}));
     EXPECT_EQ(desktop.cursor(), Cursor::Arrow);
+}
+
+TEST_F(Windows, ADragRunsOnBeyondTheScreenUnlessTheDeviceTellsPlaces)
+{
+    Point sum;
+    onEvent = [&](const std::string&, const Event& event) {
+        if (event.type == Type::PointerMoved && event.modifiers) {
+            sum = sum + pointerPosition() - Point{200, 700};
+            warpPointer({200, 700});
+        }
+    };
+    for (const bool isAbsolute : {false, true}) {
+        SCOPED_TRACE(isAbsolute);
+        desktop.moveTo({200, 700});
+        desktop.press();
+        pump();
+        main->capture();
+        sum = {};
+        const int steps = isAbsolute ? 50 : 500;
+        for (int i = 1; i <= steps; ++i) {
+            if (isAbsolute)
+                desktop.moveTo({200 + 20 * i, 700 - 2 * i});
+            else
+                desktop.moveBy({20, -2});
+            pump();
+        }
+        EXPECT_EQ(sum, (Point{20 * steps, -2 * steps}));
+        desktop.release();
+        pump();
+    }
 }
 
 TEST_F(Windows, PumpForServesOneWindowAndTheCalls)
