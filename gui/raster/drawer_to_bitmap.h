@@ -6,8 +6,9 @@
 // Draws into a picture with the processor alone.
 //
 // The target's alpha changes in the modes Copy, Overlay and Average, and where an opaque AlphaBlend fills a rectangle.
-// A call may paint a few levels differently when the clip cuts a line or a filled circle. A picture may be drawn onto
-// itself.
+// A line that the clip cuts runs between the pixels where it enters and leaves, so it may lie up to a pixel beside the
+// whole line: repaint a slanted line as a whole. A filled circle may differ by a few levels there. A picture may be
+// drawn onto itself.
 class ZDrawerToZBitmap : public ZDrawer {
 public:
     explicit ZDrawerToZBitmap(ZBitmap* target = nullptr, ZDrawerStyle* style = nullptr)
@@ -87,11 +88,11 @@ protected:
         ZBlendMode mode) override;
 
 private:
-    // Calls draw(target, rows) when there is a target and the mode draws. What fails is left out.
+    // Calls draw(target, rows) when there is something to draw on and the mode draws. What fails is left out.
     template <class DrawFunction> void Draw(const char* name, ZBlendMode mode, DrawFunction draw)
     {
         const ZBlendRows* rows = ZBlendRows::Find(mode);
-        if (!m_target || !rows)
+        if (!m_target || !rows || m_target->GetClipRect().IsEmpty())
             return;
         Guard(name, [&] { draw(*m_target, *rows); });
         m_target->Touch();

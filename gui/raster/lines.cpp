@@ -69,6 +69,8 @@ bool ClipLine(const ZRectF& rect, ZPointF& from, ZPointF& to)
     // Rounding may leave an end outside, far outside where it came from far away.
     for (ZPointF* point : {&from, &to})
         *point = {std::clamp(point->x, rect.left, rect.right), std::clamp(point->y, rect.top, rect.bottom)};
+    // It may also exchange two ends that fall together.
+    to.x = std::max(to.x, from.x);
     return true;
 }
 

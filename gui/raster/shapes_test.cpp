@@ -425,6 +425,22 @@ TEST(Shapes, AVeryFarEndKeepsItsDirection)
     }
 }
 
+TEST(Shapes, EndsThatRoundingExchangesStayOneLine)
+{
+    // It starts on the clip's upper edge and leaves it there. Drawn from right to left it would never end.
+    ZPointF from{6.8, 0}, to{13.6, -3.8};
+    ASSERT_TRUE(ClipLine(ZRectF{0, 0, 48, 31}, from, to));
+    EXPECT_LE(from.x, to.x);
+}
+
+TEST(Shapes, AnEmptyClipKeepsAFarPolygonOut)
+{
+    Sheet sheet(8, 8);
+    sheet.SetClipRect({7, 0, INT32_MIN, 7});
+    sheet.FillPolygon({{INT32_MIN, -100}, {INT32_MIN, 100}, {INT32_MAX, 7}}, {99, 7, 3, 100}, AlphaBlend);
+    EXPECT_EQ(sheet.bitmap.GetPixel(7, 7), Sheet(8, 8).bitmap.GetPixel(7, 7));
+}
+
 // What repaints a part of a window must fit what is there already.
 TEST(Shapes, AClipCutsAndChangesNothing)
 {
