@@ -88,5 +88,5 @@ protected:
     void NotifyChange();
 };
 
-// How curves look: a line over a fill that reaches to the baseline. x grows from point to point.
+// How curves look: a line over a fill that reaches to the baseline. There is a point in each column of pixels.
 void PaintFilledCurve(ZDrawer& drawer, const ZPointFArray& points, int32_t baseline, ZColor fill, const ZPen& pen);
