@@ -337,6 +337,25 @@ TEST_F(InputTest, FingersClickAndTwoOfThemRightClick)
     EXPECT_FALSE(probe.IsPressed());
 }
 
+TEST_F(InputTest, TheSecondTapOfTwoIsNotMeantForAWindowThatTheFirstHasBrought)
+{
+    auto& probe = Add<Probe>();
+    ZControl box(nullptr, "Box");
+    box.windowFlags.autoSaveState = box.windowFlags.moveToScreenCenter = false;
+    box.MakeTopLevelWindow(&Window(), "Box", {.position = {100, 70}, .size = {200, 200}});
+    auto& key = box.AddLayout<ZSideLayout>(ZSide::Top).Add<Probe>(ZSize{200, 200});
+    probe.OnClick.AddHandler(this, [&] { box.ShowWindow(); });
+    const int& clicks = Count(key.OnClick);
+    Open();
+    for (int64_t finger : {7, 8, 9}) {
+        m_desktop.touch(Touch::TouchDown, finger, {110, 110});
+        m_desktop.touch(Touch::TouchUp, finger, {110, 110});
+        Tick();
+        ZWindows::Get().AllowPresses();
+    }
+    EXPECT_EQ(clicks, 1);
+}
+
 TEST_F(InputTest, AControlThatMovesToAnotherWindowLeavesNoLinksBehind)
 {
     auto& probe = Add<Probe>();

@@ -227,6 +227,11 @@ void ZNativeWindowRecord::OnResized(const ZRect& area)
 
 void ZNativeWindowRecord::OnCloseRequest()
 {
+    // As with a click into the window, an open menu or list ends.
+    if (const ZControl& front = m_root->FindFrontWindow(); &front != m_root && front.windowFlags.closeOnDeactivate)
+        m_window->activate();
+    if (!m_root)
+        return;
     if (!m_root->IsInputAllowed() || !m_root->QueryClose() || !m_root)
         return;
     if (!ZWindows::Get().EndLoop(*m_root, ZModal_None))

@@ -181,9 +181,14 @@ void ZControl::MoveWindowToCursor(ZControl* owner)
 void ZControl::ShowAsPopupFor(const ZControl& anchor, bool below)
 {
     m_window->windowFlags.saveWindowPosition = false;
-    const ZPoint edge = anchor.ToScreen({anchor.GetWidth() / 2, below ? anchor.GetHeight() : 0});
+    const ZPoint top = anchor.ToScreen({anchor.GetWidth() / 2, 0});
     MeasureAndPlace(*this, [&](ZSize size) {
-        return KeepInside(GetWorkArea(edge), edge - ZPoint{size.width / 2, 0}, size);
+        const ZRect area = GetWorkArea(top);
+        ZPoint position = top + ZPoint{-size.width / 2, below ? anchor.GetHeight() : 0};
+        // Pushed up from the screen's edge it would cover the anchor.
+        if (below && position.y + size.height > area.bottom + 1 && top.y - size.height >= area.top)
+            position.y = top.y - size.height;
+        return KeepInside(area, position, size);
     });
 }
 

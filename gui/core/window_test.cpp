@@ -186,6 +186,29 @@ TEST_F(WindowTest, APopupStaysOnTheScreenAndClosesWithAClickElsewhere)
     EXPECT_FALSE(sub.IsVisible());
 }
 
+TEST_F(WindowTest, TheDesktopClosesAWindowWhosePopupIsOpen)
+{
+    Open();
+    OpenPopup(Window());
+    m_desktop.requestClose(*Window().GetNativeWindow());
+    Tick();
+    EXPECT_TRUE(m_desktop.windows().empty());
+}
+
+TEST_F(WindowTest, AWindowForAControlOpensAboveItWhereTheScreenEnds)
+{
+    auto& anchor = Add<Probe>();
+    Open();
+    Dialog dialog(&Window());
+    for (const int32_t y : {100, 760}) {
+        Window().SetPosition({100, y});
+        dialog.ShowAsPopupFor(anchor);
+        const ZRect place = anchor.GetRect() + anchor.ToScreen({});
+        EXPECT_EQ(y == 100 ? dialog.GetScreenRect().top - 1 : dialog.GetScreenRect().bottom + 1,
+            y == 100 ? place.bottom : place.top);
+    }
+}
+
 TEST_F(WindowTest, ANewPopupDeletesTheOld)
 {
     Open();
