@@ -35,6 +35,8 @@ void ZComboEdit::SetItems(ZStringArray texts)
 
 void ZComboEdit::OpenList()
 {
+    // What the user types after the choice belongs into the edit, also when the button has opened the list.
+    SetFocus();
     delete m_list.Get();
     m_list = new ZPopupMenu(this);
     m_list->OnResult.AddHandler(this, [this] { AssignText(m_list->GetChosenItem()->GetCaption().GetText()); });

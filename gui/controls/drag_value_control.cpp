@@ -138,7 +138,7 @@ bool ZDragValueControl::OnMouseWheel(const ZMouseInput& input)
 bool ZDragValueControl::OnKeyDown(const ZInputEvent& event)
 {
     const End end = GetMovedEnd(event);
-    const int32_t notches = event.HasCtrl() ? 1 : NotchesPerKey;
+    const int32_t notches = event.HasCtrl() || (GetLink(end) && GetLink(end)->StepsByOne()) ? 1 : NotchesPerKey;
     switch (event.key) {
     case ZKey::Home: SetNormalizedValue(0, end); return true;
     case ZKey::End: SetNormalizedValue(1, end); return true;

@@ -75,7 +75,7 @@ void ZEdit::SetText(const ZString& text)
 
 void ZEdit::AssignText(const ZString& text)
 {
-    m_text.Set(text);
+    m_text.Set(text.Left(ToCharacterStart(text, m_maxLength)));
     FollowVariable();
 }
 
@@ -268,7 +268,7 @@ void ZEdit::SetWrapLines(bool wraps)
 void ZEdit::SetMaxLength(int32_t length)
 {
     m_maxLength = std::max(length, 0);
-    AssignText(GetText().Left(ToCharacterStart(GetText(), m_maxLength)));
+    AssignText(GetText());
 }
 
 void ZEdit::SetShowCharacter(char16_t character)

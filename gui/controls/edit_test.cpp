@@ -50,6 +50,8 @@ TEST_F(EditTest, FilterAndLengthHoldForTypingAndPasting)
     PressKey(ZKey::V, ZModifier::Control);
     Type(U"9");
     EXPECT_EQ(edit.GetText(), "-123");
+    edit.AssignText("56789");
+    EXPECT_EQ(edit.GetText(), "5678");
 }
 
 TEST_F(EditTest, TheMouseSelects)
@@ -154,7 +156,10 @@ TEST_F(EditTest, TheOnScreenKeyboardTypesSentencesAndCommitsOnClosing)
     for (const char* key : {"A", ".", "Spacebar", "B", "C", "BackSpace"})
         Click(*keyboard->FindControl(key));
     EXPECT_EQ(changes, 0);
+    // The fold button leaves the focus in the edit.
+    Click(*keyboard->FindControl("Expand"));
+    Type(U"!");
     Click(*keyboard->FindControl("Close"));
-    EXPECT_EQ(edit.GetText(), "A. B");
+    EXPECT_EQ(edit.GetText(), "A. B!");
     EXPECT_EQ(changes, 1);
 }

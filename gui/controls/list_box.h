@@ -37,7 +37,7 @@ public:
     bool keepsSelection = true;
     // The item under the pointer becomes current, and the wheel does nothing.
     bool selectOnMove = false;
-    // The mouse passes over disabled items.
+    // Mouse and keys pass over disabled items.
     bool skipsDisabled = false;
     bool itemMovable = false;
     // Unless it is empty, dragging an item starts a drag and drop with this format.
@@ -129,6 +129,7 @@ private:
     void EndPress();
     bool IsDragSource() const;
     bool TakesKey(const ZInputEvent& event) const;
+    void GoByKey(const ZInputEvent& event, int32_t target);
 
     int32_t m_current = 0;
     // Where a range with Shift begins.

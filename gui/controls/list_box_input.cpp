@@ -17,7 +17,7 @@ void ZListBox::OnItemClick(const ZInputEvent& event, int32_t index)
     const bool wasSelected = items[index].isSelected;
     if (event.HasCtrl()) {
         SetItemSelected(index, !wasSelected);
-    } else if (index == m_current && wasSelected) {
+    } else if (index == m_current && wasSelected && !event.IsKey()) {
         // Otherwise the selection stays, so that all of it can be dragged.
         if (AreAllSelected())
             SelectAll(false);
@@ -198,6 +198,22 @@ bool ZListBox::TakesKey(const ZInputEvent& event) const
     }
 }
 
+void ZListBox::GoByKey(const ZInputEvent& event, int32_t target)
+{
+    const bool isArrow = event.key >= ZKey::Left && event.key <= ZKey::Down;
+    const bool isUpOrDown = event.key == ZKey::Up || event.key == ZKey::Down;
+    // An arrow goes on until it finds an enabled item; the other keys come back from where they lead.
+    const int32_t distance = isUpOrDown ? GetColumns() : 1;
+    const int32_t step = (target > m_current) == isArrow ? distance : -distance;
+    while (skipsDisabled && items.HasIndex(target) && !items[target].isEnabled)
+        target += step;
+    if (!items.HasIndex(target))
+        target = m_current;
+    // Also when the item is current already, but was scrolled away.
+    ScrollIntoView(target);
+    OnItemClick(event, target);
+}
+
 bool ZListBox::OnKeyDown(const ZInputEvent& event)
 {
     if (event.key == ZKey::Delete && GetCount() > 0)
@@ -220,13 +236,9 @@ bool ZListBox::OnKeyDown(const ZInputEvent& event)
     case ZKey::Left:
     case ZKey::Right:
         if (GetColumns() > 1)
-            OnItemClick(event, std::clamp(m_current + (event.key == ZKey::Left ? -1 : 1), 0, GetCount() - 1));
+            GoByKey(event, std::clamp(m_current + (event.key == ZKey::Left ? -1 : 1), 0, GetCount() - 1));
         break;
-    default:
-        const int32_t target = *FindKeyTarget(event.key, m_current);
-        // Also when the item is current already, but was scrolled away.
-        ScrollIntoView(target);
-        OnItemClick(event, target);
+    default: GoByKey(event, *FindKeyTarget(event.key, m_current));
     }
     return true;
 }

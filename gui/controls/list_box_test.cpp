@@ -100,6 +100,8 @@ TEST_F(ListBoxTest, ModifiersExtendAndToggleTheSelection)
     EXPECT_EQ(Selected(), "abe");
     PressKey(ZKey::A, ZModifier::Control);
     EXPECT_EQ(Selected(), "abcde");
+    PressKey(ZKey::End);
+    EXPECT_EQ(Selected(), "e");
     PressKey(ZKey::Escape);
     EXPECT_EQ(Selected(), "");
     EXPECT_TRUE(Window().IsVisible());

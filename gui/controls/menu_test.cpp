@@ -4,6 +4,7 @@
 #include "gui/controls/combo_edit.h"
 #include "gui/controls/keywords.h"
 #include "gui/controls/menu_bar.h"
+#include "gui/controls/scroll_bar.h"
 #include "gui/core/services.h"
 #include "gui/core/testing/control_test.h"
 
@@ -55,14 +56,14 @@ TEST_F(MenuTest, KeysWalkTheChain)
         Results results;
     } cases[] = {
         {{Return}, 0, {1}},
-        {{Down, Return, Left}, 1, {}},
-        {{Down, Down}, 2, {}},
-        {{Down, Down, Down, Right, Return}, 1, {}},
+        {{Down}, 2, {}},
+        {{Down, Up, Return}, 0, {1}},
         {{Down, Down, Right, Space}, 0, {2}},
-        {{Down, Down, Right, Down, Right}, 3, {}},
-        {{Down, Down, Right, Down, Right, Return}, 0, {3}},
-        {{Down, Down, Right, Down, Right, Escape}, 0, {}},
-        {{Down, Down, Right, Down, Left, Home, Return}, 0, {1}},
+        {{End, Right, Space}, 0, {2}},
+        {{Down, Right, Down, Right}, 3, {}},
+        {{Down, Right, Down, Right, Return}, 0, {3}},
+        {{Down, Right, Down, Right, Escape}, 0, {}},
+        {{Down, Right, Down, Left, Home, Return}, 0, {1}},
     };
     Open();
     for (const auto& c : cases) {
@@ -140,6 +141,7 @@ TEST_F(MenuTest, AMenuStaysOnTheScreenWhateverItHolds)
         const ZRect place = menu.GetRect() + menu.GetPosition();
         EXPECT_EQ(place.Intersected(ZRect::OfSize(1280, 800)), place);
         EXPECT_EQ(menu.GetClientRect().Width() / menu.GetItemRect(0).Width(), c.columns);
+        EXPECT_EQ(menu.GetScrollBar().IsVisible(), c.count == 3000);
         Choose(c.count - 1);
         EXPECT_EQ(menu.GetResult(), c.count - 1);
     }
@@ -253,8 +255,8 @@ TEST_F(MenuTest, AComboTakesTheChosenTextAndDoesNotOpenAgain)
     PressKey(ZKey::Return);
     EXPECT_EQ(OpenMenus(), 0u);
     EXPECT_EQ(combo.GetText().ToUtf8(), "Hall");
+    EXPECT_TRUE(combo.HasFocus());
 
-    combo.SetFocus();
     for (ZKey key : {ZKey::Down, ZKey::Down, ZKey::Escape})
         PressKey(key);
     EXPECT_EQ(combo.GetText(), "Hall");

@@ -77,6 +77,9 @@ void ZOnScreenKeyboard::AddFoldedPanel(ZLayout& row, bool hasLetters, bool hasSy
     auto& panel = row.Add<ZCollapsibleContainer>("RightPanel", "Symbols", ZCollapsibleContainer::Options{});
     row.SetSpace(panel, 8);
     panel.layoutRatio.x = 0;
+    // The focus stays in the edit. Only the two fold buttons would take it.
+    for (ZControl* child : panel.GetChildren())
+        child->tabStop = false;
     panel.collapsed.Set(true);
     panel.Refresh();
     ZLayout& content = panel.GetContent().AddLayout<ZLineLayout>(ZAxis::Horizontal);

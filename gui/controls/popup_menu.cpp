@@ -184,7 +184,11 @@ ZSize ZPopupMenu::GetContentMinimalSize()
     const int32_t wantedColumns = std::max(columnCount, divideUp(GetCount(), rowsThatFit));
     m_columnsOnScreen = std::max(std::min(wantedColumns, room.width / cellWidth), 1);
     const int32_t rows = std::max(divideUp(GetCount(), m_columnsOnScreen), minVisibleRows);
-    return {std::min(cellWidth * m_columnsOnScreen, room.width), std::min(rows, rowsThatFit) * GetRowHeight()};
+    // A menu that is cut shows by its scroll bar that there is more.
+    ZScrollBar& bar = GetScrollBar();
+    bar.SetVisible(rows > rowsThatFit);
+    const int32_t width = room.width - (bar.IsVisible() ? bar.GetCellSize().width : 0);
+    return {std::min(cellWidth * m_columnsOnScreen, width), std::min(rows, rowsThatFit) * GetRowHeight()};
 }
 
 void ZPopupMenu::PaintItemContent(ZDrawer& drawer, const ZRect& rect, int32_t index)

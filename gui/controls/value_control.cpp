@@ -132,9 +132,10 @@ void ZValueControl::EnterValueAsText(End end)
     if (!isMaximum)
         entry.addControls = std::bind_front(AddValueEditor, link->GetEditorRequest());
     const ZControlPtr self(this);
-    entry.confirm = [self, end](const ZString& text) {
+    entry.confirm = [self, end, shown = entry.text](const ZString& text) {
         ZValueLink* target = self ? self->GetLink(end) : nullptr;
-        if (!target)
+        // The text has fewer digits than the value.
+        if (!target || text == shown)
             return;
         target->ParseValue(text);
         target->Clamp();

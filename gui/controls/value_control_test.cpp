@@ -145,10 +145,13 @@ TEST_F(ValueControlTest, TypedTextBecomesTheValue)
     auto* button = new ZValueButton(&Window(), "Gain", Link(value));
     AddLabeledControl(Window(), "Gain", *button);
     const int& changes = Count(button->OnChange);
+    value = 1000.0 / 3;
     Open();
     DoubleClick(*button);
     ASSERT_TRUE(entry);
     EXPECT_EQ(entry->title, "Enter new value : Gain");
+    entry->confirm(entry->text);
+    EXPECT_EQ(value, 1000.0 / 3);
     entry->confirm("99999");
     EXPECT_EQ(value, 4000);
     EXPECT_EQ(changes, 1);
@@ -372,6 +375,19 @@ TEST_F(ValueControlTest, WheelAndKeysNudge)
         PressKey(step.key, step.modifiers);
         EXPECT_EQ(std::pair(value, maximum), std::pair(step.value, step.maximum));
     }
+}
+
+TEST_F(ValueControlTest, AnArrowKeyMissesNoWholeNumberOfAShortRange)
+{
+    int32_t shade = 100, sampleRate = 48000;
+    auto& shades = Add<ZTracker>("Shade", std::make_unique<ZIntegerParameter>(&shade, 0, 255));
+    auto& rates = Add<ZTracker>("Rate", std::make_unique<ZIntegerParameter>(&sampleRate, 0, 400000));
+    Open();
+    for (ZTracker* tracker : {&shades, &rates}) {
+        tracker->SetFocus();
+        PressKey(ZKey::Right);
+    }
+    EXPECT_EQ(std::pair(shade, sampleRate), std::pair(101, 48200));
 }
 
 TEST_F(ValueControlTest, EachButtonDragsItsEndOfATracker)

@@ -73,7 +73,10 @@ ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit)
     ZLayout& row = AddLayout<ZSideLayout>(ZSide::Bottom);
     AddLabeledControl(*this, "Tuning", *new ZValueButton(this, "Tuning", std::make_unique<TuningLink>(&m_tuning)));
     for (const auto& [text, factor] : {std::pair{"Octave down", 0.5}, {"Octave up", 2.0}}) {
-        row.Add<ZButton>(text, text).OnClick.AddHandler(this, [this, factor = factor] {
+        auto& button = row.Add<ZButton>(text, text);
+        // After a click, Enter still confirms the entry.
+        button.focusByKeysOnly = true;
+        button.OnClick.AddHandler(this, [this, factor = factor] {
             WriteNumber(m_edit, GetFrequency() * factor);
             SelectNearestKey();
         });
@@ -123,6 +126,7 @@ ZTimeSyncEditor::ZTimeSyncEditor(ZControl* parent, ZEdit& edit)
             names.push_back(ZString(value) + kind.suffix);
     auto* sync = new ZSelector(this, "Sync", std::make_unique<ZNamedValue>(names, QuarterNoteIndex));
     sync->gridColumns = KindCount;
+    sync->focusByKeysOnly = true;
     AddLabeledControl(*this, "Sync", *sync);
     const auto writeLength = [this, sync] {
         const auto [value, kind] = std::div(sync->GetIndex(), KindCount);
@@ -134,6 +138,7 @@ ZTimeSyncEditor::ZTimeSyncEditor(ZControl* parent, ZEdit& edit)
 
     auto& tap = row.Add<ZButton>("Tap", "Tap");
     tap.layoutRatio.x = 0;
+    tap.focusByKeysOnly = true;
     tap.minimalClientSize.width = 150;
     tap.font = ZStdFont::Large1;
     tap.OnClick.AddHandler(this, [this] {

@@ -28,6 +28,7 @@ public:
     bool ParseValue(const ZString& text) override;
 
     bool Step(int32_t count, int32_t shift = 0) override;
+    bool StepsByOne() const override { return true; }
     bool Nudge(int32_t delta) override { return Step(NotchesToWholeSteps(delta)); }
 
     double GetNormalised() const override { return IndexToNormalised(m_index.Get()); }

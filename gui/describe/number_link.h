@@ -35,6 +35,7 @@ public:
     ZCharacterFilter GetCharacterFilter() const override;
 
     bool Step(int32_t count, int32_t shift = 0) override;
+    bool StepsByOne() const override { return std::integral<T> && increment == 1; }
     bool Nudge(int32_t delta) override;
 
     double GetNormalised() const override { return ValueToNormalised(GetValue()); }

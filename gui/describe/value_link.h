@@ -50,6 +50,8 @@ public:
 
     // By count increments, each doubled shift times, up to the largest increment.
     virtual bool Step(int32_t count, int32_t shift = 0) = 0;
+    // Whether an increment leads from one whole number or name to the next.
+    virtual bool StepsByOne() const { return false; }
     // By notches of the wheel, or by the arrow keys.
     virtual bool Nudge(int32_t delta) = 0;
     // From a tapped time, for the kinds to which that means something.

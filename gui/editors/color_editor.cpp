@@ -162,13 +162,15 @@ void ZColorEditor::AddSliders(ZControl& parent)
     ZRadioGroup barChoice;
     for (Slider slider = Red; slider < SliderCount; slider = Slider(slider + 1)) {
         const ZString text = names[slider];
+        ZControl* label;
         if (slider < Hue) {
-            grid.Add<ZLabel>(text + "label", text);
+            label = &grid.Add<ZLabel>(text + "label", text);
         } else {
             const auto component = ZHsvColorField::Component(slider - Hue);
             auto& box = grid.Add<ZCheckBox>(text + "label", text, uint8_t(component == m_field->GetBarComponent()));
             box.layoutRatio.x = 0;
             box.radioButton = true;
+            label = &box;
             barChoice.Add(box);
             const auto follow = [&box, component, this] {
                 if (box.IsChecked())
@@ -179,6 +181,7 @@ void ZColorEditor::AddSliders(ZControl& parent)
         }
         m_sliders[slider] = &grid.Add<ZTracker>(text, std::make_unique<ZIntegerParameter>(&m_values[slider], 0, 255));
         m_sliders[slider]->minimalClientSize.width = 128;
+        m_sliders[slider]->enableFollower = label;
         m_sliders[slider]->OnChange.AddHandler(this, [=, this] { OnSlider(slider); });
     }
 }
