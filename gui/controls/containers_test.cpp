@@ -62,6 +62,13 @@ TEST_F(TabSetTest, APageGoesIntoAWindowAndComesBackToItsMovedTab)
     EXPECT_EQ(ShownPages(), "Two");
     Click(tabs, Middle(1));
     EXPECT_EQ(ShownPages(), "One");
+
+    // A page that was never shown opens as large as the one that is.
+    const ZSize shown = tabs.GetTab(1).page->GetSize();
+    tabs.GetTab(2).page->windowFlags.queryResizability = false;
+    RightClick(tabs, Middle(2));
+    EXPECT_GE(TopWindow()->GetWidth(), shown.width);
+    EXPECT_GE(TopWindow()->GetHeight(), shown.height);
 }
 
 TEST_F(TabSetTest, ArrowsReachEveryTab)

@@ -115,6 +115,10 @@ bool ZTabSet::ShowTabInPopup(int32_t position)
     if (tab.m_popup.GetControl()) {
         tab.page->Activate();
     } else {
+        // A page that was never shown has only its least size, which a page that scrolls can't be used at.
+        if (const ZControl* shown = GetTab(m_selected).page; shown && !tab.page->IsVisible())
+            tab.page->SetSize({std::max(tab.page->GetWidth(), shown->GetWidth()),
+                std::max(tab.page->GetHeight(), shown->GetHeight())});
         tab.page->OnClosed.AddHandler(&tab, [this, &tab] { ReturnPage(tab); });
         tab.m_popup.Detach(*tab.page, this, tab.caption.GetText());
     }

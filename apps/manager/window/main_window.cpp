@@ -111,6 +111,7 @@ void ZMainWindow::AddTabs()
     m_tabs = &tabs;
     tabs.font = ZStdFont::Large1;
     tabs.focusByKeysOnly = true;
+    tabs.allowsPopups = true;
     tabs.SetHelpText(help::Tabs);
     // From the hidden page the focus would go on to "Close".
     tabs.OnChange.AddHandler(this, [this, &panel] {
