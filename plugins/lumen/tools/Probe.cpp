@@ -40,10 +40,9 @@ struct SoundSpectrum
 
         for (size_t i = 0; i < spectrum.bins.size(); ++i)
         {
-            // With dual resolution some stand for two.
+            // With dual resolution some stand for two, with the power of each.
             const size_t index = getIndex (i), width = juce::jlimit (size_t (1), size_t (2), getIndex (i + 1) - index);
-            const double power = (getPower (spectrum.bins[i].real) + getPower (spectrum.bins[i].imaginary))
-                               / double (width);
+            const double power = getPower (spectrum.bins[i].real) + getPower (spectrum.bins[i].imaginary);
 
             for (size_t k = index; k < index + width; ++k)
             {

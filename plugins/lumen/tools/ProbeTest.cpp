@@ -28,7 +28,7 @@ TEST (Probe, ShowsWhatIsInAFileOrSaysWhyNot)
 
     const struct { juce::StringArray arguments; const char* output; int exitCode; } cases[] = {
         { { loud, "picture.png" },                                  "100.0 Hz     -6.0 dB",     0 },
-        { { loud, "fftPrecision=High", "fftWindowTypeParam=Hann" }, "bins of 2.50 Hz",          0 },
+        { { loud, "fftPrecision=High", "fftWindowTypeParam=Hann" }, "Hz     -6.0 dB",           0 },
         { { loud, "fftWeighting=A-weighting" },                     "Hz    -25.1 dB",           0 },
         { { loud, "louder.js" },                                    "100.0 Hz      4.0 dB",     0 },
         { { loud, "plotVisible_0=Off", "plotVisible_1=Off" },       "100.0 Hz     -6.0 dB",     0 },
