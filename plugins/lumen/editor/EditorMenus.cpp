@@ -287,7 +287,7 @@ void LumenEditor::loadPlotFile (int plot, const juce::File& file)
 {
     auto& owner = lumenProcessor;
 
-    const auto name = curves.chooseName (file);
+    const auto name = curves.chooseName (size_t (plot), file);
 
     if (! reportFailure (curves.load (plot, file, name)))
         return;

@@ -531,6 +531,16 @@ TEST_F (Editor, UndoBringsAFileBackWhosePlaceAnotherHasTaken)
     tick();
     tick();
     EXPECT_EQ (getSourceText (0), "4 (missing)");
+
+    // The project doesn't grow with each file that was ever tried.
+    for (int i = 7; i < 13; ++i)
+    {
+        juce::Thread::sleep (60);
+        load (0, writeSine (juce::String (i) + ".wav", 2000.0, 1));
+    }
+
+    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_7"), "8.wav");
+    EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_8"), "");
 }
 
 TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
@@ -554,7 +564,8 @@ TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
     processor.setProjectAttribute ("plotSourceFilePath_0", {});
     processor.setProjectAttribute ("plotSourceFilePath_1", {});
     load (1, write ("v3", 500.0));
-    EXPECT_EQ (getSourceText (1), "mix");
+    EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
+    EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
 }
 
 TEST_F (Editor, AFileIsStillLoadingInTheRowToWhichItsPlotMoves)

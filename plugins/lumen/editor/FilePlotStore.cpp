@@ -3,7 +3,7 @@
 namespace qelt::lumen
 {
 
-static constexpr int numOffered = 4;
+static constexpr int numOffered = 4, mostForUndo = 4;
 
 FilePlotStore::Record FilePlotStore::read (int place) const
 {
@@ -73,23 +73,17 @@ PlotData::Ptr FilePlotStore::find (const juce::String& name) const
     return record;
 }
 
-/** In all that the host's project keeps. */
-juce::StringArray FilePlotStore::findNamesInUse()
+/** The files that plots show in any of these states. */
+static juce::StringArray findNames (const juce::XmlElement& states)
 {
-    juce::XmlElement project ("project");
-    processor.getPresetState().writeState (project);
     juce::StringArray names;
 
-    const auto search = [&] (const auto& self, const juce::XmlElement& element) -> void
-    {
-        for (int plot = 0; plot < numPlots; ++plot)
-            names.add (element.getStringAttribute (getFileKey (plot)));
+    for (int plot = 0; plot < numPlots; ++plot)
+        names.add (states.getStringAttribute (getFileKey (plot)));
 
-        for (const auto* child : element.getChildIterator())
-            self (self, *child);
-    };
+    for (const auto* child : states.getChildIterator())
+        names.addArray (findNames (*child));
 
-    search (search, project);
     names.removeEmptyStrings();
     return names;
 }
@@ -122,11 +116,17 @@ void FilePlotStore::store (const PlotData& data, const juce::String& path, const
     if (place != offered.end())
         write (int (place - offered.begin()), record);
 
-    const auto offeredNames = getOfferedNames(), namesInUse = findNamesInUse();
-    int end = numOffered;
+    juce::XmlElement project ("project");
+    processor.getPresetState().writeState (project);
+    const auto namesWithUndo = findNames (project);
+    project.deleteAllChildElementsWithTagName ("undo");
+    const auto offeredNames = getOfferedNames(), names = findNames (project);
+    int end = numOffered, numForUndo = 0;
 
+    // A record can be a megabyte large, and the host stores the project often.
     for (const auto& old : further)
-        if (namesInUse.contains (old.name) && ! offeredNames.contains (old.name))
+        if (! offeredNames.contains (old.name)
+             && (names.contains (old.name) || (namesWithUndo.contains (old.name) && numForUndo++ < mostForUndo)))
             write (end++, old);
 
     for (int free = end; free < endBefore; ++free)

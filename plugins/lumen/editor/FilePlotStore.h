@@ -7,8 +7,8 @@ namespace qelt::lumen
 
 /** The records of sound and plot files in the host's project, each under a name. The files needn't exist any more.
 
-    The user is offered four. Further ones stay for as long as something names them that can come back: A or B, a
-    program, or a step of undo or redo. */
+    The user is offered four. Further ones stay for as long as something names them that can come back: A or B, or a
+    program; and the last four that a step of undo or redo names. */
 class FilePlotStore
 {
 public:
@@ -35,7 +35,6 @@ private:
     Record read (int place) const;
     void write (int place, const Record&);
     std::vector<Record> readAll() const;
-    juce::StringArray findNamesInUse();
 
     QeltProcessor& processor;
 };

@@ -308,7 +308,7 @@ void PlotCurves::show (const PlotData::Ptr& record)
     maskingIsDue = true;
 }
 
-juce::String PlotCurves::chooseName (const juce::File& file) const
+juce::String PlotCurves::chooseName (size_t plot, const juce::File& file) const
 {
     auto paths = fileStore.getPaths();
 
@@ -321,7 +321,19 @@ juce::String PlotCurves::chooseName (const juce::File& file) const
 
     auto name = file.getFileName();
 
-    for (int number = 2; paths[name].isNotEmpty(); ++number)
+    // An old project doesn't say where its files were, so what another plot shows may be another file.
+    const auto isTaken = [&]
+    {
+        const auto record = paths.find (name);
+        bool isShownElsewhere = false;
+
+        for (size_t i = 0; i < plots.size(); ++i)
+            isShownElsewhere |= i != plot && state.plots[i].shows (sourceIsFile, name);
+
+        return record != paths.end() && (isShownElsewhere || record->second.isNotEmpty());
+    };
+
+    for (int number = 2; isTaken(); ++number)
         name = file.getFileNameWithoutExtension() + " (" + juce::String (number) + ")" + file.getFileExtension();
 
     return name;

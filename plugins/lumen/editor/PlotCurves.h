@@ -37,7 +37,7 @@ public:
 
     //==============================================================================
     /** What plots call this file: its name, with a number if they know another file by that name. */
-    juce::String chooseName (const juce::File&) const;
+    juce::String chooseName (size_t plot, const juce::File&) const;
 
     /** A plot file is read and stored at once; a sound file is analysed in the background and stored by `advance`.
         Every plot whose source has the name shows it. */
