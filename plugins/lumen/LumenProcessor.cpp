@@ -124,6 +124,8 @@ void LumenProcessor::process (juce::AudioBuffer<double>& mainBuffer, const juce:
     const bool isFollowed = samplesForOthers > 0;
     const bool inputShown = isFollowed || isShown (sourceIsInput), sidechainShown = isShown (sourceIsSidechain);
     Block<T> block, sidechainBlock;
+    input.setHeard (inputShown);
+    sidechain.setHeard (sidechainShown);
 
     for (int start = 0; start < mainBuffer.getNumSamples(); start += block.count)
     {
@@ -167,7 +169,11 @@ void LumenProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool
 
     // What is rendered to a file has no spectators, and must have no test tone.
     if (isNonRealtime())
+    {
+        input.setHeard (false);
+        sidechain.setHeard (false);
         return;
+    }
 
     updateTransport();
     updateBuses();
@@ -181,6 +187,13 @@ void LumenProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool
 }
 
 //==============================================================================
+/** A splice of old sound and new would be a click, which an infinite hold never forgets. */
+void LumenProcessor::Source::setHeard (bool shouldBeHeard)
+{
+    if (std::exchange (isHeard, shouldBeHeard) && ! shouldBeHeard)
+        analyser.endSound();
+}
+
 juce::var LumenProcessor::Source::getNewSpectrum()
 {
     const auto spectrum = analyser.getSpectrum();

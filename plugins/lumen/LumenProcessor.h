@@ -72,9 +72,11 @@ private:
     struct Source
     {
         juce::var getNewSpectrum();
+        void setHeard (bool);
 
         FftAnalyser analyser;
         std::atomic<int> lastSerial { 0 };
+        bool isHeard = false;                       // in the last block
     };
 
     template <typename T>

@@ -283,6 +283,15 @@ TEST (Lumen, AnalysesWhileAPlotIsVisible)
     silence.clear();
     play (processor, silence);
     EXPECT_EQ (getTone (*waitForInputSpectrum (processor), 0), 0.0);
+
+    // Frames with the sound from before and after a gap would have a click.
+    play (processor, sound);
+    EXPECT_EQ (getTone (*waitForInputSpectrum (processor), 0), 1.0);
+    set (processor, getPlotParameter (3, plotVisible), "Off");
+    play (processor, silence);
+    set (processor, getPlotParameter (3, plotVisible), "On");
+    play (processor, silence);
+    EXPECT_EQ (getTone (*waitForInputSpectrum (processor), 0), 0.0);
 }
 
 TEST (Lumen, TakesTheBusesThatItCanShow)

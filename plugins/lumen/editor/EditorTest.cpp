@@ -232,6 +232,12 @@ TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
     choose (editor->createSourceMenu (0), "Input");
     EXPECT_TRUE (showsHeldSine (level - 7.0));
 
+    // What wasn't shown is held from now on, and what was isn't forgotten for it.
+    set (processor, getPlotParameter (0, plotSource), "Sidechain");
+    EXPECT_TRUE (comesToShow (0, 2000.0f, level - 7.0));
+    set (processor, getPlotParameter (0, plotSource), "Input");
+    EXPECT_TRUE (showsHeldSine (level - 7.0));
+
     click (find<juce::Button> (*editor, "Pause"));
     EXPECT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 1000.0f).level < -100.0f; }));
     load (0, inHome ("held.lumen"));

@@ -90,7 +90,7 @@ void PlotCurves::setPaused (bool shouldBePaused)
     pause.reset();
 
     if (shouldBePaused)
-        pause.emplace();
+        pause.emplace (plots.size());
 
     for (size_t i = 0; i < plots.size(); ++i)
     {
@@ -229,7 +229,7 @@ void PlotCurves::takeSpectra()
 
         if (pause && findHeldSound (state.plots[i]) == nullptr)
         {
-            (*pause)[i] = { live, state.plots[i] };
+            pause->push_back ({ live, state.plots[i] });
             updateHeldView (i);
         }
     }

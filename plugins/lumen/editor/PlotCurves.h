@@ -102,7 +102,7 @@ private:
     WeightingCurve weighting;
     std::optional<std::pair<int, juce::String>> weightingAndProgram;
     std::array<Plot, numPlots> plots;
-    std::optional<std::array<Moment, numPlots>> pause;
+    std::optional<std::vector<Moment>> pause;           // one for each plot, then those of sources chosen meanwhile
     std::map<juce::String, Analysis> analyses;          // by the names of the files
     std::vector<double> levels;
 

@@ -3,6 +3,9 @@
 namespace qelt
 {
 
+/** Stands between the samples of two sounds. */
+static constexpr double endMark = std::numeric_limits<double>::infinity();
+
 FftAnalyser::FftAnalyser()
 {
     analysis.prepare (settings);
@@ -28,8 +31,13 @@ void FftAnalyser::prepare (double newSampleRate)
     sampleRate = newSampleRate;
     settings = getWantedSettings();
     analysis.prepare (settings);
-    analysis.reset();
     fifo.reset();
+    forgetSound();
+}
+
+void FftAnalyser::forgetSound()
+{
+    analysis.reset();
     const juce::ScopedLock scopedSpectrumLock (spectrumLock);
     newest = nullptr;
 }
@@ -40,6 +48,15 @@ void FftAnalyser::wake()
     // Unlike an event, it takes no lock.
     ++wakeCount;
     wakeCount.notify_one();
+}
+
+void FftAnalyser::endSound()
+{
+    Block<double> block;
+    block.count = 1;
+    *block.begin() = endMark;
+    push (block);
+    wake();
 }
 
 void FftAnalyser::run()
@@ -85,7 +102,9 @@ bool FftAnalyser::analyseSome()
 
     read.forEach ([this] (int index)
     {
-        if (analysis.push (samples[size_t (index)]) && spectrumWanted.exchange (false))
+        if (const auto x = samples[size_t (index)]; x[0] == endMark)
+            forgetSound();
+        else if (analysis.push (x) && spectrumWanted.exchange (false))
             publish();
     });
 

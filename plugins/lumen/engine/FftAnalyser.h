@@ -36,6 +36,9 @@ public:
     /** Wakes the analysis thread. The audio thread calls it after pushing some blocks. */
     void wake();
 
+    /** Forgets what was pushed so far; for the audio thread, before it pushes what doesn't follow on it. */
+    void endSound();
+
     /** Analyses the queued samples on the caller's thread, as the analysis thread would. Not for the audio thread. */
     void catchUp();
 
@@ -47,6 +50,7 @@ public:
 private:
     void run();
     bool analyseSome();
+    void forgetSound();
     void publish();
     AnalysisSettings getWantedSettings() const      { return getAnalysisSettings (sampleRate, precision, window); }
 
