@@ -73,7 +73,7 @@ static ZString GetPresetFolderPath(const ZXmlItem& item)
 
 ZString GetPresetReference(const ZXmlItem& preset, const ZPresetPointers& presets)
 {
-    if (preset.HasAttribute("name"))
+    if (!GetName(preset).IsEmpty())
         return GetPresetFolderPath(preset);
     const auto found = std::ranges::find(presets, &preset);
     return "~" + ZString::FromInt(found == presets.end() ? -1 : found - presets.begin());

@@ -35,6 +35,9 @@ TEST(PresetLookup, EveryPresetIsFoundByItsReferenceAndInACopy)
     EXPECT_EQ(FindPresetIndex(presets, "A~c~Lead"), 2);
     for (const char* missing : {"", "~5", "~-1", "~gone", "Warm", "Randomizer~Hidden"})
         EXPECT_EQ(FindPresetIndex(presets, missing), -1) << missing;
+    // An empty name tells nothing, either.
+    const ZXmlItem nameless = ParsePresets("<p><preset name='A'/><preset name=''/></p>");
+    EXPECT_EQ(GetPresetReference(*std::prev(nameless.end()), CollectPresets(nameless, false)), "~1");
     EXPECT_EQ(MakeAuthorsReport(root), "Total: 6\nUndefined: 4\n\nANN: 2");
 }
 
