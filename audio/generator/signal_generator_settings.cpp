@@ -154,12 +154,18 @@ void ZSignalGenerator::SerializeSettings(const ZSettingsArchive& archive)
         RebuildWave();
 }
 
-void ZSignalGenerator::SerializeOtherMode(const ZSettingsArchive& archive)
+void ZSignalGenerator::SerializeUnused(const ZSettingsArchive& archive)
 {
     if (mode == ZGeneratorMode::Harmonics)
         SerializeShape(archive);
     else
         SerializeHarmonics(archive);
+    const auto serialize = [&](const char* name, ZEnvelope& curve, bool isEnabled) {
+        const bool isStored = archive.IsStoring() || archive.GetElement().HasSubItem(name);
+        SerializeCurve(archive, name, curve, !isEnabled && isStored);
+    };
+    serialize("Transform", shapeData.transform, shapeData.transformEnable);
+    serialize("AmplitudeTransform", shapeData.amplitudeTransform, shapeData.amplitudeTransformEnable);
 }
 
 void ZSignalGenerator::SerializeShape(const ZSettingsArchive& archive)

@@ -212,7 +212,7 @@ bool ZSignalGeneratorEditor::SaveWindowState(ZXmlItem& item)
     ZControl::SaveWindowState(item);
     if (SavesGenerator()) {
         m_generator.SerializeSettings(ZSettingsArchive::Storing(item.GetOrAddSubItem("value")));
-        m_generator.SerializeOtherMode(ZSettingsArchive::Storing(item.GetOrAddSubItem("OtherMode")));
+        m_generator.SerializeUnused(ZSettingsArchive::Storing(item.GetOrAddSubItem("OtherMode")));
     }
     return true;
 }
@@ -222,14 +222,16 @@ void ZSignalGeneratorEditor::LoadWindowState(const ZXmlItem& item)
     ZControl::LoadWindowState(item);
     if (!SavesGenerator())
         return;
-    const auto load = [this](ZXmlItem state) {
-        m_generator.SerializeSettings(ZSettingsArchive::Loading(state.GetOrAddSubItem("value")));
-        // Older states lack it.
-        if (ZXmlItem* other = state.FindSubItem("OtherMode"))
-            m_generator.SerializeOtherMode(ZSettingsArchive::Loading(*other));
+    ZXmlItem state = item, defaults;
+    const auto load = [&](ZXmlItem& element, void (ZSignalGenerator::*part)(const ZSettingsArchive&)) {
+        return Attempt("ZSignalGeneratorEditor::LoadWindowState",
+            [&] { std::invoke(part, m_generator, ZSettingsArchive::Loading(element)); });
     };
-    if (!Attempt("ZSignalGeneratorEditor::LoadWindowState", [&] { load(item); }))
-        load({});
+    if (!load(state.GetOrAddSubItem("value"), &ZSignalGenerator::SerializeSettings))
+        load(defaults, &ZSignalGenerator::SerializeSettings);
+    // Older states lack it. Damage to one of the two leaves the other.
+    if (ZXmlItem* other = state.FindSubItem("OtherMode"))
+        load(*other, &ZSignalGenerator::SerializeUnused);
     RefreshAll();
 }
 

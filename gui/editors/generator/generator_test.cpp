@@ -395,8 +395,10 @@ TEST_F(GeneratorEditor, ADamagedPresetGivesAnErrorAndADamagedStateTheDefaults)
         EXPECT_EQ(m_settings, before);
         EXPECT_TRUE(ZSignalGenerator::showHighlightPosition);
     }
+    state.AddSubItem("OtherMode").SetAttribute("Count", 7);
     m_editor.LoadWindowState(state);
     EXPECT_EQ(Wave(), sine);
+    EXPECT_EQ(m_generator.harmonicCount, 7);
 }
 
 // "Paste" asks this: another editor's settings would leave nothing but defaults.
@@ -458,6 +460,8 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     Turn(At(m_editor, {"StepDepth"}), 60);
     ASSERT_GT(m_settings.stepDepth, 0);
     const auto stepped = Wave();
+    // Switched off.
+    m_generator.shapeData.transform.ResetToTwoPoints(1, 0);
     ASSERT_TRUE(m_editor.GetPresetManager().CreatePreset(nullptr, "Stepped"));
     Click(At(m_editor, {"ConvertToHarmonics"}));
     Click(At(m_editor, {"Controls", "Random"}));
@@ -481,6 +485,7 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     // The page that wasn't shown is back, too.
     Click(At(m_editor, {"ModeShape"}));
     expectWave(stepped);
+    EXPECT_EQ(m_generator.shapeData.transform.GetData().points.front().y, 1);
 }
 
 TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)
