@@ -131,7 +131,13 @@ void ZColorEditor::AddFieldColumn(ZControl& parent)
     column.AddLayout<ZGridLayout>(2);
     m_hex = new ZEdit(&column, "hex");
     AddLabeledControl(column, "Hex", *m_hex);
-    m_hex->OnEnter.AddHandler(this, [this] { ChangeColor(ZColor::FromHexText(GetDigits(m_hex->GetText()))); });
+    m_hex->OnEnter.AddHandler(this, [this] {
+        const ZString digits = GetDigits(m_hex->GetText());
+        if (ZColor::IsHexText(digits))
+            ChangeColor(ZColor::FromHexText(digits));
+        else
+            SetColor(GetColor());
+    });
     // A whole colour counts as soon as it is typed: "Ok" must not lose it. Its text stays as it is for now.
     m_hex->OnChange.AddHandler(this, [this] {
         const ZString typed = m_hex->GetText(), digits = GetDigits(typed);

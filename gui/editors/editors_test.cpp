@@ -155,8 +155,10 @@ TEST_F(Editors, AllPartsOfTheColorEditorShowOneColor)
     const auto slider = [&](const char* name) { return Find<ZTracker>(editor, name).GetLink()->GetText(); };
     Open();
 
-    EnterHex(editor, U" #0000ff");
-    EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), "0000FFFF");
+    for (const char32_t* text : {U" #0000ff", U"red"}) {
+        EnterHex(editor, text);
+        EXPECT_EQ(Find<ZEdit>(editor, "hex").GetText(), "0000FFFF");
+    }
     EXPECT_EQ(PixelAt(Find(editor, "ColorBox"), {8, 8}), ZColor::Rgb(0, 0, 255));
     Click(Find(editor, "000000FF"));
     EXPECT_EQ(color, ZColor::Rgb(0, 0, 0));
