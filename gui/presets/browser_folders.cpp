@@ -129,7 +129,7 @@ void ZPresetManagerWindow::ImportFolder()
     info.enableSaveState = false;
     if (dialog.ShowModal() != ZModal_Ok || !self)
         return;
-    ZXmlItem imported = LoadExportedFolder(dialog.GetPath());
+    ZXmlItem imported = m_manager.LoadExportedPresets(dialog.GetPath());
     PrependInformation(imported, info.GetText());
 
     const int32_t answer = AskQuestion(this,
@@ -164,7 +164,7 @@ void ZPresetManagerWindow::ImportAllFiles()
         ZXmlItem& target = GetAgain(root, *folder);
         for (const ZString& file : files) {
             try {
-                ZXmlItem imported = LoadExportedFolder(file);
+                ZXmlItem imported = m_manager.LoadExportedPresets(file);
                 total += MergeFolder(target, imported, {.mode = MergeMode::Add, .categories = true});
             } catch (const ZException& exception) {
                 errors.push_back(exception.GetMessage());

@@ -56,14 +56,23 @@ private:
 
 }
 
+// All that exist.
+static std::vector<ZPresetManager*>& GetManagers()
+{
+    static auto& managers = *new std::vector<ZPresetManager*>;
+    return managers;
+}
+
 ZPresetManager::ZPresetManager()
     : exchangeAddress(GetWebAddress("/zonlinepresetexchangev11.php"))
 {
+    GetManagers().push_back(this);
     m_onRowMade.AddHandler(this, &ZPresetManager::EnableButtons);
 }
 
 ZPresetManager::~ZPresetManager()
 {
+    std::erase(GetManagers(), this);
     CloseManagerWindow();
 }
 
@@ -100,6 +109,11 @@ void ZPresetManager::RunCommand(ZControl* control, const std::function<void()>& 
 
 // --- Loading ---
 
+bool ZPresetManager::IsForOwner(const ZXmlItem& settings) const
+{
+    return !HasSettings(settings) || m_owner->HoldsSettings(settings);
+}
+
 bool ZPresetManager::Apply(const ZXmlItem& settings)
 {
     bool isAccepted = false;
@@ -120,8 +134,7 @@ bool ZPresetManager::LoadPreset(const ZXmlItem& preset)
     if (!IsBound())
         return false;
     ZXmlItem settings = ReadPreset(preset);
-    // An import may have brought another editor's presets, which would leave nothing but defaults here.
-    if (HasSettings(settings) && !m_owner->HoldsSettings(settings))
+    if (!IsForOwner(settings))
         throw ZException(ZFormat("The preset \"{0}\" holds no settings for this editor, so nothing has been changed.",
             preset.GetAttributeText("name")));
     settings.SetFlags(ZSettingsArchive::PresetFlag);
@@ -325,16 +338,42 @@ void ZPresetManager::Reorganize(const std::function<void(ZXmlItem& root)>& chang
 {
     if (!IsBound())
         return;
-    const ZPresetRef current = FindCurrentPreset();
-    std::optional<ZPresetSelection> now;
+    struct Row {
+        ZPresetManager* manager;
+        ZPresetRef current;
+        const ZXmlItem* stored = nullptr;
+        ZPresetSelection now = {};
+    };
+    std::vector<Row> rows;
+    for (ZPresetManager* manager : GetManagers())
+        if (manager->m_database == m_database)
+            if (ZPresetRef current = manager->FindCurrentPreset())
+                rows.push_back({manager, std::move(current)});
     m_database->Change([&](ZXmlItem& root) {
-        const ZXmlItem* stored = current ? FindAgain(root, *current) : nullptr;
+        for (Row& row : rows)
+            row.stored = FindAgain(root, *row.current);
+        std::erase_if(rows, [](const Row& row) { return !row.stored; });
         change(root);
-        if (stored)
-            now = std::ranges::count(CollectPresets(root, true), stored) ? MakeRecord(*stored) : ZPresetSelection();
+        const ZPresetPointers left = CollectPresets(root, true);
+        for (Row& row : rows)
+            if (std::ranges::count(left, row.stored))
+                row.now = MakeRecord(*row.stored);
     });
-    if (now)
-        SetSelection(*now);
+    for (Row& row : rows)
+        row.manager->SetSelection(std::move(row.now));
+}
+
+ZXmlItem ZPresetManager::LoadExportedPresets(const ZString& path) const
+{
+    ZXmlItem folder = LoadExportedFolder(path);
+    const ZPresetPointers presets = CollectPresets(folder, true);
+    const auto isForOwner = [&](const ZXmlItem* preset) {
+        bool isReadable = false;
+        return Attempt("LoadExportedPresets", [&] { isReadable = IsForOwner(ReadPreset(*preset)); }) && isReadable;
+    };
+    if (!presets.empty() && std::ranges::none_of(presets, isForOwner))
+        throw ZException(ZFormat("The file \"{0}\" contains no presets for this editor.", path));
+    return folder;
 }
 
 // --- Clipboard ---

@@ -88,8 +88,11 @@ public:
     // The preset becomes current.
     bool ReplacePreset(ZControl* control, ZPresetRef preset, ZKeptAttributes kept);
     bool ReplaceCurrentPreset(ZControl* control);
-    // For changes that rename, move or delete presets and folders, and add none: the current preset stays current.
+    // For changes that rename, move or delete presets and folders, and add none: the current preset stays current, also
+    // in all other rows with this database.
     void Reorganize(const std::function<void(ZXmlItem& root)>& change);
+    // Reads an exported folder. Throws when the file is damaged, or holds no presets for the owner.
+    ZXmlItem LoadExportedPresets(const ZString& path) const;
 
     // With Alt held, as readable XML.
     bool ClipboardCopy(ZControl& control);
@@ -118,6 +121,8 @@ private:
         size_t leastPresets = 0;
     };
 
+    // An import or an older program may have brought another editor's presets, which would leave nothing but defaults.
+    bool IsForOwner(const ZXmlItem& settings) const;
     bool Apply(const ZXmlItem& settings);
     void AnnounceLoaded();
     bool LoadFromRow(const std::function<size_t(const std::vector<const ZXmlItem*>&)>& choose);

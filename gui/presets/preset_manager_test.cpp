@@ -334,10 +334,14 @@ TEST_F(Presets, TheCurrentPresetStaysCurrentWhereverItGoes)
         *m_owner->presets.selection = current;
         OpenBrowser();
     };
+    // Another row with the same presets.
+    Owner& other = Add<Owner>();
+    other.presets.StepPreset(2);
     OpenBrowser();
     WillEnter(U"B2");
     Use(List(), "rename");
     expectNext("B2", "3");
+    EXPECT_EQ(other.presets.selection->name, "B2");
     DragRow(1, Tree(), 1);
     expectNext("B2", "1");
     WillEnter(U"G");
@@ -422,10 +426,12 @@ TEST_F(Presets, ExportAndBackupBringEverythingBack)
     EXPECT_EQ(Stored(), SampleText);
 
     ClickRow(Tree(), 1);
-    ZFileStream(Path("foreign.zpresets"), ZFileMode::Create).WriteText("<html/>");
-    WillChooseFile("foreign.zpresets");
-    WillAnswer("contains no presets");
-    Use(Tree(), "import");
+    for (const char* foreign : {"<html/>", "<p><preset name='Foreign' w='1'/></p>"}) {
+        ZFileStream(Path("foreign.zpresets"), ZFileMode::Create).WriteText(foreign);
+        WillChooseFile("foreign.zpresets");
+        WillAnswer("contains no presets");
+        Use(Tree(), "import");
+    }
     WillChooseFile("all.zpresets");
     WillAnswer("Do you want to replace", false);
     WillAnswer("replaced with 4 new presets");
