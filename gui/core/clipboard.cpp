@@ -33,7 +33,13 @@ void CopyToClipboard(const ZXmlItem& tree, bool compact)
 
 void PasteFromClipboard(ZXmlItem& tree)
 {
-    const std::string text = GetClipboardText().ToStoredUtf8();
+    ZString copied = GetClipboardText();
+    copied.Trim();
+    // A mail or a forum breaks the compact form into lines.
+    if (copied.StartsWith(u"$"))
+        for (const char16_t* gap : {u"\n", u" "})
+            copied.ReplaceAll(gap, u"");
+    const std::string text = copied.ToStoredUtf8();
     if (text.empty())
         return tree.Clear();
     ZMemoryStream stream(text.data(), int64_t(text.size()));

@@ -136,6 +136,7 @@ void ZColorEditor::AddFieldColumn(ZControl& parent)
         if (ZColor::IsHexText(digits))
             ChangeColor(ZColor::FromHexText(digits));
         else
+            // Another word gives way to the colour's own text.
             SetColor(GetColor());
     });
     // A whole colour counts as soon as it is typed: "Ok" must not lose it. Its text stays as it is for now.

@@ -164,7 +164,10 @@ TEST_F(Presets, TheRowCreatesCopiesAndPastes)
     Use(*m_owner, "Create");
     EXPECT_TRUE(Stored().StartsWith(ZString(SampleText)) && Stored().EndsWith(u"=7"));
     Use(*m_owner, "Copy");
-    EXPECT_TRUE(GetClipboardText().StartsWith(u"$"));
+    const ZString copied = GetClipboardText();
+    EXPECT_TRUE(copied.StartsWith(u"$"));
+    // As it comes back from a mail.
+    CopyToClipboard(" \n" + copied.Left(9) + "\r\n" + copied.Mid(9));
     m_owner->value = "0";
     Use(*m_owner, "Paste");
     EXPECT_EQ(m_owner->value, "7");
