@@ -94,6 +94,10 @@ void ParamManager::takeUserPresets (const juce::XmlElement* presets)
         if (haveSameTexts (present[size_t (i)], stored))
             continue;
 
+        // Whether it is edited can't be seen any more afterwards.
+        if (i == currentProgram)
+            saveLiveToStores();
+
         stored = present[size_t (i)];
 
         if (i == currentProgram || getSlot (i).dirty)
@@ -210,8 +214,15 @@ bool ParamManager::renameSlot (int slot, const juce::String& name)
 
 void ParamManager::setCurrentProgram (int slot)
 {
-    if (currentProgram.exchange (slot) != slot)
-        currentProgramChanged = true;
+    if (slot == currentProgram)
+        return;
+
+    // The preset file may hold a newer version by now.
+    if (! getCurrentSlot().dirty)
+        restoreSlot (currentProgram);
+
+    currentProgram = slot;
+    currentProgramChanged = true;
 }
 
 void ParamManager::selectProgram (int slot, bool respectRecallFlags)
@@ -225,11 +236,6 @@ void ParamManager::selectProgram (int slot, bool respectRecallFlags)
         return;
 
     saveLiveToStores();
-
-    // The preset file may hold a newer version by now.
-    if (! getCurrentSlot().dirty)
-        restoreSlot (currentProgram);
-
     loadSlot (getSlot (slot), respectRecallFlags, true);
     setCurrentProgram (slot);
 }
@@ -244,26 +250,38 @@ void ParamManager::moveLiveStateTo (int slot)
 
 void ParamManager::captureLive (PresetSlot& slot) const
 {
-    auto texts = getStringValues();
-    slot.dirty = slot.dirty || texts != slot.stringValues;
-    slot.stringValues = std::move (texts);
+    slot.stringValues = getStringValues();
 
     for (int i = 0; i < getNumParameters(); ++i)
     {
-        const auto& parameter = getParameter (i);
-        auto& value = slot.values[size_t (i)];
-
-        // What a program doesn't recall isn't an edit of it.
-        slot.dirty = slot.dirty || ! (parameter.hasFlag (parameterIsNotRecalled)
-                                      || parameter.isSameValue (value, parameter.getValue()));
-        value = parameter.getValue();
+        slot.values[size_t (i)] = getParameter (i).getValue();
         slot.storedMask[size_t (i)] = true;
     }
 }
 
+/** What a program doesn't recall isn't an edit of it. */
+bool ParamManager::isEdit (const PresetSlot& slot, const PresetSlot& original) const
+{
+    for (int i = 0; i < getNumParameters(); ++i)
+        if (const auto& parameter = getParameter (i);
+            ! (parameter.hasFlag (parameterIsNotRecalled)
+               || parameter.isSameValue (slot.values[size_t (i)], original.values[size_t (i)])))
+            return true;
+
+    return slot.name != original.name || slot.stringValues != original.stringValues;
+}
+
 void ParamManager::saveLiveToStores()
 {
-    captureLive (getCurrentSlot());
+    auto& slot = getCurrentSlot();
+    const auto before = slot;
+    captureLive (slot);
+
+    // What has been taken back is no edit, as long as it is known what the slot was loaded with.
+    if (slot.fromProject || slot.outdated)
+        slot.dirty = before.dirty || isEdit (slot, before);
+    else
+        slot.dirty = isEdit (slot, storedSlots[size_t (currentProgram)]);
 
     if (linked)
         stateA = stateB = getCurrentSlot();
@@ -310,6 +328,12 @@ void ParamManager::replaceSlot (int index, const PresetSlot& content)
     slot = content;
 }
 
+const juce::String& ParamManager::getPresetName (int index) const
+{
+    const auto& slot = getSlot (index);
+    return slot.fromProject || slot.outdated ? slot.name : storedSlots[size_t (index)].name;
+}
+
 PresetSlot ParamManager::makePreset (PresetSlot slot, const juce::String& name) const
 {
     slot.name = name;
@@ -328,7 +352,7 @@ void ParamManager::presetWasStored (int index, const PresetSlot& preset)
     slot = preset;
     slot.savedValues = slot.values;
     slot.stored = true;
-    slot.dirty = slot.outdated = false;
+    slot.dirty = slot.fromProject = slot.outdated = false;
     restoreSlot (index);
 
     if (index == currentProgram)

@@ -23,6 +23,7 @@ struct PresetSlot
     std::vector<bool> storedMask;           // the parameters that a partial state names
     bool partial = false;
     bool dirty = false;                     // edited, or from a project: the host has to keep it
+    bool fromProject = false;               // the preset file may hold another preset here
     bool stored = false;                    // holds a preset of the preset file or of a project
     bool outdated = false;                  // the preset file has got another version since it was loaded
 };
@@ -111,6 +112,9 @@ public:
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
 
+    /** The preset file's name for the preset in the slot, which the user may have renamed since. */
+    const juce::String& getPresetName (int slot) const;
+
     /** What a preset file keeps of a slot. */
     PresetSlot makePreset (PresetSlot slot, const juce::String& name) const;
 
@@ -175,6 +179,7 @@ private:
     void updateDefaults (const PresetSlot& slot);
     void replaceSlot (int slot, const PresetSlot& content);
     bool haveSameTexts (const PresetSlot&, const PresetSlot&) const;
+    bool isEdit (const PresetSlot& slot, const PresetSlot& original) const;
     void readPresetsElement (std::vector<PresetSlot>& target, const juce::XmlElement& presets, bool fromHost) const;
 
     BandsParamList bands;

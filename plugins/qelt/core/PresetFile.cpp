@@ -78,7 +78,8 @@ juce::Result PresetStateManager::changeUserPreset (int slot, const juce::String&
     {
         const auto* preset = findPreset (root, params->slotToProgramNumber (slot));
 
-        if (preset != nullptr && ! preset->getBoolAttribute ("_Deleted_"))
+        if (preset != nullptr && ! preset->getBoolAttribute ("_Deleted_")
+            && preset->getStringAttribute ("_Name_") != params->getPresetName (slot))
             presentName = preset->getStringAttribute ("_Name_");
 
         return presentName == shownName && editor (root);

@@ -264,6 +264,50 @@ TEST_F (State, OnlyEditsOverwriteANewerPreset)
     EXPECT_TRUE (overwrite()) << "it is up to date again";
 }
 
+TEST_F (State, EditThatWasTakenBackKeepsNoOldPreset)
+{
+    const auto first = make(), second = make();
+    ASSERT_TRUE (first->saveAsUserPreset ("P"));
+    second->refreshUserPresets();
+    second->setCurrentProgram (firstUserSlot);
+
+    // As when one compares, and the host saves in between.
+    for (const double value : { 1, 0 })
+    {
+        set (*second, bypass, value);
+        save (*second);
+    }
+
+    set (*first, level, 8.0);
+    ASSERT_TRUE (first->overwriteUserPreset (firstUserSlot, "P", "P"));
+    EXPECT_TRUE (second->overwriteUserPreset (firstUserSlot, "P", "P").failed());
+    second->setCurrentProgram (0);
+    second->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (get (*second, level), 8.0);
+}
+
+TEST_F (State, PresetIsFoundWhenItsNewNameWasUndone)
+{
+    const auto state = make();
+    ASSERT_TRUE (state->saveAsUserPreset ("P"));
+    ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "Q"));
+    ASSERT_TRUE (state->undo());
+    EXPECT_EQ (state->getCurrentProgramName(), "P");
+    EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "P", "P"));
+    EXPECT_EQ (make()->getProgramName (firstUserSlot), "P");
+}
+
+TEST_F (State, PresetDeletedElsewhereGoesWhenTheDefaultIsSaved)
+{
+    const auto first = make();
+    ASSERT_TRUE (first->saveAsUserPreset ("P"));
+    const auto second = make();
+    ASSERT_TRUE (second->deleteUserPreset (firstUserSlot, "P"));
+    first->refreshUserPresets();
+    ASSERT_TRUE (first->saveAsDefaultPreset());
+    EXPECT_FALSE (first->getParameters().isSelectable (firstUserSlot));
+}
+
 TEST_F (State, PresetIsAsItWasSavedAfterTheFileWasReadAgain)
 {
     const auto state = make();

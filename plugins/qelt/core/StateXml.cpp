@@ -90,7 +90,8 @@ void ParamManager::readPresetsElement (std::vector<PresetSlot>& target, const ju
             continue;
 
         auto& slot = target[size_t (index)];
-        slot.setName (preset->getStringAttribute ("_Name_"));
+        const bool isOther = slot.setName (preset->getStringAttribute ("_Name_"));
+        slot.fromProject = fromHost && (isOther || index != activeSlot);
         slot.stored = slot.stored || ! fromHost || isUserSlot (index);
 
         // The host state's own values are those of the active slot.
