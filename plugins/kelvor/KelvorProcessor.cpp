@@ -131,7 +131,7 @@ void KelvorProcessor::prepareEngine()
 
 void KelvorProcessor::parameterChanged (int index)
 {
-    const auto& parameter = getParams().getParameter (index);
+    auto& parameter = getParams().getParameter (index);
 
     switch (index)
     {
@@ -166,7 +166,11 @@ void KelvorProcessor::parameterChanged (int index)
             break;
 
         case quality:
-            updateQuality();
+            if (engine.isFading())
+                parameter.setChangeBits (changedForProcessing);     // try again with the next block
+            else
+                updateQuality();
+
             break;
 
         case bypass:
@@ -200,9 +204,12 @@ void KelvorProcessor::updateQuality()
     reportLatency (engine.getLatencySamples());
 }
 
+/** Called with each block, so a change may wait for the end of a fade. */
 void KelvorProcessor::updateChannels()
 {
-    engine.setMono (getChannelCountOfBus (true, 0) == 1 || getParams().getParameter (stereoMode).getIntValue() == 0);
+    if (! engine.isFading())
+        engine.setMono (getChannelCountOfBus (true, 0) == 1
+                        || getParams().getParameter (stereoMode).getIntValue() == 0);
 }
 
 void KelvorProcessor::updateMode()

@@ -172,6 +172,43 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
     }
 }
 
+// Automation passes "Eco" on its way to "Live", and the states A and B may differ in both settings.
+TEST (Kelvor, ChangesInQuickSuccessionDontClick)
+{
+    for (const int pause : { 50, 300, 1000 })
+    {
+        KelvorProcessor processor;
+        set (processor, compressorMode, "0.9");
+        set (processor, threshold, "-20");
+        prepare (processor, sampleRate);
+        juce::AudioBuffer<double> sound (4, 2 * int (sampleRate));
+        int position = 0;
+
+        for (int i = 0; i < sound.getNumSamples(); ++i)
+            for (int channel = 0; channel < 4; ++channel)
+                sound.setSample (channel, i, 0.5 * std::cos (2.0 * std::numbers::pi * 200.0 * i / sampleRate));
+
+        const auto playUntil = [&] (int end)
+        {
+            juce::AudioBuffer<double> part (sound.getArrayOfWritePointers(), 4, position, end - position);
+            play (processor, part, 50);
+            position = end;
+        };
+
+        playUntil (int (sampleRate));
+        set (processor, quality, "Live");
+        playUntil (position + pause);
+        set (processor, stereoMode, "Mono");
+        playUntil (position + pause);
+        set (processor, quality, "Eco");
+        playUntil (sound.getNumSamples());
+        EXPECT_EQ (processor.getReportedLatency(), 171);
+        const juce::AudioBuffer<double> settled (sound.getArrayOfWritePointers(), 4, int (sampleRate) / 2,
+                                                 int (sampleRate));
+        EXPECT_LT (getClick (settled), -60.0) << pause;
+    }
+}
+
 TEST (Kelvor, SoundOfLongAgoDoesNotComeBack)
 {
     const struct { int parameter; const char* away; const char* back; } cases[] = {

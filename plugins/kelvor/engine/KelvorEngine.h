@@ -19,6 +19,9 @@ public:
     /** Clears the signal state, and takes all fades and glides to their ends. */
     void reset();
 
+    /** One engine is fading into another one. Until it has done so, setQuality and setMono would click. */
+    bool isFading() const                       { return handover.getPosition() > 0 && ! handover.isAtSecond(); }
+
     /** Changes the quality while the sound goes on. */
     void setQuality (Quality);
 
