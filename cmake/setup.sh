@@ -1,6 +1,6 @@
 # Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
 packages=(
-    g++ cmake ninja-build ccache pkg-config
+    g++ cmake ninja-build ccache pkg-config patch
     # ZHarborkeep
     zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev ca-certificates
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted

@@ -43,139 +43,67 @@ target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_
 target_link_options(juce_modules INTERFACE -Wl,--gc-sections)
 juce_sanitizer_options(juce_modules)
 
-# mend_juce(FILE FAULTY MENDED [FAULTY MENDED]...): writes a copy of one of JUCE's files with these texts replaced.
+# JUCE's faults are mended in copies of its files. Each patch in patches/ says on top which fault it mends; where another
+# JUCE has changed the place, configuring fails and names the patch.
 set(mended_juce ${CMAKE_CURRENT_BINARY_DIR}/mended_juce)
-function(mend_juce file)
+
+# copy_juce(FILE FOLDER): without the line ends of Windows, which the patches haven't either.
+function(copy_juce file folder)
     file(READ ${JUCE_MODULES_DIR}/${file} text)
-    foreach(faulty RANGE 1 ${ARGC} 2)
-        math(EXPR mended "${faulty} + 1")
-        if(mended LESS ARGC)
-            string(FIND "${text}" "${ARGV${faulty}}" position)
-            if(position EQUAL -1)
-                message(FATAL_ERROR "This JUCE is not 7.0.5: ${file} lacks the text \"${ARGV${faulty}}\"")
-            endif()
-            string(REPLACE "${ARGV${faulty}}" "${ARGV${mended}}" text "${text}")
+    string(REPLACE "\r" "" text "${text}")
+    file(WRITE ${folder}/${file} "${text}")
+endfunction()
+
+# mend_juce(MODULES...): makes the copies, and compiles these modules from theirs.
+function(mend_juce)
+    set(draft ${mended_juce}.new)
+    file(REMOVE_RECURSE ${draft})
+    foreach(module IN LISTS ARGN)
+        set(source ${module}/${module}.cpp)
+        copy_juce(${source} ${draft})
+        set_source_files_properties(${JUCE_MODULES_DIR}/${source} PROPERTIES HEADER_FILE_ONLY ON)
+        set_source_files_properties(${mended_juce}/${source} PROPERTIES INCLUDE_DIRECTORIES ${JUCE_MODULES_DIR}/${module})
+        target_sources(juce_modules PRIVATE ${mended_juce}/${source})
+    endforeach()
+
+    file(GLOB patches CONFIGURE_DEPENDS patches/*.patch)
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${patches})
+    foreach(patch IN LISTS patches)
+        file(STRINGS ${patch} file REGEX "^--- a/")
+        string(REPLACE "--- a/" "" file "${file}")
+        if(NOT EXISTS ${draft}/${file})
+            copy_juce(${file} ${draft})
+        endif()
+        execute_process(COMMAND patch --strip=1 --force --no-backup-if-mismatch --reject-file=- --input=${patch}
+            WORKING_DIRECTORY ${draft} RESULT_VARIABLE failure OUTPUT_VARIABLE output ERROR_VARIABLE output)
+        if(failure)
+            message(SEND_ERROR "${patch} doesn't fit this JUCE, which is not 7.0.5:\n${output}")
         endif()
     endforeach()
-    # Not file(CONFIGURE): it would take the @ of Objective-C for variables.
-    set(copy ${mended_juce}/${file})
-    file(WRITE ${copy}.new "${text}")
-    file(COPY_FILE ${copy}.new ${copy} ONLY_IF_DIFFERENT)
+
+    # What stays the same keeps its time, so that it isn't compiled again.
+    file(GLOB_RECURSE files RELATIVE ${draft} ${draft}/*)
+    file(GLOB_RECURSE left_over ${mended_juce}/*)
+    list(TRANSFORM files PREPEND ${mended_juce}/ OUTPUT_VARIABLE copies)
+    list(REMOVE_ITEM left_over ${copies})
+    foreach(file IN LISTS files)
+        cmake_path(GET file PARENT_PATH folder)
+        file(MAKE_DIRECTORY ${mended_juce}/${folder})
+        file(COPY_FILE ${draft}/${file} ${mended_juce}/${file} ONLY_IF_DIFFERENT)
+    endforeach()
+    file(REMOVE_RECURSE ${draft} ${left_over})
 endfunction()
-
-# mend_module(MODULE): compiles a module with its mended files.
-function(mend_module module)
-    set(source ${module}/${module}.cpp)
-    mend_juce(${source} "\"${module}.h\"" "\"${module}/${module}.h\"")
-    set_source_files_properties(${JUCE_MODULES_DIR}/${source} PROPERTIES HEADER_FILE_ONLY ON)
-    set_source_files_properties(${mended_juce}/${source} PROPERTIES INCLUDE_DIRECTORIES ${JUCE_MODULES_DIR}/${module})
-    target_sources(juce_modules PRIVATE ${mended_juce}/${source})
-endfunction()
-
-# JUCE serves messages until none is left. Where painting takes longer than an editor's tick, that is never: the host's
-# window and all input would starve. While the socket has bytes, the loop around will call again.
-mend_juce(juce_events/native/juce_linux_Messaging.cpp
-    "while (auto msg = popNextMessage (fd))"
-    [[const auto hasTimeLeft = [this, start = Time::getMillisecondCounter()]
-      {
-          const ScopedLock sl (lock);
-          return bytesInSocket == 0 || Time::getMillisecondCounter() - start < 20;
-      };
-      while (auto msg = hasTimeLeft() ? popNextMessage (fd) : nullptr)]])
-mend_module(juce_events)
-
-# An X error on JUCE's connection would end the host, whose handler gets it: JUCE has one only for programs of its own.
-# Windows of others come and go, so a question about the one that has the focus fails now and then. JUCE must have tried
-# shared memory before: it learns by an error that a display is on another machine.
-mend_juce(juce_gui_basics/native/x11/juce_linux_XWindowSystem.cpp
-    "bool XWindowSystem::initialiseXDisplay()"
-    [[void ignoreErrorsOf (::Display*);
-      void passKeyToHost (ComponentPeer&, const XKeyEvent&);
-      bool XWindowSystem::initialiseXDisplay()]]
-    "// Setup input event handler" "ignoreErrorsOf (display);"
-
-    # Whoever names no display wants none. JUCE joined the first one of the machine, and ended with it.
-    [[displayName = ":0.0";]] "return false;"
-
-    # An editor keeps the keyboard after a click, and with it the host's space bar. Keys that it doesn't use go on to the
-    # host's window.
-    "peer->handleKeyPress (keyCode, unicodeChar);"
-    [[keyPressed = peer->handleKeyPress (keyCode, unicodeChar);
-
-    if (! keyPressed && ComponentPeer::isValidPeer (peer) && peer->getParentWindow() != 0)
-        passKeyToHost (*peer, keyEvent);]]
-    [[            peer->handleKeyUpOrDown (false);
-    }
-]]
-    [[            peer->handleKeyUpOrDown (false);
-    }
-
-    if (ComponentPeer::isValidPeer (peer) && peer->getParentWindow() != 0)
-        passKeyToHost (*peer, keyEvent);
-]]
-
-    # The window may get the keyboard after a click has given it to one of the components inside, such as a value's text
-    # field. JUCE took it away again, for whichever component had it last.
-    "peer->handleFocusGain();"
-    "if (! peer->getComponent().hasKeyboardFocus (true)) peer->handleFocusGain();")
-mend_module(juce_gui_basics)
+mend_juce(juce_events juce_gui_basics)
 target_sources(juce_modules PRIVATE XErrors.cpp HostKeys.cpp)
-
-mend_juce(juce_audio_processors/format_types/juce_VST3Common.h
-    # Copying this list in every block allocates on the audio thread.
-    "const auto mapping = map[busIndex];" "const auto& mapping = map[busIndex];"
-
-    # A block longer than the host has announced would be copied beyond the end of this buffer.
-    "void clear() { channelCounter = 0; }"
-    [[void clear (int blockSize)
-      {
-          channelCounter = 0;
-
-          if (blockSize > buffer.getNumSamples())
-              buffer.setSize (buffer.getNumChannels(), blockSize);
-      }]]
-    "scratchBuffer.clear();" "scratchBuffer.clear ((int) data.numSamples);")
-
-set(vst3_wrapper juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
-mend_juce(${vst3_wrapper}
-    [["../utility/]] [["juce_audio_plugin_client/utility/]]
-
-    # A damaged state ends the host: the size of JUCE's private data at its end is believed, and so are the sizes
-    # inside that data. All it holds is the bypass switch, so the bytes of "Bypass = true" are looked for instead.
-    "size -= privateDataSize + jucePrivDataIdentifierSize + sizeof (uint64);"
-    [[size -= jucePrivDataIdentifierSize + sizeof (uint64);
-      privateDataSize = privateDataSize <= size ? privateDataSize : 0;
-      size -= privateDataSize;]]
-    "size -= sizeof (uint64);"
-    "size -= jmin (size, (uint64) sizeof (uint64));"
-    "ValueTree::readFromData (data, static_cast<size_t> (sizeInBytes));"
-    "std::string_view (static_cast<const char*> (data), static_cast<size_t> (sizeInBytes));"
-    [[static_cast<bool> (privateData.getProperty ("Bypass", var (false)))]]
-    [[privateData.ends_with (std::string_view ("Bypass\0\1\1\2\0", 11))]]
-
-    # Each open editor lists the host's event loop, which is mostly the same one. Closing an editor removed all entries
-    # of its loop, and the product's other editors froze.
-    "hostRunLoops.erase (runLoop)" "hostRunLoops.extract (runLoop)"
-
-    # A parameter answers -1 for a text that means nothing, which hosts would clamp to the minimum. Keep the value.
-    "outValueNormalized = param.getValueForText (getStringFromVstTChars (text));"
-    [[const auto value = param.getValueForText (getStringFromVstTChars (text));
-      outValueNormalized = value < 0 ? getNormalized() : value;]])
-
-set(vst2_wrapper juce_audio_plugin_client/VST/juce_VST_Wrapper.cpp)
-mend_juce(${vst2_wrapper}
-    [["../utility/]] [["juce_audio_plugin_client/utility/]]
-
-    # With a dialog open, JUCE puts off deleting a closed editor until its next timer call. But the editor has stopped
-    # the message thread and the host sends no more idle calls, so the host hangs when it removes the plug-in.
-    # Only a modal loop would need the delay, and our editors run none.
-    "deleteEditor (true);" "deleteEditor (false);")
 
 # use_mended_juce(TARGET): builds a plug-in's VST3 and VST2 from the mended copies.
 function(use_mended_juce target)
     set(client ${JUCE_MODULES_DIR}/juce_audio_plugin_client/juce_audio_plugin_client)
     set_source_files_properties(${client}_VST3.cpp ${client}_VST2.cpp PROPERTIES HEADER_FILE_ONLY ON)
-    target_sources(${target}_VST3 PRIVATE ${mended_juce}/${vst3_wrapper})
-    target_sources(${target}_VST PRIVATE ${mended_juce}/${vst2_wrapper})
-    target_include_directories(${target}_VST3 SYSTEM BEFORE PRIVATE ${mended_juce})
+    target_sources(${target}_VST3 PRIVATE ${mended_juce}/juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
+    target_sources(${target}_VST PRIVATE ${mended_juce}/juce_audio_plugin_client/VST/juce_VST_Wrapper.cpp)
+    # The second is where "../utility/..." is found from.
+    target_include_directories(${target}_VST3 SYSTEM BEFORE PRIVATE
+        ${mended_juce} ${JUCE_MODULES_DIR}/juce_audio_plugin_client/VST3)
+    target_include_directories(${target}_VST SYSTEM BEFORE PRIVATE ${JUCE_MODULES_DIR}/juce_audio_plugin_client/VST)
 endfunction()
