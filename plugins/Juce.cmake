@@ -96,14 +96,36 @@ endfunction()
 mend_juce(juce_events juce_gui_basics)
 target_sources(juce_modules PRIVATE XErrors.cpp HostKeys.cpp)
 
-# use_mended_juce(TARGET): builds a plug-in's VST3 and VST2 from the mended copies.
-function(use_mended_juce target)
-    set(client ${JUCE_MODULES_DIR}/juce_audio_plugin_client/juce_audio_plugin_client)
-    set_source_files_properties(${client}_VST3.cpp ${client}_VST2.cpp PROPERTIES HEADER_FILE_ONLY ON)
-    target_sources(${target}_VST3 PRIVATE ${mended_juce}/juce_audio_plugin_client/VST3/juce_VST3_Wrapper.cpp)
-    target_sources(${target}_VST PRIVATE ${mended_juce}/juce_audio_plugin_client/VST/juce_VST_Wrapper.cpp)
-    # The second is where "../utility/..." is found from.
-    target_include_directories(${target}_VST3 SYSTEM BEFORE PRIVATE
-        ${mended_juce} ${JUCE_MODULES_DIR}/juce_audio_plugin_client/VST3)
-    target_include_directories(${target}_VST SYSTEM BEFORE PRIVATE ${JUCE_MODULES_DIR}/juce_audio_plugin_client/VST)
+# The wrappers that make a VST3 and a VST2 of a processor, compiled once for all plug-ins (see Product.h).
+set(client ${JUCE_MODULES_DIR}/juce_audio_plugin_client)
+foreach(format VST3 VST)
+    set(wrapper juce_${format}_wrapper)
+    add_library(${wrapper} OBJECT ${mended_juce}/juce_audio_plugin_client/${format}/juce_${format}_Wrapper.cpp)
+    target_link_libraries(${wrapper} PRIVATE juce_modules juce_vst2_sdk)
+    target_compile_definitions(${wrapper} PRIVATE
+        $<TARGET_PROPERTY:juce_audio_plugin_client_${format},INTERFACE_COMPILE_DEFINITIONS>)
+    target_compile_options(${wrapper} PRIVATE "SHELL:-include ${CMAKE_CURRENT_SOURCE_DIR}/Product.h")
+    # From the second the copies find "../utility/...".
+    target_include_directories(${wrapper} SYSTEM BEFORE PRIVATE ${mended_juce} ${client}/${format})
+    juce_sanitizer_options(${wrapper})
+endforeach()
+target_sources(juce_VST_wrapper PRIVATE ${client}/juce_audio_plugin_client_utils.cpp)
+
+# use_shared_wrappers(TARGET): a plug-in from juce_add_plugin takes them in place of its own.
+function(use_shared_wrappers target)
+    foreach(property IS_SYNTH IS_MIDI_EFFECT IS_ARA_EFFECT NEEDS_MIDI_INPUT NEEDS_MIDI_OUTPUT
+            EDITOR_WANTS_KEYBOARD_FOCUS COMPANY_WEBSITE COMPANY_EMAIL)
+        get_target_property(value ${target} JUCE_${property})
+        if(value)
+            message(FATAL_ERROR "${target} asks for ${property}, which the shared wrappers don't have: see Product.h.")
+        endif()
+    endforeach()
+    foreach(source VST3 VST2 utils)
+        set_source_files_properties(${client}/juce_audio_plugin_client_${source}.cpp PROPERTIES HEADER_FILE_ONLY ON)
+    endforeach()
+    target_sources(${target} PRIVATE ${PROJECT_SOURCE_DIR}/plugins/Product.cpp)
+    foreach(format VST3 VST)
+        target_sources(${target}_${format} PRIVATE $<TARGET_OBJECTS:juce_${format}_wrapper>)
+        set_target_properties(${target}_${format} PROPERTIES LINKER_LANGUAGE CXX)
+    endforeach()
 endfunction()
