@@ -20,7 +20,7 @@ endfunction()
 # The library passes on JUCE's definitions and include folders, but not its sources.
 add_library(juce_modules STATIC)
 target_link_libraries(juce_modules PRIVATE
-    juce::juce_audio_utils juce::juce_cryptography juce::juce_dsp juce::juce_opengl
+    juce::juce_audio_processors juce::juce_dsp juce::juce_opengl
     juce_vst2_sdk png jpeg FLAC vorbisfile vorbisenc vorbis ogg)
 target_compile_definitions(juce_modules PRIVATE
     JUCE_WEB_BROWSER=0
