@@ -34,12 +34,20 @@ Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUni
     // The upright knob, in points close enough for a frame's.
     const float step = 0.2f / pixelsPerUnit.x, reach = radius * 1.5f;
     const int side = (int) (2.0f * reach / step);
-    std::vector<Surface> surfaces ((size_t) (side * side));
+    struct Spot
+    {
+        Surface surface;
+        float away, close;    // how much of the light it takes from what lies far below it and just below
+    };
+    std::vector<Spot> spots;
+    spots.reserve ((size_t) (side * side));
 
     for (int y = 0; y < side; ++y)
         for (int x = 0; x < side; ++x)
-            surfaces[(size_t) (y * side + x)]
-                = getSurface ({ ((float) x + 0.5f) * step - reach, ((float) y + 0.5f) * step - reach });
+        {
+            const auto s = getSurface ({ ((float) x + 0.5f) * step - reach, ((float) y + 0.5f) * step - reach });
+            spots.push_back ({ s, shadow (s.distance + 1.0f, 5.0f), shadow (s.distance, 1.5f) });
+        }
 
     Picture strip (frame.x, frame.y * numFrames, pixelsPerUnit);
 
@@ -49,11 +57,11 @@ Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUni
                     cosine = std::cos (angle);
         const Point middle = centre.translated (0.0f, (float) (i * frame.y) / pixelsPerUnit.y);
 
-        const auto at = [&] (Point d) -> const Surface&
+        const auto at = [&] (Point d) -> const Spot&
         {
             const auto toIndex = [&] (float v) { return juce::jlimit (0, side - 1, (int) ((v + reach) / step)); };
-            return surfaces[(size_t) (toIndex (d.y * cosine - d.x * sine) * side
-                                      + toIndex (d.x * cosine + d.y * sine))];
+            return spots[(size_t) (toIndex (d.y * cosine - d.x * sine) * side
+                                   + toIndex (d.x * cosine + d.y * sine))];
         };
 
         const auto area = Area (reach * 2.0f, reach * 2.0f)
@@ -64,7 +72,7 @@ Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUni
         {
             const auto d = p - middle;
 
-            if (const auto& s = at (d); s.distance <= 0.0f && s.isSpun)
+            if (const auto& s = at (d).surface; s.distance <= 0.0f && s.isSpun)
                 return s.colour
                      * (0.62f + 0.75f * std::pow (juce::square (facing (d)), 3.0f) + 0.10f * juce::square (facing (d))
                         - 0.12f * facing (d) * d.getDistanceFromOrigin() / radius);
@@ -76,8 +84,7 @@ Picture makeKnobStrip (juce::Point<int> frame, int numFrames, Point pixelsPerUni
             if (shadowStrength <= 0.0f)
                 return Tone();
 
-            const float away = shadow (at (d - Point (2.0f, 7.0f)).distance + 1.0f, 5.0f),
-                        close = shadow (at (d - Point (0.5f, 2.0f)).distance, 1.5f);
+            const float away = at (d - Point (2.0f, 7.0f)).away, close = at (d - Point (0.5f, 2.0f)).close;
             return Tone (0, 0, 0, shadowStrength * (1.0f - (1.0f - 0.6f * away) * (1.0f - 0.6f * close)));
         });
     }
