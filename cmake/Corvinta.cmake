@@ -1,6 +1,8 @@
 # How a library, a program and their tests are made. Sources are found by their folder: nobody edits a list of files.
-include(GoogleTest)
-find_package(GTest REQUIRED)
+if(CORVINTA_TESTS)
+    include(GoogleTest)
+    find_package(GTest REQUIRED)
+endif()
 find_package(Threads REQUIRED)
 
 set(CMAKE_CXX_STANDARD 20)
@@ -34,8 +36,22 @@ if(CORVINTA_SANITIZE)
     list(APPEND CORVINTA_WARNINGS -Wno-maybe-uninitialized)
 endif()
 
-# z_tests(TARGET SOURCES... [DEPENDS targets...]): a GoogleTest program, each of its tests known to ctest.
+# z_unite(LIBRARY): with CORVINTA_UNITED it is compiled as one unit. Left out are sources with the property
+# SKIP_UNITY_BUILD_INCLUSION, such as those with a system header whose macros would reach the sources behind them.
+function(z_unite library)
+    if(CORVINTA_UNITED)
+        set_target_properties(${library} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 0)
+        # g++ takes the sources for headers, where a class may have no member whose type is in an unnamed namespace.
+        target_compile_options(${library} PRIVATE -Wno-subobject-linkage)
+    endif()
+endfunction()
+
+# z_tests(TARGET SOURCES... [DEPENDS targets...]): a GoogleTest program, each of its tests known to ctest. Nothing without
+# CORVINTA_TESTS.
 function(z_tests target)
+    if(NOT CORVINTA_TESTS)
+        return()
+    endif()
     cmake_parse_arguments(PARSE_ARGV 1 ARG "" "" "SOURCES;DEPENDS")
     add_executable(${target} ${ARG_SOURCES})
     target_compile_options(${target} PRIVATE ${CORVINTA_WARNINGS})
@@ -61,11 +77,11 @@ function(z_find_sources sources_variable tests_variable)
     set(${tests_variable} ${tests} PARENT_SCOPE)
 endfunction()
 
-# z_library([NAME name] [DEPENDS targets...] [PRIVATE targets...]): the static library of this folder, named after its
-# path ("gui/draw" is gui_draw) unless CMake reserves that name, and the program gui_draw_test from the files ending in
-# _test.cpp.
+# z_library([NAME name] [DEPENDS targets...] [PRIVATE targets...] [TESTS targets...]): the static library of this folder,
+# named after its path ("gui/draw" is gui_draw) unless CMake reserves that name, and the program gui_draw_test from the
+# files ending in _test.cpp, which also links the last targets.
 function(z_library)
-    cmake_parse_arguments(PARSE_ARGV 0 ARG "" "NAME" "DEPENDS;PRIVATE")
+    cmake_parse_arguments(PARSE_ARGV 0 ARG "" "NAME" "DEPENDS;PRIVATE;TESTS")
     file(RELATIVE_PATH name ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     string(REPLACE "/" "_" name ${name})
     if(ARG_NAME)
@@ -76,8 +92,9 @@ function(z_library)
     target_compile_options(${name} PRIVATE ${CORVINTA_WARNINGS})
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARG_DEPENDS} Threads::Threads PRIVATE ${ARG_PRIVATE})
+    z_unite(${name})
     if(tests)
-        z_tests(${name}_test SOURCES ${tests} DEPENDS ${name})
+        z_tests(${name}_test SOURCES ${tests} DEPENDS ${name} ${ARG_TESTS})
     endif()
 endfunction()
 
@@ -144,7 +161,7 @@ std::string_view @name@()
     return {@name@_begin, size_t(@name@_end - @name@_begin)};
 }
 ]])
-    set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS ${library})
+    set_source_files_properties(${source} PROPERTIES OBJECT_DEPENDS ${library} SKIP_UNITY_BUILD_INCLUSION ON)
     target_sources(${target} PRIVATE ${source})
     target_include_directories(${target} PRIVATE ${CMAKE_CURRENT_BINARY_DIR})
 endfunction()

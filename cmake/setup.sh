@@ -2,19 +2,25 @@
 packages=(
     g++ cmake ninja-build ccache pkg-config patch
     # ZHarborkeep
-    zlib1g-dev libbz2-dev libexpat1-dev libcurl4-openssl-dev ca-certificates
+    zlib1g-dev libbz2-dev libcurl4-openssl-dev ca-certificates
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
     libsdl2-dev fonts-material-design-icons-iconfont libflac-dev libmad0-dev
     xdg-utils
+    # The server that ./run starts
+    libssl-dev
     # The plug-ins and their art
     juce-modules-source juce-modules-source-data juce-tools fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
     libvorbis-dev libogg-dev
     fonts-dejavu-core fonts-font-awesome fonts-inter fonts-leckerli-one fonts-open-sans fonts-opendin fonts-routed-gothic
+)
+# With CORVINTA_TESTS
+test_packages=(
     # Tests and their tools
-    libgtest-dev libssl-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip sox flac lame
+    libgtest-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip sox flac lame
     # What the benchmarks compare with
-    libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
+    libexpat1-dev libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
+    curl pigz zip unzip
 )
 
 install_packages() {
@@ -52,8 +58,23 @@ configure() {
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/configure.log" 2>&1 || { cat "$folder/configure.log" >&2; exit 1; }
 }
 
+# configure_tests FOLDER [cmake arguments]
+# The same, with tests and developers' tools, also where ./run has made the folder without them.
+configure_tests() {
+    configure "$@"
+    if grep -qs '^CORVINTA_TESTS:BOOL=OFF' "$1/CMakeCache.txt"; then
+        cmake -DCORVINTA_TESTS=ON "$1" >/dev/null
+    fi
+}
+
 # compile FOLDER [arguments of cmake --build]
 compile() {
     cmake --build "$@"
     flock -u 9
+}
+
+# build_programs FOLDER: all that ./run needs. A new folder gets no tests, and is quick to build.
+build_programs() {
+    configure "$1" -DCORVINTA_TESTS=OFF
+    compile "$1" --target sample_catalogue testserver plugins
 }

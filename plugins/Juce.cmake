@@ -17,7 +17,8 @@ function(juce_sanitizer_options)
     endif()
 endfunction()
 
-# The library passes on JUCE's definitions and include folders, but not its sources.
+# The library passes on JUCE's definitions and include folders, but not its sources. Headers of the modules that it lacks
+# can be included, too, for the numbers in them.
 add_library(juce_modules STATIC)
 target_link_libraries(juce_modules PRIVATE
     juce::juce_audio_processors juce::juce_dsp juce::juce_opengl
@@ -31,8 +32,9 @@ target_compile_definitions(juce_modules PRIVATE
     JUCE_USE_OGGVORBIS=1
     JUCE_DISPLAY_SPLASH_SCREEN=0
     JUCE_VST3_CAN_REPLACE_VST2=0
-    JUCE_PLUGINHOST_VST=1
-    JUCE_PLUGINHOST_VST3=1
+    # Only plughost and the tests load plug-ins.
+    JUCE_PLUGINHOST_VST=$<BOOL:${CORVINTA_TESTS}>
+    JUCE_PLUGINHOST_VST3=$<BOOL:${CORVINTA_TESTS}>
     # MessageManager::runDispatchLoopUntil, for hosts and tests.
     JUCE_MODAL_LOOPS_PERMITTED=1)
 # JUCE 7.0.5 calls curl by names that curl has since given up.
@@ -120,9 +122,8 @@ function(use_shared_wrappers target)
             message(FATAL_ERROR "${target} asks for ${property}, which the shared wrappers don't have: see Product.h.")
         endif()
     endforeach()
-    foreach(source VST3 VST2 utils)
-        set_source_files_properties(${client}/juce_audio_plugin_client_${source}.cpp PROPERTIES HEADER_FILE_ONLY ON)
-    endforeach()
+    file(GLOB own_wrappers ${client}/*.cpp)
+    set_source_files_properties(${own_wrappers} PROPERTIES HEADER_FILE_ONLY ON)
     target_sources(${target} PRIVATE ${PROJECT_SOURCE_DIR}/plugins/Product.cpp)
     foreach(format VST3 VST)
         target_sources(${target}_${format} PRIVATE $<TARGET_OBJECTS:juce_${format}_wrapper>)

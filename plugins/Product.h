@@ -1,7 +1,8 @@
 #pragma once
 
-/*  What tells our plug-ins apart. JUCE's wrappers for VST3 and VST2 know it as macros of the build, and would have to be
-    compiled for each plug-in. Here they are compiled once, with this header before them, and read it from Product.cpp.
+/*  What tells our plug-ins apart. JUCE's wrappers for VST3 and VST2 know it as macros of the build, so they would have
+    to be compiled for each plug-in. Here they are compiled once, with this header before them, and read it from
+    Product.cpp.
 */
 extern const char* const productName;
 extern const char* const productManufacturer;

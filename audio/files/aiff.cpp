@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr std::endian Order = std::endian::big;
+constexpr std::endian AiffOrder = std::endian::big;
 
 // The rate is a floating-point number of 80 bits. A negative one comes out as infinity.
 double GetRate(const ZFileHeader& common)
@@ -18,13 +18,13 @@ ZPcmEncoding GetEncoding(std::string_view compression, int32_t depth)
     using enum ZPcmEncoding::Kind;
     const int32_t size = (depth + 7) / 8;
     if (compression == "NONE" || compression == "twos" || compression == "in24" || compression == "in32")
-        return {Signed, size, Order};
+        return {Signed, size, AiffOrder};
     if (compression == "sowt")
         return {Signed, size, std::endian::little};
     if (compression == "fl32" || compression == "FL32")
-        return {Float, 4, Order};
+        return {Float, 4, AiffOrder};
     if (compression == "fl64" || compression == "FL64")
-        return {Float, 8, Order};
+        return {Float, 8, AiffOrder};
     ThrowBadAudio("Compressed AIFF files are not supported.");
 }
 
@@ -32,7 +32,7 @@ ZPcmEncoding GetEncoding(std::string_view compression, int32_t depth)
 
 ZAudioSample ReadAiff(ZStream& stream)
 {
-    ZChunkWalker chunk(stream, Order);
+    ZChunkWalker chunk(stream, AiffOrder);
     const bool namesCompression = chunk.IsFile("FORM", "AIFC");
     if (!namesCompression && !chunk.IsFile("FORM", "AIFF"))
         ThrowBadAudio("The file is not an AIFF file.");

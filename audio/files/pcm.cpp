@@ -7,7 +7,7 @@
 namespace {
 
 using Kind = ZPcmEncoding::Kind;
-using Decoder = void (*)(float* out, const uint8_t* bytes, int32_t count);
+using SampleDecoder = void (*)(float* out, const uint8_t* bytes, int32_t count);
 
 // Values of three bytes are read as four.
 constexpr int32_t Overread = 1;
@@ -59,12 +59,12 @@ void DecodeFloats(float* __restrict out, const uint8_t* bytes, int32_t count)
     ClampFloats(out, out, count, -100, 100);
 }
 
-template <std::endian Order> Decoder FindDecoder(ZPcmEncoding encoding)
+template <std::endian Order> SampleDecoder FindDecoder(ZPcmEncoding encoding)
 {
     static constexpr struct {
         Kind kind;
         int32_t size;
-        Decoder decode;
+        SampleDecoder decode;
     } decoders[] = {
         {Kind::Unsigned, 1, DecodeIntegers<uint8_t, Order, 1, 0x80>},
         {Kind::Signed, 1, DecodeIntegers<uint8_t, Order>},
@@ -84,8 +84,8 @@ template <std::endian Order> Decoder FindDecoder(ZPcmEncoding encoding)
 
 void ReadPcmFrames(ZStream& stream, int64_t byteCount, ZPcmEncoding encoding, ZAudioSample& sample)
 {
-    const Decoder decode = encoding.order == std::endian::little ? FindDecoder<std::endian::little>(encoding)
-                                                                 : FindDecoder<std::endian::big>(encoding);
+    const SampleDecoder decode = encoding.order == std::endian::little ? FindDecoder<std::endian::little>(encoding)
+                                                                       : FindDecoder<std::endian::big>(encoding);
     const int32_t channelCount = sample.GetChannelCount();
     const int32_t frameSize = channelCount * encoding.size;
     int32_t first = sample.Extend(int32_t(std::min<int64_t>(byteCount / frameSize, INT32_MAX)));

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int32_t BlockSize = ZPitchTracker::BlockSize;
+constexpr int32_t PitchBlockSize = ZPitchTracker::BlockSize;
 using Buffer = std::array<float, ZWavetable::Size>;
 
 // The median of what the blocks around the frame give.
@@ -17,13 +17,13 @@ std::optional<double> DetectPeriod(const ZAudioSample& sample, int32_t frame, in
 {
     // Above 96 kHz a block of every frame would be too short for low notes.
     const int32_t stride
-        = std::clamp(int32_t(std::ceil(sample.GetRate() / 96000)), 1, sample.GetFrameCount() / BlockSize);
-    const int32_t length = stride * BlockSize;
+        = std::clamp(int32_t(std::ceil(sample.GetRate() / 96000)), 1, sample.GetFrameCount() / PitchBlockSize);
+    const int32_t length = stride * PitchBlockSize;
     ZPitchTracker tracker;
     std::vector<double> periods;
     for (int32_t i = -blocksToEachSide; i <= blocksToEachSide; ++i) {
         const int32_t start = std::clamp(frame + i * (length / 8) - length / 2, 0, sample.GetFrameCount() - length);
-        std::array<float, BlockSize> block;
+        std::array<float, PitchBlockSize> block;
         StretchSample(sample, start, length, block);
         if (const auto period = tracker.FindPeriod(block.data()))
             periods.push_back(*period * stride);
@@ -120,7 +120,7 @@ void ZSampleAnalysis::Analyse()
 {
     isAvailable = false;
     period.Free();
-    if (sample.GetFrameCount() < BlockSize) {
+    if (sample.GetFrameCount() < PitchBlockSize) {
         message = "Sample was not loaded or is too short.";
         return;
     }

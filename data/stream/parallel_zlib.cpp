@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int64_t PieceSize = 512 * 1024;
+constexpr int64_t InputPieceSize = 512 * 1024;
 // As far back as the format can refer.
 constexpr int64_t DictionarySize = 32 * 1024;
 
@@ -19,16 +19,16 @@ public:
     void Fill(ZStream& content, const Piece* previous)
     {
         isFirst = !previous;
-        m_input.resize(DictionarySize + PieceSize);
+        m_input.resize(DictionarySize + InputPieceSize);
         m_dictionary = 0;
         if (previous) {
             m_dictionary = DictionarySize;
             std::copy_n(previous->m_input.end() - DictionarySize, DictionarySize, m_input.begin());
         }
         size = 0;
-        while (int64_t count = content.Read(m_input.data() + DictionarySize + size, PieceSize - size))
+        while (int64_t count = content.Read(m_input.data() + DictionarySize + size, InputPieceSize - size))
             size += count;
-        isLast = size < PieceSize;
+        isLast = size < InputPieceSize;
         isPending = true;
         isCompressed = false;
     }

@@ -9,7 +9,7 @@ namespace {
 // Scrolling through a huge picture asks for another part each time.
 constexpr size_t MaxCutOuts = 64;
 // Drivers with no larger textures than this are slow with odd sizes, or wrong.
-constexpr int OldDriverTextureSize = 2048;
+constexpr int PowerOfTwoTextureSize = 2048;
 
 struct DeletionQueue {
     std::mutex mutex;
@@ -77,7 +77,7 @@ void ZOpenGLTexture::DeletePendingTextures()
 
 ZSize ZOpenGLTexture::GetSizeFor(ZSize size)
 {
-    return anySizeAllowed && Gl::get()->maxTextureSize > OldDriverTextureSize ? size : PowersOfTwo(size, 1);
+    return anySizeAllowed && Gl::get()->maxTextureSize > PowerOfTwoTextureSize ? size : PowersOfTwo(size, 1);
 }
 
 // A changed image gets a new texture: the frame may hold shapes that still wait to be drawn with the old one.

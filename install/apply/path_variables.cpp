@@ -3,7 +3,7 @@
 #include <algorithm>
 
 // Patterns may name other patterns, but not for ever.
-static constexpr int MaxDepth = 32;
+static constexpr int MaxVariableDepth = 32;
 // Nor may they multiply beyond any path.
 static constexpr int32_t MaxLength = 4096;
 
@@ -21,7 +21,7 @@ ZString ZPathVariables::Substitute(const ZString& text, int depth, int32_t& coun
         const auto variable = std::ranges::find_if(m_variables, [&](const Variable& known) {
             return EqualNoCase(text.View().substr(size_t(at), size_t(known.name.Length())), known.name);
         });
-        if (variable == m_variables.end() || depth == MaxDepth) {
+        if (variable == m_variables.end() || depth == MaxVariableDepth) {
             result += text[at++];
             continue;
         }

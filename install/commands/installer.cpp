@@ -14,7 +14,7 @@
 #include <algorithm>
 #include "install/apply/name_finder.h"
 
-using Kind = ZInstallRun::Kind;
+using RunKind = ZInstallRun::Kind;
 
 // Its packages are large: choosing everything doesn't include them.
 static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
@@ -52,7 +52,7 @@ bool ZInstaller::BeginCommand()
     return true;
 }
 
-bool ZInstaller::StartRun(Kind kind, const ZPluginFormats& formats)
+bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
 {
     if (m_mode.offline && !HasOfflinePackages()) {
         for (ZInstallerPackage& package : m_model.packages) {
@@ -164,7 +164,7 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
     BuildInstallRequests(rows, old == ZOldInstallations::Removed, false);
     RequestUpkeep();
-    return StartRun(Kind::InstallChange, GetFormats());
+    return StartRun(RunKind::InstallChange, GetFormats());
 }
 
 // The plug-ins make them anew.
@@ -216,7 +216,7 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (!unwanted.empty())
         RequestBinaryRemoval(unwanted);
     RequestUpkeep();
-    if (StartRun(Kind::InstallChange, GetFormats()))
+    if (StartRun(RunKind::InstallChange, GetFormats()))
         return true;
     if (m_run.GetFailures().empty()) {
         WriteToLog("Install/change: Nothing new to install / change.");
@@ -466,7 +466,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     if (binaries && m_model.IsAnythingInstalled(*binaries)) {
         RequestRemoval(rows, *binaries, names.empty());
-        return StartRun(Kind::UninstallAll, {});
+        return StartRun(RunKind::UninstallAll, {});
     }
     ForgetPlugins();
     if (m_run.GetFailures().empty())
@@ -513,7 +513,7 @@ bool ZInstaller::RequestUninstallAll()
         rows.push_back(&row);
     for (ZInstallerPackage* package : FindPackagesToRemove())
         RequestRemoval(rows, *package, true);
-    return StartRun(Kind::UninstallAll, {});
+    return StartRun(RunKind::UninstallAll, {});
 }
 
 // No package is installed, so no plug-in can be, whatever its mark says. Gives whether a mark was cleared. They stay
@@ -612,7 +612,7 @@ bool ZInstaller::StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder)
     for (ZInstallerPackage& package : m_model.packages)
         package.TakeVersion(choice);
     RequestUpkeep(true);
-    return StartRun(Kind::Update, GetFormats(vstFolder == VstFolder::Ready));
+    return StartRun(RunKind::Update, GetFormats(vstFolder == VstFolder::Ready));
 }
 
 bool ZInstaller::ChangePluginVersion(int32_t index)

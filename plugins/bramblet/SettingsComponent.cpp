@@ -6,7 +6,7 @@
 namespace bramblet
 {
 
-static const juce::Colour light (0xffcfcfcf), dark (0xff2e2e2e);
+static const juce::Colour lightGrey (0xffcfcfcf), darkGrey (0xff2e2e2e);
 
 SettingsComponent::SettingsComponent()   : link (sorrelton::getWebsite().getDomain(), sorrelton::getWebsite())
 {
@@ -18,7 +18,7 @@ SettingsComponent::SettingsComponent()   : link (sorrelton::getWebsite().getDoma
     addCredit ("DSP label", "DSP:", credits::dspDesigner, 0.5657f);
     addCredit ("GUI label", "GUI:", credits::guiDesigner, 0.6857f);
 
-    link.setColour (juce::HyperlinkButton::textColourId, light);
+    link.setColour (juce::HyperlinkButton::textColourId, lightGrey);
     link.setFont (lookAndFeel.getFont (13.0f), false);
     add (link, {}, { 0.0f, 0.8486f, 0.3883f, 0.0686f });
 
@@ -56,8 +56,8 @@ SettingsComponent::SettingsComponent()   : link (sorrelton::getWebsite().getDoma
     // A failure takes the title's place.
     failure.setFont (lookAndFeel.getFont (11.0f));
     failure.setBorderSize ({});
-    failure.setColour (juce::Label::textColourId, dark);
-    failure.setColour (juce::Label::backgroundColourId, light);
+    failure.setColour (juce::Label::textColourId, darkGrey);
+    failure.setColour (juce::Label::backgroundColourId, lightGrey);
     add (failure, "failure", { 0.4f, 0.0057f, 0.54f, 0.0943f });
     failure.setVisible (false);
 
@@ -84,7 +84,7 @@ juce::Label& SettingsComponent::addText (const juce::String& text, juce::Rectang
     auto* label = texts.add (new juce::Label ({}, text));
     label->setFont (lookAndFeel.getFont (isTitle ? 22.0f : 14.0f, isTitle));
     label->setJustificationType (isTitle ? juce::Justification::centred : juce::Justification::centredLeft);
-    label->setColour (juce::Label::textColourId, isTitle ? dark : light);
+    label->setColour (juce::Label::textColourId, isTitle ? darkGrey : lightGrey);
     add (*label, "new label", place);
     return *label;
 }
@@ -130,7 +130,7 @@ void SettingsComponent::paint (juce::Graphics& g)
     g.setGradientFill ({ juce::Colour (0xff2d2d2d), 0.0f, 0.0974f * height, juce::Colour (0xff0d0d0d), 0.0f,
                          0.8368f * height, false });
     g.fillRoundedRectangle (part (0, 0, 1, 1), 10.0f);
-    g.setColour (light);
+    g.setColour (lightGrey);
     g.drawRoundedRectangle (part (0, 0, 1, 1), 10.0f, 5.0f);
     g.fillRoundedRectangle (part (0.7367f, 0.2771f, 0.2f, 0.08f), 10.0f);
     g.fillRect (part (0.3867f, 0.095f, 0.0033f, 0.9f));
@@ -138,9 +138,9 @@ void SettingsComponent::paint (juce::Graphics& g)
     g.setOpacity (1.0f);
     sorrelton::drawScaled (g, *this, art->getPicture ("SorreltonLogo_png"), part (0.0483f, 0.1743f, 0.295f, 0.1143f));
 
-    g.setColour (light);
+    g.setColour (lightGrey);
     g.fillRect (part (0, 0.0057f, 1, 0.0943f));
-    g.setColour (dark);
+    g.setColour (darkGrey);
     g.fillRect (part (0.3867f, 0, 0.0033f, 0.104f));
 }
 

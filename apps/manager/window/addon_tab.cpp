@@ -10,8 +10,8 @@
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_box.h"
 
-static constexpr ZSize PictureRoom{280, 114};
-static constexpr ZSize LeastTile{276, 260};
+static constexpr ZSize AddonPictureRoom{280, 114};
+static constexpr ZSize LeastAddonTile{276, 260};
 static constexpr const char* InstallText = "Download & Install";
 
 ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictures)
@@ -19,7 +19,7 @@ ZAddonTab::ZAddonTab(ZControl* parent, ZManager& manager, ZPictureLoader& pictur
     , m_pictures(pictures)
 {
     AddFilterRow();
-    m_list = new ZTileList(this, "AddOnsScroller", LeastTile);
+    m_list = new ZTileList(this, "AddOnsScroller", LeastAddonTile);
     SetClientControl(m_list);
 }
 
@@ -98,7 +98,8 @@ ZTileList::Update ZAddonTab::FillTile(ZContainer& plate, size_t index)
     if (addon.IsEssential())
         plate.plateColor = ZColor::Rgb(127, 0, 0, 20);
     plate.AddLayout<ZOccupyBorderLayout>(ZInsets{8, 8, 8, 8});
-    AddRow(plate).Add<ZTilePicture>(PictureRoom, m_pictures, addon.GetPicturePath(), m_model.GetAddonPictureFolder());
+    AddRow(plate).Add<ZTilePicture>(
+        AddonPictureRoom, m_pictures, addon.GetPicturePath(), m_model.GetAddonPictureFolder());
 
     auto& size = AddRow(plate).Add<ZStatic>("Size", addon.GetSizeText(), true);
     size.font = ZStdFont::Large1;

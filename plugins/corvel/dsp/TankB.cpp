@@ -3,7 +3,7 @@
 namespace corvel
 {
 
-static constexpr float swing = 0.2f;        // of a modulated line, to either side
+static constexpr float wideSwing = 0.2f;        // of a modulated line, to either side
 
 TankB::TankB()
 {
@@ -20,7 +20,7 @@ float TankB::getLongestDelayMs() const
         for (const TankBRecord& r : set)
             longest = std::max (longest, r.baseLengthMs * r.sizeMultiplier * std::ranges::max (r.lineFactors));
 
-    return longest * (1.0f + swing) * (1.0f + network.timeDepth);
+    return longest * (1.0f + wideSwing) * (1.0f + network.timeDepth);
 }
 
 void TankB::resetFilters()
@@ -106,7 +106,7 @@ void TankB::updateLengths (float size)
     for (size_t i = 0; i < network.lines.size(); ++i)
     {
         auto& line = network.lines[i];
-        network.setLength (line, ms * r.lineFactors[i] * 0.001f * sampleRate, swing);
+        network.setLength (line, ms * r.lineFactors[i] * 0.001f * sampleRate, wideSwing);
         line.loopLength = (float) (r.chainStages[i] * r.chainLengths[i]) + line.length;
     }
 

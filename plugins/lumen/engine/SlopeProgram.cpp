@@ -128,7 +128,7 @@ AnalogBiquad makeSerial (double n1, double n0, double d1, double d0, double m1, 
     return AnalogFirstOrder { n1, n0, d1, d0 } * AnalogFirstOrder { m1, m0, e1, e0 };
 }
 
-double getMagnitude (const AnalogBiquad& section, double w)
+double getMagnitudeAtOmega (const AnalogBiquad& section, double w)
 {
     return std::abs (section.getResponse (w));
 }
@@ -154,7 +154,7 @@ void SlopeMachine::addFilter()
     addMethod (methods, "highshelfFlt", ofNumbers<2, AnalogBiquad::makeHighShelf>);
     addMethod (methods, "serial",       ofNumbers<8, makeSerial>);
     addMethod (methods, "applyf0",      ofFilterAndNumber<&AnalogBiquad::movedTo>);
-    addMethod (methods, "getResponse",  ofFilterAndNumber<getMagnitude>);
+    addMethod (methods, "getResponse",  ofFilterAndNumber<getMagnitudeAtOmega>);
     addMethod (methods, "applyGain",    ofFilterAndNumber<applyGain>);
 }
 
