@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/HostGesture.h"
+#include "common/ValueBox.h"
 #include "sorrelton/widgets/SliderSorrelton.h"
 
 /** Widgets that show a parameter of the processor and change it. The processor outlives them. */
@@ -139,7 +140,11 @@ protected:
     void valueChanged() override       { hand.set ((float) this->getValue()); }
 
 private:
-    void showValue()    { this->setValue (param.convertFrom0to1 (param.getValue()), juce::dontSendNotification); }
+    void showValue()
+    {
+        if (common::getOpenValueBox (*this) == nullptr)
+            this->setValue (param.convertFrom0to1 (param.getValue()), juce::dontSendNotification);
+    }
 
     juce::RangedAudioParameter& param;
     ParameterHand hand;

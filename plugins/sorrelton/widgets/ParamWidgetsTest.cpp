@@ -64,6 +64,13 @@ TEST_F (ParamWidgets, ATurnOfTheWheelIsOneGestureAndShiftMakesItFine)
     EXPECT_EQ (host.heard(), "(vv)");
 }
 
+TEST_F (ParamWidgets, TheArrowKeysBelongToTheHost)
+{
+    FilmstripSlider_Param knob (level);
+    EXPECT_FALSE (knob.keyPressed (juce::KeyPress (juce::KeyPress::upKey)));
+    EXPECT_EQ (host.heard(), "");
+}
+
 TEST_F (ParamWidgets, TypedValues)
 {
     struct { const char* typed; float value; const char* shown; } cases[] = {
@@ -87,16 +94,21 @@ TEST_F (ParamWidgets, TypedValues)
 TEST_F (ParamWidgets, AutomationDoesNotInterruptTyping)
 {
     FilmstripSlider_Param_Label knob (level);
+    SliderParam<SliderSorrelton> slider (level);
+    FilmstripSlider_Param witness (level);
+    auto& valueBox = find<juce::Label> (slider);
     knob.valueLabel.showEditor();
+    slider.showTextBox();
 
-    // Two rounds, so that the label has had its look as well.
+    // Two rounds, so that all have had their look.
     for (const float value : { 5.0f, 10.0f })
     {
         automate (level, value);
-        ASSERT_TRUE (runMessagesUntil ([&] { return std::abs (knob.slider.getValue() - value) < 0.01; }));
+        ASSERT_TRUE (runMessagesUntil ([&] { return std::abs (witness.getValue() - value) < 0.01; }));
     }
 
     EXPECT_TRUE (knob.valueLabel.isBeingEdited());
+    EXPECT_TRUE (valueBox.isBeingEdited());
     EXPECT_EQ (host.heard(), "");
 }
 

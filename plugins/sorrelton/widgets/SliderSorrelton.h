@@ -23,6 +23,9 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 
+    /** The arrow keys are the host's. After a click anywhere, JUCE moves the slider whose value box comes first. */
+    bool keyPressed (const juce::KeyPress&) override    { return false; }
+
 protected:
     /** The value's place between minimum and maximum, from 0 to 1. */
     float getPosition() const;

@@ -1,5 +1,6 @@
 #include "qelt/editor/widgets/BetterSlider.h"
 #include "common/HostGesture.h"
+#include "common/ValueBox.h"
 #include "qelt/core/NumberText.h"
 
 namespace qelt
@@ -35,8 +36,22 @@ void BetterSlider::attachParameter (Parameter& p, int id)
 
 void BetterSlider::showParameterValue()
 {
-    if (const auto* p = getParameter())
+    if (auto* box = common::getOpenValueBox (*this))
+    {
+        // Once the typed value has been taken.
+        box->onEditorHide = [safeThis = SafePointer (this)]
+        {
+            juce::MessageManager::callAsync ([safeThis]
+            {
+                if (safeThis != nullptr)
+                    safeThis->showParameterValue();
+            });
+        };
+    }
+    else if (const auto* p = getParameter())
+    {
         setValue (snapValue (p->getNormalisedValue(), notDragging), juce::dontSendNotification);
+    }
 }
 
 void BetterSlider::setUiScale (float newScale)

@@ -41,7 +41,7 @@ public:
     /** Call it again after the parameter's limits or its default have changed. */
     void attachParameter (Parameter&, int id) override;
 
-    /** Moves to the parameter's present value without telling the listeners. */
+    /** Moves to the parameter's present value without telling the listeners. While the user types a value, it waits. */
     void showParameterValue();
 
     /** The ruler covers the area above the text box. It is hidden until asked for. */
@@ -71,6 +71,9 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
     void modifierKeysChanged (const juce::ModifierKeys&) override {}
+
+    /** The arrow keys are the host's. After a click anywhere, JUCE moves the slider whose value box comes first. */
+    bool keyPressed (const juce::KeyPress&) override    { return false; }
 
     void paint (juce::Graphics&) override {}
     void paintOverChildren (juce::Graphics&) override;

@@ -84,6 +84,24 @@ TEST_F (SliderTest, ADragSnapsWithTheModifierOrInStepModeWithoutIt)
     }
 }
 
+TEST_F (SliderTest, ShowsANewValueWhenTheTypingHasEnded)
+{
+    auto& box = find<juce::Label> (slider);
+    slider.showTextBox();
+    parameter.setValue (75.0, true);
+    slider.showParameterValue();
+    EXPECT_TRUE (box.isBeingEdited());
+
+    box.hideEditor (true);
+    runPendingMessages();
+    EXPECT_EQ (box.getText(), "75");
+}
+
+TEST_F (SliderTest, LeavesTheArrowKeysToTheHost)
+{
+    EXPECT_FALSE (slider.keyPressed (juce::KeyPress (juce::KeyPress::upKey)));
+}
+
 TEST (RotaryVUSlider, RepaintsOnlyTheSliverThatMoved)
 {
     RotaryVUSlider knob;
