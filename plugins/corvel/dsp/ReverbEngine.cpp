@@ -16,8 +16,8 @@ namespace
     constexpr float EngineSettings::* glidingSettings[] = {
         &EngineSettings::decaySeconds, &EngineSettings::characterA, &EngineSettings::characterB,
         &EngineSettings::lowShelfDb, &EngineSettings::highShelfDb };
-    constexpr int glideSteps = 100;
-    constexpr float glideSeconds = 0.05f;
+    constexpr int glideSteps = 400;
+    constexpr float glideSeconds = 0.2f;
 
     /** Destinations of the engine's own modulation signals. */
     enum Destination { none, toPreDelay, toLowShelf, toHighShelf, toMix };
