@@ -126,6 +126,8 @@ TEST_F (EditorTest, TheToolbarSwitchesStatesAndPresets)
     EXPECT_EQ (presets.getText(), "Factory Preset");
     EXPECT_FALSE (presets.isItemEnabled (firstUserSlot + 1));
 
+    EXPECT_FALSE (presets.getWantsKeyboardFocus()) << "the arrow keys belong to the host";
+
     presets.setSelectedId (1, juce::sendNotificationSync);
     EXPECT_EQ (processor.getCurrentProgram(), 0);
 }

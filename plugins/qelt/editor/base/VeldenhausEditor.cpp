@@ -171,6 +171,7 @@ void VeldenhausEditor::setUpToolbar()
 
     presetBox.setLookAndFeel (&toolbarLookAndFeel);
     presetBox.setRepaintsOnMouseActivity (false);
+    presetBox.setWantsKeyboardFocus (false);        // the arrow keys would go on choosing presets
     presetBox.onRightClick = [this] { showPresetMenu(); };
 
     presetBox.onChange = [this]
