@@ -129,3 +129,12 @@ TEST_F (HostKeys, AClickThatBringsTheKeyboardBackToTheWindowOpensATextFieldForTy
     press (XK_Return);
     EXPECT_EQ (label.getText(), "a");
 }
+
+TEST_F (HostKeys, AKeyFindsTheEditorThoughNoComponentHasTheKeyboard)
+{
+    label.setVisible (false);
+    click (onPanel);
+    juce::Component::unfocusAllComponents();
+    press (XK_a);
+    EXPECT_TRUE (panel.hasKeyboardFocus (false));
+}
