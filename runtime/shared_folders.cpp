@@ -26,13 +26,16 @@ ZString ToStoredFolder(const ZString& folder)
 
 ZString FromStoredFolder(const ZString& stored)
 {
+    return stored.StartsWith(u"~/") ? GetSystemPath(ZFolder::Home) + stored.Mid(1) : stored;
+}
+
+ZString FollowHome(const ZString& folder)
+{
+    // Home folders lie side by side, and that one is gone.
     const ZString home = GetSystemPath(ZFolder::Home);
-    if (stored.StartsWith(u"~/"))
-        return home + stored.Mid(1);
-    // Earlier programs stored all paths in full. Home folders lie side by side, and that one is gone.
     const ZString homes = GetDirectory(home) + u'/';
-    const int32_t end = stored.StartsWith(homes) ? stored.Find(u'/', homes.Length()) : -1;
-    return end > 0 && !ZFile::Exists(stored.Left(end)) ? home + stored.Mid(end) : stored;
+    const int32_t end = folder.StartsWith(homes) ? folder.Find(u'/', homes.Length()) : -1;
+    return end > 0 && !ZFile::Exists(folder.Left(end)) ? home + folder.Mid(end) : folder;
 }
 
 namespace {
@@ -46,7 +49,7 @@ struct SharedFolder {
 
     ZString Get() const
     {
-        const ZString path = MakeAbsoluteFromHome(FromStoredFolder(settings.Load().GetAttributeText(key)));
+        const ZString path = MakeAbsoluteFromHome(FollowHome(settings.Load().GetAttributeText(key)));
         return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
     }
     void Set(const ZString& path) const

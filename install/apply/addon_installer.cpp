@@ -381,7 +381,7 @@ private:
         std::set<ZString> known;
         // Gives the items that are not known yet.
         const auto takeNew = [&](const ZXmlItem& list) {
-            const ZString place = list.GetName() + u'\n' + FromStoredFolder(list.GetAttributeText("folder")) + u'\n';
+            const ZString place = list.GetName() + u'\n' + GetRecordedPath(list, "folder") + u'\n';
             ZXmlItem rest = list;
             rest.ClearSubItems();
             for (const ZXmlItem& item : list)

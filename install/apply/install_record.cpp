@@ -308,11 +308,21 @@ ZInstallPlan ZInstallRecord::PlanOlderCopies(const ZInstallPlan& installation, c
     for (const ZInstallStep& step : installation)
         if (step.kind == Kind::WriteFile)
             places.insert(GetPlace(step));
-    return Plan([&](const Entry& entry) {
+    ZInstallPlan plan = Plan([&](const Entry& entry) {
         const ZInstallStep& step = entry.step;
         const bool isFolder = step.kind == Kind::RemoveFolder && step.bundle.IsEmpty();
         return !folders.contains(step.root) && (isFolder || places.contains(GetPlace(step)));
     });
+    // A link that the user has left in a former folder may lead to the new copy.
+    const auto getRealPath = [](const ZInstallStep& step) {
+        return ResolveLinks(GetDirectory(step.path)) + u'/' + GetFileName(step.path);
+    };
+    std::set<ZString> written;
+    for (const ZInstallStep& step : plan.empty() ? ZInstallPlan() : installation)
+        if (step.kind == Kind::WriteFile)
+            written.insert(getRealPath(step));
+    std::erase_if(plan, [&](const ZInstallStep& step) { return written.contains(getRealPath(step)); });
+    return plan;
 }
 
 // --- Removal ---

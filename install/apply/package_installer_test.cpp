@@ -774,9 +774,16 @@ TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)
     m_target.vst3Folder = Path("link");
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("new vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
+    // The user has moved the plug-in already, and left a link to it.
+    ZFile::CreatePath(Path("third vst3"));
+    ZFile::Rename(Path("new vst3/Alpha.vst3"), Path("third vst3/Alpha.vst3"));
+    MakeLink("../third vst3/Alpha.vst3", "new vst3/Alpha.vst3");
+    m_target.vst3Folder = Path("third vst3");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("third vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
     m_job.removesAll = true;
     EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst3") + Read("vst") + Read("new vst3"), "mine=m");
+    EXPECT_EQ(Read("vst3") + Read("vst") + Read("new vst3") + Read("third vst3"), "mine=m");
 }
 
 TEST_F(PackageInstallerTest, AFileMayBecomeAFolderAndBack)

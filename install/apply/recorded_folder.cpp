@@ -26,6 +26,13 @@ static bool IsInHome(const ZString& path)
     return path.StartsWith(GetSystemPath(ZFolder::Home) + u'/');
 }
 
+ZString GetRecordedPath(const ZXmlItem& item, const ZString& attribute)
+{
+    const ZString path = FromStoredFolder(item.GetAttributeText(attribute));
+    // Only records of earlier programs have folders outside the home folder without their drive.
+    return item.GetAttributeText(MountPoint).IsEmpty() ? FollowHome(path) : path;
+}
+
 ZRecordedFolder::ZRecordedFolder(const ZString& path)
     : m_path(path)
 {
@@ -38,7 +45,7 @@ ZRecordedFolder::ZRecordedFolder(const ZString& path)
 }
 
 ZRecordedFolder::ZRecordedFolder(const ZXmlItem& item, const ZString& attribute)
-    : ZRecordedFolder(FromStoredFolder(item.GetAttributeText(attribute)))
+    : ZRecordedFolder(GetRecordedPath(item, attribute))
 {
     // The folder may have moved to another drive since then, but not while it can't be seen.
     const ZString present = std::exchange(m_mountPoint, FromStoredFolder(item.GetAttributeText(MountPoint)));

@@ -6,6 +6,9 @@ class ZXmlItem;
 // What to tell the user about a folder whose drive isn't mounted.
 ZString DescribeOutOfReach(const ZString& folder);
 
+// The folder's path from a record, whose attribute holds it.
+ZString GetRecordedPath(const ZXmlItem& item, const ZString& attribute);
+
 // A folder whose files are on record. The record also keeps where the folder's drive was mounted: what is missing while
 // the drive is away has not been removed.
 class ZRecordedFolder {

@@ -50,6 +50,10 @@ TEST_F(RecordedFolderTest, MovesAlongWithTheHomeFolder)
 
     item.SetAttribute("path", former + "/VST");
     EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), home + "/VST");
+    // That was a drive beside the home folder.
+    item.SetAttribute("mount", former);
+    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), former + "/VST");
+    item.RemoveAttribute("mount");
     ZFile::CreatePath(former);
     EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), former + "/VST");
     ZFile::DeleteFolder(former);

@@ -285,12 +285,16 @@ TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
     Save("SettingsPackage.xml",
         R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/" OfflineFolderPath=")"
             + formerHome + R"(/stick"/>)");
-    const ZInstallModel model(m_folder);
-    const ZInstallOptions& options = model.options;
+    ZInstallModel model(m_folder);
+    ZInstallOptions& options = model.options;
     EXPECT_EQ(options.GetVstFolder(), GetSystemPath(ZFolder::Home) + "/vst");
     EXPECT_EQ(options.GetVst3Folder(), GetSystemPath(ZFolder::Home) + "/plug/ins");
     EXPECT_EQ(options.GetAddonFolder(), "/d/Corvinta");
     EXPECT_EQ(options.GetOfflineFolder(), GetSystemPath(ZFolder::Home) + "/stick");
+    // From now on it is known that such a folder was never in the home folder: its drive is away.
+    const ZString drive = ZString::FromUtf8(formerHome) + "/stick";
+    options.SetOfflineFolder(drive);
+    EXPECT_EQ(ZInstallModel(m_folder).options.GetOfflineFolder(), drive);
 }
 
 TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)

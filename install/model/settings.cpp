@@ -70,10 +70,17 @@ ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& othe
     return text.IsEmpty() ? otherwise : text;
 }
 
-// A folder as the settings have it, whoever has written them.
-ZString FindFolder(const ZString& stored)
+// Earlier programs stored folders in full. Later it would be wrong to look for them in the home folder: what is missing
+// may lie on a drive.
+void StoreFoldersFromHome(ZXmlItem& settings)
 {
-    return MakeAbsoluteFromHome(FromStoredFolder(stored));
+    constexpr const char* IsDone = "FoldersFromHome";
+    if (settings.GetAttributeBool(IsDone))
+        return;
+    for (const char* key : {"VST64PluginsPath", "VST3CustomPath", "DownloadPath", "OfflineFolderPath"})
+        if (const ZString folder = settings.GetAttributeText(key); !folder.IsEmpty())
+            settings.SetAttribute(key, ToStoredFolder(FollowHome(folder)));
+    settings.SetAttribute(IsDone, 1);
 }
 
 ZString MakeAddonFolder(const ZString& chosen)
@@ -145,6 +152,7 @@ void ZInstallerSettings::Save()
 ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolder)
     : m_settings(settings)
 {
+    StoreFoldersFromHome(settings.packages);
     const ZXmlItem& root = settings.packages;
     for (const Switch& option : Switches)
         this->*option.value = root.GetAttributeBool(option.key, this->*option.value);
@@ -152,9 +160,9 @@ ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolde
         m_formats.*format.value = root.GetAttributeBool(format.key, true);
     installedVersion = TextOr(root, "InstalledVersion", "17");
     if (readVstFolder)
-        m_vstFolder = FindFolder(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
-    m_addonFolder = MakeAddonFolder(FromStoredFolder(root.GetAttributeText("DownloadPath")));
-    m_offlineFolder = FindFolder(TextOr(root, "OfflineFolderPath", m_addonFolder));
+        m_vstFolder = MakeAbsoluteFromHome(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
+    m_addonFolder = MakeAddonFolder(root.GetAttributeText("DownloadPath"));
+    m_offlineFolder = MakeAbsoluteFromHome(TextOr(root, "OfflineFolderPath", m_addonFolder));
 }
 
 void ZInstallOptions::Store()
@@ -191,7 +199,7 @@ void ZInstallOptions::SetVstFolder(const ZString& folder)
 
 ZString ZInstallOptions::GetVst3Folder() const
 {
-    return FindFolder(m_settings.packages.GetAttributeText("VST3CustomPath"));
+    return MakeAbsoluteFromHome(m_settings.packages.GetAttributeText("VST3CustomPath"));
 }
 
 void ZInstallOptions::SetAddonFolder(const ZString& folder)
