@@ -97,8 +97,11 @@ bool ZInstallRecord::HasInstalled(
         ZInstallRecord record(path);
         record.ReadEntries(script.GetSubItem(ListName));
         UpdateSelectedComponentsAndPaths(script, target, true);
-        hasAll = std::ranges::all_of(PlanPackage(script, plugins, true),
-            [&](const ZInstallStep& step) { return !BringsFile(step) || record.HasVersion(step, version); });
+        // Other files may have done their work, such as the setup of something else.
+        const bool mustExist = IsPluginPackage(script);
+        hasAll = std::ranges::all_of(PlanPackage(script, plugins, true), [&](const ZInstallStep& step) {
+            return !BringsFile(step) || (record.HasVersion(step, version) && !(mustExist && IsGone(step.path)));
+        });
     });
     return hasAll;
 }

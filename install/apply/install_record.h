@@ -20,8 +20,8 @@ public:
     // False when there is no record, or when all its files have been removed. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
-    // target. More formats and folders do no harm. False without a sound record, and when an installation hasn't
-    // finished.
+    // target. More formats and folders do no harm. False without a sound record, when an installation hasn't finished,
+    // and when somebody has deleted a plug-in's file.
     static bool HasInstalled(
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
     // The records of all other packages in the same folder, as far as they can be read.

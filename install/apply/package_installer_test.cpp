@@ -153,6 +153,8 @@ TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted
     EXPECT_FALSE(isInstalled("17.02", "Alpha"));
     EXPECT_EQ(Install(), "");
     EXPECT_TRUE(isInstalled("17.02", "Alpha"));
+    ZFile::Delete(Path("vst3/Alpha.so"));
+    EXPECT_FALSE(isInstalled("17.02", "Alpha"));
 }
 
 TEST_F(PackageInstallerTest, ReplacesOnlyWhatHasChanged)
