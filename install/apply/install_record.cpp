@@ -17,11 +17,16 @@ static constexpr const char* ListName = "installed";
 // Without this mark, the list may have files with the names of plug-ins that were never installed.
 static constexpr const char* HasOnlyInstalled = "exact";
 
-// Where the script goes with these settings. The folders of formats that are switched off count, too.
-static std::set<ZString> FindFolders(ZXmlItem script, ZInstallTarget target)
+// The script as it goes to the disk with these settings, in all formats, also those that are switched off.
+static ZXmlItem ResolveAllFormats(ZXmlItem script, ZInstallTarget target)
 {
     target.formats = {};
     UpdateSelectedComponentsAndPaths(script, target, true);
+    return script;
+}
+
+static std::set<ZString> FindFolders(const ZXmlItem& script)
+{
     std::set<ZString> folders = {script.GetAttributeText("currentpath")};
     for (const ZXmlItem& copy : script.SubItems("copy"))
         folders.insert(copy.GetAttributeText("currentpath"));
@@ -44,7 +49,7 @@ ZInstallRecord ZInstallRecord::OpenForRemoval(const ZPackageJob& job, const ZIns
             std::erase_if(record.m_entries, [&](const auto& entry) { return !installed.Wants(entry.second.step); });
         }
         record.SetScript(stored);
-        record.TakeNames(FindFolders(stored, target));
+        record.TakeNames(FindFolders(ResolveAllFormats(stored, target)));
     } catch (const ZException& exception) {
         throw ZException(
             ZFormat("The record \"{0}\" of what was installed can't be read. Install or repair the plugins "
@@ -202,18 +207,15 @@ bool ZInstallRecord::HasVersion(const ZInstallStep& step, const ZString& version
 }
 
 // In the folders that the script has gone to and in those that each format has now.
-void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, ZXmlItem script, const ZInstallTarget& target)
+void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
 {
-    const auto adopt = [&] {
-        for (ZInstallStep& step : PlanPackage(script, job.installedPlugins, true))
+    const auto adopt = [&](const ZXmlItem& resolved) {
+        for (ZInstallStep& step : PlanPackage(resolved, job.installedPlugins, true))
             if (!IsGone(step.path) && (step.kind == Kind::RemoveFolder || BringsFile(step)))
                 Add(std::move(step));
     };
-    adopt();
-    ZInstallTarget allFormats = target;
-    allFormats.formats = {};
-    UpdateSelectedComponentsAndPaths(script, allFormats, true);
-    adopt();
+    adopt(script);
+    adopt(ResolveAllFormats(script, target));
 }
 
 // --- Installation ---
@@ -296,25 +298,31 @@ ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
     return plan;
 }
 
-// The bundle that the step belongs to, or else its file, as seen from the root.
-static ZString GetPlace(const ZInstallStep& step)
+// The bundle that the step belongs to, or else its file or folder.
+static const ZString& GetPlace(const ZInstallStep& step)
 {
-    return (step.bundle.IsEmpty() ? step.path : step.bundle).Mid(step.root.Length());
+    return step.bundle.IsEmpty() ? step.path : step.bundle;
 }
 
-ZInstallPlan ZInstallRecord::PlanOlderCopies(const ZInstallPlan& installation, const ZInstallTarget& target) const
+ZInstallPlan ZInstallRecord::PlanOlderCopies(
+    const ZInstallPlan& installation, const ZPackageJob& job, const ZInstallTarget& target) const
 {
     if (!IsPluginPackage(m_script))
         return {};
-    const std::set<ZString> folders = FindFolders(m_script, target);
-    std::set<ZString> places;
+    // Two formats may share a folder.
+    const ZXmlItem script = ResolveAllFormats(m_script, target);
+    std::set<ZString> presentPlaces;
+    for (const ZInstallStep& step : PlanPackage(script, job.plugins, true))
+        presentPlaces.insert(GetPlace(step));
+    const auto getName = [](const ZInstallStep& step) { return GetPlace(step).Mid(step.root.Length()); };
+    std::set<ZString> names;
     for (const ZInstallStep& step : installation)
         if (step.kind == Kind::WriteFile)
-            places.insert(GetPlace(step));
+            names.insert(getName(step));
     ZInstallPlan plan = Plan([&](const Entry& entry) {
         const ZInstallStep& step = entry.step;
         const bool isFolder = step.kind == Kind::RemoveFolder && step.bundle.IsEmpty();
-        return !folders.contains(step.root) && (isFolder || places.contains(GetPlace(step)));
+        return !presentPlaces.contains(GetPlace(step)) && (isFolder || names.contains(getName(step)));
     });
     // A link that the user has left in a former folder may lead to the new copy.
     const auto getRealPath = [](const ZInstallStep& step) {

@@ -41,8 +41,9 @@ public:
     // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
     // in its way.
     ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
-    // The steps that remove, from folders that the user no longer has in the settings, what the plan has written anew.
-    ZInstallPlan PlanOlderCopies(const ZInstallPlan& installation, const ZInstallTarget& target) const;
+    // The steps that remove what the plan has written anew from where the settings no longer want it.
+    ZInstallPlan PlanOlderCopies(
+        const ZInstallPlan& installation, const ZPackageJob& job, const ZInstallTarget& target) const;
 
     // The steps that remove what belongs to the plug-ins; without a filter, everything.
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
@@ -74,7 +75,7 @@ private:
     void ReadEntries(const ZXmlItem& list);
     void Add(ZInstallStep step, const ZString& version = {}, bool isCurrent = false);
     void TakeNames(const std::set<ZString>& folders);
-    void AdoptExistingFiles(const ZPackageJob& job, ZXmlItem script, const ZInstallTarget& target);
+    void AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     template <class Matches> ZInstallPlan Plan(Matches&& matches) const;
 
     ZString m_path;

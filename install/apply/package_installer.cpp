@@ -216,7 +216,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Save();
 
     // Hosts would go on finding them.
-    ZInstallPlan olderCopies = ignored.empty() ? record.PlanOlderCopies(plan, target) : ZInstallPlan();
+    ZInstallPlan olderCopies = ignored.empty() ? record.PlanOlderCopies(plan, job, target) : ZInstallPlan();
     record.LeaveOutOfReach(olderCopies);
     if (!olderCopies.empty())
         Remove(record, std::move(olderCopies), job, dialogs, progress);

@@ -783,9 +783,17 @@ TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)
     m_target.vst3Folder = Path("third vst3");
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("third vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
+    // One format leaves the folder of both.
+    m_target.formats = {};
+    m_target.vstFolder = Path("third vst3");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("third vst3"), "Alpha.so=a;Alpha.vst3/;Alpha.vst3/a=a");
+    m_target.vstFolder = Path("new vst");
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Read("third vst3"), "Alpha.vst3/;Alpha.vst3/a=a");
     m_job.removesAll = true;
     EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst3") + Read("vst") + Read("new vst3") + Read("third vst3"), "mine=m");
+    EXPECT_EQ(Read("vst3") + Read("vst") + Read("new vst") + Read("new vst3") + Read("third vst3"), "mine=m");
 }
 
 TEST_F(PackageInstallerTest, AFileMayBecomeAFolderAndBack)
