@@ -129,6 +129,7 @@ private:
     std::optional<ZXmlItem> SaveSettings(const ZPresetRequest& request);
     std::optional<ZPresetSelection> Append(ZPresetRef folder, const ZPresetRequest& request);
     void SetSelection(ZPresetSelection current);
+    void OnManagerWindowClosed();
     void CloseManagerWindow();
     ZCaptionButton& AddButton(ZControl& parent, const char* name, ZCaption face, int8_t order, const ZString& help,
         std::function<void()> command, size_t leastPresets = 0);

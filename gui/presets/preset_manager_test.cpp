@@ -453,6 +453,23 @@ TEST_F(Presets, ExportAndBackupBringEverythingBack)
     EXPECT_EQ(Stored(), "A=1 B=2 C=3 <F>(D=4)");
 }
 
+TEST_F(Presets, AfterABrowserTheKeysGoToTheOtherOneOverTheSameWindow)
+{
+    auto& second = Add<Owner>();
+    Tick();
+    OpenBrowser();
+    second.GetCaptionButtons()[0]->Click();
+    Tick();
+    PressKey(ZKey::Escape);
+    Tick();
+    EXPECT_FALSE(second.presets.GetManagerWindow());
+    EXPECT_TRUE(Browser().IsNativeWindowActive());
+    PressKey(ZKey::Escape);
+    Tick();
+    EXPECT_FALSE(m_owner->presets.GetManagerWindow());
+    EXPECT_TRUE(Window().IsNativeWindowActive());
+}
+
 TEST_F(Presets, WhatOthersStoreDuringAQuestionStays)
 {
     auto& second = Add<Owner>();

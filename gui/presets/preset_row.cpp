@@ -1,6 +1,7 @@
 #include "foundation/random.h"
 #include "gui/controls/popup_menu.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/windows.h"
 #include "gui/dialogs/documentation_writer.h"
 #include "gui/presets/browser.h"
 #include "gui/presets/preset_manager.h"
@@ -178,13 +179,26 @@ void ZPresetManager::ShowManagerWindow(ZControl* control, bool isPlain)
     if (wasOpen || !IsBound())
         return;
     m_window = std::make_unique<ZPresetManagerWindow>(*this, control);
-    m_window->OnClosed.AddHandler(this, &ZPresetManager::CloseManagerWindow);
+    m_window->OnClosed.AddHandler(this, &ZPresetManager::OnManagerWindowClosed);
     if (ZDocumentationWriter* writer = ZDocumentationWriter::GetCurrent())
         writer->OpenSubWindow(*m_window);
     else if (isPlain)
         m_window->ShowWindow();
     else
         m_window->Open();
+}
+
+void ZPresetManager::OnManagerWindowClosed()
+{
+    const ZControl* owner = m_window ? m_window->GetOwnerWindow() : nullptr;
+    CloseManagerWindow();
+    if (!owner || !owner->IsNativeWindowActive())
+        return;
+    // The next Escape is meant for another browser that is still open, not for the window below both.
+    for (ZControl* window : ZWindows::Get().GetWindows())
+        if (window->GetOwnerWindow() == owner && window->IsNativeWindowVisible()
+            && dynamic_cast<ZPresetManagerWindow*>(window))
+            return window->Activate();
 }
 
 void ZPresetManager::CloseManagerWindow()

@@ -1,6 +1,5 @@
 #include "platform/window/desktop.h"
 #include "platform/end_request.h"
-#include <algorithm>
 #include <utility>
 
 namespace platform::window {
@@ -73,21 +72,6 @@ WindowId Desktop::visibleOwnerOf(WindowId id) const
     return 0;
 }
 
-WindowId Desktop::topmostOf(WindowId id, WindowId except) const
-{
-    const auto isAbove = [&](const auto& state) {
-        return state->owner == id && state->id != except && state->isVisible && !state->isPopup;
-    };
-    const auto above = std::find_if(windows.rbegin(), windows.rend(), isAbove);
-    return above == windows.rend() ? id : topmostOf((*above)->id, except);
-}
-
-WindowId Desktop::heirOf(WindowId id) const
-{
-    const WindowId owner = visibleOwnerOf(id);
-    return !owner || find(id)->isPopup ? owner : topmostOf(owner, id);
-}
-
 void Desktop::send(WindowId id, const Event& event)
 {
     if (const auto state = find(id); state && state->onEvent)
@@ -135,8 +119,6 @@ void Desktop::activate(WindowId id)
         holder = find(visibleOwnerOf(holder->id));
     if (holder)
         holder->native->focus();
-    const auto order = std::ranges::find(windows, id, &Window::State::id);
-    std::rotate(order, order + 1, windows.end());
     raiseWithOwned(id);
     setActive(id);
 }

@@ -35,8 +35,6 @@ struct Desktop {
     // Also true for the owner itself.
     bool belongsTo(WindowId id, WindowId owner) const;
     WindowId visibleOwnerOf(WindowId id) const;
-    // What becomes active when that window goes: a popup's owner; for another window the topmost one of its owner.
-    WindowId heirOf(WindowId id) const;
 
     void send(WindowId id, const Event& event);
     // Stores the window's new rectangle and tells it.
@@ -57,7 +55,7 @@ struct Desktop {
 
     std::unique_ptr<Backend> backend;
     std::shared_ptr<const struct Gl> gl;
-    std::vector<std::shared_ptr<Window::State>> windows; // in the order of their opening or last activation
+    std::vector<std::shared_ptr<Window::State>> windows;
     WindowId lastId = 0;
     // What belonged to a lost display. It is neither used nor destroyed.
     std::unique_ptr<Backend> lostBackend;
@@ -77,7 +75,6 @@ struct Desktop {
     Cursor cursor = Cursor::Arrow;
 
 private:
-    WindowId topmostOf(WindowId id, WindowId except) const;
     void raiseWithOwned(WindowId id);
     void routePointer(RawEvent& event, WindowId onlyFor);
     bool isStray(RawEvent& press, WindowId target);

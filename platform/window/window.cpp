@@ -70,7 +70,7 @@ Window::~Window()
     Desktop& desktop = Desktop::get();
     const WindowId id = m_state->id;
     if (desktop.active == id || desktop.heir == id)
-        desktop.heir = desktop.heirOf(id);
+        desktop.heir = desktop.visibleOwnerOf(id);
     for (WindowId* role : {&desktop.active, &desktop.announced, &desktop.capturing, &desktop.hovered})
         if (*role == id)
             *role = 0;
@@ -105,8 +105,8 @@ void Window::hide()
             *role = 0;
     if (desktop.active != id)
         desktop.updateGrab();
-    else if (const WindowId heir = desktop.heirOf(id))
-        desktop.activate(heir);
+    else if (const WindowId owner = desktop.visibleOwnerOf(id))
+        desktop.activate(owner);
     else
         desktop.setActive(0);
 }

@@ -108,16 +108,7 @@ TEST_F(Windows, TheOwnerInheritsTheActivation)
     dialog->hide();
     EXPECT_EQ(take(), (Log{"dialog deactivated (main)", "main activated (dialog)"}));
 
-    // The topmost of two lists goes on, though the second was opened from the window below both.
     dialog->show();
-    dialog->activate();
-    main->activate();
-    auto list = open("list", {300, 150, 50, 50}, main.get());
-    list->activate();
-    list = nullptr;
-    pump();
-    EXPECT_EQ(activeWindow(), dialog.get());
-
     main->activate();
     EXPECT_EQ(desktop.windows().back(), dialog.get());
     dialog->activate();
