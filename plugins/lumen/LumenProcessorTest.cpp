@@ -284,9 +284,9 @@ TEST (Lumen, AnalysesWhileAPlotIsVisible)
     play (processor, silence);
     EXPECT_EQ (getTone (*waitForInputSpectrum (processor), 0), 0.0);
 
-    // Frames with the sound from before and after a gap would have a click.
-    play (processor, sound);
-    EXPECT_EQ (getTone (*waitForInputSpectrum (processor), 0), 1.0);
+    // Frames with the sound from before and after a gap would have a click. This bit of sound is too short for a frame.
+    auto click = makeTones (4, 100);
+    play (processor, click);
     set (processor, getPlotParameter (3, plotVisible), "Off");
     play (processor, silence);
     set (processor, getPlotParameter (3, plotVisible), "On");
