@@ -83,6 +83,7 @@ window::Window* ZControl::GetNativeWindow() const
 
 void ZControl::SetOwnerWindow(ZControl* ownerControl)
 {
+    StateOf(*this).opener = ownerControl;
     ZControl* owner = ownerControl && ownerControl->HasNativeWindow() ? ownerControl->m_window : nullptr;
     if (owner == GetOwnerWindow() || BelongsTo(owner, *m_window))
         return;
@@ -214,6 +215,8 @@ int32_t ZControl::ShowModal()
     if (!HasNativeWindow() || ZWindows::Get().refusesModalWindows)
         return ZModal_Cancel;
     const ZControlPtr root(m_window);
+    const ZControlPtr opener = StateOf(*this).opener;
+    const bool hadOpener = opener;
     ZWindows::Loop loop{m_window};
     ZWindows::Get().RunLoop(loop, [&] { ZControl::ShowWindow(); });
 
@@ -226,7 +229,8 @@ int32_t ZControl::ShowModal()
             owner->Activate();
         }
     }
-    return loop.result;
+    // An answer would make the opener's code go on with a control that is gone.
+    return hadOpener && !opener ? ZModal_Cancel : loop.result;
 }
 
 bool ZControl::IsNativeWindowVisible() const

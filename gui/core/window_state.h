@@ -13,6 +13,8 @@ struct ZWindowState {
     std::shared_ptr<ZStyles> style;
     std::shared_ptr<ZNativeWindowRecord> native;
     ZControl* owner = nullptr;
+    // The control that the window was opened for, inside the owner. Without it ShowModal gives ZModal_Cancel.
+    ZControlPtr<> opener;
 
     // Laid out once; from then on changes lay it out again.
     bool isOpen = false;

@@ -92,6 +92,34 @@ TEST_F(WindowTest, AModalWindowOrItsOwnerMayBeDeleted)
     EXPECT_EQ(Dialog(&Window()).ShowModal(), ZModal_Cancel);
 }
 
+TEST_F(WindowTest, ADialogWhoseOpenerIsGoneIsCancelled)
+{
+    auto &first = Add<Probe>(), &second = Add<Probe>(), &focused = Add<Probe>();
+    focused.SetFocus();
+    Open();
+    Dialog dialog(&first);
+    const auto answerAfter = [&](std::function<void()> change) {
+        WhenModal([change](ZControl& window) {
+            change();
+            window.EndModal(ZModal_Ok);
+        });
+        return dialog.ShowModal();
+    };
+    EXPECT_EQ(answerAfter([] {}), ZModal_Ok);
+    EXPECT_EQ(answerAfter([&] { delete &first; }), ZModal_Cancel);
+
+    dialog.SetOwnerWindow(&second);
+    focused.onEvent = [opener = ZControlPtr(&second)](const ZInputEvent& event) {
+        // After the answer, when the window below is active again.
+        if (event.kind == ZInput::FocusGained)
+            delete opener.Get();
+        return false;
+    };
+    EXPECT_EQ(answerAfter([] {}), ZModal_Cancel);
+    dialog.SetOwnerWindow(nullptr);
+    EXPECT_EQ(answerAfter([] {}), ZModal_Ok);
+}
+
 TEST_F(WindowTest, QuitEndsOnlyTheInnermostLoop)
 {
     bool isDialogOver = false;
