@@ -3,7 +3,7 @@
 // Links: kelvor_editor
 #include "bench/compare.h"
 #include "kelvor/editor/KelvorEditor.h"
-#include "qelt/editor/base/TestEditor.h"
+#include "qelt/testing/TestEditor.h"
 
 #include <ctime>
 

@@ -2,7 +2,7 @@
 #include "platform/error.h"
 #include "platform/folders.h"
 #include "platform/system.h"
-#include "platform/testing.h"
+#include "platform/testing/faults.h"
 #include <cerrno>
 #include <cstdlib>
 #include <filesystem>

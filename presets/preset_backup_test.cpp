@@ -1,10 +1,10 @@
 #include "presets/preset_backup.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "data/package/package.h"
 #include "foundation/threads/thread_pool.h"
 #include "presets/preset_file.h"
 #include "presets/preset_tree.h"
-#include "presets/test_presets.h"
+#include "presets/testing/test_presets.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "presets/preset_database.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "presets/preset_file.h"
-#include "presets/test_presets.h"
+#include "presets/testing/test_presets.h"
 #include "runtime/folders.h"
 #include <filesystem>
 #include <thread>

@@ -1,6 +1,6 @@
 #include "presets/preset_exchange.h"
-#include "data/file/test_folder.h"
-#include "presets/test_presets.h"
+#include "data/file/testing/test_folder.h"
+#include "presets/testing/test_presets.h"
 #include "runtime/folders.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "presets/preset_names.h"
 #include "presets/preset_randomizer.h"
 #include "presets/preset_tree.h"
-#include "presets/test_presets.h"
+#include "presets/testing/test_presets.h"
 #include "runtime/folders.h"
 #include <gtest/gtest.h>
 #include <set>

@@ -1,4 +1,4 @@
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "runtime/folders.h"
 #include "runtime/installed_software.h"
 #include "runtime/registry_key.h"

@@ -1,7 +1,7 @@
 #include "install/testing/served_test.h"
 #include "platform/process.h"
 #include "platform/system.h"
-#include "platform/testing.h"
+#include "platform/testing/faults.h"
 #include <future>
 
 using namespace std::chrono_literals;

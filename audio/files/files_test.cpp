@@ -1,5 +1,5 @@
 #include "audio/sample.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/random.h"
 #include <cmath>

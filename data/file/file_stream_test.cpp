@@ -1,5 +1,5 @@
 #include "data/file/mapped_file_stream.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include <random>
 
 class FileStream : public FolderTest { };

@@ -1,7 +1,7 @@
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "platform/main_thread.h"
 #include <filesystem>
 

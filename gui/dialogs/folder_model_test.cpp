@@ -3,7 +3,7 @@
 #include "foundation/text/exception.h"
 #include "gui/dialogs/places.h"
 #include "gui/dialogs/testing/scratch_home.h"
-#include "platform/testing.h"
+#include "platform/testing/faults.h"
 #include <gtest/gtest.h>
 
 namespace {

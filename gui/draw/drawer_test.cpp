@@ -1,6 +1,6 @@
 #include "gui/draw/drawer_proxy.h"
 #include "gui/draw/size_value.h"
-#include "gui/draw/text/test_fonts.h"
+#include "gui/draw/text/testing/test_fonts.h"
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>

@@ -12,9 +12,9 @@
 #include "gui/dialogs/testing/dialog_test.h"
 #include "gui/presets/browser.h"
 #include "gui/style/textured_styles.h"
-#include "platform/testing.h"
+#include "platform/testing/faults.h"
 #include "presets/preset_file.h"
-#include "presets/test_presets.h"
+#include "presets/testing/test_presets.h"
 #include "runtime/folders.h"
 #include "tools/testserver/test_server.h"
 

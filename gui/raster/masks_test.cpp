@@ -1,5 +1,5 @@
 #include "gui/draw/drawer_proxy.h"
-#include "gui/draw/text/test_fonts.h"
+#include "gui/draw/text/testing/test_fonts.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include <gtest/gtest.h>
 #include <random>

@@ -1,5 +1,5 @@
 #include "install/apply/recorded_folder.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "data/tree/xml_item.h"
 #include "runtime/folders.h"
 

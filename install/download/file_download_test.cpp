@@ -1,5 +1,5 @@
 #include "install/download/file_download.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "net/http.h"
 #include "install/download/md5_list.h"
 #include "runtime/context.h"

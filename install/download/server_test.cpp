@@ -1,6 +1,6 @@
 #include "install/download/server.h"
 #include "data/stream/memory_stream.h"
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "net/http.h"
 #include "install/download/picture_cache.h"
 #include "tools/testserver/test_server.h"

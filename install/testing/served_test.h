@@ -1,5 +1,5 @@
 #pragma once
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "install/testing/server_tree.h"
 #include "runtime/folders.h"
 #include "tools/testserver/test_server.h"

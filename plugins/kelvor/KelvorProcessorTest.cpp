@@ -1,5 +1,5 @@
 #include "kelvor/KelvorProcessor.h"
-#include "qelt/core/TestHost.h"
+#include "qelt/testing/TestHost.h"
 #include "testing/Messages.h"
 
 using namespace qelt;

@@ -1,6 +1,6 @@
 #include "lumen/LumenProcessor.h"
 #include "qelt/core/Instances.h"
-#include "qelt/core/TestHost.h"
+#include "qelt/testing/TestHost.h"
 #include <lumen_resources.h>
 
 using namespace qelt;

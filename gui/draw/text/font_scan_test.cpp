@@ -1,6 +1,6 @@
-#include "data/file/test_folder.h"
+#include "data/file/testing/test_folder.h"
 #include "gui/draw/text/font_scan.h"
-#include "gui/draw/text/test_fonts.h"
+#include "gui/draw/text/testing/test_fonts.h"
 
 class SystemFonts : public FolderTest {
 protected:

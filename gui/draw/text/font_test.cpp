@@ -1,6 +1,6 @@
 #include "data/stream/memory_stream.h"
 #include "gui/draw/text/default_fonts.h"
-#include "gui/draw/text/test_fonts.h"
+#include "gui/draw/text/testing/test_fonts.h"
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>

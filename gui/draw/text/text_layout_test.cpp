@@ -1,4 +1,4 @@
-#include "gui/draw/text/test_fonts.h"
+#include "gui/draw/text/testing/test_fonts.h"
 #include "gui/draw/text/text_layout.h"
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "kelvor/editor/KelvorEditor.h"
-#include "qelt/core/TestHost.h"
 #include "qelt/editor/lookandfeel/Colours.h"
-#include "qelt/editor/widgets/TestRepaints.h"
+#include "qelt/testing/TestHost.h"
+#include "qelt/testing/TestRepaints.h"
 #include "testing/WidgetTesting.h"
 
 using namespace qelt;

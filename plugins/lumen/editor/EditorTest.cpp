@@ -1,8 +1,8 @@
 #include "lumen/editor/LumenEditor.h"
 #include "lumen/editor/SlopeEditor.h"
 #include "lumen/plot/GlProbe.h"
-#include "qelt/core/TestHost.h"
 #include "qelt/dsp/Decibels.h"
+#include "qelt/testing/TestHost.h"
 #include "testing/SoundFiles.h"
 #include "testing/WidgetTesting.h"
 #include <future>

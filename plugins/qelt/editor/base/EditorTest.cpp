@@ -1,8 +1,8 @@
-#include "qelt/editor/base/TestEditor.h"
 #include "qelt/editor/overlays/Actions.h"
-#include "qelt/editor/support/TestServer.h"
 #include "qelt/editor/widgets/Pictures.h"
-#include "qelt/editor/widgets/TestRepaints.h"
+#include "qelt/testing/TestEditor.h"
+#include "qelt/testing/TestRepaints.h"
+#include "qelt/testing/TestServer.h"
 #include "testing/RealtimeCheck.h"
 #include "testing/WidgetTesting.h"
 

@@ -1,5 +1,5 @@
-#include "qelt/editor/support/TestServer.h"
 #include "qelt/editor/support/VersionCheck.h"
+#include "qelt/testing/TestServer.h"
 #include "testing/Messages.h"
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
 // qelt-gallery FOLDER: pictures of all that the QELT editors share, at their three sizes. It needs a display.
 #include "common/SafeFile.h"
-#include "qelt/editor/base/TestEditor.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/PresetDialogs.h"
+#include "qelt/testing/TestEditor.h"
 #include "testing/WidgetTesting.h"
 #include <iostream>
 

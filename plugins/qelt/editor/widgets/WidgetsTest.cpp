@@ -1,7 +1,7 @@
 #include "qelt/core/ParameterKinds.h"
 #include "qelt/editor/widgets/BetterSlider.h"
 #include "qelt/editor/widgets/ComboButtons.h"
-#include "qelt/editor/widgets/TestRepaints.h"
+#include "qelt/testing/TestRepaints.h"
 #include "testing/WidgetTesting.h"
 
 using namespace qelt;

@@ -1,7 +1,7 @@
 #pragma once
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
-#include "platform/testing.h"
+#include "platform/testing/faults.h"
 #include <gtest/gtest.h>
 
 // A test with an empty folder of its own.
