@@ -1,6 +1,7 @@
 #pragma once
 #include "dsp/envelope_curve.h"
 #include "foundation/threads/event.h"
+#include "foundation/threads/lock.h"
 
 // A curve through points that the user edits, shared between an editor and whoever renders from it.
 //

@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/name_map.h"
+#include "foundation/threads/lock.h"
 #include "platform/folders.h"
 #include "platform/system.h"
 #include "runtime/log.h"

@@ -3,6 +3,7 @@
 #include "audio/generator/shape_data.h"
 #include "data/tree/preset_selection.h"
 #include "dsp/graph_view_range.h"
+#include "foundation/threads/lock.h"
 
 enum class ZGeneratorMode : int32_t { Normal, Harmonics };
 inline constexpr const char* ZGeneratorModeWords[] = {"Normal", "Harmonics"};

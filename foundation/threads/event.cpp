@@ -1,5 +1,6 @@
 #include "foundation/threads/event.h"
 #include "foundation/text/exception.h"
+#include "foundation/threads/global_lock.h"
 #include <algorithm>
 #include <deque>
 

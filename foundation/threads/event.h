@@ -1,5 +1,4 @@
 #pragma once
-#include "foundation/threads/lock.h"
 #include <cstdint>
 #include <cstring>
 #include <memory>
@@ -18,6 +17,7 @@
 // also while the event runs: a handler may remove handlers, destroy its own object or the event's owner.
 
 class ZEventBase;
+class ZGlobalLock;
 
 // Base of every object whose member functions are handlers. Its destructor removes them from all events.
 class ZEventTarget {

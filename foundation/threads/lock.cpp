@@ -105,12 +105,6 @@ ZLockGuard::ZLockGuard(ZLockable& lock, bool wait, bool exclusive)
         throw ZException("Could not acquire lock.");
 }
 
-std::recursive_mutex& ZGlobalLock::Mutex()
-{
-    static std::recursive_mutex& mutex = *new std::recursive_mutex;
-    return mutex;
-}
-
 void ZCondition::WaitOnce(std::unique_lock<std::mutex>& lock, uint64_t ticket, Clock::time_point until)
 {
     if (platform::main_thread::isMainThread()) {

@@ -87,23 +87,6 @@ private:
     bool m_exclusive;
 };
 
-// The framework-wide lock over the handlers and pending records of all events. Handlers run without it.
-class ZGlobalLock {
-public:
-    ZGlobalLock()
-        : m_lock(Mutex())
-    {
-    }
-    // For a part of the scope that runs without the lock.
-    void Unlock() { m_lock.unlock(); }
-    void Lock() { m_lock.lock(); }
-
-private:
-    static std::recursive_mutex& Mutex();
-
-    std::unique_lock<std::recursive_mutex> m_lock;
-};
-
 // What a thread waits on for another one: use it wherever the main thread may be the one that waits, since it goes on
 // serving the other threads' calls meanwhile.
 //

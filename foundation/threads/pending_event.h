@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/threads/event.h"
+#include "foundation/threads/global_lock.h"
 #include <any>
 #include <list>
 

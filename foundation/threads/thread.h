@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/threads/event.h"
+#include "foundation/threads/lock.h"
 #include <atomic>
 #include <functional>
 #include <thread>

@@ -1,6 +1,7 @@
 #pragma once
 #include "gui/core/control.h"
 #include "gui/describe/value_link.h"
+#include <chrono>
 
 class ZEdit;
 class ZPiano;

@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/threads/event.h"
+#include "platform/main_thread.h"
 
 // Executes an event on the main thread again and again, inside whichever loop runs. A handler may destroy the timer.
 class ZTimer : public ZEventTarget {

@@ -4,6 +4,7 @@
 #include "gui/controls/zoomer.h"
 #include "gui/graph/graph_axis.h"
 #include "gui/graph/graph_element.h"
+#include <functional>
 
 // A plot with axes and two zoomers, in which elements show and edit data. The whole graph spans 0..1 both ways.
 //
