@@ -262,15 +262,23 @@ TEST(ThreadPool, NothingWaitsForEver)
     EXPECT_EQ(runs, 2);
 
     // What is still queued when the pool stops doesn't run, and nobody waits for it.
-    Task slow([] { std::this_thread::sleep_for(20ms); }), never([&] { ++runs; });
-    never.ready = false;
-    pool.AddTask(slow);
-    pool.AddTask(never);
-    std::thread waiter([&] { never.WaitUntilIdle(); });
+    ZSemaphore running;
+    Task last([&] {
+        running.Release();
+        // The main thread answers once it waits in Stop.
+        platform::main_thread::call([] {});
+    });
+    Task dropped([&] { ++runs; }), awaited;
+    awaited.ready = false;
+    for (Task* task : {&last, &dropped, &awaited})
+        pool.AddTask(*task);
+    std::thread waiter([&] { awaited.WaitUntilIdle(); });
+    running.Acquire();
     std::this_thread::sleep_for(5ms);
     pool.Stop();
     waiter.join();
     EXPECT_EQ(runs, 2);
+    EXPECT_TRUE(dropped.IsIdle());
 }
 
 TEST(ThreadPool, TasksThatAreNotReadyKeepNobodyBusy)
