@@ -23,7 +23,6 @@ public:
     }
 
     const ZString& GetName() const { return m_name; }
-    uint32_t GetHash() const { return m_hash; }
     bool operator==(const ZXmlKey& other) const;
 
     static uint32_t NameHash(std::u16string_view name);

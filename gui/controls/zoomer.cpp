@@ -88,12 +88,6 @@ void ZZoomer::SetView(double minimum, double maximum, double start, double span,
     Update(notify);
 }
 
-void ZZoomer::SetMinimumSpan(double span)
-{
-    m_minimumSpan = span;
-    Update();
-}
-
 void ZZoomer::BindView(const ZValueBinding<double>& start, const ZValueBinding<double>& span)
 {
     m_view->start.Assign(start);

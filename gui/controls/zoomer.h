@@ -25,7 +25,6 @@ public:
     ZScrollBar& GetScrollBar() const { return *m_bar; }
 
     void SetView(double minimum, double maximum, double start, double span, bool notify = false);
-    void SetMinimumSpan(double span);
     // Each takes a value or a variable.
     void BindView(const ZValueBinding<double>& start, const ZValueBinding<double>& span);
     void BindLock(const ZValueBinding<bool>& isLocked, bool notify = false);

@@ -81,6 +81,7 @@ static ZPoint MovedBy(ZPoint point, ZPoint offset)
     return {add(point.x, offset.x), add(point.y, offset.y)};
 }
 
+// Both ends belong to a line; their order doesn't matter.
 static void DrawLine(ZBitmap& target, const ZBlendRows& rows, ZPoint from, ZPoint to, ZColor color)
 {
     if (!ClipLine(target.GetClipRect(), from, to))
@@ -116,6 +117,7 @@ static void DrawLine(ZBitmap& target, const ZBlendRows& rows, ZPoint from, ZPoin
     rows.fill(pixel, 1, color, 255);
 }
 
+// Smoothed: pixel (i, j) lies at (i, j). Needs a clip of at least 2 × 2 pixels.
 static void DrawLineF(ZBitmap& target, const ZBlendRows& rows, ZPointF from, ZPointF to, ZColor color)
 {
     const ShapePainter painter(target, rows, color);
@@ -147,16 +149,6 @@ static void DrawLineF(ZBitmap& target, const ZBlendRows& rows, ZPointF from, ZPo
         draw(x, y + 1, (256 - right) * below);
         draw(x, y, (256 - right) * (255 - below));
     }
-}
-
-void DrawLine(ZBitmap& target, ZPoint from, ZPoint to, ZColor color, ZBlendMode mode)
-{
-    ZDrawerToZBitmap(&target).Line(from, to, {color, 1, mode});
-}
-
-void DrawLineF(ZBitmap& target, ZPointF from, ZPointF to, ZColor color, ZBlendMode mode)
-{
-    ZDrawerToZBitmap(&target).LineF(from, to, {color, 1, mode});
 }
 
 void ZDrawerToZBitmap::Line(ZPoint from, ZPoint to, const ZPen& pen)
