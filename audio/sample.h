@@ -35,7 +35,7 @@ public:
     // The bits of a value in the file.
     int32_t GetDepth() const { return m_depth; }
     void SetDepth(int32_t depth) { m_depth = depth; }
-    // Of the file that was loaded.
+    // The path of the file that was loaded.
     const ZString& GetFilePath() const { return m_filePath; }
 
     // Adds frames, which the caller must write, and gives the index of the first. The channels may move. Throws beyond

@@ -5,9 +5,9 @@
 struct ZSampleRenderSettings {
     static constexpr int32_t AllChannels = -1;
 
-    // Of a spectrum, in dB.
+    // The range of a spectrum, in dB.
     float lowestLevel = -140, highestLevel = 0;
-    // Of a waveform.
+    // The range of a waveform.
     float lowestValue = -1, highestValue = 1;
     int32_t channel = AllChannels;
 };

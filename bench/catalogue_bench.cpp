@@ -55,7 +55,7 @@ static void Compare(const char* job, int packageCount, const ZStringArray& plugi
     overrideFolder.SetValue(server.GetPath(""));
     SaveXmlToFile(overrideFolder, GetDataPath_File_User("!DownloaderOverride.xml"));
 
-    // Their end is no part of the start.
+    // The managers' end is no part of the start.
     ZSilentDialogs dialogs;
     std::vector<std::unique_ptr<ZManager>> managers;
     auto start = [&] {

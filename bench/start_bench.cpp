@@ -24,7 +24,7 @@ struct Times {
     double painted = 0;
     // All of it does: the pictures in view are there.
     double complete = 0;
-    // Of all the program's threads, until the window is complete.
+    // The processor time of all the program's threads, until the window is complete.
     double processor = 0;
 };
 

@@ -162,7 +162,7 @@ int RunProgram(const std::string& program, const std::vector<std::string>& argum
     pid_t child;
     if (int error = Spawn(child, program, arguments, {}, true, output.GetWriter(), errors.GetWriter()))
         return error;
-    // Its end counts, not that of the pipes: it may leave another program running.
+    // The program's end counts, not that of the pipes: it may leave another program running.
     const auto read = [&] {
         output.Read(result.output);
         errors.Read(result.errors);

@@ -22,7 +22,7 @@ static bool IsLeftOut(const ZString& relativePath)
     return EqualNoCase(folder, ZString(KeepFolder)) || EqualNoCase(folder, u"!temp");
 }
 
-// Of an older "Foopresets.xml" the name that it gets once something is saved, "Foo.presets".
+// The name that an older "Foopresets.xml" gets once something is saved, "Foo.presets".
 static ZString GetPresentName(const ZString& path)
 {
     const int32_t oldEnding = path.FindNoCase(u"presets.xml");

@@ -63,7 +63,7 @@ private:
     const ZString m_productName;
     const ZStringArray m_fallbacks;
     ZPresetRef m_root;
-    // Of the file when it was last read or written, and when the last warning was given.
+    // The file's stamps when it was last read or written, and when the last warning was given.
     std::optional<platform::FileStamp> m_stamp, m_warnedStamp;
     std::optional<ZString> m_warning;
 };

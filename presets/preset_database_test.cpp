@@ -99,7 +99,7 @@ TEST_F(PresetDatabase, AFailedChangeLeavesFileAndVersion)
 
 TEST_F(PresetDatabase, AKillInTheMiddleOfAStoreLeavesTheOldFile)
 {
-    // Of the damaged file, the copy is written first.
+    // The damaged file is copied before the store.
     for (const std::string& content : {TwoPresets, TwoPresets.substr(0, TwoPresets.size() - 2)}) {
         Open(content);
         for (const int64_t written : {0, 1, 40}) {

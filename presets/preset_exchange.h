@@ -15,7 +15,7 @@ struct ZExchangeHooks {
 
 struct ZExchangeResult {
     int32_t added = 0;
-    // Those that an earlier run has fetched.
+    // Presets that an earlier run has fetched.
     int32_t known = 0;
     // Why lines of the answer were left out, cut to a length that a message box can show.
     ZString errors;

@@ -49,7 +49,7 @@ void RequirePresets(const ZXmlItem& root, const ZString& path)
         throw ZException(ZFormat("The file \"{0}\" contains no presets.", path));
 }
 
-// Of text XML, or of the form in which databases are stored.
+// Reads text XML, or the form in which databases are stored.
 static ZXmlItem ReadUpToDamage(ZStream& content)
 {
     ZXmlItem presets;

@@ -25,7 +25,7 @@ struct ZRescuedPresets {
     // The message about a damaged file or one of another kind; empty for a sound file.
     ZString damage;
 };
-// Of a damaged file, the presets that stand before the damage. The path is for the message.
+// All presets, or those that stand before the damage. The path is for the message.
 ZRescuedPresets RescuePresetFile(ZMemoryStream& content, const ZString& path);
 
 // Throws when the tree has neither presets nor folders.

@@ -12,7 +12,7 @@ public:
     {
     }
 
-    // Of a damaged file, what stands before the damage; nothing without a file.
+    // The settings; of a damaged file those before the damage, and none without a file.
     ZXmlItem Load() const;
     // Calls the function with all settings, and saves them. A damaged file is kept as KeepDamagedFile does it. Throws
     // when that or the saving fails; the file is then as it was.

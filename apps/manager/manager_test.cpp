@@ -70,7 +70,7 @@ protected:
         EXPECT_TRUE(manager->offlinePreparation.Start(addons));
         EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
         EXPECT_TRUE(dialogs.HasSaid("successfully created")) << Join(dialogs.said, u"\n").ToUtf8();
-        // It was not for this machine.
+        // The preparation was not for this machine.
         for (const ZAddon& addon : manager->model.addons)
             EXPECT_EQ(addon.GetStatusText(), "");
         EXPECT_FALSE(manager->model.IsAnyRowInstalled());
@@ -360,7 +360,7 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     PrepareOfflineData(false, {"strings"});
     http.reset();
 
-    // It has never had a connection.
+    // The other machine has never had a connection.
     auto manager = Start("offline", false);
     EXPECT_TRUE(manager->model.rows.empty());
     EXPECT_FALSE(manager->CanInstall());
@@ -506,7 +506,7 @@ TEST_F(ManagerTest, OfflineDataWithoutItsSetupIsNoSuccess)
     EXPECT_FALSE(dialogs.HasSaid("successfully created"));
     EXPECT_EQ(Load(former), "the only one");
 
-    // Those for other systems are only missed when the server names them.
+    // Setups for other systems are only missed when the server names them.
     OfferSetup("02.11", "ZHarborkeep_02_11_setup.exe");
     for (const char* result : {"successfully created", "setup file: ZHarborkeep_02_11_setupmac.zip"}) {
         manager.reset();

@@ -63,7 +63,7 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
         EXPECT_TRUE(HasTold("is not understood, so nothing has been done"));
         EXPECT_EQ(Read(Vst3), "");
     }
-    // Of what is named, all that there is.
+    // Whatever exists of what is named is installed.
     EXPECT_EQ(Run({"/silent", "Alpha; beta;Unknown"}), 5);
     EXPECT_EQ(Load(Path("errors")), "The catalogue has no plugin \"Unknown\".\n");
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
@@ -143,7 +143,7 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
 TEST_F(SilentRunTest, ARemovalThatIsNotOnRecordHasFailed)
 {
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
-    // They only make the list of what is installed longer than the package's record.
+    // The later plug-ins only make the list of what is installed longer than the package's record.
     for (int32_t i = 0; i < 100; ++i)
         server->definition.GetSubItem("category")
             .AddSubItem("item")

@@ -11,7 +11,7 @@ public:
 
     ZPitchTracker();
 
-    // Of BlockSize samples, in frames. None for silence and noise.
+    // The period of BlockSize samples, in frames. None for silence and noise.
     std::optional<double> FindPeriod(const float* block);
 
 private:

@@ -219,7 +219,7 @@ TEST_F(AudioFiles, SaysWhatIsWrongAndEndsEmpty)
     const std::string flac = Load(Path("good.flac"));
     Run("sox -V1 -R -n -b 16 quiet.wav synth 1 whitenoise gain -84 && lame --quiet quiet.wav high.mp3 && "
         "lame --quiet --resample 32 quiet.wav low.mp3");
-    // Its header has the number of frames in bytes 22 to 25.
+    // The FLAC file's header has the number of frames in bytes 22 to 25.
     const auto withLength = [&](const std::string& length) { return std::string(flac).replace(22, 4, length); };
     std::string flipped = flac;
     flipped[flac.size() / 2] ^= 1;

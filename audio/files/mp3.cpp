@@ -37,7 +37,7 @@ struct Decoder {
         return true;
     }
 
-    // Of the latest header. A damaged packet becomes silence, which keeps the time.
+    // The sound of the packet whose header was read last. A damaged one becomes silence, which keeps the time.
     const mad_pcm& DecodePacket()
     {
         if (mad_frame_decode(&frame, &stream) != 0)
@@ -79,7 +79,7 @@ struct Run {
 
 // What an encoder says about the file in a first packet without sound.
 struct Description {
-    // Of the packets after that one; 0 when unknown.
+    // The number of packets after that one; 0 when unknown.
     int64_t packetCount = 0;
     // The frames of the decoder's output without the silence that the encoder added at both ends.
     int64_t firstFrame = 0, endFrame = INT64_MAX;
@@ -143,7 +143,7 @@ std::optional<Description> ReadDescription(const mad_header& header, std::string
     return Description{packetCount, decoderDelay + (silence >> 12), decoderDelay + frameCount - (silence & 0xFFF)};
 }
 
-// Of the decoder's output at the position, what belongs to the sound.
+// Appends the decoder's output at the position, as far as it belongs to the sound.
 void Append(ZAudioSample& sample, const mad_pcm& pcm, int64_t position, const Description& description)
 {
     const int64_t from = std::clamp<int64_t>(description.firstFrame - position, 0, pcm.length);

@@ -77,7 +77,7 @@ public:
     ZHarmonicSettings harmonics;
     ZSampleAnalysis analysis;
 
-    // Of the graphs of the harmonics.
+    // What is in view in the graphs of the harmonics.
     ZGraphViewRange viewRange;
     ZPresetSelection currentPreset;
     // In periods; negative while nothing plays.

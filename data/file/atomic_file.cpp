@@ -52,7 +52,7 @@ void ZFileReplacements::Add(std::unique_ptr<ZAtomicFileStream> file)
     file->Flush();
     m_bytes += file->GetSize();
     m_files.push_back(std::move(file));
-    // They are open, and lie on the disk beside the old ones.
+    // The new files are open, and lie on the disk beside the old ones.
     if (m_files.size() >= 200 || m_bytes >= 200'000'000)
         Commit();
 }

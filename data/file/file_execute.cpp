@@ -60,7 +60,7 @@ int32_t ZFile::Execute(const ZString& program, const ZStringArray* parameters, c
 
 void ZFile::ExecuteWWW(const ZString& address, const std::function<void(const ZString& problem)>& onFailed)
 {
-    // It may come from a catalogue: nothing is started, only opened.
+    // The address may come from a catalogue: nothing is started, only opened.
     if (!IsAddress(address) && !IsLocal(address))
         return;
     const auto fail = [=](const ZString& reason) { onFailed(ZFormat("Could not open \"{0}\": {1}", address, reason)); };

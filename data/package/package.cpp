@@ -15,7 +15,7 @@
 namespace {
 
 struct [[gnu::packed]] Trailer {
-    // Of the index before its second compression.
+    // The digest of the index before its second compression.
     ZMd5Digest digest;
     int64_t indexSize;
     int32_t flags;

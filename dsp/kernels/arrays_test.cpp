@@ -69,7 +69,7 @@ TEST_P(ArrayKernels, SpecialValuesKeepTheirBits)
 
 TEST_P(ArrayKernels, OnlyWhatMayBeFusedIsFused)
 {
-    // Its square is 1 + 2^-11 + 2^-24, whose last part a float has no room for.
+    // The square of a is 1 + 2^-11 + 2^-24, whose last part a float has no room for.
     constexpr float a = 1 + 0x1p-12f;
     constexpr float square = 1 + 0x1p-11f;
     const Floats in = Many({a});

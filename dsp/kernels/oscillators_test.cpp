@@ -7,7 +7,7 @@ namespace {
 
 using enum ZOscillatorType;
 
-// Its value is the phase, so the output shows where an oscillator has read.
+// A wavetable whose value is the phase, so the output shows where an oscillator has read.
 ZWavetable MakeRamp(float low = 0, float high = 1)
 {
     ZWavetable wavetable;

@@ -32,7 +32,7 @@ public:
     void MakeDefault();
     bool IsDefault() const { return m_isDefault; }
     void SetFramed(bool framed) { controlType = framed ? ZControlType::Button : ZControlType::NoBackground; }
-    // Of a button without a frame, in place of the style's.
+    // The highlight of a button without a frame, in place of the style's.
     std::optional<ZColor> highlightColor;
 
     // --- As a switch ---

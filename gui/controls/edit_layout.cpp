@@ -202,7 +202,7 @@ void ZEdit::PaintLine(ZDrawer& drawer, int32_t line)
     const ZPoint origin = GetLineOrigin(line);
     const auto span = [&](int32_t from, int32_t to) { return ZRect{from, 0, to - 1, GetLineHeight() - 1} + origin; };
 
-    // Of a long line, only what is in view.
+    // Only the part of a long line that is in view is drawn.
     std::u16string_view text = GetLineText(line);
     int32_t hiddenWidth = 0;
     text.remove_prefix(textFont.FitChars(text, m_bars.x->GetPosition(), &hiddenWidth));

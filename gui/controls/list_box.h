@@ -138,7 +138,7 @@ private:
     // From a press of the left button on the cells until its release.
     struct Press {
         ZPoint start, pointer;
-        // Of an item that follows the pointer: the pointer's place in its cell.
+        // The pointer's place in the cell of an item that follows it.
         std::optional<ZPoint> grip;
         // Once the item has moved: its index at the press.
         std::optional<int32_t> firstIndex;

@@ -290,7 +290,7 @@ void ZPopupMenu::OpenSubMenuAt(int32_t index)
     subMenu->m_owner = this;
     subMenu->PrepareToShow();
     subMenu->m_parentMenu = this;
-    // Its first row lies beside this row: at the right, or at the left where the screen ends.
+    // The submenu's first row lies beside this row: at the right, or at the left where the screen ends.
     const ZPoint right = ToScreen({GetWidth(), GetItemRect(index).top - GetClientRect().top});
     subMenu->PlaceAtScreenPoint(right);
     if (subMenu->GetPosition().x < right.x)

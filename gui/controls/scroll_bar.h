@@ -14,7 +14,7 @@ public:
     // The first unit in view.
     int32_t GetPosition() const { return m_position; }
     int32_t GetPageSize() const { return m_pageSize; }
-    // Of an arrow or a notch of the wheel.
+    // How far an arrow or a notch of the wheel scrolls.
     int32_t GetStep() const { return std::max(m_pageSize / 16, 1); }
     int32_t GetMinimum() const { return m_minimum; }
     int32_t GetMaximum() const { return m_maximum; }

@@ -19,7 +19,7 @@ public:
 private:
     friend class ZTabSet;
 
-    // Of the caption, as last measured.
+    // The caption's size, as last measured.
     ZSize m_size;
     // In the set's coordinates, as last placed.
     ZRect m_rect;

@@ -61,7 +61,7 @@ protected:
     // when it is closed.
     struct Lazy { };
     ZTreeItem(ZCaption caption, Lazy);
-    // Of a lazy item: adds the children.
+    // Adds the children of a lazy item.
     virtual void LoadChildren() { }
     bool AreChildrenLoaded() const { return m_areChildrenLoaded; }
 

@@ -14,7 +14,7 @@
 #include "gui/describe/named_value.h"
 #include "gui/describe/unit_links.h"
 
-// Its links go from 0 to 4000, so that a notch is 1.
+// The links of these tests go from 0 to 4000, so that a notch is 1.
 class ValueControlTest : public ControlTest {
 protected:
     explicit ValueControlTest(double displayScale = 1)

@@ -16,7 +16,7 @@ class ZNoteFrequencyEditor : public ZControl {
 public:
     ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit);
 
-    // Of the edit's text, in Hz.
+    // The frequency in the edit's text, in Hz.
     double GetFrequency() const;
 
     void LoadWindowState(const ZXmlItem& item) override;
@@ -26,7 +26,7 @@ private:
 
     ZControlPtr<ZEdit> m_edit;
     ZPiano* m_piano;
-    // Of the A above middle C, in Hz.
+    // The frequency of the A above middle C, in Hz.
     double m_tuning = 440;
 };
 

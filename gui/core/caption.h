@@ -64,7 +64,7 @@ public:
     static ZString KeepNumberSigns(ZString text);
     // Asked whenever the text is needed, until the next SetText.
     void SetTextProvider(std::function<ZString()> provider);
-    // Of styled text, its characters alone.
+    // The text; of styled text the characters alone.
     ZString GetText() const;
 
     // A standard icon and a mask are painted in the icon colour. A pointer doesn't own its picture.

@@ -16,7 +16,7 @@ ZCaptionButton::ZCaptionButton(ZString name, ZCaption caption, ZValueBinding<boo
 
 void ZCaptionButton::Click()
 {
-    // It runs after the toggle all the same, whose handlers may delete this button.
+    // The posted event runs after the toggle all the same, whose handlers may delete this button.
     OnClick.Post({this});
     SetOn(!IsOn());
 }

@@ -334,7 +334,7 @@ int32_t ZControl::GetHeightForWidth(int32_t width)
     return m_measures.wrapped.height;
 }
 
-// Of the layouts from that one on, with all inside them. Notes for each of these layouts what its rest needs.
+// The height of the layouts from that one on, with all inside them. Notes for each layout what its rest needs.
 int32_t ZControl::GetInsideHeightForWidth(size_t firstLayout, int32_t width, int32_t* restHeights)
 {
     if (firstLayout < m_layouts.size()) {

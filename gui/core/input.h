@@ -55,7 +55,7 @@ struct ZInputEvent {
     bool isRepeat = false;
     // One UTF-16 unit; none comes while Ctrl is held.
     char16_t character = 0;
-    // Of the wheel: parts of ZWheelNotch, positive away from the user.
+    // The wheel's turn in parts of ZWheelNotch, positive away from the user.
     int32_t value = 0;
     // 0 for the mouse, from 1 for fingers.
     int32_t touchPoint = 0;
@@ -68,14 +68,14 @@ struct ZInputEvent {
     bool IsRelease() const { return kind >= ZInput::LeftUp && kind <= ZInput::MiddleUp; }
     bool IsDoubleClick() const { return kind >= ZInput::LeftDoubleClick && kind <= ZInput::MiddleDoubleClick; }
     bool IsKey() const { return kind >= ZInput::KeyDown && kind <= ZInput::Character; }
-    // Of a press, a release or a double click.
+    // The button of a press, a release or a double click.
     ZMouseButton GetButton() const { return ZMouseButton(int(kind) % 3); }
     bool IsLeftButton() const { return kind < ZInput::Move && GetButton() == ZMouseButton::Left; }
 
     bool HasCtrl() const { return modifiers & ZModifier::Control; }
     bool HasAlt() const { return modifiers & ZModifier::Alt; }
     bool HasShift() const { return modifiers & ZModifier::Shift; }
-    // Of Ctrl, Alt and Shift exactly these are held.
+    // Exactly these of Ctrl, Alt and Shift are held.
     bool HasOnly(ZModifiers keys) const { return (modifiers & ZModifier::Keys) == keys; }
     // Enter, or Space without Ctrl and Alt: the keys that press the focused button or box.
     bool IsPressKey() const { return key == ZKey::Return || (key == ZKey::Space && !HasCtrl() && !HasAlt()); }

@@ -16,7 +16,7 @@ struct Share {
     int32_t length = 0;
 };
 
-// Those with a ratio share, in proportion to it, what the others leave; nobody gets less than the minimum.
+// Members with a ratio share, in proportion to it, what the others leave; none gets less than its minimum.
 void ShareLength(std::span<Share> shares, int64_t total)
 {
     constexpr int32_t Open = -1;

@@ -65,7 +65,7 @@ struct ZControlFrame {
     ZInsets insets;
     // The least that a layout keeps free on each side of the control.
     ZSize border;
-    // Of the whole control.
+    // The whole control's least size.
     ZSize leastSize;
     // Clicks count only inside the insets; otherwise everywhere below the caption bar.
     bool isContentInsideInsets = false;

@@ -67,13 +67,13 @@ struct ZWindowState {
     std::optional<Tracking> tracking;
 };
 
-// Of the control's window.
+// The state of the control's window.
 inline ZWindowState& StateOf(const ZControl& control)
 {
     return *control.m_window->m_windowState;
 }
 
-// Those that the window owns itself, the oldest first.
+// The windows that the window owns itself, the oldest first.
 std::vector<ZControlPtr<>> GetOwnedWindows(const ZControl& window);
 void CancelWindows(const std::vector<ZControlPtr<>>& windows);
 // Whether the window is the owner, or belongs to it through any number of owners.
@@ -145,7 +145,7 @@ inline platform::window::Rect ToNative(const ZRect& rect)
     return {rect.left, rect.top, rect.Width(), rect.Height()};
 }
 
-// Of the screen nearest to the point, or to the window's middle. Empty without a display.
+// The work area of the screen nearest to the point, or to the window's middle. Empty without a display.
 ZRect GetWorkArea(ZPoint near);
 ZRect GetWorkArea(const ZControl& window);
 // Where a window of that size lies inside the area, if it fits; its top left corner does in any case.

@@ -23,7 +23,7 @@ public:
     // After a change of the style's settings or scale: measures, lays out and paints all windows anew.
     void UpdateStyle();
 
-    // Those with a native window, the oldest first.
+    // All controls with a native window, the oldest first.
     std::vector<ZControl*> GetWindows() const;
     bool AnyWindowVisible() const;
     // The active window, or null.
@@ -41,7 +41,7 @@ public:
     void BeginWaitCursor();
     void EndWaitCursor();
 
-    // Of ZControl::StartDragDrop; null while nothing is dragged.
+    // The control that ZControl::StartDragDrop was called on; null while nothing is dragged.
     ZControl* GetDragSource() const { return m_dragSource; }
     const ZString& GetDragFormat() const { return m_dragFormat; }
 

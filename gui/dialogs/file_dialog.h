@@ -14,7 +14,7 @@ class ZFileDialog : public ZControl {
 public:
     enum class Mode { Open, Save };
 
-    // Of several filters the user picks one. Without a root folder the tree shows the whole machine.
+    // The user picks one of several filters. Without a root folder the tree shows the whole machine.
     ZFileDialog(ZControl* owner, const ZString& name, Mode mode, const ZString& title, ZFileFilterList filters = {},
         const ZString& rootFolder = {}, const ZFileSelectorOptions& options = {});
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Its text is the whole name, also where the caption hides the extension.
+// An item whose text is the whole name, also where the caption hides the extension.
 class ZFileListItem : public ZListItem {
 public:
     ZFileListItem(ZString name, ZCaption caption)

@@ -45,7 +45,7 @@ std::u16string MakeFileNameKey(std::u16string_view name)
             key += FoldCharacter(*next++);
             continue;
         }
-        // Of two numbers the longer one is greater.
+        // The longer one of two numbers is greater.
         const auto end = std::find_if_not(next, name.end(), isDigit);
         const auto first = std::find_if(next, end, [](char16_t c) { return c != '0'; });
         key += {u'0', char16_t(end - first)};

@@ -58,7 +58,7 @@ TEST_F(Folders, ShowTheNearestPicture)
     EXPECT_EQ(std::get<ZStdIcon>(iconOf("other")), ZStdIcon::Directory);
 }
 
-// They may come from anybody.
+// Folders with decorations may come from anybody.
 TEST_F(Folders, DecorationCostsLittle)
 {
     Make({"f/wide/", "f/huge/", "f/settings/", "f/packed/"});

@@ -21,7 +21,7 @@ void ShowInformationMessage(ZControl* owner, ZCaption message, const ZString& ti
 // With "Ok".
 void ShowInformation(ZControl* owner, ZCaption message, const ZString& title = {});
 
-// Of the questions, Escape ends only AskYesNoCancel.
+// Escape ends no question but AskYesNoCancel.
 bool AskYesNo(ZControl* owner, ZCaption question, bool yesIsDefault = false, const ZString& title = {});
 // Gives ZModal_Yes, ZModal_No or ZModal_Cancel. With ZModal_None no button is the default.
 ZModalResult AskYesNoCancel(

@@ -8,7 +8,7 @@ class ZProgressBar;
 class ZStatic;
 
 struct ZProgressOptions {
-    // Of all lines.
+    // The range of all lines.
     double minimum = 0;
     double maximum = 1;
     bool withCancel = false;

@@ -34,14 +34,14 @@ void DrawArcs(const Painter& painter, int64_t left, int64_t top, int64_t right, 
             return;
         drawFour(outer, x, coverage);
         drawFour(x, outer - 1, 255 - coverage);
-        // They meet on the diagonal.
+        // The two halves of a corner's arc meet on the diagonal.
         if (outer == x + 1)
             return;
         drawFour(outer - 1, x, 255 - coverage);
     }
 }
 
-// Of a pixel of a filled shape, by its distance from the centre.
+// The coverage of a filled shape's pixel, by its distance from the centre.
 inline uint8_t DiscCoverage(int64_t radius, int64_t x, int64_t y)
 {
     const float inside = float(radius) - std::sqrt(float(x * x + y * y)) + 1;

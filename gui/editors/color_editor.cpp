@@ -20,7 +20,7 @@ ZColor ReadPresetColor(const ZXmlItem& preset)
     return ZColor::FromHexText(preset.GetAttributeText("value"));
 }
 
-// Of a colour as the user types it, or copies it from another program: "#FF8800".
+// The digits of a colour as the user types it, or copies it from another program: "#FF8800".
 ZString GetDigits(ZString text)
 {
     text.Trim();

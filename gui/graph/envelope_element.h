@@ -15,7 +15,7 @@ public:
     void SetEnvelope(ZEnvelope& borrowed);
     void SetEnvelope(std::unique_ptr<ZEnvelope> owned);
 
-    // Of the menu's "Reset". Empty, that gives a line through the whole range.
+    // What the menu's "Reset" brings back. Without points that is a line through the whole range.
     std::vector<ZEnvelopePoint> resetPoints;
 
     // Changes the envelope and tells everyone. The element may be gone afterwards.

@@ -26,7 +26,7 @@ public:
     ZGraphAxis xAxis, yAxis, rightAxis;
     // Above 0: so many equal cells in place of the grid lines at the ticks.
     ZAxes<int32_t> gridCells;
-    // Of the grid lines, in 0..1.
+    // The grid line nearest to the position, in 0..1.
     double SnapToGrid(ZAxis axis, double position) const;
 
     // After a change of these, call ApplyDisplayFlags.

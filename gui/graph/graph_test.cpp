@@ -35,7 +35,7 @@ TEST(GraphAxis, Ticks)
     axis.SetBarBeatTicks();
     EXPECT_EQ(Captions(axis), "1|1.2|1.3|1.4|2|2.2|2.3|2.4|3|3.2|3.3|3.4|4|4.2|4.3|4.4||");
 
-    // Of 16 cells, then of 7.
+    // The axis has 16 cells, then 7.
     EXPECT_EQ(axis.GetCaptionStride(0.05), 1u);
     EXPECT_EQ(axis.GetCaptionStride(0.15), 4u);
     axis.SetNumberTicks(0, 7, 1);

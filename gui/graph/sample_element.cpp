@@ -74,7 +74,7 @@ private:
 
     const std::span<const float> m_values;
     const ZSampleRenderSettings m_settings;
-    // Of each whole block: scrolling over minutes of sound must not read them all again.
+    // The peaks of each whole block: scrolling over minutes of sound must not read all its values again.
     std::vector<Peaks> m_blocks;
 };
 

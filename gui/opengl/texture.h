@@ -24,7 +24,7 @@ public:
     ~ZOpenGLTexture() override;
 
     GLuint GetName() const { return m_name; }
-    // Of a position between the image's pixels.
+    // The texture coordinates of a position between the image's pixels.
     ZPointF GetCoordinates(double x, double y) const { return {x * m_unit.x, y * m_unit.y}; }
 
 private:

@@ -10,7 +10,7 @@ class ZPresetManagerWindow;
 struct ZPresetBarOptions {
     // The button "Presets" shows the name of the current preset.
     bool showName = true;
-    // It opens a menu in place of the browser.
+    // The button "Presets" opens a menu in place of the browser.
     bool menuMode = false;
     bool random = true;
     // "Previous" and "Next"; with showName also "Create".
@@ -43,7 +43,7 @@ public:
     // Null while the manager is unbound.
     std::shared_ptr<ZPresetDatabase> GetDatabase() const { return m_database; }
 
-    // Of the button "Presets" while no preset is current, and the browser's title.
+    // The text of the button "Presets" while no preset is current, and the browser's title.
     ZString caption = "Presets";
     ZString exchangeAddress;
     // The randomizer's weights are the attributes "Probability" followed by this.

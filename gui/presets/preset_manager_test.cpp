@@ -20,7 +20,7 @@
 
 namespace {
 
-// Its settings are one text.
+// An owner of presets whose settings are one text.
 class Owner : public ZPanel {
 public:
     explicit Owner(ZControl* parent, ZPresetBarOptions options = {})

@@ -33,7 +33,7 @@ TEST(Blits, Mapping)
     const ZBitmap column = MakeSource(1, 3);
     constexpr float QuarterTurn = std::numbers::pi_v<float> / 2;
     const double pi = std::numbers::pi;
-    // Of one row the blue or of one column the green channel; dots are pixels that weren't drawn.
+    // Expected is the blue channel of a row or the green one of a column; dots are pixels that weren't drawn.
     const struct {
         const char* name;
         std::function<void(Sheet&)> draw;

@@ -69,7 +69,7 @@ bool ClipLine(const ZRectF& rect, ZPointF& from, ZPointF& to)
     // Rounding may leave an end outside, far outside where it came from far away.
     for (ZPointF* point : {&from, &to})
         *point = {std::clamp(point->x, rect.left, rect.right), std::clamp(point->y, rect.top, rect.bottom)};
-    // It may also exchange two ends that fall together.
+    // Rounding may also exchange two ends that fall together.
     to.x = std::max(to.x, from.x);
     return true;
 }
@@ -102,7 +102,7 @@ static void DrawLine(ZBitmap& target, const ZBlendRows& rows, ZPoint from, ZPoin
     const ptrdiff_t aside = alongX ? down : 1;
     int32_t distance = 0;
     for (int32_t i = 0; i < length; ++i, pixel += ahead) {
-        // Of the line from the pixel's centre, in 256ths; distance counts it in steps of 1 / (2 * length).
+        // The line's offset from the pixel's centre, in 256ths; distance counts it in steps of 1 / (2 * length).
         const auto offset = int32_t(distance * 128.0 / length);
         const auto share = uint8_t(std::abs(offset));
         rows.fill(pixel, 1, color, 255 - share);

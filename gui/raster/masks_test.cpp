@@ -42,7 +42,7 @@ TEST(Text, IsItsGlyphsOneAfterTheOtherInEveryMode)
 {
     ZFont font;
     LoadFont(font, RobotoFolder + "Roboto-Regular.ttf", 20);
-    // They overlap, so that their order counts.
+    // The glyphs overlap, so that their order counts.
     font.spacing = -4 * 64;
     const ZRect clip{4, 8, 24, 39};
     for (int32_t number = -1; number <= ZBlendModeCount + 1; ++number) {

@@ -427,7 +427,7 @@ TEST(Shapes, AVeryFarEndKeepsItsDirection)
 
 TEST(Shapes, EndsThatRoundingExchangesStayOneLine)
 {
-    // It starts on the clip's upper edge and leaves it there. Drawn from right to left it would never end.
+    // The line starts on the clip's upper edge and leaves it there. Drawn from right to left it would never end.
     ZPointF from{6.8, 0}, to{13.6, -3.8};
     ASSERT_TRUE(ClipLine(ZRectF{0, 0, 48, 31}, from, to));
     EXPECT_LE(from.x, to.x);

@@ -188,7 +188,7 @@ private:
     void EndRow();
 
     std::vector<ZRichTextRow> m_rows;
-    // Those of the open cell, or those since the last table row.
+    // The blocks of the open cell, or those since the last table row.
     std::vector<Block> m_blocks;
     bool m_isInParagraph = false;
     bool m_isInCell = false;

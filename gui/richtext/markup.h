@@ -34,7 +34,7 @@ struct ZRichTextBlock {
     bool isBand = false;
     bool isIndented = false;
     bool hasBullet = false;
-    // Of the bullet, the rule or the empty line.
+    // The format of the bullet, the rule or the empty line.
     ZRichTextFormat format;
     std::vector<ZRichTextItem> items;
 };

@@ -60,9 +60,9 @@ public:
     static constexpr int32_t Radius = 6;
 
     static constexpr uint8_t DisabledAlpha = 100;
-    // Of the accent, behind what is chosen.
+    // The accent's alpha behind what is chosen.
     static constexpr uint8_t HighlightAlpha = 56;
-    // Of the text colour.
+    // The text colour's alpha in lines.
     static constexpr uint8_t CardLineAlpha = 14;
     static constexpr uint8_t RuleAlpha = 28;
 

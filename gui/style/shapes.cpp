@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
-// Of a pixel whose middle lies that far inside an edge.
+// The coverage of a pixel whose middle lies that far inside an edge.
 static double Coverage(double depth)
 {
     return std::clamp(depth + 0.5, 0.0, 1.0);

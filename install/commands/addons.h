@@ -69,7 +69,7 @@ private:
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
-    // Of the removals that were asked for together: how many have succeeded, and the last addon that is still there.
+    // Removals that were asked for together: how many have succeeded, and the last addon that is still there.
     int32_t m_removedCount = 0;
     ZString m_failedRemoval;
 };

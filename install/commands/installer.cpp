@@ -16,7 +16,7 @@
 
 using RunKind = ZInstallRun::Kind;
 
-// Its packages are large: choosing everything doesn't include them.
+// A product whose packages are large: choosing everything doesn't include them.
 static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
 static void AddNames(ZStringArray& plugins, const ZStringArray& names)
@@ -29,7 +29,7 @@ static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view grou
     return EqualNoCaseFolded(package.GetFlags(), group);
 }
 
-// It has something for each plug-in.
+// Whether the package has something for each plug-in.
 static bool GoesByPlugin(const ZInstallerPackage& package)
 {
     return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");

@@ -145,7 +145,7 @@ TEST_F(InstallerTest, APackageThatTheChosenVersionLacksIsLeftOut)
     Release("17.02");
     {
         Session session(*this, {});
-        // Its present target is newer than the plug-ins will be.
+        // The installer's present target is newer than the plug-ins will be.
         session.installer.CheckForUpdates();
         EXPECT_EQ(session.ChangeVersion("17.01"), "");
     }
@@ -376,7 +376,7 @@ TEST_F(InstallerTest, ACatalogueCantLeadOutOfTheDataFolder)
         files.SetAttribute("path", c.path);
         versions.SetAttribute("name", GetPackageName(files));
         version.SetAttribute("version", c.version);
-        // It looks like the file of a former version.
+        // The victim looks like the file of a former version.
         const ZString victim = Save("outside/" + GetPackageName(files) + "_0.pkgm", "mine");
         Session session(*this);
         EXPECT_GE(session.Install({"Alpha"}).Find(u"is not allowed"), 0);

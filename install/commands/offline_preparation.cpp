@@ -100,7 +100,7 @@ void ZOfflinePreparation::CollectAddons(const ZStringArray& names)
     }
 }
 
-// Those that the other machine will choose for the selected version, whatever is installed on this one.
+// The packages that the other machine will choose for the selected version, whatever is installed on this one.
 void ZOfflinePreparation::CollectPackages(double progressShare)
 {
     const size_t first = m_files.size();

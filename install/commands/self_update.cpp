@@ -198,7 +198,7 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         ZString path;
         if (!run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); }))
             return false;
-        // It must be on the disk first: a setup that doesn't help would run again at every start.
+        // The tried version must be on the disk first: a setup that doesn't help would run again at every start.
         settings.SetAttribute(TriedVersion, setup->version);
         model.settings.Save();
         if (!model.settings.GetProblem().IsEmpty())

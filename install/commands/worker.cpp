@@ -78,7 +78,7 @@ void ZWorker::Finish()
     Job job = std::move(*m_job);
     m_job.reset();
     ++m_endedJobs;
-    // It may start the next job, which has an error of its own.
+    // The job's callback may start the next job, which has an error of its own.
     job.done(std::exchange(m_error, {}));
     Wake();
 }

@@ -24,7 +24,7 @@ public:
     void Write(const void* bytes, int64_t count) override;
     // Returns when every whole chunk has been passed on.
     void Flush() override;
-    // Of the file, by what has been written: verified or not.
+    // The bytes of the file that are still to be written, verified or not.
     int64_t CountMissingBytes() const { return m_left; }
 
 private:

@@ -148,7 +148,7 @@ TEST_F(FileDownloadTest, ARepublishedFileIsNeverAMixture)
         ZFile::Copy(Path("server" + PathOnServer + ".md5"), LocalPath() + ".md5");
         m_server->ClearFaults();
 
-        // Its first chunk is the same.
+        // The new edition's first chunk is the same.
         const std::string edition = m_content.substr(0, MiB) + MakeContent(newSize - MiB, 3);
         Publish(edition);
         EXPECT_NE(Download(), "");
@@ -228,7 +228,7 @@ TEST_F(FileDownloadTest, AFolderStandsInForTheServer)
     EXPECT_TRUE(m_server->TakeRequests().empty());
     ExpectComplete(m_content);
 
-    // It is checked like the server, and never written to.
+    // The folder is checked like the server, and never written to.
     const ZString file = Path(u"folder/PKG/Größe 1/a.pkgm");
     Save(u"folder/PKG/Größe 1/a.pkgm", "damaged");
     ZFile::DeleteFolder(Path("home"));

@@ -77,7 +77,7 @@ void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::funct
         return;
     }
     WriteToLog("\nDownloading file " + path);
-    // It is about the encryption of another system.
+    // The log's line is about the encryption of another system.
     if (path == ConnectionTest)
         WriteToLog("TLS available: 0");
     ZHttpRequest request(m_address + path, isAborted);

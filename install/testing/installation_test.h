@@ -43,7 +43,7 @@ protected:
             return content;
         };
         ZFileStream package(Path(name), ZFileMode::Create);
-        // Its threads end here: tests double the process, and a lock that one of them held would stay locked there.
+        // The pool ends its threads here: tests double the process, and a lock that one held would stay locked there.
         ZThreadPool pool;
         WritePackage(index, package, source, pool);
         package.Close();

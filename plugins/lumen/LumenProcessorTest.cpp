@@ -197,7 +197,7 @@ TEST (Lumen, AnalysesWithTheChosenPrecisionAndWindow)
         { "High",   "BH7",  19200, 4800, 0.4360 },      // at first all of the short frame: a bin for two
     };
 
-    // They change while it plays.
+    // The settings change while the processor plays.
     LumenProcessor processor;
     prepare (processor, sampleRate);
     processor.fetchValue (LumenProcessor::newInputSpectrum);

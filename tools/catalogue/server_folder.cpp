@@ -126,7 +126,7 @@ void ServerFolder::Save() const
     SaveXmlToFile(m_managers, GetPath(ManagersName));
     SaveXmlToFile(addons, GetPath("PRODUCTSX.xml"));
     SaveXmlToFile(database, GetPath(DatabaseName));
-    // It is the first that a client reads: with an old one everything else may be newer, but not older.
+    // The definition is what a client reads first: with an old one everything else may be newer, but not older.
     SaveXmlToFile(definition, GetPath("ZInstallerDefinition.install"));
     definition.SaveToFile(GetPath("ZInstallerDefinition.zbx"));
 }

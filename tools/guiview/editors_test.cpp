@@ -146,7 +146,7 @@ private:
     {
         constexpr const char* values[] = {"-2147483648", "2147483647", "-1", "0", "1", "nan", "1e308", "-1e308", "1e14",
             "1e-9", "", "200", "Harmonics", "Bells", "Sines"};
-        // Those at their default aren't stored.
+        // Attributes at their default aren't stored.
         constexpr const char* keys[] = {"MinX", "MaxX", "MinY", "MaxY", "Mode", "Count", "StepItemCount", "Item1",
             "Types1", "value", "Phase", "PostScale", "OverrideUnitsX", "SnapToGridX", "SampleAvailable", "flac", "X"};
         for (const ZXmlAttribute& attribute : std::vector(item.GetAttributes().begin(), item.GetAttributes().end()))

@@ -249,7 +249,7 @@ static int countSubnormalsOfADecay (juce::AudioProcessor& processor)
     return count;
 }
 
-// They would slow down whatever plug-in comes next.
+// Subnormal samples would slow down whatever plug-in comes next.
 TEST (Product, DecayIntoSilenceHasNoSubnormalSamples)
 {
     const auto processor = makeProcessor (2, 512);

@@ -66,7 +66,7 @@ protected:
     int32_t ComputePlasticSize(ZAxis, int32_t) override { return 0; }
 };
 
-// Its members are the title, the panel of the boxes and the panel of the commands.
+// A layout of three members: the title, the panel of the boxes and the panel of the commands.
 class ZFilterRowLayout : public ZLayout {
 public:
     explicit ZFilterRowLayout(ZControl& owner)

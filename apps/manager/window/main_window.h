@@ -40,7 +40,7 @@ private:
     ZString m_statusText;
     ZProgressBar* m_progress;
     ZTimer m_timer;
-    // Of the worker, at the last Refresh; none when the manager was working.
+    // How many jobs the worker had ended at the last Refresh; none when the manager was working.
     std::optional<int64_t> m_shownJobs;
     std::unique_ptr<ZControl> m_stylesWindow;
 };

@@ -51,7 +51,7 @@ private:
 
     ZServer* const m_server;
     std::atomic<bool> m_isStopped = false;
-    // Those that wait in a queue or are being served.
+    // Requests that wait in a queue or are being served.
     std::atomic<int32_t> m_openRequests = 0;
     // Guards the members below.
     std::mutex m_mutex;

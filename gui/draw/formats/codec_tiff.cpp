@@ -16,7 +16,7 @@ struct TiffSource {
     int64_t start;
     // What no single piece of a file of this size can need.
     int64_t maxMemory;
-    // Of the first error; the later ones follow from it.
+    // The first error; the later ones follow from it.
     ZString message;
 
     // A call from libtiff, which knows failures but no exceptions.

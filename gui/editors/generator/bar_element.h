@@ -25,7 +25,7 @@ protected:
 private:
     struct Stroke {
         bool isResetting = false;
-        // Of the last move. While fine-tuning the pointer is put back here.
+        // The pointer at the last move. While fine-tuning it is put back here.
         ZPoint point;
         std::optional<int32_t> tunedBar;
     };

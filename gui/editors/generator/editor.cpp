@@ -169,7 +169,7 @@ void ZSignalGeneratorEditor::ToggleSubWindow(SubWindow kind)
         window = CreateSubWindow(kind);
         window->OnChange.AddHandler(this, &ZSignalGeneratorEditor::ApplyChange);
         m_generator.OnRefresh.AddHandler(window.get(), &ZControl::Refresh);
-        // Its controls have brought the settings into their ranges.
+        // The window's controls have brought the settings into their ranges.
         m_generator.Apply();
     }
     window->Open();

@@ -13,7 +13,7 @@ namespace {
 
 using SubWindow = ZSignalGeneratorEditor::SubWindow;
 
-// Its double click asks for the shape menu instead of the text entry.
+// A knob whose double click asks for the shape menu instead of the text entry.
 class ZShapeKnob : public ZRotator {
 public:
     using ZRotator::ZRotator;

@@ -76,7 +76,7 @@ void ReverbEngine::reset()
 
 void ReverbEngine::setOn (bool on)
 {
-    // Its delay lines still hold the sound from before the rest.
+    // The delay lines still hold the sound from before the rest.
     if (on && isResting())
         reset();
 

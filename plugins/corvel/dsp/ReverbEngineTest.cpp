@@ -343,7 +343,7 @@ TEST (ReverbEngine, EveryArrangementSounds)
 
                 for (int c = 0; c < channels; ++c)
                 {
-                    // It rings on after the input, and dies away.
+                    // The reverb rings on after the input, and dies away.
                     const float early = buffer.getRMSLevel (c, 22050, 4410), late = buffer.getRMSLevel (c, 39690, 4410);
                     EXPECT_GT (early, 0.001f) << mode << " " << recordSet << " " << c;
                     EXPECT_LT (late, early) << mode << " " << recordSet << " " << c;

@@ -64,7 +64,7 @@ void ChannelEngine<T>::emptyFilters()
 template <typename T>
 void ChannelEngine<T>::setDelta (bool on)
 {
-    // It still holds the sound from before.
+    // The saturator still holds the sound from before.
     if (deltaFade.isAtFirst() && ! on)
         saturator.reset();
 

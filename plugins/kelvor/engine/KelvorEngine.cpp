@@ -64,7 +64,7 @@ void KelvorEngine::setMono (bool shouldBeMono)
 
 void KelvorEngine::setQuality (Quality quality)
 {
-    // Those that are heard go on. During two quick changes the active ones aren't heard yet.
+    // The engines that are heard go on. During two quick changes the active ones aren't heard yet.
     const auto next = 1 - (handover.getPosition() > 0 ? active : leaving).engines;
     auto& [stereo, mono] = engines[next];
     stereo.prepare (sampleRate, quality);

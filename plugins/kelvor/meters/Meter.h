@@ -101,7 +101,7 @@ class VUBackground : public ScalableComp,
                      private juce::Timer
 {
 public:
-    /** It starts dark. */
+    /** The lamp starts dark. */
     VUBackground (juce::Component& dialScale, juce::Component& needle);
 
     void setBypassed (bool);

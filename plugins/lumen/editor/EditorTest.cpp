@@ -168,7 +168,7 @@ TEST_F (Editor, ShowsASineAtItsFrequencyAndLevel)
 
 TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
 {
-    // Its own plots don't matter.
+    // The other instance's own plots don't matter.
     auto other = std::make_unique<Instance>();
     set (*other, getPlotParameter (0, plotVisible), "Off");
     EXPECT_FALSE (findItem (editor->createSourceMenu (0), processor.getInstanceName()));

@@ -14,7 +14,7 @@ class FilePlotStore
 public:
     explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
 
-    /** Of the four; empty for a free place. */
+    /** The names of the four; empty for a free place. */
     juce::StringArray getOfferedNames() const;
 
     /** Where the files were, by the names of the records. Empty for those of an older version. */

@@ -41,7 +41,7 @@ static std::vector<double> makeCorrection (const BiquadCoefficients& peak, const
     for (auto& value : response)
         value /= size;
 
-    // It ends at its next zero once it has fallen below -100 dB.
+    // The response ends at its next zero once it has fallen below -100 dB.
     const auto isLoud = [] (double value) { return std::abs (value) > 1.0e-5; };
     const auto last = std::find_if (response.rbegin(), response.rend(), isLoud);
 

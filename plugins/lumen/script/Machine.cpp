@@ -8,7 +8,7 @@
 namespace qelt::script
 {
 
-// Of all trees that are being walked at a time, so that the host's stack holds: each level takes about 150 bytes of it.
+// The depth of all trees that are being walked at a time: each level takes about 150 bytes of the host's stack.
 static constexpr int maxDepth = 3000;
 static constexpr std::size_t stackSize = 10000;     // in values
 

@@ -48,7 +48,7 @@ Statement* Parser::parseBareStatement()
 }
 
 //================================================================================ statements with others inside of them
-// Their first word or sign has been taken.
+// The first word or sign of each has been taken.
 
 Statement* Parser::parseBlock()
 {

@@ -50,7 +50,7 @@ public:
 
     double getDcLevelDb() const;
 
-    /** Of the last spectrum. */
+    /** The bands' power in the last spectrum. */
     const std::vector<double>& getBandPower() const     { return bandPower; }
 
     //==============================================================================

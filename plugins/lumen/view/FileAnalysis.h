@@ -25,7 +25,7 @@ public:
     /** Goes on for a tenth of a second, or until it is stopped. False once the whole sound is analysed. */
     bool proceed (std::stop_token = {});
 
-    /** Of what has been analysed so far. */
+    /** The result of what has been analysed so far. */
     PlotData getResult() const;
 
 private:

@@ -76,7 +76,7 @@ int BandsParamList::getDynamicCode (int position) const
 }
 
 //==============================================================================
-/** Those of the dynamic bands among so many. */
+/** The parameters of the dynamic bands among so many. */
 std::vector<Parameter*> BandsParamList::getStoredParameters (int bandCount) const
 {
     std::vector<Parameter*> parameters;

@@ -43,7 +43,7 @@ private:
         return true;
     }
 
-    /** Of the glyph that was loaded last. */
+    /** The outline of the glyph that was loaded last. */
     juce::Path getOutline() const
     {
         using Vector = const FT_Vector*;

@@ -186,7 +186,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
     params->saveLiveToStores();
     const auto preset = params->makePreset (params->getSlot (slot), newName);
 
-    // It would bring back what someone has replaced on purpose, perhaps all presets at once.
+    // An outdated preset would bring back what someone has replaced on purpose, perhaps all presets at once.
     if (preset.outdated && ! preset.dirty)
         return juce::Result::fail (shownName.quoted() + " has been changed or deleted elsewhere. Nothing was "
                                    "overwritten. To keep what is loaded here, save it as a new preset.");

@@ -68,7 +68,7 @@ void PresetStateManager::endParameterGesture (int index)
     const juce::ScopedLock scopedLock (lock);
     const auto* last = history.getOpen();
 
-    // It ended where it began.
+    // The gesture ended where it began.
     if (last != nullptr && last->kind == PresetStateKind::parameterChange && last->parameterIndex == index
         && last->value == params->getParameter (index).getNormalisedValue())
     {

@@ -121,7 +121,7 @@ public:
     /** The product's settings stand in the same file as the user's presets. */
     SettingsFile& getSettings() const           { return *settings; }
 
-    /** Whether the settings have changed since the last call. */
+    /** Whether the settings have changed since this instance last asked, so only its editor may ask. */
     bool settingsChanged();
 
     /** Writes the snap points that the settings lack, so that the user can edit them there. */

@@ -53,7 +53,7 @@ void PresetStateManager::recordStringChange (StringMap oldValues)
 {
     if (auto* step = getOpenStep (togetherMilliseconds); step != nullptr && step->kind == PresetStateKind::stringChange)
     {
-        // Of two old texts the older one stays.
+        // The older one of two old texts stays.
         step->stringValues.merge (oldValues);
         step->timestamp = clock();
         historyChanged = true;

@@ -185,7 +185,7 @@ namespace
         Picture panel (665, 1022);
         panel.paint (panel.getBounds(), panelTone);
 
-        // Its edge is broken: the upper side catches the light, the lower one lies in the dark.
+        // The panel's edge is broken: the upper side catches the light, the lower one lies in the dark.
         panel.paint (panel.getBounds(), [&] (Point p)
         {
             const bool onEdge = -toBox (p, panel.getBounds(), 0.0f) < pixel;

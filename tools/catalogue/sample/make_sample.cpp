@@ -176,7 +176,7 @@ void MakeSchemes(const ZString& folder)
 void MakeSignals(const ZString& folder)
 {
     const double level = std::pow(10.0, -18.0 / 20);
-    // Its frequency is multiplied by the same factor in each second.
+    // A sweep's frequency is multiplied by the same factor in each second.
     const auto getSweep = [](double time, double firstHz, double growth) {
         return std::sin(Turn * firstHz * std::expm1(growth * time) / growth);
     };

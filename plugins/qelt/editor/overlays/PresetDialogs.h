@@ -75,7 +75,7 @@ public:
 
     const ShownPreset preset;
 
-    /** Its buttons keep the text size of 100 %. */
+    /** The buttons keep the text size of 100 %. */
     void setScale (float) override;
 
 private:

@@ -20,7 +20,7 @@ public:
 
     WindowOverlay& getOverlay() const           { return overlay; }
 
-    /** Of the title bar and the overlay. */
+    /** The scale of the title bar and the overlay. */
     void setScale (float);
 
     void closeButtonPressed() override          { overlay.close(); }

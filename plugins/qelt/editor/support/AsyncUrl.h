@@ -41,7 +41,7 @@ public:
 
     bool isLoading() const                      { return request != nullptr; }
 
-    /** Of the last text request that has ended. */
+    /** The status of the last text request that has ended. */
     int getStatusCode() const                   { return statusCode; }
 
 private:
