@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <fstream>
 #include <thread>
+#include <unistd.h>
 
 using namespace platform::window;
 using platform::window::testing::Program;
@@ -394,4 +395,20 @@ TEST_P(RealWindows, FallBackWhenOpenGlIsMissing)
     ASSERT_NE(window, nullptr);
     EXPECT_FALSE(window->hasOpenGl());
     EXPECT_NE(window->openGlError(), "");
+}
+
+TEST(LostDisplay, LetsGoAWindowThatIsJustClosing)
+{
+    // In a process of its own, since none gets a second display.
+    const auto closeWindow = [] {
+        alarm(60);
+        VirtualDisplay display(Manager::Openbox);
+        auto window = Window::open({.title = "closing", .area = {100, 100, 300, 200}});
+        window->show();
+        std::ignore = display.waitFor([&] { return display.waitForWindow("closing").hasFocus; });
+        display.disconnect(display.waitForWindow("closing"));
+        window = nullptr;
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(closeWindow(), ::testing::ExitedWithCode(0), "");
 }

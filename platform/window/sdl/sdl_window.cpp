@@ -40,9 +40,13 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
 SdlWindow::~SdlWindow()
 {
     std::erase(m_display.windows, this);
-    // SDL would hide a window that it takes for shown, and wait for the window manager.
+    // SDL hides a window that it takes for shown, and waits until that is done, on a lost display for ever. So it must
+    // have heard before that the window is hidden.
     XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
-    SDL_DestroyWindow(sdlWindow);
+    XSync(m_x, False);
+    SDL_PumpEvents();
+    if (!m_display.isLost())
+        SDL_DestroyWindow(sdlWindow);
 }
 
 void SdlWindow::setVisible(bool visible)
