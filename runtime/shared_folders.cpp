@@ -40,26 +40,47 @@ ZString FollowHome(const ZString& folder)
 
 namespace {
 
-// A folder that the instruments look up, too.
+// A folder that the instruments look up, too, so its path is stored in full.
 struct SharedFolder {
     ZSharedSettings settings;
     const char* key;
+    // The home folder at that time. A folder in it moves along when it gets another name.
+    const char* homeKey;
     // The name of the default folder, which lies beside the folder for programs.
     const char* otherwise;
 
+    ZString GetDefault() const { return ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise); }
+
     ZString Get() const
     {
-        const ZString path = MakeAbsoluteFromHome(FollowHome(settings.Load().GetAttributeText(key)));
-        return path.IsEmpty() ? ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise) : path;
+        const ZXmlItem tree = settings.Load();
+        const ZString path = tree.GetAttributeText(key);
+        const ZString home = tree.GetAttributeText(homeKey);
+        if (path.IsEmpty())
+            return GetDefault();
+        if (!home.IsEmpty())
+            return (path + u'/').StartsWith(home + u'/') ? GetSystemPath(ZFolder::Home) + path.Mid(home.Length())
+                                                         : MakeAbsoluteFromHome(path);
+        // Earlier programs didn't store the home folder. What is missing in the present one lies on a drive.
+        const ZString followed = MakeAbsoluteFromHome(FollowHome(path));
+        return followed == GetDefault() || ZFile::Exists(followed) ? followed : MakeAbsoluteFromHome(path);
     }
     void Set(const ZString& path) const
     {
-        settings.Change([&](ZXmlItem& tree) { tree.SetAttribute(key, MakeAbsoluteFromHome(path)); });
+        settings.Change([&](ZXmlItem& tree) {
+            tree.SetAttribute(key, MakeAbsoluteFromHome(path));
+            tree.SetAttribute(homeKey, GetSystemPath(ZFolder::Home));
+        });
+    }
+    bool IsFromPresentHome() const
+    {
+        const ZXmlItem tree = settings.Load();
+        return !tree.HasAttribute(key) || tree.GetAttributeText(homeKey) == GetSystemPath(ZFolder::Home);
     }
 };
 
-constexpr SharedFolder ThrumwellFactory = {{"ThrumwellConfig.xml", "ThrumwellConfig"}, "Path", "Thrumwell"};
-constexpr SharedFolder SampleRoot = {GpuSettings, "SampleRoot", "Samples"};
+constexpr SharedFolder ThrumwellFactory = {{"ThrumwellConfig.xml", "ThrumwellConfig"}, "Path", "PathHome", "Thrumwell"};
+constexpr SharedFolder SampleRoot = {GpuSettings, "SampleRoot", "SampleRootHome", "Samples"};
 
 }
 
@@ -71,11 +92,6 @@ void SetThrumwellFactoryPath(const ZString& path)
 {
     ThrumwellFactory.Set(path);
 }
-void EnsureThrumwellConfig()
-{
-    if (!ZFile::Exists(ThrumwellFactory.settings.GetPath()))
-        Attempt("EnsureThrumwellConfig", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
-}
 ZString GetSampleRoot()
 {
     return SampleRoot.Get();
@@ -83,4 +99,11 @@ ZString GetSampleRoot()
 void SetSampleRoot(const ZString& path)
 {
     SampleRoot.Set(path);
+}
+void KeepSharedFolders()
+{
+    if (!ZFile::Exists(ThrumwellFactory.settings.GetPath()) || !ThrumwellFactory.IsFromPresentHome())
+        Attempt("KeepSharedFolders", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
+    if (!SampleRoot.IsFromPresentHome())
+        Attempt("KeepSharedFolders", [] { SampleRoot.Set(SampleRoot.Get()); });
 }

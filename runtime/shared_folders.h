@@ -22,5 +22,7 @@ void SetSampleRoot(const ZString& path);
 // Where packs of drums go: "Path" in "ThrumwellConfig.xml".
 ZString GetThrumwellFactoryPath();
 void SetThrumwellFactoryPath(const ZString& path);
-// The drum instrument knows no default folder: writes it into the file, unless there is a file.
-void EnsureThrumwellConfig();
+
+// For the start of a program: corrects both when the home folder has got another name, so that the instruments find
+// them, too. The drum instrument knows no default folder: without a file, writes one with it.
+void KeepSharedFolders();

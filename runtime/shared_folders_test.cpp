@@ -1,5 +1,7 @@
 #include "runtime/shared_folders.h"
+#include "data/file/file.h"
 #include "runtime/folders.h"
+#include "runtime/shared_settings.h"
 #include <gtest/gtest.h>
 
 TEST(SharedFolders, AreTypedFromTheHomeFolder)
@@ -17,4 +19,39 @@ TEST(SharedFolders, AreTypedFromTheHomeFolder)
     };
     for (const auto& [typed, expected] : cases)
         EXPECT_EQ(MakeAbsoluteFromHome(typed), expected) << typed;
+}
+
+TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    const ZString away = GetDirectory(home) + "/away";
+    ZFile::CreatePath(home + "/Kits");
+    const struct {
+        ZString stored, home, expected;
+    } cases[] = {
+        // By earlier programs.
+        {away + "/Kits", "", home + "/Kits"},
+        {away + "/.local/Samples", "", home + "/.local/Samples"},
+        {away + "/Other kits", "", away + "/Other kits"},
+        // By this one.
+        {away + "/New kits", away, home + "/New kits"},
+        {away, away, home},
+        {away + "/Kits", home, away + "/Kits"},
+    };
+    for (const auto& [stored, formerHome, expected] : cases) {
+        SCOPED_TRACE(stored.ToUtf8() + " of " + formerHome.ToUtf8());
+        GpuSettings.Change([&](ZXmlItem& tree) {
+            tree.SetAttribute("SampleRoot", stored);
+            tree.SetAttribute("SampleRootHome", formerHome);
+        });
+        EXPECT_EQ(GetSampleRoot(), expected);
+        KeepSharedFolders();
+        // What the instruments read.
+        EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), expected);
+        ZFile::DeleteFolder(home + "/Kits");
+        EXPECT_EQ(GetSampleRoot(), expected);
+        ZFile::CreatePath(home + "/Kits");
+    }
+    ZFile::DeleteFolder(home + "/Kits");
+    ZFile::Delete(GpuSettings.GetPath());
 }

@@ -60,7 +60,7 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
                        "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
             + EscapeXmlText(GetWebAddress("downloads")) + ", where you can download the offline installation data.\n\n"
             + EscapeXmlText(connectionProblem));
-    EnsureThrumwellConfig();
+    KeepSharedFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
     if (offlineMode && arguments.silentMode && !arguments.uninstallMode)
