@@ -61,6 +61,7 @@ static void Compare(const char* job, int packageCount, const ZStringArray& plugi
     auto start = [&] {
         OpenLog(folder + "/log.txt");
         managers.push_back(std::make_unique<ZManager>(ZArguments({"/silent"}), folder, dialogs));
+        managers.back()->Start();
         return managers.back()->installer.InstallNamed(plugins);
     };
 

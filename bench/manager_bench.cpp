@@ -31,7 +31,7 @@ static void MeasureWindow(window::testing::VirtualDisplay& display)
     ZWindowDialogs dialogs;
     std::optional<ZManager> manager;
     Report("connect, and load the catalogue",
-        [&] { manager.emplace(ZArguments(), GetDataPath_User("Downloader"), dialogs); });
+        [&] { manager.emplace(ZArguments(), GetDataPath_User("Downloader"), dialogs).Start(); });
     std::optional<ZMainWindow> main;
     Report("build, lay out and paint the window", [&] {
         main.emplace(*manager);

@@ -40,38 +40,15 @@ static constexpr const char* BusyMessage = "Please wait until the current addon 
 ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs,
     const std::function<bool()>& isEndRequested)
     : arguments(commandLine)
+    , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
     , model(dataFolder, !arguments.cloudMode)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
-    , services{server, worker, dialogs, progress, isEndRequested}
-    , connectionProblem(TestConnection())
-    , offlineMode(!connectionProblem.IsEmpty())
+    , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)
-    , addons(model, services, offlineMode)
-    , installer(model, services, {.silent = arguments.silentMode, .cloud = arguments.cloudMode, .offline = offlineMode})
+    , addons(model, services)
+    , installer(model, services)
     , offlinePreparation(model, services)
 {
-    isReplaced = !offlineMode && !arguments.silentMode && CheckSelfUpdate(model, services);
-    if (isReplaced)
-        return;
-    LoadCatalogue();
-    WriteToLog(offlineMode ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
-    if (offlineMode && !arguments.silentMode)
-        dialogs.Inform("Could not fully connect to Corvinta servers. You may have no internet connection or be behind "
-                       "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
-            + EscapeXmlText(GetWebAddress("downloads")) + ", where you can download the offline installation data.\n\n"
-            + EscapeXmlText(connectionProblem));
-    KeepSharedFolders();
-    // What an interrupted run had requested.
-    model.ClearRequests();
-    if (offlineMode && arguments.silentMode && !arguments.uninstallMode)
-        return;
-    try {
-        RunStartupCommands();
-    } catch (...) {
-        // No destructor will, and the worker may be using the members.
-        Shutdown();
-        throw;
-    }
 }
 
 ZManager::~ZManager()
@@ -79,34 +56,59 @@ ZManager::~ZManager()
     Shutdown();
 }
 
+ZManager::Started ZManager::Start()
+{
+    try {
+        TestConnection();
+        isReplaced = !mode.offline && !mode.silent && CheckSelfUpdate(model, services);
+        if (isReplaced)
+            return Started::Replaced;
+        LoadCatalogue();
+    } catch (const ZCancelled&) {
+        return Started::Cancelled;
+    }
+    WriteToLog(mode.offline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
+    if (mode.offline && !mode.silent)
+        services.dialogs.Inform(
+            "Could not fully connect to Corvinta servers. You may have no internet connection or be behind "
+            "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
+            + EscapeXmlText(GetWebAddress("downloads")) + ", where you can download the offline installation data.\n\n"
+            + EscapeXmlText(connectionProblem));
+    KeepSharedFolders();
+    // What an interrupted run had requested.
+    model.ClearRequests();
+    if (!mode.offline || !mode.silent || arguments.uninstallMode)
+        RunStartupCommands();
+    return Started::Ready;
+}
+
 // Something that waits for the server while the program starts. Throws what the work throws.
 void ZManager::RunStartStep(const ZString& caption, const std::function<void()>& work)
 {
     ZString problem;
     const bool isWanted = services.RunBehindWait(caption, {work, [&](const ZString& error) { problem = error; }});
-    if (!isWanted && !arguments.silentMode)
+    if (!isWanted && !mode.silent)
         throw ZCancelled();
     if (!isWanted || !problem.IsEmpty())
         throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem);
 }
 
-ZString ZManager::TestConnection()
+void ZManager::TestConnection()
 {
-    ZString problem;
     RunStartStep("Connecting to the server...",
-        [&] { server.TestConnection(&problem, [&] { return progress.IsAbortRequested(); }); });
-    return problem;
+        [&] { server.TestConnection(&connectionProblem, [&] { return progress.IsAbortRequested(); }); });
+    mode.offline = !connectionProblem.IsEmpty();
 }
 
 void ZManager::LoadCatalogue()
 {
-    if (offlineMode)
+    if (mode.offline)
         return model.SetCatalogue(LoadKeptCatalogue(model.dataFolder));
     ZCatalogue catalogue;
     ZStringArray problems;
     RunStartStep("Downloading the list of plugins and addons...", [&] {
         auto onProblem = [&](const ZString& problem) {
-            if (arguments.silentMode || progress.IsAbortRequested())
+            if (mode.silent || progress.IsAbortRequested())
                 throw ZException(problem);
             problems.push_back(problem);
         };
@@ -134,7 +136,7 @@ ZString ZManager::KeepCatalogue()
 void ZManager::RunStartupCommands()
 {
     const ZString offlineFolder = model.settings.packages.GetAttributeText(OfflineStart);
-    if (offlineMode && !offlineFolder.IsEmpty())
+    if (mode.offline && !offlineFolder.IsEmpty())
         LoadOfflineData(offlineFolder);
     if (arguments.uninstallMode) {
         installer.UninstallNamed(arguments.silentPluginList);
@@ -143,7 +145,7 @@ void ZManager::RunStartupCommands()
         if (model.options.checkAutoClearPkgs)
             installer.ClearOldPackageFiles();
     }
-    if (arguments.silentMode)
+    if (mode.silent)
         return;
     showsAddons |= addons.LoadAddonsInstallList();
     worker.AddSource(
@@ -161,7 +163,8 @@ void ZManager::Shutdown()
         services.dialogs.WaitUntilOver({"Closing...", progress, isOver, {}});
     });
     platform::main_thread::refuseCalls(false);
-    if (isReplaced)
+    // Without a catalogue nothing has changed.
+    if (isReplaced || !model.GetRevision())
         return;
     model.Save();
     if (model.options.checkAutoClearPkgs)
@@ -171,7 +174,7 @@ void ZManager::Shutdown()
 void ZManager::ShowError(const ZString& text)
 {
     // A silent run's dialogs write to the log themselves.
-    if (!arguments.silentMode)
+    if (!mode.silent)
         WriteToLog(text);
     services.dialogs.Error(EscapeXmlText(text));
 }
@@ -190,20 +193,20 @@ bool ZManager::IsEnabled(Commands commands) const
     switch (commands) {
     case Commands::Plugins: return !isRunning && !isPreparing && CanInstall();
     case Commands::DeletePackages: return !isRunning && !isPreparing;
-    case Commands::VersionSwitcher: return !isRunning && !isPreparing && !offlineMode;
+    case Commands::VersionSwitcher: return !isRunning && !isPreparing && !mode.offline;
     case Commands::PluginSettings: return !isRunning;
     case Commands::Addons:
     case Commands::OfflineFolder: return !isPreparing;
-    case Commands::PrepareOffline: return isPreparing || (!isRunning && !offlineMode);
-    case Commands::LoadOffline: return !isRunning && offlineMode;
-    case Commands::OfflineContent: return !isPreparing && !offlineMode;
+    case Commands::PrepareOffline: return isPreparing || (!isRunning && !mode.offline);
+    case Commands::LoadOffline: return !isRunning && mode.offline;
+    case Commands::OfflineContent: return !isPreparing && !mode.offline;
     }
     return false;
 }
 
 bool ZManager::CanInstall() const
 {
-    return !offlineMode || ZFile::IsFolder(model.GetPackageCache());
+    return !mode.offline || ZFile::IsFolder(model.GetPackageCache());
 }
 
 ZString ZManager::GetStatusText() const
@@ -214,8 +217,8 @@ ZString ZManager::GetStatusText() const
 
 ZString ZManager::GetPluginVersionText() const
 {
-    return offlineMode && !model.GetCatalogue().HasDatabase() ? "Plugin v17"
-                                                              : "Plugin v" + model.options.installedVersion;
+    return mode.offline && !model.GetCatalogue().HasDatabase() ? "Plugin v17"
+                                                               : "Plugin v" + model.options.installedVersion;
 }
 
 // --- Commands ---
@@ -256,7 +259,7 @@ void ZManager::SetFormats(const ZPluginFormats& formats)
 void ZManager::SetAddonFolder(const ZString& folder)
 {
     model.options.SetAddonFolder(folder);
-    if (offlineMode)
+    if (mode.offline)
         services.dialogs.Inform(
             "You have changed addon download folder in offline mode, which is used as source for all "
             "addons.\nIf you are going to install addons, you need to load offline installation data again.");
@@ -280,7 +283,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
     // A new version of the program goes on where the old one has started it.
     ZXmlItem& settings = model.settings.packages;
     const bool isUpdated = !settings.GetAttributeText(OfflineStart).IsEmpty();
-    isReplaced = !arguments.silentMode && !isUpdated && StartOfflineSetup(folder);
+    isReplaced = !mode.silent && !isUpdated && StartOfflineSetup(folder);
     settings.SetAttribute(OfflineStart, isReplaced ? folder : ZString());
     model.Save();
     if (isReplaced)

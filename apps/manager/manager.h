@@ -8,16 +8,25 @@
 // calls it; a silent run uses it alone. Belongs to the main thread.
 class ZManager {
 public:
-    // Looks for a newer version of the program, unless the run is a silent one, and loads the catalogue, each behind a
-    // wait of the dialogs. Then it starts the removal that the command line asks for, or else the update of what is
-    // installed.
-    //
-    // Throws a ZException when the catalogue is damaged, in a silent run also when a part of it can't be had. When the
-    // user cancels a wait, or isEndRequested gives true during one, it throws ZCancelled; a silent run, a ZException.
     ZManager(const ZArguments& arguments, const ZString& dataFolder, ZDialogs& dialogs,
         const std::function<bool()>& isEndRequested = {});
     // Stops what is going on, behind a wait of the dialogs, and saves the settings.
     ~ZManager();
+
+    enum class Started {
+        Ready,
+        // See isReplaced.
+        Replaced,
+        // The user has cancelled a wait, or isEndRequested has given true during one.
+        Cancelled,
+    };
+    // To be called once, before anything else. Connects to the server, looks for a newer version of the program, unless
+    // the run is a silent one, and loads the catalogue, each behind a wait of the dialogs. Then it starts the removal
+    // that the command line asks for, or else the update of what is installed.
+    //
+    // Throws when the catalogue is damaged; in a silent run also when a part of it can't be had, or when it is
+    // cancelled.
+    Started Start();
 
     // --- State ---
 
@@ -66,15 +75,15 @@ public:
     bool LoadOfflineData(const ZString& folder);
 
     const ZArguments arguments;
+    // Start finds out whether the program is offline, and why.
+    ZInstallMode mode;
+    ZString connectionProblem;
     ZInstallModel model;
     ZServer server;
     DownloadProgress progress;
     // Asks its job sources in the order of their construction: addon files, then packages, then offline data.
     ZWorker worker;
     const ZInstallServices services;
-    // Why the server could not be reached when the program started; empty when it could.
-    const ZString connectionProblem;
-    const bool offlineMode;
     // A newer version of the program has been installed, and this one has only to give it its place.
     bool isReplaced = false;
     // The window opens with the addons: another program wants some, or the user came for them.
@@ -85,7 +94,7 @@ public:
 
 private:
     void RunStartStep(const ZString& caption, const std::function<void()>& work);
-    ZString TestConnection();
+    void TestConnection();
     void LoadCatalogue();
     ZString KeepCatalogue();
     void RunStartupCommands();

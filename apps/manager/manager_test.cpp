@@ -34,7 +34,9 @@ protected:
             SaveXmlToFile(settings, settingsPath);
         }
         dialogs.said.clear();
-        return std::make_unique<ZManager>(arguments, Path(machine), dialogs);
+        auto manager = std::make_unique<ZManager>(arguments, Path(machine), dialogs);
+        started = manager->Start();
+        return manager;
     }
 
     template <class IsDone> static bool WaitFor(IsDone&& isDone)
@@ -117,6 +119,7 @@ protected:
     }
 
     TestDialogs dialogs;
+    ZManager::Started started = ZManager::Started::Ready;
 };
 
 }
@@ -684,7 +687,8 @@ TEST_F(ManagerTest, TheStartCanBeCancelledWhereverTheServerStalls)
             if (isStalled)
                 wait.cancel();
         };
-        EXPECT_THROW(Start("a"), ZCancelled);
+        Start("a");
+        EXPECT_EQ(started, ZManager::Started::Cancelled);
         EXPECT_TRUE(dialogs.said.empty());
     }
     // Without the newer version of the program, this one starts.

@@ -39,7 +39,8 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
 
     ZSilentDialogs dialogs;
     ZManager manager(arguments, dataFolder, dialogs, [] { return endRequested.load(); });
-    if (manager.offlineMode && !arguments.uninstallMode) {
+    manager.Start();
+    if (manager.mode.offline && !arguments.uninstallMode) {
         const ZString message = "Error: Could not fully connect to company servers. You either have no internet "
                                 "connection or are behind a firewall.\nPlease connect to the internet and allow HTTP "
                                 "protocol and port 80 (TCP), if you are using VPN.\n"

@@ -21,10 +21,9 @@ static bool Contains(const ZStringArray& names, const ZString& name)
     return std::any_of(names.begin(), names.end(), [&](const ZString& n) { return EqualNoCaseFolded(n, name); });
 }
 
-ZAddons::ZAddons(ZInstallModel& model, const ZInstallServices& services, bool offline)
+ZAddons::ZAddons(ZInstallModel& model, const ZInstallServices& services)
     : m_model(model)
     , m_services(services)
-    , m_offline(offline)
 {
     m_services.worker.AddSource([this] { return NextChange(); });
 }
@@ -159,8 +158,8 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
     addon.SetActivity(Activity::Downloading);
     m_services.progress.SetAbortRequested(false);
     return {
-        [download, offline = m_offline, services = m_services] {
-            if (offline && !ZFile::Exists(download.localPath + ".md5"))
+        [download, services = m_services] {
+            if (services.mode.offline && !ZFile::Exists(download.localPath + ".md5"))
                 throw ZException("Addon is not present in offline installation data.");
             DownloadFile(services.server, download, services.progress);
         },
@@ -175,7 +174,7 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
         m_services.progress.Report("Download has been stopped.", 0);
     else if (error.IsEmpty())
         m_files.push_front({path, &addon});
-    else if (m_offline && !m_services.progress.IsAbortRequested())
+    else if (m_services.mode.offline && !m_services.progress.IsAbortRequested())
         GiveUp(addon,
             ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
                     "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",

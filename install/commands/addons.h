@@ -9,7 +9,7 @@
 class ZAddons {
 public:
     // Offline, addons come from the files in the download folder alone.
-    ZAddons(ZInstallModel& model, const ZInstallServices& services, bool offline);
+    ZAddons(ZInstallModel& model, const ZInstallServices& services);
 
     // Fetches and installs an addon, or stops that: what was fetched stays for the next time. The user is told when the
     // addon can't be installed here.
@@ -65,7 +65,6 @@ private:
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
-    const bool m_offline;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;

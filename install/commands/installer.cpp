@@ -35,11 +35,11 @@ static bool GoesByPlugin(const ZInstallerPackage& package)
     return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");
 }
 
-ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode)
+ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services)
     : m_model(model)
     , m_dialogs(services.dialogs)
-    , m_mode(mode)
-    , m_run(model, services, mode)
+    , m_mode(services.mode)
+    , m_run(model, services)
 {
 }
 

@@ -5,7 +5,7 @@
 // does the work; it does nothing while another run is going on.
 class ZInstaller {
 public:
-    ZInstaller(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode);
+    ZInstaller(ZInstallModel& model, const ZInstallServices& services);
 
     // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
@@ -69,6 +69,6 @@ private:
 
     ZInstallModel& m_model;
     ZDialogs& m_dialogs;
-    const ZInstallMode m_mode;
+    const ZInstallMode& m_mode;
     ZInstallRun m_run;
 };

@@ -8,10 +8,11 @@ class InstallerTest : public ServedTest {
 protected:
     // The manager from its start to its end, on what is on the disk now.
     struct Session {
-        explicit Session(const InstallerTest& test, ZInstallMode mode = {.silent = true})
-            : model(test.Path("manager"))
+        explicit Session(const InstallerTest& test, ZInstallMode howStarted = {.silent = true})
+            : mode(howStarted)
+            , model(test.Path("manager"))
             , source(ZString::FromUtf8(test.http->GetAddress()))
-            , installer(model, {source, worker, dialogs, progress}, mode)
+            , installer(model, {source, worker, dialogs, progress, mode})
         {
             ZFile::CreatePath(model.dataFolder);
             model.options.SetVstFolder(test.Path("vst"));
@@ -40,6 +41,7 @@ protected:
             return Finish();
         }
 
+        const ZInstallMode mode;
         ZInstallModel model;
         ZServer source;
         TestDialogs dialogs;

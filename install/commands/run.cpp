@@ -14,10 +14,10 @@ using Repair = ZInstallerPackage::Repair;
 // What the downloads take of the progress bar; the installations take the rest.
 static constexpr double DownloadShare = 0.7;
 
-ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode)
+ZInstallRun::ZInstallRun(ZInstallModel& model, const ZInstallServices& services)
     : m_model(model)
     , m_services(services)
-    , m_mode(mode)
+    , m_mode(services.mode)
 {
     m_services.worker.AddSource([this] { return NextJob(); });
 }

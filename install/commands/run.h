@@ -4,16 +4,6 @@
 #include "install/download/retry.h"
 #include "install/commands/services.h"
 
-// How the program was started; the same for all its runs.
-struct ZInstallMode {
-    // No questions are asked, and a download that keeps failing ends the run.
-    bool silent = false;
-    // For an outside application: VST3 only, and never a beta version.
-    bool cloud = false;
-    // Nothing can be fetched now, so nothing is deleted that may be needed again.
-    bool offline = false;
-};
-
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
 // whatever became of them, and then the model says what is installed.
@@ -25,7 +15,7 @@ public:
 
     // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
     // other run tries again until it is cancelled, but offline none does.
-    ZInstallRun(ZInstallModel& model, const ZInstallServices& services, const ZInstallMode& mode);
+    ZInstallRun(ZInstallModel& model, const ZInstallServices& services);
 
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
     // nothing to do; failures are then shown at once.
@@ -89,7 +79,7 @@ private:
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
-    const ZInstallMode m_mode;
+    const ZInstallMode& m_mode;
 
     Kind m_kind = Kind::None;
     ZPluginFormats m_formats;

@@ -6,12 +6,23 @@
 // Thrown when the user has cancelled something without which the program can't start. There is nothing more to tell.
 struct ZCancelled { };
 
+// How the program was started. The commands begin when that is known.
+struct ZInstallMode {
+    // No questions are asked, and a download that keeps failing ends the run.
+    bool silent = false;
+    // For an outside application: VST3 only, and never a beta version.
+    bool cloud = false;
+    // Nothing can be fetched now, so nothing is deleted that may be needed again.
+    bool offline = false;
+};
+
 // What all commands work with. The objects outlive the commands.
 struct ZInstallServices {
     ZServer& server;
     ZWorker& worker;
     ZDialogs& dialogs;
     DownloadProgress& progress;
+    const ZInstallMode& mode;
     // Tells whether the user or the system has asked the program to end; may be empty.
     std::function<bool()> isEndRequested = {};
 

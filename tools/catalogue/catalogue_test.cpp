@@ -215,7 +215,7 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     Save("catalogue.xml", "<c><manager version=\"02.12\" source=\"" + makeSetup("newer", newer.ToUtf8()) + "\"/></c>");
     ASSERT_EQ(Publish(description, {}, "17.01"), 0);
     TestDialogs dialogs;
-    EXPECT_TRUE(ZManager({}, GetDataPath_User("Downloader"), dialogs).isReplaced);
+    EXPECT_EQ(ZManager({}, GetDataPath_User("Downloader"), dialogs).Start(), ZManager::Started::Replaced);
     EXPECT_EQ(Load(Path("home/.local/opt/Corvinta/ZHarborkeep")), Load(newer));
     EXPECT_FALSE(ZFile::Exists(Path("started")));
     EXPECT_EQ(Run("sh", {Path("newer/download/zharborkeep/ZHarborkeep_02_11_setup.exe").ToUtf8(), "/run"}), 0);
@@ -231,6 +231,7 @@ TEST_F(CatalogueTest, TheSampleHasSomethingForEveryCommand)
     setenv("ZHARBORKEEP_WEBSITE", http->GetAddress().c_str(), 1);
     TestDialogs dialogs;
     ZManager manager({}, GetDataPath_User("Downloader"), dialogs);
+    ASSERT_EQ(manager.Start(), ZManager::Started::Ready);
     ZInstallModel& model = manager.model;
     const auto finish = [&] {
         return WaitFor(

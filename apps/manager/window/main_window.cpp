@@ -49,7 +49,7 @@ static std::vector<ZPictureLoader::Source> ListPictures(const ZInstallModel& mod
 ZMainWindow::ZMainWindow(ZManager& manager)
     : ZControl(nullptr, "ZHarborkeep")
     , m_manager(manager)
-    , m_pictures(manager.offlineMode ? nullptr : &manager.server)
+    , m_pictures(manager.mode.offline ? nullptr : &manager.server)
 {
     WriteToLog("\nHarborkeeps()");
     if (manager.model.options.GetScale() != 1)
@@ -81,7 +81,7 @@ void ZMainWindow::AddTitle()
     const auto icon = std::make_shared<const ZBitmap>(LoadIcon(m_manager.model.dataFolder));
     SetWindowIcon(*icon);
     ZRichText title(ZString("<tr height=100%><td valign=center width=24><img number=0><td valign=fill>ZHarborkeep")
-        + (m_manager.offlineMode ? " - OFFLINE MODE" : ""));
+        + (m_manager.mode.offline ? " - OFFLINE MODE" : ""));
     title.SetImage(0, icon);
     title.SetOneLine(true);
     ZCaption caption;

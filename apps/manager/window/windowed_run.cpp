@@ -23,18 +23,12 @@ ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, 
         CancelAllWindows();
     });
 
-    try {
-        ZManager manager(arguments, dataFolder, dialogs, [&] { return isEndRequested; });
-        if (!manager.isReplaced && !isEndRequested) {
-            ZMainWindow window(manager);
-            window.OnClosing.AddHandler(&run, [&] { dialogs.BeginClosing(); });
-            window.ShowModal();
-        }
-        dialogs.BeginClosing();
-        if (manager.isReplaced && !isEndRequested)
-            return ExitReplaced;
-    } catch (const ZCancelled&) {
-        // The user has given up waiting for the server.
+    ZManager manager(arguments, dataFolder, dialogs, [&] { return isEndRequested; });
+    if (manager.Start() == ZManager::Started::Ready && !isEndRequested) {
+        ZMainWindow window(manager);
+        window.OnClosing.AddHandler(&run, [&] { dialogs.BeginClosing(); });
+        window.ShowModal();
     }
-    return ExitDone;
+    dialogs.BeginClosing();
+    return manager.isReplaced && !isEndRequested ? ExitReplaced : ExitDone;
 }
