@@ -1,3 +1,4 @@
+#include "data/tree/tree_file.h"
 #include "install/testing/served_test.h"
 #include "platform/process.h"
 #include "platform/system.h"
@@ -96,6 +97,25 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Run({"/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "Mine.so=mine");
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
+}
+
+TEST_F(SilentRunTest, WithoutTheMarksAnEarlierRecordIsNotForgotten)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    ASSERT_EQ(Run({"/silent"}), 0);
+    const ZString path = DataPath("Uninstall/BINEffects_binx64.state");
+    ZXmlItem record = LoadCheckedFromFile(path);
+    record.GetSubItem("installed").RemoveAttribute("exact");
+    SaveXmlToFile(record, path);
+    ZFile::Delete(DataPath("SettingsPlugins.xml"));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Run({"/uninstall"}), 5);
+        EXPECT_TRUE(HasTold("Install the plugins again, and then remove them."));
+    }
+    EXPECT_EQ(Run({"/silent"}), 0);
+    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
 }
 
 TEST_F(SilentRunTest, TellsWhyItFailed)
