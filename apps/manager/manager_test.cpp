@@ -650,6 +650,7 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
         if (c.isStarted) {
             EXPECT_EQ(Load(started), "/silent\n");
             EXPECT_EQ(Load(found), c.before.empty() ? setup : c.before);
+            EXPECT_EQ(Read(GetSystemPath(ZFolder::OwnTemporary)), "");
         } else {
             // The manager starts all the same.
             EXPECT_FALSE(manager->model.GetCatalogue().addonList.GetAttributes().empty());

@@ -187,15 +187,7 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
             return;
         throw ZException("The server offers none.");
     }
-    const ZString endingsOfAll[] = {ZString(SetupEnding), ZString(MacSetupEnding), "_setupmac.pkg"};
-    const ZString current = GetManagerSetupName(version, "_setup");
-    for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
-        const bool isSetup = std::ranges::any_of(endingsOfAll, [&](const ZString& ending) {
-            return name.StartsWith(u"ZHarborkeep_") && (name.EndsWith(ending) || name.EndsWith(ending + ".md5"));
-        });
-        if (isSetup && name.Find(current) < 0)
-            Attempt("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
-    }
+    DeleteOtherSetups(folder, version);
     double position = PackagesCopied;
     for (const char* ending : endings) {
         const double end = position + (SetupsFetched - PackagesCopied) / double(endings.size());

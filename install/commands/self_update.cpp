@@ -13,6 +13,7 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include "net/website.h"
+#include <algorithm>
 
 // The setting with the version whose setup was started last.
 static constexpr const char* TriedVersion = "StartedSelfUpdate";
@@ -56,6 +57,19 @@ ZString GetManagerSetupName(ZString version, const char* ending)
     return "ZHarborkeep_" + version + ending;
 }
 
+void DeleteOtherSetups(const ZString& folder, const ZString& version)
+{
+    const ZString endings[] = {ZString(SetupEnding), ZString(MacSetupEnding), "_setupmac.pkg"};
+    const ZString current = GetManagerSetupName(version, "_setup");
+    for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
+        const bool isSetup = std::ranges::any_of(endings, [&](const ZString& ending) {
+            return name.StartsWith(u"ZHarborkeep_") && (name.EndsWith(ending) || name.EndsWith(ending + ".md5"));
+        });
+        if (isSetup && name.Find(current) < 0)
+            Attempt("Delete setup", [&] { ZFile::Delete(ZFile::CombinePath(folder, name)); });
+    }
+}
+
 ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
     double progressStart, double progressEnd)
 {
@@ -89,7 +103,10 @@ void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress)
     WriteToLog("Launching new Harborkeep setup for update.");
     platform::ProgramResult result;
     const auto isAborted = [&] { return progress.IsAbortRequested(); };
-    if (const int error = platform::RunProgram(ToSystemPath(path), {"/silent"}, result, isAborted))
+    const int error = platform::RunProgram(ToSystemPath(path), {"/silent"}, result, isAborted);
+    for (const char* ending : {"", ".md5"})
+        Attempt("Delete setup", [&] { ZFile::Delete(path + ending); });
+    if (error)
         throw ZException(ZFormat("Could not execute file \"{0}\": {1}", path, platform::ErrorText(error)));
     ZString reason = ZString::FromUtf8(result.errors);
     reason.Trim();
@@ -195,6 +212,8 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         return true;
     };
     try {
+        // An update that was broken off has left its setup there.
+        DeleteOtherSetups(GetSystemPath(ZFolder::OwnTemporary), setup->version);
         ZString path;
         if (!run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); }))
             return false;

@@ -16,13 +16,16 @@ inline constexpr const char* SetupEnding = "_setup.exe";
 inline constexpr const char* MacSetupEnding = "_setupmac.zip";
 ZString GetManagerSetupName(ZString version, const char* ending = SetupEnding);
 
+// Deletes the setups of all other versions from the folder.
+void DeleteOtherSetups(const ZString& folder, const ZString& version);
+
 // Brings a setup of that name into the folder, with its MD5 list, and gives its path. Of an existing file, the chunks
 // that match the list are kept. Throws on any failure, also when the server has no list.
 ZString DownloadManagerSetup(const ZString& name, const ZString& folder, ZServer& server, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 
-// Runs a setup, which must have been verified, until it has installed its version. Throws its reason when it can't;
-// what was installed before is then still there.
+// Runs a setup, which must have been verified, until it has installed its version, and deletes it with its MD5 list.
+// Throws its reason when it can't be installed; what was installed before is then still there.
 void LaunchSelfUpdateSetup(const ZString& path, DownloadProgress& progress);
 // The program that setups install.
 ZString GetInstalledManager();
