@@ -14,6 +14,12 @@ ZManagerPage::ZManagerPage(ZControl* parent, ZString name, ZManager& manager)
 {
 }
 
+ZManagerPage::~ZManagerPage()
+{
+    for (const Command& save : m_typedFolders)
+        Attempt("~ZManagerPage", save);
+}
+
 void ZManagerPage::Run(const Command& command)
 {
     RunOrShowError(this, command);
@@ -70,19 +76,25 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
     // The edits of all panels begin at one line.
     AddLabeledControl(panel, label, selector).minimalClientSize.width = 188;
     ZEdit& edit = selector.GetEdit();
-    const auto given = std::make_shared<std::optional<ZString>>();
-    selector.OnChange.AddHandler(this, [this, &edit, set, given] {
-        *given = edit.GetText();
-        Run([&] { set(edit.GetText()); });
+    const auto known = std::make_shared<ZString>(edit.GetText());
+    const Command save = [&edit, set, known] {
+        if (const ZString text = edit.GetText(); text != *known)
+            set(*known = text);
+    };
+    // A half-typed path is no folder. Afterwards the edit shows the one that is really used.
+    const Command take = [this, &edit, get, known, save] {
+        if (edit.GetText() == *known)
+            return;
+        Run(save);
+        edit.AssignText(*known = get());
+    };
+    edit.OnLeave.AddHandler(this, take);
+    edit.OnEnter.AddHandler(this, take);
+    selector.OnChange.AddHandler(this, [&edit, take] {
+        if (!edit.HasFocus() || edit.IsReadOnly())
+            take();
     });
-    edit.OnLeave.AddHandler(this, &ZManagerPage::Refresh);
-    // What the user types stays as it is until he leaves the edit, which then shows the folder that is really used.
-    m_updates.push_back([&edit, get, given] {
-        if (*given == edit.GetText() && (!edit.HasFocus() || edit.IsReadOnly())) {
-            given->reset();
-            edit.AssignText(get());
-        }
-    });
+    m_typedFolders.push_back(save);
     return selector;
 }
 

@@ -15,6 +15,9 @@ class ZScrollerContainer;
 // Every box is a loop in which the model may change, even get a new catalogue: controls hold indices, never rows.
 class ZManagerPage : public ZPanel {
 public:
+    // Saves a folder that is still being typed.
+    ~ZManagerPage() override;
+
     // Overrides call it.
     void Refresh() override;
 
@@ -53,6 +56,8 @@ protected:
 private:
     // What Refresh does. Only for controls that live as long as the page.
     std::vector<Command> m_updates;
+    // Each saves what the user has typed for one folder.
+    std::vector<Command> m_typedFolders;
     std::optional<int32_t> m_revision;
 };
 

@@ -264,10 +264,18 @@ TEST_F(ProgramTest, SettingsTakeEffectAndSurviveASignal)
     display->click(user->Locate("ZTonewright sample path") + ScreenUser::Point{400, 0});
     user->Press(ZKey::A, ZModifier::Control);
     user->Type(U"~/My samples");
-    user->WaitUntil("the typed folder", [&] { return GetSampleRoot() == Path("home/My samples"); });
+    user->Reads("~/My samples");
+    EXPECT_EQ(GetSampleRoot(), Path("samples"));
     user->Press(ZKey::Tab);
     user->Reads(Path("home/My samples"));
+    EXPECT_EQ(GetSampleRoot(), Path("home/My samples"));
+    // One that is still being typed isn't lost.
+    display->click(user->Locate("ZTonewright sample path") + ScreenUser::Point{400, 0});
+    user->Press(ZKey::End);
+    user->Type(U" 2");
+    user->Reads(Path("home/My samples 2"));
     Interrupt();
+    EXPECT_EQ(GetSampleRoot(), Path("home/My samples 2"));
 
     Start();
     Change({"Alpha"});
