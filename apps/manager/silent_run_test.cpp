@@ -99,11 +99,18 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
 }
 
-TEST_F(SilentRunTest, WithoutTheMarksAnEarlierRecordIsNotForgotten)
+TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
 {
-    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->Save();
-    ASSERT_EQ(Run({"/silent"}), 0);
+    ASSERT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
+    ZFile::Delete(DataPath("SettingsPlugins.xml"));
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.02");
+    server->Save();
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
+
+    // A record of an earlier program may list files of the user's.
     const ZString path = DataPath("Uninstall/BINEffects_binx64.state");
     ZXmlItem record = LoadCheckedFromFile(path);
     record.GetSubItem("installed").RemoveAttribute("exact");

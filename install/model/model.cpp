@@ -87,6 +87,7 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
     if (m_catalogue.HasDatabase()) {
         DetectArchitecture(instructionSetLevel);
         BuildPackages();
+        FindLostMarks();
     }
     BuildRetiredPackages();
     FillVersionList();
@@ -392,6 +393,24 @@ void ZInstallModel::BuildRetiredPackages()
         ZXmlItem& state = settings.packages.GetOrAddSubItemWhere("item", "name", name);
         retiredPackages.emplace_back(state, state, nullptr, name, ZString());
     }
+}
+
+// The marks of plug-ins and packages are in two files. When only the one with the plug-ins is lost, as by a kill
+// between the two, the record still has their files.
+void ZInstallModel::FindLostMarks()
+{
+    const ZInstallerPackage* binaries = GetBinaryPackage();
+    if (!binaries || !binaries->IsInstalled() || IsAnyRowInstalled())
+        return;
+    Attempt("FindLostMarks", [&] {
+        const auto record = ZInstallRecord::OpenForRemoval({.statePath = GetStatePath(*binaries)}, GetTarget({}));
+        for (ZPluginRow& row : rows) {
+            const ZPluginFilter filter(record.GetScript(), row.GetPackageNames());
+            if (std::ranges::any_of(record.PlanRemoval(&filter),
+                    [](const ZInstallStep& step) { return step.kind == ZInstallStep::Kind::DeleteFile; }))
+                row.SetInstalled(true);
+        }
+    });
 }
 
 template <class Matches>

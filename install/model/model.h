@@ -138,6 +138,7 @@ private:
     void DetectArchitecture(ZInstructionSet instructionSetLevel);
     void BuildPackages();
     void BuildRetiredPackages();
+    void FindLostMarks();
     void FillVersionList();
     void BuildAddons();
     template <class Matches> void SelectShown(Matches&& matches);
