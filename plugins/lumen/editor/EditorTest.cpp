@@ -669,6 +669,47 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     EXPECT_NEAR (getWeight(), 0.0, 0.05);
 }
 
+TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
+{
+    ASSERT_TRUE (processor.setUserSlopeScript (firstUserWeighting, "////Tilt\nold"));
+    set (processor, fftWeighting, "User 1");
+    std::unique_ptr<EditSlopeWindow> window;
+    const auto reopen = [&] { window.reset(), window = std::make_unique<EditSlopeWindow> (processor); };
+    const auto getCode = [&] { return find<juce::CodeEditorComponent> (*window).getDocument().getAllContent(); };
+    const auto type = [&] { find<juce::CodeEditorComponent> (*window).getDocument().insertText (0, "new "); };
+    const auto answer = [&] (const char* button)
+    {
+        auto* question = juce::Component::getCurrentlyModalComponent();
+        ASSERT_NE (question, nullptr);
+        click (find<juce::Button> (*question, button));
+    };
+
+    reopen();
+    type();
+    click (find<juce::Button> (*window, "Copy"));
+    answer ("Cancel");
+    EXPECT_EQ (testHost::get (processor, fftWeighting), "User 1");
+
+    // The host closes the editor, and the user opens it again.
+    reopen();
+    EXPECT_EQ (getCode(), "new old");
+    EXPECT_EQ (find<juce::TextEditor> (*window).getText(), "Tilt");
+
+    window->userTriedToClose();
+    answer ("Cancel");
+    EXPECT_FALSE (window->isClosing());
+    window->userTriedToClose();
+    answer ("Yes, Discard");
+    EXPECT_TRUE (window->isClosing());
+
+    reopen();
+    EXPECT_EQ (getCode(), "old");
+    type();
+    click (find<juce::Button> (*window, "Save"));
+    window->userTriedToClose();
+    EXPECT_TRUE (window->isClosing());
+}
+
 TEST (JavascriptTokeniser, TellsTheKindsOfTokens)
 {
     juce::CodeDocument document;

@@ -151,7 +151,7 @@ EditSlopeWindow::EditSlopeWindow (LumenProcessor& owner)
         addAndMakeVisible (button);
     };
 
-    addIconButton (copyButton, Symbol::addCircle, [this] { copyProgram(); });
+    addIconButton (copyButton, Symbol::addCircle, [this] { leaveProgram ([this] { copyProgram(); }); });
     addIconButton (deleteButton, Symbol::openTrash, [this] { deleteProgram(); });
     addIconButton (saveButton, Symbol::disk, [this] { saveProgram(); });
     addIconButton (helpButton, Symbol::helpCircle, [] { openLink (juce::URL (lumenProduct.editor.manual)); });
@@ -181,6 +181,11 @@ EditSlopeWindow::EditSlopeWindow (LumenProcessor& owner)
     startTimer (100);
 }
 
+EditSlopeWindow::~EditSlopeWindow()
+{
+    keepDraft();
+}
+
 void EditSlopeWindow::setScale (float newScale)
 {
     comboLookAndFeel.scale = newScale;
@@ -208,6 +213,8 @@ void EditSlopeWindow::timerCallback()
 {
     if (auto* dialog = findParentComponentOfClass<QeltDialog>())
         processor.setProjectAttribute (windowStateAttribute, dialog->getWindowStateAsString());
+
+    keepDraft();
 }
 
 //==============================================================================
@@ -237,6 +244,14 @@ void EditSlopeWindow::updateFromWeighting()
     nameField.setText (isUsers ? processor.getUserSlopeName (shownWeighting) : juce::String(), false);
     codeView.loadContent (getProgramText (shownWeighting));
     codeView.setReadOnly (! isUsers);
+    savedProgram = getShownProgram();
+
+    if (const auto draft = processor.getProjectAttribute (getDraftAttribute()); draft.isNotEmpty())
+    {
+        nameField.setText (draft.upToFirstOccurrenceOf ("\n", false, false)
+                                .fromFirstOccurrenceOf (slopeNameMark, false, false));
+        codeView.loadContent (draft.fromFirstOccurrenceOf ("\n", false, false));
+    }
 
     for (auto* part : std::initializer_list<Component*> { &nameField, &deleteButton, &saveButton })
         part->setVisible (isUsers);
@@ -275,12 +290,49 @@ bool EditSlopeWindow::store (int weighting, const juce::String& program)
 }
 
 //==============================================================================
+juce::String EditSlopeWindow::getShownProgram() const
+{
+    return slopeNameMark + nameField.getText() + "\n" + document.getAllContent();
+}
+
+void EditSlopeWindow::leaveProgram (std::function<void()> next)
+{
+    if (getShownProgram() == savedProgram)
+        return next();
+
+    alertBox.ask ("Unsaved Changes", "Discard the changes to " + menuButton.getButtonText().quoted() + "?",
+                  "Yes, Discard", [this, next]
+    {
+        discardChanges();
+        next();
+    });
+}
+
+void EditSlopeWindow::discardChanges()
+{
+    savedProgram = getShownProgram();
+    keepDraft();
+}
+
+void EditSlopeWindow::keepDraft()
+{
+    const auto program = getShownProgram(), draft = program != savedProgram ? program : juce::String();
+
+    if (const auto attribute = getDraftAttribute(); processor.getProjectAttribute (attribute) != draft)
+        processor.setProjectAttribute (attribute, draft);
+}
+
+void EditSlopeWindow::userTriedToClose()
+{
+    leaveProgram ([this] { close(); });
+}
+
 void EditSlopeWindow::showMenu()
 {
     auto menu = createWeightingMenu (processor, [self = SafePointer (this)] (int weighting)
     {
         if (self != nullptr)
-            self->selectWeighting (weighting);
+            self->leaveProgram ([=] { self->selectWeighting (weighting); });
     });
 
     menu.setLookAndFeel (&comboLookAndFeel);
@@ -312,7 +364,10 @@ void EditSlopeWindow::deleteProgram()
                   "Yes, Delete", [this, weighting = shownWeighting]
     {
         if (store (weighting, {}))
+        {
+            discardChanges();
             selectWeighting (0);
+        }
     });
 }
 
@@ -321,8 +376,8 @@ void EditSlopeWindow::saveProgram()
 {
     testProgram();
 
-    if (document.getNumCharacters() > 0)
-        store (shownWeighting, slopeNameMark + nameField.getText() + "\n" + document.getAllContent());
+    if (const auto program = getShownProgram(); document.getNumCharacters() > 0 && store (shownWeighting, program))
+        savedProgram = program;
 }
 
 } // namespace qelt::lumen

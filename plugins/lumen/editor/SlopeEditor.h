@@ -18,7 +18,9 @@ public:
     juce::CodeEditorComponent::ColourScheme getDefaultColourScheme() override;
 };
 
-/** Shows the program of the current weighting. The user copies one into a slot of their own, and edits it there. */
+/** Shows the program of the current weighting. The user copies one into a slot of their own, and edits it there.
+
+    The host may close the editor at any time, so the project keeps what isn't saved yet as a draft. */
 class EditSlopeWindow : public WindowOverlay,
                         private juce::Timer
 {
@@ -27,7 +29,9 @@ public:
     static constexpr auto windowStateAttribute = "slopeEditor";
 
     explicit EditSlopeWindow (LumenProcessor&);
+    ~EditSlopeWindow() override;
 
+    void userTriedToClose() override;
     void setScale (float) override;
     void resized() override;
 
@@ -46,6 +50,15 @@ private:
     std::optional<int> findFreeUserSlot();
     juce::String getProgramText (int weighting);
 
+    /** The name and the code as they are stored. */
+    juce::String getShownProgram() const;
+
+    /** Calls the function at once if all is saved, or else if the user agrees to lose the changes. */
+    void leaveProgram (std::function<void()> next);
+    void discardChanges();
+    void keepDraft();
+    juce::String getDraftAttribute() const      { return "slopeDraft_" + processor.slopeKey (shownWeighting); }
+
     void showMenu();
     void copyProgram();
     void deleteProgram();
@@ -54,6 +67,7 @@ private:
 
     LumenProcessor& processor;
     int shownWeighting = 0;         // the buttons act on this one, even if the host has chosen another meanwhile
+    juce::String savedProgram;
 
     LookAndFeelOverlayComboButton comboLookAndFeel;
     juce::TextButton menuButton { "Slopes" }, copyButton { "Copy" }, deleteButton { "Delete" }, saveButton { "Save" },

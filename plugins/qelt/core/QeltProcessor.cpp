@@ -66,8 +66,10 @@ void QeltProcessor::readRenderingQuality()
 
 juce::Result QeltProcessor::setAlwaysHighestQuality (bool shouldBe)
 {
-    alwaysHighestQuality = shouldBe;
-    return presetState.getSettings().setSetting ("rendering", "always_highest_quality", shouldBe ? "yes" : "no");
+    const auto result
+        = presetState.getSettings().setSetting ("rendering", "always_highest_quality", shouldBe ? "yes" : "no");
+    readRenderingQuality();
+    return result;
 }
 
 //==============================================================================

@@ -60,7 +60,6 @@ void SettingsFile::reloadIfChanged()
         return;
 
     loadedStamp = stamp;
-    hasUnsavedSettings = false;
     root = common::readXmlFile (file);
 
     if (root != nullptr && ! root->hasTagName (rootName))
@@ -116,23 +115,11 @@ juce::Result SettingsFile::change (const std::function<bool (juce::XmlElement&)>
 
     root = std::move (changed);
     loadedStamp = getStamp();
-    hasUnsavedSettings = false;
     ++changeCount;
     return juce::Result::ok();
 }
 
 //==============================================================================
-static void storeSetting (juce::XmlElement& root, const juce::String& section, const juce::String& key,
-                          const juce::String& value)
-{
-    auto* element = root.getChildByName (section);
-
-    if (element == nullptr)
-        element = root.createNewChildElement (section);
-
-    element->setAttribute (key, value);
-}
-
 std::optional<juce::String> SettingsFile::getSetting (const juce::String& section, const juce::String& key)
 {
     const juce::ScopedLock scopedLock (lock);
@@ -149,23 +136,19 @@ juce::Result SettingsFile::setSetting (const juce::String& section, const juce::
 {
     const juce::ScopedLock scopedLock (lock);
 
-    if (getSetting (section, key) == value && ! hasUnsavedSettings)
+    if (getSetting (section, key) == value)
         return juce::Result::ok();
 
-    const auto result = change ([&] (juce::XmlElement& content)
+    return change ([&] (juce::XmlElement& root)
     {
-        storeSetting (content, section, key, value);
+        auto* element = root.getChildByName (section);
+
+        if (element == nullptr)
+            element = root.createNewChildElement (section);
+
+        element->setAttribute (key, value);
         return true;
     });
-
-    if (result.failed() && root != nullptr)
-    {
-        storeSetting (*root, section, key, value);
-        hasUnsavedSettings = true;
-        ++changeCount;
-    }
-
-    return result;
 }
 
 } // namespace qelt

@@ -25,7 +25,7 @@ public:
     /** Reads from the copy in memory, so other processes' changes show only after the next change or reload. */
     std::optional<juce::String> getSetting (const juce::String& section, const juce::String& key);
 
-    /** Stores a setting. If the file can't be written, the setting still holds within this process. */
+    /** Stores a setting. If the file can't be written, the setting stays as it was. */
     juce::Result setSetting (const juce::String& section, const juce::String& key, const juce::String& value);
 
     /** Calls the reader with the file's present content. The reader isn't called if the file is damaged. */
@@ -59,7 +59,6 @@ private:
     juce::CriticalSection lock;
     std::unique_ptr<juce::XmlElement> root;
     Stamp loadedStamp;
-    bool hasUnsavedSettings = false;
     std::atomic<int> changeCount { 0 };
 };
 

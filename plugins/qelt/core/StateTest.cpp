@@ -422,12 +422,16 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
-TEST_F (State, FolderThatCannotBeMadeIsNamed)
+TEST_F (State, FolderThatCannotBeMadeIsNamedAndTheSettingStays)
 {
     const auto folder = getUserDataFile (fileName);
-    ASSERT_TRUE (folder.create().wasOk()) << "a plain file is in its place";
-    const auto result = SettingsFile::open (fileName + "/file.conf")->setSetting ("section", "key", "value");
+    const auto settings = SettingsFile::open (fileName + "/file.conf");
+    ASSERT_TRUE (settings->setSetting ("section", "key", "value"));
+
+    ASSERT_TRUE (folder.deleteRecursively() && folder.create().wasOk()) << "a plain file is in its place";
+    const auto result = settings->setSetting ("section", "key", "");
     EXPECT_TRUE (result.getErrorMessage().contains (folder.getFullPathName())) << result.getErrorMessage();
+    EXPECT_EQ (settings->getSetting ("section", "key"), juce::String ("value"));
 }
 
 /** Runs a function in a process of its own. */

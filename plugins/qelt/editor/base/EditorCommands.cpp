@@ -203,14 +203,13 @@ void VeldenhausEditor::showHelp (bool shouldShow)
 void VeldenhausEditor::showSettings()
 {
     const auto& global = qeltProcessor.getGlobalParams();
-    const int fixedRate = getProduct().editor.fixedFrameRate;
 
     const SettingsOverlay::Values values {
         .linearDrag = global.getParameter (GlobalParamList::sliderMode).getBoolValue(),
         .mouseSensitivity = global.getParameter (GlobalParamList::mouseSensitivity).getIntValue(),
         .buttonsInverted = getSetting ("sliderIncrement", "mode").getIntValue() == 1,
         .uiScale = uiScale,
-        .frameRate = fixedRate > 0 ? fixedRate : getSetting ("refreshRate", "fps").getIntValue(),
+        .frameRate = getFrameRate(),
         .highestQuality = qeltProcessor.isAlwaysHighestQuality(),
         .checkForUpdate = global.getParameter (GlobalParamList::checkForUpdate).getBoolValue()
     };

@@ -222,6 +222,22 @@ TEST_F (EditorTest, ModalWindowsBlockOnlyTheirOwnEditor)
     EXPECT_FALSE (isBlocked (*findWindow<juce::AlertWindow>()));
 }
 
+TEST_F (EditorTest, ADialogIsHiddenAndShownWithItsEditor)
+{
+    editor->handleMenuResult (menuSaveAsUserPreset);
+    const auto& window = dialog();
+    editor->showMessage ("Title", "Message");
+
+    for (const bool isShown : { false, true })
+    {
+        // Behind JUCE's back, as by a host.
+        editor->getPeer()->setVisible (isShown);
+        EXPECT_TRUE (runMessagesUntil ([&] { return editor->tick(), window.isVisible() == isShown; }));
+        EXPECT_EQ (window.isCurrentlyModal(), isShown);
+        EXPECT_EQ (findWindow<juce::AlertWindow>(), nullptr);
+    }
+}
+
 TEST_F (EditorTest, StatesTravelAsText)
 {
     const auto withCtrl = [] (int key) { return juce::KeyPress (key, juce::ModifierKeys::commandModifier, 0); };

@@ -41,10 +41,12 @@ VeldenhausEditor::VeldenhausEditor (QeltProcessor& owner, int width, int height)
     // So that the first tick refreshes every control.
     qeltProcessor.getParams().markAllChanged (changedForEditor);
 
-    if (getSetting ("refreshRate", "fps").isEmpty())
+    const auto frameRate = getSetting ("refreshRate", "fps");
+
+    if (frameRate.isEmpty())
         storeSetting ("refreshRate", "fps", "25");
 
-    setFrameRate (getSetting ("refreshRate", "fps").getIntValue());
+    setFrameRate (frameRate.isEmpty() ? 25 : frameRate.getIntValue());
 }
 
 VeldenhausEditor::~VeldenhausEditor()
@@ -470,12 +472,33 @@ void VeldenhausEditor::timerThreadCallback()
     if (const auto now = juce::Time::getMillisecondCounter(); now - lastWindowCheckMs >= 200)
     {
         lastWindowCheckMs = now;
-        hiddenByHost = isWindowHidden (*this);
+        followHostWindow();
     }
 
     updateSliders();
     deliverWaitingEvents (*this);
     qeltProcessor.invalidateAll();
+}
+
+/** The dialog is hidden and shown with the editor. Questions and messages count as cancelled. */
+void VeldenhausEditor::followHostWindow()
+{
+    const bool isHidden = isWindowHidden (*this);
+
+    if (std::exchange (hiddenByHost, isHidden) == isHidden)
+        return;
+
+    if (isHidden)
+    {
+        // JUCE ends the modal state of what is hidden.
+        while (auto* window = OwnedWindow::findNewest (*this))
+            window->setVisible (false);
+    }
+    else if (dialog != nullptr)
+    {
+        dialog->setVisible (true);
+        dialog->enterModalState();
+    }
 }
 
 void VeldenhausEditor::showNotices()

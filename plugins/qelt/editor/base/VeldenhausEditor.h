@@ -184,6 +184,7 @@ private:
     void updateSliders();
     void applySliderMouseSettings();
     void showNotices();
+    void followHostWindow();
     float readStoredScale (float highest) const;
 
     /** Nothing of the editor may be used after these two: the host may have closed it. */

@@ -58,6 +58,9 @@ public:
 
     void setScale (float) override;
 
+    /** The close button or Escape was pressed. An overlay with unsaved work asks first. */
+    virtual void userTriedToClose()             { close(); }
+
     /** The grey box, with the shadow of the title bar. */
     void paint (juce::Graphics&) override;
 

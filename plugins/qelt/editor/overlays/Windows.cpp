@@ -154,7 +154,7 @@ void QeltDialog::setScale (float scale)
 bool QeltDialog::keyPressed (const juce::KeyPress& key)
 {
     if (key == juce::KeyPress::escapeKey)
-        overlay.close();
+        overlay.userTriedToClose();
     else if (key.isKeyCode (juce::KeyPress::tabKey))
         usesTab = true;
 

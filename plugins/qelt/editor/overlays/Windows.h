@@ -6,8 +6,8 @@
 namespace qelt
 {
 
-/** A modal window around an overlay, above its owner's window. Its close button makes the overlay ask to be closed, and
-    so does Escape. A frame shows which control has the keyboard as soon as Tab is used. */
+/** A modal window around an overlay, above its owner's window. The overlay hears of the close button and of Escape. A
+    frame shows which control has the keyboard as soon as Tab is used. */
 class QeltDialog : public juce::DocumentWindow,
                    public OwnedWindow,
                    private juce::FocusChangeListener
@@ -23,7 +23,7 @@ public:
     /** The scale of the title bar and the overlay. */
     void setScale (float);
 
-    void closeButtonPressed() override          { overlay.close(); }
+    void closeButtonPressed() override          { overlay.userTriedToClose(); }
     bool keyPressed (const juce::KeyPress&) override;
     bool canModalEventBeSentToComponent (const Component* c) override   { return ! isBlocked (*c); }
     int getDesktopWindowStyleFlags() const override;

@@ -5,7 +5,7 @@
 namespace qelt
 {
 
-// Failures to write these settings aren't reported: the user changed nothing, and the values hold in this process.
+// Failures to write these settings show no message: the user changed nothing.
 static constexpr const char* section = "last_update_check";
 
 static juce::String getTimeText()       { return juce::String (juce::Time::currentTimeMillis()); }
@@ -52,8 +52,10 @@ void VersionCheck::urlStringReceived (const juce::String& reply)
     if (version.length() > 32 || ! version.containsOnly ("0123456789.") || version.containsOnly ("."))
         return urlFailed (loader.getStatusCode());
 
-    settings.setSetting (section, "version", version);
-    settings.setSetting (section, "time", getTimeText());
+    for (const auto& [key, value] : { std::pair ("version", version), std::pair ("time", getTimeText()) })
+        if (const auto stored = settings.setSetting (section, key, value); stored.failed())
+            return finish (stored.getErrorMessage());
+
     compareWithLatestVersion();
     finish ({});
 }
@@ -87,11 +89,9 @@ double VersionCheck::getMillisecondsSince (const char* key) const
 
 bool VersionCheck::takeNotice()
 {
-    if (! updateAvailable || getMillisecondsSince ("last_popup_time") <= 86400000)
-        return false;
-
-    settings.setSetting (section, "last_popup_time", getTimeText());
-    return true;
+    // Nothing says when the user was told last if that can't be stored.
+    return updateAvailable && getMillisecondsSince ("last_popup_time") > 86400000
+        && settings.setSetting (section, "last_popup_time", getTimeText());
 }
 
 juce::String VersionCheck::getStatusText (const juce::String& error) const
