@@ -135,6 +135,7 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
         { deltaMode, "Off", "On" },       { deltaMode, "On", "Off" },       { bypass, "Off", "On" },
         { stereoMode, "Stereo", "Mono" }, { stereoMode, "Mono", "Stereo" },
         { quality, "Precise", "Eco" },    { quality, "Eco", "Live" },       { quality, "Live", "Precise" },
+        { compressorMode, "0.9", "0.8" }, { compressorMode, "0.9", "0.2" },
     };
 
     for (const char* mode : { "0.9", "0.5" })

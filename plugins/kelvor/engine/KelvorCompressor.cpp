@@ -11,6 +11,7 @@ void KelvorCompressor::setSampleRate (double newSampleRate)
     vuMeter.setCoefficients (OnePoleCoefficients::makeLowPass (2.44312 / sampleRate));
     levelMeter.setSampleRate (sampleRate);
     gainMeter.setSampleRate (sampleRate);
+    allPassFade.setLength (getFadeLength (sampleRate));
 }
 
 void KelvorCompressor::setTimes (double attack, double release, double mix, bool releaseToLevel)
@@ -49,7 +50,7 @@ void KelvorCompressor::setSecondStage (bool on, double attack, double release, d
                                  firstStageShare);
 }
 
-void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, bool newAllPassOn)
+void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, bool allPassOn)
 {
     const auto lastOutput = sidechainFilter.getLastOutput();
 
@@ -74,7 +75,15 @@ void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, boo
         sidechainFilter.settle (lastOutput);
 
     highPassOn = newHighPassOn;
-    allPassOn = newAllPassOn;
+
+    // An all-pass that has just begun to ring swallows a tone.
+    if (allPassOn && allPassFade.isAtFirst())
+    {
+        allPassChain.reset();
+        allPassFade.holdFirst (getFadeLength (sampleRate));
+    }
+
+    allPassFade.headForFirst (! allPassOn);
 
     if (allPassOn)
         for (int i = 0; i < 6; ++i)
@@ -87,6 +96,7 @@ void KelvorCompressor::reset()
 {
     sidechainFilter.reset();
     allPassChain.reset();
+    allPassFade.settle();
     levelFilter.reset();
     levelEnvelope.reset();
     gainEnvelope.reset();
@@ -99,6 +109,7 @@ void KelvorCompressor::copyState (const KelvorCompressor& other)
 {
     sidechainFilter.copyState (other.sidechainFilter);
     allPassChain.copyState (other.allPassChain);
+    allPassFade.takeOver (other.allPassFade);
     highPassOn = other.highPassOn;
     levelFilter.copyState (other.levelFilter);
     levelEnvelope.copyState (other.levelEnvelope, false);
@@ -113,11 +124,13 @@ void KelvorCompressor::detect (const Block<double>& sidechain, Block<double>& le
     level = sidechain;
     sidechainFilter.processBlock (level);
 
-    if (allPassOn)
+    const auto direct = level;
+
+    if (! allPassFade.isAtFirst())
         allPassChain.processBlock (level);
 
-    for (auto& sample : level)
-        sample = std::abs (sample);
+    for (int i = 0; i < level.count; ++i)
+        level[i] = allPassFade.process (std::abs (direct[i]), std::abs (level[i]));
 
     levelFilter.processBlock (level);
     levelEnvelope.process (level);

@@ -2,6 +2,7 @@
 #include "kelvor/engine/DetectorEnvelope.h"
 #include "kelvor/engine/GainCurve.h"
 #include "kelvor/engine/PeakMeter.h"
+#include "kelvor/engine/Smoothing.h"
 
 namespace qelt
 {
@@ -59,7 +60,8 @@ private:
     double sampleRate = 44100.0;
     BiquadChain<double, 2> sidechainFilter;
     BiquadChain<double, 6> allPassChain;
-    bool highPassOn = false, allPassOn = false;
+    LinearCrossfade allPassFade;        // between the levels before and behind that chain
+    bool highPassOn = false;
     Biquad<double> levelFilter;
     DetectorEnvelope levelEnvelope;
     double levelCompensation = 1.0;
