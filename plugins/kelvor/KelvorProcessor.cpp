@@ -40,11 +40,6 @@ static constexpr CompressorMode compressorModes[]
     { 1.0, false, true,  false, false, false, 2.0,   0.0,  2.0 }
 };
 
-static const CompressorMode& getMode (const ParamManager& params)
-{
-    return compressorModes[params.getParameter (compressorMode).getIntValue()];
-}
-
 //==============================================================================
 KelvorProcessor::KelvorProcessor()
     : QeltProcessor (kelvorProduct, createParamManager(),
@@ -121,9 +116,9 @@ Quality KelvorProcessor::getWantedQuality() const
 
 void KelvorProcessor::prepareEngine()
 {
-    getParams().markAllChanged (changedForProcessing);
     engine.prepare (getPreparedSampleRate(), getWantedQuality());
     reportLatency (engine.getLatencySamples());
+    updateChannels();
     dispatchAllParameterChanges();
     engine.reset();
     updateMeters (false);
@@ -131,76 +126,72 @@ void KelvorProcessor::prepareEngine()
 
 void KelvorProcessor::parameterChanged (int index)
 {
-    auto& parameter = getParams().getParameter (index);
+    if (index == stereoMode)
+        updateChannels();
+    else if (index == quality)
+        updateQuality();
+    else
+        updateSettings (index);
+}
 
-    switch (index)
+/** The other parameters may have changed as well, but each has its turn. */
+void KelvorProcessor::updateSettings (int index)
+{
+    const auto get = [this] (int i) -> auto& { return getParams().getParameter (i); };
+    const auto& mode = compressorModes[get (compressorMode).getIntValue()];
+    const bool isNewMode = index == compressorMode;
+    auto settings = engine.getSettings();
+    auto& compressor = settings.compressor;
+
+    if (isNewMode)
     {
-        case sideHP:
-        case sideHPOn:
-            updateSidechainFilter();
-            break;
-
-        case attack:
-        case release:
-            updateTimes();
-            break;
-
-        case compressorMode:
-            updateMode();
-            break;
-
-        case ratio:
-        case threshold:
-        case knee:
-            updateCurve();
-            break;
-
-        case makeup:
-        case dryMix:
-        case output:
-            updateGains();
-            break;
-
-        case stereoMode:
-            updateChannels();
-            break;
-
-        case quality:
-            if (engine.isFading())
-                parameter.setChangeBits (changedForProcessing);     // try again with the next block
-            else
-                updateQuality();
-
-            break;
-
-        case bypass:
-            engine.setBypassed (parameter.getBoolValue());
-            break;
-
-        case sidechainMode:
-            engine.setExternalSidechain (parameter.getIntValue() == 1);
-            break;
-
-        case deltaMode:
-            engine.setDelta (parameter.getBoolValue());
-            break;
-
-        case meterSpeed:
-            engine.setMeterSpeed (parameter.getIntValue());
-            break;
-
-        default:
-            break;
+        settings.feedback = mode.feedback;
+        settings.saturation = mode.saturation;
+        compressor.secondStage = { mode.twoStage, mode.stage2Time1, mode.stage2Time2, 1.0 - mode.stage2Split / 100.0 };
     }
+
+    if (isNewMode || index == sideHP || index == sideHPOn)
+        compressor.sidechainFilter = { get (sideHP).getProcessingValue(), get (sideHPOn).getBoolValue(), mode.allPass };
+
+    if (isNewMode || index == attack || index == release)
+        compressor.times = { get (attack).getProcessingValue() / 1000.0, get (release).getProcessingValue() / 1000.0,
+                             1.0 - mode.position, ! mode.kneeRule };
+
+    if (isNewMode || index == ratio || index == knee || index == threshold)
+        compressor.curve = { get (ratio).getProcessingValue(), get (knee).getProcessingValue(),
+                             get (threshold).getProcessingValue(), mode.kneeRule };
+
+    if (index == makeup || index == dryMix || index == output)
+    {
+        settings.makeup = get (makeup).getProcessingValue();
+        settings.dryMix = get (dryMix).getProcessingValue() / 100.0;
+        settings.output = get (output).getProcessingValue();
+    }
+
+    if (index == bypass)
+        settings.bypassed = get (bypass).getBoolValue();
+
+    if (index == deltaMode)
+        settings.delta = get (deltaMode).getBoolValue();
+
+    if (index == sidechainMode)
+        settings.externalSidechain = get (sidechainMode).getIntValue() == 1;
+
+    if (index == meterSpeed)
+        compressor.meterSpeed = get (meterSpeed).getIntValue();
+
+    engine.setSettings (settings);
 }
 
 void KelvorProcessor::updateQuality()
 {
+    if (engine.isFading())
+        return getParams().getParameter (quality).setChangeBits (changedForProcessing);     // again with the next block
+
     if (engine.getQuality() == getWantedQuality())
         return;
 
     engine.setQuality (getWantedQuality());
-    updateMode();
     reportLatency (engine.getLatencySamples());
 }
 
@@ -210,48 +201,6 @@ void KelvorProcessor::updateChannels()
     if (! engine.isFading())
         engine.setMono (getChannelCountOfBus (true, 0) == 1
                         || getParams().getParameter (stereoMode).getIntValue() == 0);
-}
-
-void KelvorProcessor::updateMode()
-{
-    const auto& mode = getMode (getParams());
-    engine.setFeedback (mode.feedback);
-    engine.setSecondStage (mode.twoStage, mode.stage2Time1, mode.stage2Time2, 1.0 - mode.stage2Split / 100.0);
-    engine.setSaturation (mode.saturation);
-
-    // Both topologies have settings of their own.
-    updateSidechainFilter();
-    updateTimes();
-    updateCurve();
-    engine.setMeterSpeed (getParams().getParameter (meterSpeed).getIntValue());
-}
-
-void KelvorProcessor::updateSidechainFilter()
-{
-    engine.setSidechainFilter (getParams().getParameter (sideHP).getProcessingValue(),
-                               getParams().getParameter (sideHPOn).getBoolValue(), getMode (getParams()).allPass);
-}
-
-void KelvorProcessor::updateTimes()
-{
-    const auto& mode = getMode (getParams());
-    engine.setTimes (getParams().getParameter (attack).getProcessingValue() / 1000.0,
-                     getParams().getParameter (release).getProcessingValue() / 1000.0,
-                     1.0 - mode.position, ! mode.kneeRule);
-}
-
-void KelvorProcessor::updateCurve()
-{
-    engine.setCurve (getParams().getParameter (ratio).getProcessingValue(),
-                     getParams().getParameter (knee).getProcessingValue(),
-                     getParams().getParameter (threshold).getProcessingValue(), getMode (getParams()).kneeRule);
-}
-
-void KelvorProcessor::updateGains()
-{
-    engine.setGains (getParams().getParameter (makeup).getProcessingValue(),
-                     getParams().getParameter (dryMix).getProcessingValue() / 100.0,
-                     getParams().getParameter (output).getProcessingValue());
 }
 
 //==============================================================================
@@ -295,10 +244,12 @@ void KelvorProcessor::updateMeters (bool bypassed)
     const KelvorCompressor* compressors[] { &engine.getCompressor(), &engine.getStereoCompressor (0),
                                             &engine.getStereoCompressor (1) };
 
+    const bool isFast = engine.getSettings().compressor.meterSpeed == 1;
+
     for (size_t i = 0; i < meters.size(); ++i)
     {
         const auto& compressor = *compressors[i];
-        meters[i].gain = compressor.meterSpeed == 1 ? compressor.getPeakGain() : compressor.getSlowGain();
+        meters[i].gain = isFast ? compressor.getPeakGain() : compressor.getSlowGain();
         meters[i].level = compressor.getLevel();
     }
 

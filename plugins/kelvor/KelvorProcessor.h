@@ -48,13 +48,9 @@ private:
     bool isSidechainActive() const;
     Quality getWantedQuality() const;
 
+    void updateSettings (int parameterIndex);
     void updateQuality();
     void updateChannels();
-    void updateMode();
-    void updateSidechainFilter();
-    void updateTimes();
-    void updateCurve();
-    void updateGains();
     void updateMeters (bool bypassed);
 
     KelvorEngine engine;

@@ -53,26 +53,36 @@ void ChannelEngine<T>::emptyFilters()
     dryDelay.reset();
     saturator.reset();
 
-    bypassFade.headForFirst (bypassed);
-    deltaFade.headForFirst (delta);
-    outputGainFade.headForFirst (delta);
+    bypassFade.headForFirst (settings.bypassed);
+    deltaFade.headForFirst (settings.delta);
+    outputGainFade.headForFirst (settings.delta);
 
     for (auto* fade : { &bypassFade, &deltaFade, &outputGainFade })
         fade->settle();
 }
 
 template <typename T>
-void ChannelEngine<T>::setDelta (bool on)
+void ChannelEngine<T>::setSettings (const KelvorSettings& s)
 {
+    settings = s;
+    setFeedback (s.feedback);
+
+    for (auto& channel : channels)
+        channel.getActive().setSettings (s.compressor);
+
     // The saturator still holds the sound from before.
-    if (deltaFade.isAtFirst() && ! on)
+    if (deltaFade.isAtFirst() && ! s.delta)
         saturator.reset();
 
-    delta = on;
-    deltaFade.headForFirst (on);
-    outputGainFade.headForFirst (on);
+    saturator.setOn (s.saturation && (quality != Quality::live || hostRate >= 88200.0));
+    deltaFade.headForFirst (s.delta);
+    outputGainFade.headForFirst (s.delta);
+    makeup.setTarget (s.makeup);
+    dryMix.setTarget (s.dryMix);
+    outputGain.setTarget (s.output);
 }
 
+/** The new compressors take over the state of the old ones. */
 template <typename T>
 void ChannelEngine<T>::setFeedback (bool feedback)
 {
@@ -88,23 +98,9 @@ void ChannelEngine<T>::setFeedback (bool feedback)
 }
 
 template <typename T>
-void ChannelEngine<T>::setSaturation (bool on)
+void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool bypassRequest)
 {
-    saturator.setOn (on && (quality != Quality::live || hostRate >= 88200.0));
-}
-
-template <typename T>
-void ChannelEngine<T>::setGains (double newMakeup, double newDryMix, double output)
-{
-    makeup.setTarget (newMakeup);
-    dryMix.setTarget (newDryMix);
-    outputGain.setTarget (output);
-}
-
-template <typename T>
-void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool bypassRequest, bool externalSidechain)
-{
-    const auto toInput = bypassed || bypassRequest;
+    const auto toInput = settings.bypassed || bypassRequest;
 
     // The filters still hold the sound from before the bypass. Emptied, they give silence for as long as the latency.
     if (bypassFade.isAtFirst() && ! toInput)
@@ -120,15 +116,16 @@ void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool 
     const auto audible = toInput ? std::min (count, bypassFade.getPosition()) : count;
 
     if (audible > 0)
-        compress (samples, sidechain, audible, externalSidechain);
+        compress (samples, sidechain, audible);
 
     for (int i = audible; i < count; ++i)
         samples[i] = dryDelay.process (samples[i]);
 }
 
 template <typename T>
-void ChannelEngine<T>::compress (T* samples, const T* sidechain, int count, bool externalSidechain)
+void ChannelEngine<T>::compress (T* samples, const T* sidechain, int count)
 {
+    const auto externalSidechain = settings.externalSidechain;
     constexpr auto mostSamples = Oversampler<T>::mostSamples;
     const auto factor = oversampler.getFactor();
     const auto* detectorInput = externalSidechain ? sidechain : samples;

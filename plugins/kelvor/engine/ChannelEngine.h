@@ -40,40 +40,22 @@ template <typename T>
 class ChannelEngine
 {
 public:
-    /** Sets a new rate or quality and empties the audio filters. Afterwards set the compressors' times and sidechain
-        filter again. */
+    /** Sets a new rate or quality and empties the audio filters. Give the settings again afterwards. */
     void prepare (double hostRate, Quality quality);
     void reset();
 
-    /** Goes on in place of another engine, with its gain reduction and its settings, except for those of the
-        compressors. For as long as the latency the output lacks what came before. */
+    /** Goes on in place of another engine, with its settings and its gain reduction. For as long as the latency the
+        output lacks what came before. */
     template <typename U>
     void takeOver (const ChannelEngine<U>& other);
 
     /** Processes at most 32 samples in place. While the engine is bypassed, or with bypassRequest, the input passes
         with the same latency. */
-    void process (T* samples, const T* sidechain, int count, bool bypassRequest, bool externalSidechain);
+    void process (T* samples, const T* sidechain, int count, bool bypassRequest);
 
-    /** Switches between feed-forward and feedback. The new compressors take over the state of the old ones. */
-    void setFeedback (bool feedback);
-
-    /** Saturation stays off in the quality Live at low sample rates, where it would alias. */
-    void setSaturation (bool on);
-
-    /** Linear gains, and the share of the input (0 to 1). */
-    void setGains (double makeup, double dryMix, double output);
-
-    /** Fades to what the compressor takes away, and back. */
-    void setDelta (bool on);
-    void setBypassed (bool on)          { bypassed = on; }
-
-    /** Runs a function on each compressor in use. */
-    template <typename Function>
-    void forEachCompressor (Function&& function)
-    {
-        for (auto& channel : channels)
-            function (channel.getActive());
-    }
+    /** Delta, bypass and saturation fade, and the gains glide. */
+    void setSettings (const KelvorSettings&);
+    const KelvorSettings& getSettings() const       { return settings; }
 
     const KelvorCompressor& getCompressor (int channel) const    { return channels[std::size_t (channel)].getActive(); }
 
@@ -95,12 +77,14 @@ private:
     };
 
     void emptyFilters();
-    void compress (T* samples, const T* sidechain, int count, bool externalSidechain);
+    void setFeedback (bool feedback);
+    void compress (T* samples, const T* sidechain, int count);
     void computeGains (const T* detectorInput, Block<double>& gains);
     void apply (const double* gains, T* samples, int count);
 
     double hostRate = 44100.0;
     Quality quality = Quality::precise;
+    KelvorSettings settings;
 
     std::array<Channel, laneCount<T>> channels;
     Oversampler<T> oversampler;
@@ -108,7 +92,6 @@ private:
 
     SmoothedValue makeup { 1.0 }, dryMix { 0.0 }, outputGain { 1.0 };
     Saturator<T> saturator;
-    bool delta = false, bypassed = false;
     LinearCrossfade bypassFade;         // fades between the input and the processed signal
     LinearCrossfade deltaFade;          // between what the compressor takes away and the processed signal
     LinearCrossfade outputGainFade;     // at the host's rate; the output gain doesn't count for Delta
@@ -118,8 +101,7 @@ template <typename T>
 template <typename U>
 void ChannelEngine<T>::takeOver (const ChannelEngine<U>& other)
 {
-    delta = other.delta;
-    bypassed = other.bypassed;
+    settings = other.settings;
     emptyFilters();
     makeup.takeOver (other.makeup);
     dryMix.takeOver (other.dryMix);
@@ -132,6 +114,8 @@ void ChannelEngine<T>::takeOver (const ChannelEngine<U>& other)
         channels[i].feedback = source.feedback;
         channels[i].getActive().copyState (source.getActive());
     }
+
+    setSettings (settings);
 }
 
 extern template class ChannelEngine<double>;

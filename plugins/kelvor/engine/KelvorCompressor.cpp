@@ -1,12 +1,14 @@
 #include "kelvor/engine/KelvorCompressor.h"
 #include "qelt/dsp/Decibels.h"
 #include <algorithm>
+#include <utility>
 
 namespace qelt
 {
 
 void KelvorCompressor::setSampleRate (double newSampleRate)
 {
+    settingsAreStale = true;
     sampleRate = newSampleRate;
     vuMeter.setCoefficients (OnePoleCoefficients::makeLowPass (2.44312 / sampleRate));
     levelMeter.setSampleRate (sampleRate);
@@ -14,8 +16,30 @@ void KelvorCompressor::setSampleRate (double newSampleRate)
     allPassFade.setLength (getFadeLength (sampleRate));
 }
 
-void KelvorCompressor::setTimes (double attack, double release, double mix, bool releaseToLevel)
+void KelvorCompressor::setSettings (const CompressorSettings& s)
 {
+    const auto isNew = [&] (auto group) { return settingsAreStale || settings.*group != s.*group; };
+
+    if (isNew (&CompressorSettings::secondStage))
+        setSecondStage (s.secondStage);
+
+    if (isNew (&CompressorSettings::sidechainFilter))
+        setSidechainFilter (s.sidechainFilter);
+
+    if (isNew (&CompressorSettings::times))
+        setTimes (s.times);
+
+    if (isNew (&CompressorSettings::curve))
+        setCurve (s.curve);
+
+    settings = s;
+    settingsAreStale = false;
+}
+
+void KelvorCompressor::setTimes (const CompressorSettings::Times& times)
+{
+    const auto [attack, release, mix, releaseToLevel] = times;
+
     // A slower detector reads less of a peak, so more is added to its level.
     struct { double attack, compensation; } detector = { 0.025, 2.237 };
 
@@ -24,7 +48,7 @@ void KelvorCompressor::setTimes (double attack, double release, double mix, bool
     else if (attack <= 0.0245)
         detector = { 0.01, 1.536 };
 
-    const auto blend = [mix] (double from, double to)
+    const auto blend = [mix = times.mix] (double from, double to)
     {
         return mix == 0.0 ? from : std::exp ((1.0 - mix) * std::log (from) + mix * std::log (to));
     };
@@ -39,22 +63,23 @@ void KelvorCompressor::setTimes (double attack, double release, double mix, bool
     gainEnvelope.design (getFrequency (attack), getFrequency (release), lowPass, mix, releaseToLevel);
 }
 
-void KelvorCompressor::setCurve (double ratio, double knee, double threshold, bool kneeRule)
+void KelvorCompressor::setCurve (const CompressorSettings::Curve& c)
 {
-    curve.setup (threshold, knee, ratio, kneeRule);
+    curve.setup (c.threshold, c.knee, c.ratio, c.kneeRule);
 }
 
-void KelvorCompressor::setSecondStage (bool on, double attack, double release, double firstStageShare)
+void KelvorCompressor::setSecondStage (const CompressorSettings::SecondStage& stage)
 {
-    gainEnvelope.setSecondStage (on, getTimeFrequency (attack, sampleRate), getTimeFrequency (release, sampleRate),
-                                 firstStageShare);
+    gainEnvelope.setSecondStage (stage.on, getTimeFrequency (stage.attack, sampleRate),
+                                 getTimeFrequency (stage.release, sampleRate), stage.firstStageShare);
 }
 
-void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, bool allPassOn)
+void KelvorCompressor::setSidechainFilter (const CompressorSettings::SidechainFilter& filter)
 {
+    const auto hertz = filter.hertz;
     const auto lastOutput = sidechainFilter.getLastOutput();
 
-    if (newHighPassOn)
+    if (filter.highPassOn)
     {
         // The formula has no solution below 23.757 Hz.
         const auto f = std::max (24.0, hertz), f2 = f * f;
@@ -71,21 +96,19 @@ void KelvorCompressor::setSidechainFilter (double hertz, bool newHighPassOn, boo
         sidechainFilter[1].setCoefficients (BiquadCoefficients::makeHighPass (1.0 / sampleRate, 0.5));
     }
 
-    if (newHighPassOn != highPassOn)
+    if (std::exchange (highPassOn, filter.highPassOn) != filter.highPassOn)
         sidechainFilter.settle (lastOutput);
 
-    highPassOn = newHighPassOn;
-
     // An all-pass that has just begun to ring swallows a tone.
-    if (allPassOn && allPassFade.isAtFirst())
+    if (filter.allPassOn && allPassFade.isAtFirst())
     {
         allPassChain.reset();
         allPassFade.holdFirst (getFadeLength (sampleRate));
     }
 
-    allPassFade.headForFirst (! allPassOn);
+    allPassFade.headForFirst (! filter.allPassOn);
 
-    if (allPassOn)
+    if (filter.allPassOn)
         for (int i = 0; i < 6; ++i)
             allPassChain[i].setCoefficients (i < 3
                                              ? BiquadCoefficients::makeAllPass (hertz / sampleRate, std::numbers::sqrt3)
@@ -107,6 +130,7 @@ void KelvorCompressor::reset()
 
 void KelvorCompressor::copyState (const KelvorCompressor& other)
 {
+    settingsAreStale = true;
     sidechainFilter.copyState (other.sidechainFilter);
     allPassChain.copyState (other.allPassChain);
     allPassFade.takeOver (other.allPassFade);
@@ -158,7 +182,7 @@ void KelvorCompressor::process (const Block<double>& level, Block<double>& gains
 
 void KelvorCompressor::updateMeters (const Block<double>& gains)
 {
-    if (meterSpeed != 0)
+    if (settings.meterSpeed != 0)
         gainMeter.process (gains);
     else
         for (const auto gain : gains)
@@ -166,15 +190,15 @@ void KelvorCompressor::updateMeters (const Block<double>& gains)
 }
 
 //==================================================================================================
-void KelvorCompressorFeedback::setTimes (double attack, double release, double mix, bool releaseToLevel)
+void KelvorCompressorFeedback::setTimes (const CompressorSettings::Times& times)
 {
     // The loop itself makes the reduction faster.
-    KelvorCompressor::setTimes (attack * 2.56, release * 1.2, mix, releaseToLevel);
+    KelvorCompressor::setTimes ({ times.attack * 2.56, times.release * 1.2, times.mix, times.releaseToLevel });
 }
 
-void KelvorCompressorFeedback::setCurve (double ratio, double knee, double threshold, bool)
+void KelvorCompressorFeedback::setCurve (const CompressorSettings::Curve& c)
 {
-    curve.setup (threshold, knee, ratio);
+    curve.setup (c.threshold, c.knee, c.ratio);
 }
 
 void KelvorCompressorFeedback::reset()

@@ -1,6 +1,7 @@
 #pragma once
 #include "kelvor/engine/DetectorEnvelope.h"
 #include "kelvor/engine/GainCurve.h"
+#include "kelvor/engine/KelvorSettings.h"
 #include "kelvor/engine/PeakMeter.h"
 #include "kelvor/engine/Smoothing.h"
 
@@ -17,25 +18,15 @@ public:
     KelvorCompressor() = default;
     virtual ~KelvorCompressor() = default;
 
-    /** Sets the detector's sample rate. Set the times and the sidechain filter again afterwards. */
+    /** Sets the detector's sample rate. Give the settings again afterwards. */
     void setSampleRate (double newSampleRate);
 
-    /** Attack and release in seconds. The mix (0 to 1) moves the detector's times towards very short ones. With
-        releaseToLevel the gain reduction falls towards the reduction that the level asks for, otherwise towards 0. */
-    virtual void setTimes (double attack, double release, double mix, bool releaseToLevel);
-
-    /** The threshold is linear. GainComputer says more about knee and knee rule. */
-    virtual void setCurve (double ratio, double knee, double threshold, bool kneeRule);
-
-    /** Times in seconds. */
-    void setSecondStage (bool on, double attack, double release, double firstStageShare);
-
-    /** The frequency in hertz shapes the high pass, which stands at 35 Hz, and places the all-pass. */
-    void setSidechainFilter (double hertz, bool highPassOn, bool allPassOn);
+    /** Computes only what follows from settings that have changed. */
+    void setSettings (const CompressorSettings&);
 
     virtual void reset();
 
-    /** Takes over the running state of a compressor of either topology, not its settings. */
+    /** Takes over the running state of a compressor of either topology, not its settings: give them again. */
     virtual void copyState (const KelvorCompressor& other);
 
     void detect (const Block<double>& sidechain, Block<double>& level);
@@ -46,9 +37,9 @@ public:
     double getPeakGain() const      { return gainMeter.getReading(); }
     double getSlowGain() const      { return vuMeter.getLastOutput(); }
 
-    int meterSpeed = 0;             // 0 slow, 1 fast
-
 protected:
+    virtual void setTimes (const CompressorSettings::Times&);
+    virtual void setCurve (const CompressorSettings::Curve&);
     virtual bool isFeedback() const     { return false; }
     void updateMeters (const Block<double>& gains);
 
@@ -57,6 +48,11 @@ protected:
     DetectorEnvelope gainEnvelope;
 
 private:
+    void setSecondStage (const CompressorSettings::SecondStage&);
+    void setSidechainFilter (const CompressorSettings::SidechainFilter&);
+
+    CompressorSettings settings;
+    bool settingsAreStale = true;           // all have to be given again
     double sampleRate = 44100.0;
     BiquadChain<double, 2> sidechainFilter;
     BiquadChain<double, 6> allPassChain;
@@ -74,13 +70,13 @@ private:
 class KelvorCompressorFeedback : public KelvorCompressor
 {
 public:
-    void setTimes (double attack, double release, double mix, bool releaseToLevel) override;
-    void setCurve (double ratio, double knee, double threshold, bool kneeRule) override;
     void reset() override;
     void copyState (const KelvorCompressor& other) override;
     void process (const Block<double>& level, Block<double>& gains) override;
 
 protected:
+    void setTimes (const CompressorSettings::Times&) override;
+    void setCurve (const CompressorSettings::Curve&) override;
     bool isFeedback() const override    { return true; }
 
 private:

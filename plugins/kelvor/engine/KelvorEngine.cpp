@@ -3,23 +3,12 @@
 namespace qelt
 {
 
-template <typename Function>
-void KelvorEngine::forEachEngine (Function&& function)
-{
-    function (engines[active.engines].stereo);
-    function (engines[active.engines].mono);
-}
-
-template <typename Function>
-void KelvorEngine::forEachCompressor (Function&& function)
-{
-    forEachEngine ([&] (auto& engine) { engine.forEachCompressor (function); });
-}
-
 void KelvorEngine::prepare (double newSampleRate, Quality quality)
 {
     sampleRate = newSampleRate;
-    forEachEngine ([=] (auto& engine) { engine.prepare (newSampleRate, quality); });
+    engines[active.engines].stereo.prepare (sampleRate, quality);
+    engines[active.engines].mono.prepare (sampleRate, quality);
+    setSettings (getSettings());
     handover.headForFirst (false);
     handover.setLength (getFadeLength (sampleRate));
     reset();
@@ -27,7 +16,8 @@ void KelvorEngine::prepare (double newSampleRate, Quality quality)
 
 void KelvorEngine::reset()
 {
-    forEachEngine ([] (auto& engine) { engine.reset(); });
+    engines[active.engines].stereo.reset();
+    engines[active.engines].mono.reset();
     handover.settle();
 }
 
@@ -77,6 +67,7 @@ void KelvorEngine::setQuality (Quality quality)
     }
 
     fadeTo ({ next, active.mono });
+    setSettings (getSettings());
 }
 
 template <typename T>
@@ -99,8 +90,7 @@ template void KelvorEngine::process (Block<double>&, const Block<double>&, bool)
 void KelvorEngine::run (Choice choice, Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest)
 {
     if (! choice.mono)
-        return engines[choice.engines].stereo.process (frames.samples, sidechain.samples, frames.count, bypassRequest,
-                                                       externalSidechain);
+        return engines[choice.engines].stereo.process (frames.samples, sidechain.samples, frames.count, bypassRequest);
 
     Block<double> left, leftSidechain;
     left.count = leftSidechain.count = frames.count;
@@ -119,53 +109,13 @@ void KelvorEngine::run (Choice choice, Block<S_Sample>& frames, const Block<S_Sa
 
 void KelvorEngine::run (Choice choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest)
 {
-    engines[choice.engines].mono.process (samples.samples, sidechain.samples, samples.count, bypassRequest,
-                                          externalSidechain);
+    engines[choice.engines].mono.process (samples.samples, sidechain.samples, samples.count, bypassRequest);
 }
 
-void KelvorEngine::setTimes (double attackSeconds, double releaseSeconds, double mix, bool releaseToLevel)
+void KelvorEngine::setSettings (const KelvorSettings& settings)
 {
-    forEachCompressor ([=] (auto& compressor)
-    {
-        compressor.setTimes (attackSeconds, releaseSeconds, mix, releaseToLevel);
-    });
-}
-
-void KelvorEngine::setCurve (double ratio, double knee, double threshold, bool kneeRule)
-{
-    forEachCompressor ([=] (auto& compressor) { compressor.setCurve (ratio, knee, threshold, kneeRule); });
-}
-
-void KelvorEngine::setSecondStage (bool on, double attackSeconds, double releaseSeconds, double firstStageShare)
-{
-    forEachCompressor ([=] (auto& compressor)
-    {
-        compressor.setSecondStage (on, attackSeconds, releaseSeconds, firstStageShare);
-    });
-}
-
-void KelvorEngine::setSidechainFilter (double hertz, bool highPassOn, bool allPassOn)
-{
-    forEachCompressor ([=] (auto& compressor) { compressor.setSidechainFilter (hertz, highPassOn, allPassOn); });
-}
-
-void KelvorEngine::setMeterSpeed (int speed)
-{
-    forEachCompressor ([=] (auto& compressor) { compressor.meterSpeed = speed; });
-}
-
-void KelvorEngine::setFeedback (bool feedback)
-{
-    forEachEngine ([=] (auto& engine) { engine.setFeedback (feedback); });
-}
-
-void KelvorEngine::setSaturation (bool on)    { forEachEngine ([=] (auto& engine) { engine.setSaturation (on); }); }
-void KelvorEngine::setDelta (bool on)               { forEachEngine ([=] (auto& engine) { engine.setDelta (on); }); }
-void KelvorEngine::setBypassed (bool on)            { forEachEngine ([=] (auto& engine) { engine.setBypassed (on); }); }
-
-void KelvorEngine::setGains (double makeup, double dryMix, double output)
-{
-    forEachEngine ([=] (auto& engine) { engine.setGains (makeup, dryMix, output); });
+    engines[active.engines].stereo.setSettings (settings);
+    engines[active.engines].mono.setSettings (settings);
 }
 
 const KelvorCompressor& KelvorEngine::getCompressor() const

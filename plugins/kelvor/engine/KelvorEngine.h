@@ -6,7 +6,6 @@ namespace qelt
 
 /** QELT Kelvor's signal path: one ChannelEngine for a stereo signal and one for a single channel.
 
-    Every setting goes to both. The compressors' settings must be given again after prepare, setQuality and setFeedback.
     Nothing is allocated after construction, and the output doesn't depend on how the signal is cut into blocks. */
 class KelvorEngine
 {
@@ -34,23 +33,10 @@ public:
 
     /** For the stereo mode "Mono" and buses of one channel. */
     void setMono (bool shouldBeMono);
-    void setExternalSidechain (bool external)   { externalSidechain = external; }
 
-    /** The next setters go to the compressors; see KelvorCompressor. */
-    void setTimes (double attackSeconds, double releaseSeconds, double mix, bool releaseToLevel);
-    void setCurve (double ratio, double knee, double threshold, bool kneeRule);
-    void setSecondStage (bool on, double attackSeconds, double releaseSeconds, double firstStageShare);
-    void setSidechainFilter (double hertz, bool highPassOn, bool allPassOn);
-
-    /** The next setters go to both engines; see ChannelEngine. */
-    void setFeedback (bool feedback);
-    void setSaturation (bool on);
-    void setGains (double makeup, double dryMix, double output);
-    void setDelta (bool on);
-    void setBypassed (bool on);
-
-    /** 0 slow, 1 fast. */
-    void setMeterSpeed (int speed);
+    /** Computes only what follows from settings that have changed. */
+    void setSettings (const KelvorSettings&);
+    const KelvorSettings& getSettings() const   { return getStereoEngine().getSettings(); }
 
     /** For the meters: the compressor that makes the gain, and those of the stereo engine. */
     const KelvorCompressor& getCompressor() const;
@@ -80,17 +66,10 @@ private:
     void run (Choice, Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest);
     void run (Choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
 
-    template <typename Function>
-    void forEachEngine (Function&&);
-
-    template <typename Function>
-    void forEachCompressor (Function&&);
-
     std::array<Engines, 2> engines;     // the settings go to those of the active choice
     Choice active, leaving;
     LinearCrossfade handover;           // from the engine that leaves to the active one
     double sampleRate = 44100.0;
-    bool externalSidechain = false;
 };
 
 } // namespace qelt

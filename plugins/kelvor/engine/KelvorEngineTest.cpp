@@ -17,13 +17,24 @@ struct Settings
     double mix = 0.1, threshold = 0.1, ratio = 4.0;
 };
 
+template <typename Function>
+void change (KelvorEngine& engine, Function&& function)
+{
+    auto settings = engine.getSettings();
+    function (settings);
+    engine.setSettings (settings);
+}
+
 void apply (KelvorEngine& engine, const Settings& s)
 {
-    engine.setFeedback (s.feedback);
-    engine.setSidechainFilter (120.0, true, s.feedback);
-    engine.setTimes (0.01, 0.1, s.mix, s.feedback);
-    engine.setCurve (s.ratio, 0.5, s.threshold, true);
-    engine.setSecondStage (s.twoStage, 3.8, 0.6, 0.835);
+    change (engine, [&] (KelvorSettings& settings)
+    {
+        settings.feedback = s.feedback;
+        settings.compressor.sidechainFilter = { 120.0, true, s.feedback };
+        settings.compressor.times = { 0.01, 0.1, s.mix, s.feedback };
+        settings.compressor.curve = { s.ratio, 0.5, s.threshold, true };
+        settings.compressor.secondStage = { s.twoStage, 3.8, 0.6, 0.835 };
+    });
 }
 
 std::vector<S_Sample> makeSine (int count, double amplitude, double frequency = 1000.0 / 48000.0)
@@ -138,7 +149,7 @@ TEST (KelvorEngine, CompressesASine)
             KelvorEngine engine;
             engine.prepare (rate, quality);
             apply (engine, {});
-            engine.setTimes (0.01, 0.1, 0.1, false);
+            change (engine, [] (auto& s) { s.compressor.times.releaseToLevel = false; });
             const auto output = run (engine, makeSine (48000, 1.0, 1000.0 / rate));
             EXPECT_NEAR (gainToDecibels (getPeak (output, 40000)), -14.2, 0.1) << int (quality) << " at " << rate;
         }
@@ -151,7 +162,7 @@ TEST (KelvorEngine, MetersShowLevelAndGain)
         {
             KelvorEngine engine;
             engine.setMono (mono);
-            engine.setMeterSpeed (speed);
+            change (engine, [=] (auto& s) { s.compressor.meterSpeed = speed; });
             apply (engine, {});
             const auto& compressor = engine.getCompressor();
             EXPECT_EQ (compressor.getSlowGain(), 1.0);
@@ -170,7 +181,7 @@ TEST (KelvorCompressor, DetectorFollowsTheAttackInSteps)
     const auto getLevel = [] (KelvorCompressor&& compressor, double attack)
     {
         compressor.setSampleRate (48000.0);
-        compressor.setTimes (attack, 0.1, 0.0, true);
+        compressor.setSettings ({ .times = { .attack = attack } });
         compressor.reset();
         Block<double> burst, level;
         burst.count = 32;
@@ -213,18 +224,18 @@ TEST (KelvorEngine, DoesNotHearHowBlocksAreCut)
             output.insert (output.end(), more.begin(), more.end());
         };
 
-        engine.setSaturation (true);
-        engine.setGains (2.0, 0.3, 0.5);
+        change (engine, [] (auto& s) { s.saturation = true; });
+        change (engine, [] (auto& s) { s.makeup = 2.0, s.dryMix = 0.3, s.output = 0.5; });
         goOn();
-        engine.setSaturation (false);
+        change (engine, [] (auto& s) { s.saturation = false; });
         goOn (true);
         goOn();
-        engine.setBypassed (true);
-        engine.setDelta (true);
+        change (engine, [] (auto& s) { s.bypassed = true; });
+        change (engine, [] (auto& s) { s.delta = true; });
         goOn();
-        engine.setBypassed (false);
-        engine.setSaturation (true);
-        engine.setFeedback (! settings.feedback);
+        change (engine, [] (auto& s) { s.bypassed = false; });
+        change (engine, [] (auto& s) { s.saturation = true; });
+        change (engine, [] (auto& s) { s.feedback = ! s.feedback; });
         goOn();
         return output;
     };
@@ -259,7 +270,7 @@ TEST (KelvorEngine, ChangesTheTopologyWithoutAStep)
             SCOPED_TRACE (testing::Message() << c.name << (feedback ? ", from feedback" : ", to feedback"));
             KelvorEngine engine;
             engine.prepare (44100.0, Quality::live);
-            engine.setExternalSidechain (true);
+            change (engine, [] (auto& s) { s.externalSidechain = true; });
             const auto set = [&] (bool isFeedback)
             {
                 apply (engine, { .feedback = isFeedback, .twoStage = c.twoStage });
@@ -306,7 +317,7 @@ TEST (KelvorEngine, AllocatesOnlyWhenItIsBuilt)
                 {
                     engine->prepare (rate, quality);
                     apply (*engine, { .feedback = feedback, .twoStage = true });
-                    engine->setSaturation (true);
+                    change (*engine, [] (auto& s) { s.saturation = true; });
                     engine->process (frames, frames, false);
                     engine->setQuality (Quality::eco);
                     engine->setMono (feedback);
@@ -336,7 +347,7 @@ TEST (KelvorEngine, FadesIntoBypassAndBackWithoutAStep)
         KelvorEngine engine;
         engine.prepare (44100.0, quality);
         apply (engine, {});
-        engine.setSaturation (true);
+        change (engine, [] (auto& s) { s.saturation = true; });
 
         // Bypassed in the second third, which begins and ends close to the crest of a wave.
         constexpr int period = 240, third = 20 * period + period / 3;
@@ -366,8 +377,8 @@ TEST (KelvorEngine, DeltaIsWhatTheCompressorTakesAway)
     const auto input = makeSine (44100, 1.0);
     const auto compressed = getPeak (run (engine, input), 40000);
 
-    engine.setDelta (true);
-    engine.setGains (4.0, 0.5, 4.0);        // neither of the gains counts
+    change (engine, [] (auto& s) { s.delta = true; });
+    change (engine, [] (auto& s) { s.makeup = 4.0, s.dryMix = 0.5, s.output = 4.0; });     // neither gain counts
     engine.reset();
     EXPECT_NEAR (getPeak (run (engine, input), 40000), (1.0 - compressed) * 0.5, 0.01);
 }
@@ -395,7 +406,7 @@ TEST (KelvorEngine, ListensToTheExternalSidechain)
 {
     KelvorEngine engine;
     apply (engine, {});
-    engine.setExternalSidechain (true);
+    change (engine, [] (auto& s) { s.externalSidechain = true; });
     double lastPeak = 0.0;
 
     for (int i = 0; i < 1000; ++i)
@@ -421,7 +432,7 @@ TEST (KelvorEngine, SaturatesUnlessItWouldAlias)
         KelvorEngine engine;
         engine.prepare (c.rate, c.quality);
         apply (engine, { .threshold = 1.0, .ratio = 1.0 });
-        engine.setSaturation (true);
+        change (engine, [] (auto& s) { s.saturation = true; });
         const auto input = makeSine (20000, 1.0, 1.0 / 50.0);
         const auto latency = std::size_t (engine.getLatencySamples());
         const auto output = run (engine, input);
