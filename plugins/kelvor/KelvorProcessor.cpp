@@ -258,7 +258,7 @@ void KelvorProcessor::updateMeters (bool bypassed)
     lastBlockBypassed = bypassed;
 }
 
-juce::var KelvorProcessor::getValue (int id)
+KelvorProcessor::Meters KelvorProcessor::readMeters() const
 {
     static constexpr double lowestReading = 1.0e-10;
     const auto getGain = [this] (size_t meter) { return std::max (meters[meter].gain.load(), lowestReading); };
@@ -267,17 +267,27 @@ juce::var KelvorProcessor::getValue (int id)
         return 20.0 * std::log10 (std::max (meters[meter].level.load(), lowestReading));
     };
 
+    return { .sidechainIsActive = sidechainActive, .busIsMono = monoBus, .lastBlockWasBypassed = lastBlockBypassed,
+             .gain = getGain (0), .level = getLevel (0),
+             .firstGain = getGain (1), .secondGain = getGain (2),
+             .firstLevel = getLevel (1), .secondLevel = getLevel (2) };
+}
+
+juce::var KelvorProcessor::getValue (int id)
+{
+    const auto now = readMeters();
+
     switch (id)
     {
-        case sidechainIsActive:     return sidechainActive.load();
-        case busIsMono:             return monoBus.load();
-        case lastBlockWasBypassed:  return lastBlockBypassed.load();
-        case gain:                  return getGain (0);
-        case level:                 return getLevel (0);
-        case firstGain:             return getGain (1);
-        case secondGain:            return getGain (2);
-        case firstLevel:            return getLevel (1);
-        case secondLevel:           return getLevel (2);
+        case sidechainIsActive:     return now.sidechainIsActive;
+        case busIsMono:             return now.busIsMono;
+        case lastBlockWasBypassed:  return now.lastBlockWasBypassed;
+        case gain:                  return now.gain;
+        case level:                 return now.level;
+        case firstGain:             return now.firstGain;
+        case secondGain:            return now.secondGain;
+        case firstLevel:            return now.firstLevel;
+        case secondLevel:           return now.secondLevel;
         default:                    return {};
     }
 }

@@ -13,8 +13,17 @@ extern const QeltProduct kelvorProduct;
 class KelvorProcessor : public QeltProcessor
 {
 public:
-    /** The values that the editor's meters ask for. Gains are linear, levels in decibels. The values of the compressor
-        that makes the gain come first, then those of the two channels' compressors. */
+    /** Gains are linear, levels in decibels. */
+    struct Meters
+    {
+        bool sidechainIsActive, busIsMono, lastBlockWasBypassed;
+        double gain, level;                                     // of the compressor that makes the gain
+        double firstGain, secondGain, firstLevel, secondLevel;  // of the two channels' compressors
+    };
+
+    Meters readMeters() const;
+
+    /** The same values, for other instances. */
     enum DataId
     {
         sidechainIsActive, busIsMono, lastBlockWasBypassed, gain, level, firstGain, secondGain, firstLevel, secondLevel,
@@ -25,7 +34,6 @@ public:
     ~KelvorProcessor() override;
 
     double getTailLengthSeconds() const override;
-    juce::AudioProcessorEditor* createEditor() override;        // in editor/KelvorEditor.cpp
     bool isBusesLayoutSupported (const BusesLayout&) const override;
 
 protected:

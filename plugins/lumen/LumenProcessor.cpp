@@ -201,17 +201,22 @@ juce::var LumenProcessor::Source::getNewSpectrum()
          ? juce::var (spectrum.get()) : juce::var();
 }
 
+LumenProcessor::Meters LumenProcessor::readMeters() const
+{
+    return { monoBus, lastBlockBypassed, sidechainActive, input.analyser.getBinWidth() };
+}
+
 juce::var LumenProcessor::getValue (int id)
 {
     switch (id)
     {
-        case busIsMono:             return monoBus.load();
-        case lastBlockWasBypassed:  return lastBlockBypassed.load();
-        case sidechainIsActive:     return sidechainActive.load();
+        case busIsMono:             return readMeters().busIsMono;
+        case lastBlockWasBypassed:  return readMeters().lastBlockWasBypassed;
+        case sidechainIsActive:     return readMeters().sidechainIsActive;
         case newInputSpectrum:      return input.getNewSpectrum();
         case newSidechainSpectrum:  return sidechain.getNewSpectrum();
-        case binWidth:              return input.analyser.getBinWidth();
-        case playbackHasStarted:    return playbackStarted.exchange (false);
+        case binWidth:              return readMeters().binWidth;
+        case playbackHasStarted:    return takePlaybackStarted();
 
         case inputSpectrum:
             samplesForOthers = juce::roundToInt (getAnalysisSampleRate());
@@ -245,27 +250,9 @@ void LumenProcessor::instanceRenamed (const juce::String& oldName, const juce::S
     const juce::ScopedLock lock (instances.getLock());
 
     for (auto* instance : instances.all())
-        if (auto* other = dynamic_cast<LumenProcessor*> (instance))
-            other->followRename (oldName, newName);
-}
-
-/** Nothing that the user has done here, so there is nothing to undo. */
-void LumenProcessor::followRename (const juce::String& oldName, const juce::String& newName)
-{
-    const juce::ScopedLock lock (getPresetState().getLock());
-    auto& params = getParams();
-
-    for (int plot = 0; plot < numPlots; ++plot)
-    {
-        const auto key = getInstanceKey (plot);
-
-        if (params.getStringValue (key) == oldName)
-            params.applyStringValues ({ { key, newName } });
-
-        for (const bool b : { false, true })
-            if (auto& texts = params.getState (b).stringValues; texts.contains (key) && texts[key] == oldName)
-                texts[key] = newName;
-    }
+        if (dynamic_cast<LumenProcessor*> (instance) != nullptr)
+            for (int plot = 0; plot < numPlots; ++plot)
+                instance->getPresetState().replaceStringValue (getInstanceKey (plot), oldName, newName);
 }
 
 //==============================================================================

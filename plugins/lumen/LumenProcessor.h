@@ -14,7 +14,7 @@ extern const QeltProduct lumenProduct;
 class LumenProcessor : public QeltProcessor
 {
 public:
-    /** The values that the editor asks for. Spectra are objects, see Spectrum::from. */
+    /** The values that other instances can ask for. Spectra are objects, see Spectrum::from. */
     enum DataId
     {
         busIsMono, lastBlockWasBypassed, sidechainIsActive,
@@ -36,8 +36,18 @@ public:
     LumenProcessor();
     ~LumenProcessor() override;
 
-    juce::AudioProcessorEditor* createEditor() override;        // in editor/LumenEditor.cpp
     bool isBusesLayoutSupported (const BusesLayout&) const override;
+
+    struct Meters
+    {
+        bool busIsMono, lastBlockWasBypassed, sidechainIsActive;
+        double binWidth;                            // in Hz
+    };
+
+    Meters readMeters() const;
+
+    /** Whether the host has started to play since the last call. */
+    bool takePlaybackStarted()                      { return playbackStarted.exchange (false); }
 
     /** The host's rate, unless that is nonsense. */
     double getAnalysisSampleRate() const;
@@ -85,7 +95,6 @@ private:
     void updateBuses();
     void updateTransport();
     bool isShown (lumen::PlotSource) const;
-    void followRename (const juce::String& oldName, const juce::String& newName);
 
     Source input, sidechain;
     ToneGenerator tone;

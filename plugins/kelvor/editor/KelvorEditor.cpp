@@ -1,18 +1,13 @@
 #include "kelvor/editor/KelvorEditor.h"
 #include <kelvor_resources.h>
 
-juce::AudioProcessorEditor* qelt::KelvorProcessor::createEditor()
-{
-    return new kelvor::KelvorEditor (*this);
-}
-
 namespace qelt::kelvor
 {
 
 /** In decibels, for each value of the parameter meterRange. */
 static constexpr float meterRanges[] { 2, 3, 4, 6, 9, 12, 18, 24, 32 };
 
-KelvorEditor::KelvorEditor (KelvorProcessor& owner) : VeldenhausEditor (owner, 669, 367)
+KelvorEditor::KelvorEditor (KelvorProcessor& owner) : VeldenhausEditor (owner, 669, 367), kelvorProcessor (owner)
 {
     addAndMakeVisible (background);
     addSliders();
@@ -275,21 +270,16 @@ void KelvorEditor::registerHelpAreas (DynamicHelpOverlay& overlay)
 //==============================================================================
 void KelvorEditor::timerThreadCallback()
 {
-    qeltProcessor.serveRequests();
     showParameters();
 
-    if (qeltProcessor.isValueValid (KelvorProcessor::level) && ! isHiddenByHost())
-        showInputLevel (qeltProcessor.getStoredValue (KelvorProcessor::level));
-
-    if (qeltProcessor.isValueValid (KelvorProcessor::gain) && ! isHiddenByHost())
-        showGain (qeltProcessor.getStoredValue (KelvorProcessor::gain));
+    if (! isHiddenByHost())
+    {
+        const auto meters = kelvorProcessor.readMeters();
+        showInputLevel (meters.level);
+        showGain (meters.gain);
+    }
 
     needle.updatePeak();
-
-    for (const int id : { KelvorProcessor::sidechainIsActive, KelvorProcessor::busIsMono,
-                          KelvorProcessor::lastBlockWasBypassed, KelvorProcessor::gain, KelvorProcessor::level })
-        qeltProcessor.requestValue (id);
-
     VeldenhausEditor::timerThreadCallback();
 }
 
@@ -352,7 +342,7 @@ void KelvorEditor::showGain (double gain)
 
 void KelvorEditor::updateControlStates()
 {
-    const auto read = [this] (KelvorProcessor::DataId id) { return bool (qeltProcessor.getStoredValue (id)); };
+    const auto meters = kelvorProcessor.readMeters();
 
     const auto dim = [] (bool isWithoutEffect, std::initializer_list<juce::Component*> controls)
     {
@@ -360,15 +350,15 @@ void KelvorEditor::updateControlStates()
             control->setAlpha (isWithoutEffect ? 0.3f : 1.0f);
     };
 
-    const bool isOff = bypassButton.getToggleState() || read (KelvorProcessor::lastBlockWasBypassed);
+    const bool isOff = bypassButton.getToggleState() || meters.lastBlockWasBypassed;
     meterFace.setBypassed (isOff);
 
     dim (isOff, { &scHPButton, &thresholdSlider, &ratioSlider, &kneeSlider, &attackSlider, &releaseSlider,
                   &dryMixSlider, &deltaButton, &alphaSigmaSlider, &alphaBetaSigma });
-    dim (isOff || read (KelvorProcessor::busIsMono), { &stereoTypeCombo });
+    dim (isOff || meters.busIsMono, { &stereoTypeCombo });
     dim (isOff || getParameter (deltaMode).getBoolValue(), { &makeupSlider, &outputSlider });
     dim (isOff || ! scHPButton.getToggleState(), { &scHPSlider });
-    dim (! read (KelvorProcessor::sidechainIsActive), { &scCombo });
+    dim (! meters.sidechainIsActive, { &scCombo });
 
     for (auto* label : labels)
         label->followComponent();

@@ -57,6 +57,7 @@ private:
     void showInputLevel (double decibels);
     void showGain (double gain);
 
+    KelvorProcessor& kelvorProcessor;
     LookAndFeelCustom customLookAndFeel;
     LookAndFeelChickenHead chickenHeadLookAndFeel;
     LookAndFeelGreyButton greyButtonLookAndFeel;

@@ -1,13 +1,7 @@
 // The editor's life, its layout and its tick.
 #include "lumen/editor/LumenEditor.h"
-#include "lumen/plot/GlProbe.h"
 #include "qelt/core/NumberText.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
-
-juce::AudioProcessorEditor* qelt::LumenProcessor::createEditor()
-{
-    return new lumen::LumenEditor (*this, lumen::openGlUsable());
-}
 
 namespace qelt::lumen
 {
@@ -340,7 +334,7 @@ void LumenEditor::timerThreadCallback()
     if (! isHiddenByHost())
         curves.showIn (display.plot);
 
-    if (fetchData (lumenProcessor, LumenProcessor::playbackHasStarted) && settings.resetOnPlayback)
+    if (lumenProcessor.takePlaybackStarted() && settings.resetOnPlayback)
         curves.reset();
 
     display.update ((now - std::exchange (lastTickMs, now)) / 1000.0);

@@ -4,11 +4,6 @@
 namespace qelt::lumen
 {
 
-juce::var fetchData (LumenProcessor& processor, LumenProcessor::DataId id)
-{
-    return processor.fetchValue (id) ? processor.getStoredValue (id) : juce::var();
-}
-
 void setChoice (LumenProcessor& processor, int index, int value)
 {
     const auto& parameter = processor.getParams().getParameter (index);
@@ -42,9 +37,10 @@ LumenState LumenState::read (LumenProcessor& processor)
     state.maskingInverted = get (fftInvertMasking) != 0;
     state.ridgeLines = get (ridgeLineMode) != 0;
     state.auditoryBandwidth = get (fftBandwidth) != 0;
-    state.mono = fetchData (processor, LumenProcessor::busIsMono);
-    state.hasSidechain = fetchData (processor, LumenProcessor::sidechainIsActive);
-    state.binWidth = fetchData (processor, LumenProcessor::binWidth);
+    const auto meters = processor.readMeters();
+    state.mono = meters.busIsMono;
+    state.hasSidechain = meters.sidechainIsActive;
+    state.binWidth = meters.binWidth;
     state.sampleRate = processor.getAnalysisSampleRate();
 
     for (int i = 0; i < numPlots; ++i)

@@ -6,9 +6,6 @@
 namespace qelt::lumen
 {
 
-/** The value of one of the processor's data items, or void if there is nothing new. */
-juce::var fetchData (LumenProcessor&, LumenProcessor::DataId);
-
 /** Sets a parameter of whole numbers for the user. The host may answer by closing the editor. */
 void setChoice (LumenProcessor&, int index, int value);
 

@@ -197,7 +197,8 @@ void PlotCurves::takeSpectra()
     const auto fetchIfShown = [&] (PlotSource source, LumenProcessor::DataId id)
     {
         const auto showsIt = [&] (auto& plot) { return plot.visible && plot.source == source; };
-        return std::ranges::any_of (state.plots, showsIt) ? fetchData (processor, id) : juce::var();
+        return std::ranges::any_of (state.plots, showsIt) && processor.fetchValue (id) ? processor.getStoredValue (id)
+                                                                                       : juce::var();
     };
 
     const auto input = fetchIfShown (sourceIsInput, LumenProcessor::newInputSpectrum);

@@ -287,7 +287,7 @@ struct Files
 };
 
 /** NAME=VALUE */
-static void setParameter (ParamManager& params, const juce::String& argument)
+static void setParameter (const ParamManager& params, const juce::String& argument)
 {
     const auto name = argument.upToFirstOccurrenceOf ("=", false, false);
     const auto found = std::find_if (params.begin(), params.end(), [&] (auto& p) { return p->getName() == name; });
@@ -312,7 +312,7 @@ static std::unique_ptr<juce::AudioFormatReader> openSound (const juce::File& fil
 static void run (const juce::StringArray& arguments)
 {
     LumenProcessor processor;
-    auto& params = processor.getParams();
+    const auto& params = processor.getParams();
     Files files;
 
     // This window shows faint tones beside loud ones.

@@ -51,6 +51,7 @@ public:
 
     //==============================================================================
     BandsParamList& getBands()                                  { return bands; }
+    const BandsParamList& getBands() const                      { return bands; }
 
     /** Finds a parameter by its index or, for a band, by its code. Never fails. */
     Parameter& getParameter (int code) const;
@@ -86,6 +87,7 @@ public:
     PresetSlot& getSlot (int slot)                  { return slots[size_t (slot)]; }
     const PresetSlot& getSlot (int slot) const      { return slots[size_t (slot)]; }
     PresetSlot& getCurrentSlot()                    { return getSlot (currentProgram); }
+    const PresetSlot& getCurrentSlot() const        { return getSlot (currentProgram); }
 
     /** Returns whether the name has changed. Slot 0 keeps its name until a program has been selected. */
     bool renameSlot (int slot, const juce::String& name);

@@ -129,8 +129,6 @@ public:
     /** True if equal steps of the value are equal steps of a control. */
     virtual bool isLinear() const                       { return true; }
 
-    int getDecimals() const                             { return decimals; }
-
     /** Rounds half up, unless the parameter has the flag parameterIsExact. */
     double roundToDecimals (double x, int numDecimals) const;
     double roundValue (double x) const                  { return roundToDecimals (x, decimals); }

@@ -97,6 +97,19 @@ void PresetStateManager::setStringParameters (const StringMap& values)
     markEdited();
 }
 
+void PresetStateManager::replaceStringValue (const juce::String& name, const juce::String& oldText,
+                                             const juce::String& newText)
+{
+    const juce::ScopedLock scopedLock (lock);
+
+    if (params->getStringValue (name) == oldText)
+        params->applyStringValues ({ { name, newText } });
+
+    for (const bool b : { false, true })
+        if (auto& texts = params->getState (b).stringValues; texts.contains (name) && texts[name] == oldText)
+            texts[name] = newText;
+}
+
 //==============================================================================
 void PresetStateManager::setCurrentProgram (int slot)
 {

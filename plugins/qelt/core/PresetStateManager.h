@@ -19,8 +19,8 @@ public:
     PresetStateManager (std::unique_ptr<ParamManager> parameters, const juce::String& settingsFileName,
                         Clock = juce::Time::getMillisecondCounter);
 
-    /** For reading only. The parameters themselves may be read without the lock. */
-    ParamManager& getParameters() const         { return *params; }
+    /** The parameters themselves may be read without the lock. */
+    const ParamManager& getParameters() const   { return *params; }
 
     /** Hold this lock to read slots, string values or the states A and B. */
     const juce::CriticalSection& getLock() const    { return lock; }
@@ -42,6 +42,14 @@ public:
     {
         setStringParameters ({ { name, text } });
     }
+
+    /** Replaces a string value that has the old text, also in the states A and B. The user didn't do it, so there is
+        nothing to undo. */
+    void replaceStringValue (const juce::String& name, const juce::String& oldText, const juce::String& newText);
+
+    /** Raises the change bits of all parameters, or of those that follow the sample rate. */
+    void markAllChanged (int changeBits)        { params->markAllChanged (changeBits); }
+    void markRateChanged()                      { params->markFlaggedChanged(); }
 
     //==============================================================================
     void setCurrentProgram (int slot);
@@ -134,6 +142,10 @@ public:
 
     /** Whether undo and redo have changed since the last call. */
     bool takeHistoryChanged()                   { return historyChanged.exchange (false); }
+
+    /** The list of programs or the current one; see ParamManager. */
+    bool takeProgramsChanged()                  { return params->takeProgramsChanged(); }
+    bool takeCurrentProgramChanged()            { return params->takeCurrentProgramChanged(); }
 
 private:
     bool stepProgram (int direction);

@@ -42,8 +42,6 @@ public:
 
     ~TestProcessor() override                               { unregisterInstance(); }
 
-    juce::AudioProcessorEditor* createEditor() override     { return nullptr; }
-
     void prepareEngine() override                           { dispatchAllParameterChanges(); }
 
     /** Swaps the channels. */
@@ -124,7 +122,7 @@ TEST (Processor, DeliversABoundedNumberOfChangesWhileAudioRuns)
     TestProcessor processor (100);
     processor.setRateAndBufferSizeDetails (44100.0, 512);
     processor.prepareToPlay (44100.0, 512);
-    processor.getParams().markAllChanged (changedForAll);
+    processor.getPresetState().markAllChanged (changedForAll);
     processor.numHeard = 0;
     processor.dispatchIfFree();
     EXPECT_EQ (processor.numHeard, 16);
@@ -233,7 +231,7 @@ TEST (Processor, HearsOfBandsOfWhichTheHostKnowsTheStaticOnes)
     processor.heard.clear();
 
     const int dynamicCode = BandsParamList::getCode (1, 0);
-    processor.getParams().getBands().addBand();
+    processor.getPresetState().loadStateFromXml (*juce::parseXML ("<S _Bands_='2'/>"));
     processor.setParameterValue (dynamicCode, 0.25f);
     EXPECT_TRUE (processor.heard.contains (BandsParamList::structureCode));
     EXPECT_EQ (processor.heard[dynamicCode], 2.5);

@@ -92,7 +92,7 @@ void QeltProcessor::prepareToPlay (double newSampleRate, int)
         sampleRate = newSampleRate;
 
         if (std::exchange (announcedSampleRate, newSampleRate) != newSampleRate)
-            getParams().markFlaggedChanged();
+            presetState.markRateChanged();
 
         sampleCounter = 0;
         prepareEngine();

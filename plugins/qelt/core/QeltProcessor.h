@@ -29,7 +29,7 @@ public:
 
     const QeltProduct& getProduct() const                   { return product; }
     PresetStateManager& getPresetState()                    { return presetState; }
-    ParamManager& getParams() const                         { return presetState.getParameters(); }
+    const ParamManager& getParams() const                   { return presetState.getParameters(); }
     GlobalParamList& getGlobalParams()                      { return globalParams; }
 
     //==============================================================================
@@ -77,9 +77,13 @@ public:
     juce::Result setAlwaysHighestQuality (bool);
     bool isAlwaysHighestQuality() const                     { return alwaysHighestQuality; }
 
+    /** Set by createPluginFilter, since the editors' libraries stand on those of the processors. */
+    std::function<juce::AudioProcessorEditor*()> makeEditor;
+
     //==============================================================================
     const juce::String getName() const override             { return product.name; }
-    bool hasEditor() const override                         { return true; }
+    bool hasEditor() const override                         { return makeEditor != nullptr; }
+    juce::AudioProcessorEditor* createEditor() override     { return hasEditor() ? makeEditor() : nullptr; }
     bool acceptsMidi() const override                       { return false; }
     bool producesMidi() const override                      { return false; }
     double getTailLengthSeconds() const override            { return 0.0; }

@@ -171,8 +171,8 @@ TEST_F (State, EditorHearsOnceOfWhatItsPresetBoxShows)
     for (const auto& c : cases)
     {
         c.change (*state);
-        EXPECT_EQ (state->getParameters().takeProgramsChanged(), c.list) << c.what;
-        EXPECT_EQ (state->getParameters().takeCurrentProgramChanged(), c.current) << c.what;
+        EXPECT_EQ (state->takeProgramsChanged(), c.list) << c.what;
+        EXPECT_EQ (state->takeCurrentProgramChanged(), c.current) << c.what;
     }
 }
 
@@ -913,12 +913,11 @@ TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
 //==============================================================================
 static int gainOfBand (int band)        { return BandsParamList::getCode (band, 7); }
 
-TEST_F (State, BandsAreFoundByTheirCodes)
+TEST (ParamManager, BandsAreFoundByTheirCodes)
 {
-    const auto state = make (true);
-    auto& params = state->getParameters();
-    ASSERT_TRUE (params.getBands().addBand());
-    EXPECT_EQ (params.getParameter (gainOfBand (1)).getHostName(), "Band 2 Gain");
+    const auto params = makeParams (true);
+    ASSERT_TRUE (params->getBands().addBand());
+    EXPECT_EQ (params->getParameter (gainOfBand (1)).getHostName(), "Band 2 Gain");
 
     const struct { int code; const char* name; int plainIndex; } cases[] = {
         { gainOfBand (0),       "Level",        level },
@@ -932,16 +931,16 @@ TEST_F (State, BandsAreFoundByTheirCodes)
 
     for (const auto& c : cases)
     {
-        EXPECT_EQ (params.getParameter (c.code).getName(), c.name) << c.code;
-        EXPECT_EQ (params.resolvePlainIndex (c.code), c.plainIndex) << c.code;
+        EXPECT_EQ (params->getParameter (c.code).getName(), c.name) << c.code;
+        EXPECT_EQ (params->resolvePlainIndex (c.code), c.plainIndex) << c.code;
     }
 
-    set (*state, gainOfBand (1), 7.5);
-    params.getBands().removeBand();
-    params.getBands().removeBand();
-    EXPECT_EQ (params.getBands().getBandCount(), 1) << "the static one";
-    params.getBands().addBand();
-    EXPECT_EQ (get (*state, gainOfBand (1)), 4.5);
+    params->getParameter (gainOfBand (1)).setValue (7.5, false);
+    params->getBands().removeBand();
+    params->getBands().removeBand();
+    EXPECT_EQ (params->getBands().getBandCount(), 1) << "the static one";
+    params->getBands().addBand();
+    EXPECT_EQ (params->getParameter (gainOfBand (1)).getValue(), 4.5);
 }
 
 TEST_F (State, BandsTravelWithPresetsAndProjects)

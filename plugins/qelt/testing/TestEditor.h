@@ -54,12 +54,11 @@ public:
     explicit Processor (const QeltProduct& which = testEditor::product)
         : QeltProcessor (which, makeParams(), BusesProperties().withOutput ("Output", juce::AudioChannelSet::stereo()))
     {
+        makeEditor = [this] { return new Editor (*this); };
         registerInstance();
     }
 
     ~Processor() override                       { unregisterInstance(); }
-
-    juce::AudioProcessorEditor* createEditor() override     { return new Editor (*this); }
 
 private:
     static std::unique_ptr<ParamManager> makeParams()

@@ -92,7 +92,7 @@ void VeldenhausEditor::handleMenuResult (int id)
     const auto getCurrentPreset = [this]
     {
         const juce::ScopedLock lock (presetState.getLock());
-        auto& params = qeltProcessor.getParams();
+        const auto& params = qeltProcessor.getParams();
         return ShownPreset { params.getCurrentProgram(), params.getCurrentSlot().name };
     };
 

@@ -39,7 +39,7 @@ VeldenhausEditor::VeldenhausEditor (QeltProcessor& owner, int width, int height)
     addAndMakeVisible (curtain);
 
     // So that the first tick refreshes every control.
-    qeltProcessor.getParams().markAllChanged (changedForEditor);
+    presetState.markAllChanged (changedForEditor);
 
     const auto frameRate = getSetting ("refreshRate", "fps");
 
@@ -211,7 +211,7 @@ void VeldenhausEditor::fillPresetBox()
 void VeldenhausEditor::updateToolbar()
 {
     const juce::ScopedLock lock (presetState.getLock());
-    auto& params = qeltProcessor.getParams();
+    const auto& params = qeltProcessor.getParams();
 
     undoButton.setEnabled (presetState.canUndo());
     redoButton.setEnabled (presetState.canRedo());
@@ -234,10 +234,10 @@ void VeldenhausEditor::updateToolbar()
         redoButton.setTooltip (presetState.getRedoDescription());
     }
 
-    if (params.takeProgramsChanged())
+    if (presetState.takeProgramsChanged())
         fillPresetBox();
 
-    if (params.takeCurrentProgramChanged())
+    if (presetState.takeCurrentProgramChanged())
         presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
 }
 

@@ -55,8 +55,8 @@ public:
     ~VeldenhausEditor() override;
 
     //==============================================================================
-    /** One tick. A product's override begins with serveRequests, reads the valid items, requests the next ones and
-        calls this last. It must not call the host, which may answer by closing the editor: post such calls. */
+    /** One tick. A product's override calls this last. It must not call the host, which may answer by closing the
+        editor: post such calls. */
     virtual void timerThreadCallback();
 
     /** Does nothing for a product with a fixed rate. */

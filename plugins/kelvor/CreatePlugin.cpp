@@ -1,6 +1,0 @@
-#include "kelvor/KelvorProcessor.h"
-
-juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
-{
-    return new qelt::KelvorProcessor();
-}
