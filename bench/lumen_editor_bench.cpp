@@ -72,7 +72,7 @@ void MeasureFullTick(const char* job, int sampleRate, Precision precision, doubl
     times.erase(times.begin(), times.begin() + 100);
 
     const double mean = std::accumulate(times.begin(), times.end(), 0.0) / double(times.size());
-    const double binWidth = fetchData(processor, LumenProcessor::binWidth);
+    const double binWidth = processor.readMeters().binWidth;
     std::printf("%-48s %8.2f ms  worst %.2f ms (%.0f ms allowed); log10 of each plot's bins %.2f ms\n", job, mean,
         std::ranges::max(times), allowed, MeasureLogarithms(size_t(numPlots * sampleRate / 2 / binWidth)));
 }

@@ -14,7 +14,8 @@ extern const QeltProduct lumenProduct;
 class LumenProcessor : public QeltProcessor
 {
 public:
-    /** The values that other instances can ask for. Spectra are objects, see Spectrum::from. */
+    /** The values that other instances can ask for, and the spectra for the editor, too. Spectra are objects, see
+        Spectrum::from. */
     enum DataId
     {
         busIsMono, lastBlockWasBypassed, sidechainIsActive,

@@ -212,13 +212,16 @@ TEST (OpenGLPlot, ClosedBeforeItsFirstFrameItLeavesNoBuffers)
 
     for (int i = 0; i < 6; ++i)
     {
+        const int closed = countSharedBuffers();
         MagnitudePlot plot (true);
         plot.setSize (100, 100);
         plot.setVisible (true);
         plot.addToDesktop (0);
 
         // The render thread makes its context, but gets no frame: this thread keeps the message lock.
-        juce::Thread::sleep (100);
+        // Other drivers show no buffer, and need no more than a moment.
+        for (int wait = 0; wait < 100 && countSharedBuffers() == closed; ++wait)
+            juce::Thread::sleep (1);
     }
 
     EXPECT_LE (countSharedBuffers(), before + 1);

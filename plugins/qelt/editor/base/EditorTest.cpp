@@ -509,7 +509,7 @@ TEST (MessageLoop, ComesBackToTheHostThoughItsQueueNeverRunsEmpty)
     EXPECT_TRUE (runMessagesUntil ([&] { return served == numMessages; }));
 }
 
-TEST (RefreshThread, StoppingFromAnotherThreadWaitsForTheTickAndAllowsNoMore)
+TEST (RefreshThread, StoppingFromAnotherThreadWaitsForTheTick)
 {
     std::atomic<int> ticks { 0 };
     std::atomic<bool> stopping { false }, stopped { false };
@@ -522,8 +522,10 @@ TEST (RefreshThread, StoppingFromAnotherThreadWaitsForTheTickAndAllowsNoMore)
         while (! stopping)
             std::this_thread::yield();
 
-        // Time for a stop that doesn't wait to return, and for a further tick to be queued.
-        juce::Thread::sleep (600);
+        // Time for a stop that doesn't wait to return.
+        for (int wait = 0; wait < 20 && ! stopped; ++wait)
+            juce::Thread::sleep (1);
+
         EXPECT_FALSE (stopped);
     });
 
@@ -540,7 +542,18 @@ TEST (RefreshThread, StoppingFromAnotherThreadWaitsForTheTickAndAllowsNoMore)
     });
 
     ASSERT_TRUE (runMessagesUntil ([&] { return stopped.load(); }));
-    const int ticksAtStop = ticks;
+    EXPECT_EQ (ticks, 3);
+}
+
+TEST (RefreshThread, ATickInTheQueueDoesNothingAfterTheStop)
+{
+    int ticks = 0;
+    RefreshThread thread ([&] { ++ticks; });
+    thread.setRate (100);
+
+    // Time for the thread to post one, which this thread doesn't take.
+    juce::Thread::sleep (50);
+    thread.stop();
     runPendingMessages();
-    EXPECT_EQ (ticks, ticksAtStop);
+    EXPECT_EQ (ticks, 0);
 }
