@@ -35,12 +35,37 @@ static int32_t GetPlace(const ZXmlItem& folder)
     return place;
 }
 
-// Throws for a name that would hide the folder: nothing in the window could bring its presets back.
+// --- Hidden folders ---
+
+// A user's presets must not get into such a folder: nothing in the window could bring them back.
+static bool IsHidden(const ZXmlItem& folder)
+{
+    return IsRandomizerFolder(folder) && !HasSecretFeatures();
+}
+
 static void SetFolderName(ZXmlItem& folder, const ZString& name)
 {
     folder.SetAttribute("Name", name);
-    if (IsRandomizerFolder(folder) && !HasSecretFeatures())
+    if (IsHidden(folder))
         throw ZException(ZFormat("The name \"{0}\" is reserved. Please choose another one.", name));
+}
+
+static ZXmlItem CopyWithoutHidden(const ZXmlItem& folder)
+{
+    ZXmlItem copy = folder;
+    // The copy of a lower folder is a root, too, but hides nothing in the database.
+    for (auto item = copy.begin(); !folder.GetParent() && item != copy.end();)
+        if (ZXmlItem& each = *item++; IsHidden(each))
+            each.Remove();
+    return copy;
+}
+
+// Gives other names to the folders that the target would hide.
+static void KeepVisible(ZXmlItem& imported, const ZXmlItem& target)
+{
+    for (ZXmlItem& folder : imported)
+        if (!target.GetParent() && IsHidden(folder))
+            SetFolderName(folder, folder.GetAttributeText("Name") + " (imported)");
 }
 
 // --- Folders ---
@@ -113,7 +138,7 @@ void ZPresetManagerWindow::ExportFolder()
         return;
     const ZPresetRef root = database->GetRoot();
     const ZXmlItem* present = FindAgain(*root, *folder);
-    (present ? *present : *folder).SaveToFile(dialog.GetPath());
+    CopyWithoutHidden(present ? *present : *folder).SaveToFile(dialog.GetPath());
 }
 
 void ZPresetManagerWindow::ImportFolder()
@@ -142,6 +167,7 @@ void ZPresetManagerWindow::ImportFolder()
     ZString report;
     m_database->Change([&](ZXmlItem& root) {
         ZXmlItem& target = answer == Replace ? GetAgainToDestroy(root, *folder) : GetAgain(root, *folder);
+        KeepVisible(imported, target);
         report = answer == Replace
             ? ZFormat("The contents have been replaced with {0} new presets.", ReplaceFolderContent(target, imported))
             : ZFormat("{0} new presets have been added.", MergeFolder(target, imported, {.mode = MergeMode::Add}));
@@ -165,6 +191,7 @@ void ZPresetManagerWindow::ImportAllFiles()
         for (const ZString& file : files) {
             try {
                 ZXmlItem imported = m_manager.LoadExportedPresets(file);
+                KeepVisible(imported, target);
                 total += MergeFolder(target, imported, {.mode = MergeMode::Add, .categories = true});
             } catch (const ZException& exception) {
                 errors.push_back(exception.GetMessage());

@@ -409,6 +409,26 @@ TEST_F(Presets, NoNameHidesAFolder)
     Use(Tree(), "rename");
     EXPECT_EQ(Stored(), SampleText);
     EXPECT_EQ(Rows(), "D");
+
+    // Below another folder, the name hides nothing.
+    Store("<p><Directory Name='F'><Directory Name='Randomizer'><preset name='D' v='4'/></Directory></Directory>"
+          "<Directory Name='Randomizer'><preset name='R' v='8'/></Directory></p>");
+    Tick();
+    Browser().Refresh();
+    ClickRow(Tree(), 1);
+    WillChooseFile("folder");
+    Use(Tree(), "export");
+    for (const bool isReplacing : {false, true}) {
+        ClickRow(Tree(), 0);
+        WillChooseFile("folder.zpresets");
+        WillAnswer("Do you want to replace", !isReplacing);
+        WillAnswer("1 new presets");
+        Use(Tree(), "import");
+    }
+    EXPECT_EQ(Stored(), "Randomizer (imported)(D=4) Randomizer(R=8)");
+    WillChooseFile("root");
+    Use(Tree(), "export");
+    EXPECT_EQ(DescribePresets(LoadPresetFile(Path("root.zpresets"))), "Randomizer (imported)(D=4)");
 }
 
 TEST_F(Presets, ExportAndBackupBringEverythingBack)
