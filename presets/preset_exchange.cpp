@@ -153,6 +153,9 @@ ZExchangeResult ExchangePresets(
 
     ZExchangeResult result;
     Known known = GetKnown(*database.GetRoot());
+    // The server now offers the preset to everybody, its sender included.
+    if (preset)
+        known.digests.insert(GetSettingsDigest(Unpack(packed)));
     const Received received = ReadAnswer(answer, known, hooks.onLine, result);
     Attempt("OnlinePresetExchange log open", [&] { WriteLog(received.log); });
     if (!preset && !result.added)

@@ -51,9 +51,11 @@ TEST_F(PresetExchange, APresetIsMarkedOnlyOnceTheServerHasIt)
     EXPECT_EQ(Exchange(Mine(), " ok ").added, 0);
     EXPECT_TRUE(Mine()->HasAttribute("ExchangeIndex"));
 
-    // Another user receives what was sent.
+    // Another user receives what was sent; to its sender it isn't new.
+    const ZString answer = "OK\n" + m_sent;
+    EXPECT_EQ(Exchange(nullptr, answer).added, 0);
     m_database = ZPresetDatabase::Get("T", Path("Other.presets"));
-    Exchange(nullptr, "OK\n" + m_sent);
+    Exchange(nullptr, answer);
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "ONLINE EXCHANGE(Mine=1)");
 }
 

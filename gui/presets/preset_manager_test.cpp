@@ -664,7 +664,7 @@ TEST_F(Presets, WhatOneUserSubmitsAnotherReceives)
     m_owner->presets.exchangeAddress = ZString::FromUtf8(server.GetAddress() + "/zonlinepresetexchangev11.php");
     OpenBrowser();
     WillAnswer("submit the selected preset A");
-    WillAnswer("1 new presets have been added");
+    WillAnswer("No new presets");
     Use(List(), "submit");
     Store("<p><preset name='X' v='9'/></p>");
     WillAnswer("1 new presets have been added");
