@@ -140,14 +140,23 @@ static ZXmlItem LoadTarget(const ZString& path)
     }
 }
 
-// Gives whether the file was written.
-static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZStream& entry)
+static void ReadEntry(const ZPackage& backup, const ZXmlItem& item, const ZString& name, ZMemoryStream& content)
 {
-    if (entry.GetSize() > MaxEntrySize)
-        throw ZException(ZFormat("The preset file \"{0}\" is too large.", name));
-    ZMemoryStream content;
-    entry.CopyTo(content);
-    content.Seek(0);
+    try {
+        const auto entry = backup.OpenItem(item);
+        if (entry->GetSize() > MaxEntrySize)
+            throw ZException("It is too large.");
+        entry->CopyTo(content);
+        content.Seek(0);
+    } catch (const ZException& exception) {
+        throw ZException(
+            ZFormat("The preset file \"{0}\" can't be read from the backup: {1}", name, exception.GetMessage()));
+    }
+}
+
+// Gives whether the file was written.
+static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZMemoryStream& content)
+{
     ZXmlItem restored = LoadPresetFile(content, name);
 
     const ZString path = ZFile::CombinePath(dataFolder, name);
@@ -158,7 +167,7 @@ static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZStream&
         if (basePath == path)
             KeepCopy(path, ZFile::CombinePath(ZFile::CombinePath(dataFolder, KeepFolder), name));
         if (CanMerge(presets) && CanMerge(restored)) {
-            if (MergeFolder(presets, restored, {.mode = ZPresetMergeOptions::Mode::Replace, .exchangeIndex = 0}) == 0)
+            if (MergeFolder(presets, restored, {.mode = ZPresetMergeOptions::Mode::Replace, .isRestoring = true}) == 0)
                 return false;
             SaveXmlToFile(presets, path);
             return true;
@@ -173,7 +182,11 @@ static bool RestoreFile(const ZString& dataFolder, const ZString& name, ZStream&
 ZString RestorePresets(const ZString& dataFolder, const ZString& backupPath)
 {
     ZPackage backup;
-    backup.Open(backupPath);
+    try {
+        backup.Open(backupPath);
+    } catch (const ZException& exception) {
+        throw ZException(ZFormat("The backup \"{0}\" can't be read: {1}", backupPath, exception.GetMessage()));
+    }
     if (!backup.HasSubItem("file") && backup.GetName() != IndexName)
         throw ZException(ZFormat("The file \"{0}\" is not a backup of presets.", backupPath));
     ZString errors;
@@ -185,7 +198,9 @@ ZString RestorePresets(const ZString& dataFolder, const ZString& backupPath)
             if (IsLeftOut(name))
                 continue;
             names.push_back(name);
-            written += RestoreFile(dataFolder, name, *backup.OpenItem(item));
+            ZMemoryStream content;
+            ReadEntry(backup, item, name, content);
+            written += RestoreFile(dataFolder, name, content);
         } catch (const ZException& exception) {
             errors += exception.GetMessage() + u'\n';
         }

@@ -57,15 +57,20 @@ TEST_F(PresetBackup, WhatCantBeOpenedIsNamedAndTheRestIsSaved)
 
 TEST_F(PresetBackup, RestoringMergesAndKeepsEveryFormerFile)
 {
-    ZXmlItem packed = ParsePresets("<p><preset name='A' v='1'/><preset name='A' v='2'/><preset name='B' v='3'/></p>");
+    ZXmlItem packed = ParsePresets("<p><preset name='A' v='1' info='warm' Favourite='1'/><preset name='A' v='2'/>"
+                                   "<preset name='B' v='3'/></p>");
     CompactDatabase(packed);
     packed.SaveToFile(Save("data/T.presets", ""));
     Backup();
     Save("data/T.presets", Xml("<p><preset name='A' v='7'/><preset name='New' v='8'/></p>"));
     for (int i = 0; i < 2; ++i) {
         Restore();
-        EXPECT_EQ(Stored("T.presets"), "A=1 New=8 A=2 B=3");
+        EXPECT_EQ(Stored("T.presets"), "A=1* New=8 A=2 B=3");
     }
+    // The user may still submit it.
+    const ZXmlItem restored = LoadPresetFile(Path("data/T.presets"));
+    EXPECT_EQ(restored.begin()->GetAttributeText("info"), "warm");
+    EXPECT_FALSE(restored.begin()->HasAttribute("ExchangeIndex"));
     EXPECT_EQ(Stored("PRESETBACKUP/T.presets.1"), "A=7 New=8");
 }
 
@@ -78,7 +83,12 @@ TEST_F(PresetBackup, AFullDiskLeavesTheOlderBackup)
         EXPECT_THROW(Backup(), ZException);
     }
     EXPECT_EQ(Load(Path("backup")), "older");
-    EXPECT_THROW(Restore(), ZException);
+    try {
+        Restore();
+        ADD_FAILURE();
+    } catch (const ZException& exception) {
+        EXPECT_TRUE(exception.GetMessage().ContainsNoCase(Path("backup")));
+    }
 }
 
 TEST_F(PresetBackup, ADamagedFileIsNamedAndNeverReplacesAnOlderBackup)

@@ -2,6 +2,7 @@
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
+#include "presets/preset_edits.h"
 #include "presets/preset_lookup.h"
 #include <unordered_map>
 
@@ -118,11 +119,14 @@ static ZString GetCategory(const ZString& name)
     return name;
 }
 
-static void ReplacePreset(ZXmlItem& preset, const ZXmlItem& source)
+static void ReplacePreset(ZXmlItem& preset, const ZXmlItem& source, bool isRestoring)
 {
     static const ZXmlKey compressed = "compressed";
-    if (!source.HasAttribute(compressed)) {
+    if (isRestoring || !source.HasAttribute(compressed)) {
+        const bool keepsHeart = !isRestoring && preset.HasAttribute("Favourite");
         preset = source;
+        if (keepsHeart)
+            SetFavourite(preset, true);
         return;
     }
     preset.ClearSubItems();
@@ -144,7 +148,7 @@ static int32_t MergePresets(ZXmlItem& target, const ZXmlItem& source, const ZPre
         if (!merged)
             merged = &target.AddSubItem(preset);
         else if (options.mode == Mode::Replace)
-            ReplacePreset(*merged, preset);
+            ReplacePreset(*merged, preset, options.isRestoring);
         else
             continue;
         CopySharedAttributes(preset, *merged);

@@ -11,6 +11,9 @@ struct ZPresetMergeOptions {
     // What happens to a preset that the target folder has already. Add doesn't look.
     enum class Mode { Keep, Replace, Add };
     Mode mode = Mode::Keep;
+    // Replace brings a preset back as it was. Otherwise it takes new settings, and what the user has added stays: the
+    // heart and, with settings that arrive packed, the information.
+    bool isRestoring = false;
     // The mark for the merged presets; none when negative.
     int32_t exchangeIndex = -1;
     // Folders that arrive are renamed after the kind of sound that their names tell: "Deep Basses" is "Bass".

@@ -87,6 +87,13 @@ TEST(PresetTree, MergesFolders)
     EXPECT_EQ(Text(target), "a:1");
     EXPECT_EQ(target.begin()->GetValue().ToText(), packed.begin()->GetValue().ToText());
 
+    // New settings from a maker leave the user's heart.
+    target.begin()->SetAttribute("Favourite", 1);
+    ZXmlItem plain = Tree("a:2");
+    MergeFolder(target, plain, {.mode = Mode::Replace});
+    EXPECT_EQ(Text(target), "a:2");
+    EXPECT_TRUE(target.begin()->HasAttribute("Favourite"));
+
     ZXmlItem nameless = Tree(":1");
     nameless.begin()->AddSubItem("state");
     EXPECT_THROW(MergeFolder(target, nameless, {}), ZException);
