@@ -4,6 +4,7 @@
 #include "gui/controls/value_editors.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/describe/unit_links.h"
+#include <set>
 
 using namespace std::chrono_literals;
 
@@ -93,6 +94,20 @@ TEST_F(PianoTest, TheNoteEditorWritesFrequencies)
     edit.SetText("30000");
     Click(*Window().FindControl("Octave up"));
     EXPECT_EQ(edit.GetText(), "40000.0000");
+}
+
+TEST_F(PianoTest, TheNoteEditorOffersOnlyNotesInTheRange)
+{
+    auto& edit = Add<ZEdit>("Edit", ZString("440"));
+    AddValueEditor(ZFrequencyParameter(440, 440, 493).GetEditorRequest(), Window(), edit);
+    Open();
+    // The A in the middle, its black key, and the B, which is a little higher than the highest value.
+    auto& piano = dynamic_cast<ZPiano&>(*Window().FindControl("Piano"));
+    std::set<int32_t> keys;
+    for (int32_t x = 0; x < piano.GetWidth(); ++x)
+        if (const auto key = piano.FindKeyAt(Upper(piano, x)))
+            keys.insert(*key);
+    EXPECT_EQ(keys, (std::set{69, 70}));
 }
 
 TEST_F(PianoTest, TheTimeEditorWritesNoteLengthsAndTaps)

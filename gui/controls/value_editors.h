@@ -14,7 +14,7 @@ void AddValueEditor(const ZValueEditorRequest& request, ZControl& panel, ZEdit& 
 // Writes frequencies: a piano with its tuning, and buttons that halve and double.
 class ZNoteFrequencyEditor : public ZControl {
 public:
-    ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit);
+    ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit, const ZValueEditorRequest& range);
 
     // The frequency in the edit's text, in Hz.
     double GetFrequency() const;
@@ -22,9 +22,12 @@ public:
     void LoadWindowState(const ZXmlItem& item) override;
 
 private:
+    double GetKeyPosition(double frequency) const;
     void SelectNearestKey();
+    void OfferKeysInRange();
 
     ZControlPtr<ZEdit> m_edit;
+    const ZValueEditorRequest m_range;
     ZPiano* m_piano;
     // The frequency of the A above middle C, in Hz.
     double m_tuning = 440;
