@@ -340,6 +340,16 @@ TEST_F(GeneratorEditor, EscapeCancelsWhatTheStepSequencerHasChanged)
     EXPECT_FALSE(window->IsShown());
     EXPECT_EQ(values, drawn);
 
+    // Neither do new harmonics.
+    window = &OpenWindow(SubWindow::Steps);
+    Click(At(*window, {"RandomValues"}));
+    const int64_t seed = m_generator.seed;
+    At<ZButton>(m_editor, {"Controls", "Random"}).Click();
+    Tick();
+    EXPECT_NE(m_generator.seed, seed);
+    PressKey(ZKey::Escape);
+    EXPECT_EQ(values, drawn);
+
     // A preset that the generator has loaded meanwhile stays whole.
     ZXmlItem preset;
     ASSERT_TRUE(m_editor.SavePreset(preset, {.keepHeader = true}));

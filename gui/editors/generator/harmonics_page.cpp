@@ -65,7 +65,8 @@ void ZHarmonicsPage::AddButtons()
     random.OnClick.AddHandler(this, [this](ZClickArgs& click) {
         m_generator.RandomizeHarmonicsSettings(click.modifiers & ZModifier::Control ? 0.1 : 1);
         m_generator.GenerateHarmonics();
-        m_generator.OnRefresh.ExecuteImmediately({this});
+        if (ZControl* generator = m_editor.GetSubWindow(ZSignalGeneratorEditor::SubWindow::HarmonicsGenerator))
+            generator->Refresh();
         m_editor.ApplyChange();
     });
 }
