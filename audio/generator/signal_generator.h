@@ -128,6 +128,7 @@ public:
     // Parts of them, which have presets of their own. Neither resets or rebuilds.
     void SerializeShapeOperations(const ZSettingsArchive& archive);
     void SerializeHarmonicsGenerator(const ZSettingsArchive& archive);
+    void SerializeStepSequence(const ZSettingsArchive& archive);
 
     // For the preset randomizer: in the harmonics mode it draws a new timbre.
     void AfterRandomPreset();

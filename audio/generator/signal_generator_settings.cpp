@@ -14,6 +14,13 @@ void SerializeCurve(const ZSettingsArchive& archive, const char* name, ZEnvelope
         curve.Serialize(archive.For(archive.GetElement().GetOrAddSubItem(name)));
 }
 
+void LimitTypesAndQuantization(ZStepData& steps)
+{
+    steps.quantization = std::clamp(steps.quantization, 1, ZStepData::MaxQuantization);
+    std::ranges::replace_if(
+        steps.types, [](int32_t type) { return type < 0 || type >= ZStepShape::TypeCount; }, 0);
+}
+
 // "STEPPRESET", beside the element "Step", stands for the default values.
 void SerializeSteps(const ZSettingsArchive& archive, ZStepData& steps, ZShapeSettings& settings)
 {
@@ -33,13 +40,11 @@ void SerializeSteps(const ZSettingsArchive& archive, ZStepData& steps, ZShapeSet
         step.Serialize("StepBaseLowest", steps.baseLowest, standard.baseLowest);
         step.Serialize("StepQuantization", steps.quantization, standard.quantization);
         steps.count = std::clamp(steps.count, 1, ZShapeSettings::MaxSteps);
-        steps.quantization = std::clamp(steps.quantization, 1, ZStepData::MaxQuantization);
         if (!element.HasAttribute("STEPPRESET"))
             step.SerializeDoubleList("Item", std::span(settings.stepValues).first(steps.count), 1);
         step.SerializeIntList("Types", std::span(steps.types).first(steps.count), 0);
+        LimitTypesAndQuantization(steps);
     });
-    std::ranges::replace_if(
-        steps.types, [](int32_t type) { return type < 0 || type >= ZStepShape::TypeCount; }, 0);
 }
 
 void SerializeOperations(const ZSettingsArchive& archive, ZShapeData& data, ZShapeSettings& settings)
@@ -187,6 +192,22 @@ void ZSignalGenerator::SerializeShapeOperations(const ZSettingsArchive& archive)
         "Operations", [this](const ZSettingsArchive& group) { SerializeOperations(group, shapeData, settings); });
     SerializeCustomSample(archive, shapeData, settings);
     CopySettingsBlock();
+}
+
+void ZSignalGenerator::SerializeStepSequence(const ZSettingsArchive& archive)
+{
+    ZStepData& steps = shapeData.steps;
+    archive.SerializeAlways("Count", steps.count);
+    // The step sequencer shows two steps at least.
+    steps.count = std::clamp(steps.count, 2, ZShapeSettings::MaxSteps);
+    archive.Serialize("Quantization", steps.quantization, 1);
+    if (archive.IsStoring())
+        for (int32_t i = 0; i < ZShapeSettings::MaxSteps; ++i)
+            archive.SerializeAlways("Item" + ZString::FromInt(i), settings.stepValues[i]);
+    else
+        archive.SerializeDoubleList("Item", settings.stepValues, 0);
+    archive.SerializeIntList("Types", std::span(steps.types).first(steps.count), 0);
+    LimitTypesAndQuantization(steps);
 }
 
 void ZSignalGenerator::SerializeHarmonics(const ZSettingsArchive& archive)

@@ -3,29 +3,27 @@
 #include "gui/graph/graph_editor.h"
 #include "gui/style/painter.h"
 
-ZStepGraphElement::ZStepGraphElement(ZStepData& steps, ZShapeSettings::StepValues& values, ZSignalGenerator* generator)
-    : m_steps(steps)
-    , m_values(values)
-    , m_generator(generator)
+ZStepGraphElement::ZStepGraphElement(ZSignalGenerator& generator, bool withShapes)
+    : m_generator(generator)
+    , m_steps(generator.shapeData.steps)
+    , m_withShapes(withShapes)
 {
     minimum = -1;
 }
 
 void ZStepGraphElement::SetValue(int32_t index, float value)
 {
-    m_values[index] = value;
-    if (!m_generator)
-        return;
-    m_generator->NotifySettingChange(ZGeneratorSetting::StepValue, index);
+    m_generator.settings.stepValues[index] = value;
+    m_generator.NotifySettingChange(ZGeneratorSetting::StepValue, index);
     if (selectedType >= 0) {
         m_steps.types[index] = selectedType;
-        m_generator->NotifySettingChange(ZGeneratorSetting::StepType, index);
+        m_generator.NotifySettingChange(ZGeneratorSetting::StepType, index);
     }
 }
 
 void ZStepGraphElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
 {
-    if (!m_generator)
+    if (!m_withShapes)
         return ZBarGraphElement::Paint(graph, drawer);
     const ZRect plot = graph.GetPlotRect();
     const ZClipScope clip(drawer, plot);
@@ -33,7 +31,7 @@ void ZStepGraphElement::Paint(ZGraphEditor& graph, ZDrawer& drawer)
         return;
 
     std::array<float, ZWavetable::Size> curve;
-    RenderSteps(m_steps, m_generator->settings, curve);
+    RenderSteps(m_steps, m_generator.settings, curve);
     const ZGraphMapping& toY = GetMapping().y;
     ZPointFArray points;
     for (int64_t column = 0, start = 0; column < plot.Width(); ++column) {

@@ -38,8 +38,7 @@ protected:
 }
 
 ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator)
-    : ZRadiRarirari(
-        owner, "SignalGenerator_RadiRarirarir", generator.shapeData.steps, generator.settings.stepValues, &generator)
+    : ZRadiRarirari(owner, "SignalGenerator_RadiRarirarir", generator, true)
 {
     SetHelpText(
         "<name>Signal generator step sequencer editor</name> controls the step sequencer shape. You can have various "
@@ -49,15 +48,15 @@ ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator)
         "unless you modulate any of the signal generator parameters.");
 }
 
-ZRadiRarirari::ZRadiRarirari(
-    ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values, ZSignalGenerator* generator)
+ZRadiRarirari::ZRadiRarirari(ZControl& owner, ZString name, ZSignalGenerator& generator, bool withShapes)
     : ZPresetWindow(owner, std::move(name), "Step sequencer", "ZRadiRarirari")
-    , m_steps(steps)
-    , m_values(values)
     , m_generator(generator)
-    , m_element(steps, values, generator)
+    , m_steps(generator.shapeData.steps)
+    , m_values(generator.settings.stepValues)
+    , m_withShapes(withShapes)
+    , m_element(generator, withShapes)
 {
-    steps.count = std::clamp(steps.count, MinSteps, MaxSteps);
+    m_steps.count = std::clamp(m_steps.count, MinSteps, MaxSteps);
 
     ZPanel& content = GetContent();
     auto& graph = *new ZGraphEditor(&content, "graph");
@@ -76,16 +75,15 @@ ZRadiRarirari::ZRadiRarirari(
     // Escape would act as the close button, which keeps the edits.
     windowFlags.closeOnEscape = false;
     KeepSteps();
-    if (generator)
-        generator->OnRefresh.AddHandler(this, &ZRadiRarirari::KeepSteps);
+    generator.OnRefresh.AddHandler(this, &ZRadiRarirari::KeepSteps);
 
-    if (generator)
+    if (withShapes)
         AddTypeButtons();
-    content.AddLayout<ZGridLayout>(generator ? 4 : 2);
+    content.AddLayout<ZGridLayout>(withShapes ? 4 : 2);
     AddRotator(
-        content, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&steps.count, MinSteps, MaxSteps))
+        content, "Number of steps", "Count", std::make_unique<ZIntegerParameter>(&m_steps.count, MinSteps, MaxSteps))
         .OnChange.AddHandler(this, &ZRadiRarirari::OnStepsChanged);
-    if (generator)
+    if (withShapes)
         AddGeneratorControls();
     Refresh();
 }
@@ -173,9 +171,9 @@ void ZRadiRarirari::OnStepsChanged()
 
 void ZRadiRarirari::NotifyHost()
 {
-    for (int32_t i = 0; m_generator && i < m_steps.count; ++i) {
-        m_generator->NotifySettingChange(ZGeneratorSetting::StepValue, i);
-        m_generator->NotifySettingChange(ZGeneratorSetting::StepType, i);
+    for (int32_t i = 0; i < m_steps.count; ++i) {
+        m_generator.NotifySettingChange(ZGeneratorSetting::StepValue, i);
+        m_generator.NotifySettingChange(ZGeneratorSetting::StepType, i);
     }
 }
 
@@ -183,8 +181,8 @@ void ZRadiRarirari::Refresh()
 {
     ZGraphEditor& graph = *m_element.GetGraph();
     graph.xAxis.SetIntegerTicks(1, m_steps.count + 1);
-    m_element.quantization = m_generator ? m_steps.quantization : 1;
-    const int32_t lowest = m_generator && m_steps.baseLowest ? 0 : -1;
+    m_element.quantization = m_withShapes ? m_steps.quantization : 1;
+    const int32_t lowest = m_withShapes && m_steps.baseLowest ? 0 : -1;
     if (m_element.quantization > 1)
         graph.yAxis.SetNumberTicks(0, m_element.quantization - 1, 1);
     else
@@ -195,29 +193,7 @@ void ZRadiRarirari::Refresh()
 
 void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
 {
-    // On copies, so that a damaged preset changes nothing.
-    ZStepData steps = m_steps;
-    ZShapeSettings::StepValues values = m_values;
-
-    archive.SerializeAlways("Count", steps.count);
-    steps.count = std::clamp(steps.count, MinSteps, MaxSteps);
-    archive.Serialize("Quantization", steps.quantization, 1);
-    if (archive.IsStoring())
-        for (int32_t i = 0; i < MaxSteps; ++i)
-            archive.SerializeAlways("Item" + ZString::FromInt(i), values[i]);
-    else
-        archive.SerializeDoubleList("Item", values, 0);
-    if (m_generator)
-        archive.SerializeIntList("Types", std::span(steps.types).first(steps.count), 0);
-    if (archive.IsStoring())
-        return;
-
-    steps.quantization = std::clamp(steps.quantization, 1, MaxLevels);
-    for (int32_t& type : steps.types)
-        if (type < 0 || type >= ZStepShape::TypeCount)
-            type = 0;
-    m_steps = steps;
-    m_values = values;
+    SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeStepSequence, archive);
 }
 
 bool ZRadiRarirari::HoldsSettings(const ZXmlItem& tree) const
@@ -227,10 +203,13 @@ bool ZRadiRarirari::HoldsSettings(const ZXmlItem& tree) const
 
 std::optional<std::vector<double>> AskForSteps(ZControl& owner, std::span<const double> values)
 {
-    ZStepData steps{.count = int32_t(std::min<size_t>(values.size(), MaxSteps))};
-    ZShapeSettings::StepValues edited{};
-    std::ranges::copy(values.first(steps.count), edited.begin());
-    if (ZRadiRarirari(owner, "EnvelopeRadiRarirarirEditor", steps, edited).ShowModal() != ZModal_Ok)
+    const auto generator = std::make_unique<ZSignalGenerator>();
+    int32_t& count = generator->shapeData.steps.count;
+    ZShapeSettings::StepValues& edited = generator->settings.stepValues;
+    count = int32_t(std::min<size_t>(values.size(), MaxSteps));
+    edited = {};
+    std::ranges::copy(values.first(count), edited.begin());
+    if (ZRadiRarirari(owner, "EnvelopeRadiRarirarirEditor", *generator, false).ShowModal() != ZModal_Ok)
         return {};
-    return std::vector(edited.begin(), edited.begin() + steps.count);
+    return std::vector(edited.begin(), edited.begin() + count);
 }

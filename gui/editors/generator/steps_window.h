@@ -4,15 +4,14 @@
 
 class ZButton;
 
-// The step sequencer. It edits 2 to 32 steps in place. "Cancel" and Escape put back what they were when the window was
-// made, or when a preset was loaded in the generator meanwhile; every other way of closing keeps the edits.
+// The step sequencer. It edits 2 to 32 steps of a generator in place. "Cancel" and Escape put back what they were when
+// the window was made, or when a preset was loaded in the generator meanwhile; every other way of closing keeps the
+// edits.
 class ZRadiRarirari : public ZPresetWindow {
 public:
-    // A generator's steps, with their shapes.
     ZRadiRarirari(ZControl& owner, ZSignalGenerator& generator);
-    // Plain values, which must outlive the window.
-    ZRadiRarirari(ZControl& owner, ZString name, ZStepData& steps, ZShapeSettings::StepValues& values,
-        ZSignalGenerator* generator = nullptr);
+    // Without shapes it edits the values only.
+    ZRadiRarirari(ZControl& owner, ZString name, ZSignalGenerator& generator, bool withShapes);
 
     void Refresh() override;
     bool HoldsSettings(const ZXmlItem& tree) const override;
@@ -32,9 +31,10 @@ private:
     void OnStepsChanged();
     void NotifyHost();
 
+    ZSignalGenerator& m_generator;
     ZStepData& m_steps;
     ZShapeSettings::StepValues& m_values;
-    ZSignalGenerator* const m_generator;
+    const bool m_withShapes;
     ZStepGraphElement m_element;
     // What "Cancel" puts back.
     ZStepData m_keptSteps;
