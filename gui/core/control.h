@@ -490,6 +490,8 @@ public:
     // The parent saves this control's state, as a sub-item of its name.
     bool enableSaveState = true;
     bool saveSubcontrolState = true;
+    // The state holds what the user has made: the window doesn't close without saving it, unless the user agrees.
+    bool stateIsWork = false;
 
     // Overrides call the base first. True when something was written.
     virtual bool SaveWindowState(ZXmlItem& item);
@@ -497,8 +499,8 @@ public:
     // In place of LoadWindowState when the saved state lacks this control.
     virtual void LoadDefaultState();
     ZString GetStateFilePath() const;
-    // False when that failed.
-    bool SaveStateToFile();
+    // False when that failed; the error then says why.
+    bool SaveStateToFile(ZString* error = nullptr);
     bool LoadStateFromFile();
 
     // The state of the control and its children as the sub-item "state".
@@ -618,6 +620,8 @@ private:
     ZControl& FindFrontWindow() const;
     void SaveWindowPlacement(ZXmlItem& item) const;
     void LoadWindowPlacement(const ZXmlItem& item);
+    // False when the user's work can't be saved, and the user doesn't want to close the window without it.
+    bool SaveWorkOrAsk();
 
     std::shared_ptr<bool> m_isAlive = std::make_shared<bool>(true);
     ZControl* m_parent = nullptr;

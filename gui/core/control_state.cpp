@@ -4,6 +4,7 @@
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
 #include "gui/core/caption_button.h"
+#include "gui/core/services.h"
 #include "gui/core/styles.h"
 #include "gui/core/window_state.h"
 #include "runtime/folders.h"
@@ -154,13 +155,34 @@ ZString ZControl::GetStateFilePath() const
     return GetDataPath_File_User(ZFormat("Window_{0}.winstate", name));
 }
 
-bool ZControl::SaveStateToFile()
+bool ZControl::SaveStateToFile(ZString* error)
 {
     return Attempt("ZControl::SaveStateToFile", [&] {
         ZXmlItem tree("ControlState");
         SaveWindowState(tree);
-        tree.SaveToFile(GetStateFilePath());
+        try {
+            tree.SaveToFile(GetStateFilePath());
+        } catch (const ZException& exception) {
+            if (error)
+                *error = exception.GetMessage();
+            throw;
+        }
     });
+}
+
+static bool HoldsWork(const ZControl& control)
+{
+    const auto holdsWork = [](const ZControl* child) { return IsSaved(*child) && HoldsWork(*child); };
+    return control.stateIsWork
+        || (control.saveSubcontrolState && std::ranges::any_of(control.GetChildren(), holdsWork));
+}
+
+bool ZControl::SaveWorkOrAsk()
+{
+    ZString error;
+    const auto& ask = ZGuiServices::Get().askYesNo;
+    return !windowFlags.autoSaveState || !HoldsWork(*this) || SaveStateToFile(&error) || !ask
+        || ask(this, ZFormat("{0}\n\nDo you want to close the window and lose its settings?", error));
 }
 
 bool ZControl::LoadStateFromFile()

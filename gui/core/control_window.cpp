@@ -329,7 +329,9 @@ void ZControl::Close()
 bool ZControl::QueryClose()
 {
     const auto& ask = ZGuiServices::Get().askYesNo;
-    return !windowFlags.confirmClose || !ask || ask(this, "Are you sure you want to close the application?");
+    if (windowFlags.confirmClose && ask && !ask(this, "Are you sure you want to close the application?"))
+        return false;
+    return SaveWorkOrAsk();
 }
 
 void ZControl::PostActivationEvent()

@@ -18,6 +18,7 @@ ZSignalGeneratorEditor::ZSignalGeneratorEditor(ZControl* parent, ZString name)
 {
     tabStop = false;
     helpGroup = true;
+    stateIsWork = true;
 
     m_presets.selection = &m_generator.currentPreset;
     m_presets.SetOwner(this, ZSignalGenerator::PresetOwnerName, this);

@@ -4,6 +4,7 @@
 #include "gui/controls/value_control.h"
 #include "gui/core/caption_button.h"
 #include "gui/core/global_settings.h"
+#include "gui/dialogs/dialog_services.h"
 #include "gui/dialogs/documentation.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/testing/dialog_test.h"
@@ -12,6 +13,7 @@
 #include "gui/editors/generator/editor.h"
 #include "gui/editors/generator/steps_window.h"
 #include "gui/style/textured_styles.h"
+#include "platform/testing/faults.h"
 #include <cmath>
 #include <numbers>
 #include <set>
@@ -51,6 +53,7 @@ protected:
     GeneratorEditor()
         : DialogTest(std::make_shared<ZTexturedStyles>())
     {
+        InstallDialogServices();
         Open({900, 500});
     }
 
@@ -340,7 +343,7 @@ TEST_F(GeneratorEditor, EscapeCancelsWhatTheStepSequencerHasChanged)
     EXPECT_FALSE(window->IsShown());
     EXPECT_EQ(values, drawn);
 
-    // Neither do new harmonics.
+    // New harmonics are no new steps.
     window = &OpenWindow(SubWindow::Steps);
     Click(At(*window, {"RandomValues"}));
     const int64_t seed = m_generator.seed;
@@ -496,6 +499,16 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     Click(At(m_editor, {"ModeShape"}));
     expectWave(stepped);
     EXPECT_EQ(m_generator.shapeData.transform.GetData().points.front().y, 1);
+}
+
+TEST_F(GeneratorEditor, NoFullDiskTakesTheSoundAwayUnasked)
+{
+    Window().windowFlags.autoSaveState = true;
+    const platform::testing::FullDisk full(20);
+    WillAnswer("lose its settings", false);
+    EXPECT_FALSE(Window().QueryClose());
+    WillAnswer("lose its settings");
+    EXPECT_TRUE(Window().QueryClose());
 }
 
 TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)
