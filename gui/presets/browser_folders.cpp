@@ -45,8 +45,11 @@ static bool IsHidden(const ZXmlItem& folder)
 
 static void SetFolderName(ZXmlItem& folder, const ZString& name)
 {
+    // In the folder of the exchange, sub-folders are dissolved.
+    const auto isExchange = [&] { return EqualNoCaseFolded(folder.GetAttributeText("Name"), ExchangeFolderName); };
+    const bool wasExchange = isExchange();
     folder.SetAttribute("Name", name);
-    if (IsHidden(folder))
+    if (IsHidden(folder) || (isExchange() && !wasExchange))
         throw ZException(ZFormat("The name \"{0}\" is reserved. Please choose another one.", name));
 }
 

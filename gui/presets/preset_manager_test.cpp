@@ -404,10 +404,12 @@ TEST_F(Presets, NoNameHidesAFolder)
 {
     OpenBrowser();
     ClickRow(Tree(), 1);
-    WillEnter(U"randomizer");
-    WillAnswer("is reserved");
-    Use(Tree(), "rename");
-    EXPECT_EQ(Stored(), SampleText);
+    for (const char32_t* name : {U"randomizer", U"Online Exchange"}) {
+        WillEnter(name);
+        WillAnswer("is reserved");
+        Use(Tree(), "rename");
+        EXPECT_EQ(Stored(), SampleText);
+    }
     EXPECT_EQ(Rows(), "D");
 
     // Below another folder, the name hides nothing.
