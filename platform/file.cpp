@@ -121,6 +121,7 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
     status.size = int64_t(data.stx_size);
     status.writeTime = data.stx_mtime.tv_sec;
     status.accessTime = data.stx_atime.tv_sec;
+    status.changeTime = data.stx_ctime.tv_sec;
     status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;

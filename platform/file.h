@@ -18,6 +18,8 @@ struct FileStatus {
     int64_t creationTime = 0;
     int64_t writeTime = 0;
     int64_t accessTime = 0;
+    // When the file, its name or its rights last changed. Nobody can set it.
+    int64_t changeTime = 0;
     // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;

@@ -168,11 +168,16 @@ public:
         }
         ZFile::CreatePath(folder);
         auto file = std::make_unique<ZAtomicFileStream>(path);
-        Copy(*m_package.OpenItem(item), *file);
+        ZMd5Stream digest;
+        Copy(*m_package.OpenItem(item), *file, m_options.onWritten ? &digest : nullptr);
+        if (m_options.time)
+            file->SetLastWrite(*m_options.time);
         if (exists)
             m_replacements.Add(std::move(file));
         else
             file->Commit(ZDurability::System);
+        if (m_options.onWritten)
+            m_options.onWritten(item, digest.GetDigestText());
     }
 
     // Gives the number of bytes written.
@@ -194,10 +199,12 @@ private:
         m_options.mergePresets(path, presets);
     }
 
-    void Copy(ZStream& content, ZStream& file)
+    void Copy(ZStream& content, ZStream& file, ZMd5Stream* digest)
     {
         while (const int64_t count = content.Read(m_buffer.data(), m_buffer.size())) {
             file.Write(m_buffer.data(), count);
+            if (digest)
+                digest->Write(m_buffer.data(), count);
             m_done += count;
             if (m_options.showProgress)
                 m_options.showProgress(m_done, m_total);

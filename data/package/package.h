@@ -1,7 +1,9 @@
 #pragma once
 #include "data/tree/xml_item.h"
+#include "foundation/text/datetime.h"
 #include <functional>
 #include <memory>
+#include <optional>
 
 class ZFileStream;
 class ZThreadPool;
@@ -66,6 +68,9 @@ struct ZExtractOptions {
     const ZXmlItem* index = nullptr;
     // Gets an item for each installed file and folder. The record and its ancestors count "size" and "count".
     ZXmlItem* record = nullptr;
+    // The time of last change that the files get, in UTC, and a function that gets the MD5 digest of each.
+    std::optional<ZDateTime> time;
+    std::function<void(const ZXmlItem& item, const ZString& digest)> onWritten;
     // Called with the text to show, and with the bytes done of all. May throw to stop.
     std::function<void(const ZString& text)> showStatus;
     std::function<void(int64_t done, int64_t total)> showProgress;

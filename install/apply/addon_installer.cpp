@@ -5,18 +5,21 @@
 #include "data/stream/memory_stream.h"
 #include "data/package/package.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
 #include "foundation/text/number.h"
+#include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <deque>
 #include <map>
 #include <set>
+#include "install/apply/file_mark.h"
 #include "install/apply/preset_file_merger.h"
 #include "install/apply/file_status.h"
 #include "install/apply/recorded_folder.h"
@@ -110,12 +113,47 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
     return ZRecordedFolder(folder);
 }
 
-// False when the user has put something else in the file's place. Older records, and those of an installation that has
-// not succeeded, don't know the size.
+// Instruments write to their devices themselves.
+static bool HoldsSounds(const ZXmlItem& list)
+{
+    return EqualNoCaseFolded(list.GetName(), u"Samples") || EqualNoCaseFolded(list.GetName(), u"Thrumwell");
+}
+
+// Earlier programs kept the sizes of sounds at most. What has changed since they wrote the record may be the user's: it
+// gets the mark of an empty file.
+static void CompleteMarks(ZXmlItem& record, const ZString& recordPath, const ZAddonTarget& target)
+{
+    platform::FileStatus recordStatus;
+    if (platform::GetStatus(ToSystemPath(recordPath), recordStatus))
+        return;
+    const auto complete = [&](ZXmlItem& item, const ZRecordedFolder& folder) {
+        const ZFileMark former = ZFileMark::Load(item);
+        platform::FileStatus status;
+        ZFileMark mark = {0, 0, {}};
+        if (platform::GetStatus(ToSystemPath(JoinUntrustedPath(folder.GetPath(), GetListedPath(item))), status) == 0
+            && (former.IsKnown() ? former.size == status.size && status.writeTime <= recordStatus.writeTime
+                                 : status.changeTime <= recordStatus.writeTime))
+            mark = {status.size, status.writeTime, {}};
+        mark.Store(item);
+    };
+    for (ZXmlItem& list : record) {
+        if (!HoldsSounds(list))
+            continue;
+        Attempt("Read installation log", [&] {
+            const ZRecordedFolder folder = GetListFolder(record, list, target);
+            if (!folder.GetProblem().IsEmpty())
+                return;
+            for (ZXmlItem& item : list.SubItems("file"))
+                if (!item.HasAttribute("time"))
+                    Attempt("Read installation log", [&] { complete(item, folder); });
+        });
+    }
+}
+
+// False when the user has put something else in the file's place.
 static bool IsAsInstalled(const ZXmlItem& item, const ZString& path)
 {
-    const int64_t size = ZFile::GetSize(path);
-    return size < 0 || item.GetAttributeInt64("size", size) == size;
+    return !item.HasAttribute("time") || ZFileMark::Load(item).Matches(path);
 }
 
 namespace {
@@ -131,6 +169,7 @@ public:
                 continue;
             Record& record = m_records.emplace_back(path);
             Attempt("Read installation log", [&] { record.tree.LoadFromFile(path); });
+            CompleteMarks(record.tree, path, target);
             for (ZXmlItem& list : record.tree)
                 Attempt("Read installation log", [&] { Add(GetListFolder(record.tree, list, target), list, record); });
         }
@@ -144,12 +183,10 @@ public:
     }
 
     // The file has been replaced for another addon. Those that have it, too, would take it for the user's.
-    void UpdateSize(const ZString& path)
+    void UpdateMark(const ZString& path, const ZFileMark& mark)
     {
         for (const File* file : Find(path)) {
-            if (IsAsInstalled(file->item, path))
-                continue;
-            file->item.SetAttribute("size", ZFile::GetSize(path));
+            mark.Store(file->item);
             file->record.isChanged = true;
         }
     }
@@ -261,7 +298,7 @@ public:
             m_progress.Report("Installing samples", 0);
             Extract(*samples, sampleRoot, "Samples");
         }
-        SaveRecord();
+        SaveRecord(true);
     }
 
     ZStringArray TakeKeptFiles() { return std::move(m_keptFiles); }
@@ -317,18 +354,25 @@ private:
         ZRecordedFolder(folder).Store(list, "folder");
         const ZXmlItem chosen = ChooseItems(index, folder, recorded, list, mergesPresets);
         options.index = &chosen;
+        std::map<ZString, ZString> digests;
+        if (HoldsSounds(list)) {
+            options.time = m_time;
+            options.onWritten
+                = [&](const ZXmlItem& item, const ZString& digest) { digests[item.GetAttributeText("path")] = digest; };
+        }
         // Before the first file, so that a killed or failed installation can be taken back, too.
-        SaveRecord();
+        SaveRecord(false);
         ExtractPackage(m_package, folder, options);
-        // Instruments write to their devices themselves.
-        if (mergesPresets)
+        if (!HoldsSounds(list))
             return;
         for (ZXmlItem& item : list.SubItems("file")) {
-            const ZString path = JoinUntrustedPath(folder, GetListedPath(item));
-            item.SetAttribute("size", ZFile::GetSize(path));
-            recorded.UpdateSize(path);
+            const ZString relative = GetListedPath(item);
+            ZFileMark mark = ZFileMark::Load(item);
+            mark.digest = digests[relative];
+            mark.Store(item);
+            recorded.UpdateMark(JoinUntrustedPath(folder, relative), mark);
         }
-        SaveRecord();
+        SaveRecord(true);
         recorded.Save(m_recordPath);
     }
 
@@ -345,21 +389,22 @@ private:
         for (const ZXmlItem& item : index.SubItems("file")) {
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
-            const bool isOwn = IsGone(path) || recorded.IsAddons(path) || IsLostFromRecord(item, path);
-            if (isOwn)
-                list.AddSubItem("file").SetAttribute("path", relative);
+            // What the record can't prove, or has lost by damage, can still be recognised.
+            const bool isOwn = IsGone(path) || recorded.IsAddons(path)
+                || ((m_isRecordDamaged || recorded.Contains(path)) && HasContentOf(item, path));
+            if (isOwn) {
+                ZXmlItem& entry = list.AddSubItem("file");
+                entry.SetAttribute("path", relative);
+                if (HoldsSounds(list))
+                    ZFileMark{item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}}
+                        .Store(entry);
+            }
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);
             else if (!HasContentOf(item, path))
                 m_keptFiles.push_back(path);
         }
         return chosen;
-    }
-
-    // What the damage has cut off can only be recognised.
-    bool IsLostFromRecord(const ZXmlItem& item, const ZString& path)
-    {
-        return m_isRecordDamaged && HasContentOf(item, path);
     }
 
     bool HasContentOf(const ZXmlItem& item, const ZString& path)
@@ -369,8 +414,9 @@ private:
         return HasContent(path, m_package, item);
     }
 
-    // What an earlier installation of the same file has put elsewhere, or in addition, stays on record.
-    void SaveRecord()
+    // What an earlier installation of the same file has put elsewhere, or in addition, stays on record. Until the new
+    // files are complete, so do the marks of those that they replace: each may still be there.
+    void SaveRecord(bool isComplete)
     {
         // One that is merely out of reach must not be replaced.
         if (!IsGone(m_recordPath))
@@ -378,15 +424,20 @@ private:
         ZXmlItem record = m_record;
         ZXmlItem former;
         Attempt("Read installation log", [&] { former.LoadFromFile(m_recordPath); });
+        CompleteMarks(former, m_recordPath, m_target);
         std::set<ZString> known;
         // Gives the items that are not known yet.
         const auto takeNew = [&](const ZXmlItem& list) {
             const ZString place = list.GetName() + u'\n' + GetRecordedPath(list, "folder") + u'\n';
             ZXmlItem rest = list;
             rest.ClearSubItems();
-            for (const ZXmlItem& item : list)
-                if (known.insert(place + GetListedPath(item)).second)
+            for (const ZXmlItem& item : list) {
+                const ZString mark = isComplete
+                    ? ZString()
+                    : ZFormat("\n{0} {1}", item.GetAttributeText("size"), item.GetAttributeText("time"));
+                if (known.insert(place + GetListedPath(item) + mark).second)
                     rest.AddSubItem(item);
+            }
             return rest;
         };
         for (const ZXmlItem& list : m_record)
@@ -409,6 +460,7 @@ private:
     DownloadProgress& m_progress;
     ZPackage m_package;
     ZXmlItem m_record{"Installation"};
+    const ZDateTime m_time = ZDateTime::NowUtc();
     ZStringArray m_keptFiles;
 };
 
@@ -514,7 +566,11 @@ public:
                     folders.insert(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
                     folders.insert(GetDirectory(path));
-                    if (!filesOfOthers.Contains(path) && IsAsInstalled(item, path) && !RemoveFile(path))
+                    if (filesOfOthers.Contains(path) || IsGone(path))
+                        continue;
+                    if (!IsAsInstalled(item, path))
+                        WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's", path));
+                    else if (!RemoveFile(path))
                         rest.AddSubItem(item);
                 }
             } catch (const ZException& exception) {
@@ -537,7 +593,7 @@ private:
     {
         m_progress.Show(m_status, std::min(m_value += m_step, m_end));
         // Older records name files into which presets were only merged.
-        if (IsGone(path) || HasExtension(path, u"presets"))
+        if (HasExtension(path, u"presets"))
             return true;
         try {
             ZFile::Delete(path);
@@ -572,6 +628,7 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
                     "writes it anew, and then remove it. {1}",
                 recordPath, exception.GetMessage()));
     }
+    CompleteMarks(record, recordPath, target);
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
     AddonRemoval removal(recordPath, record, target, progress, progressStart, progressEnd);

@@ -176,6 +176,77 @@ TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
     EXPECT_EQ(List(Path("drums")) + '=' + Load(kick), "Kick.wav=mine");
 }
 
+TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
+{
+    const auto pack = [&](const char* content) {
+        ZXmlItem index("pack");
+        for (const char* path : {"Kick.wav", "Snare.wav"}) {
+            ZXmlItem& file = index.AddSubItem("file");
+            file.SetAttribute("path", path);
+            file.SetAttribute("content", content);
+        }
+        return Pack("A.thrumwellpack", index);
+    };
+    const auto setTime = [](const ZString& path, int64_t secondsFromNow) {
+        const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + secondsFromNow);
+        ZFile::SetTimes(path, &time);
+    };
+    const ZString record = GetRecord("A.thrumwellpack");
+    // Earlier programs kept less.
+    const auto strip = [&](std::initializer_list<const char*> attributes, int64_t secondsFromNow) {
+        ZXmlItem root = LoadCheckedFromFile(record);
+        for (ZXmlItem& item : root.Tree())
+            for (const char* attribute : attributes)
+                item.RemoveAttribute(attribute);
+        SaveXmlToFile(root, record);
+        setTime(record, secondsFromNow);
+    };
+    const struct {
+        const char* name;
+        std::function<void()> prepare;
+    } cases[] = {
+        {"a whole record", [] {}},
+        {"copied sounds", [&] { setTime(Path("drums/Snare.wav"), 100); }},
+        {"a record with sizes",
+            [&] {
+                strip({"time", "md5"}, 10);
+            }},
+        {"a failed update",
+            [&] {
+                platform::testing::FullDisk disk(20'000);
+                EXPECT_NE(Install(pack(std::string(300'000, 'x').c_str())), "");
+            }},
+    };
+    for (const auto& c : cases)
+        for (const bool isUpdated : {false, true}) {
+            SCOPED_TRACE(c.name);
+            EXPECT_EQ(Install(pack("ours")), "");
+            c.prepare();
+            setTime(Save("drums/Kick.wav", "mine"), 50);
+            if (isUpdated) {
+                EXPECT_EQ(Install(pack("newer")), "");
+                EXPECT_EQ(Join(keptFiles, u";"), Path("drums/Kick.wav"));
+                EXPECT_EQ(Load(Path("drums/Snare.wav")), "newer");
+            }
+            EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+            EXPECT_EQ(List(Path("drums")), "Kick.wav");
+            EXPECT_EQ(Load(Path("drums/Kick.wav")), "mine");
+            ZFile::Delete(Path("drums/Kick.wav"));
+        }
+
+    // What nothing proves to be the addon's stays, until an installation recognises it.
+    for (const bool isInstalledAgain : {false, true}) {
+        EXPECT_EQ(Install(pack("ours")), "");
+        strip({"time", "md5", "size"}, -10);
+        Save("drums/Kick.wav", "mine");
+        if (isInstalledAgain)
+            EXPECT_EQ(Install(pack("ours")), "");
+        EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+        EXPECT_EQ(List(Path("drums")), isInstalledAgain ? "Kick.wav" : "Kick.wav;Snare.wav");
+        ZFile::DeleteFolder(Path("drums"));
+    }
+}
+
 TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 {
     ZXmlItem index("pack");
@@ -276,9 +347,9 @@ TEST_F(AddonInstallerTest, SamplesNeedAFolder)
     EXPECT_EQ(List(Path("chosen")) + List(Path("moved")), "");
 
     // An older record doesn't. Without the folder nothing can be removed, and the record stays for another time.
+    Save("chosen/1.wav", "");
     ZFile::Copy(
         Save("older", "<Installation><Samples><file>1.wav</file></Samples></Installation>"), GetRecord("A.zproduct"));
-    Save("chosen/1.wav", "");
     EXPECT_NE(Uninstall("A.zproduct"), "");
     target.sampleRoot = saved;
     EXPECT_EQ(Uninstall("A.zproduct"), "");
@@ -336,9 +407,9 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     list.AddSubItem("file").SetValue(Path("victim"));
     list.AddSubItem("file").SetValue("old");
     list.AddSubItem("dir").SetValue("..");
-    SaveXmlToFile(record, GetRecord("A"));
     Save("samples/good", "g");
     Save("samples/old", "o");
+    SaveXmlToFile(record, GetRecord("A"));
     EXPECT_EQ(Uninstall("A"), "");
     EXPECT_EQ(List(Path("samples")), "");
     EXPECT_EQ(Load(Path("victim")), "v");

@@ -207,6 +207,13 @@ bool BringsFile(const ZInstallStep& step)
     return step.kind == Kind::DeleteFile && step.item && IsWritten(*step.item);
 }
 
+ZFileMark GetMark(const ZXmlItem& file)
+{
+    const ZVariant* time = file.FindAttribute("time");
+    return {file.GetAttributeInt64("filesize"),
+        (time ? ZDateTime::Parse(time->ToText()) : ZDateTime()).ToSeconds() - ZDateTime::SecondsAt1970, {}};
+}
+
 bool IsPluginPackage(const ZXmlItem& script)
 {
     return script.GetAttributeText("name").ContainsNoCase(u"Plugins");

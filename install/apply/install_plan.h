@@ -1,5 +1,6 @@
 #pragma once
 #include "data/tree/xml_item.h"
+#include "install/apply/file_mark.h"
 #include "install/apply/package_installer.h"
 #include "install/apply/name_finder.h"
 
@@ -33,6 +34,9 @@ using ZInstallPlan = std::vector<ZInstallStep>;
 
 // Whether a step that removes a script's file removes what the script has installed. It may also list others' files.
 bool BringsFile(const ZInstallStep& step);
+
+// What a record keeps of a script's file.
+ZFileMark GetMark(const ZXmlItem& file);
 
 // A step that needs no script: the deletion of a file, or the removal of a folder.
 ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);

@@ -1,14 +1,17 @@
 #include "install/apply/install_record.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/kept_copy.h"
 #include "data/file/safe_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
+#include "install/apply/tree_installer.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <optional>
 
 using Kind = ZInstallStep::Kind;
 
@@ -48,6 +51,7 @@ ZInstallRecord ZInstallRecord::OpenForRemoval(const ZPackageJob& job, const ZIns
             const ZPluginFilter installed(stored, job.installedPlugins);
             std::erase_if(record.m_entries, [&](const auto& entry) { return !installed.Wants(entry.second.step); });
         }
+        record.FindMarks(stored);
         record.SetScript(stored);
         record.TakeNames(FindFolders(ResolveAllFormats(stored, target)));
     } catch (const ZException& exception) {
@@ -66,6 +70,7 @@ ZInstallRecord ZInstallRecord::OpenForInstallation(
     if (IsGone(job.statePath)) {
         if (job.isInstalled)
             record.AdoptExistingFiles(job, script, target);
+        record.FindMarks(script);
         return record;
     }
     // One that is merely out of reach must not be replaced.
@@ -80,6 +85,7 @@ ZInstallRecord ZInstallRecord::OpenForInstallation(
         record.ReadEntries(stump.GetSubItem(ListName));
     });
     record.AdoptExistingFiles(job, script, target);
+    record.FindMarks(script);
     return record;
 }
 
@@ -117,7 +123,10 @@ std::vector<ZInstallRecord> ZInstallRecord::OpenOthers() const
     for (const ZString& path : ZFile::GetFileList(GetDirectory(m_path), {}, {}))
         if (HasExtension(path, u"state") && path != m_path)
             Attempt("Read record", [&] {
-                others.emplace_back(ZInstallRecord(path)).ReadEntries(LoadCheckedFromFile(path).GetSubItem(ListName));
+                const ZXmlItem stored = LoadCheckedFromFile(path);
+                ZInstallRecord& other = others.emplace_back(ZInstallRecord(path));
+                other.ReadEntries(stored.GetSubItem(ListName));
+                other.FindMarks(stored);
             });
     return others;
 }
@@ -147,12 +156,12 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
             const ZString& root = folder.GetPath();
             m_folders.try_emplace(root, folder);
             if (item.GetAttributeBool("remove"))
-                Add(MakeRemovalStep(Kind::RemoveFolder, root, root));
+                Add({MakeRemovalStep(Kind::RemoveFolder, root, root)});
             for (const ZXmlItem& entry : item) {
                 const Kind kind = entry.GetName() == "file" ? Kind::DeleteFile : Kind::RemoveFolder;
                 read([&] {
-                    Add(MakeRemovalStep(kind, root, JoinUntrustedPath(root, entry.GetAttributeText("path"))),
-                        entry.GetAttributeText("version"));
+                    Add({MakeRemovalStep(kind, root, JoinUntrustedPath(root, entry.GetAttributeText("path"))),
+                        entry.GetAttributeText("version"), ZFileMark::Load(entry)});
                 });
             }
         });
@@ -163,17 +172,49 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
 
 // --- Entries ---
 
+// The step's path and the folders on the way to it, from inside its root.
+static ZStringArray GetWay(const ZInstallStep& step)
+{
+    ZStringArray way;
+    for (ZString path = step.path; path.Length() > step.root.Length(); path = GetDirectory(path))
+        way.push_back(path);
+    return way;
+}
+
 ZInstallRecord::Key ZInstallRecord::GetKey(const ZInstallStep& step)
 {
     return {step.path, step.kind == Kind::CreateFolder || step.kind == Kind::RemoveFolder};
 }
 
-void ZInstallRecord::Add(ZInstallStep step, const ZString& version, bool isCurrent)
+void ZInstallRecord::Add(Entry entry)
 {
-    m_folders.try_emplace(step.root, step.root);
-    step.item = nullptr;
-    const Key key = GetKey(step);
-    m_entries[key] = {std::move(step), version, isCurrent};
+    m_folders.try_emplace(entry.step.root, entry.step.root);
+    entry.step.item = nullptr;
+    const Key key = GetKey(entry.step);
+    m_entries[key] = std::move(entry);
+}
+
+// An installation that was interrupted has replaced some of the files, and earlier programs kept no marks: the script
+// tells the time and size, too.
+void ZInstallRecord::FindMarks(const ZXmlItem& script)
+{
+    std::vector<Entry*> unsure;
+    for (auto& [key, entry] : m_entries)
+        if (entry.step.kind == Kind::DeleteFile && (entry.version.IsEmpty() || !entry.mark.IsKnown()))
+            unsure.push_back(&entry);
+    if (unsure.empty())
+        return;
+    ZXmlItem all = script;
+    all.SetAttribute("allowall", 1);
+    std::map<ZString, ZFileMark> marks;
+    for (const ZInstallStep& step : PlanPackage(all, {}, true))
+        if (BringsFile(step))
+            marks[step.path] = GetMark(*step.item);
+    for (Entry* entry : unsure)
+        if (const auto mark = marks.find(entry->step.path); mark != marks.end()
+            && !(entry->mark.IsKnown() && entry->mark.MatchesStatus(entry->step.path))
+            && mark->second.MatchesStatus(entry->step.path))
+            entry->mark = mark->second;
 }
 
 // A folder may be on record by another name, such as that of a link. The names in the settings are the ones to use.
@@ -188,16 +229,21 @@ void ZInstallRecord::TakeNames(const std::set<ZString>& folders)
             if (entry.step.root != root)
                 continue;
             m_entries.erase(key);
-            Add(MakeRemovalStep(entry.step.kind, *folder, *folder + entry.step.path.Mid(root.Length())), entry.version);
+            Add({MakeRemovalStep(entry.step.kind, *folder, *folder + entry.step.path.Mid(root.Length())), entry.version,
+                entry.mark});
         }
     }
 }
 
-bool ZInstallRecord::Lists(const ZString& path) const
+bool ZInstallRecord::ListsFolder(const ZString& path) const
 {
     const auto below = m_entries.lower_bound({path + u'/', false});
-    return m_entries.contains({path, false}) || m_entries.contains({path, true})
-        || (below != m_entries.end() && below->first.first.StartsWith(path + u'/'));
+    return m_entries.contains({path, true}) || (below != m_entries.end() && below->first.first.StartsWith(path + u'/'));
+}
+
+bool ZInstallRecord::Lists(const ZString& path) const
+{
+    return m_entries.contains({path, false}) || ListsFolder(path);
 }
 
 bool ZInstallRecord::HasVersion(const ZInstallStep& step, const ZString& version) const
@@ -206,13 +252,59 @@ bool ZInstallRecord::HasVersion(const ZInstallStep& step, const ZString& version
     return entry != m_entries.end() && entry->second.version == version && !version.IsEmpty();
 }
 
+// Whether any file in the bundle is still the one that we have written.
+bool ZInstallRecord::HasOwnFiles(const ZString& bundle) const
+{
+    return std::ranges::any_of(m_entries, [&](const auto& item) {
+        const Entry& entry = item.second;
+        return entry.step.bundle == bundle && entry.step.kind == Kind::DeleteFile
+            && entry.mark.Matches(entry.step.path);
+    });
+}
+
+ZString ZInstallRecord::FindForeignPlace(const ZInstallStep& step) const
+{
+    const auto entry = m_entries.find({step.path, false});
+    const bool isListed = entry != m_entries.end();
+    if (isListed && (IsStateFile(step.path) || entry->second.mark.Matches(step.path)))
+        return {};
+    const ZString& bundle = step.bundle;
+    if (!bundle.IsEmpty() && !Lists(bundle))
+        return IsGone(bundle) ? ZString() : bundle;
+    // It is on record as if it were one file.
+    if (HasExtension(bundle, u"aaxplugin"))
+        return {};
+    // The user may have moved our bundle and left a link to it, or linked one of his own.
+    const bool isForeignLink = IsLink(bundle) && !HasOwnFiles(bundle);
+    if (IsGone(step.path)) {
+        if (isForeignLink)
+            return bundle;
+        for (const ZString& path : step.kind == Kind::WriteFile ? GetWay(step) : ZStringArray())
+            if (!IsGone(path) && !ZFile::IsFolder(path))
+                return FindForeignPlace(MakeRemovalStep(Kind::DeleteFile, step.root, path));
+        return {};
+    }
+    if (ZFile::IsFolder(step.path))
+        return step.kind == Kind::DeleteFile || ListsFolder(step.path) ? ZString() : step.path;
+    // The other files of a bundle may be changed without making it another plug-in.
+    const bool isWhole = isListed && !bundle.IsEmpty()
+        && (isForeignLink || HasExtension(step.path, u"so") || !entry->second.mark.IsKnown());
+    return isWhole ? bundle : step.path;
+}
+
+bool ZInstallRecord::Owns(const ZString& place, const ZInstallStep& step) const
+{
+    const auto entry = m_entries.find({step.path, false});
+    return entry == m_entries.end() ? Lists(place) : entry->second.mark.Matches(step.path);
+}
+
 // In the folders that the script has gone to and in those that each format has now.
 void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
 {
     const auto adopt = [&](const ZXmlItem& resolved) {
         for (ZInstallStep& step : PlanPackage(resolved, job.installedPlugins, true))
             if (!IsGone(step.path) && (step.kind == Kind::RemoveFolder || BringsFile(step)))
-                Add(std::move(step));
+                Add({std::move(step)});
     };
     adopt(script);
     adopt(ResolveAllFormats(script, target));
@@ -226,31 +318,32 @@ void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& s
     for (ZInstallStep& step : PlanPackage(script, job.plugins, true)) {
         // Until the installation has succeeded, nobody knows which version the file is of.
         const ZString version = HasVersion(step, job.version) ? job.version : ZString();
-        const bool isKnown = m_entries.contains(GetKey(step));
+        const auto known = m_entries.find(GetKey(step));
+        const bool isKnown = known != m_entries.end();
         // A folder that is there may be the user's, unless it has our name.
         const bool isNew = step.kind == Kind::DeleteFile
             ? BringsFile(step)
             : IsGone(step.path) || !step.bundle.IsEmpty() || target.Owns(step.path);
-        if (isKnown || isNew)
-            Add(std::move(step), version, true);
+        if (!isKnown && !isNew)
+            continue;
+        // A file that is there keeps its mark until it has been replaced.
+        ZFileMark mark = isKnown ? known->second.mark : ZFileMark();
+        if (!mark.IsKnown() && BringsFile(step))
+            mark = GetMark(*step.item);
+        Add({std::move(step), version, std::move(mark), true});
     }
 }
 
-void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored)
+void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored,
+    const std::map<ZString, ZFileMark>& written)
 {
     Forget(plan);
-    for (auto& [key, entry] : m_entries)
+    for (auto& [key, entry] : m_entries) {
         if (entry.isCurrent && !ignored.contains(entry.step.path))
             entry.version = job.version;
-}
-
-// The step's path and the folders on the way to it, from inside its root.
-static ZStringArray GetWay(const ZInstallStep& step)
-{
-    ZStringArray way;
-    for (ZString path = step.path; path.Length() > step.root.Length(); path = GetDirectory(path))
-        way.push_back(path);
-    return way;
+        if (const auto mark = written.find(entry.step.path); mark != written.end() && !key.second)
+            entry.mark = mark->second;
+    }
 }
 
 // What is obsolete goes last: an update that fails, as on a full disk, then takes nothing from a bundle that is changed
@@ -380,6 +473,35 @@ ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
     return problems;
 }
 
+// What a record of an earlier program can't tell from ours goes on under another name, so that no host finds it.
+void ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
+{
+    std::set<ZString> places;
+    std::optional<std::vector<ZInstallRecord>> others;
+    for (const ZInstallStep& step : plan) {
+        if (step.kind != Kind::DeleteFile || MayHoldUsersPresets(step) || places.contains(step.bundle))
+            continue;
+        ZString place = FindForeignPlace(step);
+        if (place.IsEmpty())
+            continue;
+        if (!others)
+            others = OpenOthers();
+        if (std::ranges::any_of(*others, [&](const ZInstallRecord& other) { return other.Owns(step.path, step); }))
+            place = step.path;
+        else if (m_entries.at(GetKey(step)).mark.IsKnown() || IsLink(place))
+            WriteToLog(ZFormat("    Leaving \"{0}\", which has been replaced", place));
+        else
+            WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, SetAside(place)));
+        places.insert(place);
+    }
+    if (places.empty())
+        return;
+    const auto isForeign
+        = [&](const ZInstallStep& step) { return places.contains(step.path) || places.contains(step.bundle); };
+    std::erase_if(plan, isForeign);
+    std::erase_if(m_entries, [&](const auto& entry) { return isForeign(entry.second.step); });
+}
+
 void ZInstallRecord::Forget(const ZInstallPlan& plan)
 {
     // A folder that still holds something gets another chance.
@@ -412,6 +534,7 @@ void ZInstallRecord::Save() const
         item.SetAttribute("path", step.GetRelativePath());
         if (isFile && !entry.version.IsEmpty())
             item.SetAttribute("version", entry.version);
+        entry.mark.Store(item);
     }
     ZFile::CreatePath(GetDirectory(m_path));
     SaveXmlToFile(stored, m_path);

@@ -1,4 +1,5 @@
 #pragma once
+#include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
 #include "install/apply/recorded_folder.h"
 #include <map>
@@ -6,8 +7,8 @@
 
 // The file "NAME.state" of a package: its latest install script, and every file and folder that any of its
 // installations has put on the disk, at its real place. An entry stays until its file is gone, whatever later versions,
-// other folders or other formats say. What isn't on record is not ours: no installation replaces it, and no removal
-// takes it.
+// other folders or other formats say. What isn't on record, or is no longer the file that was written, is not ours: no
+// installation replaces it, and no removal takes it.
 class ZInstallRecord {
 public:
     // Throws when the file is missing or damaged.
@@ -32,12 +33,18 @@ public:
     bool Lists(const ZString& path) const;
     // The file is on record, and of this version of the package.
     bool HasVersion(const ZInstallStep& step, const ZString& version) const;
+    // What is at the place of the step's file and isn't ours, since it isn't on record or has changed since then: that
+    // file, or its bundle when that has another program. Empty when nothing is.
+    ZString FindForeignPlace(const ZInstallStep& step) const;
+    // The step's file is on record and unchanged; or, when only its place is, which may be its bundle, that is enough.
+    bool Owns(const ZString& place, const ZInstallStep& step) const;
 
     // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
     void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     // Drops what the installation has removed. All else that the script has for the plug-ins is on the disk now, but
-    // for the files that were ignored.
-    void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored);
+    // for the files that were ignored. Takes the marks of the files that were written.
+    void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored,
+        const std::map<ZString, ZFileMark>& written);
     // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
     // in its way.
     ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
@@ -49,6 +56,8 @@ public:
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
     // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons.
     ZStringArray LeaveOutOfReach(ZInstallPlan& plan) const;
+    // Takes what has become the user's out of the plan, and off the record.
+    void LeaveForeignFiles(ZInstallPlan& plan);
     // Drops the entries of steps that have been carried out.
     void Forget(const ZInstallPlan& plan);
     void Save() const;
@@ -58,6 +67,7 @@ private:
         ZInstallStep step;
         // Of the package that has brought the file. Empty until the installation has succeeded, and in older records.
         ZString version;
+        ZFileMark mark;
         // The script that is being installed has this file or folder.
         bool isCurrent = false;
     };
@@ -71,9 +81,12 @@ private:
     {
     }
 
+    bool ListsFolder(const ZString& path) const;
+    bool HasOwnFiles(const ZString& bundle) const;
     void SetScript(const ZXmlItem& script);
     void ReadEntries(const ZXmlItem& list);
-    void Add(ZInstallStep step, const ZString& version = {}, bool isCurrent = false);
+    void Add(Entry entry);
+    void FindMarks(const ZXmlItem& script);
     void TakeNames(const std::set<ZString>& folders);
     void AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     template <class Matches> ZInstallPlan Plan(Matches&& matches) const;

@@ -15,6 +15,7 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <optional>
 #include <set>
 #include "install/apply/file_status.h"
 #include "install/apply/install_record.h"
@@ -116,30 +117,64 @@ void SyncToDisk(const ZXmlItem& script)
 
 // --- The user's own files ---
 
-// What stands where the package's file or bundle has to go, and is neither on record nor the same, is not ours. It gets
-// a name that hosts don't load. That happens before the record lists the place, or a kill would make it ours.
-void KeepForeignFiles(const ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
-{
-    std::set<ZString> places;
-    for (const ZInstallStep& step : plan) {
-        const bool hasForeignBundle = !step.bundle.IsEmpty() && !record.Lists(step.bundle);
-        const ZString& place = hasForeignBundle ? step.bundle : step.path;
-        if (step.kind != Kind::WriteFile || places.contains(place) || record.Lists(place) || IsGone(place)
-            || (!hasForeignBundle && (!ReplacesFile(step) || ZFile::IsFolder(place))))
-            continue;
-        if (IsLink(place) || !HasContent(step.path, package, *step.item))
-            places.insert(place);
+// Gives what is in an installation's way, and isn't ours, another name that hosts don't load. What gets no successor
+// after all, since the installation has failed or had only to delete it, goes back to its place.
+class UsersFiles {
+public:
+    UsersFiles(const ZInstallRecord& record, const ZPackage& package)
+        : m_record(record)
+        , m_package(package)
+    {
     }
-    if (places.empty())
-        return;
-    // Packages may have files in common.
-    const std::vector<ZInstallRecord> others = record.OpenOthers();
-    for (const ZString& place : places) {
-        if (std::ranges::any_of(others, [&](const ZInstallRecord& other) { return other.Lists(place); }))
-            continue;
-        WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, SetAside(place)));
+    ~UsersFiles()
+    {
+        for (const auto& [place, name] : m_kept)
+            if (IsGone(place))
+                Attempt("Put back", [&] { ZFile::Rename(name, place); });
     }
-}
+    UsersFiles(const UsersFiles&) = delete;
+    UsersFiles& operator=(const UsersFiles&) = delete;
+
+    // For the steps of one kind, that write or delete files.
+    void MakeRoom(const ZInstallPlan& plan, Kind kind)
+    {
+        std::set<ZString> places;
+        for (const ZInstallStep& step : plan) {
+            if (step.kind != kind || places.contains(step.bundle))
+                continue;
+            const ZString place = m_record.FindForeignPlace(step);
+            if (!place.IsEmpty() && !places.contains(place) && !IsWelcome(step, place))
+                places.insert(place);
+        }
+        for (const ZString& place : places) {
+            // It has gone with its bundle.
+            if (IsGone(place))
+                continue;
+            const ZString name = SetAside(place);
+            WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, name));
+            m_kept.emplace_back(place, name);
+        }
+    }
+
+private:
+    bool IsWelcome(const ZInstallStep& step, const ZString& place)
+    {
+        const bool isItself = place == step.path;
+        if (step.kind == Kind::DeleteFile ? MayHoldUsersPresets(step) : isItself && !ReplacesFile(step))
+            return true;
+        if (step.kind == Kind::WriteFile && !IsLink(place) && HasContent(step.path, m_package, *step.item))
+            return true;
+        // Packages may have files in common.
+        if (!m_others)
+            m_others = m_record.OpenOthers();
+        return std::ranges::any_of(*m_others, [&](const ZInstallRecord& other) { return other.Owns(place, step); });
+    }
+
+    const ZInstallRecord& m_record;
+    const ZPackage& m_package;
+    std::optional<std::vector<ZInstallRecord>> m_others;
+    std::vector<std::pair<ZString, ZString>> m_kept;
+};
 
 // --- One package ---
 
@@ -160,6 +195,7 @@ void Remove(
     ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
 {
     ZStringArray failures = record.LeaveOutOfReach(plan);
+    record.LeaveForeignFiles(plan);
     try {
         ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
     } catch (const ZException& exception) {
@@ -186,13 +222,16 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     std::erase_if(plan, [&](const ZInstallStep& step) {
         return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);
     });
+    UsersFiles usersFiles(record, package);
+    // Before the record lists their places, or a kill would make them ours.
     if (!isInstalledForGood)
-        KeepForeignFiles(plan, record, package);
+        usersFiles.MakeRoom(plan, Kind::WriteFile);
     // Before the first file, so that whatever happens can be taken back.
     record.BeginInstallation(job, package, target);
     record.Save();
     WriteToLog("Performing installation");
     std::set<ZString> ignored;
+    std::map<ZString, ZFileMark> written;
     if (isInstalledForGood) {
         WriteToLog("    It has been installed before, and once is enough.");
         plan.clear();
@@ -200,6 +239,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         for (ZInstallStep& step : plan)
             step.hasVersion = record.HasVersion(step, job.version);
         plan = record.AddCleanup(plan);
+        usersFiles.MakeRoom(plan, Kind::DeleteFile);
         ZTreeInstaller installer(&package, job, dialogs, progress);
         // What merely looks like the package's program is never started.
         for (const Program& program : programs)
@@ -211,8 +251,9 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         SyncToDisk(package);
         RememberComponent(package);
         ignored = installer.GetIgnored();
+        written = installer.GetWritten();
     }
-    record.EndInstallation(job, plan, ignored);
+    record.EndInstallation(job, plan, ignored, written);
     record.Save();
 
     // Hosts would go on finding them.

@@ -326,9 +326,10 @@ TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
     // The user has moved it to another disk.
     ZFile::Rename(Path("vst/A.vst3"), Path("moved"));
     MakeLink("../moved", "vst/A.vst3");
-    Save("moved/A.so", "older");
+    m_job.version = "17.03";
+    pack("added", "newer");
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("moved"), "A.so=new;added=new;link=old;users=old");
+    EXPECT_EQ(Read("moved"), "A.so=newer;added=newer;link=old;users=old");
     EXPECT_TRUE(ZFile::IsSame(Path("vst/A.vst3"), Path("moved")));
 }
 
@@ -376,14 +377,14 @@ TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
     AddFile(script, "a<b", "a");
     AddFile(script, "c", "c");
     Pack(script);
-    // A folder stands where the file should go.
-    ZFile::CreatePath(Path("Corvinta/a<b"));
+    EXPECT_EQ(Install(), "");
+    PutPipe(Path("Corvinta/a<b"));
     dialogs.retries = [] { return ZDialogs::Retry::Ignore; };
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("Corvinta"), "a<b/;c=c");
-    EXPECT_GT(dialogs.said[0].Find(u"a&lt;b"), 0);
+    EXPECT_EQ(Read("Corvinta"), "a<b=;c=c");
+    EXPECT_GT(dialogs.said.at(0).Find(u"a&lt;b"), 0);
     dialogs.retries = [&] {
-        ZFile::RemoveFolder(Path("Corvinta/a<b"));
+        ZFile::Delete(Path("Corvinta/a<b"));
         return ZDialogs::Retry::TryAgain;
     };
     EXPECT_EQ(Install(), "");
@@ -408,10 +409,9 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
     EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
 
     // It could not be written, and the user goes on: whatever is there isn't the package's.
-    ZFile::Delete(path);
-    ZFile::CreatePath(path);
+    PutPipe(path);
     dialogs.retries = [&] {
-        ZFile::RemoveFolder(path);
+        ZFile::Delete(path);
         Save("Corvinta/setup", "#!/bin/sh\necho wrong > result\n");
         return ZDialogs::Retry::Ignore;
     };
@@ -434,9 +434,9 @@ TEST_F(PackageInstallerTest, AOnceOnlyComponentIsInstalledOnceItSucceeded)
     script.SetAttribute("onlyonce", 1);
     AddFile(script, "a", "a");
     Pack(script);
-    ZFile::CreatePath(Path("Corvinta/a"));
+    const ZString inTheWay = Save("Corvinta", "");
     EXPECT_NE(Install(), "");
-    ZFile::RemoveFolder(Path("Corvinta/a"));
+    ZFile::Delete(inTheWay);
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Read("Corvinta"), "a=a");
     EXPECT_EQ(Uninstall(), "");
@@ -675,11 +675,21 @@ TEST_F(PackageInstallerTest, OnlyWhatWasInstalledIsEverTakenAway)
     remove();
 
     // Earlier programs put every file on record that had the name of a plug-in.
-    Save("vst/Beta.so", "ours");
-    Save("test.state",
-        R"(<p detectitems="1"><installed><folder path=")" + Path("vst").ToUtf8()
-            + R"("><file path="Alpha.so"/><file path="Beta.so"/></folder></installed></p>)");
+    const ZDateTime time = ZDateTime::Parse(Time);
+    ZFile::SetTimes(Save("vst/Beta.so", "ours"), &time);
+    const std::string vst = Path("vst").ToUtf8();
+    const std::string record = R"(<p detectitems="1" enabled="1" currentpath=")" + vst
+        + R"("><installed><folder path=")" + vst
+        + R"("><file path="Alpha.so"/><file path="Beta.so"/></folder></installed><file name="Beta.so" op="create" )"
+        + R"(filesize="4" time=")" + Time + R"("/></p>)";
+    Save("test.state", record);
     remove();
+
+    // They kept nothing by which to know a file that isn't the last package's.
+    Save("vst/Beta.so", "whose?");
+    Save("test.state", record);
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "Alpha.so=mine;Beta.so.backup=whose?;Beta.txt=mine");
 }
 
 TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
@@ -718,6 +728,94 @@ TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst"), kept);
+}
+
+TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
+{
+    const auto pack = [&](const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        for (const char* name : {"A.vst3", "B.vst3"}) {
+            ZXmlItem& bundle = AddFolder(script, name);
+            AddFile(bundle, "info", content);
+            AddFile(bundle, "x.so", content);
+        }
+        for (const char* name : {"C.so", "D.so", "E"})
+            AddFile(script, name, content);
+        Pack(script);
+    };
+    const std::string mine
+        = "A.vst3/;A.vst3/x.so=mine;B.vst3/;B.vst3/info=mine;B.vst3/x.so=mine;C.so=mine;D.so=mine;E/;E/f=mine";
+    const std::string kept = "A.vst3/;A.vst3.backup/;A.vst3.backup/x.so=mine;A.vst3/info=new;A.vst3/x.so=new;B.vst3/;"
+                             "B.vst3.backup/;B.vst3.backup/info=mine;B.vst3.backup/x.so=mine;B.vst3/info=new;"
+                             "B.vst3/x.so=new;C.so=new;C.so.backup=mine;D.so=new;D.so.backup=mine;E=new;E.backup/;"
+                             "E.backup/f=mine";
+    const struct {
+        const char* name;
+        std::function<std::string()> act;
+        std::string after;
+    } cases[] = {
+        {"second installation", [&] { return Install(); }, kept},
+        {"update",
+            [&] {
+                m_job.version = "17.02";
+                return Install();
+            },
+            kept},
+        {"removal", [&] { return Uninstall(); }, mine},
+        {"new folder",
+            [&] {
+                m_target.vstFolder = Path("new");
+                return Install();
+            },
+            mine},
+        {"failed installation",
+            [&] {
+                platform::testing::FullDisk disk(20'000);
+                pack(std::string(300'000, 'x').c_str());
+                return Install().empty() ? "no failure" : "";
+            },
+            mine},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        pack("old");
+        m_job.version = "17.01";
+        m_target.vstFolder = Path("vst");
+        EXPECT_EQ(Install(), "");
+        ZFile::DeleteFolder(Path("vst/A.vst3"));
+        for (const char* name : {"dev/A.vst3/x.so", "vst/B.vst3/info", "vst/B.vst3/x.so", "dev/C.so", "vst/D.so"})
+            Save(name, "mine");
+        MakeLink("../dev/A.vst3", "vst/A.vst3");
+        for (const char* name : {"vst/C.so", "vst/E"})
+            ZFile::Delete(Path(name));
+        MakeLink("../dev/C.so", "vst/C.so");
+        Save("vst/E/f", "mine");
+        pack("new");
+        EXPECT_EQ(c.act(), "");
+        EXPECT_EQ(Read("vst"), c.after);
+        EXPECT_EQ(Read("dev"), "A.vst3/;A.vst3/x.so=mine;C.so=mine");
+        // It is no longer on record.
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("dev"), "A.vst3/;A.vst3/x.so=mine;C.so=mine");
+        ZFile::DeleteFolder(Path("vst"));
+    }
+}
+
+// Its files have another time then, and nothing else.
+TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    AddFile(AddFolder(script, "A.vst3"), "A.so", "ours");
+    Pack(script);
+    for (const bool isRemoved : {true, false}) {
+        EXPECT_EQ(Install(), "");
+        ZFile::CopyFolder(Path("vst/A.vst3"), Path("disk/A.vst3"));
+        ZFile::DeleteFolder(Path("vst/A.vst3"));
+        MakeLink("../disk/A.vst3", "vst/A.vst3");
+        EXPECT_EQ(isRemoved ? Uninstall() : Install(), "");
+        EXPECT_EQ(Read("disk"), isRemoved ? "" : "A.vst3/;A.vst3/A.so=ours");
+        EXPECT_EQ(Read("vst"), isRemoved ? "" : "A.vst3/;A.vst3/A.so=ours");
+    }
 }
 
 TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)

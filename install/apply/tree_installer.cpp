@@ -1,5 +1,6 @@
 #include "install/apply/tree_installer.h"
 #include "data/file/file.h"
+#include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "data/package/package.h"
 #include "foundation/text/entities.h"
@@ -22,8 +23,7 @@ static bool HasInName(const ZString& path, std::u16string_view part)
     return GetFileName(path).ContainsNoCase(part);
 }
 
-// What the plug-ins write themselves: the package's file is always taken.
-static bool IsStateFile(const ZString& path)
+bool IsStateFile(const ZString& path)
 {
     return HasExtension(path, u"zActivePreset") || HasExtension(path, u"zDevice") || HasExtension(path, u"zTonewright")
         || HasExtension(path, u"zXXX");
@@ -41,7 +41,7 @@ bool ReplacesFile(const ZInstallStep& step)
 }
 
 // In a bundle, only a file that presets are merged into can hold any of the user's.
-static bool MayHoldUsersPresets(const ZInstallStep& step)
+bool MayHoldUsersPresets(const ZInstallStep& step)
 {
     if (step.bundle.IsEmpty())
         return HasInName(step.path, u"presets");
@@ -75,7 +75,7 @@ public:
         WaitUntilIdle();
     }
 
-    // Waits for the complete file, or throws what went wrong.
+    // Waits for the complete file, or throws what went wrong. Its digest is known then.
     std::unique_ptr<ZAtomicFileStream> TakeFile()
     {
         WaitUntilIdle();
@@ -83,6 +83,8 @@ public:
             std::rethrow_exception(m_failure);
         return std::move(m_file);
     }
+
+    ZString GetDigest() const { return m_digest.GetDigestText(); }
 
     const ZInstallStep& step;
 
@@ -95,6 +97,7 @@ private:
             const auto buffer = std::make_unique_for_overwrite<char[]>(size_t(size));
             while (const int64_t count = content->Read(buffer.get(), size)) {
                 m_file->Write(buffer.get(), count);
+                m_digest.Write(buffer.get(), count);
                 m_installer.m_doneWork += double(count);
                 m_installer.ShowProgress("Installing ", step.path);
             }
@@ -107,6 +110,7 @@ private:
     ZTreeInstaller& m_installer;
     const ZDateTime m_time;
     std::unique_ptr<ZAtomicFileStream> m_file;
+    ZMd5Stream m_digest;
     std::exception_ptr m_failure;
 };
 
@@ -243,6 +247,8 @@ void ZTreeInstaller::FinishOldestFile()
 {
     const ZInstallStep& step = m_unpacking.front()->step;
     std::unique_ptr<ZAtomicFileStream> file = m_unpacking.front()->TakeFile();
+    ZFileMark& mark = m_written[step.path] = GetMark(*step.item);
+    mark.digest = m_unpacking.front()->GetDigest();
     m_unpacking.pop_front();
     m_unpackingPaths.erase(step.path);
     WriteToLog("    Success, closing the file " + step.path);

@@ -1,6 +1,7 @@
 #pragma once
 #include "data/file/atomic_file.h"
 #include "install/apply/bundle_draft.h"
+#include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
 #include <functional>
 #include <map>
@@ -13,6 +14,10 @@ class ZPackage;
 // Whether the package's file takes the place of one that exists. Otherwise its presets are merged into that, or it is
 // left as it is.
 bool ReplacesFile(const ZInstallStep& step);
+// What the plug-ins write themselves: the package's file is always taken.
+bool IsStateFile(const ZString& path);
+// Such a file is never deleted.
+bool MayHoldUsersPresets(const ZInstallStep& step);
 
 // Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
 // on the disk, and a bundle changes in one step. Files are unpacked on all processors, and take their
@@ -28,6 +33,7 @@ public:
     bool HasWritten(const ZString& path) const { return m_enforced.at(path); }
     // The files that could not be written, and that the user goes on without.
     const std::set<ZString>& GetIgnored() const { return m_ignored; }
+    const std::map<ZString, ZFileMark>& GetWritten() const { return m_written; }
 
     // Throws when something can't be written; for a file that can't be deleted, only after all other steps. The plan
     // must outlive this object.
@@ -62,6 +68,7 @@ private:
     std::atomic<double> m_doneWork = 0;
     std::map<ZString, bool> m_enforced;
     std::set<ZString> m_ignored;
+    std::map<ZString, ZFileMark> m_written;
     ZStringArray m_failures;
     // The drafts by the path of their bundle.
     std::map<ZString, ZBundleDraft> m_drafts;

@@ -284,10 +284,9 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     server->AddData("Common", "17.02");
     server->AddPlugins({"Alpha"}, "17.02");
-    // A folder is in the way of the shared file.
+    // The shared file can't be replaced.
     const ZString shared = GetSystemPath(ZFolder::UserData) + "/Shared/Common.txt";
-    ZFile::Delete(shared);
-    ZFile::CreatePath(shared + "/x");
+    PutPipe(shared);
     {
         Session session(*this);
         EXPECT_NE(session.Install({"Alpha"}), "");
@@ -296,7 +295,7 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
 
     // The next run finds the update again.
-    ZFile::DeleteFolder(shared);
+    ZFile::Delete(shared);
     EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.02");
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
@@ -322,14 +321,15 @@ TEST_F(InstallerTest, TheUserSeesWhyADownloadFailsAndCanEndIt)
 TEST_F(InstallerTest, WhatAFailedInstallationLeftCanBeRemoved)
 {
     server->AddPlugins({"Alpha"}, "17.01");
-    // A folder is in the way of the second file.
-    ZFile::CreatePath(Path("vst3/Alpha.so/x"));
+    // A file is in the way of the second folder.
+    Save("vst3", "");
     Session session(*this);
     EXPECT_NE(session.Install({"Alpha"}), "");
     EXPECT_FALSE(session.model.FindRow("Alpha")->IsInstalled());
-    ZFile::DeleteFolder(Path("vst3/Alpha.so"));
+    ZFile::Delete(Path("vst3"));
     // As if it had been killed between the two.
-    Save("vst/Alpha.so", "Alpha 17.01");
+    const ZDateTime time = ZDateTime::Parse("2024-01-02 03:04:01");
+    ZFile::SetTimes(Save("vst/Alpha.so", "Alpha 17.01"), &time);
     session.installer.UninstallNamed({});
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst"), "");

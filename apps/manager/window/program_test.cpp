@@ -125,7 +125,8 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     Change({"Beta"});
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
 
-    Save(ZString(Vst) + "/Alpha.so", "damaged");
+    // As after a power cut.
+    Save(ZString(Vst) + "/Alpha.so", "");
     user->Click("Repair installation");
     user->Answer("re-download", "No");
     user->Answer(Success, "Ok");
@@ -374,13 +375,14 @@ TEST_F(ProgramTest, ClosingDuringADownloadAsksAndTheNextStartGoesOn)
 
 TEST_F(ProgramTest, AFileThatCannotBeWrittenIsTriedAgain)
 {
-    Save(ZString(Vst) + "/Alpha.so/in the way", "");
+    Run(ZHARBORKEEP_PROGRAM " /silent Alpha");
+    PutPipe(Path(Vst) + "/Alpha.so");
     Start();
-    user->Click("Alpha");
-    user->Click(Install);
+    user->Click("Repair installation");
+    user->Answer("re-download", "No");
     user->Answer("Could not rewrite file", "Try again");
     user->Sees("Try again");
-    ZFile::DeleteFolder(Path(Vst) + "/Alpha.so");
+    ZFile::Delete(Path(Vst) + "/Alpha.so");
     user->Answer("Could not rewrite file", "Try again");
     user->Answer(Success, "Ok");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");

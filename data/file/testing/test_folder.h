@@ -31,6 +31,13 @@ protected:
         platform::testing::MakeLink(target, Path(name).ToUtf8().c_str());
     }
 
+    // In place of a file: what can't be replaced by one.
+    static void PutPipe(const ZString& path)
+    {
+        ZFile::Delete(path);
+        mkfifo(path.ToUtf8().c_str(), 0600);
+    }
+
     static std::string Load(const ZString& path)
     {
         ZFileStream file(path);

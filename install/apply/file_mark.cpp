@@ -1,0 +1,46 @@
+#include "install/apply/file_mark.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/file/system_path.h"
+#include "data/stream/md5.h"
+#include "data/tree/xml_item.h"
+#include "foundation/text/exception.h"
+#include "platform/file.h"
+#include <cerrno>
+#include <cstdlib>
+
+ZFileMark ZFileMark::Load(const ZXmlItem& recordItem)
+{
+    return {recordItem.GetAttributeInt64("size", -1), recordItem.GetAttributeInt64("time"),
+        recordItem.GetAttributeText("md5")};
+}
+
+void ZFileMark::Store(ZXmlItem& recordItem) const
+{
+    if (!IsKnown())
+        return;
+    recordItem.SetAttribute("size", size);
+    recordItem.SetAttribute("time", time);
+    if (!digest.IsEmpty())
+        recordItem.SetAttribute("md5", digest);
+}
+
+bool ZFileMark::MatchesStatus(const ZString& path) const
+{
+    platform::FileStatus status;
+    if (platform::GetStatus(ToSystemPath(path), status) || status.isFolder)
+        return false;
+    // FAT drives keep every other second.
+    return status.size == 0 || (status.size == size && std::abs(status.writeTime - time) <= 1);
+}
+
+bool ZFileMark::Matches(const ZString& path) const
+{
+    platform::FileStatus status;
+    if (MatchesStatus(path) || platform::GetStatus(ToSystemPath(path), status) == EACCES)
+        return true;
+    if (digest.IsEmpty() || ZFile::GetSize(path) != size)
+        return false;
+    ZMd5Stream content;
+    return Attempt("Read file", [&] { ZFileStream(path).CopyTo(content); }) && content.GetDigestText() == digest;
+}

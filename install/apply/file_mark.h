@@ -1,0 +1,25 @@
+#pragma once
+#include "foundation/text/string.h"
+
+class ZXmlItem;
+
+// What a record keeps of a file that an installation has written, to tell later whether it is still that file.
+struct ZFileMark {
+    // -1: unknown, as in records of earlier programs.
+    int64_t size = -1;
+    // Of the last change, in seconds since 1970, UTC.
+    int64_t time = 0;
+    // The MD5 digest of the content; empty until the installation has succeeded.
+    ZString digest;
+
+    static ZFileMark Load(const ZXmlItem& recordItem);
+    void Store(ZXmlItem& recordItem) const;
+
+    bool IsKnown() const { return size >= 0; }
+    // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is
+    // nothing in it to lose.
+    bool MatchesStatus(const ZString& path) const;
+    // Reads the file only when nothing but its time has changed: a copy may have a new one. What lies in a folder that
+    // can't be entered matches, so that whoever tries to change it fails and says why.
+    bool Matches(const ZString& path) const;
+};
