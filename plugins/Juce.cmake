@@ -71,11 +71,13 @@ function(mend_juce)
     file(GLOB patches CONFIGURE_DEPENDS patches/*.patch)
     set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${patches})
     foreach(patch IN LISTS patches)
-        file(STRINGS ${patch} file REGEX "^--- a/")
-        string(REPLACE "--- a/" "" file "${file}")
-        if(NOT EXISTS ${draft}/${file})
-            copy_juce(${file} ${draft})
-        endif()
+        file(STRINGS ${patch} files REGEX "^--- a/")
+        list(TRANSFORM files REPLACE "^--- a/" "")
+        foreach(file IN LISTS files)
+            if(NOT EXISTS ${draft}/${file})
+                copy_juce(${file} ${draft})
+            endif()
+        endforeach()
         execute_process(COMMAND patch --strip=1 --force --no-backup-if-mismatch --reject-file=- --input=${patch}
             WORKING_DIRECTORY ${draft} RESULT_VARIABLE failure OUTPUT_VARIABLE output ERROR_VARIABLE output)
         if(failure)
@@ -83,8 +85,13 @@ function(mend_juce)
         endif()
     endforeach()
 
-    # What stays the same keeps its time, so that it isn't compiled again.
+    # Neither Ninja nor ccache notices that a file includes a new copy in place of JUCE's own, so each names all copies.
     file(GLOB_RECURSE files RELATIVE ${draft} ${draft}/*)
+    foreach(file IN LISTS files)
+        file(APPEND ${draft}/${file} "// Mended: ${files}\n")
+    endforeach()
+
+    # What stays the same keeps its time, so that it isn't compiled again.
     file(GLOB_RECURSE left_over ${mended_juce}/*)
     list(TRANSFORM files PREPEND ${mended_juce}/ OUTPUT_VARIABLE copies)
     list(REMOVE_ITEM left_over ${copies})
