@@ -197,8 +197,7 @@ void HostedPlugin::loadState (const juce::File& file)
     instance->setStateInformation (state.getData(), (int) state.getSize());
 }
 
-/** JUCE asks a VST3 plug-in before activating it, and hears of the true latency only some messages later. */
-static void askVst3ForLatency (juce::AudioPluginInstance& instance)
+Steinberg::Vst::IComponent* findVst3Component (const juce::AudioPluginInstance& instance)
 {
     struct : juce::ExtensionsVisitor
     {
@@ -208,8 +207,14 @@ static void askVst3ForLatency (juce::AudioPluginInstance& instance)
     } finder;
 
     instance.getExtensions (finder);
+    return finder.component;
+}
 
-    if (const Steinberg::FUnknownPtr<Steinberg::Vst::IAudioProcessor> processor (finder.component); processor)
+/** JUCE asks a VST3 plug-in before activating it, and hears of the true latency only some messages later. */
+static void askVst3ForLatency (juce::AudioPluginInstance& instance)
+{
+    if (const Steinberg::FUnknownPtr<Steinberg::Vst::IAudioProcessor> processor (findVst3Component (instance));
+        processor)
         instance.setLatencySamples ((int) processor->getLatencySamples());
 }
 

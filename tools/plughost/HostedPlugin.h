@@ -5,6 +5,11 @@
 
 #include <vector>
 
+namespace Steinberg::Vst
+{
+class IComponent;
+}
+
 /** A plug-in loaded from its file, VST2 or VST3, as a music program does it. All failures are std::runtime_error with a
     message for the user. JUCE must be running, and this thread must be its message thread. */
 class HostedPlugin
@@ -53,6 +58,9 @@ private:
     std::unique_ptr<juce::AudioPluginInstance> instance;
     bool prepared = false;
 };
+
+/** The plug-in's own interface, for what JUCE's host never asks of it. Null for a VST2 plug-in. */
+Steinberg::Vst::IComponent* findVst3Component (const juce::AudioPluginInstance&);
 
 /** Runs the messages that are due within this time. */
 void runMessages (int milliseconds);

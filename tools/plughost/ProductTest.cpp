@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
+#include <pluginterfaces/vst/ivstaudioprocessor.h>
+#include <pluginterfaces/vst/vstspeaker.h>
 
 #include <malloc.h>
 #include <set>
@@ -459,6 +461,45 @@ TEST (HostedVst3, TakesALongerBlockThanAnnounced)
     plugin.prepare (2, sampleRate, 64);
     const auto output = process (plugin.getInstance(), makeSound (2), { (int) sampleRate });
     EXPECT_GT (output.getMagnitude (0, output.getNumSamples()), 0.01f);
+}
+
+// Ardour does so on mono tracks: it passes two channels and takes one, whatever the plug-in has agreed to.
+TEST (HostedVst3, PlaysForAHostThatKeepsToARefusedArrangement)
+{
+    using namespace Steinberg::Vst;
+    constexpr int length = (int) sampleRate;
+    HostedPlugin plugin { juce::File (PLUGIN_VST3) };
+    plugin.prepare (2, sampleRate, length);
+    auto* component = findVst3Component (plugin.getInstance());
+    const Steinberg::FUnknownPtr<IAudioProcessor> processor (component);
+
+    for (auto [in, out] : { std::pair { SpeakerArr::kStereo, SpeakerArr::kMono },
+                            { SpeakerArr::kMono, SpeakerArr::kStereo } })
+    {
+        component->setActive (false);
+        component->activateBus (kAudio, kInput, 1, false);      // the side chain
+        processor->setBusArrangements (&in, 1, &out, 1);
+        component->setActive (true);
+
+        auto input = makeSound (SpeakerArr::getChannelCount (in));
+        juce::AudioBuffer<float> output (SpeakerArr::getChannelCount (out), length);
+        AudioBusBuffers inputBus, outputBus;
+        inputBus.numChannels = input.getNumChannels();
+        inputBus.channelBuffers32 = const_cast<float**> (input.getArrayOfWritePointers());
+        outputBus.numChannels = output.getNumChannels();
+        outputBus.channelBuffers32 = const_cast<float**> (output.getArrayOfWritePointers());
+
+        ProcessData data;
+        data.symbolicSampleSize = kSample32;
+        data.numSamples = length;
+        data.numInputs = data.numOutputs = 1;
+        data.inputs = &inputBus;
+        data.outputs = &outputBus;
+        processor->process (data);
+
+        for (int channel = 0; channel < output.getNumChannels(); ++channel)
+            EXPECT_GT (output.getMagnitude (channel, 0, length), 0.01f) << channel << " of " << output.getNumChannels();
+    }
 }
 
 // A VST3 hears of its events through the host's loop, all instances by one entry for each source.
