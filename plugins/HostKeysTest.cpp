@@ -37,12 +37,13 @@ struct HostKeys : testing::Test
         XCloseDisplay (display);
     }
 
-    void click (int y)
+    void click (int y, int x = 50, int count = 1)
     {
-        XTestFakeMotionEvent (display, -1, 50, y, CurrentTime);
+        XTestFakeMotionEvent (display, -1, x, y, CurrentTime);
 
-        for (const int isDown : { True, False })
-            XTestFakeButtonEvent (display, Button1, isDown, CurrentTime);
+        for (; count > 0; --count)
+            for (const int isDown : { True, False })
+                XTestFakeButtonEvent (display, Button1, isDown, CurrentTime);
 
         settle();
     }
@@ -128,6 +129,23 @@ TEST_F (HostKeys, AClickThatBringsTheKeyboardBackToTheWindowOpensATextFieldForTy
     press (XK_a);
     press (XK_Return);
     EXPECT_EQ (label.getText(), "a");
+}
+
+TEST_F (HostKeys, ADoubleClickOpensATextFieldWithAllTextSelected)
+{
+    label.setText ("-12", juce::dontSendNotification);
+    click (onLabel, 12, 2);
+    press (XK_7);
+    press (XK_Return);
+    EXPECT_EQ (label.getText(), "7");
+
+    // In the open field it selects the word, as everywhere.
+    label.setText ("-12", juce::dontSendNotification);
+    click (onLabel, 80);
+    click (onLabel, 12, 2);
+    press (XK_7);
+    press (XK_Return);
+    EXPECT_EQ (label.getText(), "-7");
 }
 
 TEST_F (HostKeys, AKeyFindsTheEditorThoughNoComponentHasTheKeyboard)
