@@ -238,6 +238,23 @@ TEST_F (EditorTest, ADialogIsHiddenAndShownWithItsEditor)
     }
 }
 
+TEST_F (EditorTest, ADialogStaysInTheBackgroundWhileAnotherEditorIsUsed)
+{
+    Processor otherProcessor;
+    Editor other (otherProcessor);
+    other.addToDesktop (0);
+    other.setVisible (true);
+    editor->handleMenuResult (menuSaveAsUserPreset);
+
+    other.toFront (false);
+    EXPECT_EQ (findWindow<juce::Component>(), &other);
+
+    auto& valueBox = find<juce::Label> (other.knob);
+    valueBox.showEditor();
+    valueBox.hideEditor (true);
+    EXPECT_EQ (findWindow<juce::Component>(), &other);
+}
+
 TEST_F (EditorTest, StatesTravelAsText)
 {
     const auto withCtrl = [] (int key) { return juce::KeyPress (key, juce::ModifierKeys::commandModifier, 0); };
