@@ -136,7 +136,8 @@ void Editor::timerCallback()
     needle.setPosition ((float) processor.getNeedlePosition());
 }
 
-/** While the host bypasses the plug-in, both lamps are dark wherever the power switch stands. */
+/** While the host bypasses the plug-in, both lamps are dark wherever the power switch stands, so a click on them does
+    nothing. */
 void Editor::showLamps (int vuMode, bool bypassedByHost)
 {
     shownVuMode = vuMode;
@@ -154,6 +155,9 @@ void Editor::showLamps (int vuMode, bool bypassedByHost)
         setImages (vuFace, "BGGR_0000_png", "BGGR_0001_png");
     else
         setImages (vuFace, "BGVU_0000_png", "BGVU_0001_png");
+
+    for (auto* button : std::initializer_list<juce::Button*> { &powerSwitch, &vuFace, &vuClickArea })
+        button->setInterceptsMouseClicks (! bypassedByHost, false);
 }
 
 void Editor::setValuesShown (bool shown)

@@ -85,7 +85,12 @@ TEST_F (BrambletEditor, LampAndMeterAreDarkWhileTheHostBypasses)
     processor.processBlockBypassed (block, midi);
     EXPECT_TRUE (runMessagesUntil ([&] { return getBrightness (lamp) < 0.7f * litLamp; }));
     EXPECT_LT (getBrightness (meter), 0.8f * litMeter);
-    EXPECT_FALSE (*processor.bypassParam);
+
+    for (const auto place : { lamp, meter })
+    {
+        click (editor, place);
+        EXPECT_FALSE (*processor.bypassParam);
+    }
 
     processor.processBlock (block, midi);
     EXPECT_TRUE (runMessagesUntil ([&] { return getBrightness (lamp) == litLamp; }));

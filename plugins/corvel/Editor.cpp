@@ -102,6 +102,7 @@ void MainComponent::setLampDark (bool dark)
     isLampDark = dark;
     const auto& unlit = processor.art->getPicture ("SwitchON_0_png");
     setButtonImages (onSwitch, dark ? unlit : processor.art->getPicture ("SwitchON_1_png"), unlit);
+    onSwitch.setInterceptsMouseClicks (! dark, false);      // a click would have no visible effect
 }
 
 /** Another instance may have saved new settings, and the host may have used its own bypass switch. */

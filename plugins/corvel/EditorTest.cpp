@@ -150,6 +150,7 @@ TEST (CorvelEditor, TheLampIsDarkWhileTheHostBypasses)
     const juce::Rectangle<int> lamp (313, 463, 60, 125);
 
     EXPECT_TRUE (lamp.contains (getAreaChangedBy (editor, [&] { p.processBlockBypassed (block, midi); })));
-    EXPECT_TRUE (p.apvts.getParameterAsValue ("ON").getValue());
+    click (editor, lamp.getCentre());
+    EXPECT_EQ (p.apvts.getRawParameterValue ("ON")->load(), 1.0f);
     EXPECT_TRUE (lamp.contains (getAreaChangedBy (editor, [&] { p.processBlock (block, midi); })));
 }

@@ -101,6 +101,7 @@ void MainComponent::setMeterDark (bool dark)
 {
     isMeterDark = dark;
     bypassButton.setButtonImages (dark ? veil : juce::Image(), veil);
+    bypassButton.setInterceptsMouseClicks (! dark, false);      // a click would have no visible effect
 }
 
 void MainComponent::timerCallback()

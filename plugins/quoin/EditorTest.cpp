@@ -54,6 +54,7 @@ TEST_F (QuoinEditor, TheMeterIsDarkWhileTheHostBypasses)
     block.clear();
 
     EXPECT_TRUE (meter.contains (getAreaChangedBy (editor, [&] { processor.processBlockBypassed (block, midi); })));
+    click (editor, meter.getCentre());
     EXPECT_FALSE (*processor.bypassParam);
     EXPECT_TRUE (meter.contains (getAreaChangedBy (editor, [&] { processor.processBlock (block, midi); })));
 }
