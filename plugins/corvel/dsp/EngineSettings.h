@@ -43,7 +43,7 @@ struct EngineSettings
     bool inputHighPassOn = false;
     float highShelfDb = 0.0f;
     float mix = 1.0f;
-    bool stereoInput = false;       // false: the channels are summed first
+    float stereoInput = 0.0f;       // 0: the channels are summed first, 1: each has a tank of its own
 
     bool operator== (const EngineSettings&) const = default;
 };

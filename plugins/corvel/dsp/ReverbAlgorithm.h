@@ -63,13 +63,14 @@ public:
         for (int i = 1; i < (int) modulation.size(); ++i)
             modulation[(size_t) i] = modulators.get (i);
 
-        const bool stereo = channelCount == 2, crossFed = stereo && stereoInput;
-        const bool usesSecond = crossFed || mode >= 2;
+        const bool stereo = channelCount == 2;
+        const float crossFed = stereo ? stereoInput : 0.0f;
+        const bool usesSecond = crossFed > 0.0f || mode >= 2;
         float* left = channels[0];
         float* right = stereo ? channels[1] : unused.data();
 
         // Each side, less half of the other, goes through a tank of its own.
-        const float other = crossFed ? crossFeed : 0.0f;
+        const float other = crossFeed * crossFed;
 
         for (int i = 0; i < count; ++i)
         {
@@ -100,14 +101,18 @@ public:
             }
             else
             {
-                juce::FloatVectorOperations::copy (right, secondRight.data(), count);
+                const float share = mode >= 2 ? 1.0f : crossFed;
+
+                for (int i = 0; i < count; ++i)
+                    right[i] = (1.0f - share) * right[i] + share * secondRight[(size_t) i];
             }
         }
 
-        if (crossFed)
+        if (crossFed > 0.0f)
         {
-            juce::FloatVectorOperations::multiply (left, crossFedGain, count);
-            juce::FloatVectorOperations::multiply (right, crossFedGain, count);
+            const float gain = 1.0f + (crossFedGain - 1.0f) * crossFed;
+            juce::FloatVectorOperations::multiply (left, gain, count);
+            juce::FloatVectorOperations::multiply (right, gain, count);
         }
     }
 
@@ -118,7 +123,7 @@ private:
     ModulationMatrix modulators;
     std::vector<float> firstInput, secondInput, secondLeft, secondRight, unused;
     int mode = 0;
-    bool stereoInput = false;
+    float stereoInput = 0.0f;
 
     /** The second tank doesn't run while it is unused, so its content becomes stale. */
     enum class Second { silent, playing, stale };

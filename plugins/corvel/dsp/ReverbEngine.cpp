@@ -15,7 +15,7 @@ namespace
     /** These settings glide in steps, each too small to be heard. */
     constexpr float EngineSettings::* glidingSettings[] = {
         &EngineSettings::decaySeconds, &EngineSettings::characterA, &EngineSettings::characterB,
-        &EngineSettings::lowShelfDb, &EngineSettings::highShelfDb };
+        &EngineSettings::lowShelfDb, &EngineSettings::highShelfDb, &EngineSettings::stereoInput };
     constexpr int glideSteps = 400;
     constexpr float glideSeconds = 0.2f;
 
@@ -257,9 +257,17 @@ void ReverbEngine::processSlice (float* const* channels, int channelCount, int c
 
     modulators.render (beforeCore, channels[0], count);
 
-    if (! settings.stereoInput && channelCount == 2)
+    if (settings.stereoInput < 1.0f && channelCount == 2)
+    {
+        const float own = 0.5f + 0.5f * settings.stereoInput, other = 1.0f - own;
+
         for (int i = 0; i < count; ++i)
-            channels[0][i] = channels[1][i] = 0.5f * channels[0][i] + 0.5f * channels[1][i];
+        {
+            const float l = channels[0][i], r = channels[1][i];
+            channels[0][i] = own * l + other * r;
+            channels[1][i] = own * r + other * l;
+        }
+    }
 
     if (settings.inputHighPassOn)
     {

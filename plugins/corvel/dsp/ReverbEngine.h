@@ -20,8 +20,9 @@ public:
         fade. */
     void setOn (bool);
 
-    /** For the audio thread, between two blocks. After the first block the mix, the character and the decay time glide
-        to a new value, since a jump would click. Record set and mode may only change before playing. */
+    /** For the audio thread, between two blocks. After the first block the mix, the character, the decay time and the
+        kind of input glide to a new value, since a jump would click. Record set and mode may only change before
+        playing. */
     void setParameters (const EngineSettings&);
 
     const EngineSettings& getSettings() const       { return target; }

@@ -219,10 +219,11 @@ TEST (ReverbEngine, JumpingSettingsDoNotClick)
     const EngineSettings plain { .decaySeconds = 2.0f }, dry { .decaySeconds = 2.0f, .mix = 0.0f },
                          dense { .decaySeconds = 2.0f, .characterA = 1.0f },
                          bright { .decaySeconds = 2.0f, .characterB = 0.8f, .highShelfDb = 6.0f },
-                         longer { .decaySeconds = 20.0f };
+                         longer { .decaySeconds = 20.0f }, stereo { .decaySeconds = 2.0f, .stereoInput = 1.0f };
 
     struct { EngineSettings from, to; } cases[] = { { dry, plain }, { plain, dry }, { plain, dense },
-                                                    { plain, bright }, { plain, longer } };
+                                                    { plain, bright }, { plain, longer }, { plain, stereo },
+                                                    { stereo, plain } };
 
     for (const auto& c : cases)
     {
