@@ -31,4 +31,11 @@ bool OwnedWindow::isBlocked (const juce::Component& component)
     return newest != nullptr && newest != component.getTopLevelComponent();
 }
 
+void OwnedWindow::raiseBlockingWindow()
+{
+    if (const auto* clicked = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse())
+        if (auto* window = findNewest (*clicked))
+            window->toFront (true);
+}
+
 } // namespace qelt

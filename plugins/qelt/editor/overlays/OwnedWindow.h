@@ -21,6 +21,10 @@ protected:
     /** The answer for canModalEventBeSentToComponent. JUCE asks only the newest modal window of all editors. */
     static bool isBlocked (const juce::Component&);
 
+    /** The answer for inputAttemptWhenModal: raises the window that blocks the clicked component, which may belong to
+        another editor than the newest one. */
+    static void raiseBlockingWindow();
+
 private:
     static const juce::Component* findEditorWindow (const juce::Component&);
 

@@ -185,6 +185,7 @@ struct AlertBox::Window : juce::AlertWindow, OwnedWindow
         : AlertWindow (title, message, juce::MessageBoxIconType::NoIcon, &owner), OwnedWindow (&owner) {}
 
     bool canModalEventBeSentToComponent (const Component* c) override   { return ! isBlocked (*c); }
+    void inputAttemptWhenModal() override                               { raiseBlockingWindow(); }
 };
 
 AlertBox::AlertBox (juce::Component& ownerToUse) : owner (ownerToUse) {}

@@ -26,6 +26,7 @@ public:
     void closeButtonPressed() override          { overlay.userTriedToClose(); }
     bool keyPressed (const juce::KeyPress&) override;
     bool canModalEventBeSentToComponent (const Component* c) override   { return ! isBlocked (*c); }
+    void inputAttemptWhenModal() override       { raiseBlockingWindow(); }
     int getDesktopWindowStyleFlags() const override;
     float getDesktopScaleFactor() const override;
 
