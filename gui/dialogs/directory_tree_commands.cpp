@@ -83,13 +83,13 @@ bool ZDirectoryTree::OnKeyDown(const ZInputEvent& event)
 
 void ZDirectoryTree::OnCreateDirectory()
 {
-    const ZControlPtr self(this);
     const ZString parent = GetSelectedPath();
     ZString name;
-    if (parent.IsEmpty() || !EditText(this, "Enter new directory name", name) || !self)
+    if (parent.IsEmpty() || !EditText(this, "Enter new directory name", name))
         return;
     name.Trim();
     const ZString path = ZFile::CombinePath(parent, name);
+    const ZControlPtr self(this);
     RunOrShowError(this, [&] { ZFile::CreatePath(path); });
     if (!self)
         return;
@@ -100,11 +100,9 @@ void ZDirectoryTree::OnCreateDirectory()
 
 void ZDirectoryTree::OnRenameDirectory()
 {
-    const ZControlPtr self(this);
     const ZString path = GetSelectedPath();
     ZString name = GetFileName(path);
-    if (!CanChangeSelectedFolder() || !EditText(this, ZFormat("Rename directory \"{0}\" to", GetShownName(name)), name)
-        || !self)
+    if (!CanChangeSelectedFolder() || !EditText(this, ZFormat("Rename directory \"{0}\" to", GetShownName(name)), name))
         return;
     name.Trim();
     RunOrShowError(this, [&] {
@@ -118,12 +116,11 @@ void ZDirectoryTree::OnRenameDirectory()
 
 void ZDirectoryTree::OnDeleteDirectory()
 {
-    const ZControlPtr self(this);
     const ZString path = GetSelectedPath();
     const ZFormat question("Are you sure you want to delete directory<p><p singleline=1><cred>{0}</cred><p><p>and all "
                            "subdirectories?",
         EscapeXmlText(GetShownName(GetFileName(path))));
-    if (!CanChangeSelectedFolder() || !AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
+    if (!CanChangeSelectedFolder() || !AskYesNo(this, ZCaption::FromMarkup(question)))
         return;
     RunOrShowError(this, [&] {
         ZFile::DeleteFolder(path);
@@ -183,9 +180,8 @@ void ZDirectoryTree::OpenFavourite(const ZString& folder)
         SetRootPath({}, true);
         return SelectPath(folder, true);
     }
-    const ZControlPtr self(this);
     const ZFormat question(
         "Directory '{0}' doesn't exist. Do you want to remove it from the favourites?", GetShownName(folder));
     if (AskYesNo(this, question.GetText(), true))
-        RunOrShowError(self, [&] { RemoveFavouriteFolder(folder); });
+        RunOrShowError(this, [&] { RemoveFavouriteFolder(folder); });
 }

@@ -97,6 +97,22 @@ TEST_F(DirectoryTree, PlacesAreNeverRenamedOrDeleted)
     EXPECT_TRUE(Button("delete").IsEnabled());
 }
 
+TEST_F(DirectoryTree, ACommandWhoseTreeIsGoneChangesNothing)
+{
+    Make({"r/a/"});
+    for (const char* command : {"create", "rename", "delete"}) {
+        auto& tree = Show(Path("r"));
+        tree.SelectPath("a");
+        WhenModal([&](ZControl& box) {
+            delete &tree;
+            Type(U"b");
+            box.EndModal(dynamic_cast<ZEditDialog*>(&box) ? ZModal_Ok : ZModal_Yes);
+        });
+        Click(Button(command));
+        EXPECT_TRUE(Has("r/a") && !Has("r/a/b") && !Has("r/b")) << command;
+    }
+}
+
 TEST_F(DirectoryTree, PlacesDrivesAndFavourites)
 {
     Make({"Documents/mine/"});

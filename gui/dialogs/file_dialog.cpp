@@ -246,9 +246,8 @@ void ZFileDialog::OnOk()
     // A second press may have been posted before the first ended the window.
     if (!IsVisible() || GetModalResult() != ZModal_None || !IsInputAllowed())
         return;
-    const ZControlPtr self(this);
     // What stands in "Path" counts without Enter, too.
-    if (!TakeTypedPath() || !self)
+    if (!TakeTypedPath())
         return;
     const ZString path = GetPath();
     if (path.IsEmpty() && !GetFileName().IsEmpty())
@@ -262,9 +261,10 @@ void ZFileDialog::OnOk()
             : ZFormat("Are you sure you want to rewrite the file?<p><p singleline=1><cred>{0}</cred>",
                 EscapeXmlText(GetShownName(path)))
                   .GetText();
-        if (!AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
+        if (!AskYesNo(this, ZCaption::FromMarkup(question)))
             return;
     }
+    const ZControlPtr self(this);
     OnChange.ExecuteImmediately({this});
     if (self)
         EndModal(ZModal_Ok);

@@ -154,12 +154,11 @@ void ZFileListBox::AddFileButtons()
 
 void ZFileListBox::OnRename()
 {
-    const ZControlPtr self(this);
     const ZString oldName = GetSelectedName();
     const ZString path = ZFile::CombinePath(m_folder, oldName);
     ZString text = HideExtension(oldName, GetOnlyExtension(m_filters));
     const ZString hiddenEnd = oldName.Mid(text.Length());
-    if (oldName.IsEmpty() || !EditText(this, ZFormat("Rename file \"{0}\" to", GetShownName(text)), text) || !self)
+    if (oldName.IsEmpty() || !EditText(this, ZFormat("Rename file \"{0}\" to", GetShownName(text)), text))
         return;
     text.Trim();
     RunOrShowError(this, [&] {
@@ -178,7 +177,6 @@ bool ZFileListBox::OnDeleteKey()
 
 void ZFileListBox::OnDelete()
 {
-    const ZControlPtr self(this);
     ZStringArray paths = GetSelectedFiles();
     if (paths.empty())
         return;
@@ -193,9 +191,10 @@ void ZFileListBox::OnDelete()
                         .GetText();
     if (paths.size() > MaxShownNames)
         question += "<p>...";
-    if (!AskYesNo(this, ZCaption::FromMarkup(question)) || !self)
+    if (!AskYesNo(this, ZCaption::FromMarkup(question)))
         return;
 
+    const ZControlPtr self(this);
     const ZString folder = m_folder;
     RunOrShowError(this, [&] {
         for (; !paths.empty(); paths.erase(paths.begin()))

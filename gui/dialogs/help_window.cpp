@@ -12,7 +12,7 @@ void ShowControlHelp(ZControl& control, bool isExplicit)
             ShowHelpViewer(&control.GetWindow(), "Sorry, no help is defined for this control.", "Help", true);
         return;
     }
-    const ZControlPtr provider(&FindHelpProvider(control));
-    if (ShowHelpViewer(&control.GetWindow(), ZCaption::FromMarkup(markup), "Help", true) && provider)
-        RunOrShowError(provider, [&] { OpenOrShowError(provider, WriteDocumentationPage(*provider)); });
+    ZControl& provider = FindHelpProvider(control);
+    if (ShowHelpViewer(&provider, ZCaption::FromMarkup(markup), "Help", true))
+        RunOrShowError(&provider, [&] { OpenOrShowError(&provider, WriteDocumentationPage(provider)); });
 }

@@ -7,7 +7,9 @@ class ZControl;
 // Modal boxes above the owner's window; the owner may be null. Main thread only. A text is shown letter for letter;
 // pass ZCaption::FromMarkup for styled text. An empty title stands for "Error", "Information" or "Question".
 //
-// A question that is ended in any other way than by a button, or can't be shown, gets the answer that changes nothing.
+// A question gets the answer that changes nothing when it is ended in any other way than by a button, when it can't be
+// shown, and when its owner is deleted meanwhile. So the code after a "Yes" may rely on the owner: pass the control
+// that this code belongs to, and nothing that may be replaced below the box.
 
 // The tints of the button that a box recommends, and of the others.
 constexpr ZColor ZRecommendedColor = ZColor::Rgb(0, 0x7F, 0x1B);

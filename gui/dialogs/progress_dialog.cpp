@@ -122,8 +122,7 @@ void ZProgressDialog::UpdateStatistics()
 
 void ZProgressDialog::OnCancel()
 {
-    const ZControlPtr self(this);
-    if (m_isCancelled || !AskYesNo(this, "Are you sure that you want to cancel the operation?") || !self)
+    if (m_isCancelled || !AskYesNo(this, "Are you sure that you want to cancel the operation?"))
         return;
     m_isCancelled = true;
     m_cancel->SetEnabled(false);

@@ -82,11 +82,10 @@ ZPathSelector::ZPathSelector(ZControl* parent, ZString name, ZValueBinding<ZStri
 
 void ZPathSelector::OnSelect()
 {
-    const ZControlPtr self(this);
     const ZString old = ResolveTypedPath(m_edit->GetText(), m_baseFolder);
     ZSelectPathDialog dialog(this, name, "Select path", m_baseFolder);
     dialog.SetPath(old);
-    if (dialog.ShowModal() != ZModal_Ok || !self || dialog.GetPath() == old)
+    if (dialog.ShowModal() != ZModal_Ok || dialog.GetPath() == old)
         return;
     m_edit->AssignText(ZFile::RelativePath(dialog.GetPath(), m_baseFolder));
     if (!IsSameFolder(dialog.GetPath(), old))

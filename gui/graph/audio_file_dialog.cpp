@@ -8,7 +8,6 @@
 
 bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& title, const ZString& windowName)
 {
-    const ZControlPtr liveOwner(owner);
     ZFileDialog dialog(owner, windowName, ZFileDialog::Mode::Open, title, ZFileFilterList::Audio());
     if (dialog.ShowModal() != ZModal_Ok)
         return false;
@@ -19,7 +18,7 @@ bool LoadAudioFileDialog(ZControl* owner, ZAudioSample& sample, const ZString& t
         sample.LoadFile(path);
         return true;
     } catch (const ZException& exception) {
-        ShowErrorMessage(liveOwner, ZString(ZFormat("Error loading file \"{0}\".\n{1}", path, exception.GetMessage())));
+        ShowErrorMessage(owner, ZString(ZFormat("Error loading file \"{0}\".\n{1}", path, exception.GetMessage())));
         return false;
     }
 }

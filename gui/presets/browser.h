@@ -58,8 +58,8 @@ private:
     ZPresetRef GetSelectedPreset() const;
     ZPresetRef GetPreset(int64_t index) const { return m_index->Share(*m_index->GetPresets()[size_t(index)].element); }
 
-    // --- Commands. The window may be deleted during any dialog: what follows one uses no member without a look at a
-    // ZControlPtr. ---
+    // --- Commands. The window may be deleted during any dialog. A question is then answered with "Cancel"; what
+    // follows a message uses no member without a look at a ZControlPtr. ---
 
     // browser_presets.cpp
     void LoadSelectedPreset();

@@ -75,10 +75,9 @@ static void KeepVisible(ZXmlItem& imported, const ZXmlItem& target)
 
 void ZPresetManagerWindow::AddFolder()
 {
-    const ZControlPtr self(this);
     const ZPresetRef parent = GetSelectedFolder();
     ZString name = "New folder ";
-    if (!EditText(this, "Enter the name of the new folder", name) || !self)
+    if (!EditText(this, "Enter the name of the new folder", name))
         return;
     int32_t place = 0;
     m_database->Change([&](ZXmlItem& root) {
@@ -91,10 +90,9 @@ void ZPresetManagerWindow::AddFolder()
 
 void ZPresetManagerWindow::RenameFolder()
 {
-    const ZControlPtr self(this);
     const ZPresetRef folder = GetSelectedFolder();
     ZString name = folder->GetAttributeText("Name");
-    if (!folder->GetParent() || !EditText(this, "Enter the new name of the folder", name) || !self)
+    if (!folder->GetParent() || !EditText(this, "Enter the new name of the folder", name))
         return;
     int32_t place = 0;
     m_manager.Reorganize([&](ZXmlItem& root) {
@@ -107,12 +105,11 @@ void ZPresetManagerWindow::RenameFolder()
 
 void ZPresetManagerWindow::DeleteFolder()
 {
-    const ZControlPtr self(this);
     const ZPresetRef folder = GetSelectedFolder();
     const ZString question = ZFormat("Are you sure you want to delete the selected folder <cred>{0}</cred> including "
                                      "all its presets and sub-folders?",
         EscapeXmlText(folder->GetAttributeText("Name")));
-    if (folder->GetParent() && AskYesNo(this, ZCaption::FromMarkup(question)) && self)
+    if (folder->GetParent() && AskYesNo(this, ZCaption::FromMarkup(question)))
         m_manager.Reorganize([&](ZXmlItem& root) { GetAgainToDestroy(root, *folder).Remove(); });
 }
 
@@ -147,7 +144,6 @@ void ZPresetManagerWindow::ExportFolder()
 void ZPresetManagerWindow::ImportFolder()
 {
     enum Answer { Add, Replace, Cancel };
-    const ZControlPtr self(this);
     const ZPresetRef folder = GetSelectedFolder();
     ZFileDialog dialog(this, "ExportPresets", FileMode::Open, "Import a preset directory", GetExportFilter());
     auto& info = dialog.GetCustomPanel().AddLayout<ZSideLayout>(ZSide::Top).Add<ZEdit>("Info", ZString(), false);
@@ -155,7 +151,7 @@ void ZPresetManagerWindow::ImportFolder()
     info.SetMultiLine(true);
     info.lines = 3;
     info.enableSaveState = false;
-    if (dialog.ShowModal() != ZModal_Ok || !self)
+    if (dialog.ShowModal() != ZModal_Ok)
         return;
     ZXmlItem imported = m_manager.LoadExportedPresets(dialog.GetPath());
     PrependInformation(imported, info.GetText());
@@ -165,7 +161,7 @@ void ZPresetManagerWindow::ImportFolder()
         "presets?",
         {"Add", "Replace", "Cancel"}, Cancel)
                                .value_or(Cancel);
-    if (answer == Cancel || !self)
+    if (answer == Cancel)
         return;
     ZString report;
     m_database->Change([&](ZXmlItem& root) {
@@ -180,10 +176,9 @@ void ZPresetManagerWindow::ImportFolder()
 
 void ZPresetManagerWindow::ImportAllFiles()
 {
-    const ZControlPtr self(this);
     const ZPresetRef folder = GetSelectedFolder();
     ZSelectPathDialog dialog(this, "ImportAllFiles", "Import all files from a directory");
-    if (dialog.ShowModal() != ZModal_Ok || !self || dialog.GetPath().IsEmpty())
+    if (dialog.ShowModal() != ZModal_Ok || dialog.GetPath().IsEmpty())
         return;
     const ZFileFilterList filter = GetExportFilter();
     const ZStringArray files = ZFile::GetFileList(dialog.GetPath(), {}, {.recursive = true, .filter = &filter});
@@ -201,6 +196,7 @@ void ZPresetManagerWindow::ImportAllFiles()
             }
         }
     });
+    const ZControlPtr self(this);
     for (const ZString& error : errors)
         ShowErrorMessage(self, error);
     ShowInformationMessage(self, ZFormat("{0} new presets have been added.", total).GetText());
@@ -223,23 +219,20 @@ static ZString RunWithWaitCursor(ZString (*work)(const ZString&, const ZString&)
 
 void ZPresetManagerWindow::BackupAllPresets()
 {
-    const ZControlPtr self(this);
     const ZString path = AskForBackupPath(this, FileMode::Save, "Backup presets for all Corvinta software");
     if (!path.IsEmpty())
-        ShowReadOnlyText(self, "Backup", RunWithWaitCursor(BackupPresets, path));
+        ShowReadOnlyText(this, "Backup", RunWithWaitCursor(BackupPresets, path));
 }
 
 void ZPresetManagerWindow::RestoreAllPresets()
 {
-    const ZControlPtr self(this);
     const ZString path
         = AskForBackupPath(this, FileMode::Open, "Restore presets from backup for all Corvinta software");
     const char* question = "Are you sure you want to replace all preset files for every Corvinta software with the "
                            "contents of the backup?";
-    if (path.IsEmpty() || !AskYesNo(self, question))
+    if (path.IsEmpty() || !AskYesNo(this, question))
         return;
     const ZString report = RunWithWaitCursor(RestorePresets, path);
-    if (self)
-        Refresh();
-    ShowReadOnlyText(self, "Restore from backup", report);
+    Refresh();
+    ShowReadOnlyText(this, "Restore from backup", report);
 }

@@ -69,12 +69,10 @@ void ZPresetManagerWindow::AddRandomPreset()
 
 void ZPresetManagerWindow::ReplacePreset()
 {
-    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (preset
         && Confirm(this, *preset, "Are you sure you want to replace the selected preset <cred>{0}</cred> ?",
-            "Are you sure you want to replace the selected preset?")
-        && self)
+            "Are you sure you want to replace the selected preset?"))
         SaveAndClose([&] { return m_manager.ReplacePreset(this, preset, ZKeptAttributes::Header); });
 }
 
@@ -95,12 +93,11 @@ void ZPresetManagerWindow::ToggleFavourite()
 
 void ZPresetManagerWindow::RenamePreset()
 {
-    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (!preset)
         return;
     ZString name = preset->GetAttributeText("name"), info = preset->GetAttributeText("info");
-    if (!EditTextWithInfo(this, "Rename preset", name, "Information", info) || !self)
+    if (!EditTextWithInfo(this, "Rename preset", name, "Information", info))
         return;
     ChangePreset(preset, [&](ZXmlItem& stored) {
         stored.SetAttribute("name", name);
@@ -118,23 +115,20 @@ void ZPresetManagerWindow::RandomRenamePreset()
 
 void ZPresetManagerWindow::EditPresetInformation()
 {
-    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (!preset)
         return;
     ZString info = preset->GetAttributeText("info");
-    if (EditMultiLineText(this, "Edit preset information", info) && self)
+    if (EditMultiLineText(this, "Edit preset information", info))
         ChangePreset(preset, [&](ZXmlItem& stored) { stored.SetAttribute("info", info); });
 }
 
 void ZPresetManagerWindow::DeletePreset()
 {
-    const ZControlPtr self(this);
     const ZPresetRef preset = GetSelectedPreset();
     if (preset
         && Confirm(this, *preset, "Are you sure you want to delete the selected preset <cred>{0}</cred> ?",
-            "Are you sure you want to delete the selected preset?")
-        && self)
+            "Are you sure you want to delete the selected preset?"))
         m_manager.Reorganize([&](ZXmlItem& root) { GetAgainToDestroy(root, *preset).Remove(); });
 }
 

@@ -68,7 +68,8 @@ void ZOfflinePanel::ChooseAddons()
     ZStringArray names;
     for (const ZAddon& addon : m_model.addons)
         names.push_back(addon.GetName());
-    m_addons = ChooseNames("AddonsSelection", "Select which addons to download", names, m_addons).value_or(m_addons);
+    if (const auto chosen = ChooseNames("AddonsSelection", "Select which addons to download", names, m_addons))
+        m_addons = *chosen;
 }
 
 void ZOfflinePanel::Refresh()

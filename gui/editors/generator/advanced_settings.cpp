@@ -172,9 +172,8 @@ void ZOscillatorAdvancedSettingsWindow::AddEnableSwitch(ZControl& control, bool&
 
 void ZOscillatorAdvancedSettingsWindow::OnLoadSample()
 {
-    const ZControlPtr self(this);
     ZAudioSample sample;
-    if (!LoadAudioFileDialog(this, sample, "Load a custom sample", "AudioFileAnalysis") || !self)
+    if (!LoadAudioFileDialog(this, sample, "Load a custom sample", "AudioFileAnalysis"))
         return;
     if (!RunOrShowError(this, [&] { m_generator.SetCustomSample(sample); }))
         return;

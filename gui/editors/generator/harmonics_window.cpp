@@ -166,9 +166,8 @@ void ZHarmonicsGeneratorWindow::Analyse()
 
 void ZHarmonicsGeneratorWindow::OnLoadFile()
 {
-    const ZControlPtr self(this);
     ZAudioSample sample;
-    if (!LoadAudioFileDialog(this, sample, "Analyse audio file", "AudioFileAnalysis") || !self)
+    if (!LoadAudioFileDialog(this, sample, "Analyse audio file", "AudioFileAnalysis"))
         return;
     ZSampleAnalysis& analysis = m_generator.analysis;
     analysis.filePath = sample.GetFilePath();
