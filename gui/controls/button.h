@@ -1,6 +1,7 @@
 #pragma once
 #include "gui/controls/value_bound_control.h"
 #include "gui/core/binding.h"
+#include "gui/core/caption_button.h"
 #include "gui/core/timer.h"
 
 enum class ZStdButton { Ok, Cancel, Close, Yes, No, Process };
@@ -21,10 +22,7 @@ public:
     ZClickEvent OnClick;
     // Executed after Reset, and with the ZDocumentationWriter by DocumentExtras.
     ZEvent OnReset;
-    struct DocumentArgs : ZEventArgs {
-        ZDocumentationWriter* writer = nullptr;
-    };
-    ZEventOf<DocumentArgs> OnDocument;
+    ZEventOf<ZDocumentArgs> OnDocument;
 
     // A click ends the window with this result, unless it is ZModal_None.
     int32_t modalValue = ZModal_None;

@@ -4,6 +4,13 @@
 #include "gui/core/caption.h"
 #include "gui/core/control_ptr.h"
 
+class ZDocumentationWriter;
+
+// The record of a button's OnDocument.
+struct ZDocumentArgs : ZEventArgs {
+    ZDocumentationWriter* writer = nullptr;
+};
+
 // A small button of a control's caption bar. It is no control: the style makes one that presents it.
 //
 //     auto& button = panel.AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleUp", ZStdIcon::ZoomIn));
@@ -42,6 +49,8 @@ public:
     ZColor colorize = ZColor::Rgb(128, 128, 128, 0);
 
     ZEvent OnClick;
+    // Executed while a manual is written, which clicks nothing: brings the window that a click opens onto the page.
+    ZEventOf<ZDocumentArgs> OnDocument;
     // Executed at once whenever the state changes.
     ZEvent OnToggle;
 

@@ -14,8 +14,6 @@ constexpr int32_t DeepestHeading = 5;
 // Pixels; a smaller panel is a separator.
 constexpr int32_t SmallestSection = 8;
 
-ZDocumentationWriter* currentWriter = nullptr;
-
 // Gives a variable another value until the end of the scope.
 template <class T> class ScopedValue {
 public:
@@ -99,21 +97,14 @@ ZDocumentationWriter::ZDocumentationWriter(ZStream& page, ZString imagesFolder, 
     : m_page(page)
     , m_pictures(std::move(imagesFolder))
     , m_windowOfKinds(windowOfKinds)
-    , m_outer(std::exchange(currentWriter, this))
+    , m_refusedModalWindows(std::exchange(ZWindows::Get().refusesModalWindows, true))
     , m_opensWindows(ZGlobalSettings::Get().doc)
 {
-    ZWindows::Get().refusesModalWindows = true;
 }
 
 ZDocumentationWriter::~ZDocumentationWriter()
 {
-    currentWriter = m_outer;
-    ZWindows::Get().refusesModalWindows = m_outer;
-}
-
-ZDocumentationWriter* ZDocumentationWriter::GetCurrent()
-{
-    return currentWriter;
+    ZWindows::Get().refusesModalWindows = m_refusedModalWindows;
 }
 
 void ZDocumentationWriter::Write(const ZString& html)
@@ -203,7 +194,7 @@ void ZDocumentationWriter::PrepareForPicture(ZControl& control)
         control.RepaintWindow();
 }
 
-// --- Controls. Any click and any DocumentExtras may delete any of them. ---
+// --- Controls. Any OnDocument and any DocumentExtras may delete any of them. ---
 
 void ZDocumentationWriter::DocumentControl(ZControl& control, const ZString& title, Division division)
 {
@@ -272,7 +263,7 @@ void ZDocumentationWriter::DocumentCaptionButtons(ZControl& control)
             Write((FindHelpIcon(heading) ? "\n" : "") + MakeParagraph(button.helpText));
         }
         if (m_opensWindows) {
-            button.OnClick.ExecuteImmediately({&button});
+            button.OnDocument.ExecuteImmediately({{&button}, this});
             m_pictures.ForgetScreenshot();
         }
     }

@@ -8,13 +8,12 @@ class ZXmlItem;
 
 // Writes the body of one documentation page: a block of HTML for each control and caption button that has help.
 //
-// With "Doc" in the global settings it also clicks the caption buttons and calls ZControl::DocumentExtras. While a
-// writer exists ShowModal shows nothing, so a handler whose window belongs on the page hands it over:
+// With "Doc" in the global settings it also calls ZControl::DocumentExtras and executes OnDocument of the caption
+// buttons, for the windows that belong on the page:
 //
-//     if (ZDocumentationWriter* writer = ZDocumentationWriter::GetCurrent())
-//         writer->OpenSubWindow(window);
-//     else
-//         window.ShowModal();
+//     button.OnDocument.AddHandler(this, [this](ZDocumentArgs& args) { args.writer->OpenSubWindow(m_options); });
+//
+// It clicks nothing, and while it exists ShowModal shows nothing.
 class ZDocumentationWriter {
 public:
     enum class Placement {
@@ -33,9 +32,6 @@ public:
     ~ZDocumentationWriter();
     ZDocumentationWriter(const ZDocumentationWriter&) = delete;
     ZDocumentationWriter& operator=(const ZDocumentationWriter&) = delete;
-
-    // Null unless a page is being written.
-    static ZDocumentationWriter* GetCurrent();
 
     // Documents a control with all below it, unless the page has that key already; an empty key is the control's name.
     // Throws when the control isn't on the screen.
@@ -66,7 +62,8 @@ private:
     ZStream& m_page;
     ZDocumentationPictures m_pictures;
     const ZControlPtr<> m_windowOfKinds;
-    ZDocumentationWriter* const m_outer;
+    // Another writer's, whose page this one interrupts.
+    const bool m_refusedModalWindows;
     // "Doc" is set.
     const bool m_opensWindows;
     std::set<ZString, ZNameLess> m_documentedWindows;

@@ -229,38 +229,39 @@ TEST_F(Help, InADialogOnlyAControlWithoutHelpHasItsKindOnThePage)
 TEST_F(Help, APageNeedsAWindowOnTheScreenAndStaysInItsFolder)
 {
     EXPECT_THROW(WriteDocumentationPage(Window()), ZException);
-    EXPECT_FALSE(ZDocumentationWriter::GetCurrent());
+    EXPECT_FALSE(ZWindows::Get().refusesModalWindows);
     Open();
     Window().name = "../x";
     EXPECT_THROW(WriteDocumentationPage(Window()), ZException);
 }
 
-TEST_F(Help, CaptionButtonsAreClickedAndTheirWindowsDocumentedOnce)
+TEST_F(Help, CaptionButtonsBringTheirWindowsOntoThePageOnceAndAreNotClicked)
 {
     Window().SetCaptionType(ZCaptionType::Normal);
     auto* doomed = &AddWithHelp("Doomed", "Gone by then.");
-    int clicks = 0;
+    int calls = 0;
+    const int& clicks = Count(Window().AddCaptionButton(std::make_unique<ZCaptionButton>("Plain", "Plain")).OnClick);
     for (const char* help : {"<name>More</name> opens.", "", "Without a name."}) {
         auto& button = Window().AddCaptionButton(std::make_unique<ZCaptionButton>("More", "More"));
         button.helpText = help;
-        button.OnClick.AddHandler(static_cast<ZEventTarget*>(this), [&] {
-            ++clicks;
+        button.OnDocument.AddHandler(static_cast<ZEventTarget*>(this), [&](ZDocumentArgs& args) {
+            ++calls;
             delete std::exchange(doomed, nullptr);
             EXPECT_FALSE(AskYesNo(&Window(), "Nobody would answer.", true));
             ZControl dialog(nullptr, "Dialog");
             dialog.MakeTopLevelWindow(&Window(), "Options");
             dialog.SetHelpText("Inside.");
-            ZDocumentationWriter::GetCurrent()->OpenSubWindow(dialog);
+            args.writer->OpenSubWindow(dialog);
             EXPECT_FALSE(dialog.IsNativeWindowVisible());
         });
     }
     Open();
     WriteDocumentationPage(Window());
-    EXPECT_EQ(clicks, 0);
+    EXPECT_EQ(calls, 0);
 
     ZGlobalSettings::Get().doc = 2;
     const ZString page = Read(WriteDocumentationPage(Window()));
-    EXPECT_EQ(clicks, 2);
+    EXPECT_EQ(std::pair(calls, clicks), std::pair(2, 0));
     EXPECT_GE(page.Find(u"<div class=\"subwindow\">\n\n<h2>Options</h2>"), 0);
     EXPECT_EQ(page.Find(u"Inside."), page.ReverseFindNoCase(u"Inside."));
     EXPECT_GE(page.Find(u"src=\"images/Corvinta Main_More.png\" />"), 0);

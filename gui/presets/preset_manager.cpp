@@ -4,7 +4,6 @@
 #include "foundation/text/format.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
-#include "gui/dialogs/documentation_writer.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/presets/browser.h"
 #include "net/website.h"
@@ -99,8 +98,7 @@ void ZPresetManager::RunCommand(ZControl* control, const std::function<void()>& 
 {
     const ZControlPtr owner(control);
     const auto database = m_database;
-    // The documentation clicks every caption button, which must not create, mark or load the user's presets.
-    if (!database || ZDocumentationWriter::GetCurrent())
+    if (!database)
         return;
     RunOrShowError(control, command);
     if (const auto warning = database->TakeWarning())

@@ -67,9 +67,9 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
             else
                 ShowManagerWindow(&parent);
         });
-    presets.OnClick.AddHandler(this, [this, &parent] {
-        if (ZDocumentationWriter::GetCurrent())
-            ShowManagerWindow(&parent);
+    presets.OnDocument.AddHandler(this, [this, &parent](ZDocumentArgs& args) {
+        ZPresetManagerWindow window(*this, &parent);
+        args.writer->OpenSubWindow(window);
     });
     if (options.showName)
         m_nameButton = {&parent, &presets};
@@ -180,9 +180,7 @@ void ZPresetManager::ShowManagerWindow(ZControl* control, bool isPlain)
         return;
     m_window = std::make_unique<ZPresetManagerWindow>(*this, control);
     m_window->OnClosed.AddHandler(this, &ZPresetManager::OnManagerWindowClosed);
-    if (ZDocumentationWriter* writer = ZDocumentationWriter::GetCurrent())
-        writer->OpenSubWindow(*m_window);
-    else if (isPlain)
+    if (isPlain)
         m_window->ShowWindow();
     else
         m_window->Open();

@@ -90,17 +90,10 @@ void ZMainWindow::AddTitle()
 
     ZCaptionButton& down = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleDown", ZStdIcon::ZoomOut));
     down.helpText = help::ScaleDown;
-    // Writing the manual clicks both buttons.
-    down.OnClick.AddHandler(this, [this] {
-        if (!ZDocumentationWriter::GetCurrent())
-            UpdateScale(-ScaleStep);
-    });
+    down.OnClick.AddHandler(this, [this] { UpdateScale(-ScaleStep); });
     ZCaptionButton& up = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleUp", ZStdIcon::ZoomIn));
     up.helpText = help::ScaleUp;
-    up.OnClick.AddHandler(this, [this] {
-        if (!ZDocumentationWriter::GetCurrent())
-            OnScaleUp();
-    });
+    up.OnClick.AddHandler(this, &ZMainWindow::OnScaleUp);
 }
 
 void ZMainWindow::AddTabs()

@@ -183,7 +183,7 @@ void ZSignalGeneratorEditor::ConnectWindowButton(ZButton& button, SubWindow kind
     button.OnClick.AddHandler(this, [this, kind] { ToggleSubWindow(kind); });
     if (ZGlobalSettings::Get().doc != 2)
         button.OnDocument.AddHandler(
-            this, [this, kind](ZButton::DocumentArgs& args) { args.writer->OpenSubWindow(*CreateSubWindow(kind)); });
+            this, [this, kind](ZDocumentArgs& args) { args.writer->OpenSubWindow(*CreateSubWindow(kind)); });
 }
 
 // --- Help ---
