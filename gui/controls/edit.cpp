@@ -12,8 +12,8 @@ static constexpr int32_t MostPastedCharacters = 65536;
 
 ZEdit::ZEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool hasKeyboardButton)
     : ZControl(parent, std::move(name), ZControlType::Edit)
-    , m_text(std::move(text))
-    , m_knownText(m_text.Get())
+    , m_text(text.Get())
+    , m_variable(text.GetBoundVariable())
 {
     layoutRatio.y = 0;
     repaintOnMouseState = true;
@@ -36,7 +36,6 @@ ZEdit::ZEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool h
     }
     m_caretTimer.OnTick.AddHandler(this, [this] {
         m_isCaretVisible = !m_isCaretVisible;
-        FollowVariable();
         InvalidateRect(GetCaretRect());
     });
 }
@@ -69,55 +68,55 @@ void ZEdit::ReadDescription(const ZXmlItem& item)
 
 void ZEdit::SetText(const ZString& text)
 {
-    if (!EqualNoCaseFolded(text, GetText()))
+    if (!EqualNoCaseFolded(text, m_text))
         AssignText(text);
 }
 
 void ZEdit::AssignText(const ZString& text)
 {
-    m_text.Set(text.Left(ToCharacterStart(text, m_maxLength)));
-    FollowVariable();
+    TakeText(text.Left(ToCharacterStart(text, m_maxLength)));
+    if (m_variable)
+        *m_variable = m_text;
 }
 
 void ZEdit::BindText(ZString* variable)
 {
-    m_text.Bind(variable);
-    FollowVariable();
+    m_variable = variable;
+    Refresh();
 }
 
 void ZEdit::Refresh()
 {
-    FollowVariable();
+    if (m_variable)
+        TakeText(*m_variable);
+    UpdateLines();
     Invalidate();
 }
 
-// Brings cursor, selection and lines into line with a text or a setting that has changed without the user.
-void ZEdit::FollowVariable()
+// The user's selection survives a text that is no other.
+void ZEdit::TakeText(const ZString& text)
 {
-    if (m_knownText != GetText()) {
-        m_knownText = GetText();
-        m_anchor = m_selectionEnd = m_cursor = ClampIndex(m_cursor);
-        m_needsLayout = true;
-        Invalidate();
-    }
-    // Until the edit is placed, its width is unknown.
-    if (m_needsLayout && GetWidth() > 0)
-        LayoutLines();
+    if (m_text == text)
+        return;
+    m_text = text;
+    m_anchor = m_selectionEnd = m_cursor = ClampIndex(m_cursor);
+    m_needsLayout = true;
+    UpdateLines();
+    Invalidate();
 }
 
 ZString ZEdit::GetDisplayText() const
 {
-    return IsMasked() ? ZString(std::u16string(GetText().Length(), m_showCharacter)) : GetText();
+    return IsMasked() ? ZString(std::u16string(m_text.Length(), m_showCharacter)) : m_text;
 }
 
 int32_t ZEdit::ClampIndex(int32_t index) const
 {
-    return ToCharacterStart(m_knownText, std::clamp(index, 0, m_knownText.Length()));
+    return ToCharacterStart(m_text, std::clamp(index, 0, m_text.Length()));
 }
 
 void ZEdit::SetCursorPos(int32_t index)
 {
-    FollowVariable();
     m_cursor = ClampIndex(index);
     ScrollCursorIntoView();
     Invalidate();
@@ -125,7 +124,6 @@ void ZEdit::SetCursorPos(int32_t index)
 
 void ZEdit::SetSelection(int32_t anchor, int32_t end)
 {
-    FollowVariable();
     m_anchor = ClampIndex(anchor);
     m_selectionEnd = end < 0 ? m_anchor : ClampIndex(end);
     Invalidate();
@@ -162,23 +160,35 @@ void ZEdit::Replace(Range range, std::u16string_view text)
 {
     // A scroll bar that comes or goes lays the window out, and that may run handlers.
     const ZLayoutPause pause(*this);
-    FollowVariable();
     range = {ClampIndex(range.start), ClampIndex(range.end)};
     const int32_t removed = range.end - range.start;
-    const int32_t room = std::max(m_maxLength - (m_knownText.Length() - removed), 0);
+    const int32_t room = std::max(m_maxLength - (m_text.Length() - removed), 0);
     const int32_t inserted = ToCharacterStart(text, std::min(int32_t(text.size()), room));
-    m_knownText.Replace(range.start, removed, text.substr(0, inserted));
-    m_text.Set(m_knownText);
+    m_text.Replace(range.start, removed, text.substr(0, inserted));
+    if (m_variable)
+        *m_variable = m_text;
     if (!m_isMultiLine)
         m_needsLayout = true;
     if (!m_needsLayout) {
-        m_shownText = m_knownText;
+        m_shownText = m_text;
         m_lines.Update(m_shownText, GetFont(), range.start, removed, inserted);
         UpdateScrollBars();
     }
-    FollowVariable();
+    UpdateLines();
     MoveCursor({range.start + inserted, -1}, false);
     OnChange.Post({this});
+}
+
+static std::u16string ToUtf16(char32_t character)
+{
+    if (character < 0x10000)
+        return {char16_t(character)};
+    return {char16_t(0xD7C0 + (character >> 10)), char16_t(0xDC00 + (character & 0x3FF))};
+}
+
+void ZEdit::InsertCharacter(char32_t character)
+{
+    Insert(ToUtf16(character));
 }
 
 template <class Action> static bool ShowFailure(ZControl& owner, Action&& action)
@@ -194,10 +204,9 @@ template <class Action> static bool ShowFailure(ZControl& owner, Action&& action
 
 bool ZEdit::CopySelection()
 {
-    FollowVariable();
     const auto [start, end] = GetSelectionRange();
     return !allowsClipboard || start == end
-        || ShowFailure(*this, [text = m_knownText.Mid(start, end - start)] { CopyToClipboard(text); });
+        || ShowFailure(*this, [text = m_text.Mid(start, end - start)] { CopyToClipboard(text); });
 }
 
 void ZEdit::Cut()
@@ -216,13 +225,12 @@ void ZEdit::Paste()
         std::replace_if(
             text.MutableData(), text.MutableData() + text.Length(), [](char16_t c) { return c < u' '; }, u' ');
     text.Filter(m_filter);
-    if (HasSelection() || GetText().Length() < m_maxLength)
+    if (HasSelection() || m_text.Length() < m_maxLength)
         Insert(text);
 }
 
 void ZEdit::ShowContextMenu()
 {
-    FollowVariable();
     ZPopupMenu& menu = ZPopupMenu::Create(*this);
     const auto add = [&](const char* text, ZStdIcon icon, bool isEnabled, auto command) {
         ZMenuItem& item = menu.AddItem(text, icon, menu.GetCount());
@@ -233,7 +241,7 @@ void ZEdit::ShowContextMenu()
     if (!m_isReadOnly) {
         add("Paste", ZStdIcon::ClipboardPaste, allowsClipboard, &ZEdit::Paste);
         add("Cut", ZStdIcon::Delete, HasSelection(), &ZEdit::Cut);
-        add("Clear", ZStdIcon::Eraser, !GetText().IsEmpty(), [this] { Replace({0, INT32_MAX}, {}); });
+        add("Clear", ZStdIcon::Eraser, !m_text.IsEmpty(), [this] { Replace({0, INT32_MAX}, {}); });
     }
     add("Select all", ZStdIcon::Selector, true, &ZEdit::SelectAll);
     menu.ShowAtCursor();
@@ -268,7 +276,7 @@ void ZEdit::SetWrapLines(bool wraps)
 void ZEdit::SetMaxLength(int32_t length)
 {
     m_maxLength = std::max(length, 0);
-    AssignText(GetText());
+    AssignText(m_text);
 }
 
 void ZEdit::SetShowCharacter(char16_t character)
@@ -280,7 +288,7 @@ void ZEdit::SetShowCharacter(char16_t character)
 
 void ZEdit::CopyStateTo(ZEdit& target) const
 {
-    target.AssignText(GetText());
+    target.AssignText(m_text);
     target.font = font;
     target.m_maxLength = m_maxLength;
     target.m_filter = m_filter;
@@ -300,7 +308,7 @@ bool ZEdit::SaveWindowState(ZXmlItem& item)
 {
     const bool isWritten = ZControl::SaveWindowState(item);
     if (!m_showCharacter)
-        item.SetAttribute("text", GetText());
+        item.SetAttribute("text", m_text);
     return isWritten || !m_showCharacter;
 }
 
@@ -308,7 +316,7 @@ void ZEdit::LoadWindowState(const ZXmlItem& item)
 {
     ZControl::LoadWindowState(item);
     if (!m_showCharacter)
-        AssignText(item.GetAttributeText("text", GetText()));
+        AssignText(item.GetAttributeText("text", m_text));
     OnStateRestored.ExecuteImmediately({this});
 }
 
@@ -365,12 +373,6 @@ void ZEdit::OpenKeyboard()
 
 // --- Input ---
 
-bool ZEdit::ProcessKeyboardEvent(const ZInputEvent& event)
-{
-    FollowVariable();
-    return ZControl::ProcessKeyboardEvent(event);
-}
-
 bool ZEdit::OnMouseDown(const ZMouseInput& input)
 {
     if (!input.IsLeftButton())
@@ -395,11 +397,12 @@ bool ZEdit::OnMouseDoubleClick(const ZMouseInput& input)
     MoveCursor(FindPlaceAt(input.point), false);
     m_pressedIndex = m_cursor;
     const auto isInWord = [this](int32_t index) {
-        return ZCharacterFilter(ZCharacterFilter::Alphanumeric).Accepts(FoldAccent(m_knownText[index]));
+        const char16_t letter = m_text[ToCharacterStart(m_text, index)];
+        return ZCharacterFilter(ZCharacterFilter::Alphanumeric).Accepts(FoldAccent(letter));
     };
     while (m_anchor > 0 && isInWord(m_anchor - 1))
         --m_anchor;
-    while (m_selectionEnd < m_knownText.Length() && isInWord(m_selectionEnd))
+    while (m_selectionEnd < m_text.Length() && isInWord(m_selectionEnd))
         ++m_selectionEnd;
     return true;
 }
@@ -443,13 +446,13 @@ std::optional<ZEdit::Place> ZEdit::FindKeyTarget(const ZInputEvent& event) const
     case ZKey::End: return Place{m_lines[line].End(), line};
     case ZKey::Left: {
         int32_t index = m_cursor - 1;
-        while (event.HasCtrl() && index > 0 && m_knownText[index - 1] > u' ')
+        while (event.HasCtrl() && index > 0 && m_text[index - 1] > u' ')
             --index;
         return Place{leavesSelection ? GetSelectionRange().start : index, line};
     }
     case ZKey::Right: {
-        int32_t index = SkipCharacter(m_knownText, m_cursor);
-        while (event.HasCtrl() && index < m_knownText.Length() && m_knownText[index] > u' ')
+        int32_t index = SkipCharacter(m_text, m_cursor);
+        while (event.HasCtrl() && index < m_text.Length() && m_text[index] > u' ')
             ++index;
         return Place{leavesSelection ? GetSelectionRange().end : index, line};
     }
@@ -479,7 +482,7 @@ bool ZEdit::OnKeyDown(const ZInputEvent& event)
         Replace(HasSelection() ? GetSelectionRange() : Range{m_cursor - 1, m_cursor}, {});
         return true;
     case ZKey::Delete:
-        Replace(HasSelection() ? GetSelectionRange() : Range{m_cursor, SkipCharacter(m_knownText, m_cursor)}, {});
+        Replace(HasSelection() ? GetSelectionRange() : Range{m_cursor, SkipCharacter(m_text, m_cursor)}, {});
         return true;
     case ZKey::Tab:
         if (!event.HasCtrl())
@@ -517,14 +520,10 @@ bool ZEdit::OnKeyUp(const ZInputEvent& event)
 
 bool ZEdit::OnCharacter(const ZInputEvent& event)
 {
-    const char16_t character = event.character;
-    const char16_t first = std::exchange(m_highSurrogate, 0);
-    if (m_isReadOnly || character < u' ' || !m_filter.Accepts(character) || GetText().Length() >= m_maxLength)
-        return true;
-    if ((character & 0xFC00) == 0xD800)
-        m_highSurrogate = character;
-    else
-        Insert(first ? std::u16string{first, character} : std::u16string{character});
+    const std::u16string text = ToUtf16(event.character);
+    if (!m_isReadOnly && event.character >= u' ' && std::ranges::all_of(text, m_filter)
+        && m_text.Length() < m_maxLength)
+        Insert(text);
     return true;
 }
 
@@ -542,8 +541,8 @@ void ZEdit::OnFocusChanged(bool hasFocus)
 ZPasswordEdit::ZPasswordEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool hasKeyboardButton)
     : ZEdit(parent, std::move(name), std::move(text), hasKeyboardButton)
 {
-    SetShowCharacter(u'#');
+    SetMasked(true);
     auto& show = AddLayout<ZSideLayout>(ZSide::Right).Add<ZButton>("Show", "Show");
     show.switchable = true;
-    show.OnClick.AddHandler(this, [this, &show] { SetShowCharacter(show.IsSwitched() ? 0 : u'#'); });
+    show.OnClick.AddHandler(this, [this, &show] { SetMasked(!show.IsSwitched()); });
 }

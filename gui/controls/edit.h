@@ -26,11 +26,11 @@ public:
 
     // --- Text ---
 
-    const ZString& GetText() const { return m_text.Get(); }
+    const ZString& GetText() const { return m_text; }
     // Ignores a text that differs only in case and accents; AssignText doesn't.
     void SetText(const ZString& text);
     void AssignText(const ZString& text);
-    // The edit works on the variable from now on. After a write from outside, Refresh shows it.
+    // The edit takes the variable's text and writes each change to it. After a write from outside, call Refresh.
     void BindText(ZString* variable);
     // As it is shown: masked, with a show character.
     ZString GetDisplayText() const;
@@ -50,11 +50,11 @@ public:
     Range GetSelectionRange() const;
     bool HasSelection() const { return m_anchor != m_selectionEnd; }
     // For a point in the edit's coordinates.
-    int32_t CharIndexAt(ZPoint point);
+    int32_t CharIndexAt(ZPoint point) const { return FindPlaceAt(point).index; }
 
     // --- What the user does ---
 
-    void InsertCharacter(char16_t character) { Insert({&character, 1}); }
+    void InsertCharacter(char32_t character);
     // False when the clipboard has failed, which the user has been told.
     bool CopySelection();
     void Cut();
@@ -73,6 +73,8 @@ public:
     void SetFilter(ZCharacterFilter filter) { m_filter = filter; }
     // Unless it is 0, a single line shows it for each character, and the text stays out of the saved state.
     void SetShowCharacter(char16_t character);
+    // The same for a secret, with the usual character.
+    void SetMasked(bool isMasked) { SetShowCharacter(isMasked ? u'#' : 0); }
 
     // Shown while the edit is empty and lacks the focus.
     ZString hintText;
@@ -92,7 +94,6 @@ public:
     bool HasOwnHelp() const override { return true; }
     void WriteHelpInfo(ZXmlItem& item) const override;
     ZCursor GetCursorAt(ZPoint) override { return ZCursor::IBeam; }
-    bool ProcessKeyboardEvent(const ZInputEvent& event) override;
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 
@@ -123,7 +124,7 @@ private:
     };
 
     // edit.cpp
-    void FollowVariable();
+    void TakeText(const ZString& text);
     int32_t ClampIndex(int32_t index) const;
     void Insert(std::u16string_view text) { Replace(GetSelectionRange(), text); }
     void Replace(Range range, std::u16string_view text);
@@ -145,15 +146,16 @@ private:
     ZPoint GetLineOrigin(int32_t line) const;
     ZRect GetCaretRect() const;
     void LayoutLines();
+    void UpdateLines();
     void UpdateScrollBars();
     void ScrollCursorIntoView();
     void ShowCaret();
     void PaintLine(ZDrawer& drawer, int32_t line);
 
-    ZValueBinding<ZString> m_text;
-    // The text that cursor and lines belong to. It differs from m_text after a write from outside.
-    ZString m_knownText;
-    // What the lines are made of: the known text, or its mask.
+    ZString m_text;
+    // Null without one.
+    ZString* m_variable;
+    // What the lines are made of: the text, or its mask.
     ZString m_shownText;
     ZLineTable m_lines;
     bool m_needsLayout = true;
@@ -165,8 +167,6 @@ private:
     int32_t m_selectionEnd = 0;
     // Where the button went down, until the pointer has left that character.
     std::optional<int32_t> m_pressedIndex;
-    // The first half of a surrogate pair that is being typed.
-    char16_t m_highSurrogate = 0;
 
     bool m_isReadOnly = false;
     bool m_isMultiLine = false;

@@ -57,12 +57,11 @@ int32_t ZEdit::GetOffsetOf(Place place) const
 // The nearest place between two characters.
 ZEdit::Place ZEdit::FindPlace(int32_t line, int32_t offset) const
 {
-    const std::u16string_view text = GetLineText(line);
-    int32_t width = 0;
-    int32_t count = GetFont().FitChars(text, std::max(offset, 0), &width);
-    if (count < std::ssize(text) && 2 * (offset - width) > GetFont().GetTextWidth(text.substr(count, 1)))
-        ++count;
-    return {ClampIndex(m_lines[line].start + count), line};
+    const int32_t count = GetFont().FitChars(GetLineText(line), std::max(offset, 0));
+    const int32_t before = ClampIndex(m_lines[line].start + count);
+    const int32_t after = std::min(SkipCharacter(m_text, before), m_lines[line].End());
+    const bool isNearerToEnd = 2 * offset > GetOffsetOf({before, line}) + GetOffsetOf({after, line});
+    return {isNearerToEnd ? after : before, line};
 }
 
 ZEdit::Place ZEdit::FindPlaceAt(ZPoint point) const
@@ -71,12 +70,6 @@ ZEdit::Place ZEdit::FindPlaceAt(ZPoint point) const
         return {m_cursor, GetCursorLine()};
     const ZPoint origin = GetLineOrigin(0);
     return FindPlace(std::clamp((point.y - origin.y) / GetLineHeight(), 0, m_lines.GetCount() - 1), point.x - origin.x);
-}
-
-int32_t ZEdit::CharIndexAt(ZPoint point)
-{
-    FollowVariable();
-    return FindPlaceAt(point).index;
 }
 
 ZPoint ZEdit::GetLineOrigin(int32_t line) const
@@ -108,6 +101,13 @@ void ZEdit::LayoutLines()
     UpdateScrollBars();
     if (!m_isMultiLine)
         ScrollCursorIntoView();
+}
+
+// After a change of the text or a setting. Until the edit is placed, its width is unknown.
+void ZEdit::UpdateLines()
+{
+    if (m_needsLayout && GetWidth() > 0)
+        LayoutLines();
 }
 
 void ZEdit::UpdateScrollBars()
@@ -158,7 +158,7 @@ void ZEdit::OnPlacementChanged()
     const auto place = [this] {
         ZControl::OnPlacementChanged();
         m_needsLayout |= !m_isMultiLine || m_lines.GetWrapWidth() != GetWrapWidth();
-        FollowVariable();
+        UpdateLines();
         UpdateScrollBars();
     };
     place();
@@ -177,7 +177,6 @@ void ZEdit::OnStyleChanged()
 
 void ZEdit::PaintContent(ZDrawer& drawer)
 {
-    FollowVariable();
     const ZRect area = GetTextArea();
     const ZClipScope clip(drawer, area);
     if (clip.IsEmpty())

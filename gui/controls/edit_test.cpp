@@ -45,7 +45,8 @@ TEST_F(EditTest, FilterAndLengthHoldForTypingAndPasting)
     edit.SetFilter(ZCharacterFilter::Integer);
     edit.SetMaxLength(4);
     Open();
-    Type(U"-x1");
+    // The last 16 bits of the third are a digit.
+    Type(U"-x\U000100301");
     CopyToClipboard("2\ty345");
     PressKey(ZKey::V, ZModifier::Control);
     Type(U"9");
@@ -69,15 +70,33 @@ TEST_F(EditTest, TheMouseSelects)
     EXPECT_EQ(edit.GetSelectionRange(), (Range{4, 8}));
 }
 
+TEST_F(EditTest, TheMouseNeverPartsACharacter)
+{
+    auto& edit = Add<ZEdit>("Edit");
+    Open();
+    edit.AssignText(u"ae\u0301b");
+    const auto offsetOf = [&](int32_t index) { return edit.GetFont().GetTextWidth(edit.GetText().Left(index)); };
+    const int32_t middle = (offsetOf(1) + offsetOf(3)) / 2;
+    for (const auto& [offset, expected] : {std::pair(middle - 2, 1), {middle + 2, 3}})
+        EXPECT_EQ(edit.CharIndexAt(edit.GetClientRect().TopLeft() + ZPoint{offset, 4}), expected);
+
+    edit.AssignText(u"cafe\u0301 x");
+    DoubleClick(edit, edit.GetClientRect().TopLeft() + ZPoint{4, 4});
+    EXPECT_EQ(edit.GetSelectionRange(), (Range{0, 5}));
+}
+
 TEST_F(EditTest, FollowsItsVariable)
 {
     ZString text = "a long text";
-    Add<ZEdit>("Edit", &text);
+    auto& edit = Add<ZEdit>("Edit", &text);
     Open();
     PressKey(ZKey::A, ZModifier::Control);
     text = "ab";
+    edit.Refresh();
     PressKey(ZKey::Backspace);
     EXPECT_EQ(text, "a");
+    Type(U"\U0001F3B5");
+    EXPECT_EQ(text, u"a\U0001F3B5");
 }
 
 TEST_F(EditTest, EnterGoesToTheDefaultButtonUnlessItIsHandled)

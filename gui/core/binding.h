@@ -24,6 +24,8 @@ public:
     const T& Get() const { return m_variable ? *m_variable : m_own; }
     // For binding something else to the same value.
     T* GetVariable() { return m_variable ? m_variable : &m_own; }
+    // Null for a value of its own.
+    T* GetBoundVariable() const { return m_variable; }
 
     // All three answer whether anything changed.
     bool Set(const T& value) { return !(std::exchange(*GetVariable(), value) == Get()); }

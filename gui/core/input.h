@@ -53,8 +53,8 @@ struct ZInputEvent {
     ZKey key = ZKey::None;
     // The key was down already.
     bool isRepeat = false;
-    // One UTF-16 unit; none comes while Ctrl is held.
-    char16_t character = 0;
+    // Characters don't come while Ctrl is held.
+    char32_t character = 0;
     // The wheel's turn in parts of ZWheelNotch, positive away from the user.
     int32_t value = 0;
     // 0 for the mouse, from 1 for fingers.

@@ -179,10 +179,10 @@ TEST_F(InputTest, AKeyPassesShortcutsOnItsWayDownAndUp)
     EXPECT_EQ(log, "ac");
 }
 
-TEST_F(InputTest, ACharacterBeyondOneUnitComesAsTwo)
+TEST_F(InputTest, ACharacterBeyondOneUnitComesWhole)
 {
     auto& probe = Add<Probe>();
-    ZString text;
+    std::u32string text;
     probe.onEvent = [&](const ZInputEvent& event) {
         if (event.kind == ZInput::Character)
             text += event.character;
@@ -190,7 +190,7 @@ TEST_F(InputTest, ACharacterBeyondOneUnitComesAsTwo)
     };
     Open();
     Type(U"é𝄞");
-    EXPECT_EQ(text, u"é𝄞");
+    EXPECT_EQ(text, U"é𝄞");
 }
 
 TEST_F(InputTest, ADefaultButtonGetsWhatNobodyTook)

@@ -319,15 +319,9 @@ void ZNativeWindowRecord::OnKey(const Event& event)
 {
     ZInputEvent input{ZInput::Character, FromNative(event.position), event.modifiers, event.key};
     if (event.type == Event::Type::Character) {
-        const char32_t beyond = event.character - 0x10000;
-        const std::u16string units = event.character < 0x10000
-            ? std::u16string{char16_t(event.character)}
-            : std::u16string{char16_t(0xD800 + (beyond >> 10)), char16_t(0xDC00 + (beyond & 0x3FF))};
-        for (char16_t unit : units) {
-            input.character = unit;
-            if (m_root && m_root->IsInputAllowed())
-                m_root->DispatchMouseEvent(input);
-        }
+        input.character = event.character;
+        if (m_root && m_root->IsInputAllowed())
+            m_root->DispatchMouseEvent(input);
         return;
     }
 

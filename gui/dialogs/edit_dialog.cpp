@@ -28,8 +28,7 @@ ZEditDialog::ZEditDialog(
     auto& column = AddLayout<ZLineLayout>(ZAxis::Vertical);
     m_edit = &AddEdit(column, mode == Mode::MultiLine || isReadOnly, options.filter);
     m_edit->AssignText(text);
-    if (options.isPassword)
-        m_edit->SetShowCharacter(u'#');
+    m_edit->SetMasked(options.isPassword);
     if (mode == Mode::LineWithInfo)
         m_infoEdit = &AddEdit(column, true, options.filter);
     if (isReadOnly) {
