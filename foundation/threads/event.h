@@ -29,7 +29,7 @@ public:
     virtual ~ZEventTarget() { DisconnectAll(); }
 
 protected:
-    // For a destructor that must not be interrupted by handlers of its own object from another thread.
+    // For a destructor that runs handlers itself. Handlers that have begun on another thread aren't waited for.
     void DisconnectAll();
 
 private:
@@ -126,8 +126,8 @@ public:
         return PostRecord(std::move(copy));
     }
 
-    // Runs the handlers now, on this thread, in the order in which they were added. Handlers may change the record.
-    // A handler's exception is dropped. Gives whether any handler ended normally.
+    // Runs the handlers now, in the order in which they were added, on this thread: it must be that of their targets.
+    // Handlers may change the record; their exceptions are dropped. Gives whether any handler ended normally.
     bool ExecuteImmediately(Args& args) { return Execute(&args); }
     bool ExecuteImmediately(Args&& args) { return Execute(&args); }
 
