@@ -264,6 +264,7 @@ TEST_F(Editors, TheManualShowsTheStoredColorAndLeavesThePresetsAlone)
     ZGlobalSettings::Get().doc = 1;
     const ZString page = WriteDocumentationPage(editor);
     ZGlobalSettings::Get().doc = 0;
+    EXPECT_EQ(editor.GetColor(), Stored);
     EXPECT_EQ(LoadCheckedFromFile(GetDataPath_File_User("zcolor.presets")).CountSubItems("preset"), 1);
     ZBitmap browser;
     browser.LoadPngFile(ZFile::GetSiblingPath(page, "images/Presets_zcolor.png"));
