@@ -239,8 +239,9 @@ TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
         EXPECT_EQ(Install(pack("ours")), "");
         strip({"time", "md5", "size"}, -10);
         Save("drums/Kick.wav", "mine");
-        if (isInstalledAgain)
+        if (isInstalledAgain) {
             EXPECT_EQ(Install(pack("ours")), "");
+        }
         EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
         EXPECT_EQ(List(Path("drums")), isInstalledAgain ? "Kick.wav" : "Kick.wav;Snare.wav");
         ZFile::DeleteFolder(Path("drums"));
