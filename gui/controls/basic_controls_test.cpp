@@ -13,7 +13,8 @@ TEST_F(ButtonTest, ClicksOnlyWhenReleasedOverIt)
     auto& button = Add<ZButton>("Go", "Go");
     auto& status = Add<ZStatic>("Status", "a");
     Open();
-    const int& clicks = Count(button.OnClick);
+    // Through the base, as for whoever knows no more than a control.
+    const int& clicks = Count(static_cast<ZControl&>(button).OnClick);
     DoubleClick(button);
     EXPECT_EQ(clicks, 2);
     Drag(button, {}, {0, 200});

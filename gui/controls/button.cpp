@@ -28,7 +28,7 @@ static ZCaption GetStandardCaption(ZStdButton kind)
 ZButton::ZButton(ZControl* parent, ZString name, ZCaption caption)
     : ZValueBoundControl(parent, std::move(name), std::move(caption), ZControlType::Button)
 {
-    repaintOnMouseState = true;
+    repaintOnMouseState = postsOwnClicks = true;
     allowsUpperCase = false;
     ZButton::OnCaptionChanged(GetCaptionMember());
 }
@@ -56,6 +56,8 @@ void ZButton::ReadDescription(const ZXmlItem& item)
         modalValue = std::max(ZModalValueNames.Find(item.GetAttributeText("modalvalue")), 0);
     if (item.HasAttribute("showbackground"))
         SetFramed(item.GetAttributeBool("showbackground"));
+    // Descriptions have no attribute for it: a large font marks the main command.
+    isPrimary = font >= ZStdFont::Large2;
 }
 
 void ZButton::Click(ZPoint position, ZModifiers modifiers)
@@ -172,7 +174,7 @@ uint8_t ZButton::GetDrawFlags() const
 ZStyleState ZButton::GetStyleState() const
 {
     ZStyleState state;
-    state.isDefault = m_isDefault;
+    state.isPrimary = isPrimary || m_isDefault;
     state.isSwitchedOn = IsSwitched();
     state.isIconOnly = GetCaptionMember().IsIconOnly();
     return state;

@@ -15,11 +15,9 @@ public:
 
     void ReadDescription(const ZXmlItem& item) override;
 
-    // What the user's click does; the point is in the coordinates of the window.
+    // What the user's click does; the point is in the coordinates of the window. OnClick and OnChange are posted; with
+    // a modal value OnClick is executed at once, before the window ends.
     void Click(ZPoint position = {}, ZModifiers modifiers = 0);
-    // Hides the event of ZControl, which knows the mouse alone. Posted, like OnChange; with a modal value it is
-    // executed at once, before the window ends.
-    ZClickEvent OnClick;
     // Executed after Reset, and with the ZDocumentationWriter by DocumentExtras.
     ZEvent OnReset;
     ZEventOf<ZDocumentArgs> OnDocument;
@@ -29,6 +27,8 @@ public:
     // The button gets each Enter that no other control of its window takes.
     void MakeDefault();
     bool IsDefault() const { return m_isDefault; }
+    // The one command that matters most in its window looks like a default button.
+    bool isPrimary = false;
     void SetFramed(bool framed) { controlType = framed ? ZControlType::Button : ZControlType::NoBackground; }
     // The highlight of a button without a frame, in place of the style's.
     std::optional<ZColor> highlightColor;

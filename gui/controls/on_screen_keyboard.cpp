@@ -110,7 +110,6 @@ void ZOnScreenKeyboard::AddButtonLine(ZLayout& column, std::string_view characte
         const ZString text(std::string_view(&character, 1));
         auto& key = line.Add<ZButton>(character == ' ' ? "Spacebar" : text, text);
         key.tabStop = false;
-        // A larger font would make it a primary button.
         key.font = ZStdFont::Large1;
         key.minimalClientSize.width = 16;
         key.SetEnabled(m_filter.Accepts(character));

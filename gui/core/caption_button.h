@@ -2,7 +2,7 @@
 #include "foundation/threads/event.h"
 #include "gui/core/binding.h"
 #include "gui/core/caption.h"
-#include "gui/core/control_ptr.h"
+#include "gui/core/control_settings.h"
 
 class ZDocumentationWriter;
 
@@ -62,6 +62,11 @@ private:
     bool m_isShown = true;
     bool m_isEnabled = true;
 };
+
+// What the style shows in a control's caption bar: the caption's text or provider, and those of the standard buttons
+// that the control can use now.
+ZCaption GetBarCaption(const ZControl& control);
+ZTitleButtons GetShownTitleButtons(const ZControl& control);
 
 // The caption button "Enable", which enables and disables a control.
 class ZEnableSwitch : public ZCaptionButton {

@@ -11,9 +11,9 @@
 
 ZControl::ZControl(ZControl* parent, ZString name, ZControlType type)
     : name(std::move(name))
-    , controlType(type)
     , m_parent(parent)
 {
+    controlType = type;
     if (!parent) {
         m_windowState = std::make_unique<ZWindowState>();
         ZWindows::Get().m_roots.push_back(this);

@@ -1,15 +1,9 @@
 #pragma once
-#include "foundation/threads/pending_event.h"
 #include "gui/core/control_ptr.h"
-#include "gui/core/control_types.h"
-#include "gui/core/input.h"
+#include "gui/core/control_settings.h"
 #include "gui/core/preset_object.h"
-#include "gui/draw/style_names.h"
 #include <optional>
 
-namespace platform::window {
-class Window;
-}
 class ZBitmap;
 class ZCaption;
 class ZCaptionButton;
@@ -34,8 +28,14 @@ struct ZWindowState;
 // delete any control at any time: see ZControlPtr. Lengths are pixels of the display unless they are called design
 // pixels, which the style scales. A control's own coordinates begin at its top left corner.
 //
-// The public fields are settings. Changing one shows at the next RequestLayout or Invalidate.
-class ZControl : public ZEventTarget, public ZPresetObject {
+// The events and most settings are in control_settings.h.
+class ZControl : public ZEventTarget,
+                 public ZPresetObject,
+                 public ZControlEvents,
+                 public ZLayoutSettings,
+                 public ZPaintSettings,
+                 public ZInputSettings,
+                 public ZHelpSettings {
 public:
     explicit ZControl(ZControl* parent, ZString name = "IDNotDefined", ZControlType type = ZControlType::Control);
     // Deletes the children. A window vanishes without saving its state (see Close), and those that it owns are
@@ -44,33 +44,68 @@ public:
     ZControl(const ZControl&) = delete;
     ZControl& operator=(const ZControl&) = delete;
 
-    // Reads the common attributes and builds the child elements. Overrides call it first.
-    virtual void ReadDescription(const ZXmlItem& item);
-
     // Names the control's saved state.
     ZString name;
     // Whatever the control's owner wants to remember.
     int64_t userValue = 0;
 
-    // --- Events; the sender is the control ---
+protected:
+    // --- To write a control, override what it needs of these ---
 
-    // Posted when a button goes up over the control after it went down on it.
-    ZClickEvent OnClick, OnRightClick, OnMiddleClick;
-    ZClickEvent OnDoubleClick, OnRightDoubleClick, OnMiddleDoubleClick;
-    // Posted when the left button goes down, with firesPress.
-    ZClickEvent OnPress;
-    // The value changed. Each class says when, and whether at once or posted.
-    ZEvent OnChange;
-    // For overrides of LoadWindowState to execute.
-    ZEvent OnStateRestored;
-    // Posted by CloseWindow; a modal window ends with the return of ShowModal instead.
-    ZEvent OnClosed;
-    // Executed at the start of ~ZControl, when the derived classes are gone already.
-    ZEvent OnDestroy;
-    // Executed with each mouse event before the control and its children get it; with LeftUp, afterwards.
-    ZEventOf<ZInputArgs> OnInput;
-    // Offered each key that is on its way to the focused control or back from it.
-    ZPendingEvent Shortcuts;
+    // The least that the control's own content needs of the client area. Of plastic content: its minimal width, and its
+    // height without wrapping.
+    virtual ZSize GetContentMinimalSize() { return {}; }
+    // In the control's coordinates; the clip is what needs paint. Not called while the control is collapsed.
+    virtual void PaintContent(ZDrawer&) { }
+
+    // True takes an event. Before a press arrives, the control has got the focus and the capture. A press doesn't go on
+    // to the parent (but for a left one in a popup); other mouse events that aren't taken do.
+    virtual bool OnMouseDown(const ZMouseInput&) { return false; }
+    // Only after a press on this control. The base opens the help menu for the right button.
+    virtual bool OnMouseUp(const ZMouseInput& input);
+    virtual bool OnMouseDoubleClick(const ZMouseInput&) { return false; }
+    virtual bool OnMouseMove(const ZMouseInput&) { return false; }
+    virtual bool OnMouseWheel(const ZMouseInput&) { return false; }
+    virtual void OnMouseEnter() { }
+    // Also when the capture is lost.
+    virtual void OnMouseLeave() { }
+    // The base moves the focus for Tab and the arrows, and closes the window for Escape.
+    virtual bool OnKeyDown(const ZInputEvent& event);
+    virtual bool OnKeyUp(const ZInputEvent& event);
+    virtual bool OnCharacter(const ZInputEvent&) { return false; }
+    // Also when the window loses and regains its activation.
+    virtual void OnFocusChanged(bool /*hasFocus*/) { }
+    virtual void OnHidden() { }
+    virtual void OnEnabledChanged() { }
+
+public:
+    // --- The same, but open to callers ---
+
+    // What the style must know to paint the control.
+    virtual ZStyleState GetStyleState() const;
+    // ZDrawFlags.
+    virtual uint8_t GetDrawFlags() const;
+    virtual ZCursor GetCursorAt(ZPoint point);
+    // Shows the data behind the control anew; the base only invalidates.
+    virtual void Refresh() { Invalidate(); }
+    // Goes back to the default value, where there is one.
+    virtual void ResetValue() { }
+    // Brings the control and all below it into the state for a picture: expanded, enabled, not saving.
+    virtual void Reset();
+
+    // Reads the common attributes and builds the child elements. Overrides call it first.
+    virtual void ReadDescription(const ZXmlItem& item);
+    // The saved state. Overrides call the base first. True when something was written.
+    virtual bool SaveWindowState(ZXmlItem& item);
+    virtual void LoadWindowState(const ZXmlItem& item);
+    // In place of LoadWindowState when the saved state lacks this control.
+    virtual void LoadDefaultState();
+    // Sets "info" to the help text. Overrides call it, and add "controlname", "control" and "controlitem".
+    virtual void WriteHelpInfo(ZXmlItem& item) const;
+    // Whether WriteHelpInfo has help lines of the class.
+    virtual bool HasOwnHelp() const { return false; }
+    // For the documentation: opens and documents what the control doesn't show by itself.
+    virtual void DocumentExtras(ZDocumentationWriter&) { }
 
     // --- Tree (control.cpp) ---
 
@@ -84,12 +119,7 @@ public:
     bool Contains(const ZControl* other) const;
     // The first control of that name below this one, or null.
     ZControl* FindControl(const ZString& name) const;
-    int32_t CountDescendants() const;
-    // "Dialog_Panel_Ok": the names from the root down, each cut to the length.
-    ZString GetPathName(int32_t maxNameLength = ZString::MaxLength) const;
 
-    // The control leaves its layout. With null it becomes a root, which the caller then owns.
-    void SetParent(ZControl* parent);
     // Deletes all layouts and the children from that index on; with a start above 0 those with keepOnClear stay. True
     // when the focus was among them.
     bool DeleteChildren(int32_t start = 0);
@@ -104,9 +134,6 @@ public:
     }
     template <class T> T* FindAttachment() const { return static_cast<T*>(GetAttachment(&AttachmentKey<T>)); }
     template <class T> void RemoveAttachment() { SetAttachment(&AttachmentKey<T>, nullptr); }
-
-    // For ZControlPtr.
-    std::shared_ptr<const bool> GetLivenessToken() const { return m_isAlive; }
 
     // --- Visible and enabled (control.cpp) ---
 
@@ -129,11 +156,6 @@ public:
     // Is enabled, disabled, shown and hidden with this control: its label.
     ZControlPtr<> enableFollower;
 
-    // Brings the control and all below it into the state for a picture: expanded, enabled, not saving.
-    virtual void Reset();
-    // Goes back to the default value, where there is one.
-    virtual void ResetValue() { }
-
     // --- Caption bar and help (control_caption.cpp) ---
 
     // The text of the caption bar, and a window's title. Not a button's or a label's face.
@@ -143,43 +165,17 @@ public:
     ZCaptionType GetCaptionType() const { return m_captionType; }
     // What the bar shows in place of the text, until the next SetCaption.
     void SetCaptionProvider(const ZCaption& caption);
-    // What the bar shows.
-    ZCaption GetBarCaption() const;
 
     ZCaptionButton& AddCaptionButton(std::unique_ptr<ZCaptionButton> button);
     const std::vector<std::unique_ptr<ZCaptionButton>>& GetCaptionButtons() const { return m_captionButtons; }
     ZTitleButtons titleButtons;
+    // The user can collapse the control to its caption bar.
     bool collapsable = false;
-
-    // Which of the standard buttons the style puts into the bar, and what they do. The collapse button calls
-    // ToggleSizeMode.
-    ZTitleButtons GetShownTitleButtons() const;
-    void OnCloseButton();
-    void OnMaximizeButton();
-    void OnMinimizeButton();
-    void OnHelpButton();
-    // For a press on the bar's free part: with Ctrl+Shift a screenshot, with Alt as well the control structure. False
-    // without those keys; the bar then leaves the press alone, which moves the window.
-    bool OnDocumentationButton();
-    void ExportControlStructure();
 
     // Markup. A text that isn't empty also clears useParentHelp and allows the help button.
     void SetHelpText(const ZString& text);
     const ZString& GetHelpText() const { return m_helpText; }
-    // Deep: the class's own help lines count, and the parts of a control that is no helpGroup.
-    bool HasHelp(bool deep) const;
-    // Whether WriteHelpInfo has help lines of the class.
-    virtual bool HasOwnHelp() const { return false; }
-    // Sets "info" to the help text. Overrides call it, and add "controlname", "control" and "controlitem".
-    virtual void WriteHelpInfo(ZXmlItem& item) const;
-    // For the documentation: opens and documents what the control doesn't show by itself.
-    virtual void DocumentExtras(ZDocumentationWriter&) { }
     void ShowHelp(bool isExplicit = false);
-    bool useParentHelp = false;
-    bool listedInParentHelp = true;
-    // "HelpRoot": a container that offers the help of its parts.
-    bool helpGroup = false;
-    bool showSubControlHelp = true;
 
     // --- Layout (control_layout.cpp) ---
 
@@ -195,7 +191,6 @@ public:
     ZLayout* GetLastLayout() const;
     // The layout then takes its part before all others.
     void MoveLayoutToFront(ZLayout& layout);
-    void ClearLayouts();
     // The parent's layout that places this control, if any.
     ZLayout* GetOwnerLayout() const { return m_ownerLayout; }
     // The child that fills what the layouts leave. It leaves its layout.
@@ -203,35 +198,6 @@ public:
     ZControl* GetClientControl() const { return m_clientControl; }
     // Otherwise the control is a free child, at its own position.
     bool IsPlacedByParent() const { return m_ownerLayout || (m_parent && m_parent->m_clientControl == this); }
-
-    // The control's share of a layout's spare room; with 0 it keeps its minimal size and lies by layoutPlacement.
-    ZAxes<int32_t> layoutRatio{100, 100};
-    // ZPlacement.
-    uint8_t layoutPlacement = ZPlace_Left;
-    // Design pixels that stay free on each side; the style may want more.
-    ZAxes<int32_t> layoutBorder;
-    // With both the control keeps the proportions of its minimal size; with one it fills its cell.
-    ZAxes<bool> layoutSaveRatio;
-    // Design pixels.
-    ZSize minimalClientSize;
-    ZSize maximalSize{INT32_MAX, INT32_MAX};
-    // The content wraps: its height follows from its width, by ComputePlasticSize.
-    bool plastic = false;
-    // The minimal size is a pleasant shape for the wrapped content, a little wider than plasticScale times its height.
-    bool plasticAdaptSize = false;
-    float plasticScale = 1;
-    // Otherwise a size that was set counts: a window or free child isn't grown to its minimal size, and a member of a
-    // layout with a ratio of 0 keeps a larger one.
-    bool autoSizeToMinimal = true;
-    // A window or free child also shrinks to its minimal size.
-    ZAxes<bool> sizeIsMinimal;
-    // The minimal size holds the free children.
-    bool minimalSizeCoversChildren = true;
-    // A free child whose position is in the parent's own coordinates and which may lie over its frame.
-    bool overlayControl = false;
-    // The caption bar that the style has made. It stays enabled and shown in a disabled or collapsed parent, and
-    // presses that it doesn't take go on to the parent.
-    bool styleOverlay = false;
 
     // A window's on the screen; a free child's in its parent's client area; else in the parent's coordinates.
     ZPoint GetPosition() const { return m_position; }
@@ -268,7 +234,7 @@ public:
     int32_t GetHeightForWidth(int32_t width);
     virtual ZResizability GetResizability() const;
 
-    // For layouts: the room that the control needs with its border, and its place in such a cell.
+    // For whoever places controls: the room that this one needs with its border, and its place in such a cell.
     ZSize GetCellSize() const;
     int32_t GetCellHeightForWidth(int32_t cellWidth);
     void PlaceInCell(const ZRect& cell);
@@ -277,134 +243,70 @@ public:
     // repaints whatever that moves. Adding, removing and hiding controls need no call. See ZLayoutPause for many
     // changes.
     void RequestLayout();
-    // The same, and a window or free child shrinks to its new minimal size.
-    void RequestLayoutAfterSizeChange();
     // The cheap way, for any number of calls: this control alone is measured again, at the next tick or layout.
     void InvalidateMinimalSize();
-    // Measures this control and all below it, now; places nothing.
-    void UpdateMinimalSizes();
-    // Places what lies in this control again, within its present size.
-    void RecalculateLayout();
-    // Measures and places the whole window, also one that was never opened.
-    void RecalculateWindowLayout();
 
     void SetSizeMode(ZSizeMode mode);
     void ToggleSizeMode();
     bool IsCollapsed() const { return m_sizeMode == ZSizeMode::Alternative; }
-    // From now on this control collapses and expands with the other, and with all that are linked to that.
-    void LinkSizeMode(ZControl& other);
 
     // --- Painting (control_paint.cpp) ---
-
-    ZControlType controlType;
-    ZStdFont font = ZStdFont::Normal;
-    // A tint; none with alpha 0. A new control takes its parent's.
-    ZColor colorize = ZColor::Rgb(128, 128, 128, 0);
-    // The control looks different under the pointer and while it is pressed.
-    bool repaintOnMouseState = false;
-    bool showPressedState = true;
-    // Passive: no repaint for focus and mouse, and the parent's cursor.
-    bool noStateRepaint = false;
-    // The style's setting "Upper case" applies.
-    bool allowsUpperCase = true;
-    // Set by the style before each paint. A control may change it while it paints.
-    bool lightBackground = false;
-
-    // The window's own style, else the program's.
-    ZStyles& GetStyle() const;
-    // Gives the control's window a style of its own, which windows that it owns take over; null for the program's.
-    void SetStyle(std::shared_ptr<ZStyles> style);
-    // For measuring outside a paint.
-    ZControlStyle GetDrawerStyle() const;
-    // From design pixels.
-    int32_t ScaleLength(int32_t length) const;
-    void SetFont(ZStdFont newFont);
-    ZFont& GetFont() const;
-    ZColor GetStyleColor(ZStdColor color) const;
-    // colorize, as far as the user's settings allow it.
-    ZColor GetColorization() const;
-    // The type of the nearest ancestor that fills its background.
-    ZControlType GetParentBackgroundType() const;
-    // ZDrawFlags.
-    virtual uint8_t GetDrawFlags() const;
-    virtual ZStyleState GetStyleState() const;
 
     // Any thread: the control is painted again at the next tick.
     virtual void Invalidate();
     void InvalidateRect(const ZRect& rect);
-    // Shows the data behind the control anew; the base only invalidates.
-    virtual void Refresh() { Invalidate(); }
     // Paints what is invalid in the control's window before it returns.
     void RepaintWindow();
     // The whole window as it is now, opaque. Empty when the window isn't open.
     ZBitmap GetScreenShot();
 
+    // The window's own style, else the program's.
+    ZStyles& GetStyle() const;
+    // For measuring outside a paint.
+    ZControlStyle GetDrawerStyle() const;
+    // From design pixels.
+    int32_t ScaleLength(int32_t length) const;
+    ZFont& GetFont() const;
+    ZColor GetStyleColor(ZStdColor color) const;
+    // colorize, as far as the user's settings allow it.
+    ZColor GetColorization() const;
+
     // --- Input (control_input.cpp) ---
 
-    bool tabStop = true;
-    // A tab stop that gets the focus only when the user walks to it with the keys, never from a click or by default:
-    // for commands beside the control that the user works in.
-    bool focusByKeysOnly = false;
-    // Otherwise the control takes neither input nor the focus.
-    bool interactive = true;
-    // The mouse goes through the control and its children to what lies below.
-    bool mouseTransparent = false;
-    // Only the inscribed circle is hit.
-    bool roundShape = false;
-    // Also shows the hand cursor.
-    bool firesPress = false;
-    bool noCaptureOnPress = false;
-    // Dropped files come to AcceptFiles.
-    bool acceptsFiles = false;
+    // An event's way, for the mouse and the keys alike:
+    // 1. The window's DispatchMouseEvent hands it down from parent to child: to the control under the pointer or with
+    //    the mouse capture, keys to the control with the focus.
+    // 2. On the way down each control may take it, in OnInput (mouse only) and then in ProcessMouseEvent, which offers
+    //    keys to Shortcuts.
+    // 3. The last control gets it in ProcessKeyboardEvent, which calls OnMouseDown, OnKeyDown and the like.
+    // 4. What isn't taken goes back up: mouse events to ProcessKeyboardEvent of the parents, keys to their Shortcuts.
+    // 5. What is left reaches ProcessUnhandledMouseEvent of the input hooks, like a default button, and of the window.
 
     bool HasFocus() const;
     // Of the control's window, or null.
     ZControl* GetFocusedControl() const;
-    bool CanTakeFocus() const;
     // Nothing when the control can't take it. A window is activated first.
     void SetFocus();
-    void FocusNext();
-    void FocusPrevious();
 
     // The pointer is over the control or one of its children.
     bool IsHovered() const { return m_isHovered; }
     // The button went down on the control and is still held.
     bool IsPressed(ZMouseButton button = ZMouseButton::Left) const;
-    // All mouse input goes to the control until a button goes up. A press does this by itself.
-    void CaptureMouse();
-    void ReleaseMouse();
-    // Finds the control under the pointer and its cursor again.
-    void UpdateHoverAtCursor();
-
-    // Points are in the window's coordinates. Enabled skips disabled controls and those that aren't interactive; Any
-    // finds even those that are mouseTransparent.
-    enum class Hit { Enabled, Visible, Any };
-    ZControl* FindChildAt(ZPoint position, Hit hit = Hit::Enabled) const;
-    // The control itself when no child is there.
-    ZControl& FindDeepestChildAt(ZPoint position, Hit hit = Hit::Enabled);
-    // Among the parent's children after this one.
-    ZControl* FindSiblingAt(ZPoint position, Hit hit = Hit::Enabled) const;
-
-    // Sends an event of any kind from this control down to where it belongs. True when it was taken.
-    bool DispatchMouseEvent(const ZInputEvent& event);
-    // The same for a control of another window: the position is converted.
-    bool ForwardInputTranslated(ZControl& target, ZInputEvent event) const;
-    // What reaches the control itself, mouse or keys; true takes it. The base calls the handlers below, OnMouseDown and
-    // the others. Override those, or this when a control treats many kinds alike.
-    virtual bool ProcessKeyboardEvent(const ZInputEvent& event);
-    // From now on ProcessUnhandledMouseEvent of this control gets what nothing in its window took: a default button.
-    void AddInputHook();
-    void RemoveInputHook();
-
     // 0 and {0, 0} while the window has no native window.
     ZModifiers GetModifierKeys() const;
-    ZPoint GetCursorScreenPosition() const;
     // In the control's coordinates.
     ZPoint GetCursorPosition() const;
     ZPoint ToScreen(ZPoint point) const;
     // Puts the pointer on a point of the control and gives that point; the fallback when the pointer stays.
     ZPoint MoveCursorTo(ZPoint point, ZPoint fallback, bool dontMove = false);
-    virtual ZCursor GetCursorAt(ZPoint point);
+
+    // Points are in the window's coordinates. Enabled skips disabled controls and those that aren't interactive; Any
+    // finds even those that are mouseTransparent.
+    enum class Hit { Enabled, Visible, Any };
+    ZControl* FindChildAt(ZPoint position, Hit hit = Hit::Enabled) const;
+
+    // From now on ProcessUnhandledMouseEvent of this control gets what nothing in its window took.
+    void AddInputHook();
 
     // Drags a text from this control until the left button goes up. Points are in the coordinates of the control that
     // is asked, which by default asks its parent.
@@ -424,13 +326,10 @@ public:
     void MakeTopLevelWindow(ZControl* owner, const ZString& title, const ZWindowOptions& options = {});
     // The same for a menu or a drop-down list: no caption bar, no state file, closed by a click elsewhere.
     void MakePopupWindow(ZControl* owner);
-    bool HasNativeWindow() const { return GetNativeWindow(); }
-    platform::window::Window* GetNativeWindow() const;
+    bool HasNativeWindow() const;
     // A window stays above its owner, is closed with it, and while it is shown the owner takes no input.
     void SetOwnerWindow(ZControl* owner);
     ZControl* GetOwnerWindow() const;
-    // The first shown window among those that this one owns, or that they own.
-    ZControl* FindVisibleOwnedWindow() const;
     bool IsInputAllowed() const;
 
     // Runs until the window is ended or deleted, and gives its result: ZModal_Cancel at once without a native window.
@@ -474,7 +373,6 @@ public:
     void ScaleWindow(double oldScale, double newScale);
 
     bool IsResizable(bool inBothDirections = false) const;
-    bool IsMinimizable() const;
     bool IsWindowMaximized() const;
     void Maximize();
     void Restore();
@@ -485,7 +383,7 @@ public:
     void PumpMessages();
     void FlushMessagesOfThisWindow();
 
-    // --- Saved state (control_state.cpp) ---
+    // --- Saved state and presets (control_state.cpp) ---
 
     // The parent saves this control's state, as a sub-item of its name.
     bool enableSaveState = true;
@@ -493,29 +391,82 @@ public:
     // The state holds what the user has made: the window doesn't close without saving it, unless the user agrees.
     bool stateIsWork = false;
 
-    // Overrides call the base first. True when something was written.
-    virtual bool SaveWindowState(ZXmlItem& item);
-    virtual void LoadWindowState(const ZXmlItem& item);
-    // In place of LoadWindowState when the saved state lacks this control.
-    virtual void LoadDefaultState();
-    ZString GetStateFilePath() const;
-    // False when that failed; the error then says why.
-    bool SaveStateToFile(ZString* error = nullptr);
-    bool LoadStateFromFile();
-
     // The state of the control and its children as the sub-item "state".
     bool SavePreset(ZXmlItem& preset, const ZPresetRequest& request) override;
     bool ApplyPreset(const ZXmlItem& preset) override;
     bool HoldsSettings(const ZXmlItem& tree) const override;
 
+    // --- The framework's own steps. They are open to everybody, but a program seldom calls one. ---
+
+    int32_t CountDescendants() const;
+    // "Dialog_Panel_Ok": the names from the root down, each cut to the length.
+    ZString GetPathName(int32_t maxNameLength = ZString::MaxLength) const;
+    // The control leaves its layout. With null it becomes a root, which the caller then owns.
+    void SetParent(ZControl* parent);
+    void ClearLayouts();
+
+    // What the buttons of the caption bar do. The collapse button calls ToggleSizeMode.
+    void OnCloseButton();
+    void OnMaximizeButton();
+    void OnMinimizeButton();
+    void OnHelpButton();
+    // For a press on the bar's free part: with Ctrl+Shift a screenshot, with Alt as well the control structure. False
+    // without those keys; the bar then leaves the press alone, which moves the window.
+    bool OnDocumentationButton();
+    void ExportControlStructure();
+    // Deep: the class's own help lines count, and the parts of a control that is no helpGroup.
+    bool HasHelp(bool deep) const;
+
+    // Like RequestLayout, and a window or free child shrinks to its new minimal size.
+    void RequestLayoutAfterSizeChange();
+    // Measures this control and all below it, now; places nothing.
+    void UpdateMinimalSizes();
+    // Places what lies in this control again, within its present size.
+    void RecalculateLayout();
+    // Measures and places the whole window, also one that was never opened.
+    void RecalculateWindowLayout();
+
+    // From now on this control collapses and expands with the other, and with all that are linked to that.
+    void LinkSizeMode(ZControl& other);
+
+    // Gives the control's window a style of its own, which windows that it owns take over; null for the program's.
+    void SetStyle(std::shared_ptr<ZStyles> style);
+    void SetFont(ZStdFont newFont);
+    // The type of the nearest ancestor that fills its background.
+    ZControlType GetParentBackgroundType() const;
+
+    // Sends an event of any kind from this control down to where it belongs. True when it was taken.
+    bool DispatchMouseEvent(const ZInputEvent& event);
+    // The same for a control of another window: the position is converted.
+    bool ForwardInputTranslated(ZControl& target, ZInputEvent event) const;
+    // What reaches the control itself. Override it in place of the handlers when a control treats many kinds alike.
+    virtual bool ProcessKeyboardEvent(const ZInputEvent& event);
+    bool CanTakeFocus() const;
+    void FocusNext();
+    void FocusPrevious();
+    // All mouse input goes to the control until a button goes up. A press does this by itself.
+    void CaptureMouse();
+    // Finds the control under the pointer and its cursor again.
+    void UpdateHoverAtCursor();
+    ZPoint GetCursorScreenPosition() const;
+    // The control itself when no child is there.
+    ZControl& FindDeepestChildAt(ZPoint position, Hit hit = Hit::Enabled);
+    // Among the parent's children after this one.
+    ZControl* FindSiblingAt(ZPoint position, Hit hit = Hit::Enabled) const;
+
+    // The first shown window among those that this one owns, or that they own.
+    ZControl* FindVisibleOwnedWindow() const;
+    bool IsMinimizable() const;
+    ZString GetStateFilePath() const;
+    // False when that failed; the error then says why.
+    bool SaveStateToFile(ZString* error = nullptr);
+    bool LoadStateFromFile();
+
 protected:
-    // --- For derived classes: measuring and placing ---
+    // --- Overrides that few controls need ---
 
     // Before the control and its children are measured.
     virtual void UpdateBorders() { }
-    // The least that the control's own content needs of the client area. Of plastic content: its minimal width, and its
-    // height without wrapping.
-    virtual ZSize GetContentMinimalSize() { return {}; }
     // Of plastic content: its height for a width (Horizontal is given), or its width for a height. The base throws.
     virtual int32_t ComputePlasticSize(ZAxis given, int32_t length);
     // The last word on the control's minimal size.
@@ -534,42 +485,14 @@ protected:
     virtual void RevealDescendant(ZControl& /*focused*/) { }
     // The style is another, or has other settings: forget what was measured with it, and call the base.
     virtual void OnStyleChanged();
-
-    // --- Painting, in the control's coordinates. The clip is what needs paint. ---
-
     // Has the style paint the background. True when PaintContent is to follow.
     virtual bool Paint(ZDrawer& drawer);
-    // Not while the control is collapsed.
-    virtual void PaintContent(ZDrawer&) { }
-
-    // --- Input; true takes the event ---
-
-    // Before a press arrives, the control has got the focus and the capture. A press doesn't go on to the parent (but
-    // for a left one in a popup); other mouse events that aren't taken do.
-    virtual bool OnMouseDown(const ZMouseInput&) { return false; }
-    // Only after a press on this control. The base opens the help menu for the right button.
-    virtual bool OnMouseUp(const ZMouseInput& input);
-    virtual bool OnMouseDoubleClick(const ZMouseInput&) { return false; }
-    virtual bool OnMouseMove(const ZMouseInput&) { return false; }
-    virtual bool OnMouseWheel(const ZMouseInput&) { return false; }
-    virtual void OnMouseEnter() { }
-    // Also when the capture is lost.
-    virtual void OnMouseLeave() { }
-    // The base moves the focus for Tab and the arrows, and closes the window for Escape.
-    virtual bool OnKeyDown(const ZInputEvent& event);
-    virtual bool OnKeyUp(const ZInputEvent& event);
-    virtual bool OnCharacter(const ZInputEvent&) { return false; }
-    // Also when the window loses and regains its activation.
-    virtual void OnFocusChanged(bool /*hasFocus*/) { }
-    virtual void OnHidden() { }
-    virtual void OnEnabledChanged() { }
 
     // Sees each mouse and key event on its way down, with the child that is next. True keeps it from the children and
     // from the control. The base offers keys to the first stage of Shortcuts.
     virtual bool ProcessMouseEvent(ZControl* child, const ZInputEvent& event);
     // What nothing took, for the input hooks and then the window. The base lets the user move and resize a window.
     virtual bool ProcessUnhandledMouseEvent(const ZInputEvent& event);
-
     // The window has closed. The base posts OnClosed.
     virtual void PostActivationEvent();
 
@@ -581,7 +504,11 @@ private:
     friend class ZNativeWindowRecord;
     friend class ZWindows;
     friend class ZWindowTracker;
+    template <class Control> friend class ZControlPtr;
     friend ZWindowState& StateOf(const ZControl& control);
+    friend ZCaption GetBarCaption(const ZControl& control);
+
+    std::shared_ptr<const bool> GetLivenessToken() const { return m_isAlive; }
 
     template <class T> static inline char AttachmentKey;
     void SetAttachment(const void* key, std::shared_ptr<void> object);
@@ -606,6 +533,9 @@ private:
     void UpdatePlace();
     void InvalidatePlace() const;
     void UpdatePlacesOfTree();
+
+    // Ends CaptureMouse.
+    void ReleaseMouse();
 
     // Before the control gets another style, which makes caption bars of its own.
     void DetachStyle();

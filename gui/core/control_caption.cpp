@@ -16,7 +16,7 @@ void ZControl::SetCaption(const ZString& text, ZCaptionType type)
         return;
     m_captionText = text;
     if (IsRoot() && HasNativeWindow())
-        GetNativeWindow()->setTitle(text.ToStoredUtf8());
+        GetNativeWindow(*this)->setTitle(text.ToStoredUtf8());
     SetCaptionType(type);
 }
 
@@ -37,9 +37,9 @@ void ZControl::SetCaptionProvider(const ZCaption& caption)
     SetCaptionType(m_captionType);
 }
 
-ZCaption ZControl::GetBarCaption() const
+ZCaption GetBarCaption(const ZControl& control)
 {
-    return m_captionProvider ? *m_captionProvider : ZCaption(m_captionText);
+    return control.m_captionProvider ? *control.m_captionProvider : ZCaption(control.m_captionText);
 }
 
 ZCaptionButton& ZControl::AddCaptionButton(std::unique_ptr<ZCaptionButton> button)
@@ -53,14 +53,15 @@ ZCaptionButton& ZControl::AddCaptionButton(std::unique_ptr<ZCaptionButton> butto
 
 // --- The standard buttons ---
 
-ZTitleButtons ZControl::GetShownTitleButtons() const
+ZTitleButtons GetShownTitleButtons(const ZControl& control)
 {
+    const ZTitleButtons& wanted = control.titleButtons;
     return {
-        .close = titleButtons.close && IsRoot(),
-        .maximize = titleButtons.maximize && IsRoot() && IsResizable(true),
-        .minimize = titleButtons.minimize && IsRoot() && IsMinimizable(),
-        .help = titleButtons.help && (useParentHelp || HasHelp(true)),
-        .collapse = titleButtons.collapse && collapsable,
+        .close = wanted.close && control.IsRoot(),
+        .maximize = wanted.maximize && control.IsRoot() && control.IsResizable(true),
+        .minimize = wanted.minimize && control.IsRoot() && control.IsMinimizable(),
+        .help = wanted.help && (control.useParentHelp || control.HasHelp(true)),
+        .collapse = wanted.collapse && control.collapsable,
     };
 }
 
@@ -85,7 +86,7 @@ void ZControl::OnMinimizeButton()
         return;
     ReleaseMouse();
     for (const ZControl* window = m_window; window && window->HasNativeWindow(); window = window->GetOwnerWindow()) {
-        window->GetNativeWindow()->minimise();
+        GetNativeWindow(*window)->minimise();
         if (!StateOf(*window).isShownAsWindow)
             break;
     }

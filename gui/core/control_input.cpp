@@ -62,14 +62,14 @@ void ZControl::CaptureMouse()
     if (!self)
         return;
     StateOf(*this).captured = this;
-    if (auto* native = GetNativeWindow())
+    if (auto* native = GetNativeWindow(*this))
         native->capture();
 }
 
 void ZControl::ReleaseMouse()
 {
     StateOf(*this).captured = nullptr;
-    if (HasNativeWindow() && platform::window::capturingWindow() == GetNativeWindow())
+    if (HasNativeWindow() && platform::window::capturingWindow() == GetNativeWindow(*this))
         platform::window::releaseCapture();
 }
 
@@ -203,13 +203,9 @@ bool ZControl::ForwardInputTranslated(ZControl& target, ZInputEvent event) const
 
 void ZControl::AddInputHook()
 {
-    RemoveInputHook();
-    StateOf(*this).inputHooks.push_back(this);
-}
-
-void ZControl::RemoveInputHook()
-{
-    std::erase_if(StateOf(*this).inputHooks, [&](ZControl* hook) { return !hook || hook == this; });
+    auto& hooks = StateOf(*this).inputHooks;
+    std::erase_if(hooks, [&](ZControl* hook) { return !hook || hook == this; });
+    hooks.push_back(this);
 }
 
 bool ZControl::ProcessMouseEvent(ZControl*, const ZInputEvent& event)

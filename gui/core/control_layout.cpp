@@ -80,7 +80,7 @@ void ZControl::SetPosition(ZPoint position)
     const bool isMoved = std::exchange(m_position, position) != position;
     if (IsRoot()) {
         windowFlags.moveToScreenCenter = false;
-        if (auto* native = GetNativeWindow())
+        if (auto* native = GetNativeWindow(*this))
             native->setRect(ToNative(RectAt(position, SizeOf(FromNative(native->rect())))));
     } else if (isMoved && !StateOf(*this).runningLayouts) {
         m_parent->InvalidateMinimalSize();
@@ -114,7 +114,7 @@ void ZControl::SetPlacementSize(ZSize size)
 
 void ZControl::SetScrollOffset(ZPoint offset)
 {
-    if (std::exchange(m_scrollOffset, offset) != offset && StateOf(*this).isOpen && !StateOf(*this).runningLayouts)
+    if (std::exchange(m_scrollOffset, offset) != offset && StateOf(*this).IsLaidOut() && !StateOf(*this).runningLayouts)
         UpdatePlacesOfTree();
 }
 
@@ -144,7 +144,7 @@ void ZControl::MarkTreeUnmeasured()
 
 void ZControl::UpdateLayout()
 {
-    if (StateOf(*this).isOpen)
+    if (StateOf(*this).IsLaidOut())
         m_window->LayOutWindow();
 }
 
@@ -162,7 +162,7 @@ void ZControl::RequestLayoutAfterSizeChange()
 {
     if (autoSizeToMinimal && !IsPlacedByParent() && !StateOf(*this).runningLayouts)
         m_size = {};
-    if (StateOf(*this).isOpen)
+    if (StateOf(*this).IsLaidOut())
         RequestLayout();
     else
         UpdateMinimalSizes();
@@ -182,7 +182,7 @@ void ZControl::UpdateMinimalSizes()
 void ZControl::RecalculateLayout()
 {
     ZWindowState& state = StateOf(*this);
-    if (!state.isOpen || !IsShownUpToRoot(false))
+    if (!state.IsLaidOut() || !IsShownUpToRoot(false))
         return;
     InvalidatePlace();
     if (state.layoutPauses && !state.runningLayouts) {

@@ -125,7 +125,7 @@ void ZControl::RepaintWindow()
 ZBitmap ZControl::GetScreenShot()
 {
     ZBitmap picture;
-    if (const auto native = StateOf(*this).native; native && StateOf(*this).isOpen)
+    if (const auto native = StateOf(*this).native; native && StateOf(*this).IsLaidOut())
         native->PaintInto(picture);
     picture.SetAlpha(255);
     return picture;

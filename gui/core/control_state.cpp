@@ -82,7 +82,7 @@ bool ZControl::SaveWindowState(ZXmlItem& item)
 void ZControl::SaveWindowPlacement(ZXmlItem& item) const
 {
     const bool isMaximized = IsWindowMaximized();
-    const ZRect rect = isMaximized ? FromNative(GetNativeWindow()->restoredRect()) : RectAt(m_position, m_size);
+    const ZRect rect = isMaximized ? FromNative(GetNativeWindow(*this)->restoredRect()) : RectAt(m_position, m_size);
     if (windowFlags.saveWindowPosition)
         item.SetAttribute("WindowPos", ZFormat("{0},{1}", rect.left, rect.top).GetText());
     if (!windowFlags.saveWindowSize)

@@ -73,51 +73,6 @@ enum ZModalResult : int32_t {
     ZModal_No = 4,
 };
 
-// The buttons that a control's caption bar may have. Only a window gets the first three.
-struct ZTitleButtons {
-    bool close = true;
-    bool maximize = true;
-    bool minimize = true;
-    // "showhelp"
-    bool help = true;
-    bool collapse = true;
-};
-
-// How a control behaves when it is a window.
-struct ZWindowFlags {
-    bool closeOnEscape = true;
-    // For popups: ends with ZModal_Cancel when a window that it doesn't own becomes active.
-    bool closeOnDeactivate = false;
-    bool activateOnHover = false;
-    // Opening gives the focus to the window itself instead of its first control.
-    bool nonActivating = false;
-    // QueryClose asks the user.
-    bool confirmClose = false;
-    // F1 and Ctrl+H show the help of the control under the pointer.
-    bool helpKey = true;
-
-    // The next layout centres the window, unless its state file has a place, and clears this flag.
-    bool moveToScreenCenter = true;
-    bool movable = true;
-    // The user moves the window by its caption bar only; otherwise by any press that no control takes.
-    bool dragAreaOnly = true;
-    // The top left corner stays where it is, and the window can't be minimised.
-    bool fixedOrigin = false;
-    ZResizability resizable{true, true};
-    // Each layout sets resizable from GetResizability, and gives the window its minimal size where it is not.
-    bool queryResizability = true;
-    bool sizeGrip = true;
-    // Design pixels at the corners; the edges have a quarter of it.
-    int32_t resizeBorderWidth = 24;
-
-    // The state file is read at the first layout and written at each Close.
-    bool autoSaveState = true;
-    // Not for a modal result above ZModal_Ok.
-    bool saveOnlyWhenAccepted = false;
-    bool saveWindowPosition = true;
-    bool saveWindowSize = true;
-};
-
 // For ZControl::MakeTopLevelWindow.
 struct ZWindowOptions {
     // False for menus and drop-down lists, which lie above all other windows and are not in the task bar.

@@ -59,7 +59,8 @@ std::vector<ZControlPtr<>> ZControl::DestroyNativeWindow()
     if (const auto native = std::exchange(state.native, nullptr))
         native->Detach();
     state.owner = nullptr;
-    state.isOpen = state.isShownAsWindow = state.isOpenRequested = state.isActive = false;
+    state.life = ZWindowLife::New;
+    state.isShownAsWindow = state.isActive = false;
     state.tracking.reset();
     state.pointer.reset();
 
@@ -75,10 +76,15 @@ void CancelWindows(const std::vector<ZControlPtr<>>& windows)
             window->CancelOwnedModalLoops();
 }
 
-window::Window* ZControl::GetNativeWindow() const
+window::Window* GetNativeWindow(const ZControl& control)
 {
-    const auto& native = StateOf(*this).native;
+    const auto& native = StateOf(control).native;
     return native ? &native->GetWindow() : nullptr;
+}
+
+bool ZControl::HasNativeWindow() const
+{
+    return StateOf(*this).native != nullptr;
 }
 
 void ZControl::SetOwnerWindow(ZControl* ownerControl)
@@ -89,7 +95,7 @@ void ZControl::SetOwnerWindow(ZControl* ownerControl)
         return;
     StateOf(*this).owner = owner;
     if (HasNativeWindow())
-        GetNativeWindow()->setOwner(owner ? owner->GetNativeWindow() : nullptr);
+        GetNativeWindow(*this)->setOwner(owner ? GetNativeWindow(*owner) : nullptr);
     if (owner)
         SetStyle(StateOf(*owner).style);
 }
@@ -151,11 +157,11 @@ void ZControl::Open()
     const auto isStillWindow = [&] { return root && root->IsRoot() && root->HasNativeWindow(); };
     if (!isStillWindow())
         return;
-    StateOf(*root).isOpenRequested = true;
     root->RecalculateWindowLayout();
     if (!isStillWindow())
         return;
     root->m_isVisible = true;
+    StateOf(*root).life = ZWindowLife::Opening;
     root->InvalidatePlace();
 
     if (!root->GetFocusedControl()) {
@@ -168,18 +174,17 @@ void ZControl::Open()
             return;
     }
 
-    StateOf(*root).isOpening = true;
-    root->GetNativeWindow()->show();
+    GetNativeWindow(*root)->show();
     if (std::exchange(StateOf(*root).maximizesWhenShown, false))
         root->Maximize();
     if (isStillWindow())
         for (const ZControlPtr<>& owned : GetOwnedWindows(*root))
-            if (owned && StateOf(*owned).isOpenRequested && !owned->m_isVisible)
+            if (owned && StateOf(*owned).life == ZWindowLife::Suspended)
                 owned->Open();
     if (isStillWindow())
         root->Activate();
-    if (isStillWindow())
-        StateOf(*root).isOpening = false;
+    if (isStillWindow() && StateOf(*root).life == ZWindowLife::Opening)
+        StateOf(*root).life = ZWindowLife::Open;
 }
 
 void ZControl::Activate()
@@ -189,12 +194,12 @@ void ZControl::Activate()
     const ZControlPtr front(&FindFrontWindow());
     // Another window's press won't see its release.
     for (ZControl* other : ZWindows::Get().GetWindows())
-        if (other != front && other->GetNativeWindow() == window::capturingWindow()) {
+        if (other != front && GetNativeWindow(*other) == window::capturingWindow()) {
             ZInputRouter::LoseMouse(*other);
             break;
         }
     if (front && front->HasNativeWindow() && !front->IsNativeWindowActive())
-        front->GetNativeWindow()->activate();
+        GetNativeWindow(*front)->activate();
 
     // A window below a dialog has nothing under the pointer.
     if (ZControl* owner = front ? front->GetOwnerWindow() : nullptr)
@@ -235,12 +240,12 @@ int32_t ZControl::ShowModal()
 
 bool ZControl::IsNativeWindowVisible() const
 {
-    return HasNativeWindow() && GetNativeWindow()->isVisible();
+    return HasNativeWindow() && GetNativeWindow(*this)->isVisible();
 }
 
 bool ZControl::IsNativeWindowActive() const
 {
-    return HasNativeWindow() && window::activeWindow() == GetNativeWindow();
+    return HasNativeWindow() && window::activeWindow() == GetNativeWindow(*this);
 }
 
 // --- Ending ---
@@ -295,7 +300,8 @@ void ZControl::Close()
         return;
     ZWindowState& state = StateOf(*root);
     ZWindows::Get().EndLoop(*root, ZModal_Cancel);
-    state.isShownAsWindow = state.isOpenRequested = state.isOpening = false;
+    state.isShownAsWindow = false;
+    state.life = std::min(state.life, ZWindowLife::Closed);
     if (!std::exchange(root->m_isVisible, false))
         return;
 
@@ -309,11 +315,11 @@ void ZControl::Close()
             continue;
         // A tool window comes back with its owner; a dialog or a menu doesn't.
         const ZWindowState& ownedState = StateOf(*owned);
-        const bool comesBack
-            = ownedState.isOpenRequested && !ownedState.isShownAsWindow && !owned->windowFlags.closeOnDeactivate;
+        const bool comesBack = ownedState.life >= ZWindowLife::Suspended && !ownedState.isShownAsWindow
+            && !owned->windowFlags.closeOnDeactivate;
         owned->Close();
-        if (owned)
-            StateOf(*owned).isOpenRequested = comesBack;
+        if (owned && comesBack)
+            StateOf(*owned).life = ZWindowLife::Suspended;
     }
     if (isStillWindow()) {
         StateOf(*root).pointer.reset();
@@ -321,7 +327,7 @@ void ZControl::Close()
     }
     ZWindows::Get().m_pressesAllowedFrom = window::Clock::now() + 100ms;
     if (isStillWindow())
-        root->GetNativeWindow()->hide();
+        GetNativeWindow(*root)->hide();
     if (isStillWindow())
         root->NotifyHidden();
 }
@@ -356,13 +362,13 @@ void ZControl::FlushMessagesOfThisWindow()
     const ZControlPtr outer = std::exchange(windows.exclusiveWindow, root);
     windows.RunPostedEventsAndPaint();
     if (root && root->HasNativeWindow())
-        window::pumpFor(*root->GetNativeWindow());
+        window::pumpFor(*GetNativeWindow(*root));
     windows.exclusiveWindow = outer;
 }
 
 void ZControl::SetWindowIcon(const ZBitmap& icon)
 {
     if (HasNativeWindow() && !icon.IsEmpty())
-        GetNativeWindow()->setIcon(
+        GetNativeWindow(*this)->setIcon(
             {reinterpret_cast<const uint32_t*>(icon.GetPixels()), icon.GetWidth(), icon.GetHeight()});
 }

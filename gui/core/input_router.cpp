@@ -218,6 +218,8 @@ void ZInputRouter::FireClickEvents(ZControl& control, const ZInputEvent& event, 
         if (!event.touchPoint)
             control.ReleaseMouse();
     }
+    if (event.kind == ZInput::LeftUp && control.postsOwnClicks)
+        return;
     ZClickEvent* const events[2][3] = {{&control.OnClick, &control.OnRightClick, &control.OnMiddleClick},
         {&control.OnDoubleClick, &control.OnRightDoubleClick, &control.OnMiddleDoubleClick}};
     PostClick(control, *events[event.IsDoubleClick()][int(event.GetButton())], event);
@@ -361,7 +363,7 @@ static void ClosePopups(ZControl& deactivated, const ZControlPtr<>& other)
 {
     for (ZControlPtr popup(&deactivated); popup && popup->windowFlags.closeOnDeactivate;) {
         const ZWindowState& state = StateOf(*popup);
-        if (state.isOpening || BelongsTo(other, *popup) || popup->FindVisibleOwnedWindow())
+        if (state.life == ZWindowLife::Opening || BelongsTo(other, *popup) || popup->FindVisibleOwnedWindow())
             return;
         const ZControlPtr owner(state.owner);
         if (state.isShownAsWindow)

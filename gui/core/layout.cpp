@@ -660,7 +660,8 @@ ZInsets ZOccupyBorderLayout::GetScaledMargins() const
 ZSize ZOccupyBorderLayout::AddMinimalSize(ZSize rest) const
 {
     const ZSize own = GetScaledMargins().GetSize();
-    return {own.width + rest.width, own.height + rest.height};
+    const ZSize inside = ZOverlayLayout::AddMinimalSize(rest);
+    return {own.width + inside.width, own.height + inside.height};
 }
 
 int32_t ZOccupyBorderLayout::GetRestWidth(int32_t width) const
@@ -668,12 +669,13 @@ int32_t ZOccupyBorderLayout::GetRestWidth(int32_t width) const
     return width - GetScaledMargins().GetSize().width;
 }
 
-int32_t ZOccupyBorderLayout::AddHeightForWidth(int32_t, int32_t restHeight) const
+int32_t ZOccupyBorderLayout::AddHeightForWidth(int32_t width, int32_t restHeight) const
 {
-    return restHeight + GetScaledMargins().GetSize().height;
+    return ZOverlayLayout::AddHeightForWidth(GetRestWidth(width), restHeight) + GetScaledMargins().GetSize().height;
 }
 
-void ZOccupyBorderLayout::Place(ZRect& area, int32_t)
+void ZOccupyBorderLayout::Place(ZRect& area, int32_t restHeight)
 {
     area = GetScaledMargins().Shrink(area);
+    ZOverlayLayout::Place(area, restHeight);
 }

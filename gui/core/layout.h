@@ -185,8 +185,8 @@ public:
     {
     }
 
-    // Does nothing: a member needs a target.
-    void AttachControl(ZControl&) override { }
+    // To the top strip.
+    void AttachControl(ZControl& control) override { AttachControl(control, Target::Top); }
     // A corner holds one control, the last.
     void AttachControl(ZControl& control, Target target);
 
@@ -200,16 +200,14 @@ private:
     class Strips;
 };
 
-// Margins around the rest. It has no members.
-class ZOccupyBorderLayout : public ZLayout {
+// Margins around the rest. A member gets the whole area inside them, and so does the rest.
+class ZOccupyBorderLayout : public ZOverlayLayout {
 public:
     explicit ZOccupyBorderLayout(ZControl& owner, ZInsets margins = {})
-        : ZLayout(owner)
+        : ZOverlayLayout(owner)
         , margins(margins)
     {
     }
-
-    void AttachControl(ZControl&) override { }
 
     ZInsets margins;
 
@@ -217,7 +215,6 @@ public:
     int32_t GetRestWidth(int32_t width) const override;
     int32_t AddHeightForWidth(int32_t width, int32_t restHeight) const override;
     void Place(ZRect& area, int32_t restHeight) override;
-    ZResizability GetResizability() const override { return {}; }
 
 private:
     ZInsets GetScaledMargins() const;

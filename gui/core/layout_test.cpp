@@ -144,6 +144,18 @@ TEST_F(LayoutTest, ACornerLayoutLeavesTheCornerBetweenTwoStrips)
     EXPECT_EQ(Window().GetClientRect(), (ZRect{0, 0, 387, 285}));
 }
 
+TEST_F(LayoutTest, WhatIsAddedToCornersOrMarginsHasAPlaceThere)
+{
+    auto& corners = Window().AddLayout<ZCornerLayout>();
+    corners.spacing = 4;
+    auto& top = corners.Add<Probe>(ZSize{40, 20});
+    auto& inside = Window().AddLayout<ZOccupyBorderLayout>(ZInsets{10, 5, 20, 15}).Add<Probe>(ZSize{60, 30});
+    Open({400, 300});
+    EXPECT_EQ(PlaceOf(top), (ZRect{0, 0, 399, 19}));
+    EXPECT_EQ(PlaceOf(inside), (ZRect{10, 29, 379, 284}));
+    EXPECT_EQ(Window().GetMinimalSize(), (ZSize{90, 74}));
+}
+
 TEST_F(LayoutTest, HiddenPagesCountOnlyWhenTheOverlaySaysSo)
 {
     auto& pages = Window().AddLayout<ZOverlayLayout>(true);

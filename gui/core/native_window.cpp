@@ -218,10 +218,10 @@ void ZNativeWindowRecord::OnResized(const ZRect& area)
 {
     if (SizeOf(area) == m_root->GetSize())
         return;
-    if (StateOf(*m_root).isOpen && SizeOf(area) != MinSize(MaxSize(SizeOf(area), m_leastSize), m_mostSize))
+    if (StateOf(*m_root).IsLaidOut() && SizeOf(area) != MinSize(MaxSize(SizeOf(area), m_leastSize), m_mostSize))
         StateOf(*m_root).dictatedSize = SizeOf(area);
     m_root->m_size = {area.Width(), m_root->IsCollapsed() ? m_root->m_size.height : area.Height()};
-    if (StateOf(*m_root).isOpen)
+    if (StateOf(*m_root).IsLaidOut())
         m_root->LayOutWindow(ZControl::WindowSize::Imposed);
 }
 
@@ -258,7 +258,7 @@ void ZNativeWindowRecord::OnActivation(const Event& event)
 
     ZInputEvent input{.kind = ZInput::ActivationChanged, .isActivated = isActivated};
     for (ZControl* window : ZWindows::Get().GetWindows())
-        if (window->GetNativeWindow() == event.other)
+        if (GetNativeWindow(*window) == event.other)
             input.other = window;
     m_root->DispatchMouseEvent(input);
     if (m_root && isActivated)

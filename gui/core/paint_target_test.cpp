@@ -1,6 +1,7 @@
 #include "gui/core/global_settings.h"
 #include "gui/core/layout.h"
 #include "gui/core/testing/plain_style.h"
+#include "gui/core/window_state.h"
 #include "gui/core/windows.h"
 #include "platform/window/testing/virtual_display.h"
 #include <gtest/gtest.h>
@@ -101,7 +102,7 @@ INSTANTIATE_TEST_SUITE_P(, PaintTargets,
 TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
 {
     const bool hasOpenGl = GetParam().gpu != 0 && GetParam().hasLibrary && GetParam().hasDevice;
-    ASSERT_EQ(window->GetNativeWindow()->hasOpenGl(), hasOpenGl);
+    ASSERT_EQ(GetNativeWindow(*window)->hasOpenGl(), hasOpenGl);
     EXPECT_EQ(ZGlobalSettings::Get().gpu, GetParam().hasLibrary ? GetParam().gpu : 0);
     ASSERT_TRUE(Shows(*lamps[0], Red));
 
@@ -112,7 +113,7 @@ TEST_P(PaintTargets, ShowTheControlsThroughChangesAndSizes)
     EXPECT_TRUE(Shows(*lamps[0], Red));
     EXPECT_EQ(lamps[0]->paints > paints, GetParam().gpu == 2);
 
-    window->GetNativeWindow()->setRect({50, 50, 700, 500});
+    GetNativeWindow(*window)->setRect({50, 50, 700, 500});
     ASSERT_GT(lamps[1]->GetWidth(), 300);
     EXPECT_TRUE(Shows(*lamps[1], Green));
     EXPECT_EQ(window->GetScreenShot().GetPixel(690, 490), Green);

@@ -21,8 +21,8 @@ struct ZStyleState {
     ZCheckState checkState = ZCheckState::Off;
     ZCaption stateImage;
 
-    // Buttons.
-    bool isDefault = false;
+    // Buttons. A window's default button and its most important one are painted in the accent colour.
+    bool isPrimary = false;
     bool isSwitchedOn = false;
     bool isIconOnly = false;
 

@@ -48,7 +48,7 @@ void ZControl::LayOutWindow(WindowSize source)
     ZWindowState& state = *m_windowState;
     if (state.runningLayouts)
         return;
-    state.needsLayout = state.layoutPauses && state.isOpen;
+    state.needsLayout = state.layoutPauses && state.IsLaidOut();
     if (state.needsLayout)
         return;
 
@@ -73,13 +73,13 @@ void ZControl::LayOutWindow(WindowSize source)
         if (!self)
             return;
         if (IsWindowMaximized())
-            m_size = SizeOf(FromNative(GetNativeWindow()->rect()));
+            m_size = SizeOf(FromNative(GetNativeWindow(*this)->rect()));
         if (isOwnSize && HasNativeWindow()) {
             if (std::exchange(windowFlags.moveToScreenCenter, false))
                 m_position = CenterOnOwnersScreen(*this);
             ApplyWindowSize();
         }
-        state.isOpen = true;
+        state.life = std::max(state.life, ZWindowLife::Closed);
         PlaceTree();
     }
     if (self)
@@ -106,7 +106,7 @@ void ZControl::FitWindowSize()
     const ZRect screen = isCentered ? GetOwnersWorkArea(*this) : GetWorkArea(*this);
     ZSize most = screen.IsEmpty() ? ZSize{INT32_MAX, INT32_MAX} : SizeOf(screen);
     if (IsNativeWindowVisible())
-        most = MaxSize(most, SizeOf(FromNative(GetNativeWindow()->rect())));
+        most = MaxSize(most, SizeOf(FromNative(GetNativeWindow(*this)->rect())));
     const auto isMinimal = [&](ZAxis axis) {
         return sizeIsMinimal[axis] || (windowFlags.queryResizability && !windowFlags.resizable[axis]);
     };
@@ -118,7 +118,7 @@ void ZControl::FitWindowSize()
     }
     // Controls that appear in an open window mustn't push its buttons off the screen.
     const bool grows = IsNativeWindowVisible() && !screen.IsEmpty()
-        && size != MinSize(size, MaxSize(m_size, SizeOf(FromNative(GetNativeWindow()->rect()))));
+        && size != MinSize(size, MaxSize(m_size, SizeOf(FromNative(GetNativeWindow(*this)->rect()))));
     if (grows || size.width > most.width || size.height > most.height)
         m_position = KeepInside(screen, m_position, size);
     m_size = MaxSize(MinSize(size, most), {1, 1});
@@ -133,7 +133,7 @@ void ZControl::ApplyWindowSize()
     const bool y = IsResizable() && windowFlags.resizable.y;
     m_windowState->native->SetSizeLimits({x ? least.width : size.width, y ? least.height : size.height},
         {x ? most.width : size.width, y ? most.height : size.height});
-    GetNativeWindow()->setRect(ToNative(RectAt(m_position, size)));
+    GetNativeWindow(*this)->setRect(ToNative(RectAt(m_position, size)));
 }
 
 // --- Placing ---
@@ -230,7 +230,7 @@ bool ZControl::IsMinimizable() const
 
 bool ZControl::IsWindowMaximized() const
 {
-    return HasNativeWindow() && GetNativeWindow()->isMaximised();
+    return HasNativeWindow() && GetNativeWindow(*this)->isMaximised();
 }
 
 void ZControl::Maximize()
@@ -244,7 +244,7 @@ void ZControl::Maximize()
     }
     state.tracking.reset();
     ReleaseMouse();
-    GetNativeWindow()->setMaximised(true);
+    GetNativeWindow(*this)->setMaximised(true);
 }
 
 void ZControl::Restore()
@@ -253,5 +253,5 @@ void ZControl::Restore()
     if (!HasNativeWindow())
         return;
     ReleaseMouse();
-    GetNativeWindow()->setMaximised(false);
+    GetNativeWindow(*this)->setMaximised(false);
 }

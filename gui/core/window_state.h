@@ -6,6 +6,18 @@
 
 class ZNativeWindowRecord;
 
+// A window's life, in its order.
+enum class ZWindowLife : uint8_t {
+    // Never laid out: changes wait for the first layout.
+    New,
+    Closed,
+    // Closed with its owner, and opens again with it.
+    Suspended,
+    // Shown, but not yet active.
+    Opening,
+    Open,
+};
+
 // What a tree of controls has once, at its root. Any handler may delete the root or give it a parent: ask StateOf again
 // after one has run.
 struct ZWindowState {
@@ -16,19 +28,17 @@ struct ZWindowState {
     // The control that the window was opened for, inside the owner. Without it ShowModal gives ZModal_Cancel.
     ZControlPtr<> opener;
 
-    // Laid out once; from then on changes lay it out again.
-    bool isOpen = false;
+    ZWindowLife life = ZWindowLife::New;
+    // Changes then lay the window out again, also while it is closed.
+    bool IsLaidOut() const { return life != ZWindowLife::New; }
+    // By ShowWindow or ShowModal: the owner takes no input. Holds before the first layout, which depends on it.
+    bool isShownAsWindow = false;
+    bool isActive = false;
+    int32_t modalResult = ZModal_None;
+
     bool needsLayout = false;
     int32_t runningLayouts = 0;
     int32_t layoutPauses = 0;
-
-    // By ShowWindow or ShowModal: the owner takes no input.
-    bool isShownAsWindow = false;
-    bool isOpening = false;
-    // Opens again with its owner.
-    bool isOpenRequested = false;
-    bool isActive = false;
-    int32_t modalResult = ZModal_None;
 
     bool isStateLoaded = false;
     bool maximizesWhenShown = false;
@@ -72,6 +82,9 @@ inline ZWindowState& StateOf(const ZControl& control)
 {
     return *control.m_window->m_windowState;
 }
+
+// The native window of the control's window; null without one.
+platform::window::Window* GetNativeWindow(const ZControl& control);
 
 // The windows that the window owns itself, the oldest first.
 std::vector<ZControlPtr<>> GetOwnedWindows(const ZControl& window);

@@ -7,6 +7,7 @@
 #include "gui/core/services.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/core/testing/probe.h"
+#include "gui/core/window_state.h"
 #include <random>
 
 namespace {
@@ -64,7 +65,7 @@ TEST_F(WindowTest, ADialogOpensCentredAtItsMinimalSizeAndGivesItsResult)
     // The second end of the first run must not end the next.
     WhenModal([&](ZControl&) { PressKey(ZKey::Escape); });
     EXPECT_EQ(dialog.ShowModal(), ZModal_Cancel);
-    WhenModal([&](ZControl& window) { m_desktop.requestClose(*window.GetNativeWindow()); });
+    WhenModal([&](ZControl& window) { m_desktop.requestClose(*GetNativeWindow(window)); });
     EXPECT_EQ(dialog.ShowModal(), ZModal_None);
 }
 
@@ -74,7 +75,7 @@ TEST_F(WindowTest, AnOwnerThatIsCancelledWithItsDialogEndsToo)
     WhenModal([&](ZControl&) { EXPECT_EQ(Dialog(&outer).ShowModal(), ZModal_Cancel); });
     WhenModal([&](ZControl&) {
         // The desktop can't close a window below a dialog.
-        m_desktop.requestClose(*outer.GetNativeWindow());
+        m_desktop.requestClose(*GetNativeWindow(outer));
         Tick();
         EXPECT_TRUE(outer.IsModal());
         outer.CancelOwnedModalLoops();
@@ -176,7 +177,7 @@ TEST_F(WindowTest, ClosingAsksFirstAndTakesTheOwnedWindowsAlong)
     Click(Window());
 
     PressKey(ZKey::Escape);
-    m_desktop.requestClose(*Window().GetNativeWindow());
+    m_desktop.requestClose(*GetNativeWindow(Window()));
     Tick();
     EXPECT_EQ(m_desktop.windows().size(), 2u);
     answer = true;
@@ -218,7 +219,7 @@ TEST_F(WindowTest, TheDesktopClosesAWindowWhosePopupIsOpen)
 {
     Open();
     OpenPopup(Window());
-    m_desktop.requestClose(*Window().GetNativeWindow());
+    m_desktop.requestClose(*GetNativeWindow(Window()));
     Tick();
     EXPECT_TRUE(m_desktop.windows().empty());
 }
@@ -268,7 +269,7 @@ TEST_F(WindowTest, TheUserMovesResizesAndMaximisesAWindow)
     for (const auto& drag : drags) {
         Drag(dialog, drag.from, drag.by);
         EXPECT_EQ(dialog.GetScreenRect(), drag.expected) << "drag " << &drag - drags;
-        EXPECT_EQ(dialog.GetNativeWindow()->rect().width, drag.expected.Width());
+        EXPECT_EQ(GetNativeWindow(dialog)->rect().width, drag.expected.Width());
     }
 
     dialog.OnMaximizeButton();
@@ -285,7 +286,7 @@ TEST_F(WindowTest, TheDesktopHasTheLastWordOnTheSizeAndTheScreenOnOurs)
     dialog.ShowWindow();
     // Wider than the screen, and narrower than the controls need.
     for (const int width : {1500, 150}) {
-        m_desktop.placeWindow(*dialog.GetNativeWindow(), {10, 20, width, 400});
+        m_desktop.placeWindow(*GetNativeWindow(dialog), {10, 20, width, 400});
         Tick();
         dialog.RequestLayout();
         EXPECT_EQ(dialog.GetScreenRect(), (ZRect{10, 20, 9 + width, 419}));

@@ -69,7 +69,7 @@ void ZWindowTracker::Move(ZControl& window, ZPoint distance)
         if (std::max(std::abs(distance.x), std::abs(distance.y)) <= ClickTolerance)
             return;
         tracking->isMoving = true;
-        if (window.HasNativeWindow() && window.GetNativeWindow()->startMove(ToNative(tracking->pointer)))
+        if (window.HasNativeWindow() && GetNativeWindow(window)->startMove(ToNative(tracking->pointer)))
             return ZInputRouter::LoseMouse(window);
     }
     if (!window.IsWindowMaximized())

@@ -188,11 +188,12 @@ void AttachMember(ZLayout& layout, ZControl& control, const ZXmlItem& item)
         if (target < 0)
             throw ZException("Invalid target for corner layout.");
         corners->AttachControl(control, ZCornerLayout::Target(target));
+    } else if (dynamic_cast<ZOccupyBorderLayout*>(&layout)) {
+        // Descriptions put free children into such an element.
+        return;
     } else {
         layout.AttachControl(control);
     }
-    if (!control.GetOwnerLayout())
-        return;
     if (item.HasAttribute("space"))
         layout.SetSpace(control, ReadNumber(item, "space", 0));
     if (item.HasAttribute("hspan") || item.HasAttribute("vspan"))

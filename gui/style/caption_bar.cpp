@@ -205,7 +205,7 @@ std::vector<ZCaptionBar::Button*> ZCaptionBar::UpdateButtons()
     }
     std::ranges::stable_sort(buttons, {}, [](const Button* button) { return button->source->order; });
 
-    const ZTitleButtons shown = owner.GetShownTitleButtons();
+    const ZTitleButtons shown = GetShownTitleButtons(owner);
     for (const auto& [role, isShown] : {std::pair{Role::Help, shown.help}, {Role::Collapse, shown.collapse},
              {Role::Minimize, shown.minimize}, {Role::Maximize, shown.maximize}, {Role::Close, shown.close}})
         if (isShown)
@@ -251,7 +251,7 @@ void ZCaptionBar::Arrange()
 
 ZCaption ZCaptionBar::GetTitle() const
 {
-    ZCaption title = GetParent()->GetBarCaption();
+    ZCaption title = GetBarCaption(*GetParent());
     title.border = {0, 0};
     // Styled text doesn't take its control's font by itself.
     if (title.font == ZStdFont::OfControl)
@@ -269,7 +269,7 @@ void ZCaptionBar::PaintContent(ZDrawer& drawer)
 // A press on a panel's title does what its collapse button does; a window is moved by its title.
 bool ZCaptionBar::CollapsesOwner() const
 {
-    return GetParent()->GetParent() && GetParent()->GetShownTitleButtons().collapse;
+    return GetParent()->GetParent() && GetShownTitleButtons(*GetParent()).collapse;
 }
 
 bool ZCaptionBar::OnMouseDown(const ZMouseInput& input)
@@ -293,7 +293,7 @@ bool ZCaptionBar::OnMouseDoubleClick(const ZMouseInput& input)
     // The first press has collapsed or expanded the panel, and the second doesn't undo that.
     if (CollapsesOwner())
         return true;
-    if (!GetParent()->GetShownTitleButtons().maximize)
+    if (!GetShownTitleButtons(*GetParent()).maximize)
         return false;
     GetParent()->OnMaximizeButton();
     return true;

@@ -25,7 +25,7 @@ static bool IsPrimaryButton(const ZControl& control, uint8_t flags)
     if (control.controlType != Button || !(flags & ZDraw_Enabled))
         return false;
     const ZStyleState state = control.GetStyleState();
-    return !state.isSwitchedOn && (state.isDefault || control.font >= ZStdFont::Large2);
+    return state.isPrimary && !state.isSwitchedOn;
 }
 
 // A display is a card, but a card in a card would be a frame too many.

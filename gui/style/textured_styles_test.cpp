@@ -111,7 +111,7 @@ TEST_F(Style, ButtonColors)
     button.colorize = ZColor::Rgb(200, 20, 90);
     EXPECT_EQ(icon(), colors.red);
     EXPECT_EQ(style.GetColor(ZStdColor::Text, &button, ZDraw_Enabled), colors.text);
-    button.state.isDefault = true;
+    button.state.isPrimary = true;
     EXPECT_EQ(icon(0), ZColor::Rgb(colors.red.red, colors.red.green, colors.red.blue, 100));
 
     // Readable on any accent in both schemes.

@@ -74,7 +74,9 @@ void ZPluginTab::AddActionRow()
         return &button;
     };
     ZInstaller& installer = m_manager.installer;
-    add("Install", "INSTALL / CHANGE", help::Install, 76, [&] { installer.InstallChange(); })->font = ZStdFont::Large2;
+    ZButton& install = *add("Install", "INSTALL / CHANGE", help::Install, 76, [&] { installer.InstallChange(); });
+    install.font = ZStdFont::Large2;
+    install.isPrimary = true;
     add("Repair", "Repair installation", help::Repair, 12, [&] { installer.Repair(); });
     add("UninstallAll", "Uninstall all", help::UninstallAll, 12, [&] { installer.UninstallAll(); });
 }

@@ -1,5 +1,6 @@
 #include "gui/core/testing/control_test.h"
 #include "gui/core/global_settings.h"
+#include "gui/core/window_state.h"
 #include <cstring>
 
 namespace window = platform::window;
@@ -47,7 +48,7 @@ ZControl* ControlTest::TopWindow() const
 {
     const auto natives = m_desktop.windows();
     for (ZControl* root : ZWindows::Get().GetWindows())
-        if (!natives.empty() && root->GetNativeWindow() == natives.back())
+        if (!natives.empty() && GetNativeWindow(*root) == natives.back())
             return root;
     return nullptr;
 }
@@ -178,7 +179,7 @@ void ControlTest::Type(std::u32string_view text)
 
 ZBitmap ControlTest::Picture(const ZControl& control)
 {
-    const window::Pixels pixels = m_desktop.pixels(*control.GetNativeWindow());
+    const window::Pixels pixels = m_desktop.pixels(*GetNativeWindow(control));
     ZBitmap whole(pixels.width, pixels.height);
     if (!whole.IsEmpty())
         std::memcpy(
@@ -192,7 +193,7 @@ ZBitmap ControlTest::Picture(const ZControl& control)
 ZRect ControlTest::TakePainted(const ZControl& control)
 {
     ZRect bounds;
-    for (const window::Rect& area : m_desktop.takePresented(*control.GetNativeWindow()))
+    for (const window::Rect& area : m_desktop.takePresented(*GetNativeWindow(control)))
         bounds = bounds.United(ZRect::OfSize(area.width, area.height) + ZPoint{area.x, area.y});
     return bounds.IsEmpty() ? ZRect{} : bounds - control.GetWindowPosition();
 }

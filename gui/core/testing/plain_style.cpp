@@ -1,4 +1,5 @@
 #include "gui/core/testing/plain_style.h"
+#include "gui/core/caption_button.h"
 #include "gui/core/control.h"
 #include "gui/draw/text/default_fonts.h"
 
@@ -67,7 +68,7 @@ bool ZPlainStyle::PaintControl(ZControl& control, ZDrawer& drawer)
 
     if (const ZRect bar = ZRect::OfSize(rect.Width(), GetFrame(control).captionBarHeight); !bar.IsEmpty()) {
         drawer.FillRectangle(bar, BarColor, Blend);
-        control.GetBarCaption().Paint(drawer, bar);
+        GetBarCaption(control).Paint(drawer, bar);
     }
     if (flags & ZDraw_Focused)
         drawer.Rectangle(rect, FocusColor, Blend);

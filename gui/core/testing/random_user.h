@@ -1,4 +1,5 @@
 #pragma once
+#include "gui/core/window_state.h"
 #include "gui/core/windows.h"
 #include "platform/window/testing/scripted_desktop.h"
 #include <random>
@@ -42,7 +43,7 @@ public:
 
         HideSlowButtons();
         ZWindows::Get().AllowPresses();
-        platform::window::Window& window = *area.GetNativeWindow();
+        platform::window::Window& window = *GetNativeWindow(area);
         if (const int32_t dice = Below(100); dice < 48) {
             UseMouse(area, Pick(keys));
         } else if (dice < 60) {
