@@ -1,8 +1,8 @@
 // Links: data z
 #include "bench/compare.h"
 #include "data/file/atomic_file.h"
-#include "data/stream/compressed_stream.h"
 #include "data/file/file.h"
+#include "data/stream/compressed_stream.h"
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/number.h"

@@ -1,7 +1,7 @@
 // Links: foundation
 #include "bench/compare.h"
-#include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
+#include "foundation/text/fold.h"
 #include "foundation/text/search.h"
 #include <functional>
 #include <iconv.h>

@@ -3,8 +3,8 @@
 #include "bench/compare.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
-#include "data/stream/memory_stream.h"
 #include "data/package/package.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "foundation/threads/thread_pool.h"
 #include <cmath>

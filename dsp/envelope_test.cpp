@@ -1,5 +1,5 @@
-#include "data/tree/settings_archive.h"
 #include "dsp/envelope.h"
+#include "data/tree/settings_archive.h"
 #include "dsp/kernels/testing/variants.h"
 
 #include <cmath>

@@ -1,5 +1,5 @@
-#include "dsp/kernels/testing/variants.h"
 #include "dsp/real_fft.h"
+#include "dsp/kernels/testing/variants.h"
 
 #include <complex>
 #include <numbers>

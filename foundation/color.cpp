@@ -1,6 +1,6 @@
 #include "foundation/color.h"
-#include "foundation/text/format.h"
 #include "foundation/hsv.h"
+#include "foundation/text/format.h"
 #include "foundation/text/number.h"
 #include <algorithm>
 

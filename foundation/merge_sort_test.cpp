@@ -1,5 +1,5 @@
-#include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
+#include "foundation/text/fold.h"
 #include <gtest/gtest.h>
 #include <random>
 

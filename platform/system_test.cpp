@@ -1,7 +1,7 @@
+#include "platform/system.h"
 #include "platform/end_request.h"
 #include "platform/error.h"
 #include "platform/folders.h"
-#include "platform/system.h"
 #include "platform/testing/faults.h"
 #include <cerrno>
 #include <cstdlib>

@@ -1,7 +1,7 @@
 #include "data/file/file_stream.h"
-#include "foundation/random.h"
 #include "data/tree/preset_selection.h"
 #include "data/tree/settings_archive.h"
+#include "foundation/random.h"
 #include "presets/preset_edits.h"
 #include "presets/preset_index.h"
 #include "presets/preset_names.h"

@@ -1,6 +1,6 @@
+#include "runtime/installed_software.h"
 #include "data/file/testing/test_folder.h"
 #include "runtime/folders.h"
-#include "runtime/installed_software.h"
 #include "runtime/registry_key.h"
 
 // The home folder is the test program's own.

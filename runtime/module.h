@@ -1,6 +1,6 @@
 #pragma once
-#include "foundation/threads/event.h"
 #include "foundation/text/string.h"
+#include "foundation/threads/event.h"
 #include "runtime/context.h"
 
 // A program: derive from it, put the work into Run, and hand a function that makes it to RunProgram.

@@ -1,6 +1,6 @@
 #pragma once
-#include "install/model/catalogue.h"
 #include "install/download/server.h"
+#include "install/model/catalogue.h"
 #include <functional>
 
 // Fetches the catalogue, and switches the server to the address that the addon list names. What the server

@@ -1,17 +1,17 @@
 #include "apps/manager/manager.h"
 #include "apps/manager/catalogue_loading.h"
 #include "data/file/file.h"
+#include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
+#include "net/http.h"
+#include "net/website.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <cstdlib>
-#include "data/tree/tree_file.h"
-#include "net/website.h"
-#include "net/http.h"
 
 static ZString GetServerAddress()
 {

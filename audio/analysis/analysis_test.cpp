@@ -2,9 +2,9 @@
 #include "audio/analysis/spectrum_analyser.h"
 #include "foundation/random.h"
 #include "foundation/text/exception.h"
-#include <gtest/gtest.h>
 #include <algorithm>
 #include <cmath>
+#include <gtest/gtest.h>
 #include <numbers>
 
 namespace {

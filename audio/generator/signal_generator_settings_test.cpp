@@ -2,9 +2,9 @@
 #include "data/stream/memory_stream.h"
 #include "data/tree/settings_archive.h"
 #include "foundation/random.h"
-#include <gtest/gtest.h>
 #include <algorithm>
 #include <cmath>
+#include <gtest/gtest.h>
 
 namespace {
 

@@ -1,12 +1,12 @@
+#include "audio/generator/signal_generator.h"
 #include "audio/generator/oscillator_block.h"
 #include "audio/generator/render.h"
-#include "audio/generator/signal_generator.h"
 #include "foundation/random.h"
 #include "foundation/text/exception.h"
-#include <gtest/gtest.h>
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <gtest/gtest.h>
 #include <numbers>
 #include <set>
 

@@ -1,7 +1,7 @@
 #include "data/file/file_filter.h"
 #include "data/file/file.h"
-#include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
+#include "foundation/text/fold.h"
 #include <algorithm>
 
 ZFileFilter::ZFileFilter(const ZString& caption, const ZString& list)

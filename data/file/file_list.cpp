@@ -1,7 +1,7 @@
 #include "data/file/file.h"
 #include "data/file/file_support.h"
-#include "foundation/text/fold.h"
 #include "foundation/merge_sort.h"
+#include "foundation/text/fold.h"
 #include "platform/folders.h"
 
 using namespace file_support;

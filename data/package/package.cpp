@@ -1,11 +1,11 @@
 #include "data/package/package.h"
 #include "data/file/atomic_file.h"
-#include "data/stream/compressed_stream.h"
 #include "data/file/file.h"
+#include "data/file/safe_path.h"
+#include "data/stream/compressed_stream.h"
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "data/stream/parallel_zlib.h"
-#include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include <algorithm>
 

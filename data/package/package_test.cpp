@@ -1,7 +1,7 @@
+#include "data/package/package.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/stream/memory_stream.h"
-#include "data/package/package.h"
 #include "foundation/threads/thread_pool.h"
 #include <gtest/gtest.h>
 

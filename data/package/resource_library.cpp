@@ -1,6 +1,6 @@
 #include "data/package/resource_library.h"
-#include "data/stream/compressed_stream.h"
 #include "data/file/file_stream.h"
+#include "data/stream/compressed_stream.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 

@@ -1,7 +1,7 @@
 #include "data/stream/cipher_stream.h"
+#include "data/stream/memory_stream.h"
 #include <algorithm>
 #include <utility>
-#include "data/stream/memory_stream.h"
 
 ZCipherStream::ZCipherStream(ZStream& other, const ZString& key)
     : m_other(other)

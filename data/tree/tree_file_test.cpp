@@ -1,7 +1,7 @@
-#include "data/stream/compressed_stream.h"
-#include "data/file/file.h"
-#include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
+#include "data/file/file.h"
+#include "data/stream/compressed_stream.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include <gtest/gtest.h>
 

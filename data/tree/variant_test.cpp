@@ -1,5 +1,5 @@
-#include "data/stream/memory_stream.h"
 #include "data/tree/variant.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include <gtest/gtest.h>
 #include <limits>

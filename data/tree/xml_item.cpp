@@ -1,7 +1,7 @@
 #include "data/tree/xml_item.h"
 #include "data/stream/memory_stream.h"
-#include "foundation/text/format.h"
 #include "foundation/random.h"
+#include "foundation/text/format.h"
 #include <algorithm>
 
 uint32_t ZXmlKey::NameHash(std::u16string_view name)

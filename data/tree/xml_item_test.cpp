@@ -1,6 +1,6 @@
 #include "data/tree/xml_item.h"
-#include "foundation/text/exception.h"
 #include "foundation/random.h"
+#include "foundation/text/exception.h"
 #include <gtest/gtest.h>
 
 namespace {

@@ -1,6 +1,6 @@
 #include "data/stream/compressed_stream.h"
-#include "data/tree/stored_tree.h"
 #include "data/stream/text_encoding.h"
+#include "data/tree/stored_tree.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "foundation/text/datetime.h"
 #include "foundation/text/exception.h"
-#include <gtest/gtest.h>
 #include <ctime>
+#include <gtest/gtest.h>
 
 static ZDateTime Date(int year, int month, int day)
 {

@@ -1,5 +1,5 @@
-#include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "foundation/text/exception.h"
 #include "tools/testing/expected_drops.h"
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
-#include "foundation/text/exception.h"
 #include "foundation/text/scanner.h"
+#include "foundation/text/exception.h"
 #include <gtest/gtest.h>
 
 TEST(TextScanner, SplitsByThePattern)

@@ -1,7 +1,7 @@
-#include "foundation/text/exception.h"
 #include "foundation/text/string.h"
-#include <gtest/gtest.h>
+#include "foundation/text/exception.h"
 #include <cmath>
+#include <gtest/gtest.h>
 #include <limits>
 
 static const ZString Long = "a text of more than twenty-three characters";

@@ -1,6 +1,6 @@
 #include "foundation/text/units.h"
-#include <gtest/gtest.h>
 #include <cmath>
+#include <gtest/gtest.h>
 
 TEST(Units, FormatsQuantities)
 {

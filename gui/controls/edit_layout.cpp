@@ -1,5 +1,5 @@
-#include "gui/controls/edit.h"
 #include "gui/controls/button.h"
+#include "gui/controls/edit.h"
 #include "gui/controls/scroll_bar.h"
 #include "gui/core/styles.h"
 

@@ -1,5 +1,5 @@
-#include "gui/controls/edit.h"
 #include "gui/controls/piano.h"
+#include "gui/controls/edit.h"
 #include "gui/controls/selector.h"
 #include "gui/controls/value_editors.h"
 #include "gui/core/testing/control_test.h"

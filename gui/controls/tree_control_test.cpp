@@ -1,5 +1,5 @@
-#include "data/tree/xml_item.h"
 #include "gui/controls/tree_control.h"
+#include "data/tree/xml_item.h"
 #include "gui/core/testing/control_test.h"
 
 namespace {

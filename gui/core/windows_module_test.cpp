@@ -1,10 +1,10 @@
+#include "gui/core/windows_module.h"
 #include "data/file/file.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
 #include "gui/core/testing/control_test.h"
-#include "gui/core/windows_module.h"
 #include "runtime/folders.h"
 
 namespace {

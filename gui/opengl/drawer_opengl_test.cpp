@@ -1,10 +1,10 @@
-#include "gui/draw/text/default_fonts.h"
 #include "gui/opengl/drawer_opengl.h"
+#include "gui/draw/text/default_fonts.h"
 #include "gui/opengl/texture.h"
 #include "gui/raster/drawer_to_bitmap.h"
 #include "platform/window/testing/virtual_display.h"
-#include <gtest/gtest.h>
 #include <cmath>
+#include <gtest/gtest.h>
 #include <thread>
 
 using platform::window::Window;

@@ -1,7 +1,7 @@
 #pragma once
+#include "data/tree/preset_selection.h"
 #include "gui/core/caption.h"
 #include "gui/core/control.h"
-#include "data/tree/preset_selection.h"
 #include "presets/preset_database.h"
 #include "presets/preset_edits.h"
 

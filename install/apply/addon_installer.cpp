@@ -1,17 +1,21 @@
 #include "install/apply/addon_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
-#include "data/stream/md5.h"
-#include "data/stream/memory_stream.h"
-#include "data/package/package.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
+#include "data/package/package.h"
+#include "data/stream/md5.h"
+#include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
 #include "foundation/text/number.h"
+#include "install/apply/file_mark.h"
+#include "install/apply/file_status.h"
+#include "install/apply/preset_file_merger.h"
+#include "install/apply/recorded_folder.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -19,10 +23,6 @@
 #include <deque>
 #include <map>
 #include <set>
-#include "install/apply/file_mark.h"
-#include "install/apply/preset_file_merger.h"
-#include "install/apply/file_status.h"
-#include "install/apply/recorded_folder.h"
 
 static constexpr const char* Sampler = "ZTonewright";
 

@@ -3,9 +3,9 @@
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "install/apply/file_status.h"
 #include "platform/error.h"
 #include "platform/folder_exchange.h"
-#include "install/apply/file_status.h"
 
 static ZString GetDraftPath(const ZString& bundle)
 {

@@ -1,6 +1,6 @@
 #include "install/apply/dialogs.h"
-#include "runtime/log.h"
 #include "platform/main_thread.h"
+#include "runtime/log.h"
 
 static void LogStyledText(ZString text)
 {

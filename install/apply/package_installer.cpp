@@ -2,13 +2,15 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/file/kept_copy.h"
-#include "data/package/package.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
+#include "data/package/package.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "install/apply/file_status.h"
+#include "install/apply/install_record.h"
 #include "install/apply/tree_installer.h"
 #include "platform/error.h"
 #include "platform/process.h"
@@ -17,8 +19,6 @@
 #include <algorithm>
 #include <optional>
 #include <set>
-#include "install/apply/file_status.h"
-#include "install/apply/install_record.h"
 
 using Kind = ZInstallStep::Kind;
 

@@ -1,6 +1,6 @@
 #include "install/apply/package_installer.h"
-#include "install/apply/install_record.h"
 #include "data/tree/tree_file.h"
+#include "install/apply/install_record.h"
 #include "install/testing/installation_test.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "install/apply/preset_file_merger.h"
-#include "data/stream/memory_stream.h"
 #include "data/file/testing/test_folder.h"
+#include "data/stream/memory_stream.h"
 #include "install/testing/test_dialogs.h"
 
 namespace {

@@ -1,17 +1,17 @@
 #include "install/apply/tree_installer.h"
 #include "data/file/file.h"
+#include "data/package/package.h"
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
-#include "data/package/package.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "install/apply/file_status.h"
+#include "install/apply/preset_file_merger.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <set>
-#include "install/apply/preset_file_merger.h"
-#include "install/apply/file_status.h"
 
 using Kind = ZInstallStep::Kind;
 

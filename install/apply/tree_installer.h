@@ -1,13 +1,13 @@
 #pragma once
 #include "data/file/atomic_file.h"
+#include "foundation/threads/thread_pool.h"
 #include "install/apply/bundle_draft.h"
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
+#include <deque>
 #include <functional>
 #include <map>
-#include <deque>
 #include <set>
-#include "foundation/threads/thread_pool.h"
 
 class ZPackage;
 

@@ -8,11 +8,11 @@
 #include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/install_record.h"
+#include "install/apply/name_finder.h"
 #include "install/apply/old_installations.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include "install/apply/name_finder.h"
 
 using RunKind = ZInstallRun::Kind;
 

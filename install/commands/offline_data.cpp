@@ -8,9 +8,9 @@
 #include "foundation/text/name_map.h"
 #include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
+#include "install/commands/self_update.h"
 #include "install/download/chunk_verifier.h"
 #include "net/http.h"
-#include "install/commands/self_update.h"
 #include "runtime/log.h"
 
 // An addon that we have put somewhere has its MD5 list beside it. Any other is the user's.

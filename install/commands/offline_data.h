@@ -1,6 +1,6 @@
 #pragma once
-#include "install/model/catalogue.h"
 #include "install/download/progress.h"
+#include "install/model/catalogue.h"
 
 // Offline installation data: a folder with everything that a manager without a connection needs. A manager with a
 // connection fills the folder (ZOfflinePreparation). It holds the catalogue and the packages as the manager keeps them,

@@ -1,6 +1,6 @@
 #pragma once
-#include "install/download/file_download.h"
 #include "install/commands/run.h"
+#include "install/download/file_download.h"
 
 // Fills a folder with offline installation data (see offline_data.h): fetches what is missing here, file by file, and
 // copies everything at the end. Other commands may come in between. The settings hold nothing of a preparation, so the

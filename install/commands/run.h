@@ -1,8 +1,8 @@
 #pragma once
-#include "install/model/model.h"
 #include "install/apply/package_installer.h"
-#include "install/download/retry.h"
 #include "install/commands/services.h"
+#include "install/download/retry.h"
+#include "install/model/model.h"
 
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,

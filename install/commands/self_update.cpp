@@ -1,18 +1,18 @@
 #include "install/commands/self_update.h"
 #include "data/file/file.h"
-#include "data/stream/memory_stream.h"
 #include "data/file/safe_path.h"
 #include "data/file/system_path.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
 #include "install/download/file_download.h"
+#include "net/website.h"
 #include "platform/error.h"
 #include "platform/process.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "net/website.h"
 #include <algorithm>
 
 // The setting with the version whose setup was started last.

@@ -1,7 +1,7 @@
 #include "install/download/file_download.h"
 #include "data/file/testing/test_folder.h"
-#include "net/http.h"
 #include "install/download/md5_list.h"
+#include "net/http.h"
 #include "runtime/context.h"
 #include "tools/testserver/test_server.h"
 #include <thread>

@@ -1,8 +1,8 @@
 #include "install/download/picture_cache.h"
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
-#include "data/stream/memory_stream.h"
 #include "data/file/safe_path.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "runtime/log.h"
 

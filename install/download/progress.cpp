@@ -1,6 +1,6 @@
 #include "install/download/progress.h"
-#include "runtime/log.h"
 #include "foundation/text/exception.h"
+#include "runtime/log.h"
 
 void DownloadProgress::Report(const ZString& text)
 {

@@ -1,8 +1,8 @@
 #include "install/download/server.h"
-#include "data/stream/memory_stream.h"
 #include "data/file/testing/test_folder.h"
-#include "net/http.h"
+#include "data/stream/memory_stream.h"
 #include "install/download/picture_cache.h"
+#include "net/http.h"
 #include "tools/testserver/test_server.h"
 #include <cstdlib>
 

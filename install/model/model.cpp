@@ -4,12 +4,12 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
+#include "install/apply/addon_installer.h"
+#include "install/apply/install_record.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <utility>
-#include "install/apply/addon_installer.h"
-#include "install/apply/install_record.h"
 
 static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
 static constexpr const char* RecordFolder = "Uninstall";

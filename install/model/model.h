@@ -1,10 +1,10 @@
 #pragma once
 #include "foundation/cpu_level.h"
 #include "foundation/text/name_map.h"
-#include "install/model/catalogue.h"
-#include "install/model/addon.h"
-#include "install/model/installer_package.h"
 #include "install/apply/path_variables.h"
+#include "install/model/addon.h"
+#include "install/model/catalogue.h"
+#include "install/model/installer_package.h"
 #include "install/model/plugin_row.h"
 #include "install/model/settings.h"
 #include <deque>

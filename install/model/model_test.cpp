@@ -1,6 +1,6 @@
 #include "install/model/model.h"
-#include "data/stream/memory_stream.h"
 #include "data/file/testing/test_folder.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "install/model/version.h"
 #include "runtime/folders.h"

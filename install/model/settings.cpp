@@ -3,10 +3,10 @@
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
 #include "data/stream/memory_stream.h"
+#include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "data/tree/tree_file.h"
 #include "runtime/shared_folders.h"
 #include <algorithm>
 #include <cmath>

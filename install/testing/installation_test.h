@@ -1,7 +1,7 @@
 #pragma once
-#include "data/stream/memory_stream.h"
-#include "data/package/package.h"
 #include "data/file/testing/test_folder.h"
+#include "data/package/package.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/threads/thread_pool.h"
 #include "install/download/progress.h"
 #include "install/testing/test_dialogs.h"

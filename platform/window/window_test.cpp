@@ -1,8 +1,8 @@
 #include "platform/window/testing/recorder.h"
 #include "platform/window/testing/scripted_desktop.h"
-#include <gtest/gtest.h>
 #include <algorithm>
 #include <atomic>
+#include <gtest/gtest.h>
 #include <thread>
 
 using namespace platform;

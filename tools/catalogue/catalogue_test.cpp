@@ -1,14 +1,14 @@
+#include "apps/manager/manager.h"
+#include "data/tree/tree_file.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/dialogs.h"
-#include "install/testing/served_test.h"
-#include "platform/process.h"
-#include "platform/system.h"
-#include "apps/manager/manager.h"
 #include "install/commands/self_update.h"
 #include "install/download/picture_cache.h"
+#include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
 #include "net/http.h"
-#include "data/tree/tree_file.h"
+#include "platform/process.h"
+#include "platform/system.h"
 
 namespace {
 

@@ -1,20 +1,20 @@
 #include "tools/catalogue/description.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/safe_path.h"
+#include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
-#include "install/model/model.h"
+#include "install/apply/install_plan.h"
 #include "install/commands/self_update.h"
+#include "install/download/server.h"
+#include "install/model/model.h"
 #include "install/model/version.h"
 #include "runtime/context.h"
 #include "tools/catalogue/package_content.h"
-#include "data/tree/tree_file.h"
-#include "install/apply/install_plan.h"
-#include "install/download/server.h"
-#include "data/file/safe_path.h"
-#include <regex>
 #include "tools/catalogue/setup.h"
+#include <regex>
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
-#include "install/model/catalogue.h"
 #include "install/download/md5_list.h"
+#include "install/model/catalogue.h"
 #include "runtime/context.h"
 
 static constexpr const char* DatabaseName = "ZINSTALLERDATABASE.xml";

@@ -1,10 +1,10 @@
 #include "foundation/text/exception.h"
 #include "tools/testing/expected_drops.h"
-#include <gtest/gtest.h>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <gtest/gtest.h>
 
 static std::atomic<int> g_expectations = 0;
 static std::atomic<int> g_drops = 0;

@@ -1,9 +1,9 @@
 #include "data/file/atomic_file.h"
-#include "data/stream/console_stream.h"
 #include "data/file/file.h"
+#include "data/file/safe_path.h"
 #include "data/package/package.h"
 #include "data/package/resource_library.h"
-#include "data/file/safe_path.h"
+#include "data/stream/console_stream.h"
 #include "foundation/text/format.h"
 #include "foundation/threads/thread_pool.h"
 #include <algorithm>

@@ -13,8 +13,8 @@
 #include "gui/core/global_settings.h"
 #include "gui/core/windows.h"
 #include "gui/dialogs/documentation_writer.h"
-#include "gui/richtext/rich_text.h"
 #include "gui/editors/styles_window.h"
+#include "gui/richtext/rich_text.h"
 #include "gui/style/textured_styles.h"
 #include "runtime/log.h"
 

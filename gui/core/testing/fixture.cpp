@@ -1,5 +1,5 @@
-#include "gui/core/testing/control_test.h"
 #include "gui/core/global_settings.h"
+#include "gui/core/testing/control_test.h"
 #include "gui/core/window_state.h"
 #include <cstring>
 

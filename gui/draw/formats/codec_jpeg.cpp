@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <exception>
 // Needs size_t and FILE.
-#include <jpeglib.h>
 #include <jerror.h>
+#include <jpeglib.h>
 
 namespace {
 // An error leaves libjpeg by its own road, a longjmp to the function that called it. That function holds nothing that

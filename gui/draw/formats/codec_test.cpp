@@ -1,7 +1,7 @@
+#include "data/file/testing/test_folder.h"
+#include "data/package/resource_library.h"
 #include "data/stream/compressed_stream.h"
 #include "data/stream/memory_stream.h"
-#include "data/package/resource_library.h"
-#include "data/file/testing/test_folder.h"
 #include "gui/draw/image_source.h"
 #include <array>
 #include <cstring>

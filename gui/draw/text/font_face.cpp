@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
-#include <mutex>
 #include <ft2build.h>
+#include <mutex>
 #include FT_FREETYPE_H
 #include FT_OUTLINE_H
 

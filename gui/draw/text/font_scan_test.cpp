@@ -1,5 +1,5 @@
-#include "data/file/testing/test_folder.h"
 #include "gui/draw/text/font_scan.h"
+#include "data/file/testing/test_folder.h"
 #include "gui/draw/text/testing/test_fonts.h"
 
 class SystemFonts : public FolderTest {

@@ -1,5 +1,5 @@
-#include "gui/draw/text/testing/test_fonts.h"
 #include "gui/draw/text/text_layout.h"
+#include "gui/draw/text/testing/test_fonts.h"
 #include <algorithm>
 #include <gtest/gtest.h>
 #include <optional>

@@ -1,9 +1,9 @@
 #include "platform/window/desktop.h"
 #include "platform/window/testing/recorder.h"
 #include "platform/window/testing/virtual_display.h"
-#include <gtest/gtest.h>
 #include <algorithm>
 #include <fstream>
+#include <gtest/gtest.h>
 #include <thread>
 #include <unistd.h>
 

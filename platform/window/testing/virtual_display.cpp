@@ -1,15 +1,15 @@
 #include "platform/window/testing/virtual_display.h"
 #include "platform/window/desktop.h"
-#include <algorithm>
-#include <csignal>
-#include <stdexcept>
-#include <sys/wait.h>
-#include <thread>
 #include <X11/XKBlib.h>
 #include <X11/Xatom.h>
 #include <X11/Xutil.h>
 #include <X11/extensions/XTest.h>
 #include <X11/extensions/Xrandr.h>
+#include <algorithm>
+#include <csignal>
+#include <stdexcept>
+#include <sys/wait.h>
+#include <thread>
 #undef None
 
 namespace platform::window::testing {
