@@ -55,6 +55,7 @@ TEST_F(TabSetTest, APageGoesIntoAWindowAndComesBackToItsMovedTab)
     RightClick(tabs, Middle(0));
     ZControl* popup = TopWindow();
     ASSERT_EQ(popup->name, "One");
+    EXPECT_EQ(ShownPages(), "Two");
     Drag(tabs, Middle(1), Middle(0) - Middle(1));
     EXPECT_EQ(tabs.GetTab(0).caption.GetText(), "Two");
     popup->CloseWindow();

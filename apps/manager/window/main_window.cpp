@@ -106,10 +106,11 @@ void ZMainWindow::AddTabs()
     tabs.focusByKeysOnly = true;
     tabs.allowsPopups = true;
     tabs.SetHelpText(help::Tabs);
-    // From the hidden page the focus would go on to "Close".
-    tabs.OnChange.AddHandler(this, [this, &panel] {
+    // From the hidden page the focus would go on to "Close". Focusing the window also activates it, which would put it
+    // before a page that has just opened in a window of its own.
+    tabs.OnChange.AddHandler(this, [this, &tabs, &panel] {
         if (GetFocusedControl() && !panel.Contains(GetFocusedControl()))
-            SetFocus();
+            IsNativeWindowActive() ? SetFocus() : tabs.SetFocus();
     });
     // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.
     auto& pane = *new ZScrollerContainer(&panel, "ZHarborkeepTabsPane", {true, true}, ZControlType::Empty);
