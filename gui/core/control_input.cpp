@@ -268,7 +268,8 @@ bool ZControl::OnKeyDown(const ZInputEvent& event)
     case ZKey::Right:
     case ZKey::Down: FocusNext(); return true;
     case ZKey::Escape:
-        if (ZInputRouter::CancelDrag())
+        // Whoever holds a mouse button wants to be rid of that drag, not of the window.
+        if (ZInputRouter::CancelDrag() || StateOf(*m_window).captured)
             return true;
         if (!m_window->windowFlags.closeOnEscape)
             return false;

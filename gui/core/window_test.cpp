@@ -149,6 +149,18 @@ TEST_F(WindowTest, TheKeyThatClosesADialogDoesNotActBelowIt)
     EXPECT_TRUE(Window().IsVisible());
 }
 
+TEST_F(WindowTest, EscapeDuringADragDoesNotCloseTheWindow)
+{
+    auto& dragged = Add<Probe>();
+    Open();
+    Press(dragged);
+    PressKey(ZKey::Escape);
+    EXPECT_TRUE(Window().IsVisible());
+    Release();
+    PressKey(ZKey::Escape);
+    EXPECT_FALSE(Window().IsVisible());
+}
+
 TEST_F(WindowTest, APressThatOpensADialogIsOver)
 {
     auto& opener = Add<Probe>();
