@@ -244,6 +244,28 @@ TEST_F(ScrollTest, AScrollerMovesItsContentAndFollowsTheFocus)
     EXPECT_EQ(scroller.GetContent().GetWindowPosition().y, top);
 }
 
+TEST_F(ScrollTest, ScrollingChangesNoValueThatComesUnderTheRestingPointer)
+{
+    auto& scroller = AddClient<ZScrollerContainer>("Scroller");
+    scroller.scrollsWithPlainWheel = true;
+    auto& space = scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Top).Add<ZPanel>("Space", false);
+    space.minimalClientSize.height = 20;
+    auto& value = scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Top).Add<ZScrollBar>("Value", ZAxis::Vertical);
+    value.minimalClientSize = {100, 1000};
+    value.SetRange(0, 99, 50, 20);
+    Open();
+    const int32_t top = value.GetWindowPosition().y;
+    const ZPoint pointer = value.GetWindowPosition() + ZPoint{4, -2};
+    Wheel(Window(), -1, pointer);
+    const int32_t step = top - value.GetWindowPosition().y;
+    Wheel(Window(), -1, pointer);
+    EXPECT_EQ(value.GetWindowPosition().y, top - 2 * step);
+    EXPECT_EQ(value.GetPosition(), 50);
+    Wheel(Window(), -1, pointer + ZPoint{1, 0});
+    EXPECT_EQ(value.GetWindowPosition().y, top - 2 * step);
+    EXPECT_GT(value.GetPosition(), 50);
+}
+
 TEST_F(ScrollTest, IdleBarsCanGiveTheirRoomToTheContent)
 {
     auto& scroller = AddClient<ZScrollerContainer>("Scroller", ZAxes<bool>{true, true});

@@ -98,6 +98,11 @@ bool ZInputRouter::RouteMouse(ZControl& control, ZControl* child, const ZInputEv
     ZControl* captured = StateOf(control).captured;
     if (ZControl* holder = FindChildToward(control, captured))
         return Dispatch(*holder, event);
+    // What scrolls goes on scrolling, and changes no value that it has brought under the resting pointer.
+    const bool isWheel = event.kind == ZInput::Wheel;
+    if (isWheel && StateOf(control).wheelTaker == &control && StateOf(control).wheelPosition == event.position
+        && (HandleInputHere(control, event) || !self))
+        return true;
     if (child && captured != &control && (Dispatch(*child, event) || !self))
         return true;
 
@@ -107,7 +112,12 @@ bool ZInputRouter::RouteMouse(ZControl& control, ZControl* child, const ZInputEv
     }
     if (control.mouseTransparent || (event.IsRelease() && !control.IsPressed(event.GetButton())))
         return false;
-    return HandleInputHere(control, event);
+    const bool isTaken = HandleInputHere(control, event);
+    if (isWheel && isTaken && self) {
+        StateOf(control).wheelTaker = &control;
+        StateOf(control).wheelPosition = event.position;
+    }
+    return isTaken;
 }
 
 bool ZInputRouter::DispatchKey(ZControl& control, const ZInputEvent& event)

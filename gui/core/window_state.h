@@ -55,6 +55,9 @@ struct ZWindowState {
     std::vector<ZControlPtr<>> inputHooks;
     // On the screen; none while the pointer is elsewhere.
     std::optional<ZPoint> pointer;
+    // The control that took the wheel last, and the pointer's place in the window.
+    ZControlPtr<> wheelTaker;
+    ZPoint wheelPosition;
     // The last pointer input came from a finger.
     bool isTouched = false;
     // A key was pressed since the last mouse button.
