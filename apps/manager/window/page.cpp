@@ -12,6 +12,8 @@ ZManagerPage::ZManagerPage(ZControl* parent, ZString name, ZManager& manager)
     , m_manager(manager)
     , m_model(manager.model)
 {
+    // A page that is a window of its own begins with the focus on no button, as the main window does.
+    windowFlags.nonActivating = true;
 }
 
 ZManagerPage::~ZManagerPage()

@@ -63,6 +63,22 @@ TEST_F(WindowTest, TheManualExplainsEveryTabOnceAndLeavesTheWindowAsItWas)
     }
 }
 
+TEST_F(WindowTest, APageInAWindowOfItsOwnInstallsAndLeavesTheFocusOnNoOtherButton)
+{
+    Use([&] {
+        const auto tab
+            = User::Locate("Tabs", [](ZControl& tabs) { return static_cast<ZTabSet&>(tabs).GetTabRect(Plugins); });
+        display->click(tab, ZMouseButton::Right);
+        User::SeesNo("Tabs");
+        Change({"Gamma"});
+        User::With<ZControl>({}, [](ZControl& page) { return page.HasFocus(); });
+        display->pressKey(ZKey::Escape);
+        User::Sees("Tabs");
+        user->EndWith("Close");
+    });
+    EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+}
+
 TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStyles)
 {
     constexpr ZKey keys[] = {ZKey::Control, ZKey::Shift, ZKey::Alt};
