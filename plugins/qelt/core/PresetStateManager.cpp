@@ -120,11 +120,7 @@ void PresetStateManager::setCurrentProgram (int slot)
 
     // Some hosts choose the current program again.
     if (slot != params->getCurrentProgram())
-    {
-        PresetState entry (PresetStateKind::programChange);
-        entry.index = params->getCurrentProgram();
-        record (std::move (entry));
-    }
+        record (captureProgram());
 
     params->selectProgram (slot, true);
     refreshFlags();

@@ -158,6 +158,7 @@ private:
     void recordStringChange (StringMap oldValues);
     PresetState captureParameter (int index) const;
     PresetState captureLiveState() const;
+    PresetState captureProgram() const;
     void refreshFlags();
     void markEdited();
 

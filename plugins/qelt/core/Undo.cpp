@@ -87,6 +87,18 @@ PresetState PresetStateManager::captureLiveState() const
     return entry;
 }
 
+/** The way back to the current program. If the preset file has another version of it by now, or none, only the values
+    themselves lead there. */
+PresetState PresetStateManager::captureProgram() const
+{
+    if (params->getCurrentSlot().outdated)
+        return captureLiveState();
+
+    PresetState entry (PresetStateKind::programChange);
+    entry.index = params->getCurrentProgram();
+    return entry;
+}
+
 PresetState PresetStateManager::makeInverse (const PresetState& entry) const
 {
     PresetState inverse (entry.kind);
@@ -97,8 +109,7 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
             return captureParameter (entry.parameterIndex);
 
         case PresetStateKind::programChange:
-            inverse.index = params->getCurrentProgram();
-            break;
+            return captureProgram();
 
         case PresetStateKind::presetRestore:
             return captureLiveState();
