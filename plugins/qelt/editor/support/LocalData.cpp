@@ -185,9 +185,10 @@ LocalData::Outcome LocalData::replaceWith (const juce::File& unpacked) const
 
     if (hadData)
     {
-        const auto removed = removeFolder (backup);
+        // An earlier backup may be all that is left of the user's own presets.
+        const auto kept = backup.exists() ? renameFolder (backup, backup.getNonexistentSibling()) : juce::Result::ok();
 
-        if (const auto saved = removed.wasOk() ? renameFolder (folder, backup) : removed; saved.failed())
+        if (const auto saved = kept.wasOk() ? renameFolder (folder, backup) : kept; saved.failed())
             return fail (saved, "No backup could be made, so the local data was left as it is.");
     }
 
@@ -204,12 +205,17 @@ LocalData::Outcome LocalData::deleteLocalData() const
     if (const auto removed = removeFolder (folder); removed.failed())
         return { false, "Deletion of local data failed", removed.getErrorMessage() };
 
-    const auto backup = getBackupFolder();
+    juce::StringArray backups;
+
+    for (const auto& backup : folder.getParentDirectory().findChildFiles (juce::File::findDirectories, false,
+                                                                          folder.getFileName() + "*.old"))
+        backups.add (backup.getFullPathName().quoted());
+
     return { true, "Local data deleted",
              "Local data has been deleted."
-                 + (backup.exists() ? " The data from before the last import is still in "
-                                          + backup.getFullPathName().quoted() + "."
-                                    : juce::String()) };
+                 + (backups.isEmpty() ? juce::String()
+                                      : " The data from before an import is still in "
+                                            + backups.joinIntoString (" and ") + ".") };
 }
 
 } // namespace qelt

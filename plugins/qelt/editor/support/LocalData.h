@@ -29,7 +29,8 @@ public:
     /** After a failure an older package is untouched. */
     Outcome exportLocalData (const juce::File& package) const;
 
-    /** The present folder becomes the backup. After a failure it is as it was. */
+    /** The present folder becomes the backup, and an earlier backup gets a number. After a failure the folder is as it
+        was. */
     Outcome importLocalData (const juce::File& package) const;
 
     Outcome deleteLocalData() const;

@@ -82,13 +82,15 @@ struct LocalDataTest : testing::Test
 
 TEST_F (LocalDataTest, AnExportComesBackAndTheBackupIsExactlyWhatWasReplaced)
 {
+    const Files ancient { { "ancient.conf", "x" } };
     const auto inside = folder.getChildFile ("export.zip");
     writeFiles (folder, { { ".global.conf.lock", "" }, { ".global.conf.new", "half" }, { "export.zip", "older" } });
     ASSERT_TRUE (data.exportLocalData (inside).succeeded);
     inside.moveFileTo (package);
 
     writeFiles (folder, { { "global.conf", "changed" } });
-    writeFiles (data.getBackupFolder(), { { "ancient.conf", "x" } });
+    writeFiles (data.getBackupFolder(), ancient);
+    const auto ancientBackup = data.getBackupFolder().getNonexistentSibling();
     const auto replaced = readFiles (folder);
 
     const auto outcome = data.importLocalData (package);
@@ -97,8 +99,14 @@ TEST_F (LocalDataTest, AnExportComesBackAndTheBackupIsExactlyWhatWasReplaced)
     EXPECT_EQ (readFiles (folder), mine);
     EXPECT_EQ (readFiles (data.getBackupFolder()), replaced);
     EXPECT_FALSE (temp.exists());
-    EXPECT_TRUE (data.deleteLocalData().message.contains (data.getBackupFolder().getFullPathName()));
-    EXPECT_EQ (readFiles (data.getBackupFolder()), replaced);
+    const auto deleted = data.deleteLocalData().message;
+
+    for (const auto& [backup, content] : { std::pair (data.getBackupFolder(), replaced),
+                                           std::pair (ancientBackup, ancient) })
+    {
+        EXPECT_TRUE (deleted.contains (backup.getFullPathName()));
+        EXPECT_EQ (readFiles (backup), content);
+    }
 }
 
 TEST_F (LocalDataTest, TakesCompressedPackagesAndNeedsNoOldData)
