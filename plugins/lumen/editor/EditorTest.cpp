@@ -708,6 +708,18 @@ TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
     click (find<juce::Button> (*window, "Save"));
     window->userTriedToClose();
     EXPECT_TRUE (window->isClosing());
+
+    // Another instance deletes a program that this project has a draft of.
+    reopen();
+    type();
+    reopen();
+    ASSERT_TRUE (processor.setUserSlopeScript (firstUserWeighting, {}));
+    set (processor, fftWeighting, "A-weighting");
+    reopen();
+    const auto original = getCode();
+    click (find<juce::Button> (*window, "Copy"));
+    EXPECT_EQ (testHost::get (processor, fftWeighting), "User 1");
+    EXPECT_EQ (getCode(), original);
 }
 
 TEST (JavascriptTokeniser, TellsTheKindsOfTokens)

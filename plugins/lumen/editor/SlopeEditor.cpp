@@ -246,7 +246,7 @@ void EditSlopeWindow::updateFromWeighting()
     codeView.setReadOnly (! isUsers);
     savedProgram = getShownProgram();
 
-    if (const auto draft = processor.getProjectAttribute (getDraftAttribute()); draft.isNotEmpty())
+    if (const auto draft = processor.getProjectAttribute (getDraftAttribute (shownWeighting)); draft.isNotEmpty())
     {
         nameField.setText (draft.upToFirstOccurrenceOf ("\n", false, false)
                                 .fromFirstOccurrenceOf (slopeNameMark, false, false));
@@ -318,7 +318,7 @@ void EditSlopeWindow::keepDraft()
 {
     const auto program = getShownProgram(), draft = program != savedProgram ? program : juce::String();
 
-    if (const auto attribute = getDraftAttribute(); processor.getProjectAttribute (attribute) != draft)
+    if (const auto attribute = getDraftAttribute (shownWeighting); processor.getProjectAttribute (attribute) != draft)
         processor.setProjectAttribute (attribute, draft);
 }
 
@@ -351,7 +351,11 @@ void EditSlopeWindow::copyProgram()
                                    formatNumber (Weighting::fromParameter (shownWeighting).decibelsPerOctave, 1));
 
     if (slot && store (*slot, slopeNameMark + ("\n" + program)))
+    {
+        // The project may still have a draft for a program that somebody else has deleted there.
+        processor.setProjectAttribute (getDraftAttribute (*slot), {});
         selectWeighting (*slot);
+    }
 }
 
 void EditSlopeWindow::deleteProgram()

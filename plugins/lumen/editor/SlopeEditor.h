@@ -57,7 +57,7 @@ private:
     void leaveProgram (std::function<void()> next);
     void discardChanges();
     void keepDraft();
-    juce::String getDraftAttribute() const      { return "slopeDraft_" + processor.slopeKey (shownWeighting); }
+    juce::String getDraftAttribute (int weighting) const    { return "slopeDraft_" + processor.slopeKey (weighting); }
 
     void showMenu();
     void copyProgram();
