@@ -761,27 +761,41 @@ TEST_F (State, UndoOfARevertedDefaultGoesBackToTheProgramThatWasCurrent)
 
 TEST_F (State, UndoBringsBackAPresetThatSomebodyElseHasDeleted)
 {
-    const auto first = make();
-    set (*first, level, 2.0);
-    ASSERT_TRUE (first->saveAsUserPreset ("P"));
-    const auto second = make();
-    second->setCurrentProgram (firstUserSlot);
-    ASSERT_TRUE (first->deleteUserPreset (firstUserSlot, "P"));
-    second->refreshUserPresets();
-
-    const auto expectPreset = [&]
+    for (const bool whileItIsInUse : { true, false })
     {
-        EXPECT_EQ (second->getCurrentProgramName(), "P");
-        EXPECT_EQ (get (*second, level), 2.0);
-    };
+        const auto first = make();
+        set (*first, level, 2.0);
+        ASSERT_TRUE (first->saveAsUserPreset ("P"));
+        const auto second = make();
+        second->setCurrentProgram (firstUserSlot);
 
-    second->setCurrentProgram (1);
-    ASSERT_TRUE (second->undo());
-    expectPreset();
-    ASSERT_TRUE (second->undo());
-    EXPECT_EQ (second->getCurrentProgramName(), "Default");
-    ASSERT_TRUE (second->redo());
-    expectPreset();
+        const auto deletePreset = [&]
+        {
+            ASSERT_TRUE (first->deleteUserPreset (firstUserSlot, "P"));
+            second->refreshUserPresets();
+        };
+
+        const auto expectPreset = [&]
+        {
+            EXPECT_EQ (second->getCurrentProgramName(), "P");
+            EXPECT_EQ (get (*second, level), 2.0);
+        };
+
+        if (whileItIsInUse)
+            deletePreset();
+
+        second->setCurrentProgram (1);
+
+        if (! whileItIsInUse)
+            deletePreset();
+
+        ASSERT_TRUE (second->undo());
+        expectPreset();
+        ASSERT_TRUE (second->undo());
+        EXPECT_EQ (second->getCurrentProgramName(), "Default");
+        ASSERT_TRUE (second->redo());
+        expectPreset();
+    }
 }
 
 TEST_F (State, AfterTheUndoOfTheOnlyChangeNothingIsModified)

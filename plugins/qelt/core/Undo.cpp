@@ -87,15 +87,15 @@ PresetState PresetStateManager::captureLiveState() const
     return entry;
 }
 
-/** The way back to the current program. If the preset file has another version of it by now, or none, only the values
-    themselves lead there. */
+/** The way back to the current program, with its values: somebody else may replace or delete the preset. A project
+    keeps the values only if that has happened already. */
 PresetState PresetStateManager::captureProgram() const
 {
-    if (params->getCurrentSlot().outdated)
-        return captureLiveState();
+    auto entry = captureLiveState();
 
-    PresetState entry (PresetStateKind::programChange);
-    entry.index = params->getCurrentProgram();
+    if (! params->getCurrentSlot().outdated)
+        entry.kind = PresetStateKind::programChange;
+
     return entry;
 }
 
@@ -164,10 +164,12 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
 
 void PresetStateManager::apply (const PresetState& entry)
 {
-    const auto loadValues = [&]
+    const auto loadValues = [&] (bool respectRecallFlags = false)
     {
         for (size_t i = 0; i < entry.values.size(); ++i)
-            params->getParameter (int (i)).setValue (entry.values[i], true);
+            if (auto& parameter = params->getParameter (int (i));
+                ! (respectRecallFlags && parameter.hasFlag (parameterIsNotRecalled)))
+                parameter.setValue (entry.values[i], true);
 
         params->replaceStringValues (entry.stringValues);
     };
@@ -185,6 +187,16 @@ void PresetStateManager::apply (const PresetState& entry)
 
         case PresetStateKind::programChange:
             params->selectProgram (entry.index, true);
+
+            // A history that comes from a project has no values here.
+            if (! entry.values.empty())
+            {
+                loadValues (true);
+
+                if (! params->isSelectable (entry.index))
+                    params->renameSlot (entry.index, entry.name);
+            }
+
             break;
 
         case PresetStateKind::presetRestore:
