@@ -6,6 +6,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "gui/core/global_settings.h"
+#include "gui/core/windows.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/editors/gui_module.h"
 #include "install/commands/self_update.h"
@@ -91,7 +92,7 @@ ZExitCode ZHarborkeep::RunManager(const ZArguments& arguments, const ZString& da
         platform::main_thread::post([] {
             // After a run that has failed, its box is all that is left.
             if (!onEndRequested.ExecuteImmediately({}))
-                CancelAllWindows();
+                ZWindows::Get().CancelAll();
         });
     });
     return RunWithWindow(arguments, dataFolder, onEndRequested);

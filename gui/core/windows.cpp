@@ -121,6 +121,13 @@ ZControl* ZWindows::GetForegroundControl() const
     return found == m_roots.end() ? nullptr : *found;
 }
 
+void ZWindows::CancelAll()
+{
+    for (const ZControlPtr<>& window : GetRoots())
+        if (window && window->HasNativeWindow())
+            window->CancelOwnedModalLoops();
+}
+
 void ZWindows::SetPopup(ZControl* popup)
 {
     const ZControlPtr old = std::exchange(m_popup, popup);

@@ -28,6 +28,8 @@ public:
     bool AnyWindowVisible() const;
     // The active window, or null.
     ZControl* GetForegroundControl() const;
+    // For a request to end the program: closes all windows as "Cancel" does, and no window can refuse.
+    void CancelAll();
 
     // Owns the one open context menu or popup panel: closes and deletes the one before.
     void SetPopup(ZControl* popup);

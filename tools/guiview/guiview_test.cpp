@@ -2,6 +2,7 @@
 #include "gui/core/windows_module.h"
 #include "gui/draw/image.h"
 #include "platform/window/testing/virtual_display.h"
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -116,6 +117,21 @@ TEST_F(GuiView, WithoutADisplayNothingWaits)
     for (const char* variables : {"-u DISPLAY", "DISPLAY=:32000"}) {
         EXPECT_NE(Run("'" GALLERY "'", variables), 0);
         EXPECT_NE(m_printed.find("no display"), std::string::npos) << m_printed;
+    }
+}
+
+TEST_F(GuiView, TheEndOfTheSessionSavesTheWindowsState)
+{
+    const std::filesystem::path state = testing::TempDir() + ".config/Corvinta/Window_Gallery.winstate";
+    for (const bool isSignal : {true, false}) {
+        Program program({GUIVIEW, GALLERY, "--software"});
+        ASSERT_TRUE(m_display.waitFor([&] { return m_display.waitForWindow("Gallery").hasFocus; }));
+        if (isSignal)
+            kill(program.id(), SIGTERM);
+        else
+            m_display.disconnect(m_display.waitForWindow("Gallery"));
+        ASSERT_TRUE(m_display.waitFor([&] { return program.exitCode().has_value(); }));
+        EXPECT_TRUE(std::filesystem::remove(state)) << isSignal;
     }
 }
 

@@ -6,6 +6,8 @@
 #include "gui/describe/description.h"
 #include "gui/editors/gui_module.h"
 #include "gui/style/textured_styles.h"
+#include "platform/end_request.h"
+#include "platform/main_thread.h"
 #include "tools/guiview/dialog_gallery.h"
 #include <cstdio>
 
@@ -93,6 +95,8 @@ int32_t ZGuiView::Run()
     if (!window->HasNativeWindow())
         throw ZException("There is no display to show the window on.");
     if (options->files.size() == 1) {
+        // The end of the session, or of the terminal, must not lose what the window's state saves.
+        platform::OnEndRequested([] { platform::main_thread::post([] { ZWindows::Get().CancelAll(); }); });
         window->ShowModal();
         return 0;
     }

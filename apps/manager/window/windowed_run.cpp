@@ -4,14 +4,6 @@
 #include "apps/manager/window/window_dialogs.h"
 #include "gui/core/windows.h"
 
-void CancelAllWindows()
-{
-    const std::vector<ZControl*> windows = ZWindows::Get().GetWindows();
-    for (const ZControlPtr<>& window : std::vector<ZControlPtr<>>(windows.begin(), windows.end()))
-        if (window)
-            window->CancelOwnedModalLoops();
-}
-
 ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, ZEvent& onEndRequested)
 {
     ZWindowDialogs dialogs;
@@ -20,7 +12,7 @@ ZExitCode RunWithWindow(const ZArguments& arguments, const ZString& dataFolder, 
     onEndRequested.AddHandler(&run, [&] {
         isEndRequested = true;
         dialogs.BeginClosing();
-        CancelAllWindows();
+        ZWindows::Get().CancelAll();
     });
 
     ZManager manager(arguments, dataFolder, dialogs, [&] { return isEndRequested; });
