@@ -1,5 +1,6 @@
 #include "data/file/file.h"
-#include "data/tree/xml_item.h"
+#include "data/file/kept_copy.h"
+#include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
@@ -7,6 +8,7 @@
 #include "gui/core/services.h"
 #include "gui/core/styles.h"
 #include "gui/core/window_state.h"
+#include "platform/main_thread.h"
 #include "runtime/folders.h"
 #include <algorithm>
 
@@ -185,9 +187,29 @@ bool ZControl::SaveWorkOrAsk()
         || ask(this, ZFormat("{0}\n\nDo you want to close the window and lose its settings?", error));
 }
 
+// Closing the window replaces the file, and with it what could still be recovered of the user's work.
+static void KeepDamagedState(ZControl& window, const ZString& path)
+{
+    try {
+        LoadCheckedFromFile(path);
+    } catch (const ZException& exception) {
+        KeepDamagedFile(path);
+        const ZFormat message(
+            "The settings of this window can't be read, so it begins without them: {0}\n\nThe damaged "
+            "file is kept as \"{1}\".",
+            exception.GetMessage(), GetDamagedCopyPath(path));
+        platform::main_thread::post([owner = ZControlPtr(&window), text = message.GetText()] {
+            if (owner)
+                ShowGuiError(owner, text);
+        });
+    }
+}
+
 bool ZControl::LoadStateFromFile()
 {
     return Attempt("ZControl::LoadStateFromFile", [&] {
+        if (HoldsWork(*this) && ZFile::Exists(GetStateFilePath()))
+            KeepDamagedState(*this, GetStateFilePath());
         ZXmlItem tree;
         tree.LoadFromFile(GetStateFilePath());
         LoadWindowState(tree);

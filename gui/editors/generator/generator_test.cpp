@@ -15,6 +15,7 @@
 #include "gui/style/textured_styles.h"
 #include "platform/testing/faults.h"
 #include <cmath>
+#include <filesystem>
 #include <numbers>
 #include <set>
 
@@ -509,6 +510,17 @@ TEST_F(GeneratorEditor, NoFullDiskTakesTheSoundAwayUnasked)
     EXPECT_FALSE(Window().QueryClose());
     WillAnswer("lose its settings");
     EXPECT_TRUE(Window().QueryClose());
+}
+
+TEST_F(GeneratorEditor, ADamagedStateIsKeptAndReported)
+{
+    const ZString path = Window().GetStateFilePath();
+    ASSERT_TRUE(Window().SaveStateToFile());
+    std::filesystem::resize_file(path.ToUtf8(), std::filesystem::file_size(path.ToUtf8()) - 1);
+    WillAnswer(path + ".damaged");
+    Window().LoadStateFromFile();
+    Tick();
+    EXPECT_TRUE(ZFile::Exists(path + ".damaged"));
 }
 
 TEST_F(GeneratorEditor, TheManualCoversBothPagesAndAllWindows)
