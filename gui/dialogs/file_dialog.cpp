@@ -264,6 +264,9 @@ void ZFileDialog::OnOk()
         if (!AskYesNo(this, ZCaption::FromMarkup(question)))
             return;
     }
+    // A whole path that was typed as the name is remembered by its folder and name.
+    if (GetDirectory(path) != m_selector->GetList().GetFolder() && ShowFolder(GetDirectory(path)))
+        ShowFileName(::GetFileName(path));
     const ZControlPtr self(this);
     OnChange.ExecuteImmediately({this});
     if (self)

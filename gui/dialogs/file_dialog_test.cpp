@@ -112,11 +112,15 @@ TEST_F(FileWindow, NothingIsSavedWithoutAFolder)
     WillAnswer("choose its folder");
     PressKey(ZKey::Return);
     EXPECT_FALSE(Chosen());
-    // A whole path brings its own.
+    // A whole path brings its own, which is remembered.
     PressKey(ZKey::Home);
     Type(U"~/r/");
     PressKey(ZKey::Return);
     EXPECT_EQ(Chosen(), Path("r/new.wav"));
+    Create(Mode::Save, m_wav, {});
+    Show();
+    EXPECT_EQ(TextOf("filename"), "new");
+    EXPECT_EQ(TextOf("path"), Path("r"));
 }
 
 TEST_F(FileWindow, TypedPathsStayBelowAFixedRoot)
