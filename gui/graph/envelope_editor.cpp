@@ -16,6 +16,8 @@ ZEnvelopeEditorGraph::ZEnvelopeEditorGraph(ZControl* parent, ZString name, ZEnve
         m_element.SetEnvelope(*envelope);
     else
         GetEnvelope().ResetToTwoPoints(0, 1);
+    // Only the window's state saves a curve that belongs to the graph itself.
+    stateIsWork = !envelope;
     AddElement(m_element, true);
     m_element.OnChange.AddHandler(this, [this] { OnChange.ExecuteImmediately({this}); });
     SetPercentTicks(xAxis, GetEnvelope().GetData().xRange);

@@ -1,10 +1,12 @@
 #include "audio/sample.h"
+#include "gui/dialogs/dialog_services.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/testing/dialog_test.h"
 #include "gui/graph/audio_file_dialog.h"
 #include "gui/graph/envelope_editor.h"
 #include "gui/graph/marker_element.h"
 #include "gui/graph/sample_element.h"
+#include "platform/testing/faults.h"
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -195,6 +197,15 @@ TEST_F(EnvelopeGraphTest, PointsAreAddedMovedSmoothedAndRemoved)
     EXPECT_EQ(Points().size(), 3u);
     DoubleClick(m_graph, At(1, 0.3));
     EXPECT_EQ(Points().size(), 2u);
+}
+
+TEST_F(EnvelopeGraphTest, NoFullDiskTakesTheCurveAwayUnasked)
+{
+    InstallDialogServices();
+    Window().windowFlags.autoSaveState = true;
+    const platform::testing::FullDisk full(20);
+    WillAnswer("lose its settings", false);
+    EXPECT_FALSE(Window().QueryClose());
 }
 
 TEST_F(EnvelopeGraphTest, ACurveBendsTowardsThePointer)
