@@ -30,7 +30,7 @@ static void KeepBackup(const ZString& path)
     if (!ZFile::Exists(path))
         return;
     Log("Saving backup");
-    ZFile::Copy(path, path + "backup");
+    KeepCopy(path, path + "backup");
 }
 
 static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const std::optional<ZDateTime>& time)

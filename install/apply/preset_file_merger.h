@@ -5,8 +5,8 @@
 #include <optional>
 
 // Brings the presets that come with a package into the user's preset files. Each change keeps the former file under the
-// same name followed by "backup", or a damaged one by ".damaged". Any thread. Both functions throw when the new presets
-// could not be saved.
+// same name followed by "backup" (see KeepCopy), or a damaged one by ".damaged". Any thread. Both functions throw when
+// the new presets could not be saved.
 
 // Merges the content, a preset file, into the file at the path, unless that has the content's time: then it was merged
 // before. Asks when the user's file can't be read.

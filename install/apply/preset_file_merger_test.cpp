@@ -55,6 +55,11 @@ TEST_F(PresetFileMergerTest, KeepsWhatTheUserHas)
     // The same package again.
     Merge("P.presets", Presets("c", "3"));
     EXPECT_EQ(Read("P.presets"), "a=2 u=user b=2");
+    // No later package takes the backup away.
+    Save("P.presets", Presets("b", "user"));
+    Merge("P.presets", Presets("b", "4"));
+    EXPECT_EQ(Read("P.presetsbackup"), "b=user");
+    EXPECT_EQ(Read("P.presetsbackup.1"), "a=user u=user");
 
     // The first database takes over the presets of the older file.
     Save("Qpresets.xml", Presets("u", "user"));
