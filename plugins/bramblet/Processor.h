@@ -17,6 +17,7 @@ public:
     const juce::String getName() const override              { return "Bramblet"; }
     const juce::String getProgramName (int) override         { return "Default"; }
     void prepareToPlay (double sampleRate, int) override     { signalPath.prepare (sampleRate); }
+    void reset() override                                    { signalPath.reset(); }
     juce::AudioProcessorEditor* createEditor() override;
 
     void getStateInformation (juce::MemoryBlock&) override;

@@ -8,6 +8,13 @@ void SignalPath::prepare (double newSampleRate)
 {
     sampleRate = newSampleRate;
     levelRamp = 1.0f;
+    reset();
+}
+
+void SignalPath::reset()
+{
+    engine.reset();
+    state = {};
     isConfigured = false;
 }
 
@@ -71,9 +78,7 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
             for (int j = 0; j < numChannels; ++j)
                 std::fill_n (channels[j], numSamples, Sample());
 
-            engine.reset();
-            state = {};
-            isConfigured = false;
+            reset();
             return;
         }
     }

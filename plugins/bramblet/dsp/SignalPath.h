@@ -24,6 +24,9 @@ public:
 
     void prepare (double sampleRate);
 
+    /** Forgets the sound so far: the next one is neither compressed for it nor begins with its rest. */
+    void reset();
+
     /** In place, on one or two channels. A block that comes out with a NaN or an infinity becomes silence, and
         processing starts afresh. */
     template <typename Sample>
@@ -47,7 +50,7 @@ private:
         }
     };
 
-    /** The signal state outside of the engine, which is reset after a NaN or an infinity. */
+    /** The signal state outside of the engine. */
     struct State
     {
         GainNoise noise[2];

@@ -160,6 +160,26 @@ TEST (BrambletSignalPath, AHitOnTheFirstSampleComesThrough)
     }
 }
 
+// A host that rests while it is stopped goes on elsewhere, or starts its export.
+TEST (BrambletSignalPath, SoundAfterARestartIsNotCompressedForTheOneBefore)
+{
+    const auto play = [] (SignalPath& path)
+    {
+        auto samples = makeSine<double> (0.5, 4410);
+        double* channels[] = { samples.data() };
+        path.process (channels, 1, 4410, { Mode::slow, 0.8 });
+        return samples;
+    };
+
+    TestPath path;
+    const auto fresh = play (path);
+    EXPECT_NE (play (path), fresh);
+    path.reset();
+    EXPECT_EQ (play (path), fresh);
+    path.prepare (testRate);
+    EXPECT_EQ (play (path), fresh);
+}
+
 TEST (BrambletSignalPath, ChannelsShareTheirGain)
 {
     TestPath path;
