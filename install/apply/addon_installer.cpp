@@ -113,12 +113,6 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
     return ZRecordedFolder(folder);
 }
 
-// Instruments write to their devices themselves.
-static bool HoldsSounds(const ZXmlItem& list)
-{
-    return EqualNoCaseFolded(list.GetName(), u"Samples") || EqualNoCaseFolded(list.GetName(), u"Thrumwell");
-}
-
 // Earlier programs kept the sizes of sounds at most. What has changed since they wrote the record may be the user's: it
 // gets the mark of an empty file.
 static void CompleteMarks(ZXmlItem& record, const ZString& recordPath, const ZAddonTarget& target)
@@ -136,9 +130,7 @@ static void CompleteMarks(ZXmlItem& record, const ZString& recordPath, const ZAd
             mark = {status.size, status.writeTime, {}};
         mark.Store(item);
     };
-    for (ZXmlItem& list : record) {
-        if (!HoldsSounds(list))
-            continue;
+    for (ZXmlItem& list : record)
         Attempt("Read installation log", [&] {
             const ZRecordedFolder folder = GetListFolder(record, list, target);
             if (!folder.GetProblem().IsEmpty())
@@ -147,7 +139,6 @@ static void CompleteMarks(ZXmlItem& record, const ZString& recordPath, const ZAd
                 if (!item.HasAttribute("time"))
                     Attempt("Read installation log", [&] { complete(item, folder); });
         });
-    }
 }
 
 // False when the user has put something else in the file's place.
@@ -355,16 +346,12 @@ private:
         const ZXmlItem chosen = ChooseItems(index, folder, recorded, list, mergesPresets);
         options.index = &chosen;
         std::map<ZString, ZString> digests;
-        if (HoldsSounds(list)) {
-            options.time = m_time;
-            options.onWritten
-                = [&](const ZXmlItem& item, const ZString& digest) { digests[item.GetAttributeText("path")] = digest; };
-        }
+        options.time = m_time;
+        options.onWritten
+            = [&](const ZXmlItem& item, const ZString& digest) { digests[item.GetAttributeText("path")] = digest; };
         // Before the first file, so that a killed or failed installation can be taken back, too.
         SaveRecord(false);
         ExtractPackage(m_package, folder, options);
-        if (!HoldsSounds(list))
-            return;
         for (ZXmlItem& item : list.SubItems("file")) {
             const ZString relative = GetListedPath(item);
             ZFileMark mark = ZFileMark::Load(item);
@@ -395,9 +382,8 @@ private:
             if (isOwn) {
                 ZXmlItem& entry = list.AddSubItem("file");
                 entry.SetAttribute("path", relative);
-                if (HoldsSounds(list))
-                    ZFileMark{item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}}
-                        .Store(entry);
+                ZFileMark{item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}}.Store(
+                    entry);
             }
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);

@@ -176,6 +176,27 @@ TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
     EXPECT_EQ(List(Path("drums")) + '=' + Load(kick), "Kick.wav=mine");
 }
 
+TEST_F(AddonInstallerTest, AnEditedInstrumentStays)
+{
+    const auto install = [&](const char* content) {
+        ZXmlItem index("product");
+        ZXmlItem& devices = index.AddSubItem("Devices");
+        AddFiles(devices, {"Piano.dev", "Organ.dev"});
+        for (ZXmlItem& file : devices)
+            file.SetAttribute("content", content);
+        EXPECT_EQ(Install(Pack("Keys.zproduct", index)), "");
+    };
+    const ZString devices = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments";
+    const ZString piano = devices + "/Piano.dev";
+    install("first");
+    ZFile::Copy(Save("mine", "mine"), piano);
+    install("second");
+    EXPECT_EQ(Join(keptFiles, u";"), piano);
+    EXPECT_EQ(Load(piano) + Load(devices + "/Organ.dev"), "minesecond");
+    EXPECT_EQ(Uninstall("Keys.zproduct"), "");
+    EXPECT_EQ(List(devices) + '=' + Load(piano), "Piano.dev=mine");
+}
+
 TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
 {
     const auto pack = [&](const char* content) {
