@@ -1,5 +1,6 @@
 #include "runtime/shared_settings.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/file/kept_copy.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
@@ -21,8 +22,12 @@ void ZSharedSettings::Change(const std::function<void(ZXmlItem& settings)>& chan
 {
     const ZString path = GetPath();
     ZXmlItem settings = Load();
-    if (ZFile::Exists(path) && !Attempt(m_file, [&] { LoadCheckedFromFile(path); }))
-        KeepDamagedFile(path);
+    if (ZFile::Exists(path)) {
+        // One that can't be opened isn't damaged.
+        ZFileStream(path).Close();
+        if (!Attempt(m_file, [&] { LoadCheckedFromFile(path); }))
+            KeepDamagedFile(path);
+    }
     settings.SetName(m_root);
     change(settings);
     SaveXmlToFile(settings, path);

@@ -278,6 +278,22 @@ TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
     EXPECT_EQ(saved.GetAttributeInt("CheckVST"), 1);
 }
 
+TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
+{
+    const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(path.ToUtf8().c_str(), 0);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        try {
+            ZInstallModel(m_folder).Save();
+        } catch (const ZException& exception) {
+            return exception.GetMessage().Find(path) >= 0 && !ZFile::Exists(path + ".damaged");
+        }
+        return false;
+    }));
+    platform::testing::SetAccess(path.ToUtf8().c_str(), 0600);
+}
+
 TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
 {
     // The home folder has got another name since then.

@@ -49,8 +49,9 @@ void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
 {
     if (!ZFile::Exists(path))
         return;
+    // One that can't be opened isn't damaged. Without it other versions would go to other folders.
+    ZFileStream file(path);
     try {
-        ZFileStream file(path);
         tree.LoadChecked(file);
         return;
     } catch (const ZException& exception) {
