@@ -16,6 +16,7 @@
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/sysmacros.h>
 #include <unistd.h>
 #include <unordered_set>
@@ -536,6 +537,12 @@ std::string GetMountPoint(std::string path)
     while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)
         path = FolderOf(path);
     return path;
+}
+
+int64_t GetFreeSpace(const std::string& path)
+{
+    struct statvfs disk;
+    return statvfs(path.c_str(), &disk) ? 0 : int64_t(disk.f_bavail) * int64_t(disk.f_frsize);
 }
 
 int64_t ReadConsole(void* buffer, int64_t count)

@@ -157,6 +157,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 // The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
 // nearest folder counts.
 std::string GetMountPoint(std::string path);
+// How many bytes this user can still write to the disk with this path; 0 when that is unknown.
+int64_t GetFreeSpace(const std::string& path);
 // The path without links; empty when it leads nowhere.
 std::string ResolveLinks(const std::string& path);
 

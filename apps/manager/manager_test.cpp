@@ -458,6 +458,16 @@ TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
         EXPECT_EQ(Join(packages, u";"), c.packages);
         EXPECT_EQ(Load(Path("stick/PKG/Installer.pkgm")), "mine");
     }
+    // The former data is good until the next is complete.
+    server->AddData("Common", "17.03");
+    server->Save();
+    Save("stick/Data/Common/Data_Common_17.03.pkgm/x", "mine");
+    {
+        auto manager = Start("online");
+        EXPECT_TRUE(manager->offlinePreparation.Start({}));
+        EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+        EXPECT_TRUE(dialogs.HasSaid("Exception when copying"));
+    }
     // Nor does the other machine want what is not of the data.
     EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
     EXPECT_FALSE(ZFile::Exists(Path("offline/PKG/BINEffects/binx64/own.pkgm")));

@@ -1,6 +1,7 @@
 #include "install/commands/offline_preparation.h"
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -8,6 +9,7 @@
 #include "install/apply/addon_installer.h"
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
+#include "platform/file.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <numeric>
@@ -277,12 +279,24 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
                 ZCatalogue formerCatalogue = catalogue;
                 former = ReadOfflineFolder(folder, formerCatalogue);
             });
-        // Until the database is back, the folder is known to be incomplete.
-        DeleteFormer(database);
-        DeleteFormerPackages(folder, former);
+        int64_t size = 0;
+        for (const File& file : files) {
+            size += ZFile::GetSize(file.download.localPath);
+            std::erase_if(former,
+                [&](const ZString& name) { return EqualNoCaseFolded(JoinUntrustedPath(folder, name), file.target); });
+        }
+        // Until the new data is complete, the former serves the other machine. Where there is no room for both, the
+        // folder has no database meanwhile, and is known to be incomplete.
+        const bool hasRoom = size < platform::GetFreeSpace(ToSystemPath(folder));
+        if (!hasRoom) {
+            DeleteFormer(database);
+            DeleteFormerPackages(folder, former);
+        }
         CopyAddons(files, folder, services.progress);
         CopyPackages(files, folder, services.progress);
         catalogue.Save(folder);
+        if (hasRoom)
+            DeleteFormerPackages(folder, former);
         WriteToLog("\nFile INSTALLERDATABASE.zbx successfully copied.");
         try {
             UpdateSetups(folder, version, setups, services);
