@@ -97,25 +97,59 @@ static ZString GetListedPath(const ZXmlItem& item)
     return item.GetAttributeText("path", item.GetValue().ToText());
 }
 
+// Where files of the list's kind go now; may be empty.
+static ZString GetPresentFolder(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
+{
+    const auto isNamed = [&](std::u16string_view name) { return EqualNoCaseFolded(list.GetName(), name); };
+    return isNamed(u"Samples")  ? target.sampleRoot
+        : isNamed(u"Thrumwell") ? GetThrumwellFactoryPath()
+        : isNamed(u"Devices")   ? GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler))
+                                : GetProductDevicesPath(list.GetName());
+}
+
 // The folder of a record's list. Older records don't name it: the present one is the best guess. Throws when there is
 // none.
 static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
 {
     if (list.HasAttribute("folder"))
         return ZRecordedFolder(list, "folder");
-    const auto isNamed = [&](std::u16string_view name) { return EqualNoCaseFolded(list.GetName(), name); };
-    const ZString folder = isNamed(u"Samples") ? target.sampleRoot
-        : isNamed(u"Thrumwell")                ? GetThrumwellFactoryPath()
-        : isNamed(u"Devices")                  ? GetProductDevicesPath(record.GetAttributeText("PluginID", Sampler))
-                                               : GetProductDevicesPath(list.GetName());
+    const ZString folder = GetPresentFolder(record, list, target);
     if (!folder.StartsWith(u"/"))
         throw ZException("The folder of the files is not known any more.");
     return ZRecordedFolder(folder);
 }
 
+// Who chooses another folder often moves his sounds there. The marks tell which of the files are the addon's.
+static void AddMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
+{
+    std::vector<ZXmlItem> lists;
+    const auto add = [&](const ZXmlItem& list) {
+        const ZString present = GetPresentFolder(record, list, target);
+        const auto isPresent = [&](const ZXmlItem& other) {
+            return other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present;
+        };
+        if (!present.StartsWith(u"/") || std::any_of(record.begin(), record.end(), isPresent))
+            return;
+        const ZString former = GetListFolder(record, list, target).GetPath();
+        ZXmlItem moved(list.GetName());
+        ZRecordedFolder(present).Store(moved, "folder");
+        for (const ZXmlItem& item : list.SubItems("file")) {
+            const ZString path = GetListedPath(item);
+            if (IsGone(JoinUntrustedPath(former, path)) && !IsGone(JoinUntrustedPath(present, path)))
+                moved.AddSubItem(item);
+        }
+        if (moved.GetSubItemCount())
+            lists.push_back(std::move(moved));
+    };
+    for (const ZXmlItem& list : record)
+        Attempt("Read installation log", [&] { add(list); });
+    for (const ZXmlItem& list : lists)
+        record.AddSubItem(list);
+}
+
 // Earlier programs kept the sizes of sounds at most. What has changed since they wrote the record may be the user's: it
 // gets the mark of an empty file.
-static void CompleteMarks(ZXmlItem& record, const ZString& recordPath, const ZAddonTarget& target)
+static void CompleteRecord(ZXmlItem& record, const ZString& recordPath, const ZAddonTarget& target)
 {
     platform::FileStatus recordStatus;
     if (platform::GetStatus(ToSystemPath(recordPath), recordStatus))
@@ -139,6 +173,7 @@ static void CompleteMarks(ZXmlItem& record, const ZString& recordPath, const ZAd
                 if (!item.HasAttribute("time"))
                     Attempt("Read installation log", [&] { complete(item, folder); });
         });
+    AddMovedFiles(record, target);
 }
 
 // False when the user has put something else in the file's place.
@@ -160,7 +195,7 @@ public:
                 continue;
             Record& record = m_records.emplace_back(path);
             Attempt("Read installation log", [&] { record.tree.LoadFromFile(path); });
-            CompleteMarks(record.tree, path, target);
+            CompleteRecord(record.tree, path, target);
             for (ZXmlItem& list : record.tree)
                 Attempt("Read installation log", [&] { Add(GetListFolder(record.tree, list, target), list, record); });
         }
@@ -410,7 +445,7 @@ private:
         ZXmlItem record = m_record;
         ZXmlItem former;
         Attempt("Read installation log", [&] { former.LoadFromFile(m_recordPath); });
-        CompleteMarks(former, m_recordPath, m_target);
+        CompleteRecord(former, m_recordPath, m_target);
         std::set<ZString> known;
         // Gives the items that are not known yet.
         const auto takeNew = [&](const ZXmlItem& list) {
@@ -614,7 +649,7 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
                     "writes it anew, and then remove it. {1}",
                 recordPath, exception.GetMessage()));
     }
-    CompleteMarks(record, recordPath, target);
+    CompleteRecord(record, recordPath, target);
     if (record.GetAttributeText("name").IsEmpty())
         record.SetAttribute("name", GetFileTitle(recordPath));
     AddonRemoval removal(recordPath, record, target, progress, progressStart, progressEnd);

@@ -176,6 +176,40 @@ TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
     EXPECT_EQ(List(Path("drums")) + '=' + Load(kick), "Kick.wav=mine");
 }
 
+TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
+{
+    const auto pack = [&](const char* name, const char* content) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", "Snare.wav"});
+        for (ZXmlItem& file : index)
+            file.SetAttribute("content", content);
+        return Pack(name, index);
+    };
+    for (const bool isUpdated : {false, true}) {
+        SetThrumwellFactoryPath(Path("drums"));
+        EXPECT_EQ(Install(pack("1.thrumwellpack", "first")), "");
+        ZFile::Rename(Path("drums"), Path("moved"));
+        SetThrumwellFactoryPath(Path("moved"));
+        const ZString kick = Save("moved/Kick.wav", "mine");
+        if (isUpdated) {
+            EXPECT_EQ(Install(pack("2.thrumwellpack", "second")), "");
+            EXPECT_EQ(Join(keptFiles, u";"), kick);
+            EXPECT_EQ(Load(Path("moved/Snare.wav")), "second");
+            EXPECT_EQ(Uninstall("2.thrumwellpack"), "");
+        }
+        EXPECT_EQ(Uninstall("1.thrumwellpack"), "");
+        EXPECT_EQ(List(Path("moved")) + '=' + Load(kick), "Kick.wav=mine");
+        ZFile::DeleteFolder(Path("moved"));
+    }
+    // A copy is the user's.
+    SetThrumwellFactoryPath(Path("drums"));
+    EXPECT_EQ(Install(pack("1.thrumwellpack", "first")), "");
+    ZFile::CopyFolder(Path("drums"), Path("copy"));
+    SetThrumwellFactoryPath(Path("copy"));
+    EXPECT_EQ(Uninstall("1.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")) + List(Path("copy")), "Kick.wav;Snare.wav");
+}
+
 TEST_F(AddonInstallerTest, AnEditedInstrumentStays)
 {
     const auto install = [&](const char* content) {
