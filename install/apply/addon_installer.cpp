@@ -590,7 +590,7 @@ public:
                     if (filesOfOthers.Contains(path) || IsGone(path))
                         continue;
                     if (!IsAsInstalled(item, path))
-                        WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's", path));
+                        keptFiles.push_back(path);
                     else if (!RemoveFile(path))
                         rest.AddSubItem(item);
                 }
@@ -607,6 +607,8 @@ public:
     }
 
     ZStringArray failures;
+    // Some may have gone later, by another mark of theirs.
+    ZStringArray keptFiles;
 
 private:
     // False when the file could not be deleted.
@@ -637,7 +639,7 @@ private:
 
 }
 
-void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
+ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart, double progressEnd)
 {
     ZXmlItem record;
@@ -666,4 +668,8 @@ void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, Downl
     }
     ZFile::Delete(recordPath);
     progress.Report(ZFormat("Uninstallation of {0} completed successfully.", record.GetAttributeText("name")), 0);
+    std::erase_if(removal.keptFiles, IsGone);
+    for (const ZString& path : removal.keptFiles)
+        WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's", path));
+    return removal.keptFiles;
 }

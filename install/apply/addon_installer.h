@@ -31,7 +31,8 @@ struct ZAddonTarget {
 ZStringArray InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
-void UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
+// Gives the paths of those that stay because they have changed since the installation: they may be the user's.
+ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 
 struct ZAddonRecord {

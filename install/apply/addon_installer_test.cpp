@@ -27,7 +27,7 @@ protected:
     }
     std::string Uninstall(const ZString& name)
     {
-        return GetFailure([&] { UninstallAddon(GetRecord(name), target, progress); });
+        return GetFailure([&] { keptFiles = UninstallAddon(GetRecord(name), target, progress); });
     }
     static ZString GetRecord(const ZString& name) { return GetInstallLogPath() + u'/' + name + ".xml"; }
 
@@ -198,6 +198,7 @@ TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
             EXPECT_EQ(Uninstall("2.thrumwellpack"), "");
         }
         EXPECT_EQ(Uninstall("1.thrumwellpack"), "");
+        EXPECT_EQ(Join(keptFiles, u";"), kick);
         EXPECT_EQ(List(Path("moved")) + '=' + Load(kick), "Kick.wav=mine");
         ZFile::DeleteFolder(Path("moved"));
     }

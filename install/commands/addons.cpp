@@ -219,14 +219,12 @@ ZAddon* ZAddons::FindAddonOf(const ZString& path)
 }
 
 // Markup.
-static ZString DescribeKeptFiles(const ZString& addon, ZStringArray files)
+static ZString DescribeKeptFiles(const ZString& reason, ZStringArray files)
 {
     constexpr size_t MaxShown = 10;
     const size_t more = files.size() - std::min(files.size(), MaxShown);
     files.resize(files.size() - more);
-    return EscapeXmlText(ZFormat("{0} has left these files as they are, since no addon has put them there. Its own "
-                                 "files of that name are missing, so some of its sounds may differ.\n\n{1}{2}",
-        addon, Join(files, u"\n"), more ? ZFormat("\nand {0} more", more) : ZString()));
+    return EscapeXmlText(reason + "\n\n" + Join(files, u"\n") + (more ? ZFormat("\nand {0} more", more) : ZString()));
 }
 
 ZWorker::Job ZAddons::InstallJob(const File& file)
@@ -262,7 +260,11 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             if (!error.IsEmpty())
                 m_services.dialogs.Error(EscapeXmlText(error));
             else if (!keptFiles->empty())
-                m_services.dialogs.Inform(DescribeKeptFiles(name, *keptFiles));
+                m_services.dialogs.Inform(DescribeKeptFiles(
+                    ZFormat("{0} has left these files as they are, since no addon has put them there. Its own files of "
+                            "that name are missing, so some of its sounds may differ.",
+                        name),
+                    *keptFiles));
         },
     };
 }
@@ -290,6 +292,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removedCount = 0;
+    m_keptFiles.clear();
     m_failedRemoval = {};
     for (const ZAddonRecord& record : FindAddonRecords())
         if (Contains(names, record.name))
@@ -307,17 +310,20 @@ void ZAddons::Uninstall(const ZStringArray& names)
 
 ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
+    const auto keptFiles = std::make_shared<ZStringArray>();
     return {
-        [removal, target = GetTarget(), services = m_services] {
-            UninstallAddon(removal.record.path, target, services.progress, removal.progressStart, removal.progressEnd);
+        [removal, keptFiles, target = GetTarget(), services = m_services] {
+            *keptFiles = UninstallAddon(
+                removal.record.path, target, services.progress, removal.progressStart, removal.progressEnd);
         },
-        [this, name = removal.record.name](const ZString& error) { OnUninstalled(name, error); },
+        [this, keptFiles, name = removal.record.name](const ZString& error) { OnUninstalled(name, error, *keptFiles); },
     };
 }
 
-void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
+void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles)
 {
     m_removals.pop_front();
+    m_keptFiles.insert(m_keptFiles.end(), keptFiles.begin(), keptFiles.end());
     if (error.IsEmpty()) {
         ++m_removedCount;
         MarkIfGone(name);
@@ -330,8 +336,15 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error)
         else if (m_removedCount > 1)
             m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
     }
-    if (!error.IsEmpty() && !m_services.progress.IsClosing())
+    if (m_services.progress.IsClosing())
+        return;
+    m_services.worker.Wake();
+    if (!error.IsEmpty())
         m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
+    if (m_removals.empty() && !m_keptFiles.empty())
+        m_services.dialogs.Inform(
+            DescribeKeptFiles("These files have changed since they were installed, so they may be yours, and stay.",
+                std::exchange(m_keptFiles, {})));
 }
 
 // An addon has a record for each update, and is installed as long as one of them is left.

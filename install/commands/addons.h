@@ -59,7 +59,7 @@ private:
     ZAddon* FindAddonOf(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
     ZWorker::Job UninstallJob(const Removal& removal);
-    void OnUninstalled(const ZString& name, const ZString& error);
+    void OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles);
     void MarkIfGone(const ZString& name);
     ZAddonTarget GetTarget() const;
 
@@ -68,7 +68,9 @@ private:
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
-    // Removals that were asked for together: how many have succeeded, and the last addon that is still there.
+    // Removals that were asked for together: how many have succeeded, what they have left to the user, and the last
+    // addon that is still there.
     int32_t m_removedCount = 0;
+    ZStringArray m_keptFiles;
     ZString m_failedRemoval;
 };
