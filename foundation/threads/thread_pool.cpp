@@ -52,7 +52,7 @@ void ZThreadPool::SetThreadCount(int32_t count, bool pin)
         count = std::max(8, platform::LogicalProcessorCount());
     if (count == m_threadCount)
         return;
-    StopThreads();
+    EndThreads();
     while (m_threadCount < count) {
         auto thread = std::make_unique<ZThread>([this] { return WorkerMain(); });
         thread->SetPinned(pin);
@@ -71,24 +71,23 @@ void ZThreadPool::SetPriority(int32_t level)
         thread->SetPriority(level);
 }
 
-void ZThreadPool::StopThreads()
+std::unique_lock<std::mutex> ZThreadPool::EndThreads()
 {
-    {
-        std::lock_guard lock(m_mutex);
-        m_stopping = true;
-        m_added.notify_all();
-    }
+    std::unique_lock lock(m_mutex);
+    m_stopping = true;
+    m_added.notify_all();
+    lock.unlock();
     m_threads.clear();
+    lock.lock();
     m_threadCount = 0;
-    std::lock_guard lock(m_mutex);
     m_stopping = false;
+    return lock;
 }
 
 void ZThreadPool::Stop()
 {
     std::lock_guard sizeLock(m_sizeMutex);
-    StopThreads();
-    std::lock_guard lock(m_mutex);
+    const auto lock = EndThreads();
     for (Queue& queue : m_queues) {
         while (ZTask* task = queue.first) {
             Unlink(*task);

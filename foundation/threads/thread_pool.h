@@ -83,7 +83,8 @@ private:
     };
 
     int32_t WorkerMain();
-    void StopThreads();
+    // Gives the lock, since with a count of 0 whoever waits for a queued task runs it himself.
+    std::unique_lock<std::mutex> EndThreads();
 
     // The following are called with the lock held.
     void Append(ZTask& task, int32_t priority);

@@ -281,6 +281,27 @@ TEST(ThreadPool, NothingWaitsForEver)
     EXPECT_TRUE(dropped.IsIdle());
 }
 
+TEST(ThreadPool, WhoWaitsWhileThePoolStopsRunsNothing)
+{
+    for (int round = 0; round < 100; ++round) {
+        ZThreadPool pool;
+        pool.SetThreadCount(1);
+        int runs = 0;
+        // The main thread answers once it waits in Stop.
+        Task last([] { platform::main_thread::call([] {}); }), dropped([&] { ++runs; });
+        pool.AddTask(last);
+        pool.AddTask(dropped);
+        std::thread waiter([&] {
+            while (pool.GetThreadCount() > 0)
+                std::this_thread::yield();
+            dropped.WaitUntilIdle();
+        });
+        pool.Stop();
+        waiter.join();
+        ASSERT_EQ(runs, 0);
+    }
+}
+
 TEST(ThreadPool, TasksThatAreNotReadyKeepNobodyBusy)
 {
     struct Waiting : ZTask {
