@@ -155,6 +155,8 @@ void ZControl::Open()
 {
     const ZControlPtr root(m_window);
     const auto isStillWindow = [&] { return root && root->IsRoot() && root->HasNativeWindow(); };
+    // A handler may also close the window again.
+    const auto isOpening = [&] { return isStillWindow() && StateOf(*root).life == ZWindowLife::Opening; };
     if (!isStillWindow())
         return;
     root->RecalculateWindowLayout();
@@ -170,20 +172,20 @@ void ZControl::Open()
             ZInputRouter::SetFocus(*root, root);
         else
             ZInputRouter::MoveFocusAway(*root);
-        if (!isStillWindow())
+        if (!isOpening())
             return;
     }
 
     GetNativeWindow(*root)->show();
     if (std::exchange(StateOf(*root).maximizesWhenShown, false))
         root->Maximize();
-    if (isStillWindow())
+    if (isOpening())
         for (const ZControlPtr<>& owned : GetOwnedWindows(*root))
             if (owned && StateOf(*owned).life == ZWindowLife::Suspended)
                 owned->Open();
-    if (isStillWindow())
+    if (isOpening())
         root->Activate();
-    if (isStillWindow() && StateOf(*root).life == ZWindowLife::Opening)
+    if (isOpening())
         StateOf(*root).life = ZWindowLife::Open;
 }
 

@@ -121,6 +121,18 @@ TEST_F(WindowTest, ADialogWhoseOpenerIsGoneIsCancelled)
     EXPECT_EQ(answerAfter([] {}), ZModal_Ok);
 }
 
+TEST_F(WindowTest, AWindowThatIsClosedWhileItOpensIsNotShown)
+{
+    Dialog dialog(nullptr);
+    dialog.probe->onEvent = [&](const ZInputEvent& event) {
+        if (event.kind == ZInput::FocusGained)
+            dialog.CloseWindow();
+        return false;
+    };
+    dialog.ShowWindow();
+    EXPECT_FALSE(dialog.IsNativeWindowVisible());
+}
+
 TEST_F(WindowTest, QuitEndsOnlyTheInnermostLoop)
 {
     bool isDialogOver = false;
