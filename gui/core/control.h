@@ -283,7 +283,7 @@ public:
     // 5. What is left reaches ProcessUnhandledMouseEvent of the input hooks, like a default button, and of the window.
 
     bool HasFocus() const;
-    // Of the control's window, or null.
+    // The one that has the focus in the control's window, or null.
     ZControl* GetFocusedControl() const;
     // Nothing when the control can't take it. A window is activated first.
     void SetFocus();
@@ -467,7 +467,7 @@ protected:
 
     // Before the control and its children are measured.
     virtual void UpdateBorders() { }
-    // Of plastic content: its height for a width (Horizontal is given), or its width for a height. The base throws.
+    // Plastic content tells its height for a width (Horizontal is given), or its width for a height. The base throws.
     virtual int32_t ComputePlasticSize(ZAxis given, int32_t length);
     // The last word on the control's minimal size.
     virtual void AddExtraExtent(ZSize& /*size*/) { }
@@ -557,7 +557,7 @@ private:
     ZControl* m_parent = nullptr;
     ZControl* m_window = this;
     std::vector<ZControl*> m_children;
-    // Of a root.
+    // Null unless the control is a root.
     std::unique_ptr<ZWindowState> m_windowState;
     std::vector<std::pair<const void*, std::shared_ptr<void>>> m_attachments;
 
@@ -600,7 +600,7 @@ private:
     std::optional<ZSize> m_fixedMinimalSize;
 
     ZPoint m_position;
-    // Its height is the expanded one.
+    // The height is that of the expanded control.
     ZSize m_size;
     ZPoint m_scrollOffset;
     ZPoint m_windowPosition;

@@ -91,7 +91,7 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 
 // --- Records ---
 
-// Of an item of a record's list. Older records have the path as the value.
+// Items of older records have the path as the value.
 static ZString GetListedPath(const ZXmlItem& item)
 {
     return item.GetAttributeText("path", item.GetValue().ToText());
@@ -257,7 +257,7 @@ private:
 
     void Add(const ZRecordedFolder& recorded, ZXmlItem& list, Record& record)
     {
-        // It may be on record by another name, such as that of a link.
+        // The folder may be on record by another name, such as that of a link.
         const bool isSame = recorded.GetPath() == m_folder || ZFile::IsSame(recorded.GetPath(), m_folder);
         const ZString& folder = isSame ? m_folder : recorded.GetPath();
         m_isAway |= isSame && !recorded.GetProblem().IsEmpty();

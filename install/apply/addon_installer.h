@@ -37,7 +37,7 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
 
 struct ZAddonRecord {
     ZString path;
-    // Of the addon, which has a record for each update.
+    // The addon's name: there is a record for each of its updates.
     ZString name;
     // How much of the progress bar the removal takes, compared with that of other records.
     int32_t weight;

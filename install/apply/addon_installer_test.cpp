@@ -330,7 +330,7 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     ZXmlItem record = LoadCheckedFromFile(GetRecord("A.zproduct"));
     record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
     SaveXmlToFile(record, GetRecord("A.zproduct"));
-    // Its empty place stays on the disk.
+    // The drive's empty place stays on the disk.
     ZFile::CreatePath(Path("drive"));
     ZFile::Move(Path("samples/1.wav"), Path("drive/1.wav"));
     for (const auto& action : {std::function([&] { return Install(path); }), {[&] { return Uninstall("A.zproduct"); }}})

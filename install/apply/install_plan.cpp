@@ -312,7 +312,7 @@ ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bo
     if (isRemoval && !script.GetAttributeBool("uninstall", true))
         return {};
     planner.AddComponent(script);
-    // They are for this desktop, unless told otherwise.
+    // Copies are for this desktop, unless told otherwise.
     for (const ZXmlItem& copy : script.SubItems("copy"))
         if (copy.GetAttributeBool("windows", true))
             planner.AddComponent(copy);

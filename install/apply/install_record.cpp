@@ -271,7 +271,7 @@ ZString ZInstallRecord::FindForeignPlace(const ZInstallStep& step) const
     const ZString& bundle = step.bundle;
     if (!bundle.IsEmpty() && !Lists(bundle))
         return IsGone(bundle) ? ZString() : bundle;
-    // It is on record as if it were one file.
+    // A bundle of this kind is on record as if it were one file.
     if (HasExtension(bundle, u"aaxplugin"))
         return {};
     // The user may have moved our bundle and left a link to it, or linked one of his own.
@@ -383,7 +383,7 @@ ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
     ZInstallPlan plan = Plan([&](const Entry& entry) { return isFormer(entry) && isInTheWay(entry.step); });
     ZInstallPlan obsolete = Plan(
         [&](const Entry& entry) { return isFormer(entry) && isObsolete(entry.step) && !isInTheWay(entry.step); });
-    // It may have moved to another package.
+    // A file may have moved to another package.
     for (const ZInstallRecord& other : obsolete.empty() ? std::vector<ZInstallRecord>() : OpenOthers())
         std::erase_if(obsolete, [&](const ZInstallStep& step) { return other.Lists(step.path); });
     plan.insert(plan.end(), installation.begin(), installation.end());

@@ -65,7 +65,8 @@ public:
 private:
     struct Entry {
         ZInstallStep step;
-        // Of the package that has brought the file. Empty until the installation has succeeded, and in older records.
+        // The version of the package that has brought the file. Empty until the installation has succeeded, and in
+        // older records.
         ZString version;
         ZFileMark mark;
         // The script that is being installed has this file or folder.

@@ -147,7 +147,7 @@ public:
                 places.insert(place);
         }
         for (const ZString& place : places) {
-            // It has gone with its bundle.
+            // A file may have gone with its bundle.
             if (IsGone(place))
                 continue;
             const ZString name = SetAside(place);

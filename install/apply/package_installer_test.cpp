@@ -408,7 +408,7 @@ TEST_F(PackageInstallerTest, StartsOnlyItsOwnPrograms)
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Load(Path("Corvinta/result")), "/a+/b;c\n");
 
-    // It could not be written, and the user goes on: whatever is there isn't the package's.
+    // The program could not be written, and the user goes on: whatever is there isn't the package's.
     PutPipe(path);
     dialogs.retries = [&] {
         ZFile::Delete(path);
@@ -685,7 +685,7 @@ TEST_F(PackageInstallerTest, OnlyWhatWasInstalledIsEverTakenAway)
     Save("test.state", record);
     remove();
 
-    // They kept nothing by which to know a file that isn't the last package's.
+    // Such records kept nothing by which to know a file that isn't the last package's.
     Save("vst/Beta.so", "whose?");
     Save("test.state", record);
     EXPECT_EQ(Uninstall(), "");
@@ -794,14 +794,14 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
         EXPECT_EQ(c.act(), "");
         EXPECT_EQ(Read("vst"), c.after);
         EXPECT_EQ(Read("dev"), "A.vst3/;A.vst3/x.so=mine;C.so=mine");
-        // It is no longer on record.
+        // The user's build is no longer on record.
         EXPECT_EQ(Uninstall(), "");
         EXPECT_EQ(Read("dev"), "A.vst3/;A.vst3/x.so=mine;C.so=mine");
         ZFile::DeleteFolder(Path("vst"));
     }
 }
 
-// Its files have another time then, and nothing else.
+// Copied files have another time, and nothing else.
 TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
 {
     ZXmlItem script = MakeScript("Plugins");

@@ -80,7 +80,7 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
         switch (AskRewrite(basePath, exception.GetMessage(), dialogs)) {
         case ZDialogs::Rewrite::Yes:
             lock.emplace();
-            // It may have been restored during the question.
+            // The user may have restored the file during the question.
             if (Attempt("MergePresetFile", [&] { base = LoadPresetFile(basePath); }))
                 break;
             Log("Couldn't load existing presets. Rewriting.");
@@ -99,7 +99,7 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
     Log("Merging.");
     NormalizePresetNames(base);
     NormalizePresetNames(arrived);
-    // Of style settings the new ones come first, and all that the user has follow.
+    // New style settings come first, and all that the user has follow.
     const bool isInverted = GetFileName(path).ContainsNoCase(u"StyleSettings_");
     if (isInverted) {
         Log("Style settings -> inverted merging");

@@ -174,7 +174,7 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     // A script may name a file twice.
     while (m_unpackingPaths.contains(step.path))
         FinishOldestFile();
-    // It may have been a bundle.
+    // The path may have been a bundle.
     if (m_drafts.contains(step.path))
         PublishAll();
     ZDateTime time;
@@ -333,7 +333,8 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
         PublishAll();
     else
         CommitFiles();
-    // It may hold what others have put there. An empty bundle must go, since hosts take it for a broken plug-in.
+    // The folder may hold what others have put there. An empty bundle must go, since hosts take it for a broken
+    // plug-in.
     try {
         if (IsGone(Locate(step)) || !ZFile::GetEntries(Locate(step)).empty())
             return;

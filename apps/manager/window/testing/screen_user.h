@@ -16,7 +16,7 @@ public:
     explicit ScreenUser(platform::window::testing::VirtualDisplay& display)
         : m_display(display)
     {
-        // He answers two boxes at one place faster than a person double-clicks.
+        // The test answers two boxes at one place faster than a person double-clicks.
         m_display.setDoubleClickTime(20);
     }
 
