@@ -28,6 +28,7 @@ void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality)
     outputGainFade.setLength (getFadeLength (hostRate));
     bypassFade.setLength (getFadeLength (hostRate));
     emptyFilters();
+    setSettings (settings);
 }
 
 template <typename T>

@@ -40,7 +40,7 @@ template <typename T>
 class ChannelEngine
 {
 public:
-    /** Sets a new rate or quality and empties the audio filters. Give the settings again afterwards. */
+    /** Sets a new rate or quality and empties the audio filters. */
     void prepare (double hostRate, Quality quality);
     void reset();
 

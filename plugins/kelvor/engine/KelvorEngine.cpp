@@ -8,7 +8,6 @@ void KelvorEngine::prepare (double newSampleRate, Quality quality)
     sampleRate = newSampleRate;
     engines[active.engines].stereo.prepare (sampleRate, quality);
     engines[active.engines].mono.prepare (sampleRate, quality);
-    setSettings (getSettings());
     handover.headForFirst (false);
     handover.setLength (getFadeLength (sampleRate));
     reset();
@@ -67,7 +66,6 @@ void KelvorEngine::setQuality (Quality quality)
     }
 
     fadeTo ({ next, active.mono });
-    setSettings (getSettings());
 }
 
 template <typename T>
