@@ -126,6 +126,7 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
     status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;
+    status.isOwn = data.stx_uid == geteuid();
     return 0;
 }
 

@@ -23,6 +23,8 @@ struct FileStatus {
     // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;
+    // Whether it belongs to the user who runs this program.
+    bool isOwn = false;
 };
 
 enum class Links { Follow, Stay };

@@ -12,7 +12,7 @@
 ZFileMark ZFileMark::Load(const ZXmlItem& recordItem)
 {
     return {recordItem.GetAttributeInt64("size", -1), recordItem.GetAttributeInt64("time"),
-        recordItem.GetAttributeText("md5")};
+        recordItem.GetAttributeText("md5"), recordItem.GetAttributeBool("others")};
 }
 
 void ZFileMark::Store(ZXmlItem& recordItem) const
@@ -23,6 +23,8 @@ void ZFileMark::Store(ZXmlItem& recordItem) const
     recordItem.SetAttribute("time", time);
     if (!digest.IsEmpty())
         recordItem.SetAttribute("md5", digest);
+    if (isOthers)
+        recordItem.SetAttribute("others", 1);
 }
 
 bool ZFileMark::MatchesStatus(const ZString& path) const

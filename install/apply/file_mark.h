@@ -11,6 +11,8 @@ struct ZFileMark {
     int64_t time = 0;
     // The MD5 digest of the content; empty until the installation has succeeded.
     ZString digest;
+    // Another user of this machine had installed the same file already. It serves both, and is not ours to remove.
+    bool isOthers = false;
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;

@@ -20,6 +20,12 @@ bool IsLink(const ZString& path)
     return platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) == 0 && status.isLink;
 }
 
+bool IsOthers(const ZString& path)
+{
+    platform::FileStatus status;
+    return platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) == 0 && !status.isOwn;
+}
+
 ZString ResolveLinks(const ZString& path)
 {
     return ZString::FromFileName(platform::ResolveLinks(ToSystemPath(path)));

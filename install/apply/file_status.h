@@ -8,6 +8,8 @@ class ZXmlItem;
 // folder that can't be entered counts as still there.
 bool IsGone(const ZString& path);
 bool IsLink(const ZString& path);
+// Whether it is there and belongs to another user of this machine.
+bool IsOthers(const ZString& path);
 // The path of what the link leads to; empty when that is missing.
 ZString ResolveLinks(const ZString& path);
 // Whether the path is a file with the content of that item.

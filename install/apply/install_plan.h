@@ -27,6 +27,8 @@ struct ZInstallStep {
     bool mergesPresets = true;
     // The installed file is of this package version, so its time and size tell whether it is unchanged.
     bool hasVersion = false;
+    // Another user has installed the same file, and nothing is left to do.
+    bool isOthers = false;
 
     ZString GetRelativePath() const { return path.Mid(root.Length() + 1); }
 };

@@ -172,6 +172,12 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
 
 // --- Entries ---
 
+// The bundle that the step belongs to, or else its file or folder.
+static const ZString& GetPlace(const ZInstallStep& step)
+{
+    return step.bundle.IsEmpty() ? step.path : step.bundle;
+}
+
 // The step's path and the folders on the way to it, from inside its root.
 static ZStringArray GetWay(const ZInstallStep& step)
 {
@@ -213,8 +219,10 @@ void ZInstallRecord::FindMarks(const ZXmlItem& script)
     for (Entry* entry : unsure)
         if (const auto mark = marks.find(entry->step.path); mark != marks.end()
             && !(entry->mark.IsKnown() && entry->mark.MatchesStatus(entry->step.path))
-            && mark->second.MatchesStatus(entry->step.path))
+            && mark->second.MatchesStatus(entry->step.path)) {
+            mark->second.isOthers = entry->mark.isOthers && IsOthers(entry->step.path);
             entry->mark = mark->second;
+        }
 }
 
 // A folder may be on record by another name, such as that of a link. The names in the settings are the ones to use.
@@ -292,6 +300,12 @@ ZString ZInstallRecord::FindForeignPlace(const ZInstallStep& step) const
     return isWhole ? bundle : step.path;
 }
 
+bool ZInstallRecord::HasWritten(const ZString& path) const
+{
+    const auto entry = m_entries.find({path, false});
+    return entry != m_entries.end() && !entry->second.mark.isOthers && entry->second.mark.Matches(path);
+}
+
 bool ZInstallRecord::Owns(const ZString& place, const ZInstallStep& step) const
 {
     const auto entry = m_entries.find({step.path, false});
@@ -334,16 +348,18 @@ void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& s
     }
 }
 
-void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored,
-    const std::map<ZString, ZFileMark>& written)
+void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored)
 {
     Forget(plan);
-    for (auto& [key, entry] : m_entries) {
+    for (auto& [key, entry] : m_entries)
         if (entry.isCurrent && !ignored.contains(entry.step.path))
             entry.version = job.version;
-        if (const auto mark = written.find(entry.step.path); mark != written.end() && !key.second)
-            entry.mark = mark->second;
-    }
+}
+
+void ZInstallRecord::SetMark(const ZString& path, const ZFileMark& mark)
+{
+    if (const auto entry = m_entries.find({path, false}); entry != m_entries.end())
+        entry->second.mark = mark;
 }
 
 // What is obsolete goes last: an update that fails, as on a full disk, then takes nothing from a bundle that is changed
@@ -356,7 +372,7 @@ ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
     std::set<Key> keys;
     for (const ZInstallStep& step : installation) {
         keys.insert(GetKey(step));
-        if (step.kind != Kind::WriteFile)
+        if (step.kind != Kind::WriteFile || step.isOthers)
             continue;
         files.insert(step.path);
         for (const ZString& folder : GetWay(step))
@@ -389,12 +405,6 @@ ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
     plan.insert(plan.end(), installation.begin(), installation.end());
     plan.insert(plan.end(), obsolete.begin(), obsolete.end());
     return plan;
-}
-
-// The bundle that the step belongs to, or else its file or folder.
-static const ZString& GetPlace(const ZInstallStep& step)
-{
-    return step.bundle.IsEmpty() ? step.path : step.bundle;
 }
 
 ZInstallPlan ZInstallRecord::PlanOlderCopies(
@@ -481,6 +491,12 @@ void ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
     for (const ZInstallStep& step : plan) {
         if (step.kind != Kind::DeleteFile || MayHoldUsersPresets(step) || places.contains(step.bundle))
             continue;
+        const ZFileMark& mark = m_entries.at(GetKey(step)).mark;
+        if (mark.isOthers) {
+            WriteToLog(ZFormat("    Leaving \"{0}\", which another user has installed", GetPlace(step)));
+            places.insert(GetPlace(step));
+            continue;
+        }
         ZString place = FindForeignPlace(step);
         if (place.IsEmpty())
             continue;
@@ -488,7 +504,7 @@ void ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
             others = OpenOthers();
         if (std::ranges::any_of(*others, [&](const ZInstallRecord& other) { return other.Owns(step.path, step); }))
             place = step.path;
-        else if (m_entries.at(GetKey(step)).mark.IsKnown() || IsLink(place))
+        else if (mark.IsKnown() || IsLink(place))
             WriteToLog(ZFormat("    Leaving \"{0}\", which has been replaced", place));
         else
             WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, SetAside(place)));

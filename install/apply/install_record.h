@@ -36,15 +36,17 @@ public:
     // What is at the place of the step's file and isn't ours, since it isn't on record or has changed since then: that
     // file, or its bundle when that has another program. Empty when nothing is.
     ZString FindForeignPlace(const ZInstallStep& step) const;
+    // The file is on record and unchanged, and this user's installation has written it.
+    bool HasWritten(const ZString& path) const;
     // The step's file is on record and unchanged; or, when only its place is, which may be its bundle, that is enough.
     bool Owns(const ZString& place, const ZInstallStep& step) const;
 
     // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
     void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     // Drops what the installation has removed. All else that the script has for the plug-ins is on the disk now, but
-    // for the files that were ignored. Takes the marks of the files that were written.
-    void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored,
-        const std::map<ZString, ZFileMark>& written);
+    // for the files that were ignored.
+    void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored);
+    void SetMark(const ZString& path, const ZFileMark& mark);
     // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
     // in its way.
     ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;

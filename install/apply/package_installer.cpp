@@ -140,7 +140,7 @@ public:
     {
         std::set<ZString> places;
         for (const ZInstallStep& step : plan) {
-            if (step.kind != kind || places.contains(step.bundle))
+            if (step.kind != kind || step.isOthers || places.contains(step.bundle))
                 continue;
             const ZString place = m_record.FindForeignPlace(step);
             if (!place.IsEmpty() && !places.contains(place) && !IsWelcome(step, place))
@@ -175,6 +175,31 @@ private:
     std::optional<std::vector<ZInstallRecord>> m_others;
     std::vector<std::pair<ZString, ZString>> m_kept;
 };
+
+ZFileMark GetOthersMark(const ZInstallStep& step)
+{
+    ZFileMark mark = GetMark(*step.item);
+    mark.time = ZFile::GetTimes(step.path).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970;
+    mark.isOthers = true;
+    return mark;
+}
+
+// In a folder that several users share, one may have installed the same plug-in already. His copy serves both, and only
+// a whole bundle will do.
+void FindOthersFiles(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
+{
+    std::set<ZString> lackingBundles;
+    for (ZInstallStep& step : plan) {
+        if (step.kind != Kind::WriteFile)
+            continue;
+        step.isOthers = ReplacesFile(step) && !lackingBundles.contains(step.bundle) && IsOthers(step.path)
+            && !record.HasWritten(step.path) && HasContent(step.path, package, *step.item);
+        if (!step.isOthers && !step.bundle.IsEmpty())
+            lackingBundles.insert(step.bundle);
+    }
+    for (ZInstallStep& step : plan)
+        step.isOthers = step.isOthers && !lackingBundles.contains(step.bundle);
+}
 
 // --- One package ---
 
@@ -222,16 +247,21 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     std::erase_if(plan, [&](const ZInstallStep& step) {
         return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);
     });
+    // A program that has to start must be written.
+    if (programs.empty())
+        FindOthersFiles(plan, record, package);
     UsersFiles usersFiles(record, package);
     // Before the record lists their places, or a kill would make them ours.
     if (!isInstalledForGood)
         usersFiles.MakeRoom(plan, Kind::WriteFile);
     // Before the first file, so that whatever happens can be taken back.
     record.BeginInstallation(job, package, target);
+    for (const ZInstallStep& step : plan)
+        if (step.isOthers)
+            record.SetMark(step.path, GetOthersMark(step));
     record.Save();
     WriteToLog("Performing installation");
     std::set<ZString> ignored;
-    std::map<ZString, ZFileMark> written;
     if (isInstalledForGood) {
         WriteToLog("    It has been installed before, and once is enough.");
         plan.clear();
@@ -251,9 +281,10 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         SyncToDisk(package);
         RememberComponent(package);
         ignored = installer.GetIgnored();
-        written = installer.GetWritten();
+        for (const auto& [path, mark] : installer.GetWritten())
+            record.SetMark(path, mark);
     }
-    record.EndInstallation(job, plan, ignored, written);
+    record.EndInstallation(job, plan, ignored);
     record.Save();
 
     // Hosts would go on finding them.

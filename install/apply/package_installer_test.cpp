@@ -801,6 +801,45 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
     }
 }
 
+TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    const auto pack = [&](const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(bundle, "info", "i");
+        AddFile(bundle, "A.so", content);
+        AddFile(script, "B.so", content);
+        Pack(script);
+        m_job.version = content;
+    };
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    const ZString ownRecord = m_job.statePath;
+    for (const int access : {0755, 0777}) {
+        SCOPED_TRACE(access);
+        const auto runAsOther = [&](auto&& action) {
+            m_job.statePath = Path("other/test.state");
+            const bool isDone = platform::testing::RunAsUser([&] { return action().empty(); });
+            m_job.statePath = ownRecord;
+            return isDone;
+        };
+        pack("1");
+        EXPECT_EQ(Install(), "");
+        for (const char* folder : {"vst", "vst/A.vst3"})
+            platform::testing::SetAccess(Path(folder).ToUtf8().c_str(), access);
+        EXPECT_TRUE(runAsOther([&] { return Install(); }));
+        pack("2");
+        EXPECT_EQ(runAsOther([&] { return Install(); }), access == 0777);
+        EXPECT_EQ(Install(), "");
+        EXPECT_TRUE(runAsOther([&] { return Install(); }));
+        EXPECT_TRUE(runAsOther([&] { return Uninstall(); }));
+        EXPECT_EQ(Read("vst"), access == 0777 ? "" : "A.vst3/;A.vst3/A.so=2;A.vst3/info=i;B.so=2");
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("vst"), "");
+    }
+}
+
 // Copied files have another time, and nothing else.
 TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
 {

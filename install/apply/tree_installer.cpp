@@ -171,6 +171,8 @@ void ZTreeInstaller::Do(const ZInstallStep& step)
 void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
 {
     ShowProgress("Installing ", step.path);
+    if (step.isOthers)
+        return WriteToLog("    Another user has installed the same file.");
     // A script may name a file twice.
     while (m_unpackingPaths.contains(step.path))
         FinishOldestFile();
