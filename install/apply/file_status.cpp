@@ -4,6 +4,7 @@
 #include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/md5.h"
+#include "foundation/text/format.h"
 #include "platform/file.h"
 #include <cerrno>
 
@@ -29,6 +30,11 @@ bool IsOthers(const ZString& path)
 ZString ResolveLinks(const ZString& path)
 {
     return ZString::FromFileName(platform::ResolveLinks(ToSystemPath(path)));
+}
+
+ZString DescribeKeptFile(const ZString& path, const ZString& name)
+{
+    return ZFormat("\"{0}\" was not the installed file, and is kept as \"{1}\".", path, name);
 }
 
 bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)

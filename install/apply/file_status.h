@@ -12,5 +12,7 @@ bool IsLink(const ZString& path);
 bool IsOthers(const ZString& path);
 // The path of what the link leads to; empty when that is missing.
 ZString ResolveLinks(const ZString& path);
+// Tells the user the new name of a file or folder that isn't ours.
+ZString DescribeKeptFile(const ZString& path, const ZString& name);
 // Whether the path is a file with the content of that item.
 bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item);

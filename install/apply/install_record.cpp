@@ -484,8 +484,9 @@ ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
 }
 
 // What a record of an earlier program can't tell from ours goes on under another name, so that no host finds it.
-void ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
+ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
 {
+    ZStringArray notes;
     std::set<ZString> places;
     std::optional<std::vector<ZInstallRecord>> others;
     for (const ZInstallStep& step : plan) {
@@ -493,7 +494,7 @@ void ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
             continue;
         const ZFileMark& mark = m_entries.at(GetKey(step)).mark;
         if (mark.isOthers) {
-            WriteToLog(ZFormat("    Leaving \"{0}\", which another user has installed", GetPlace(step)));
+            notes.push_back(ZFormat("\"{0}\" is another user's, and stays.", GetPlace(step)));
             places.insert(GetPlace(step));
             continue;
         }
@@ -505,17 +506,18 @@ void ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
         if (std::ranges::any_of(*others, [&](const ZInstallRecord& other) { return other.Owns(step.path, step); }))
             place = step.path;
         else if (mark.IsKnown() || IsLink(place))
-            WriteToLog(ZFormat("    Leaving \"{0}\", which has been replaced", place));
+            notes.push_back(ZFormat("\"{0}\" has been replaced since it was installed, and stays.", place));
         else
-            WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, SetAside(place)));
+            notes.push_back(DescribeKeptFile(place, SetAside(place)));
         places.insert(place);
     }
     if (places.empty())
-        return;
+        return notes;
     const auto isForeign
         = [&](const ZInstallStep& step) { return places.contains(step.path) || places.contains(step.bundle); };
     std::erase_if(plan, isForeign);
     std::erase_if(m_entries, [&](const auto& entry) { return isForeign(entry.second.step); });
+    return notes;
 }
 
 void ZInstallRecord::Forget(const ZInstallPlan& plan)

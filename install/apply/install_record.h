@@ -58,8 +58,8 @@ public:
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
     // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons.
     ZStringArray LeaveOutOfReach(ZInstallPlan& plan) const;
-    // Takes what has become the user's out of the plan, and off the record.
-    void LeaveForeignFiles(ZInstallPlan& plan);
+    // Takes what isn't ours any more out of the plan, and off the record. Gives what the user should know of it.
+    ZStringArray LeaveForeignFiles(ZInstallPlan& plan);
     // Drops the entries of steps that have been carried out.
     void Forget(const ZInstallPlan& plan);
     void Save() const;

@@ -135,6 +135,16 @@ public:
     UsersFiles(const UsersFiles&) = delete;
     UsersFiles& operator=(const UsersFiles&) = delete;
 
+    // Those that have a successor now.
+    ZStringArray Describe() const
+    {
+        ZStringArray notes;
+        for (const auto& [place, name] : m_kept)
+            if (!IsGone(place))
+                notes.push_back(DescribeKeptFile(place, name));
+        return notes;
+    }
+
     // For the steps of one kind, that write or delete files.
     void MakeRoom(const ZInstallPlan& plan, Kind kind)
     {
@@ -151,6 +161,7 @@ public:
             if (IsGone(place))
                 continue;
             const ZString name = SetAside(place);
+            // The installation may be killed before it can tell.
             WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, name));
             m_kept.emplace_back(place, name);
         }
@@ -215,12 +226,12 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
-// Whatever could not be removed stays on record.
-void Remove(
+// Whatever could not be removed stays on record. Gives what the user should know of files that aren't ours.
+ZStringArray Remove(
     ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
 {
     ZStringArray failures = record.LeaveOutOfReach(plan);
-    record.LeaveForeignFiles(plan);
+    const ZStringArray notes = record.LeaveForeignFiles(plan);
     try {
         ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
     } catch (const ZException& exception) {
@@ -231,9 +242,10 @@ void Remove(
     record.Save();
     if (!failures.empty())
         throw ZException(Join(failures, u"\n"));
+    return notes;
 }
 
-void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
+ZStringArray RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress)
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
@@ -290,8 +302,11 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     // Hosts would go on finding them.
     ZInstallPlan olderCopies = ignored.empty() ? record.PlanOlderCopies(plan, job, target) : ZInstallPlan();
     record.LeaveOutOfReach(olderCopies);
+    ZStringArray notes = usersFiles.Describe();
     if (!olderCopies.empty())
-        Remove(record, std::move(olderCopies), job, dialogs, progress);
+        for (ZString& note : Remove(record, std::move(olderCopies), job, dialogs, progress))
+            notes.push_back(std::move(note));
+    return notes;
 }
 
 }
@@ -318,7 +333,7 @@ bool ZInstallTarget::Owns(const ZString& path) const
         ownFolders, [&](const ZString& own) { return path == own || path.StartsWith(own + u'/'); });
 }
 
-ZStringArray InstallPackage(
+ZPackageResult InstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     WriteToLog("  INSTALLING package " + job.packagePath);
@@ -334,15 +349,16 @@ ZStringArray InstallPackage(
     LogChoices(package, job, target.formats);
     UpdateSelectedComponentsAndPaths(package, target, false);
     ZInstallPlan plan = PlanPackage(package, job.plugins, false);
-    const ZStringArray lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
-    RunScript(package, std::move(plan), job, target, dialogs, progress);
+    ZPackageResult result;
+    result.lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
+    result.notes = RunScript(package, std::move(plan), job, target, dialogs, progress);
     progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));
-    return lacking;
+    return result;
 }
 
-void UninstallPackage(
+ZPackageResult UninstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     const ZString name = GetFileTitle(job.statePath);
@@ -356,8 +372,9 @@ void UninstallPackage(
         WriteToLog("    Other programs may need it, so it stays.");
         record.Forget(std::exchange(plan, {}));
     }
-    Remove(record, std::move(plan), job, dialogs, progress);
+    ZPackageResult result = {.notes = Remove(record, std::move(plan), job, dialogs, progress)};
     progress.Report(ZFormat("Package {0} uninstalled sucessfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Unistallation of {0} package finished successfully.", name));
+    return result;
 }

@@ -50,10 +50,16 @@ struct ZPackageJob {
     double progressEnd = 1;
 };
 
+struct ZPackageResult {
+    // For the user: the files that aren't ours, and what has become of each.
+    ZStringArray notes;
+    // The job's plug-ins that the package has no file for.
+    ZStringArray lacking;
+};
+
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files
-// that could not be deleted included. Any thread, without locks held. An installation gives the job's plug-ins that
-// the package has no file for.
-ZStringArray InstallPackage(
+// that could not be deleted included. Any thread, without locks held.
+ZPackageResult InstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
-void UninstallPackage(
+ZPackageResult UninstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);

@@ -49,7 +49,8 @@ protected:
 
     std::string Install()
     {
-        return GetFailure([&] { InstallPackage(m_job, m_target, dialogs, progress); });
+        m_notes.clear();
+        return GetFailure([&] { m_notes = InstallPackage(m_job, m_target, dialogs, progress).notes; });
     }
     // Kills this process when the installation comes to that preset file.
     void InstallAndDieAt(const ZString& presetFile)
@@ -60,7 +61,8 @@ protected:
     }
     std::string Uninstall()
     {
-        return GetFailure([&] { UninstallPackage(m_job, m_target, dialogs, progress); });
+        m_notes.clear();
+        return GetFailure([&] { m_notes = UninstallPackage(m_job, m_target, dialogs, progress).notes; });
     }
 
     // Everything below the folder: "a/;a/f=content"
@@ -77,6 +79,8 @@ protected:
 
     ZPackageJob m_job;
     ZInstallTarget m_target;
+    // Of the last installation or removal.
+    ZStringArray m_notes;
 };
 
 }
@@ -753,28 +757,29 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
         const char* name;
         std::function<std::string()> act;
         std::string after;
+        size_t notes;
     } cases[] = {
-        {"second installation", [&] { return Install(); }, kept},
+        {"second installation", [&] { return Install(); }, kept, 5},
         {"update",
             [&] {
                 m_job.version = "17.02";
                 return Install();
             },
-            kept},
-        {"removal", [&] { return Uninstall(); }, mine},
+            kept, 5},
+        {"removal", [&] { return Uninstall(); }, mine, 4},
         {"new folder",
             [&] {
                 m_target.vstFolder = Path("new");
                 return Install();
             },
-            mine},
+            mine, 4},
         {"failed installation",
             [&] {
                 platform::testing::FullDisk disk(20'000);
                 pack(std::string(300'000, 'x').c_str());
                 return Install().empty() ? "no failure" : "";
             },
-            mine},
+            mine, 0},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -794,6 +799,7 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
         EXPECT_EQ(c.act(), "");
         EXPECT_EQ(Read("vst"), c.after);
         EXPECT_EQ(Read("dev"), "A.vst3/;A.vst3/x.so=mine;C.so=mine");
+        EXPECT_EQ(m_notes.size(), c.notes) << Join(m_notes, u"\n").ToUtf8();
         // The user's build is no longer on record.
         EXPECT_EQ(Uninstall(), "");
         EXPECT_EQ(Read("dev"), "A.vst3/;A.vst3/x.so=mine;C.so=mine");

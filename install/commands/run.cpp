@@ -250,13 +250,10 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .progressEnd = position + share,
     };
     auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, remove = member.remove,
-                    &lacking = member.lacking] {
-        if (remove) {
+                    &result = member.result] {
+        if (remove)
             CheckRecordCounts(job, target);
-            UninstallPackage(job, target, services.dialogs, services.progress);
-        } else {
-            lacking = InstallPackage(job, target, services.dialogs, services.progress);
-        }
+        result = (remove ? UninstallPackage : InstallPackage)(job, target, services.dialogs, services.progress);
     };
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);
 }
@@ -273,6 +270,8 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
         return;
     }
     member.state = Member::State::Done;
+    for (const ZString& note : member.result.notes)
+        AddNote(note);
     if (member.remove) {
         MarkRemoved(package);
     } else {
@@ -301,7 +300,7 @@ void ZInstallRun::MarkRemoved(ZInstallerPackage& package)
 // when nothing else was wanted.
 void ZInstallRun::MarkInstalledPlugins(const Member& binaries)
 {
-    const std::set<ZString> lacking(binaries.lacking.begin(), binaries.lacking.end());
+    const std::set<ZString> lacking(binaries.result.lacking.begin(), binaries.result.lacking.end());
     const auto isLacking = [&](const ZString& name) { return lacking.contains(name); };
     using enum ZPluginRow::Request;
     const auto isWanted = [](const ZPluginRow& row) { return row.GetRequest() == Install; };
@@ -377,7 +376,11 @@ void ZInstallRun::ShowMessages(const ZString& success)
     ZStringArray messages = m_failures;
     if (!success.IsEmpty())
         messages.push_back(success);
-    messages.insert(messages.end(), m_notes.begin(), m_notes.end());
+    // A box that is higher than the screen has no button to see.
+    constexpr size_t MaxNotes = 12;
+    messages.insert(messages.end(), m_notes.begin(), m_notes.begin() + std::min(m_notes.size(), MaxNotes));
+    if (m_notes.size() > MaxNotes)
+        messages.push_back(ZFormat("The log names {0} more.", m_notes.size() - MaxNotes));
     const ZString text = EscapeXmlText(Join(messages, u"\n"));
     if (!m_failures.empty())
         m_services.dialogs.Error(text);

@@ -53,8 +53,8 @@ private:
         ZInstallerPackage* package;
         // The plug-ins to install or remove.
         ZStringArray plugins;
-        // The plug-ins that the package has no file for. The worker writes this during the installation.
-        ZStringArray lacking;
+        // The worker writes this.
+        ZPackageResult result;
         bool remove = false;
         bool removesAll = false;
         State state = State::Waiting;
