@@ -210,6 +210,10 @@ void ZInstallRecord::FindMarks(const ZXmlItem& script)
             unsure.push_back(&entry);
     if (unsure.empty())
         return;
+    // It may have failed before it came to a file that another user has installed.
+    for (Entry* entry : unsure)
+        if (entry->mark.IsKnown())
+            entry->mark.isOthers = IsOthers(entry->step.path);
     ZXmlItem all = script;
     all.SetAttribute("allowall", 1);
     std::map<ZString, ZFileMark> marks;
@@ -220,7 +224,7 @@ void ZInstallRecord::FindMarks(const ZXmlItem& script)
         if (const auto mark = marks.find(entry->step.path); mark != marks.end()
             && !(entry->mark.IsKnown() && entry->mark.MatchesStatus(entry->step.path))
             && mark->second.MatchesStatus(entry->step.path)) {
-            mark->second.isOthers = entry->mark.isOthers && IsOthers(entry->step.path);
+            mark->second.isOthers = entry->mark.isOthers;
             entry->mark = mark->second;
         }
 }
