@@ -65,6 +65,8 @@ private:
     void LoadSelectedPreset();
     void LoadRow(int64_t row);
     void ChangePreset(const ZPresetRef& preset, const std::function<void(ZXmlItem& stored)>& change);
+    void EditPreset(const ZPresetRef& preset, const std::function<bool()>& ask,
+        const std::function<void(ZXmlItem& stored)>& change);
     void ToggleFavourite();
     void OnPresetsReordered(int64_t from, int64_t to);
     void MoveRow(int64_t from, int64_t to);

@@ -16,6 +16,14 @@ void ZPresetManagerWindow::ChangePreset(const ZPresetRef& preset, const std::fun
     m_manager.Reorganize([&](ZXmlItem& root) { change(GetAgain(root, *preset)); });
 }
 
+// What can't be stored comes back with the question, so that the user can copy it or try again.
+void ZPresetManagerWindow::EditPreset(
+    const ZPresetRef& preset, const std::function<bool()>& ask, const std::function<void(ZXmlItem& stored)>& change)
+{
+    const ZControlPtr self(this);
+    while (self && ask() && !RunOrShowError(this, [&] { ChangePreset(preset, change); })) { }
+}
+
 // The first question is for a preset with a name.
 static bool Confirm(ZControl* owner, const ZXmlItem& preset, const char* named, const char* nameless)
 {
@@ -97,13 +105,13 @@ void ZPresetManagerWindow::RenamePreset()
     if (!preset)
         return;
     ZString name = preset->GetAttributeText("name"), info = preset->GetAttributeText("info");
-    if (!EditTextWithInfo(this, "Rename preset", name, "Information", info))
-        return;
-    ChangePreset(preset, [&](ZXmlItem& stored) {
-        stored.SetAttribute("name", name);
-        if (!info.IsEmpty())
-            stored.SetAttribute("info", info);
-    });
+    EditPreset(
+        preset, [&] { return EditTextWithInfo(this, "Rename preset", name, "Information", info); },
+        [&](ZXmlItem& stored) {
+            stored.SetAttribute("name", name);
+            if (!info.IsEmpty())
+                stored.SetAttribute("info", info);
+        });
 }
 
 void ZPresetManagerWindow::RandomRenamePreset()
@@ -119,8 +127,9 @@ void ZPresetManagerWindow::EditPresetInformation()
     if (!preset)
         return;
     ZString info = preset->GetAttributeText("info");
-    if (EditMultiLineText(this, "Edit preset information", info))
-        ChangePreset(preset, [&](ZXmlItem& stored) { stored.SetAttribute("info", info); });
+    EditPreset(
+        preset, [&] { return EditMultiLineText(this, "Edit preset information", info); },
+        [&](ZXmlItem& stored) { stored.SetAttribute("info", info); });
 }
 
 void ZPresetManagerWindow::DeletePreset()

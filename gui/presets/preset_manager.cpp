@@ -274,17 +274,34 @@ std::optional<ZXmlItem> ZPresetManager::SaveSettings(const ZPresetRequest& reque
 std::optional<ZPresetSelection> ZPresetManager::Append(ZPresetRef folder, const ZPresetRequest& request)
 {
     const auto database = m_database;
+    const std::weak_ptr life = m_life;
+    const ZControlPtr parent(request.parent);
     std::optional<ZXmlItem> settings = SaveSettings(request);
     if (!settings)
         return {};
+    ZPresetSelection added;
+    const auto store = [&] {
+        database->Change([&](ZXmlItem& root) {
+            // The root takes what the user has saved into a folder that has gone meanwhile.
+            ZXmlItem& target = folder && FindAgain(root, *folder) ? GetAgain(root, *folder) : root;
+            added = MakeRecord(target.AddSubItem(*settings));
+        });
+    };
+    // The owner has asked for a name, unless its presets have none.
+    const bool isNameEntered = !request.keepHeader && settings->HasAttribute("name");
     if (request.keepHeader)
         settings->SetAttribute("name", request.name);
-    ZPresetSelection added;
-    database->Change([&](ZXmlItem& root) {
-        // The root takes what the user has saved into a folder that has gone meanwhile.
-        ZXmlItem& target = folder && FindAgain(root, *folder) ? GetAgain(root, *folder) : root;
-        added = MakeRecord(target.AddSubItem(*settings));
-    });
+    if (!isNameEntered) {
+        store();
+        return added;
+    }
+    // What can't be stored comes back with the question.
+    while (!RunOrShowError(parent, store))
+        if (life.expired()
+            || !ZPresetObject::SavePresetHeader(
+                *settings, {.parent = parent, .name = settings->GetAttributeText("name")})
+            || life.expired())
+            return {};
     return added;
 }
 

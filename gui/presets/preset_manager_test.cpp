@@ -6,6 +6,7 @@
 #include "gui/core/clipboard.h"
 #include "gui/core/global_settings.h"
 #include "gui/dialogs/dialog_services.h"
+#include "gui/dialogs/edit_dialog.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/progress_dialog.h"
 #include "gui/dialogs/select_path.h"
@@ -582,6 +583,28 @@ TEST_F(Presets, TroubleWithTheFileIsReportedOnce)
     WillAnswer("T.presets");
     Use(List(), "Favourite");
     EXPECT_FALSE(List().items[0].GetCaption().HasIcon());
+}
+
+TEST_F(Presets, WhatCannotBeStoredComesBackWithTheQuestion)
+{
+    OpenBrowser();
+    const std::pair<ZControl&, const char*> questions[] = {{Browser(), "Edit"}, {List(), "rename"}, {List(), "add"}};
+    for (const auto& [pane, button] : questions) {
+        std::optional<platform::testing::FullDisk> full(5);
+        WhenModal([&](ZControl& dialog) {
+            Type(U"New");
+            Use(dialog, "Ok");
+        });
+        WillAnswer("T.presets");
+        WhenModal([&, button = button](ZControl& dialog) {
+            EXPECT_EQ(static_cast<ZEditDialog&>(dialog).GetEdit().GetText(), "New") << button;
+            full.reset();
+            Use(dialog, "Ok");
+        });
+        Use(pane, button);
+    }
+    EXPECT_EQ(Stored(), "New=1 <F>(D=4) B=2 C=3 New=0");
+    EXPECT_EQ(FindPresetByIndex(LoadPresetFile(File()), 0).GetAttributeText("info"), "New");
 }
 
 TEST_F(Presets, ListingMakesNamesUniqueButGivesNoneToTheNameless)
