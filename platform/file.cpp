@@ -10,12 +10,14 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <fstream>
+#include <linux/magic.h>
 #include <memory>
 #include <mutex>
 #include <sstream>
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
 #include <unistd.h>
@@ -111,6 +113,15 @@ void RemoveLeftovers(const std::string& folder)
 
 }
 
+// Drives of other systems and of other machines give all files one owner, whoever writes them.
+static bool KeepsOwners(const std::string& path)
+{
+    constexpr uint32_t without[] = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC,
+        SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC, NFS_SUPER_MAGIC, V9FS_MAGIC, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
+    struct statfs disk;
+    return statfs(path.c_str(), &disk) == 0 && std::ranges::find(without, uint32_t(disk.f_type)) == std::end(without);
+}
+
 int GetStatus(const std::string& path, FileStatus& status, Links links)
 {
     struct statx data;
@@ -126,7 +137,7 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
     status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;
-    status.isOwn = data.stx_uid == geteuid();
+    status.isOwn = data.stx_uid == geteuid() || !KeepsOwners(path);
     return 0;
 }
 

@@ -23,7 +23,7 @@ struct FileStatus {
     // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;
-    // Whether it belongs to the user who runs this program.
+    // Whether it belongs to the user who runs this program, as far as the disk knows owners.
     bool isOwn = false;
 };
 

@@ -210,9 +210,9 @@ void ZInstallRecord::FindMarks(const ZXmlItem& script)
             unsure.push_back(&entry);
     if (unsure.empty())
         return;
-    // It may have failed before it came to a file that another user has installed.
+    // A first installation may have failed before it came to a file that another user has installed.
     for (Entry* entry : unsure)
-        if (entry->mark.IsKnown())
+        if (entry->mark.IsKnown() && entry->mark.digest.IsEmpty())
             entry->mark.isOthers = IsOthers(entry->step.path);
     ZXmlItem all = script;
     all.SetAttribute("allowall", 1);
@@ -497,7 +497,7 @@ ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
         if (step.kind != Kind::DeleteFile || MayHoldUsersPresets(step) || places.contains(step.bundle))
             continue;
         const ZFileMark& mark = m_entries.at(GetKey(step)).mark;
-        if (mark.isOthers) {
+        if (mark.isOthers && IsOthers(step.path)) {
             notes.push_back(ZFormat("\"{0}\" is another user's, and stays.", GetPlace(step)));
             places.insert(GetPlace(step));
             continue;

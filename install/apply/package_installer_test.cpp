@@ -846,6 +846,28 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
     }
 }
 
+// As after a change of the user's number, or an installation with "sudo".
+TEST_F(PackageInstallerTest, AFailedUpdateMakesOurFilesNobodyElses)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    const auto install = [&](const std::string& content) {
+        ZXmlItem script = MakeScript("Plugins");
+        AddFile(script, "A.so", content.c_str());
+        Pack(script);
+        return Install();
+    };
+    EXPECT_EQ(install("1"), "");
+    EXPECT_EQ(chown(Path("vst/A.so").ToUtf8().c_str(), 1234, 1234), 0);
+    m_job.version = "17.02";
+    {
+        platform::testing::FullDisk disk(20'000);
+        EXPECT_NE(install(std::string(300'000, 'x')), "");
+    }
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "");
+}
+
 // Copied files have another time, and nothing else.
 TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
 {
