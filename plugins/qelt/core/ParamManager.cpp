@@ -89,20 +89,16 @@ void ParamManager::takeUserPresets (const juce::XmlElement* presets)
 
     for (int i = 0; i < getNumSlots(); ++i)
     {
-        auto& stored = storedSlots[size_t (i)];
-
-        if (haveSameTexts (present[size_t (i)], stored))
+        if (haveSameTexts (present[size_t (i)], storedSlots[size_t (i)]))
             continue;
 
         // Whether it is edited can't be seen any more afterwards.
         if (i == currentProgram)
             saveLiveToStores();
 
-        stored = present[size_t (i)];
+        setStoredSlot (i, present[size_t (i)], true);
 
-        if (i == currentProgram || getSlot (i).dirty)
-            getSlot (i).outdated = true;
-        else
+        if (i != currentProgram && ! getSlot (i).dirty)
             restoreSlot (i);
     }
 }
@@ -271,17 +267,24 @@ bool ParamManager::isEdit (const PresetSlot& slot, const PresetSlot& original) c
     return slot.name != original.name || slot.stringValues != original.stringValues;
 }
 
-void ParamManager::saveLiveToStores()
+PresetSlot ParamManager::captureCurrentSlot() const
 {
-    auto& slot = getCurrentSlot();
-    const auto before = slot;
+    const auto& before = getCurrentSlot();
+    auto slot = before;
     captureLive (slot);
 
     // What has been taken back is no edit, as long as it is known what the slot was loaded with.
-    if (slot.fromProject || slot.outdated)
+    if (isOutdated (currentProgram))
         slot.dirty = before.dirty || isEdit (slot, before);
     else
         slot.dirty = isEdit (slot, storedSlots[size_t (currentProgram)]);
+
+    return slot;
+}
+
+void ParamManager::saveLiveToStores()
+{
+    getCurrentSlot() = captureCurrentSlot();
 
     if (linked)
         stateA = stateB = getCurrentSlot();
@@ -328,10 +331,31 @@ void ParamManager::replaceSlot (int index, const PresetSlot& content)
     slot = content;
 }
 
+void ParamManager::setStoredSlot (int index, PresetSlot content, bool byOthers)
+{
+    auto& stored = storedSlots[size_t (index)];
+    content.version = stored.version + (byOthers ? 1 : 0);
+    stored = std::move (content);
+}
+
 const juce::String& ParamManager::getPresetName (int index) const
 {
-    const auto& slot = getSlot (index);
-    return slot.fromProject || slot.outdated ? slot.name : storedSlots[size_t (index)].name;
+    return isOutdated (index) ? getSlot (index).name : storedSlots[size_t (index)].name;
+}
+
+void ParamManager::returnToVersion (int version, const juce::String& name, bool edited)
+{
+    auto& slot = getCurrentSlot();
+
+    // Of a preset from a project only the name tells whether it is the same.
+    if (slot.version == version || (version == PresetSlot::unknownVersion && slot.name == name))
+        return;
+
+    captureLive (slot);
+    slot.name = name;
+    slot.version = version;
+    slot.dirty = edited;
+    programsChanged = true;
 }
 
 PresetSlot ParamManager::makePreset (PresetSlot slot, const juce::String& name) const
@@ -348,20 +372,20 @@ PresetSlot ParamManager::makePreset (PresetSlot slot, const juce::String& name) 
 
 void ParamManager::presetWasStored (int index, const PresetSlot& preset)
 {
-    auto& slot = storedSlots[size_t (index)];
-    slot = preset;
+    auto slot = preset;
     slot.savedValues = slot.values;
     slot.stored = true;
-    slot.dirty = slot.fromProject = slot.outdated = false;
+    slot.dirty = false;
+    setStoredSlot (index, std::move (slot), false);
     restoreSlot (index);
 
     if (index == currentProgram)
-        updateDefaults (slot);
+        updateDefaults (getSlot (index));
 }
 
 void ParamManager::revertSlot (int slot)
 {
-    storedSlots[size_t (slot)] = factorySlots[size_t (slot)];
+    setStoredSlot (slot, factorySlots[size_t (slot)], false);
     restoreSlot (slot);
 
     if (slot == currentProgram)

@@ -23,9 +23,10 @@ struct PresetSlot
     std::vector<bool> storedMask;           // the parameters that a partial state names
     bool partial = false;
     bool dirty = false;                     // edited, or from a project: the host has to keep it
-    bool fromProject = false;               // the preset file may hold another preset here
     bool stored = false;                    // holds a preset of the preset file or of a project
-    bool outdated = false;                  // the preset file has got another version since it was loaded
+
+    static constexpr int unknownVersion = -1;
+    int version = 0;                        // grows when others replace the preset in the file; unknown in a project
 };
 
 /** Owns a product's parameters and string values, its programs, and the states A and B.
@@ -111,11 +112,20 @@ public:
         linked. */
     void saveLiveToStores();
 
+    /** The current slot as saveLiveToStores leaves it. */
+    PresetSlot captureCurrentSlot() const;
+
     /** Without force, only parameters whose values differ count as changed. */
     void loadSlot (const PresetSlot& slot, bool respectRecallFlags, bool force);
 
     /** The preset file's name for the preset in the slot, which the user may have renamed since. */
     const juce::String& getPresetName (int slot) const;
+
+    /** Whether the preset file has, or may have, another preset than the one that the slot was loaded with. */
+    bool isOutdated (int slot) const        { return getSlot (slot).version != storedSlots[size_t (slot)].version; }
+
+    /** Notes that the parameters are back at what they were when the current slot held that version of its preset. */
+    void returnToVersion (int version, const juce::String& name, bool edited);
 
     /** What a preset file keeps of a slot. */
     PresetSlot makePreset (PresetSlot slot, const juce::String& name) const;
@@ -180,6 +190,7 @@ private:
     void setCurrentProgram (int slot);
     void updateDefaults (const PresetSlot& slot);
     void replaceSlot (int slot, const PresetSlot& content);
+    void setStoredSlot (int slot, PresetSlot content, bool byOthers);
     bool haveSameTexts (const PresetSlot&, const PresetSlot&) const;
     bool isEdit (const PresetSlot& slot, const PresetSlot& original) const;
     void readPresetsElement (std::vector<PresetSlot>& target, const juce::XmlElement& presets, bool fromHost) const;

@@ -187,7 +187,7 @@ juce::Result PresetStateManager::overwriteUserPreset (int slot, const juce::Stri
     const auto preset = params->makePreset (params->getSlot (slot), newName);
 
     // An outdated preset would bring back what someone has replaced on purpose, perhaps all presets at once.
-    if (preset.outdated && ! preset.dirty)
+    if (params->isOutdated (slot) && ! preset.dirty)
         return juce::Result::fail (shownName.quoted() + " has been changed or deleted elsewhere. Nothing was "
                                    "overwritten. To keep what is loaded here, save it as a new preset.");
 

@@ -34,6 +34,8 @@ struct PresetState
     bool isB = false;
     bool wasLinked = false;                     // A and B were linked, so the step has no values
     std::vector<double> values;
+    int presetVersion = PresetSlot::unknownVersion;
+    bool edited = true;                         // the preset was, when the step was made
     std::map<int, float> parameterValues;       // normalised
     StringMap stringValues;
     std::optional<juce::uint32> timestamp;      // in ms, to merge quick changes; none after an undo

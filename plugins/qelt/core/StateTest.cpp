@@ -798,6 +798,59 @@ TEST_F (State, UndoBringsBackAPresetThatSomebodyElseHasDeleted)
     }
 }
 
+TEST_F (State, UndoToAPresetThatSomebodyElseHasReplacedOverwritesNothing)
+{
+    const struct { const char* newName; bool whileItIsInUse, reload, edit; } cases[] = {
+        { "Q", false, false, false },
+        { "Q", false, false, true },
+        { "Q", true, false, false },
+        { "Q", true, false, true },
+        { "Q", true, true, true },
+        { "P", false, false, false },
+        { "P", true, false, false },
+        { "P", true, true, false },
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (juce::String (c.newName) + (c.whileItIsInUse ? ", in use" : "") + (c.reload ? ", reloaded" : "")
+                      + (c.edit ? ", edited" : ""));
+        getFile().deleteFile();
+        const auto first = make(), second = make();
+        set (*first, level, 2.0);
+        ASSERT_TRUE (first->saveAsUserPreset ("P"));
+        second->refreshUserPresets();
+        second->setCurrentProgram (firstUserSlot);
+
+        if (! c.whileItIsInUse)
+            second->setCurrentProgram (1);
+
+        ASSERT_TRUE (first->deleteUserPreset (firstUserSlot, "P"));
+        set (*first, level, 8.0);
+        ASSERT_TRUE (first->saveAsUserPreset (c.newName));
+        second->refreshUserPresets();
+
+        if (c.reload)
+            second->reloadCurrentPreset();
+        else if (c.whileItIsInUse)
+            second->setCurrentProgram (1);
+
+        EXPECT_TRUE (second->getUndoDescription().contains ("\"P\"")) << second->getUndoDescription();
+        ASSERT_TRUE (second->undo());
+        EXPECT_EQ (second->getCurrentProgramName(), "P");
+        EXPECT_EQ (get (*second, level), 2.0);
+
+        if (c.edit)
+            set (*second, level, 3.0);
+
+        EXPECT_TRUE (second->overwriteUserPreset (firstUserSlot, "P", "P").failed());
+        const auto third = make();
+        third->setCurrentProgram (firstUserSlot);
+        EXPECT_EQ (third->getCurrentProgramName(), c.newName);
+        EXPECT_EQ (get (*third, level), 8.0);
+    }
+}
+
 TEST_F (State, AfterTheUndoOfTheOnlyChangeNothingIsModified)
 {
     const auto state = make();

@@ -91,7 +91,10 @@ void ParamManager::readPresetsElement (std::vector<PresetSlot>& target, const ju
 
         auto& slot = target[size_t (index)];
         const bool isOther = slot.setName (preset->getStringAttribute ("_Name_"));
-        slot.fromProject = fromHost && (isOther || index != activeSlot);
+
+        if (fromHost && (isOther || index != activeSlot))
+            slot.version = PresetSlot::unknownVersion;
+
         slot.stored = slot.stored || ! fromHost || isUserSlot (index);
 
         // The host state's own values are those of the active slot.

@@ -78,22 +78,23 @@ PresetState PresetStateManager::captureLiveState() const
 {
     PresetState entry (PresetStateKind::presetRestore);
 
-    for (auto& parameter : *params)
-        entry.values.push_back (parameter->getValue());
-
-    entry.stringValues = params->getStringValues();
-    entry.name = params->getCurrentSlot().name;
+    auto slot = params->captureCurrentSlot();
+    entry.values = std::move (slot.values);
+    entry.stringValues = std::move (slot.stringValues);
+    entry.name = slot.name;
+    entry.presetVersion = slot.version;
+    entry.edited = slot.dirty;
     entry.index = params->getCurrentProgram();
     return entry;
 }
 
 /** The way back to the current program, with its values: somebody else may replace or delete the preset. A project
-    keeps the values only if that has happened already. */
+    keeps the values only if that has happened already and the program, as it isn't edited, doesn't keep them. */
 PresetState PresetStateManager::captureProgram() const
 {
     auto entry = captureLiveState();
 
-    if (! params->getCurrentSlot().outdated)
+    if (entry.edited || ! params->isOutdated (entry.index))
         entry.kind = PresetStateKind::programChange;
 
     return entry;
@@ -192,9 +193,7 @@ void PresetStateManager::apply (const PresetState& entry)
             if (! entry.values.empty())
             {
                 loadValues (true);
-
-                if (! params->isSelectable (entry.index))
-                    params->renameSlot (entry.index, entry.name);
+                params->returnToVersion (entry.presetVersion, entry.name, entry.edited);
             }
 
             break;
@@ -202,6 +201,7 @@ void PresetStateManager::apply (const PresetState& entry)
         case PresetStateKind::presetRestore:
             params->selectProgram (entry.index, false);
             loadValues();
+            params->returnToVersion (entry.presetVersion, entry.name, entry.edited);
             params->renameSlot (params->getCurrentProgram(), entry.name);
             break;
 
@@ -338,7 +338,9 @@ juce::String PresetStateManager::describe (const PresetState& entry) const
                        + describeValue (entry.parameterIndex, entry.value);
 
         case PresetStateKind::programChange:
-            return "Change the current preset back to " + quote (getProgramName (entry.index));
+            return "Change the current preset back to "
+                 + quote (! entry.values.empty() && params->getSlot (entry.index).version != entry.presetVersion
+                              ? entry.name : getProgramName (entry.index));
 
         case PresetStateKind::presetRestore:
             return "Restore " + quote (entry.name) + " preset values";
