@@ -549,6 +549,46 @@ TEST_F (Editor, UndoBringsAFileBackWhosePlaceAnotherHasTaken)
     EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_8"), "");
 }
 
+TEST_F (Editor, KeepsTheCurveThatAProgramShows)
+{
+    auto& state = processor.getPresetState();
+
+    const auto loadOthers = [&]
+    {
+        for (int i = 0; i < 9; ++i)
+            load (i % 4, writeSine (juce::String (i) + ".wav", 2000.0, 1));
+    };
+
+    const auto expectCurve = [&]
+    {
+        tick();
+        tick();
+        EXPECT_EQ (getSourceText (0), "mix");
+        EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    };
+
+    for (const bool saved : { false, true })
+    {
+        SCOPED_TRACE (saved ? "saved" : "edited");
+        load (0, writeSine ("mix.wav", 500.0, 1));
+
+        if (saved)
+            ASSERT_TRUE (state.saveAsUserPreset ("F"));
+
+        const int program = state.getParameters().getCurrentProgram();
+        state.setCurrentProgram (1);
+        loadOthers();
+
+        while (state.getParameters().getCurrentProgram() != program && state.undo()) {}
+
+        expectCurve();
+    }
+
+    loadOthers();
+    state.reloadCurrentPreset();
+    expectCurve();
+}
+
 TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
 {
     set (processor, getPlotParameter (1, plotVisible), "On");

@@ -73,21 +73,6 @@ PlotData::Ptr FilePlotStore::find (const juce::String& name) const
     return record;
 }
 
-/** The files that plots show in any of these states. */
-static juce::StringArray findNames (const juce::XmlElement& states)
-{
-    juce::StringArray names;
-
-    for (int plot = 0; plot < numPlots; ++plot)
-        names.add (states.getStringAttribute (getFileKey (plot)));
-
-    for (const auto* child : states.getChildIterator())
-        names.addArray (findNames (*child));
-
-    names.removeEmptyStrings();
-    return names;
-}
-
 void FilePlotStore::store (const PlotData& data, const juce::String& path, const LumenState& state)
 {
     const Record record { data.name, path, data.toFloatBlock() };
@@ -116,17 +101,21 @@ void FilePlotStore::store (const PlotData& data, const juce::String& path, const
     if (place != offered.end())
         write (int (place - offered.begin()), record);
 
-    juce::XmlElement project ("project");
-    processor.getPresetState().writeState (project);
-    const auto namesWithUndo = findNames (project);
-    project.deleteAllChildElementsWithTagName ("undo");
-    const auto offeredNames = getOfferedNames(), names = findNames (project);
+    std::set<juce::String> names, namesForUndo;
+
+    for (int plot = 0; plot < numPlots; ++plot)
+    {
+        names.merge (processor.getPresetState().findTextsInPrograms (getFileKey (plot)));
+        namesForUndo.merge (processor.getPresetState().findTextsInHistory (getFileKey (plot)));
+    }
+
+    const auto offeredNames = getOfferedNames();
     int end = numOffered, numForUndo = 0;
 
     // A record can be a megabyte large, and the host stores the project often.
     for (const auto& old : further)
-        if (! offeredNames.contains (old.name)
-             && (names.contains (old.name) || (namesWithUndo.contains (old.name) && numForUndo++ < mostForUndo)))
+        if (old.name.isNotEmpty() && ! offeredNames.contains (old.name)
+             && (names.contains (old.name) || (namesForUndo.contains (old.name) && numForUndo++ < mostForUndo)))
             write (end++, old);
 
     for (int free = end; free < endBefore; ++free)

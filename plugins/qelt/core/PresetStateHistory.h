@@ -81,6 +81,9 @@ public:
         to. */
     int removeEntriesOfProgram (int program, int currentProgram);
 
+    /** The texts that a string value has in the steps. */
+    std::set<juce::String> findTexts (const juce::String& name) const;
+
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
     void writeXml (juce::XmlElement& parent) const;
     void readXml (const juce::XmlElement& parent, int numParameters);
