@@ -238,6 +238,39 @@ TEST_F (EditorTest, ADialogIsHiddenAndShownWithItsEditor)
     }
 }
 
+TEST_F (EditorTest, ADialogIsShownAboveTheWindowInWhichItsEditorComesBack)
+{
+    // The X server's own headers don't go together with the tests'.
+    juce::DynamicLibrary x ("libX11.so.6");
+    const auto openDisplay = reinterpret_cast<void* (*) (const char*)> (x.getFunction ("XOpenDisplay"));
+    const auto closeDisplay = reinterpret_cast<int (*) (void*)> (x.getFunction ("XCloseDisplay"));
+    const auto getOwner = reinterpret_cast<int (*) (void*, unsigned long, unsigned long*)> (
+        x.getFunction ("XGetTransientForHint"));
+    ASSERT_TRUE (openDisplay != nullptr && closeDisplay != nullptr && getOwner != nullptr);
+    auto* display = openDisplay (nullptr);
+    ASSERT_NE (display, nullptr);
+
+    editor->handleMenuResult (menuSaveAsUserPreset);
+    const auto& window = dialog();
+
+    const auto isAboveEditor = [&]
+    {
+        unsigned long owner = 0;
+        getOwner (display, reinterpret_cast<unsigned long> (window.getWindowHandle()), &owner);
+        return owner == reinterpret_cast<unsigned long> (editor->getWindowHandle());
+    };
+
+    EXPECT_TRUE (runMessagesUntil (isAboveEditor));
+    editor->getPeer()->setVisible (false);
+    EXPECT_TRUE (runMessagesUntil ([&] { return editor->tick(), ! window.isVisible(); }));
+
+    editor->removeFromDesktop();
+    editor->addToDesktop (0);
+    EXPECT_TRUE (runMessagesUntil ([&] { return editor->tick(), window.isVisible(); }));
+    EXPECT_TRUE (runMessagesUntil (isAboveEditor));
+    closeDisplay (display);
+}
+
 TEST_F (EditorTest, ADialogStaysInTheBackgroundWhileAnotherEditorIsUsed)
 {
     Processor otherProcessor;

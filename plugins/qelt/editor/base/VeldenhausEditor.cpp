@@ -495,10 +495,7 @@ void VeldenhausEditor::followHostWindow()
             window->setVisible (false);
     }
     else if (dialog != nullptr)
-    {
-        dialog->setVisible (true);
-        dialog->enterModalState();
-    }
+        dialog->showAbove (*this);
 }
 
 void VeldenhausEditor::showNotices()

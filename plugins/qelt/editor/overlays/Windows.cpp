@@ -128,9 +128,7 @@ QeltDialog::QeltDialog (std::unique_ptr<WindowOverlay> content, juce::Component&
         centreAroundComponent (&owner, getWidth(), getHeight());
 
     addToDesktop();
-    keepAbove (*this, owner);
-    setVisible (true);
-    enterModalState();
+    showAbove (owner);
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
@@ -140,6 +138,13 @@ QeltDialog::~QeltDialog()
     clearContentComponent();
     removeFromDesktop();
     setLookAndFeel (nullptr);
+}
+
+void QeltDialog::showAbove (juce::Component& owner)
+{
+    keepAbove (*this, owner);
+    setVisible (true);
+    enterModalState();
 }
 
 void QeltDialog::setScale (float scale)

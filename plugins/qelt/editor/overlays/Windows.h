@@ -18,6 +18,9 @@ public:
                 const juce::String& windowState = {});
     ~QeltDialog() override;
 
+    /** Shows the dialog again after it was hidden with the owner, which may have got another window of the host's. */
+    void showAbove (juce::Component& owner);
+
     WindowOverlay& getOverlay() const           { return overlay; }
 
     /** The scale of the title bar and the overlay. */
