@@ -36,6 +36,15 @@ static void MarkSubmitted(ZXmlItem& preset, const ZString& productName, const ZS
     preset.SetAttribute("PresetID", productName);
 }
 
+static void UnmarkSubmitted(ZXmlItem& root, const ZString& productName, const ZString& time)
+{
+    for (ZXmlItem& item : root.Tree())
+        if (IsPreset(item) && item.GetAttributeText("ExchangeIndex") == time
+            && item.GetAttributeText("PresetID") == productName)
+            for (const char* mark : {"ExchangeIndex", "EMail", "PresetID"})
+                item.RemoveAttribute(mark);
+}
+
 static ZString Pack(const ZXmlItem& stored, const ZString& productName, const ZString& time)
 {
     ZXmlItem preset = ReadPreset(stored);
@@ -66,6 +75,24 @@ static ZXmlItem Unpack(const ZString& line)
     return preset;
 }
 
+// Without the time, a preset that was submitted twice is one preset.
+static ZString GetExchangeDigest(ZXmlItem preset)
+{
+    preset.RemoveAttribute("ExchangeIndex");
+    return GetSettingsDigest(preset);
+}
+
+static void CheckStatus(ZMemoryStream& answer)
+{
+    ZString status;
+    answer.Seek(0);
+    answer.ReadLineUtf8(status, true);
+    status.Trim();
+    if (!EqualNoCase(status, u"OK"))
+        throw ZException("Online Preset Exchange server reported an error:\n\n"
+            + ZString::FromUtf8(answer.GetBytes().substr(0, MaxMessageLength)));
+}
+
 static Received ReadAnswer(
     ZMemoryStream& answer, Known& known, const std::function<void()>& onLine, ZExchangeResult& result)
 {
@@ -77,10 +104,6 @@ static Received ReadAnswer(
         return isRead;
     };
     answer.Seek(0);
-    if (!readLine() || !EqualNoCase(line, u"OK"))
-        throw ZException("Online Preset Exchange server reported an error:\n\n"
-            + ZString::FromUtf8(answer.GetBytes().substr(0, MaxMessageLength)));
-
     Received received;
     for (int32_t position = -1; readLine();) {
         if (line.IsEmpty() || EqualNoCase(line, u"OK"))
@@ -89,7 +112,9 @@ static Received ReadAnswer(
         try {
             ZXmlItem preset = Unpack(line);
             const int64_t time = ZDateTime::Parse(preset.GetAttributeText("ExchangeIndex")).ToMicroseconds();
-            if (!known.digests.insert(GetSettingsDigest(preset)).second || time <= known.lastRun) {
+            // Older programs have noted digests with the time.
+            const bool isNoted = known.digests.contains(GetSettingsDigest(preset));
+            if (!known.digests.insert(GetExchangeDigest(preset)).second || isNoted || time <= known.lastRun) {
                 ++result.known;
                 continue;
             }
@@ -147,23 +172,32 @@ ZExchangeResult ExchangePresets(
 {
     const ZString time = ZDateTime::NowUtc().ToText();
     const ZString packed = preset ? Pack(*preset, productName, time) : ZString();
+    // Before the server has it: if marking failed afterwards, the preset would be submitted again.
+    if (preset)
+        database.Change([&](ZXmlItem& root) { MarkSubmitted(GetAgain(root, *preset), productName, time); });
     ZMemoryStream answer;
-    hooks.transfer(
-        {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
+    try {
+        hooks.transfer(
+            {{"id", productName}, {"cmd", "submit"}, {"preset", packed}, {"timestamp", time}, {"email", ""}}, answer);
+        CheckStatus(answer);
+    } catch (...) {
+        if (preset)
+            Attempt("ExchangePresets",
+                [&] { database.Change([&](ZXmlItem& root) { UnmarkSubmitted(root, productName, time); }); });
+        throw;
+    }
 
     ZExchangeResult result;
     Known known = GetKnown(*database.GetRoot());
     // The server now offers the preset to everybody, its sender included.
     if (preset)
-        known.digests.insert(GetSettingsDigest(Unpack(packed)));
+        known.digests.insert(GetExchangeDigest(Unpack(packed)));
     const Received received = ReadAnswer(answer, known, hooks.onLine, result);
     Attempt("OnlinePresetExchange log open", [&] { WriteLog(received.log); });
     if (!preset && !result.added)
         return result;
 
     database.Change([&](ZXmlItem& root) {
-        if (preset && FindAgain(root, *preset))
-            MarkSubmitted(GetAgain(root, *preset), productName, time);
         ZXmlItem& folder = root.GetOrAddSubItemWhere("Directory", "Name", ExchangeFolderName);
         folder.SetAttribute("Timestamp", time);
         folder.SetAttribute("Received", Join({known.digests.begin(), known.digests.end()}, u" "));

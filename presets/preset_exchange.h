@@ -21,7 +21,7 @@ struct ZExchangeResult {
     ZString errors;
 };
 
-// Submits the preset, unless it is null, and adds what is new on the server to the folder "ONLINE EXCHANGE". The preset
-// is marked with "ExchangeIndex" only once the server has taken it. When this throws, the database is as it was.
+// Submits the preset, unless it is null, and adds what is new on the server to the folder "ONLINE EXCHANGE". When this
+// throws, the database is as it was, but for the mark "ExchangeIndex" of a preset that the server has taken.
 ZExchangeResult ExchangePresets(
     ZPresetDatabase& database, const ZString& productName, const ZPresetRef& preset, const ZExchangeHooks& hooks);

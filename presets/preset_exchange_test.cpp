@@ -1,5 +1,6 @@
 #include "presets/preset_exchange.h"
 #include "data/file/testing/test_folder.h"
+#include "platform/testing/faults.h"
 #include "presets/testing/test_presets.h"
 #include "runtime/folders.h"
 
@@ -57,6 +58,37 @@ TEST_F(PresetExchange, APresetIsMarkedOnlyOnceTheServerHasIt)
     m_database = ZPresetDatabase::Get("T", Path("Other.presets"));
     Exchange(nullptr, answer);
     EXPECT_EQ(DescribePresets(*m_database->GetRoot()), "ONLINE EXCHANGE(Mine=1)");
+}
+
+TEST_F(PresetExchange, NoFullDiskSubmitsAPresetTwice)
+{
+    std::optional<platform::testing::FullDisk> full(5);
+    EXPECT_THROW(Exchange(Mine(), "OK"), ZException);
+    full.reset();
+    EXPECT_EQ(m_sent, "");
+
+    const auto fillDisk = [&](const ZExchangeForm&, ZMemoryStream& answer) {
+        answer.WriteText("OK");
+        full.emplace(5);
+    };
+    EXPECT_THROW(ExchangePresets(*m_database, "T", Mine(), {fillDisk}), ZException);
+    full.reset();
+    EXPECT_TRUE(Mine()->HasAttribute("ExchangeIndex"));
+}
+
+TEST_F(PresetExchange, APresetThatWasSubmittedTwiceIsReceivedOnce)
+{
+    const std::string first = "<preset name='N' v='5' ExchangeIndex='2020-01-01 00:00:00'/>";
+    const std::string second = "<preset name='N' v='5' ExchangeIndex='2020-01-02 00:00:00'/>";
+    EXPECT_EQ(Exchange(nullptr, "OK\n" + Line(first) + Line(second)).added, 1);
+
+    // Older programs have noted digests with the time.
+    m_database->Change([&](ZXmlItem& root) {
+        ZXmlItem& folder = *root.FindSubItem("Directory");
+        folder.begin()->Remove();
+        folder.SetAttribute("Received", GetSettingsDigest(ParsePresets(first)));
+    });
+    EXPECT_EQ(Exchange(nullptr, "OK\n" + Line(first)).added, 0);
 }
 
 TEST_F(PresetExchange, OnlyNewAndSoundPresetsAreAdded)
