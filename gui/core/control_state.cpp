@@ -1,5 +1,6 @@
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
+#include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
@@ -157,6 +158,27 @@ ZString ZControl::GetStateFilePath() const
     return GetDataPath_File_User(ZFormat("Window_{0}.winstate", name));
 }
 
+static bool HoldsWork(const ZControl& control)
+{
+    const auto holdsWork = [](const ZControl* child) { return IsSaved(*child) && HoldsWork(*child); };
+    return control.stateIsWork
+        || (control.saveSubcontrolState && std::ranges::any_of(control.GetChildren(), holdsWork));
+}
+
+// The state without the window's placement. None when nothing in it is work.
+static std::optional<std::string> GetWork(ZControl& window)
+{
+    if (!HoldsWork(window))
+        return {};
+    ZXmlItem tree;
+    window.SaveWindowState(tree);
+    for (const char* placement : {"WindowPos", "WindowSize", "maximized"})
+        tree.RemoveAttribute(placement);
+    ZMemoryStream bytes;
+    tree.SaveZbx(bytes, false);
+    return std::string(bytes.GetBytes());
+}
+
 bool ZControl::SaveStateToFile(ZString* error)
 {
     return Attempt("ZControl::SaveStateToFile", [&] {
@@ -169,21 +191,16 @@ bool ZControl::SaveStateToFile(ZString* error)
                 *error = exception.GetMessage();
             throw;
         }
+        StateOf(*this).savedWork = GetWork(*this);
     });
-}
-
-static bool HoldsWork(const ZControl& control)
-{
-    const auto holdsWork = [](const ZControl* child) { return IsSaved(*child) && HoldsWork(*child); };
-    return control.stateIsWork
-        || (control.saveSubcontrolState && std::ranges::any_of(control.GetChildren(), holdsWork));
 }
 
 bool ZControl::SaveWorkOrAsk()
 {
     ZString error;
     const auto& ask = ZGuiServices::Get().askYesNo;
-    return !windowFlags.autoSaveState || !HoldsWork(*this) || SaveStateToFile(&error) || !ask
+    return !windowFlags.autoSaveState || !HoldsWork(*this) || SaveStateToFile(&error)
+        || StateOf(*this).savedWork == GetWork(*this) || !ask
         || ask(this, ZFormat("{0}\n\nDo you want to close the window and lose its settings?", error));
 }
 
@@ -207,13 +224,18 @@ static void KeepDamagedState(ZControl& window, const ZString& path)
 
 bool ZControl::LoadStateFromFile()
 {
-    return Attempt("ZControl::LoadStateFromFile", [&] {
+    const ZControlPtr self(this);
+    const bool isLoaded = Attempt("ZControl::LoadStateFromFile", [&] {
         if (HoldsWork(*this) && ZFile::Exists(GetStateFilePath()))
             KeepDamagedState(*this, GetStateFilePath());
         ZXmlItem tree;
         tree.LoadFromFile(GetStateFilePath());
         LoadWindowState(tree);
     });
+    // Without a file, the work begins with what the window shows now.
+    if (self)
+        StateOf(*this).savedWork = GetWork(*this);
+    return isLoaded;
 }
 
 // --- Presets ---

@@ -41,6 +41,8 @@ struct ZWindowState {
     int32_t layoutPauses = 0;
 
     bool isStateLoaded = false;
+    // The user's work as it was last loaded or saved.
+    std::optional<std::string> savedWork;
     bool maximizesWhenShown = false;
     // A size beyond the window's limits that the desktop has given it, as a tiling one does. Layouts keep it: asking
     // for another would only make the window flicker.

@@ -504,8 +504,12 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
 
 TEST_F(GeneratorEditor, NoFullDiskTakesTheSoundAwayUnasked)
 {
+    // The layout loads the state.
     Window().windowFlags.autoSaveState = true;
+    Window().RequestLayout();
     const platform::testing::FullDisk full(20);
+    EXPECT_TRUE(Window().QueryClose());
+    Click(At(m_editor, {"ConvertToHarmonics"}));
     WillAnswer("lose its settings", false);
     EXPECT_FALSE(Window().QueryClose());
     WillAnswer("lose its settings");
