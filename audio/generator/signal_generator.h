@@ -122,8 +122,8 @@ public:
     // All settings of the present mode. Loading begins with a reset and ends with a rebuild; after an exception the
     // wavetable is still the old one.
     void SerializeSettings(const ZSettingsArchive& archive);
-    // What no preset holds: the settings of the mode that isn't present, and transformations that are switched off.
-    // Neither resets nor changes the wave.
+    // What no preset holds: the settings of the mode that isn't present, harmonics above the chosen number, and
+    // transformations that are switched off. Neither resets nor changes the wave.
     void SerializeUnused(const ZSettingsArchive& archive);
     // Parts of them, which have presets of their own. Neither resets or rebuilds.
     void SerializeShapeOperations(const ZSettingsArchive& archive);

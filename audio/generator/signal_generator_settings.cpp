@@ -161,6 +161,11 @@ void ZSignalGenerator::SerializeSettings(const ZSettingsArchive& archive)
 
 void ZSignalGenerator::SerializeUnused(const ZSettingsArchive& archive)
 {
+    // Before the others, which copy the settings block.
+    if (archive.IsStoring() || archive.GetElement().HasSubItem("AllMagnitudes")) {
+        SerializeTable(archive, "AllMagnitudes", harmonics.tables.levels, ZHarmonicTables::Size);
+        SerializeTable(archive, "AllPhases", harmonics.tables.phases, ZHarmonicTables::Size);
+    }
     if (mode == ZGeneratorMode::Harmonics)
         SerializeShape(archive);
     else

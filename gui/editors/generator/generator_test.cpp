@@ -502,6 +502,21 @@ TEST_F(GeneratorEditor, StateAndPresetsBringTheWaveBack)
     EXPECT_EQ(m_generator.shapeData.transform.GetData().points.front().y, 1);
 }
 
+TEST_F(GeneratorEditor, TheStateHoldsHarmonicsAboveTheChosenNumber)
+{
+    float& level = m_generator.harmonics.tables.levels[20];
+    for (const ZGeneratorMode mode : {ZGeneratorMode::Normal, ZGeneratorMode::Harmonics}) {
+        m_generator.mode = mode;
+        m_generator.harmonicCount = 4;
+        level = 0.5;
+        ZXmlItem state;
+        Window().SaveWindowState(state);
+        level = 0;
+        Window().LoadWindowState(state);
+        EXPECT_EQ(level, 0.5) << int32_t(mode);
+    }
+}
+
 TEST_F(GeneratorEditor, NoFullDiskTakesTheSoundAwayUnasked)
 {
     // The layout loads the state.
