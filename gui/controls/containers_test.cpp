@@ -72,6 +72,18 @@ TEST_F(TabSetTest, APageGoesIntoAWindowAndComesBackToItsMovedTab)
     EXPECT_GE(TopWindow()->GetHeight(), shown.height);
 }
 
+TEST_F(TabSetTest, ArrowKeysSkipAPageInAWindowOfItsOwn)
+{
+    tabs.allowsPopups = true;
+    Open();
+    RightClick(tabs, Middle(1));
+    Click(tabs, Middle(0));
+    PressKey(ZKey::Right);
+    EXPECT_EQ(ShownPages(), "The third tab");
+    PressKey(ZKey::Left);
+    EXPECT_EQ(ShownPages(), "One");
+}
+
 TEST_F(TabSetTest, ArrowsReachEveryTab)
 {
     tabs.fitsAllButtons = false;

@@ -455,6 +455,12 @@ bool ZTabSet::OnKeyDown(const ZInputEvent& event)
 {
     if (event.key != ZKey::Left && event.key != ZKey::Right)
         return ZControl::OnKeyDown(event);
-    SetSelectedTab(m_selected + (event.key == ZKey::Right ? 1 : -1), true);
+    const int32_t step = event.key == ZKey::Right ? 1 : -1;
+    int32_t position = m_selected + step;
+    // The keys would stay in the window of a detached page.
+    while (position >= 0 && position < GetTabCount() && GetTab(position).m_popup.GetControl())
+        position += step;
+    if (position >= 0 && position < GetTabCount())
+        SetSelectedTab(position, true);
     return true;
 }
