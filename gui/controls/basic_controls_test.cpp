@@ -261,8 +261,13 @@ TEST_F(ScrollTest, ScrollingChangesNoValueThatComesUnderTheRestingPointer)
     Wheel(Window(), -1, pointer);
     EXPECT_EQ(value.GetWindowPosition().y, top - 2 * step);
     EXPECT_EQ(value.GetPosition(), 50);
-    Wheel(Window(), -1, pointer + ZPoint{1, 0});
-    EXPECT_EQ(value.GetWindowPosition().y, top - 2 * step);
+    // A hand at the wheel is never quite still.
+    Wheel(Window(), -1, pointer + ZPoint{4, 0});
+    Wheel(Window(), -1, pointer + ZPoint{8, 0});
+    EXPECT_EQ(value.GetWindowPosition().y, top - 4 * step);
+    EXPECT_EQ(value.GetPosition(), 50);
+    Wheel(Window(), -1, pointer + ZPoint{13, 0});
+    EXPECT_EQ(value.GetWindowPosition().y, top - 4 * step);
     EXPECT_GT(value.GetPosition(), 50);
 }
 

@@ -98,10 +98,18 @@ bool ZInputRouter::RouteMouse(ZControl& control, ZControl* child, const ZInputEv
     ZControl* captured = StateOf(control).captured;
     if (ZControl* holder = FindChildToward(control, captured))
         return Dispatch(*holder, event);
-    // What scrolls goes on scrolling, and changes no value that it has brought under the resting pointer.
     const bool isWheel = event.kind == ZInput::Wheel;
-    if (isWheel && StateOf(control).wheelTaker == &control && StateOf(control).wheelPosition == event.position
-        && (HandleInputHere(control, event) || !self))
+    const auto handleHere = [&] {
+        const bool isTaken = HandleInputHere(control, event);
+        if (isWheel && isTaken && self) {
+            StateOf(control).wheelTaker = &control;
+            StateOf(control).wheelPosition = event.position;
+        }
+        return isTaken;
+    };
+    // What scrolls goes on scrolling, and changes no value that it has brought under the resting pointer.
+    if (isWheel && StateOf(control).wheelTaker == &control && IsSlip(event.position - StateOf(control).wheelPosition)
+        && (handleHere() || !self))
         return true;
     if (child && captured != &control && (Dispatch(*child, event) || !self))
         return true;
@@ -112,12 +120,7 @@ bool ZInputRouter::RouteMouse(ZControl& control, ZControl* child, const ZInputEv
     }
     if (control.mouseTransparent || (event.IsRelease() && !control.IsPressed(event.GetButton())))
         return false;
-    const bool isTaken = HandleInputHere(control, event);
-    if (isWheel && isTaken && self) {
-        StateOf(control).wheelTaker = &control;
-        StateOf(control).wheelPosition = event.position;
-    }
-    return isTaken;
+    return handleHere();
 }
 
 bool ZInputRouter::DispatchKey(ZControl& control, const ZInputEvent& event)

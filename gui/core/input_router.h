@@ -1,5 +1,7 @@
 #pragma once
 #include "gui/core/window_state.h"
+#include <algorithm>
+#include <cstdlib>
 
 // Private to gui/core.
 
@@ -62,6 +64,12 @@ private:
     static void Move(ZControl& window, ZPoint distance);
     static void Resize(ZControl& window, const ZWindowState::Tracking& tracking, ZPoint distance);
 };
+
+// Whether the pointer has moved no further than it slips when the hand presses a button or turns the wheel.
+inline bool IsSlip(ZPoint distance)
+{
+    return std::max(std::abs(distance.x), std::abs(distance.y)) <= 4;
+}
 
 // Offers a key to a control's shortcuts. The release of a key that a shortcut waits for is taken, too.
 bool OfferToShortcuts(ZControl& control, const ZInputEvent& event, ZKeyStage stage);

@@ -61,12 +61,10 @@ bool ZWindowTracker::Track(ZControl& window, ZPoint point)
 // The desktop moves the window where it can: some let no program place its windows, or only wholly on one screen.
 void ZWindowTracker::Move(ZControl& window, ZPoint distance)
 {
-    // The desktop would keep the rest of a double click to itself.
-    constexpr int32_t ClickTolerance = 4;
-
     std::optional<ZWindowState::Tracking>& tracking = StateOf(window).tracking;
     if (!tracking->isMoving) {
-        if (std::max(std::abs(distance.x), std::abs(distance.y)) <= ClickTolerance)
+        // The desktop would keep the rest of a double click to itself.
+        if (IsSlip(distance))
             return;
         tracking->isMoving = true;
         if (window.HasNativeWindow() && GetNativeWindow(window)->startMove(ToNative(tracking->pointer)))
