@@ -7,6 +7,7 @@
 #include "gui/controls/scroll_bar.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/services.h"
+#include "gui/core/windows.h"
 
 static constexpr int32_t MostPastedCharacters = 65536;
 
@@ -533,7 +534,7 @@ void ZEdit::OnFocusChanged(bool hasFocus)
     m_caretTimer.Stop();
     if (hasFocus)
         ShowCaret();
-    else
+    else if (!HasFocus() || (ZWindows::Get().GetForegroundControl() && IsInputAllowed()))
         OnLeave.Post({this});
     Invalidate();
 }

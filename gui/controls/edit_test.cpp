@@ -1,6 +1,7 @@
 #include "data/tree/xml_item.h"
 #include "gui/controls/on_screen_keyboard.h"
 #include "gui/controls/scroll_bar.h"
+#include "gui/controls/statics.h"
 #include "gui/core/clipboard.h"
 #include "gui/core/testing/control_test.h"
 #include <random>
@@ -110,6 +111,28 @@ TEST_F(EditTest, EnterGoesToTheDefaultButtonUnlessItIsHandled)
     const int& enters = Count(edit.OnEnter);
     PressKey(ZKey::Return);
     EXPECT_EQ(std::pair(clicks, enters), std::pair(1, 1));
+}
+
+TEST_F(EditTest, IsLeftForAnotherControlButNotForItsMenu)
+{
+    auto& edit = Add<ZEdit>("Edit");
+    Add<ZButton>("Next", "Next");
+    Open();
+    const int& leaves = Count(edit.OnLeave);
+    RightClick(edit);
+    ASSERT_NE(TopWindow(), &Window());
+    PressKey(ZKey::Escape);
+    ASSERT_EQ(TopWindow(), &Window());
+    EXPECT_EQ(leaves, 0);
+    ZPanel other(nullptr, "Other");
+    other.windowFlags.autoSaveState = false;
+    other.MakeTopLevelWindow(nullptr, "Other");
+    other.Open();
+    Tick();
+    EXPECT_EQ(leaves, 1);
+    Window().Activate();
+    PressKey(ZKey::Tab);
+    EXPECT_EQ(leaves, 2);
 }
 
 TEST_F(EditTest, TheCursorWalksThroughWrappedLinesAndScrolls)
