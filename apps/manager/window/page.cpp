@@ -18,8 +18,8 @@ ZManagerPage::ZManagerPage(ZControl* parent, ZString name, ZManager& manager)
 
 ZManagerPage::~ZManagerPage()
 {
-    for (const Command& save : m_typedFolders)
-        Attempt("~ZManagerPage", save);
+    for (Folder& folder : m_folders)
+        Attempt("~ZManagerPage", [&] { folder.Save(); });
 }
 
 void ZManagerPage::Run(const Command& command)
@@ -78,17 +78,15 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
     // The edits of all panels begin at one line.
     AddLabeledControl(panel, label, selector).minimalClientSize.width = 188;
     ZEdit& edit = selector.GetEdit();
-    const auto known = std::make_shared<ZString>(edit.GetText());
-    const Command save = [&edit, set, known] {
-        if (const ZString text = edit.GetText(); text != *known)
-            set(*known = text);
-    };
+    Folder& folder = m_folders.emplace_back(edit, edit.GetText(), std::move(set));
     // A half-typed path is no folder. Afterwards the edit shows the one that is really used.
-    const Command take = [this, &edit, get, known, save] {
-        if (edit.GetText() == *known)
+    const Command take = [this, &edit, &folder, get] {
+        if (!folder.IsTyped())
             return;
-        Run(save);
-        edit.AssignText(*known = get());
+        Run([&] { folder.Save(); });
+        edit.AssignText(folder.known = get());
+        if (edit.HasFocus())
+            edit.SetCursorPos(INT32_MAX);
     };
     edit.OnLeave.AddHandler(this, take);
     edit.OnEnter.AddHandler(this, take);
@@ -96,8 +94,29 @@ ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZStr
         if (!edit.HasFocus() || edit.IsReadOnly())
             take();
     });
-    m_typedFolders.push_back(save);
     return selector;
+}
+
+bool ZManagerPage::Folder::IsTyped() const
+{
+    return edit.GetText() != known;
+}
+
+void ZManagerPage::Folder::Save()
+{
+    if (IsTyped())
+        set(known = edit.GetText());
+}
+
+bool ZManagerPage::ProcessMouseEvent(ZControl* child, const ZInputEvent& event)
+{
+    if (event.kind == ZInput::KeyDown && event.key == ZKey::Escape)
+        for (const Folder& folder : m_folders)
+            if (folder.edit.HasFocus() && folder.IsTyped()) {
+                folder.edit.AssignText(folder.known);
+                return true;
+            }
+    return ZPanel::ProcessMouseEvent(child, event);
 }
 
 void ZManagerPage::FillFilterBoxes(ZFilterRow& row, const std::vector<ZInstallModel::Filter>& filters,

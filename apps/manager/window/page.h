@@ -3,8 +3,10 @@
 #include "gui/controls/button.h"
 #include "gui/controls/statics.h"
 #include "gui/core/layout.h"
+#include <deque>
 
 class ZCheckBox;
+class ZEdit;
 class ZFilterRow;
 class ZPathSelector;
 class ZScrollerContainer;
@@ -50,14 +52,26 @@ protected:
     // True at the first call, and then once for each new catalogue.
     bool TakeNewCatalogue();
 
+    // Escape in a folder that is being typed only puts the old one back.
+    bool ProcessMouseEvent(ZControl* child, const ZInputEvent& event) override;
+
     ZManager& m_manager;
     ZInstallModel& m_model;
 
 private:
+    struct Folder {
+        ZEdit& edit;
+        // What the edit showed before the user typed.
+        ZString known;
+        std::function<void(const ZString& folder)> set;
+
+        bool IsTyped() const;
+        void Save();
+    };
+
     // What Refresh does. Only for controls that live as long as the page.
     std::vector<Command> m_updates;
-    // Each saves what the user has typed for one folder.
-    std::vector<Command> m_typedFolders;
+    std::deque<Folder> m_folders;
     std::optional<int32_t> m_revision;
 };
 

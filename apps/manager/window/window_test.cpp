@@ -1,5 +1,6 @@
 #include "apps/manager/window/testing/window_test.h"
 #include "data/tree/tree_file.h"
+#include "gui/controls/edit.h"
 #include "gui/dialogs/documentation.h"
 
 namespace {
@@ -77,6 +78,27 @@ TEST_F(WindowTest, APageInAWindowOfItsOwnInstallsAndLeavesTheFocusOnNoOtherButto
         user->EndWith("Close");
     });
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+}
+
+TEST_F(WindowTest, EscapeInAFolderThatIsBeingTypedPutsTheOldOneBack)
+{
+    Use([&] {
+        OpenTab(Settings);
+        user->Click("SampleFolder/path");
+        display->pressKey(ZKey::End);
+        display->type(U"2");
+        User::With<ZEdit>("SampleFolder/path", [](ZEdit& edit) { return edit.GetText().EndsWith(u"2"); });
+        // Its menu doesn't end the typing.
+        display->click(User::Locate("SampleFolder/path"), ZMouseButton::Right);
+        User::SeesNo("Tabs");
+        display->pressKey(ZKey::Escape);
+        User::Sees("Tabs");
+        display->pressKey(ZKey::Escape);
+        User::With<ZEdit>("SampleFolder/path", [&](ZEdit& edit) { return edit.GetText() == Path("samples"); });
+        display->pressKey(ZKey::Escape);
+        User::WaitUntil("the end", [] { return !ZWindows::Get().AnyWindowVisible(); });
+    });
+    EXPECT_EQ(GetSampleRoot(), Path("samples"));
 }
 
 TEST_F(WindowTest, ZoomingInWithAllThreeKeysOpensTheStyles)
