@@ -389,6 +389,8 @@ void ZInputRouter::ChangeActivation(ZControl& window, const ZInputEvent& event)
 {
     const ZControlPtr root(&window);
     StateOf(window).isActive = event.isActivated;
+    if (event.isActivated)
+        StateOf(window).activation = ++ZWindows::Get().m_activations;
     // The caption bar may look different; the rest of the window doesn't.
     window.InvalidateRect(ZRect::OfSize(window.GetWidth(), window.m_measures.collapsed.height));
     AnnounceFocus(window, event.isActivated);

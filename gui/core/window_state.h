@@ -34,6 +34,8 @@ struct ZWindowState {
     // By ShowWindow or ShowModal: the owner takes no input. Holds before the first layout, which depends on it.
     bool isShownAsWindow = false;
     bool isActive = false;
+    // The number of the window's last activation, of all in the process. 0 before the first.
+    uint64_t activation = 0;
     int32_t modalResult = ZModal_None;
 
     bool needsLayout = false;

@@ -121,6 +121,16 @@ ZControl* ZWindows::GetForegroundControl() const
     return found == m_roots.end() ? nullptr : *found;
 }
 
+ZControl* ZWindows::GetLastActiveWindow() const
+{
+    ZControl* last = nullptr;
+    for (ZControl* window : GetWindows())
+        if (window->IsVisible() && !window->windowFlags.closeOnDeactivate
+            && (!last || StateOf(*window).activation >= StateOf(*last).activation))
+            last = window;
+    return last;
+}
+
 void ZWindows::CancelAll()
 {
     for (const ZControlPtr<>& window : GetRoots())

@@ -28,6 +28,9 @@ public:
     bool AnyWindowVisible() const;
     // The active window, or null.
     ZControl* GetForegroundControl() const;
+    // The visible window that was active last, also while another program is; null while none is visible. Menus and
+    // other popups don't count, since they close when a window opens.
+    ZControl* GetLastActiveWindow() const;
     // For a request to end the program: closes all windows as "Cancel" does, and no window can refuse.
     void CancelAll();
 
@@ -107,6 +110,7 @@ private:
     ZControlPtr<> m_dragSource;
     ZString m_dragFormat;
     bool m_isWaiting = false;
+    uint64_t m_activations = 0;
     platform::main_thread::Clock::time_point m_pressesAllowedFrom;
 
     std::mutex m_invalidationMutex;

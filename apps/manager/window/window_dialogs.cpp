@@ -8,16 +8,6 @@
 
 using namespace std::chrono_literals;
 
-// Null while no window is shown. Menus don't count: they close when a box opens.
-static ZControl* FindNewestWindow()
-{
-    ZControl* newest = nullptr;
-    for (ZControl* window : ZWindows::Get().GetWindows())
-        if (window->IsVisible() && !window->windowFlags.closeOnDeactivate)
-            newest = window;
-    return newest;
-}
-
 static bool PumpFor(std::chrono::milliseconds time, const std::function<bool()>& isOver)
 {
     return platform::window::pumpUntil(isOver, platform::main_thread::Clock::now() + time);
@@ -27,7 +17,7 @@ void ZWindowDialogs::Show(const std::function<void(ZControl* owner)>& box) const
 {
     platform::main_thread::call([&] {
         if (!m_isClosing)
-            box(FindNewestWindow());
+            box(ZWindows::Get().GetLastActiveWindow());
     });
 }
 
@@ -107,7 +97,8 @@ void ZWindowDialogs::WaitUntilOver(const Wait& wait)
     if (WaitWithoutWindow(500ms, wait.isOver))
         return;
 
-    ZProgressDialog dialog(FindNewestWindow(), wait.caption, {.withCancel = bool(wait.cancel), .title = "ZHarborkeep"});
+    ZProgressDialog dialog(
+        ZWindows::Get().GetLastActiveWindow(), wait.caption, {.withCancel = bool(wait.cancel), .title = "ZHarborkeep"});
     dialog.throwsWhenCancelled = false;
     if (wait.cancel)
         dialog.OnCancelled.AddHandler(&dialog, wait.cancel);

@@ -2,6 +2,7 @@
 #include "data/tree/tree_file.h"
 #include "gui/controls/edit.h"
 #include "gui/dialogs/documentation.h"
+#include "install/model/settings.h"
 
 namespace {
 
@@ -78,6 +79,34 @@ TEST_F(WindowTest, APageInAWindowOfItsOwnInstallsAndLeavesTheFocusOnNoOtherButto
         user->EndWith("Close");
     });
     EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+}
+
+TEST_F(WindowTest, AnEnterTooManyPressesNothingInAnotherWindow)
+{
+    Use([&] {
+        user->Click("Gamma/Picture");
+        const auto install = User::Locate("Install");
+        const auto tab
+            = User::Locate("Tabs", [](ZControl& tabs) { return static_cast<ZTabSet&>(tabs).GetTabRect(Settings); });
+        display->click(tab, ZMouseButton::Right);
+        User::SeesNo("Tabs");
+        user->Click("AutoClearPkgs");
+        User::With<ZControl>({}, [&](ZControl& page) {
+            // Out of the way of the main window's button.
+            page.SetPosition({install.x + 200, page.GetPosition().y});
+            return page.FindControl("AutoClearPkgs")->HasFocus();
+        });
+        display->click(install);
+        User::Reads("finished successfully");
+        display->pressKey(ZKey::Return);
+        User::SeesNo("Info");
+        display->pressKey(ZKey::Return);
+        display->pressKey(ZKey::Escape);
+        User::SeesNo("AutoClearPkgs");
+    });
+    EXPECT_EQ(Read(Vst), "Gamma.so=Gamma 17.01");
+    ZInstallerSettings settings(GetData());
+    EXPECT_FALSE(ZInstallOptions(settings, true).checkAutoClearPkgs);
 }
 
 TEST_F(WindowTest, EscapeInAFolderThatIsBeingTypedPutsTheOldOneBack)
