@@ -3,6 +3,7 @@
 #include "install/commands/self_update.h"
 #include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
+#include "platform/testing/faults.h"
 
 using namespace std::chrono_literals;
 using platform::main_thread::Clock;
@@ -471,6 +472,46 @@ TEST_F(ManagerTest, OfflineDataReplacesItsFormerPackagesAlone)
     // Nor does the other machine want what is not of the data.
     EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
     EXPECT_FALSE(ZFile::Exists(Path("offline/PKG/BINEffects/binx64/own.pkgm")));
+}
+
+TEST_F(ManagerTest, OfflineDataOnASmallDiskIsNeverLostForDataThatDoesntFit)
+{
+    ZFile::CreatePath(Path("stick"));
+    const platform::testing::SmallDisk disk(Path("stick").ToUtf8(), 4'000'000);
+    if (!disk.IsMounted())
+        GTEST_SKIP() << "needs root";
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->AddAddon("Strings", 1, 2'200'000);
+    const struct {
+        const char* version;
+        int64_t size;
+        const char* result;
+        const char* loaded;
+    } cases[] = {
+        {"17.01", 500'000, "successfully created", "17.01"},
+        // Beside the former data. There is no room for a second copy of the addon.
+        {"17.02", 600'000, "successfully created", "17.02"},
+        // In place of the former packages.
+        {"17.03", 1'500'000, "successfully created", "17.03"},
+        {"17.04", 2'000'000, "There is not enough room", "17.03"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.version);
+        server->AddData("Common", c.version, c.size);
+        server->Save();
+        {
+            auto manager = Start("online");
+            EXPECT_TRUE(manager->offlinePreparation.Start({"Strings"}));
+            EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+        }
+        EXPECT_TRUE(dialogs.HasSaid(c.result)) << Join(dialogs.said, u"\n").ToUtf8();
+        const ZString machine = ZString("offline ") + c.version;
+        EXPECT_TRUE(Start(machine, false)->LoadOfflineData(Path("stick"))) << Join(dialogs.said, u"\n").ToUtf8();
+        EXPECT_TRUE(ZFile::Exists(Path(machine + "/Data/Common/Data_Common_" + c.loaded + ".pkgm")));
+        EXPECT_TRUE(ZFile::Exists(Path(machine + "/Corvinta/Strings_1.zproduct")));
+        if (c.version == cases[0].version)
+            Damage(Path("stick/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm"));
+    }
 }
 
 TEST_F(ManagerTest, OfflineDataKeepsItsVersionInASilentRun)

@@ -52,6 +52,32 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
     }
 }
 
+bool IsCopied(const ZString& source, const ZString& target, const DownloadProgress& progress)
+{
+    if (ZFile::IsSame(source, target))
+        return true;
+    if (!ZFile::IsFile(target) || ZFile::GetSize(source) != ZFile::GetSize(target) || !ZFile::Exists(target + ".md5"))
+        return false;
+    const bool isCopied = Attempt("IsCopied", [&] {
+        ZFileStream listFile(source + ".md5"), targetListFile(target + ".md5");
+        if (listFile.Compare(targetListFile))
+            throw ZException("The lists differ.");
+        const ZMd5List list = ZMd5List::Read(listFile);
+        ZFileStream content(target);
+        ZChunkVerifier verifier(list, 0, [&](const char*, int64_t) {
+            if (progress.IsAbortRequested())
+                throw ZException(AbortedMessage);
+        });
+        content.CopyTo(verifier);
+        verifier.Flush();
+        if (verifier.CountMissingBytes() > 0)
+            throw ZException("The file is incomplete.");
+    });
+    if (progress.IsAbortRequested())
+        throw ZException(AbortedMessage);
+    return isCopied;
+}
+
 // Some folders have the database alone.
 static void LoadIfPresent(ZXmlItem& tree, const ZString& folder, const char* name)
 {

@@ -25,3 +25,5 @@ ZOfflineSetup FindOfflineSetup(const ZString& folder);
 
 // Copies a file that has its MD5 list beside it, and the list: whole and verified, or not at all.
 void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress);
+// Whether the target is what CopyVerified would make of it. Reads it whole; throws when it is aborted.
+bool IsCopied(const ZString& source, const ZString& target, const DownloadProgress& progress);

@@ -6,6 +6,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
@@ -226,6 +227,32 @@ static void DeleteFormerPackages(const ZString& folder, const ZStringArray& pack
     }
 }
 
+// Whether the former packages can stay until the new ones are there. Throws when there is no room even without them.
+bool ZOfflinePreparation::HasRoomBesideFormer(
+    const std::vector<File>& missing, const ZString& folder, const ZStringArray& former)
+{
+    // For the MD5 list, and for what a disk adds to fill its blocks.
+    constexpr int64_t Extra = 32 << 10;
+    int64_t needed = 0;
+    for (const File& file : missing)
+        needed += ZFile::GetSize(file.download.localPath) + Extra;
+    const int64_t free = platform::GetFreeSpace(ToSystemPath(folder));
+    if (needed <= free)
+        return true;
+    int64_t freed = 0;
+    for (const ZString& name : former)
+        freed += ZFile::GetSize(JoinUntrustedPath(folder, name));
+    if (needed <= free + freed)
+        return false;
+    // Not every disk tells how much is free. Nothing is lost by trying.
+    if (free > 0)
+        throw ZException(ZFormat(
+            "There is not enough room in {0}: the new data needs {1}, and even without the former packages only "
+            "{2} would be free. The folder has been left as it was.",
+            folder, FormatByteSize(needed), FormatByteSize(free + freed)));
+    return true;
+}
+
 void ZOfflinePreparation::CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
 {
     const auto getSize = [](const File& file) {
@@ -279,22 +306,28 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
                 ZCatalogue formerCatalogue = catalogue;
                 former = ReadOfflineFolder(folder, formerCatalogue);
             });
-        int64_t size = 0;
-        for (const File& file : files) {
-            size += ZFile::GetSize(file.download.localPath);
-            std::erase_if(former,
-                [&](const ZString& name) { return EqualNoCaseFolded(JoinUntrustedPath(folder, name), file.target); });
-        }
+        const auto eraseTargets = [&](const std::vector<File>& targets) {
+            for (const File& file : targets)
+                std::erase_if(former, [&](const ZString& name) {
+                    return EqualNoCaseFolded(JoinUntrustedPath(folder, name), file.target);
+                });
+        };
+        services.progress.Report("Checking the files in " + folder);
+        std::vector<File> present, missing;
+        for (const File& file : files)
+            (IsCopied(file.download.localPath, file.target, services.progress) ? present : missing).push_back(file);
+        eraseTargets(present);
         // Until the new data is complete, the former serves the other machine. Where there is no room for both, the
         // folder has no database meanwhile, and is known to be incomplete.
-        const bool hasRoom = size < platform::GetFreeSpace(ToSystemPath(folder));
+        const bool hasRoom = HasRoomBesideFormer(missing, folder, former);
         if (!hasRoom) {
             DeleteFormer(database);
             DeleteFormerPackages(folder, former);
         }
-        CopyAddons(files, folder, services.progress);
-        CopyPackages(files, folder, services.progress);
+        CopyAddons(missing, folder, services.progress);
+        CopyPackages(missing, folder, services.progress);
         catalogue.Save(folder);
+        eraseTargets(missing);
         if (hasRoom)
             DeleteFormerPackages(folder, former);
         WriteToLog("\nFile INSTALLERDATABASE.zbx successfully copied.");

@@ -29,6 +29,8 @@ private:
     bool PrepareOfflineTargetFolder();
     void CollectAddons(const ZStringArray& names);
     void CollectPackages(double progressShare);
+    static bool HasRoomBesideFormer(
+        const std::vector<File>& missing, const ZString& folder, const ZStringArray& former);
     static void CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
     static void CopyPackages(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress);
     std::optional<ZWorker::Job> NextJob();

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <fcntl.h>
 #include <filesystem>
+#include <string>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -24,6 +26,29 @@ public:
 
 private:
     rlimit m_before;
+};
+
+// While it lives, the folder is a disk of that size. Only root can do that.
+class SmallDisk {
+public:
+    SmallDisk(const std::string& folder, int64_t size)
+        : m_folder(folder)
+        , m_isMounted(!mount("tmpfs", folder.c_str(), "tmpfs", 0, ("size=" + std::to_string(size)).c_str()))
+    {
+    }
+    ~SmallDisk()
+    {
+        if (m_isMounted)
+            umount2(m_folder.c_str(), MNT_DETACH);
+    }
+    SmallDisk(const SmallDisk&) = delete;
+    SmallDisk& operator=(const SmallDisk&) = delete;
+
+    bool IsMounted() const { return m_isMounted; }
+
+private:
+    const std::string m_folder;
+    const bool m_isMounted;
 };
 
 // Runs the function in a process of its own that is killed right after it. Here and in RunAsUser no other thread may be
