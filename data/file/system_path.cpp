@@ -1,4 +1,6 @@
 #include "data/file/system_path.h"
+#include "platform/file.h"
+#include <cerrno>
 
 std::string ToSystemPath(const ZString& path)
 {
@@ -10,4 +12,11 @@ std::string ToSystemPath(const ZString& path)
         isInPair = (c & 0xFC00) == 0xD800;
     }
     return isInPair ? std::string() : path.ToUtf8();
+}
+
+bool IsGone(const ZString& path)
+{
+    platform::FileStatus status;
+    const int error = platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay);
+    return error == ENOENT || error == ENOTDIR;
 }

@@ -5,3 +5,7 @@
 // as another one names nothing: with a zero character or half a surrogate pair it gives the empty path, which every
 // function refuses.
 std::string ToSystemPath(const ZString& path);
+
+// True only when the system says that there is no such file, folder or link. Unlike for ZFile::Exists, what lies in a
+// folder that can't be entered counts as still there, and so does a link to a drive that is away.
+bool IsGone(const ZString& path);

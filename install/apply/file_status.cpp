@@ -6,14 +6,6 @@
 #include "data/stream/md5.h"
 #include "foundation/text/format.h"
 #include "platform/file.h"
-#include <cerrno>
-
-bool IsGone(const ZString& path)
-{
-    platform::FileStatus status;
-    const int error = platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay);
-    return error == ENOENT || error == ENOTDIR;
-}
 
 bool IsLink(const ZString& path)
 {

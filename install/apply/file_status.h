@@ -4,9 +4,6 @@
 class ZPackage;
 class ZXmlItem;
 
-// True only when the system says that there is no such file, folder or link. Unlike for ZFile::Exists, what lies in a
-// folder that can't be entered counts as still there.
-bool IsGone(const ZString& path);
 bool IsLink(const ZString& path);
 // Whether it is there and belongs to another user of this machine.
 bool IsOthers(const ZString& path);

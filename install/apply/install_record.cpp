@@ -3,6 +3,7 @@
 #include "data/file/file_stream.h"
 #include "data/file/kept_copy.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"

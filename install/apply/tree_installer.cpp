@@ -1,5 +1,6 @@
 #include "install/apply/tree_installer.h"
 #include "data/file/file.h"
+#include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"

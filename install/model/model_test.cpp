@@ -292,6 +292,16 @@ TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
         return false;
     }));
     platform::testing::SetAccess(path.ToUtf8().c_str(), 0600);
+
+    // They lie on a drive that is away.
+    ZFile::Delete(path);
+    platform::testing::MakeLink("drive/SettingsPackage.xml", path.ToUtf8().c_str());
+    try {
+        ZInstallModel(m_folder).Save();
+        ADD_FAILURE();
+    } catch (const ZException& exception) {
+        EXPECT_GE(exception.GetMessage().Find(path), 0) << exception.GetMessage().ToUtf8();
+    }
 }
 
 TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)

@@ -2,6 +2,7 @@
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
+#include "data/file/system_path.h"
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
@@ -47,7 +48,7 @@ constexpr struct {
 
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
 {
-    if (!ZFile::Exists(path))
+    if (IsGone(path))
         return;
     // One that can't be opened isn't damaged. Without it other versions would go to other folders.
     ZFileStream file(path);
