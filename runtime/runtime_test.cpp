@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gtest/gtest.h>
 #include <iterator>
 
@@ -66,6 +67,35 @@ TEST(Folders, DataPathsFallBackAndCopy)
     GetDataPath_File_User("a.txt", true, "only global");
     EXPECT_EQ(ReadFile(file.ToUtf8()), "changed");
     GetDataPath_File_User("missing", true);
+}
+
+TEST(SharedSettings, AFolderThatMayHaveBeenLostIsNotTheDefaultOne)
+{
+    const std::string path = GpuSettings.GetPath().ToUtf8();
+    const std::function<void()> cases[] = {
+        [&] { std::ofstream(path).close(); },
+        [&] { std::ofstream(path) << "<GPU HDPI=\"0\" Sampl"; },
+        [&] { std::filesystem::create_symlink(Home() + "/drive/GPU.xml", path); },
+        [&] { std::filesystem::create_directory(path); },
+    };
+    for (const auto& spoil : cases) {
+        SCOPED_TRACE(&spoil - cases);
+        std::filesystem::remove(path);
+        spoil();
+        try {
+            const ZString folder = GetSampleRoot();
+            ADD_FAILURE() << folder.ToUtf8();
+        } catch (const ZException& exception) {
+            EXPECT_GE(exception.GetMessage().Find(u"GPU.xml"), 0);
+        }
+        // The interface can do without.
+        EXPECT_EQ(GpuSettings.Load().GetAttributeInt("FPS", 30), 30);
+    }
+    std::filesystem::remove(path);
+    std::ofstream(path).close();
+    SetSampleRoot("/samples");
+    EXPECT_EQ(GetSampleRoot(), "/samples");
+    std::filesystem::remove(path);
 }
 
 TEST(SharedSettings, OfADamagedFileEverybodyGetsWhatIsLeft)

@@ -1,5 +1,6 @@
 #include "runtime/shared_folders.h"
 #include "data/file/file.h"
+#include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "runtime/folders.h"
 #include "runtime/shared_settings.h"
@@ -53,7 +54,7 @@ struct SharedFolder {
 
     ZString Get() const
     {
-        const ZXmlItem tree = settings.Load();
+        const ZXmlItem tree = settings.LoadWith(key);
         const ZString path = tree.GetAttributeText(key);
         const ZString home = tree.GetAttributeText(homeKey);
         if (path.IsEmpty())
@@ -102,7 +103,7 @@ void SetSampleRoot(const ZString& path)
 }
 void KeepSharedFolders()
 {
-    if (!ZFile::Exists(ThrumwellFactory.settings.GetPath()) || !ThrumwellFactory.IsFromPresentHome())
+    if (IsGone(ThrumwellFactory.settings.GetPath()) || !ThrumwellFactory.IsFromPresentHome())
         Attempt("KeepSharedFolders", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
     if (!SampleRoot.IsFromPresentHome())
         Attempt("KeepSharedFolders", [] { SampleRoot.Set(SampleRoot.Get()); });

@@ -12,8 +12,8 @@ ZString FromStoredFolder(const ZString& stored);
 // present one. That is a guess: a drive that isn't mounted looks the same.
 ZString FollowHome(const ZString& folder);
 
-// Folders that the user chooses once for all our programs, kept in shared settings. The setters throw when they can't
-// save.
+// Folders that the user chooses once for all our programs, kept in shared settings. The getters throw when the settings
+// are there but can't be read, and the setters when they can't save.
 
 // Where samples go: "SampleRoot" in "GPU.xml".
 ZString GetSampleRoot();

@@ -2,8 +2,10 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/file/kept_copy.h"
+#include "data/file/system_path.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
+#include "foundation/text/format.h"
 #include "runtime/folders.h"
 
 ZString ZSharedSettings::GetPath() const
@@ -18,11 +20,26 @@ ZXmlItem ZSharedSettings::Load() const
     return settings;
 }
 
+ZXmlItem ZSharedSettings::LoadWith(const char* key) const
+{
+    ZXmlItem settings = Load();
+    const ZString path = GetPath();
+    if (settings.HasAttribute(key) || IsGone(path))
+        return settings;
+    ZFileStream file(path);
+    try {
+        settings.LoadChecked(file);
+    } catch (const ZException& exception) {
+        throw ZException(ZFormat("The settings in \"{0}\" are damaged: {1}", path, exception.GetMessage()));
+    }
+    return settings;
+}
+
 void ZSharedSettings::Change(const std::function<void(ZXmlItem& settings)>& change) const
 {
     const ZString path = GetPath();
     ZXmlItem settings = Load();
-    if (ZFile::Exists(path)) {
+    if (!IsGone(path)) {
         // One that can't be opened isn't damaged.
         ZFileStream(path).Close();
         if (!Attempt(m_file, [&] { LoadCheckedFromFile(path); }))

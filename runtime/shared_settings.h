@@ -12,8 +12,12 @@ public:
     {
     }
 
-    // The settings; of a damaged file those before the damage, and none without a file.
+    // The settings; of a damaged file those before the damage, and none without a file or from one that can't be
+    // opened.
     ZXmlItem Load() const;
+    // For a setting without which files would go elsewhere. Throws when it may have been lost: the file is there, but
+    // it can't be opened, or is damaged and doesn't have that attribute.
+    ZXmlItem LoadWith(const char* key) const;
     // Calls the function with all settings, and saves them. A damaged file is kept as KeepDamagedFile does it. Throws
     // when that or the saving fails; the file is then as it was.
     void Change(const std::function<void(ZXmlItem& settings)>& change) const;

@@ -7,6 +7,7 @@
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
+#include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
@@ -45,8 +46,14 @@ ZString GetInstallLogPath()
 
 bool CheckSamplePaths(ZDialogs& dialogs)
 {
-    const ZString drums = GetThrumwellFactoryPath();
-    const ZString samples = GetSampleRoot();
+    ZString drums, samples;
+    try {
+        drums = GetThrumwellFactoryPath();
+        samples = GetSampleRoot();
+    } catch (const ZException& exception) {
+        dialogs.Error(EscapeXmlText(exception.GetMessage()));
+        return false;
+    }
     if (drums.IsEmpty())
         dialogs.Error("Please specify the Thrumwell factory path first. Even if you are not using Thrumwell, some of "
                       "our plugins still require its resources.");

@@ -204,7 +204,8 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
     return {};
 }
 
-ZAddonTarget ZAddons::GetTarget() const
+// Throws when the folder isn't known; the job then fails.
+static ZAddonTarget GetTarget()
 {
     return {GetSampleRoot(), SetSampleRoot};
 }
@@ -239,8 +240,8 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     };
     const auto keptFiles = std::make_shared<ZStringArray>();
     return {
-        [job, keptFiles, target = GetTarget(), services = m_services] {
-            *keptFiles = InstallAddon(job, target, services.dialogs, services.progress);
+        [job, keptFiles, services = m_services] {
+            *keptFiles = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
         },
         [this, addon, keptFiles, name = job.name](const ZString& error) {
             m_files.pop_front();
@@ -312,9 +313,9 @@ ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
     const auto keptFiles = std::make_shared<ZStringArray>();
     return {
-        [removal, keptFiles, target = GetTarget(), services = m_services] {
+        [removal, keptFiles, services = m_services] {
             *keptFiles = UninstallAddon(
-                removal.record.path, target, services.progress, removal.progressStart, removal.progressEnd);
+                removal.record.path, GetTarget(), services.progress, removal.progressStart, removal.progressEnd);
         },
         [this, keptFiles, name = removal.record.name](const ZString& error) { OnUninstalled(name, error, *keptFiles); },
     };

@@ -61,7 +61,6 @@ private:
     ZWorker::Job UninstallJob(const Removal& removal);
     void OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles);
     void MarkIfGone(const ZString& name);
-    ZAddonTarget GetTarget() const;
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;

@@ -2,6 +2,7 @@
 #include "apps/manager/window/help_texts.h"
 #include "apps/manager/window/offline_panel.h"
 #include "foundation/text/entities.h"
+#include "foundation/text/exception.h"
 #include "gui/controls/check_box.h"
 #include "gui/controls/edit.h"
 #include "gui/controls/scroller_container.h"
@@ -75,9 +76,18 @@ void ZSettingsTab::AddAddonSettings(ZControl& panel)
         [this] { return m_model.options.GetAddonFolder(); },
         [this](const ZString& folder) { m_manager.SetAddonFolder(folder); });
     downloads.GetEdit().SetReadOnly(true);
-    AddFolder(panel, "FactoryFolder", "Thrumwell factory path", help::FactoryFolder, GetThrumwellFactoryPath,
+    // Of settings that can't be read the folder is unknown, and can be chosen anew.
+    const auto orNone = [](ZString (*get)()) {
+        return [get] {
+            ZString folder;
+            Attempt("Get folder", [&] { folder = get(); });
+            return folder;
+        };
+    };
+    AddFolder(panel, "FactoryFolder", "Thrumwell factory path", help::FactoryFolder, orNone(GetThrumwellFactoryPath),
         SetThrumwellFactoryPath);
-    AddFolder(panel, "SampleFolder", "ZTonewright sample path", help::SampleFolder, GetSampleRoot, SetSampleRoot);
+    AddFolder(
+        panel, "SampleFolder", "ZTonewright sample path", help::SampleFolder, orNone(GetSampleRoot), SetSampleRoot);
 }
 
 void ZSettingsTab::Refresh()
