@@ -573,7 +573,9 @@ TEST_F (Editor, KeepsTheCurveThatAProgramShows)
         load (0, writeSine ("mix.wav", 500.0, 1));
 
         if (saved)
+        {
             ASSERT_TRUE (state.saveAsUserPreset ("F"));
+        }
 
         const int program = state.getParameters().getCurrentProgram();
         state.setCurrentProgram (1);
