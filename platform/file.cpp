@@ -113,15 +113,6 @@ void RemoveLeftovers(const std::string& folder)
 
 }
 
-// Drives of other systems and of other machines give all files one owner, whoever writes them.
-static bool KeepsOwners(const std::string& path)
-{
-    constexpr uint32_t without[] = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC,
-        SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC, NFS_SUPER_MAGIC, V9FS_MAGIC, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
-    struct statfs disk;
-    return statfs(path.c_str(), &disk) == 0 && std::ranges::find(without, uint32_t(disk.f_type)) == std::end(without);
-}
-
 int GetStatus(const std::string& path, FileStatus& status, Links links)
 {
     struct statx data;
@@ -137,7 +128,6 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
     status.creationTime = data.stx_mask & STATX_BTIME ? data.stx_btime.tv_sec : status.writeTime;
     status.device = makedev(data.stx_dev_major, data.stx_dev_minor);
     status.inode = data.stx_ino;
-    status.isOwn = data.stx_uid == geteuid() || !KeepsOwners(path);
     return 0;
 }
 
@@ -549,6 +539,18 @@ std::string GetMountPoint(std::string path)
     while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)
         path = FolderOf(path);
     return path;
+}
+
+bool BelongsToOthers(const std::string& path)
+{
+    struct stat data;
+    struct statfs disk;
+    if (lstat(path.c_str(), &data) || data.st_uid == geteuid() || statfs(path.c_str(), &disk))
+        return false;
+    // Drives of other systems and of other machines give all files one owner, whoever writes them.
+    constexpr uint32_t withoutOwners[] = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC,
+        SMB2_SUPER_MAGIC, CIFS_SUPER_MAGIC, NFS_SUPER_MAGIC, V9FS_MAGIC, 0x5346544e /* NTFS */, 0x7366746e /* NTFS3 */};
+    return std::ranges::find(withoutOwners, uint32_t(disk.f_type)) == std::end(withoutOwners);
 }
 
 int64_t GetFreeSpace(const std::string& path)

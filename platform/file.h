@@ -23,8 +23,6 @@ struct FileStatus {
     // Device and inode identify a file: two paths with the same pair lead to the same file.
     uint64_t device = 0;
     uint64_t inode = 0;
-    // Whether it belongs to the user who runs this program, as far as the disk knows owners.
-    bool isOwn = false;
 };
 
 enum class Links { Follow, Stay };
@@ -159,6 +157,8 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 // The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
 // nearest folder counts.
 std::string GetMountPoint(std::string path);
+// Whether it is there and another user's, as far as its disk knows owners.
+bool BelongsToOthers(const std::string& path);
 // How many bytes this user can still write to the disk with this path; 0 when that is unknown.
 int64_t GetFreeSpace(const std::string& path);
 // The path without links; empty when it leads nowhere.

@@ -15,8 +15,7 @@ bool IsLink(const ZString& path)
 
 bool IsOthers(const ZString& path)
 {
-    platform::FileStatus status;
-    return platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) == 0 && !status.isOwn;
+    return platform::BelongsToOthers(ToSystemPath(path));
 }
 
 ZString ResolveLinks(const ZString& path)
