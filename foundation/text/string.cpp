@@ -2,6 +2,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/number.h"
+#include "foundation/text/surrogates.h"
 #include <algorithm>
 #include <atomic>
 #include <charconv>
@@ -426,8 +427,8 @@ ZString ZString::FromUtf8(std::string_view utf8)
                 from += *from != 0;
             }
         } else if (value >= 0x10000) {
-            *to++ = char16_t((value >> 10) + 0xD7C0);
-            *to++ = char16_t((value & 0x3FF) | 0xDC00);
+            *to++ = GetHighSurrogate(value);
+            *to++ = GetLowSurrogate(value);
         } else if (value != 0xFEFF) {
             // A 0 inside a text would end it early wherever the system reads it.
             *to++ = value ? char16_t(value) : u'\1';
@@ -470,8 +471,8 @@ ZString ZString::FromFileName(std::string_view bytes)
             codePoint = RawBytes + uint8_t(bytes[0]);
         }
         if (codePoint >= 0x10000) {
-            text += char16_t(0xD7C0 + (codePoint >> 10));
-            codePoint = 0xDC00 | (codePoint & 0x3FF);
+            text += GetHighSurrogate(codePoint);
+            codePoint = GetLowSurrogate(codePoint);
         }
         text += char16_t(codePoint);
         bytes.remove_prefix(size_t(length));

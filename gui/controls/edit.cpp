@@ -1,6 +1,7 @@
 #include "gui/controls/edit.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
+#include "foundation/text/surrogates.h"
 #include "gui/controls/control_help.h"
 #include "gui/controls/on_screen_keyboard.h"
 #include "gui/controls/popup_menu.h"
@@ -184,7 +185,7 @@ static std::u16string ToUtf16(char32_t character)
 {
     if (character < 0x10000)
         return {char16_t(character)};
-    return {char16_t(0xD7C0 + (character >> 10)), char16_t(0xDC00 + (character & 0x3FF))};
+    return {GetHighSurrogate(character), GetLowSurrogate(character)};
 }
 
 void ZEdit::InsertCharacter(char32_t character)
