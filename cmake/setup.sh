@@ -6,8 +6,8 @@ packages=(
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
     libsdl2-dev fonts-material-design-icons-iconfont libflac-dev libmad0-dev
     xdg-utils
-    # The server that ./run starts
-    libssl-dev
+    # The server that ./run starts, and its catalogue
+    libssl-dev libexpat1-dev
     # The plug-ins and their art
     juce-modules-source juce-modules-source-data juce-tools fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
@@ -19,7 +19,7 @@ test_packages=(
     # Tests and their tools
     libgtest-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip sox flac lame
     # What the benchmarks compare with
-    libexpat1-dev libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
+    libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
     curl pigz zip unzip
 )
 

@@ -103,51 +103,70 @@ TEST_F(CatalogueTest, ReleasesReachTheUser)
     EXPECT_FALSE(ZFile::Exists(Path("home/.vst3/Corvinta/Alpha.vst3")));
 }
 
-TEST_F(CatalogueTest, RefusesWhatWouldFailAtTheUsers)
+TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
 {
     for (const char* name : {"Alpha", "Alpha Pro"})
         Save(ZFormat("built/VST/{0}.so", name), "1");
-    auto describe = [&](const std::string& category) {
-        return Save("catalogue.xml", "<c><category name=\"E\" " + category + "</category></c>");
-    };
-    const char* sound = R"(columns="4"><item name="Alpha"/>)";
-    ASSERT_EQ(Publish(describe(sound), Path("built"), "17.99"), 0);
+    Save("loose/a.wav", "sound");
+    Save("sounds/Samples/a.wav", "sound");
+    Save("Alpha.jpg", "picture");
+    Save("pictures/Alpha Pro.jpg", "picture");
+    const std::string good = R"(<category name="E" columns="4"><item name="Alpha"/></category>)";
+    ASSERT_EQ(Publish(Save("shop.xml", "<catalogue>" + good + "</catalogue>"), Path("built"), "17.98"), 0);
     const std::string published = Read("server");
     Save("built/VST/Alpha.so", "two");
     const struct {
-        const char* category;
-        const char* version;
+        std::string content;
+        std::vector<std::string> options;
+        const char* message;
     } cases[] = {
-        {sound, "17.98"},
-        // Only two digits count.
-        {sound, "17.100"},
-        {sound, "18.v1"},
-        {R"(columns="4"/><files path="I" source="built" destination="{user}/Impulses"/><category name="F" columns="1">)",
-            "18.00"},
-        {R"(columns="4"/><files path="../I" source="built" destination="{userdata}"/><category name="F" columns="1">)",
-            "18.00"},
-        {R"(><item name="Alpha"/>)", "18.00"},
-        {R"(columns="4"><item name="Alpha"/><item name="Alpha Pro"/>)", "18.00"},
+        {R"(<category name="E" columns="4"><plugin name="Alpha"/></category>)", {}, "shop.xml:2: <plugin> "},
+        {R"(<category name="E" columns="4"><item name="Alpha" bundels="1"/></category>)", {}, ":2: \"bundels\" "},
+        {R"(<category name="E" columns="4"><item name="Alpha" bundles="1"/></category>)", {},
+            ":2: There is no <bundle> "},
+        {R"(<category name="E" columns="4"><item name="Alpha" picture="Alpha.jpg"/></category>)", {},
+            ":2: picture=\"Alpha.jpg\""},
+        {R"(<category name="E" columns="4"><item name="Alpha Pro"/></category>)", {}, "pictures/Alpha Pro.jpg\""},
+        {R"(<category name="E" columns="4"><item name="Alpha" minkernel="17.98"/></category>)", {}, "17.98"},
+        {R"(<category name="E" columns="x"/>)", {}, ":2: columns=\"x\""},
+        {R"(<category name="E"/>)", {}, ":2: <category> lacks \"columns\""},
+        {R"(<category name="E" columns="4">Alpha</category>)", {}, ":2: <category> holds no text: \"Alpha\""},
+        {"\n<bundle name=\"B\" id=\"1\">\n</bundel>", {}, "shop.xml:4: This is no XML"},
+        {R"(<category name="E" columns="4"><item name="Alpha"/><item name="Alpha Pro"/></category>)", {},
+            "\"Alpha Pro\""},
+        {R"(<files path="I" source="loose" destination="{user}/Impulses"/>)", {}, "/Impulses\""},
+        {R"(<files path="../I" source="loose" destination="{userdata}"/>)", {}, ":2: path=\"../I\""},
+        {R"(<files path="I" source="loose" destination="{userdata}" flags="ubypluginame"/>)", {},
+            ":2: flags=\"ubypluginame\""},
+        // What was published before the mistake was found goes again.
+        {R"(<addon name="A" source="sounds"/><addon name="B" source="loose"/>)", {}, "/loose\""},
+        {R"(<addon name="A" source="sounds"/><addon name="a" source="sounds"/>)", {}, "two items"},
+        {R"(<addon name="A" source="Alpha.jpg"/>)", {}, ":2: "},
+        {good, {"--version", "17.97"}, "17.97"},
+        {good, {"--version", "18.1"}, "\"18.1\""},
+        {good, {"--version", "17.100"}, "\"17.100\""},
+        {good, {"--address", "http://example.org"}, "http://example.org"},
+        {good, {"--adress", "https://example.org"}, "\"--adress\""},
+        {good, {"--version"}, "\"--version\""},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(testing::Message() << c.category << ' ' << c.version);
-        EXPECT_EQ(Publish(describe(c.category), Path("built"), c.version), 1);
-        EXPECT_EQ(Read("server"), published);
-    }
-    for (const char* address : {"http://example.org", "example.org"}) {
-        EXPECT_EQ(Run(CATALOGUE,
-                      {describe(sound).ToUtf8(), Path("server").ToUtf8(), "--address", address, "--version", "18.00",
-                          "--plugins", Path("built").ToUtf8()}),
-            1)
-            << address;
+        SCOPED_TRACE(c.content + (c.options.empty() ? "" : c.options.back()));
+        std::vector<std::string> arguments
+            = {Save("shop.xml", "<catalogue>\n" + c.content + "</catalogue>").ToUtf8(), Path("server").ToUtf8(),
+                "--address", http->GetAddress(), "--plugins", Path("built").ToUtf8(), "--version", "17.99"};
+        arguments.insert(arguments.end(), c.options.begin(), c.options.end());
+        platform::ProgramResult result;
+        EXPECT_EQ(platform::RunProgram(CATALOGUE, arguments, result), 0);
+        EXPECT_NE(result.exitCode, 0);
+        EXPECT_NE(result.errors.find(c.message), std::string::npos) << result.errors;
         EXPECT_EQ(Read("server"), published);
     }
 }
 
 TEST_F(CatalogueTest, ABetaBecomesARelease)
 {
-    const ZString description
-        = Save("catalogue.xml", R"(<c><category name="E" columns="4"><item name="Alpha"/></category></c>)");
+    const ZString description = Save(
+        "catalogue.xml", R"(<catalogue><category name="E" columns="4"><item name="Alpha"/></category></catalogue>)");
     Save("home/.config/Corvinta/Downloader/SettingsPackage.xml", R"(<s ZSwitcherPluginVersion="Latest"/>)");
     Save("built/VST/Alpha.so", "1");
     ASSERT_EQ(Publish(description, Path("built"), "17.01"), 0);
@@ -191,7 +210,7 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
 
 TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
 {
-    const ZString description = Save("catalogue.xml", "<c/>");
+    const ZString description = Save("catalogue.xml", "<catalogue/>");
     const auto makeSetup = [&](const ZString& server, const std::string& program) {
         EXPECT_EQ(Run(CATALOGUE,
                       {description.ToUtf8(), Path(server).ToUtf8(), "--address", http->GetAddress(), "--version",
@@ -212,7 +231,8 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     // An older manager updates itself with it.
     const std::string started = Path("started").ToUtf8();
     const ZString newer = Save("newer.sh", "#!/bin/sh\n[ \"$2\" != /help ] || exit 3\n: >'" + started + "'\n");
-    Save("catalogue.xml", "<c><manager version=\"02.12\" source=\"" + makeSetup("newer", newer.ToUtf8()) + "\"/></c>");
+    Save("catalogue.xml",
+        "<catalogue><manager version=\"02.12\" source=\"" + makeSetup("newer", newer.ToUtf8()) + "\"/></catalogue>");
     ASSERT_EQ(Publish(description, {}, "17.01"), 0);
     TestDialogs dialogs;
     EXPECT_EQ(ZManager({}, GetDataPath_User("Downloader"), dialogs).Start(), ZManager::Started::Replaced);

@@ -2,302 +2,247 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/file/safe_path.h"
-#include "data/tree/tree_file.h"
-#include "foundation/text/exception.h"
+#include "data/stream/memory_stream.h"
 #include "foundation/text/format.h"
-#include "foundation/text/units.h"
-#include "install/apply/install_plan.h"
-#include "install/commands/self_update.h"
-#include "install/download/server.h"
-#include "install/model/model.h"
-#include "install/model/version.h"
-#include "runtime/context.h"
-#include "tools/catalogue/package_content.h"
-#include "tools/catalogue/setup.h"
+#include <algorithm>
+#include <expat.h>
 #include <regex>
 
 namespace {
 
-class Release {
-public:
-    Release(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
-        : m_folder(GetDirectory(path))
-        , m_options(options)
-        , m_server(server)
-    {
-    }
+enum class Kind {
+    Text,
+    // Not empty, and no path that leads out of a folder.
+    Name,
+    // A number or a switch.
+    Number,
+    Columns,
+    // Numbers with ";" between them.
+    Numbers,
+    Version,
+    // A file or folder, seen from the description.
+    Source,
+    Picture,
+    PngPicture,
+};
 
-    // What clients read stands in the description as they read it. Each part takes out what is only for us.
-    void Publish(const ZXmlItem& description)
+struct Attribute {
+    const char* name;
+    Kind kind = Kind::Text;
+    bool isRequired = false;
+};
+constexpr bool Required = true;
+
+struct Element {
+    const char* name;
+    const char* parent;
+    std::initializer_list<Attribute> attributes;
+    bool hasText = false;
+};
+constexpr bool HasText = true;
+
+constexpr Element Elements[] = {
+    {"catalogue", "", {{"hostsVST"}, {"hostsVST3"}}},
+    {"category", "catalogue",
+        {{"name", Kind::Name, Required}, {"columns", Kind::Columns, Required}, {"hidden", Kind::Number}}},
+    {"item", "category",
+        {{"name", Kind::Name, Required}, {"namevisual"}, {"postfix"}, {"picture", Kind::PngPicture}, {"about"},
+            {"bundles", Kind::Numbers}, {"minkernel", Kind::Version}, {"beta", Kind::Number}, {"flags"},
+            {"all", Kind::Number}},
+        HasText},
+    {"bundle", "catalogue",
+        {{"name", Kind::Name, Required}, {"id", Kind::Number, Required}, {"highlight", Kind::Number}}},
+    {"directory", "catalogue",
+        {{"id", Kind::Name, Required}, {"default", Kind::Text, Required}, {"defaultprefix", Kind::Text, Required},
+            {"windows", Kind::Number}}},
+    {"files", "catalogue",
+        {{"path", Kind::Name, Required}, {"source", Kind::Source, Required}, {"destination", Kind::Text, Required},
+            {"name"}, {"flags"}, {"archmin"}, {"archmax"}, {"mac", Kind::Number}}},
+    {"uninstall", "catalogue", {}, HasText},
+    // An attribute with the name of a type shows an addon with that type, too.
+    {"addon", "catalogue",
+        {{"name", Kind::Name, Required}, {"source", Kind::Source, Required}, {"type", Kind::Name},
+            {"product", Kind::Name}, {"picture", Kind::Picture}, {"www"}, {"size"}, {"price"},
+            {"essential", Kind::Number}, {"beta", Kind::Number}, {"minversion", Kind::Version}},
+        HasText},
+    {"update", "addon", {{"version", Kind::Number, Required}, {"source", Kind::Source, Required}, {"size"}}},
+    {"manager", "catalogue", {{"version", Kind::Version, Required}, {"source", Kind::Source, Required}}},
+};
+
+bool Matches(const ZString& text, const char* pattern)
+{
+    return std::regex_match(text.ToUtf8(), std::regex(pattern));
+}
+
+// Gives the value as the catalogue wants it.
+ZString ReadValue(const ZString& text, Kind kind, const ZString& folder)
+{
+    switch (kind) {
+    case Kind::Text: break;
+    case Kind::Name: JoinUntrustedPath("/", text); break;
+    case Kind::Number:
+        if (!Matches(text, R"(\d{1,6})"))
+            throw ZException("Write a whole number.");
+        break;
+    case Kind::Columns:
+        if (!Matches(text, R"([1-9]\d?)"))
+            throw ZException("Write a number from 1 to 99.");
+        break;
+    case Kind::Numbers:
+        if (!Matches(text, R"(\d+(;\d+)*)"))
+            throw ZException("Write numbers with \";\" between them.");
+        break;
+    case Kind::Version: CheckVersionForm(text); break;
+    case Kind::Source:
+    case Kind::Picture:
+    case Kind::PngPicture: {
+        const ZString path = text.StartsWith(u"/") ? text : ZFile::CombinePath(folder, text);
+        if (text.IsEmpty() || !ZFile::Exists(path))
+            throw ZException(ZFormat("\"{0}\" doesn't exist.", path));
+        if (kind == Kind::Picture && !ZFileFilterList::Images().Matches(path))
+            throw ZException("Clients show pictures whose names end in .png or .jpg.");
+        if (kind == Kind::PngPicture && !HasExtension(path, u"png"))
+            throw ZException("The picture of a plug-in is a .png file.");
+        return path;
+    }
+    }
+    return text;
+}
+
+template <class Items> ZString ListNames(const Items& items)
+{
+    ZStringArray names;
+    for (const auto& item : items)
+        names.push_back(item.name);
+    return names.empty() ? ZString("none") : Join(names, u", ");
+}
+
+ZString CollapseBlanks(std::string text)
+{
+    std::ranges::replace_if(
+        text, [](char c) { return uint8_t(c) <= ' '; }, ' ');
+    text.erase(std::unique(text.begin(), text.end(), [](char a, char b) { return a == ' ' && b == ' '; }), text.end());
+    ZString collapsed = ZString::FromUtf8(text);
+    collapsed.Trim();
+    return collapsed;
+}
+
+}
+
+// Makes the tree from what the parser meets. It is C, so nothing may be thrown through it.
+class Description::Builder {
+public:
+    Builder(Description& description, XML_Parser parser)
+        : m_description(description)
+        , m_parser(parser)
     {
-        ZXmlItem& definition = m_server.definition;
-        definition.MergeFrom(description);
-        for (ZXmlItem* addon : definition.CollectSubItems("addon")) {
-            PublishAddon(*addon);
-            addon->Remove();
-        }
-        if (!m_options.managerProgram.IsEmpty())
-            PublishManager(ManagerVersion, [&](ZStream& file) { WriteSetup(m_options.managerProgram, file); });
-        for (ZXmlItem* manager : definition.CollectSubItems("manager")) {
-            PublishManager(manager->GetAttribute("version").ToText(), CopyOf(TakeRequiredPath(*manager)));
-            manager->Remove();
-        }
-        for (ZXmlItem* files : definition.CollectSubItems("files"))
-            PublishFiles(*files);
-        PublishPlugins(definition);
+        XML_SetUserData(parser, this);
+        XML_SetElementHandler(parser, Begin, End);
+        XML_SetCharacterDataHandler(parser, AddText);
     }
 
 private:
-    // The file or folder that the attribute names, seen from the description.
-    ZString TakePath(ZXmlItem& item, const char* attribute)
+    static void Begin(void* user, const char* name, const char** attributes)
     {
-        const ZString path = item.GetAttributeText(attribute);
-        if (path.IsEmpty())
-            return {};
-        item.RemoveAttribute(attribute);
-        const ZString full = path.StartsWith(u"/") ? path : ZFile::CombinePath(m_folder, path);
-        if (!ZFile::Exists(full))
-            throw ZException(ZFormat("\"{0}\" doesn't exist.", full));
-        return full;
+        Builder& self = *static_cast<Builder*>(user);
+        ZXmlItem& root = self.m_description.m_root;
+        ZXmlItem& item = self.m_texts.empty() ? root : self.m_item->AddSubItem(ZString());
+        item.SetName(ZString::FromUtf8(name));
+        for (; *attributes; attributes += 2)
+            item.SetAttribute(ZString::FromUtf8(attributes[0]), ZString::FromUtf8(attributes[1]));
+        self.m_description.m_lines[&item] = int64_t(XML_GetCurrentLineNumber(self.m_parser));
+        if (!self.m_texts.empty())
+            self.m_texts.back() += ' ';
+        self.m_texts.emplace_back();
+        self.m_item = &item;
     }
 
-    ZString TakeRequiredPath(ZXmlItem& item)
+    static void End(void* user, const char*)
     {
-        item.GetAttribute("source");
-        return TakePath(item, "source");
+        Builder& self = *static_cast<Builder*>(user);
+        if (const ZString text = CollapseBlanks(std::move(self.m_texts.back())); !text.IsEmpty())
+            self.m_item->SetValue(text);
+        self.m_texts.pop_back();
+        self.m_item = self.m_item->GetParent();
     }
 
-    static std::function<void(ZStream& file)> CopyOf(const ZString& path)
+    static void AddText(void* user, const char* text, int length)
     {
-        return [path](ZStream& file) { ZFileStream(path).CopyTo(file); };
+        static_cast<Builder*>(user)->m_texts.back().append(text, size_t(length));
     }
 
-    void PublishPicture(const ZString& picture, const ZString& path)
-    {
-        ZFile::CreatePath(GetDirectory(m_server.GetPath(path)));
-        ZFile::Copy(picture, m_server.GetPath(path));
-    }
-
-    // --- Plug-ins ---
-
-    void PublishPlugins(ZXmlItem& definition)
-    {
-        // The main tree goes to the folder for VST plug-ins, the copy's own tree to that for VST3 plug-ins.
-        PackageContent content("Plugins_x64");
-        content.script.SetAttribute("name", "Plugins_x64");
-        content.script.SetAttribute("destination", "{userdata}");
-        content.script.SetAttribute("detectitems", 1);
-        ZXmlItem& copy = content.script.AddSubItem("copy");
-        copy.SetAttribute("name", "Plugins_x64 (VST3)");
-        copy.SetAttribute("destination", "{vst3}");
-
-        bool hasPlugins = false;
-        for (ZXmlItem* category : definition.CollectSubItems("category")) {
-            for (ZXmlItem* item : category->CollectSubItems("item")) {
-                if (AddPlugin(*item, content, copy)) {
-                    PublishPluginPicture(*item);
-                    hasPlugins = true;
-                } else {
-                    item->Remove();
-                }
-            }
-            if (!category->GetSubItemCount())
-                category->Remove();
-        }
-        if (hasPlugins)
-            m_server.AddPackage("BINEffects/binx64", "", m_options.version, content.script, content.GetSource());
-    }
-
-    void PublishPluginPicture(ZXmlItem& item)
-    {
-        const ZString name = item.GetAttribute("name").ToText();
-        const ZString picture = item.HasAttribute("picture")
-            ? TakePath(item, "picture")
-            : ZFile::CombinePath(m_folder, "pictures/" + name + ".png");
-        if (ZFile::IsFile(picture))
-            PublishPicture(picture, "PluginPictures/" + name + "00.png");
-    }
-
-    // Adds all parts of the plug-in, or none.
-    bool AddPlugin(const ZXmlItem& item, PackageContent& content, ZXmlItem& vst3Tree)
-    {
-        ZStringArray parts;
-        Split(item.GetValue().ToText(), u';', parts);
-        if (parts.empty())
-            parts.push_back(item.GetAttribute("name").ToText());
-        std::vector<std::pair<ZXmlItem*, ZString>> found;
-        for (const ZString& part : parts) {
-            const ZString vst3 = m_options.pluginFolder + "/VST3/" + part + ".vst3";
-            const ZString vst = m_options.pluginFolder + "/VST/" + part + ".so";
-            const size_t count = found.size();
-            if (ZFile::Exists(vst3))
-                found.emplace_back(&vst3Tree, vst3);
-            if (ZFile::Exists(vst))
-                found.emplace_back(&content.script, vst);
-            if (found.size() > count)
-                continue;
-            const ZString message
-                = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
-            if (!m_options.skipMissing)
-                throw ZException(message);
-            m_server.news.push_back(message);
-            return false;
-        }
-        for (const auto& [tree, path] : found)
-            content.Add(*tree, path);
-        return true;
-    }
-
-    // --- Everything else ---
-
-    void PublishFiles(ZXmlItem& files)
-    {
-        const ZString folder = TakeRequiredPath(files);
-        const ZString path = files.GetAttribute("path").ToText();
-        const ZString name = files.GetAttributeText("name", path);
-        PackageContent content("Package");
-        content.script.SetAttribute("name", name);
-        content.script.SetAttribute("destination", files.GetAttribute("destination").ToText());
-        files.RemoveAttribute("destination");
-        content.AddFilesOf(content.script, folder);
-        m_server.AddPackage(path, name, m_options.version, content.script, content.GetSource());
-    }
-
-    void PublishAddon(const ZXmlItem& description)
-    {
-        ZXmlItem& addon = m_server.addons.AddSubItem(description);
-        addon.SetName("item");
-        const ZString name = addon.GetAttribute("name").ToText();
-        const ZString type = addon.GetAttributeText("product", addon.GetAttributeText("type", "ZTonewright"));
-        addon.RemoveAttribute("product");
-        const ZString url = PublishAddonFile(addon, type, name);
-        if (const ZString picture = TakePath(addon, "picture"); !picture.IsEmpty()) {
-            const ZString path = ChangeExtension(url, GetExtension(picture));
-            PublishPicture(picture, path);
-            addon.SetAttribute("image", GetServerPath(path));
-        }
-        for (ZXmlItem& update : addon.SubItems("update"))
-            PublishAddonFile(update, type, name + u'_' + update.GetAttribute("version").ToText());
-    }
-
-    // A ready file, or a folder to make it from. Gives its path on the server.
-    ZString PublishAddonFile(ZXmlItem& item, const ZString& type, const ZString& name)
-    {
-        const ZString source = TakeRequiredPath(item);
-        const bool isDrumPack = EqualNoCaseFolded(type, u"Thrumwell");
-        const ZString path = "Addons/" + name + (isDrumPack ? ".thrumwellpack" : ".zproduct");
-        item.SetAttribute("url", GetServerPath(path));
-        if (ZFile::IsFile(source)) {
-            m_server.PublishFile(path, CopyOf(source));
-        } else {
-            PackageContent content("Addon");
-            if (isDrumPack)
-                content.AddPaths(content.script, source);
-            else
-                AddProduct(content, type, source);
-            m_server.PublishFile(path, [&](ZStream& file) {
-                WritePackage(content.script, file, content.GetSource(), ZLibraryContext::GetSharedPool());
-            });
-        }
-        if (!item.HasAttribute("size"))
-            item.SetAttribute("size", FormatByteSize(ZFile::GetSize(m_server.GetPath(path))));
-        return path;
-    }
-
-    static void AddProduct(PackageContent& content, const ZString& type, const ZString& folder)
-    {
-        content.script.SetAttribute("PluginID", type);
-        for (const char* part : {"Devices", "Samples"})
-            if (ZFile::Exists(folder + u'/' + part))
-                content.AddPaths(content.script.AddSubItem(part), folder + u'/' + part);
-        const ZString presets = folder + "/Presets.xml";
-        if (!ZFile::Exists(presets))
-            return;
-        ZFileStream file(presets);
-        ZXmlItem& item = content.script.AddSubItem("Presets");
-        item.LoadChecked(file);
-        item.SetName("Presets");
-    }
-
-    void PublishManager(const ZString& version, const std::function<void(ZStream& file)>& write)
-    {
-        // Offline data asks for it by this name.
-        const ZString name = GetManagerSetupName(version);
-        m_server.PublishFile("zharborkeep/" + name, write);
-        // The last one counts.
-        m_server.GetManagers().GetOrAddSubItemWhere("zharborkeep", "setupname", name).SetAttribute("version", version);
-    }
-
-    const ZString m_folder;
-    const ZReleaseOptions& m_options;
-    ServerFolder& m_server;
+    Description& m_description;
+    XML_Parser m_parser;
+    ZXmlItem* m_item = nullptr;
+    // Of the open items.
+    std::vector<std::string> m_texts;
 };
 
-// Clients compare two digits and a letter of each part, and take anything else for 0.
+Description::Description(const ZString& path)
+    : m_path(path)
+{
+    ZMemoryStream text;
+    ZFileStream(path).CopyTo(text);
+    const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser(XML_ParserCreate(nullptr), XML_ParserFree);
+    Builder builder(*this, parser.get());
+    if (!XML_Parse(parser.get(), text.GetBytes().data(), int(text.GetSize()), true)) {
+        const std::string_view rest
+            = text.GetBytes().substr(size_t(std::max(0l, XML_GetCurrentByteIndex(parser.get()))));
+        throw ZException(GetPlace(int64_t(XML_GetCurrentLineNumber(parser.get())))
+            + ZFormat("This is no XML: {0} at \"{1}\".", XML_ErrorString(XML_GetErrorCode(parser.get())),
+                ZString::FromUtf8(rest.substr(0, rest.find_first_of(" \t\r\n")))));
+    }
+    Check(m_root, {});
+}
+
+ZString Description::GetPlace(int64_t line) const
+{
+    return ZFormat("{0}:{1}: ", m_path, line);
+}
+
+void Description::Check(ZXmlItem& item, const ZString& parent)
+{
+    std::vector<Element> known;
+    std::ranges::copy_if(Elements, std::back_inserter(known), [&](const Element& it) { return parent == it.parent; });
+    const auto element = std::ranges::find(known, item.GetName(), &Element::name);
+    const auto isAddonType = [&](const ZString& name) {
+        for (const ZXmlItem& addon : m_root.SubItems("addon"))
+            if (EqualNoCaseFolded(addon.GetAttributeText("type", "ZTonewright"), name))
+                return true;
+        return false;
+    };
+    At(item, [&] {
+        if (element == known.end())
+            throw ZException(ZFormat("<{0}> isn't known {1}. Known: {2}.", item.GetName(),
+                parent.IsEmpty() ? ZString("as the outermost element") : "in <" + parent + ">", ListNames(known)));
+        for (ZXmlAttribute& attribute : item.GetAttributes()) {
+            const ZString& name = attribute.key.GetName();
+            const auto found = std::ranges::find(element->attributes, name, &Attribute::name);
+            const bool isKnown = found != element->attributes.end();
+            if (!isKnown && !(item.GetName() == "addon" && isAddonType(name)))
+                throw ZException(ZFormat(
+                    "\"{0}\" isn't known in <{1}>. Known: {2}.", name, item.GetName(), ListNames(element->attributes)));
+            const ZString text = attribute.value.ToText();
+            try {
+                attribute.value = ReadValue(text, isKnown ? found->kind : Kind::Number, GetDirectory(m_path));
+            } catch (const ZException& exception) {
+                throw ZException(ZFormat("{0}=\"{1}\": {2}", name, text, exception.GetMessage()));
+            }
+        }
+        for (const Attribute& attribute : element->attributes)
+            if (attribute.isRequired && !item.HasAttribute(attribute.name))
+                throw ZException(ZFormat("<{0}> lacks \"{1}\".", item.GetName(), attribute.name));
+        if (!element->hasText && !item.GetValue().IsEmpty())
+            throw ZException(ZFormat("<{0}> holds no text: \"{1}\".", item.GetName(), item.GetValue().ToText()));
+    });
+    for (ZXmlItem& subItem : item)
+        Check(subItem, item.GetName());
+}
+
 void CheckVersionForm(const ZString& version)
 {
-    if (!std::regex_match(version.ToUtf8(), std::regex(R"((\d|\d\d[a-z]?)(\.(\d|\d\d[a-z]?))*)")))
-        throw ZException(
-            ZFormat("Clients can't compare the version \"{0}\": each part has up to two digits, and after two "
-                    "it may end in a letter.",
-                version));
-}
-
-// Clients would never update to a version that isn't newer.
-void CheckVersion(const ZString& version, ZXmlItem& database)
-{
-    CheckVersionForm(version);
-    for (const ZXmlItem& former : database.GetOrAddSubItem("versions")) {
-        const ZString name = former.GetAttributeText("name");
-        if (!former.GetAttributeBool("beta") && name != version && !IsNewerPackageVersion(version, name))
-            throw ZException(ZFormat("Clients would not take version {0} for newer than {1}.", version, name));
-    }
-}
-
-// Clients tell a plug-in's files by its name being in theirs.
-void CheckNames(const std::deque<ZPluginRow>& rows)
-{
-    for (const ZPluginRow& row : rows)
-        for (const ZPluginRow& other : rows)
-            for (const ZString& name : row.GetPackageNames())
-                for (const ZString& otherName : other.GetPackageNames())
-                    if (&row != &other && !row.all && !other.all && otherName.Find(name) >= 0)
-                        throw ZException(
-                            ZFormat("Installing or removing \"{0}\" would do the same to \"{1}\", whose name holds it.",
-                                name, otherName));
-}
-
-// Before anything is published: what a client would refuse throws here.
-void CheckDescription(const ZXmlItem& description, const ServerFolder& server)
-{
-    ZCatalogue catalogue = {.installerDefinition = server.definition};
-    catalogue.installerDefinition.MergeFrom(description);
-    catalogue.installerDatabase.AddSubItem("versions");
-    ZInstallModel client(server.GetPath("no settings"), false);
-    client.SetCatalogue(std::move(catalogue));
-    CheckNames(client.rows);
-    for (const ZInstallerPackage& package : client.packages)
-        client.GetDownload(package, "1");
-    for (const ZXmlItem& files : description.SubItems("files")) {
-        ZXmlItem script;
-        script.SetAttribute("destination", files.GetAttribute("destination"));
-        UpdateSelectedComponentsAndPaths(script, {.variables = client.pathVariables}, false);
-    }
-    for (const ZXmlItem& addon : description.SubItems("addon"))
-        for (const char* name : {"name", "type", "product"})
-            JoinUntrustedPath("/", addon.GetAttributeText(name, "none"));
-    for (const ZXmlItem& manager : description.SubItems("manager"))
-        CheckVersionForm(manager.GetAttribute("version").ToText());
-}
-
-}
-
-void PublishDescription(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
-{
-    const ZXmlItem description = LoadCheckedFromFile(path);
-    // Throws for an address that clients don't accept.
-    ZServer(server.addons.GetAttributeText("server"));
-    CheckVersion(options.version, server.database);
-    CheckDescription(description, server);
-    Release(path, options, server).Publish(description);
+    if (!Matches(version, R"(\d\d[a-z]?(\.\d\d[a-z]?)*)"))
+        throw ZException(ZFormat("\"{0}\" is no version such as 17.02: each part has two digits, and may end in a "
+                                 "small letter.",
+            version));
 }

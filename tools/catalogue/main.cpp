@@ -1,6 +1,7 @@
 // Makes everything that a download server serves.
 #include "foundation/text/exception.h"
-#include "tools/catalogue/description.h"
+#include "foundation/text/format.h"
+#include "tools/catalogue/release.h"
 #include <cstdio>
 
 static const char Usage[]
@@ -12,7 +13,8 @@ static const char Usage[]
       "that are there stay, and people may download meanwhile.\n"
       "\n"
       "--address URL      of the server, such as https://download.example.org\n"
-      "--version VERSION  higher than the last one, such as 17.02: each part has two digits and may end in a letter\n"
+      "--version VERSION  the first is 17.01, and each is higher than the last: two digits a part, and perhaps a "
+      "letter\n"
       "--plugins FOLDER   has the built plug-ins, VST3/NAME.vst3 and VST/NAME.so\n"
       "--manager PROGRAM  publishes a setup of this ZHarborkeep, for offline data and for older ones to update to\n"
       "--beta             only for those whose version mode is \"Latest + beta\", as it is at first\n"
@@ -27,6 +29,8 @@ static const char Usage[]
       "        <item name=\"Beta\" namevisual=\"Beta Two\" picture=\"beta.png\">Beta;BetaMB</item>\n"
       "    </category>\n"
       "    <bundle name=\"Starter\" id=\"1\"/>\n"
+      "    <!-- The window shows the version of this package, so put a file into it that changes each time: -->\n"
+      "    <files path=\"PKG/Kernel\" name=\"Kernel\" source=\"kernel\" destination=\"{data}/Documentation\"/>\n"
       "    <!-- Any files; presets that go with single plug-ins have this path and flag: -->\n"
       "    <files path=\"Data/Impulses\" source=\"impulses\" destination=\"{userdata}/Impulses\"/>\n"
       "    <files path=\"USER_PRESETS_BYPLUGIN\" flags=\"ubypluginname\" source=\"presets\" "
@@ -43,8 +47,19 @@ static const char Usage[]
       "    <manager version=\"02.12\" source=\"setup\"/>\n"
       "</catalogue>\n";
 
+// Names the one word that is wrong; the whole usage text would hide it.
+static int Refuse(const ZString& problem)
+{
+    std::fprintf(stderr, "%s\nCalled without arguments, catalogue explains itself.\n", problem.ToUtf8().c_str());
+    return 2;
+}
+
 int main(int argumentCount, char** arguments)
 {
+    if (argumentCount == 1 || std::string_view(arguments[1]) == "--help") {
+        std::fputs(Usage, stderr);
+        return 2;
+    }
     ZStringArray paths;
     ZString address;
     ZReleaseOptions options;
@@ -56,20 +71,23 @@ int main(int argumentCount, char** arguments)
             : argument == "--plugins"            ? &options.pluginFolder
             : argument == "--manager"            ? &options.managerProgram
                                                  : nullptr;
-        if (value && i + 1 < argumentCount)
+        if (value && (i + 1 == argumentCount || std::string_view(arguments[i + 1]).starts_with("--")))
+            return Refuse(ZFormat("\"{0}\" needs a value.", argument));
+        if (value)
             *value = ZString::FromFileName(arguments[++i]);
         else if (argument == "--beta")
             isBeta = true;
         else if (argument == "--skip-missing")
             options.skipMissing = true;
+        else if (argument.StartsWith(u"-"))
+            return Refuse(ZFormat("There is no option \"{0}\".", argument));
         else
             paths.push_back(argument);
     }
-    if (paths.size() != 2 || paths[0].StartsWith(u"-") || paths[1].StartsWith(u"-") || address.IsEmpty()
-        || options.version.IsEmpty()) {
-        std::fputs(Usage, stderr);
-        return 2;
-    }
+    if (paths.size() != 2)
+        return Refuse(ZFormat("Two paths are needed, DESCRIPTION and SERVER, not {0}.", paths.size()));
+    if (address.IsEmpty() || options.version.IsEmpty())
+        return Refuse(ZFormat("\"{0}\" is missing.", address.IsEmpty() ? "--address" : "--version"));
     try {
         ServerFolder server(paths[1], address);
         server.isBeta = isBeta;
@@ -77,6 +95,8 @@ int main(int argumentCount, char** arguments)
         server.Save();
         for (const ZString& line : server.news)
             std::printf("%s\n", line.ToUtf8().c_str());
+        if (server.news.empty())
+            std::puts("There are no new files, and so no new version.");
         return 0;
     } catch (const ZException& exception) {
         std::fprintf(stderr, "%s\n", exception.GetMessage().ToUtf8().c_str());

@@ -18,6 +18,8 @@ public:
     // For packages that are unpacked as they are: each file with its path below the folder.
     void AddPaths(ZXmlItem& parent, const ZString& folder);
 
+    bool HasFiles() const { return !m_files.empty(); }
+
     // The source for WritePackage. It must not outlive this object.
     ZPackageSource GetSource() const;
 

@@ -36,6 +36,13 @@ ServerFolder::ServerFolder(const ZString& folder, const ZString& address)
     }
 }
 
+ServerFolder::~ServerFolder()
+{
+    for (const ZString& path : m_unsaved)
+        for (const char* ending : {"", ".md5"})
+            Attempt("Delete unpublished file", [&] { ZFile::Delete(GetPath(path + ending)); });
+}
+
 ZXmlItem& ServerFolder::GetManagers()
 {
     return m_managers.GetOrAddSubItemWhere("zharborkeep_installers", "name", "AVAILABLE_VERSIONS_PC");
@@ -64,7 +71,7 @@ ZString ServerFolder::GetDigest(const ZString& path) const
 }
 
 bool ServerFolder::PublishFile(
-    const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former)
+    const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former, const ZString& remedy)
 {
     ZFile::CreatePath(GetDirectory(GetPath(path)));
     ZAtomicFileStream file(GetPath(path));
@@ -76,9 +83,11 @@ bool ServerFolder::PublishFile(
     if (GetDigest(path) == list.digest)
         return true;
     if (ZFile::Exists(GetPath(path)))
-        throw ZException(ZFormat("\"{0}\" is on the server with other content. Choose a new version, or delete the "
-                                 "file if nobody has it yet.",
-            path));
+        throw ZException(
+            ZFormat("\"{0}\" is on the server with other content. {1}, or delete the file if nobody has it "
+                    "yet.",
+                GetPath(path), remedy));
+    m_unsaved.push_back(path);
     ZAtomicFileStream listFile(GetPath(path + ".md5"));
     list.Write(listFile);
     listFile.Commit();
@@ -119,7 +128,7 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
         isBeta ? item->SetAttribute("beta", 1) : item->RemoveAttribute("beta");
 }
 
-void ServerFolder::Save() const
+void ServerFolder::Save()
 {
     // Any byte tells a client that the server is there.
     WriteFile("ConnectionTest.pkgm", "1");
@@ -129,4 +138,5 @@ void ServerFolder::Save() const
     // The definition is what a client reads first: with an old one everything else may be newer, but not older.
     SaveXmlToFile(definition, GetPath("ZInstallerDefinition.install"));
     definition.SaveToFile(GetPath("ZInstallerDefinition.zbx"));
+    m_unsaved.clear();
 }

@@ -11,6 +11,10 @@ class ServerFolder {
 public:
     // The address is where clients fetch everything. The versions that the folder has already stay.
     ServerFolder(const ZString& folder, const ZString& address);
+    // What was published since the catalogue was saved last goes again, since nobody has heard of it.
+    ~ServerFolder();
+    ServerFolder(const ServerFolder&) = delete;
+    ServerFolder& operator=(const ServerFolder&) = delete;
 
     // New versions are published as beta versions.
     bool isBeta = false;
@@ -21,11 +25,12 @@ public:
         const ZPackageSource& source);
     // Publishes a file with its MD5 list; write gets the stream for its content. Gives false, and publishes nothing,
     // when the file at the former path has the same content. A file that is there is never replaced by a different one:
-    // that throws.
-    bool PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former = {});
+    // that throws, with what the publisher can do instead.
+    bool PublishFile(const ZString& path, const std::function<void(ZStream& file)>& write, const ZString& former = {},
+        const ZString& remedy = "Choose a new version");
 
     // Writes the catalogue.
-    void Save() const;
+    void Save();
 
     // The full path of a file below "/download/".
     ZString GetPath(const ZString& path) const;
@@ -36,7 +41,7 @@ public:
     ZXmlItem database{"database"};
     // The setups of the manager itself; clients look at the last one.
     ZXmlItem& GetManagers();
-    // One line for each file that was published and each plug-in that was left out.
+    // One line for each file that was published, and for each thing that was left out.
     ZStringArray news;
 
 private:
@@ -44,5 +49,6 @@ private:
     ZString GetDigest(const ZString& path) const;
 
     ZString m_folder;
+    ZStringArray m_unsaved;
     ZXmlItem m_managers{"managers"};
 };
