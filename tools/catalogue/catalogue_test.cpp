@@ -175,6 +175,7 @@ TEST_F(CatalogueTest, ABetaBecomesARelease)
         ASSERT_EQ(Publish(description, Path("built"), "17.02", isBeta), 0);
         EXPECT_EQ(Manage({"/silent"}), 0);
         EXPECT_EQ(Read("home/.vst/Corvinta"), isBeta ? "Alpha.so=1" : "Alpha.so=two");
+        EXPECT_EQ(Read("home/.vst3/Corvinta"), "");
     }
 }
 

@@ -47,6 +47,9 @@ public:
             else
                 m_description.At(item, [&] { PublishItem(item); });
         }
+        // A copy without files of its own would bring those of the main tree.
+        if (!m_vst3Tree.GetSubItemCount())
+            m_vst3Tree.Remove();
         if (m_plugins.HasFiles())
             m_server.AddPackage("BINEffects/binx64", "", m_options.version, m_plugins.script, m_plugins.GetSource());
         for (const auto& [picture, path] : m_pictures) {
@@ -252,11 +255,13 @@ private:
     {
         ZMemoryStream program;
         ZFileStream(m_options.managerProgram).CopyTo(program);
-        const ZString address = m_server.addons.GetAttributeText("server");
-        if (program.GetBytes().find(address.ToUtf8()) == std::string_view::npos)
-            m_server.news.push_back(ZFormat("Warning: \"{0}\" was built for another server than \"{1}\". The CMake "
-                                            "setting CORVINTA_SERVER has its address.",
-                m_options.managerProgram, address));
+        const auto warnWithout = [&](const ZString& text, const char* setting) {
+            if (program.GetBytes().find(text.ToUtf8()) == std::string_view::npos)
+                m_server.news.push_back(ZFormat(
+                    "Warning: \"{0}\" wasn't built with \"{1}\" as its {2}.", m_options.managerProgram, text, setting));
+        };
+        warnWithout(m_server.addons.GetAttributeText("server"), "CORVINTA_SERVER");
+        warnWithout(ManagerVersion, "ManagerVersion");
         PublishManager(ManagerVersion, [&](ZStream& file) { WriteSetup(m_options.managerProgram, file); });
     }
 
