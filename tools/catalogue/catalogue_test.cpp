@@ -142,6 +142,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {R"(<addon name="A" source="sounds"/><addon name="B" source="loose"/>)", {}, "/loose\""},
         {R"(<addon name="A" source="sounds"/><addon name="a" source="sounds"/>)", {}, "two items"},
         {R"(<addon name="A" source="Alpha.jpg"/>)", {}, ":2: "},
+        {R"(<addon name="A" source="server/download/PKG/BINEffects/binx64/BINEffects_binx64_17.98.pkgm"/>)", {},
+            "installs nothing"},
         {good, {"--version", "17.97"}, "17.97"},
         {good, {"--version", "18.1"}, "\"18.1\""},
         {good, {"--version", "17.100"}, "\"17.100\""},

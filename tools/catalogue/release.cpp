@@ -206,29 +206,40 @@ private:
         const bool isDrumPack = EqualNoCaseFolded(type, u"Thrumwell");
         const ZString path = "Addons/" + name + (isDrumPack ? ".thrumwellpack" : ".zproduct");
         ClaimPath(path);
-        const char* remedy = "Publish the change as an <update> of the addon";
         item.SetAttribute("url", GetServerPath(path));
+        PackageContent content("Addon");
+        std::function<void(ZStream & file)> write;
         if (ZFile::IsFile(source)) {
-            // Throws for any other file.
-            ZPackage().Open(source);
-            m_server.PublishFile(path, CopyOf(source), {}, remedy);
+            ZPackage package;
+            package.Open(source);
+            CheckContent(package, isDrumPack, source);
+            write = CopyOf(source);
         } else {
-            PackageContent content("Addon");
             if (isDrumPack)
                 content.AddPaths(content.script, source);
             else
                 AddProduct(content, type, source);
-            if (!content.HasFiles() && !content.script.HasSubItem("Presets"))
-                throw ZException(ZFormat("An addon of this type installs nothing from \"{0}\".{1}", source,
-                    isDrumPack ? "" : " Its sounds belong into the folder \"Samples\" there."));
-            const auto write = [&](ZStream& file) {
+            CheckContent(content.script, isDrumPack, source);
+            write = [&](ZStream& file) {
                 WritePackage(content.script, file, content.GetSource(), ZLibraryContext::GetSharedPool());
             };
-            m_server.PublishFile(path, write, {}, remedy);
         }
+        m_server.PublishFile(path, write, {}, "Publish the change as an <update> of the addon");
         if (!item.HasAttribute("size"))
             item.SetAttribute("size", FormatByteSize(ZFile::GetSize(m_server.GetPath(path))));
         return path;
+    }
+
+    // Throws when clients would install nothing of the addon.
+    static void CheckContent(const ZXmlItem& index, bool isDrumPack, const ZString& source)
+    {
+        bool hasContent = isDrumPack && index.HasSubItem("file");
+        for (const char* part : {"Devices", "Samples", "Presets"})
+            if (const ZXmlItem* list = isDrumPack ? nullptr : index.FindSubItem(part))
+                hasContent |= list->GetSubItemCount() > 0;
+        if (!hasContent)
+            throw ZException(ZFormat("An addon of this type installs nothing from \"{0}\".{1}", source,
+                isDrumPack ? "" : " Its sounds belong into the folder \"Samples\" there."));
     }
 
     void AddProduct(PackageContent& content, const ZString& type, const ZString& folder)
