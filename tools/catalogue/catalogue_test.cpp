@@ -110,6 +110,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
     Save("loose/a.wav", "sound");
     Save("sounds/Samples/a.wav", "sound");
     Save("Alpha.jpg", "picture");
+    Save("good.png", "picture");
     Save("pictures/Alpha Pro.jpg", "picture");
     const std::string good = R"(<category name="E" columns="4"><item name="Alpha"/></category>)";
     ASSERT_EQ(Publish(Save("shop.xml", "<catalogue>" + good + "</catalogue>"), Path("built"), "17.98"), 0);
@@ -127,7 +128,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {R"(<category name="E" columns="4"><item name="Alpha" picture="Alpha.jpg"/></category>)", {},
             ":2: picture=\"Alpha.jpg\""},
         {R"(<category name="E" columns="4"><item name="Alpha Pro"/></category>)", {}, "pictures/Alpha Pro.jpg\""},
-        {R"(<category name="E" columns="4"><item name="Alpha" minkernel="17.98"/></category>)", {}, "17.98"},
+        {R"(<category name="E" columns="4"><item name="Alpha" minkernel="17.98" picture="good.png"/></category>)", {},
+            "17.98"},
         {R"(<category name="E" columns="x"/>)", {}, ":2: columns=\"x\""},
         {R"(<category name="E"/>)", {}, ":2: <category> lacks \"columns\""},
         {R"(<category name="E" columns="4">Alpha</category>)", {}, ":2: <category> holds no text: \"Alpha\""},
@@ -144,6 +146,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {R"(<addon name="A" source="Alpha.jpg"/>)", {}, ":2: "},
         {R"(<addon name="A" source="server/download/PKG/BINEffects/binx64/BINEffects_binx64_17.98.pkgm"/>)", {},
             "installs nothing"},
+        {good, {"--skip-missing", "--plugins", "loose"}, "None of the plug-ins"},
         {good, {"--version", "17.97"}, "17.97"},
         {good, {"--version", "18.1"}, "\"18.1\""},
         {good, {"--version", "17.100"}, "\"17.100\""},
@@ -163,6 +166,13 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         EXPECT_NE(result.errors.find(c.message), std::string::npos) << result.errors;
         EXPECT_EQ(Read("server"), published);
     }
+    platform::ProgramResult result;
+    EXPECT_EQ(platform::RunProgram(CATALOGUE,
+                  {Save("shop.xml", "<catalogue/>").ToUtf8(), Path("server").ToUtf8(), "--address", http->GetAddress(),
+                      "--version", "17.99"},
+                  result),
+        0);
+    EXPECT_EQ(result.output, "\"Alpha\" is no longer offered.\n");
 }
 
 TEST_F(CatalogueTest, ABetaBecomesARelease)

@@ -41,17 +41,25 @@ public:
             PublishBuiltManager();
         for (const ZXmlAttribute& attribute : m_description.GetRoot().GetAttributes())
             m_server.definition.SetAttribute(attribute.key, attribute.value);
+        const auto isCategory = [](const ZXmlItem& item) { return item.GetName() == "category"; };
         for (const ZXmlItem& item : m_description.GetRoot()) {
-            if (item.GetName() == "category")
+            if (isCategory(item))
                 PublishCategory(item);
             else
                 m_description.At(item, [&] { PublishItem(item); });
         }
+        if (!m_plugins.HasFiles() && std::ranges::any_of(m_description.GetRoot(), isCategory))
+            throw ZException(ZFormat("None of the plug-ins is built in \"{0}\".", m_options.pluginFolder));
         // A copy without files of its own would bring those of the main tree.
         if (!m_vst3Tree.GetSubItemCount())
             m_vst3Tree.Remove();
         if (m_plugins.HasFiles())
             m_server.AddPackage("BINEffects/binx64", "", m_options.version, m_plugins.script, m_plugins.GetSource());
+    }
+
+    // They replace the former ones, so nothing may fail afterwards.
+    void PublishPictures() const
+    {
         for (const auto& [picture, path] : m_pictures) {
             ZFile::CreatePath(GetDirectory(m_server.GetPath(path)));
             ZFile::Copy(picture, m_server.GetPath(path));
@@ -405,6 +413,24 @@ void CheckKernelVersions(const ServerFolder& server)
             refuse(addon.GetName(), addon.GetMinVersionText());
 }
 
+// The description is the whole offer, and whoever publishes only a part of it should see what that means.
+void ReportWithdrawn(ServerFolder& server)
+{
+    const auto report = [&](const char* formerFile, ZXmlItem& present) {
+        ZXmlItem former;
+        if (!Attempt("Read former catalogue", [&] { former = LoadCheckedFromFile(server.GetPath(formerFile)); }))
+            return;
+        const auto items = present.CollectSubItems("item");
+        for (const ZXmlItem* item : former.CollectSubItems("item")) {
+            const ZString name = item->GetAttributeText("name");
+            if (std::ranges::none_of(items, [&](auto* other) { return other->GetAttributeText("name") == name; }))
+                server.news.push_back(ZFormat("\"{0}\" is no longer offered.", name));
+        }
+    };
+    report("ZInstallerDefinition.install", server.definition);
+    report("PRODUCTSX.xml", server.addons);
+}
+
 }
 
 void PublishDescription(const ZString& path, const ZReleaseOptions& options, ServerFolder& server)
@@ -414,6 +440,9 @@ void PublishDescription(const ZString& path, const ZReleaseOptions& options, Ser
     ZServer(server.addons.GetAttributeText("server"));
     CheckVersion(options.version, server.database);
     CheckDescription(description, server);
-    Release(description, options, server).Publish();
+    Release release(description, options, server);
+    release.Publish();
     CheckKernelVersions(server);
+    ReportWithdrawn(server);
+    release.PublishPictures();
 }
