@@ -96,6 +96,7 @@ TEST(SharedSettings, AFolderThatMayHaveBeenLostIsNotTheDefaultOne)
     SetSampleRoot("/samples");
     EXPECT_EQ(GetSampleRoot(), "/samples");
     std::filesystem::remove(path);
+    std::filesystem::remove(path + ".damaged");
 }
 
 TEST(SharedSettings, OfADamagedFileEverybodyGetsWhatIsLeft)

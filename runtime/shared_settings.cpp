@@ -30,7 +30,10 @@ ZXmlItem ZSharedSettings::LoadWith(const char* key) const
     try {
         settings.LoadChecked(file);
     } catch (const ZException& exception) {
-        throw ZException(ZFormat("The settings in \"{0}\" are damaged: {1}", path, exception.GetMessage()));
+        throw ZException(
+            ZFormat("The settings in \"{0}\" are damaged, and with them the folder that was chosen. Choose it "
+                    "again in \"Settings\".\n{1}",
+                path, exception.GetMessage()));
     }
     return settings;
 }
