@@ -3,7 +3,9 @@
 #include "install/commands/self_update.h"
 #include "install/testing/served_test.h"
 #include "install/testing/test_dialogs.h"
+#include "platform/folders.h"
 #include "platform/testing/faults.h"
+#include <filesystem>
 
 using namespace std::chrono_literals;
 using platform::main_thread::Clock;
@@ -709,10 +711,16 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
             EXPECT_EQ(dialogs.HasSaid("The disk is full."), c.what == std::string("fails"));
         }
     }
-    // An update that changed nothing doesn't lock the user out.
+    // Whoever starts the older program again gets the newer one at once.
     OfferSetup("02.12", "s_setup.exe");
     EXPECT_TRUE(Start("a")->isReplaced);
+    ZFile::Delete(started);
+    EXPECT_TRUE(Start("a")->isReplaced);
     EXPECT_TRUE(dialogs.said.empty());
+    EXPECT_FALSE(ZFile::Exists(started));
+    // An update that changed nothing doesn't lock the user out.
+    ZFile::Delete(GetInstalledManager());
+    std::filesystem::create_symlink(platform::ProgramPath(), GetInstalledManager().ToUtf8());
     dialogs.agrees = false;
     EXPECT_FALSE(Start("a")->isReplaced);
     EXPECT_TRUE(dialogs.HasSaid("Would you like to update now"));

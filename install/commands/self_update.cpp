@@ -10,6 +10,7 @@
 #include "install/download/file_download.h"
 #include "net/website.h"
 #include "platform/error.h"
+#include "platform/folders.h"
 #include "platform/process.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -17,6 +18,8 @@
 
 // The setting with the version whose setup was started last.
 static constexpr const char* TriedVersion = "StartedSelfUpdate";
+// The setting with the version that the last successful setup has installed.
+static constexpr const char* InstalledVersion = "InstalledSelfUpdate";
 
 namespace {
 
@@ -194,11 +197,17 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     if (!setup)
         return false;
     ZXmlItem& settings = model.settings.packages;
-    const bool wasTried = setup->version == settings.GetAttributeText(TriedVersion);
+    // Somebody has started an older program from another place.
+    const bool isInstalled = setup->version == settings.GetAttributeText(InstalledVersion)
+        && ZFile::IsFile(GetInstalledManager())
+        && !ZFile::IsSame(GetInstalledManager(), ZString::FromFileName(platform::ProgramPath()));
+    const bool wasTried = !isInstalled && setup->version == settings.GetAttributeText(TriedVersion);
     const ZString news = ZFormat("A new version {0} of ZHarborkeep is available. ", setup->version);
     if ((wasTried || !model.options.checkAutoSelfUpdate)
         && !services.dialogs.AskYesNo(EscapeXmlText(news) + "Would you like to update now ? ", !wasTried))
         return false;
+    if (isInstalled)
+        return true;
 
     WriteToLog("Performing Harborkeep self update...");
     // False when the user doesn't wait for the end.
@@ -222,7 +231,11 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         model.settings.Save();
         if (!model.settings.GetProblem().IsEmpty())
             throw ZException(model.settings.GetProblem());
-        return run([&] { LaunchSelfUpdateSetup(path, services.progress); });
+        if (!run([&] { LaunchSelfUpdateSetup(path, services.progress); }))
+            return false;
+        settings.SetAttribute(InstalledVersion, setup->version);
+        model.settings.Save();
+        return true;
     } catch (const ZException& exception) {
         ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
                 + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),

@@ -4,7 +4,7 @@
 // The version of this program.
 inline constexpr const char* ManagerVersion = "02.11";
 
-// Gives true when a newer version of this program has been fetched, verified and installed: GetInstalledManager has to
+// Gives true when a newer version of this program is installed, now or by an earlier start: GetInstalledManager has to
 // take this program's place. Otherwise the user knows why, or there is none, and this program goes on. Main thread; the
 // worker does the work. Throws ZCancelled when the user doesn't wait for the list of versions.
 //
