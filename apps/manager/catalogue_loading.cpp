@@ -53,10 +53,13 @@ public:
     {
         if (!Fetch("PRODUCTSX.xml", "Could not download the list of available addons."))
             return;
+        ZString address;
         ReadOrThrow("Downloaded list of available addons - PRODUCTSX.xml is corrupt.", [&] {
             addonList.LoadChecked(m_content);
-            m_server.SetAddress(addonList.GetAttribute("server").ToText());
+            address = addonList.GetAttribute("server").ToText();
         });
+        // The file is sound when its address is refused.
+        m_server.SetAddress(address);
     }
 
     void FetchDatabase(ZXmlItem& database)

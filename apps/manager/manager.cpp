@@ -69,11 +69,10 @@ ZManager::Started ZManager::Start()
     }
     WriteToLog(mode.offline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
     if (mode.offline && !mode.silent)
-        services.dialogs.Inform(
-            "Could not fully connect to Corvinta servers. You may have no internet connection or be behind "
-            "a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
-            + EscapeXmlText(GetWebAddress("downloads")) + ", where you can download the offline installation data.\n\n"
-            + EscapeXmlText(connectionProblem));
+        services.dialogs.Inform(EscapeXmlText(
+            ExplainOffline("Could not fully connect to Corvinta servers. You may have no internet connection or be "
+                           "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
+                + GetWebAddress("downloads") + ", where you can download the offline installation data.")));
     KeepSharedFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
@@ -96,8 +95,16 @@ void ZManager::RunStartStep(const ZString& caption, const std::function<void()>&
 void ZManager::TestConnection()
 {
     RunStartStep("Connecting to the server...",
-        [&] { server.TestConnection(&connectionProblem, [&] { return progress.IsAbortRequested(); }); });
-    mode.offline = !connectionProblem.IsEmpty();
+        [&] { server.TestConnection(&m_connectionProblem, [&] { return progress.IsAbortRequested(); }); });
+    mode.offline = !m_connectionProblem.IsEmpty();
+}
+
+ZString ZManager::ExplainOffline(const ZString& advice) const
+{
+    if (GetServerAddress().EndsWith(u".invalid"))
+        return "This ZHarborkeep has been built without a download server, so it is running in OFFLINE mode. The "
+               "environment variable ZHARBORKEEP_SERVER names one, such as https://download.example.org.";
+    return m_connectionProblem + "\n\n" + advice;
 }
 
 void ZManager::LoadCatalogue()

@@ -48,6 +48,9 @@ public:
         OfflineContent,
     };
     bool IsEnabled(Commands commands) const;
+    // Why the program is offline, as plain text. The advice is for somebody without a connection; the reason, which may
+    // be another one, comes first.
+    ZString ExplainOffline(const ZString& advice) const;
     // A run, an addon's installation or removal, or the offline preparation is going on.
     bool IsBusy() const;
     // The progress bar is enabled: the worker has a job, or is between two tries of one.
@@ -75,9 +78,8 @@ public:
     bool LoadOfflineData(const ZString& folder);
 
     const ZArguments arguments;
-    // Start finds out whether the program is offline, and why.
+    // Start finds out whether the program is offline.
     ZInstallMode mode;
-    ZString connectionProblem;
     ZInstallModel model;
     ZServer server;
     DownloadProgress progress;
@@ -103,5 +105,6 @@ private:
     bool StartOfflineSetup(const ZString& folder);
     bool TakeOfflineData(const ZString& folder);
 
+    ZString m_connectionProblem;
     bool m_knowsOfUnsavedSettings = false;
 };

@@ -41,10 +41,10 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZManager manager(arguments, dataFolder, dialogs, [] { return endRequested.load(); });
     manager.Start();
     if (manager.mode.offline && !arguments.uninstallMode) {
-        const ZString message = "Error: Could not fully connect to company servers. You either have no internet "
-                                "connection or are behind a firewall.\nPlease connect to the internet and allow HTTP "
-                                "protocol and port 80 (TCP), if you are using VPN.\n"
-            + manager.connectionProblem;
+        const ZString message = manager.ExplainOffline(
+            "Error: Could not fully connect to company servers. You either have no internet connection or are behind a "
+            "firewall.\nPlease connect to the internet and allow HTTP protocol and port 80 (TCP), if you are using "
+            "VPN.");
         WriteToLog(message);
         ShowFatalError(message);
         return ExitOffline;

@@ -157,6 +157,21 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
         EXPECT_TRUE(HasTold(c.told));
         EXPECT_EQ(Read(Vst3), "");
     }
+    // The reason comes first.
+    for (const auto& [address, reason] : {std::pair("http://127.0.0.1:9", "http://127.0.0.1:9/download/"),
+             {"https://download.corvinta.invalid", "This ZHarborkeep has been built without a download server"}}) {
+        setenv("ZHARBORKEEP_SERVER", address, 1);
+        EXPECT_EQ(Run({"/silent"}), 2);
+        EXPECT_TRUE(Load(Path("errors")).starts_with(reason));
+    }
+    SetOnline(true);
+    const ZString address = server->addons.GetAttributeText("server");
+    server->addons.SetAttribute("server", "http://example.org");
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 5);
+    EXPECT_TRUE(HasTold("The address \"http://example.org\" of the download server must begin with"));
+    server->addons.SetAttribute("server", address);
+    server->Save();
     EXPECT_EQ(Run({"/silent", "/help"}), 3);
     EXPECT_TRUE(Load(Path("output")).starts_with("Usage: {zharborkeep} [/silent {list_of_plugins}]"));
 

@@ -41,7 +41,9 @@ void ZServer::SetAddress(const ZString& address)
 {
     const ZString checked = CheckAddress(address);
     if (IsEncrypted(m_address) && !IsEncrypted(checked))
-        throw ZException("The download server may not be replaced by \"" + address + "\", which is less secure.");
+        throw ZException("The catalogue leads to \"" + address
+            + "\", which is less secure than the server that it "
+              "comes from.");
     m_address = checked;
 }
 
