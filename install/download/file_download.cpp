@@ -146,6 +146,11 @@ private:
         try {
             Transfer();
         } catch (const ZException&) {
+            // A full disk takes a part of a chunk. Without the list, that would be kept as a file of the user's.
+            Attempt("Cut file", [this] {
+                m_file.Seek(m_verified);
+                m_file.Truncate();
+            });
             if (!m_progress.IsAbortRequested())
                 Attempt("Delete list", [this] { ZFile::Delete(m_listPath); });
             throw;

@@ -197,6 +197,7 @@ TEST_F(FileDownloadTest, AFullDiskIsToldAndHarmless)
         platform::testing::FullDisk full(2 * MiB + 5);
         EXPECT_GE(Download().Find(u"Error writing to file"), 0);
     }
+    EXPECT_EQ(ZFile::GetSize(LocalPath()), 2 * MiB);
     TakeOffsets();
     EXPECT_EQ(Download(), "");
     EXPECT_EQ(TakeOffsets(), "2097152");
