@@ -231,12 +231,17 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
             0);
         return Path(server + "/download/zharborkeep/" + GetManagerSetupName(ManagerVersion)).ToUtf8();
     };
+    const std::string setup = makeSetup("good", ZHARBORKEEP);
+    // A folder of the user's is in its place.
+    ZFile::CreatePath(Path("home/.local/opt/Corvinta/ZHarborkeep"));
+    EXPECT_EQ(Run("sh", {setup}), 1);
+    ZFile::RemoveFolder(Path("home/.local/opt/Corvinta/ZHarborkeep"));
     // A killed setup has left this.
     Save("home/.local/opt/Corvinta/.ZHarborkeep.4711", "half");
     {
         platform::InstanceLock oldManager;
         ASSERT_TRUE(oldManager.Acquire(GetDataPath_File_User(".instance", false, "Downloader").ToUtf8()));
-        EXPECT_EQ(Run("sh", {makeSetup("good", ZHARBORKEEP)}), 0);
+        EXPECT_EQ(Run("sh", {setup}), 0);
     }
     EXPECT_EQ(Run("sh", {makeSetup("broken", Save("broken.sh", "#!/bin/sh\nexit 127\n").ToUtf8())}), 1);
     EXPECT_TRUE(Read("home/.local/opt/Corvinta") == "ZHarborkeep=" + Load(ZHARBORKEEP));

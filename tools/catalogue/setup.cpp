@@ -17,7 +17,7 @@ mkdir -p "$folder" && rm -f "$folder"/.ZHarborkeep.* || fail "can't write to $fo
 tail -n +$((start + 1)) "$0" >"$new" && chmod +x "$new" && sync "$new" || fail "can't write to $folder."
 said=$("$new" /silent /help 2>&1)
 [ $? = 3 ] || fail "it doesn't run on this machine. $said"
-mv -f "$new" "$folder/ZHarborkeep" || fail "can't write to $folder."
+mv -fT "$new" "$folder/ZHarborkeep" || fail "can't write to $folder."
 echo "ZHarborkeep is installed as $folder/ZHarborkeep"
 case " $* " in *" /run "*)
     [ ! -e "$lock" ] || flock -w 60 "$lock" true
