@@ -42,7 +42,7 @@ public:
         const bool wasComplete = m_verified == m_list.size;
         if (!wasComplete) {
             ThrowIfOnlyChecking();
-            TransferOrForgetList();
+            Transfer();
         }
         m_file.Close();
         const char* text = wasComplete ? "Download of {0} finished succesfully"
@@ -59,7 +59,8 @@ private:
         try {
             ZFileStream file(m_listPath);
             m_list = ZMd5List::Read(file);
-            return true;
+            // While a file was incomplete, the server may have got another edition.
+            return ZFile::GetSize(m_download.localPath) == m_list.size;
         } catch (const ZException&) {
             m_progress.Report(ZFormat("Corrupt security info for {0}, trying to re-download!", m_download.name));
             return false;
@@ -138,23 +139,6 @@ private:
         WriteToLog(ZFormat("  too big or incorrect size, {0} bytes", before));
         WriteToLog(ZFormat("  fixing to {0} bytes", m_verified.load()));
         m_file.Truncate();
-    }
-
-    // After a failure the server may have another edition: what is on the disk is then checked against the next list.
-    void TransferOrForgetList()
-    {
-        try {
-            Transfer();
-        } catch (const ZException&) {
-            // A full disk takes a part of a chunk. Without the list, that would be kept as a file of the user's.
-            Attempt("Cut file", [this] {
-                m_file.Seek(m_verified);
-                m_file.Truncate();
-            });
-            if (!m_progress.IsAbortRequested())
-                Attempt("Delete list", [this] { ZFile::Delete(m_listPath); });
-            throw;
-        }
     }
 
     void Transfer()

@@ -41,6 +41,7 @@ protected:
     {
         ZServer server(ZString::FromUtf8(m_server->GetAddress()), overrideFolder);
         const ZDownload download = {.name = "Alpha",
+            .isAddon = true,
             .path = PathOnServer,
             .md5Path = PathOnServer + ".md5",
             .localPath = LocalPath(),
@@ -143,15 +144,12 @@ TEST_F(FileDownloadTest, ARepublishedFileIsNeverAMixture)
         SCOPED_TRACE(newSize);
         Publish(m_content);
         m_server->AddFault({.path = ".pkgm", .dropAt = 2 * MiB + 5});
-        // The program is killed: its list stays.
         EXPECT_NE(Download(), "");
-        ZFile::Copy(Path("server" + PathOnServer + ".md5"), LocalPath() + ".md5");
         m_server->ClearFaults();
 
         // The new edition's first chunk is the same.
         const std::string edition = m_content.substr(0, MiB) + MakeContent(newSize - MiB, 3);
         Publish(edition);
-        EXPECT_NE(Download(), "");
         TakeOffsets();
         EXPECT_EQ(Download(), "");
         EXPECT_EQ(TakeOffsets(), std::to_string(MiB));
@@ -193,15 +191,19 @@ TEST_F(FileDownloadTest, AnAbortLeavesTheList)
 
 TEST_F(FileDownloadTest, AFullDiskIsToldAndHarmless)
 {
-    {
-        platform::testing::FullDisk full(2 * MiB + 5);
-        EXPECT_GE(Download().Find(u"Error writing to file"), 0);
+    for (const int64_t kept : {int64_t(0), 2 * MiB}) {
+        {
+            platform::testing::FullDisk full(kept + 500);
+            EXPECT_GE(Download().Find(u"Error writing to file"), 0);
+        }
+        TakeOffsets();
+        EXPECT_EQ(Download(), "");
+        EXPECT_EQ(TakeOffsets(), std::to_string(kept));
+        ExpectComplete(m_content);
+        // What was written of a chunk is no file of the user's.
+        EXPECT_FALSE(ZFile::Exists(LocalPath() + ".backup"));
+        ZFile::DeleteFolder(Path("home"));
     }
-    EXPECT_EQ(ZFile::GetSize(LocalPath()), 2 * MiB);
-    TakeOffsets();
-    EXPECT_EQ(Download(), "");
-    EXPECT_EQ(TakeOffsets(), "2097152");
-    ExpectComplete(m_content);
 }
 
 TEST_F(FileDownloadTest, AKilledProgramGoesOn)
@@ -277,12 +279,12 @@ TEST_F(FileDownloadTest, TellsHowFarItIs)
         status = m_progress.GetStatus();
         std::this_thread::yield();
     }
-    while (m_progress.GetStatus().text != "Downloading package Alpha ... waiting for the server")
+    while (m_progress.GetStatus().text != "Downloading addon Alpha ... waiting for the server")
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     const double value = m_progress.GetStatus().value;
     m_progress.SetAbortRequested(true);
     download.join();
-    EXPECT_TRUE(status.text.StartsWith(u"Downloading package Alpha ... ")) << status.text.ToUtf8();
+    EXPECT_TRUE(status.text.StartsWith(u"Downloading addon Alpha ... ")) << status.text.ToUtf8();
     EXPECT_GE(status.text.Find(u" MB/s, downloaded 2 MB, remaining "), 0) << status.text.ToUtf8();
     // Also within a chunk, which takes long on a slow line.
     EXPECT_NEAR(value, 0.5 * stallAt / double(m_content.size()), 1e-9);
