@@ -194,8 +194,14 @@ bool ZFile::CreateFolder(const ZString& path)
         return false;
     const int error = platform::CreateFolder(ToSystemPath(path));
     // Another thread or program may have been quicker.
-    if (error && !IsFolder(path))
+    if (error && !IsFolder(path)) {
+        FileStatus status;
+        if (error == EEXIST && GetStatus(path, status))
+            throw ZException(ZFormat("Could not create path \"{0}\". It is a link to a folder that can't be reached. "
+                                     "Mount its drive and try again.",
+                path));
         Fail(error, "Could not create path \"{0}\".", path);
+    }
     return !error;
 }
 

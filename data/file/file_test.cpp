@@ -183,11 +183,15 @@ TEST_F(File, CreatesPaths)
     EXPECT_TRUE(ZFile::CreatePath(Path("a/b/c")));
     EXPECT_FALSE(ZFile::CreatePath(Path("a/b/c")));
     Save("file", "");
-    try {
-        ZFile::CreatePath(Path("file/x"));
-        FAIL();
-    } catch (const ZException& e) {
-        EXPECT_EQ(e.GetMessage(), "Could not create path \"" + Path("file") + "\". File exists");
+    MakeLink("drive", "link");
+    for (const auto& [name, reason] :
+        {std::pair("file", "File exists"), {"link", "It is a link to a folder that can't be reached."}}) {
+        try {
+            ZFile::CreatePath(Path(ZString(name) + "/x"));
+            ADD_FAILURE() << name;
+        } catch (const ZException& e) {
+            EXPECT_TRUE(e.GetMessage().StartsWith("Could not create path \"" + Path(name) + "\". " + reason));
+        }
     }
 }
 
