@@ -102,8 +102,9 @@ void ZManager::TestConnection()
 ZString ZManager::ExplainOffline(const ZString& advice) const
 {
     if (GetServerAddress().EndsWith(u".invalid"))
-        return "This ZHarborkeep has been built without a download server, so it is running in OFFLINE mode. The "
-               "environment variable ZHARBORKEEP_SERVER names one, such as https://download.example.org.";
+        return "This ZHarborkeep has been built without a download server, so it is running in OFFLINE mode. Name a "
+               "server in the environment variable ZHARBORKEEP_SERVER, such as https://download.example.org, or load "
+               "offline installation data.";
     return m_connectionProblem + "\n\n" + advice;
 }
 
