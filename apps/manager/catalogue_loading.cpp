@@ -78,7 +78,9 @@ private:
             m_content.Seek(0);
             return true;
         } catch (const ZException& exception) {
-            m_onProblem(problem + "\nPlease check your internet connection.\n\n" + exception.GetMessage());
+            // The catalogue itself may have led to another server.
+            m_onProblem(problem + "\nPlease check your internet connection.\n\n" + m_server.GetAddress() + ": "
+                + exception.GetMessage());
             return false;
         }
     }

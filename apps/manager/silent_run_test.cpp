@@ -166,10 +166,14 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
     }
     SetOnline(true);
     const ZString address = server->addons.GetAttributeText("server");
-    server->addons.SetAttribute("server", "http://example.org");
-    server->Save();
-    EXPECT_EQ(Run({"/silent"}), 5);
-    EXPECT_TRUE(HasTold("The address \"http://example.org\" of the download server must begin with"));
+    for (const auto& [other, told] :
+        {std::pair("http://example.org", "The address \"http://example.org\" of the download server must begin with"),
+            {"http://127.0.0.1:9", "http://127.0.0.1:9: Could"}}) {
+        server->addons.SetAttribute("server", other);
+        server->Save();
+        EXPECT_EQ(Run({"/silent"}), 5);
+        EXPECT_TRUE(HasTold(told));
+    }
     server->addons.SetAttribute("server", address);
     server->Save();
     EXPECT_EQ(Run({"/silent", "/help"}), 3);

@@ -19,6 +19,7 @@ public:
     // Switches to the server that a catalogue names; throws for a change from https to http. Must not be called during
     // a transfer.
     void SetAddress(const ZString& address);
+    const ZString& GetAddress() const { return m_address; }
 
     // Whether the server answers. Takes a few seconds at most. When it doesn't, the problem is filled in for the user.
     bool TestConnection(ZString* problem = nullptr, const std::function<bool()>& isAborted = {});
