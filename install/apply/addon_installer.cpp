@@ -320,7 +320,7 @@ public:
         m_record.SetAttribute("PluginID", product);
         if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
             m_progress.Report("Installing presets", 0);
-            AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets);
+            AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets, m_dialogs);
         }
         if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
             m_progress.Report("Installing devices", 0);

@@ -35,7 +35,6 @@ static void KeepBackup(const ZString& path)
 
 static void Save(ZXmlItem& presets, const ZString& path, bool compressed, const std::optional<ZDateTime>& time)
 {
-    KeepBackup(path);
     Log("Saving new file " + path);
     if (presets.GetName().IsEmpty())
         presets.SetName("XML");
@@ -53,14 +52,56 @@ static void SaveUnchanged(ZStream& content, const ZString& path)
     file.Commit();
 }
 
-static ZDialogs::Rewrite AskRewrite(const ZString& path, const ZString& error, ZDialogs& dialogs)
+namespace {
+
+// The user's presets, with which those of a package are merged.
+struct UsersPresets {
+    enum class State { Loaded, Missing, Unreadable };
+    State state = State::Missing;
+    ZXmlItem tree;
+};
+
+}
+
+// The file at the path, or the one that stands in for it. The user decides about one that can't be read: "Missing" then
+// means that a copy of it is kept, and a new file begins. Throws when he wants to stop. Needs the lock, and releases it
+// during the question.
+static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetFileLock>& lock, ZDialogs& dialogs)
 {
-    return dialogs.AskRewrite(
+    const ZString basePath = FindFileToMergeWith(path);
+    if (basePath.IsEmpty())
+        return {};
+    ZString error;
+    try {
+        return {UsersPresets::State::Loaded, LoadPresetFile(basePath)};
+    } catch (const ZException& exception) {
+        error = exception.GetMessage();
+    }
+    lock.reset();
+    const ZDialogs::Rewrite answer = dialogs.AskRewrite(
         ZFormat("<b>Preset file seems to be corrupt<b><p><p>{0}<p><p>Do you want to rewrite it? That will destroy any "
                 "presets that "
                 "you have created. <p>If you select <cred>No</cred>, the installation will abort. <p>If you select "
                 "<cred>Ignore</cred>, the installation will continue without creating the file.</b><p><p>Error: {1}",
-            EscapeXmlText(path), EscapeXmlText(error)));
+            EscapeXmlText(basePath), EscapeXmlText(error)));
+    if (answer == ZDialogs::Rewrite::No)
+        throw ZException("Couldn't load existing presets. Terminating. " + error);
+    lock.emplace();
+    if (answer == ZDialogs::Rewrite::Ignore) {
+        Log("Couldn't load existing presets. Ignoring.");
+        return {UsersPresets::State::Unreadable, {}};
+    }
+    UsersPresets presets;
+    // The user may have restored the file during the question.
+    if (Attempt("LoadUsersPresets", [&] { presets.tree = LoadPresetFile(basePath); })) {
+        presets.state = UsersPresets::State::Loaded;
+        return presets;
+    }
+    Log("Couldn't load existing presets. Rewriting.");
+    // Beside the backup, which may be the last sound copy.
+    if (ZFile::Exists(path))
+        KeepDamagedFile(path);
+    return {};
 }
 
 void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
@@ -69,30 +110,12 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
     if (IsUnchanged(path, content, time))
         return Log("Omitting because unchanged.");
 
-    const ZString basePath = FindFileToMergeWith(path);
-    if (basePath.IsEmpty())
+    UsersPresets users = LoadUsersPresets(path, lock, dialogs);
+    if (users.state == UsersPresets::State::Unreadable)
+        return;
+    if (users.state == UsersPresets::State::Missing)
         return SaveUnchanged(content, path);
-    ZXmlItem base;
-    try {
-        base = LoadPresetFile(basePath);
-    } catch (const ZException& exception) {
-        lock.reset();
-        switch (AskRewrite(basePath, exception.GetMessage(), dialogs)) {
-        case ZDialogs::Rewrite::Yes:
-            lock.emplace();
-            // The user may have restored the file during the question.
-            if (Attempt("MergePresetFile", [&] { base = LoadPresetFile(basePath); }))
-                break;
-            Log("Couldn't load existing presets. Rewriting.");
-            // Beside the backup, which may be the last sound copy.
-            if (ZFile::Exists(path))
-                KeepDamagedFile(path);
-            return SaveUnchanged(content, path);
-        case ZDialogs::Rewrite::Ignore: return Log("Couldn't load existing presets. Ignoring.");
-        case ZDialogs::Rewrite::No:
-            throw ZException("Couldn't load existing presets. Terminating. " + exception.GetMessage());
-        }
-    }
+    ZXmlItem& base = users.tree;
     ZXmlItem arrived;
     arrived.LoadChecked(content);
 
@@ -114,17 +137,26 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
     Log(ZFormat("Returned count: {0}", count));
     if (count <= 0)
         return;
+    KeepBackup(path);
     Save(base, path, false, time);
     Log(ZFormat("Added presets : {0}", count));
 }
 
-void AddPresets(const ZString& path, ZXmlItem& presets)
+void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs)
 {
-    const ZPresetFileLock lock;
-    const ZString basePath = FindFileToMergeWith(path);
-    ZXmlItem base = basePath.IsEmpty() ? ZXmlItem(GetFileTitle(path) + "presets") : LoadPresetFile(basePath);
+    std::optional<ZPresetFileLock> lock(std::in_place);
+    UsersPresets users = LoadUsersPresets(path, lock, dialogs);
+    if (users.state == UsersPresets::State::Unreadable)
+        return;
+    const bool isNew = users.state == UsersPresets::State::Missing;
+    ZXmlItem& base = users.tree;
+    if (isNew)
+        base.SetName(GetFileTitle(path) + "presets");
     NormalizePresetNames(base);
     NormalizePresetNames(presets);
-    if (MergeFolder(base, presets, {.mode = Mode::Keep}) > 0)
-        Save(base, path, true, std::nullopt);
+    if (MergeFolder(base, presets, {.mode = Mode::Keep}) <= 0)
+        return;
+    if (!isNew)
+        KeepBackup(path);
+    Save(base, path, true, std::nullopt);
 }

@@ -5,11 +5,11 @@
 #include <optional>
 
 // Brings the presets that come with a package into the user's preset files. Each change keeps the former file under the
-// same name followed by "backup" (see KeepCopy), or a damaged one by ".damaged". Any thread. Both functions throw when
-// the new presets could not be saved.
+// same name followed by "backup" (see KeepCopy), or a damaged one by ".damaged". Any thread. Both functions ask when
+// the user's file can't be read, and throw when the new presets could not be saved.
 
 // Merges the content, a preset file, into the file at the path, unless that has the content's time: then it was merged
-// before. Asks when the user's file can't be read.
+// before.
 void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs);
 // Adds those presets of the tree that the file lacks.
-void AddPresets(const ZString& path, ZXmlItem& presets);
+void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs);

@@ -109,16 +109,24 @@ TEST_F(PresetFileMergerTest, ContentAddsOnlyWhatIsMissing)
     const std::string text = Presets("ab", "1");
     ZMemoryStream stream(text.data(), int64_t(text.size()));
     presets.LoadXmlText(stream);
-    AddPresets(Path("P.presets"), presets);
+    AddPresets(Path("P.presets"), presets, dialogs);
     EXPECT_EQ(Read("P.presets"), "a=1 b=1");
     Save("P.presets", Presets("bu", "user"));
-    AddPresets(Path("P.presets"), presets);
+    AddPresets(Path("P.presets"), presets, dialogs);
     EXPECT_EQ(Read("P.presets"), "b=user u=user a=1");
 
     Save("Qpresets.xml", Presets("u", "user"));
-    AddPresets(Path("Q.presets"), presets);
+    AddPresets(Path("Q.presets"), presets, dialogs);
     EXPECT_EQ(Read("Q.presets"), "u=user a=1 b=1");
 
-    Save("P.presets", "<presets><preset");
-    EXPECT_THROW(AddPresets(Path("P.presets"), presets), ZException);
+    const std::string damaged = "<presets><preset";
+    Save("P.presets", damaged);
+    AddPresets(Path("P.presets"), presets, dialogs);
+    EXPECT_EQ(Load(Path("P.presets")), damaged);
+    dialogs.rewrites = ZDialogs::Rewrite::No;
+    EXPECT_THROW(AddPresets(Path("P.presets"), presets, dialogs), ZException);
+    dialogs.rewrites = ZDialogs::Rewrite::Yes;
+    AddPresets(Path("P.presets"), presets, dialogs);
+    EXPECT_EQ(Read("P.presets"), "a=1 b=1");
+    EXPECT_EQ(Load(Path("P.presets.damaged")), damaged);
 }
