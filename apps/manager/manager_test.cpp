@@ -161,6 +161,15 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 3");
     EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
 
+    const auto saysWhereSoundsAre = [&](const char* folder) {
+        dialogs.said.clear();
+        manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path(folder));
+        return !dialogs.said.empty();
+    };
+    EXPECT_FALSE(saysWhereSoundsAre("samples"));
+    EXPECT_TRUE(saysWhereSoundsAre("empty"));
+    EXPECT_FALSE(saysWhereSoundsAre("samples"));
+
     // One record for each of its files.
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
     manager->addons.Uninstall({"Strings"});
@@ -189,6 +198,23 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     manager.reset();
     ZFile::Delete(record);
     EXPECT_FALSE(Start("a")->model.addons[0].IsInstalled());
+}
+
+TEST_F(ManagerTest, AnAddonsSoundComesWhenAnotherAddonsIsGone)
+{
+    server->AddAddon("Strings", 1);
+    server->AddAddon("Viola", 1, 0, "Strings.wav");
+    server->Save();
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
+    EXPECT_TRUE(dialogs.HasSaid("Viola has left these files as they are"));
+    manager->addons.Uninstall({"Strings"});
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Strings.wav=Viola 1");
+    EXPECT_FALSE(manager->model.addons[0].IsInstalled());
+    EXPECT_TRUE(manager->model.addons[1].IsInstalled());
 }
 
 TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
@@ -362,6 +388,8 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     server->AddData("Common", "17.01");
     server->AddAddon("Strings", 1);
     server->AddAddon("Strings", 2);
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1);
     server->Save();
     PrepareOfflineData(false, {"strings"});
     http.reset();
@@ -378,6 +406,9 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     manager->addons.Switch(manager->model.addons[0]);
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 2");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(dialogs.HasSaid("Cannot download Flute, Oboe addon in offline mode. Addon is not present"));
 
     // A damaged folder changes nothing.
     manager->installer.UninstallAll();

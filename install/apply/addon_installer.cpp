@@ -98,6 +98,13 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 
 // --- Records ---
 
+// There is a record for each of an addon's updates.
+static ZString GetAddonName(const ZXmlItem& record, const ZString& recordPath)
+{
+    const ZString name = record.GetAttributeText("name");
+    return name.IsEmpty() ? GetFileTitle(recordPath) : name;
+}
+
 // Items of older records have the path as the value.
 static ZString GetListedPath(const ZXmlItem& item)
 {
@@ -208,11 +215,27 @@ public:
         }
     }
 
+    // Whether any of them is still there.
+    bool HasAny() const
+    {
+        return std::ranges::any_of(
+            m_files, [&](const auto& file) { return file.first.StartsWith(m_folder + u'/') && !IsGone(file.first); });
+    }
     bool Contains(const ZString& path) const { return !Find(path).empty(); }
     // Whether the file is still what an addon has put there.
     bool IsAddons(const ZString& path) const
     {
         return std::ranges::any_of(Find(path), [&](const File* file) { return IsAsInstalled(file->item, path); });
+    }
+    // Another addon than the record's that has the file; empty when there is none.
+    ZString FindOtherAddon(const ZString& path, const ZXmlItem& record, const ZString& recordPath) const
+    {
+        for (const File* file : Find(path)) {
+            const ZString name = GetAddonName(file->record.tree, file->record.path);
+            if (file->record.path != recordPath && !EqualNoCaseFolded(name, GetAddonName(record, recordPath)))
+                return name;
+        }
+        return {};
     }
 
     // The file has been replaced for another addon. Those that have it, too, would take it for the user's.
@@ -280,6 +303,11 @@ private:
     bool m_isAway = false;
 };
 
+}
+
+bool HasAddonFiles(const ZString& folder, const ZAddonTarget& target)
+{
+    return RecordedFiles(folder, target).HasAny();
 }
 
 // --- Installation ---
@@ -405,7 +433,7 @@ private:
         recorded.Save(m_recordPath);
     }
 
-    // Gives the index without the user's files, and puts on record what it will install.
+    // Gives the index without the files of the user and of other addons, and puts on record what it will install.
     ZXmlItem ChooseItems(
         const ZXmlItem& index, const ZString& folder, const RecordedFiles& recorded, ZXmlItem& list, bool mergesPresets)
     {
@@ -418,8 +446,9 @@ private:
         for (const ZXmlItem& item : index.SubItems("file")) {
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
-            // What the record can't prove, or has lost by damage, can still be recognised.
-            const bool isOwn = IsGone(path) || recorded.IsAddons(path)
+            const ZString otherAddon = recorded.FindOtherAddon(path, m_record, m_recordPath);
+            // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
+            const bool isOwn = IsGone(path) || (otherAddon.IsEmpty() && recorded.IsAddons(path))
                 || ((m_isRecordDamaged || recorded.Contains(path)) && HasContentOf(item, path));
             if (isOwn) {
                 ZXmlItem& entry = list.AddSubItem("file");
@@ -429,9 +458,14 @@ private:
             }
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);
-            else if (!HasContentOf(item, path))
-                m_keptFiles.push_back(path);
+            else if (!HasContentOf(item, path)) {
+                m_keptFiles.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} ({1})", path, otherAddon));
+                if (!otherAddon.IsEmpty())
+                    m_otherAddons.insert(otherAddon);
+            }
         }
+        if (!m_otherAddons.empty())
+            m_record.SetAttribute("without", Join({m_otherAddons.begin(), m_otherAddons.end()}, u";"));
         return chosen;
     }
 
@@ -490,6 +524,7 @@ private:
     ZXmlItem m_record{"Installation"};
     const ZDateTime m_time = ZDateTime::NowUtc();
     ZStringArray m_keptFiles;
+    std::set<ZString> m_otherAddons;
 };
 
 }
@@ -544,8 +579,8 @@ std::vector<ZAddonRecord> FindAddonRecords()
             beginning.Seek(0);
             record.Load(beginning);
         });
-        const ZString name = record.GetAttributeText("name");
-        records.push_back({path, name.IsEmpty() ? GetFileTitle(path) : name, GetRemovalWeight(record)});
+        records.push_back({path, GetAddonName(record, path), GetRemovalWeight(record), {}});
+        Split(record.GetAttributeText("without"), u';', records.back().without);
     }
     return records;
 }
@@ -659,8 +694,7 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
                 recordPath, exception.GetMessage()));
     }
     CompleteRecord(record, recordPath, target);
-    if (record.GetAttributeText("name").IsEmpty())
-        record.SetAttribute("name", GetFileTitle(recordPath));
+    record.SetAttribute("name", GetAddonName(record, recordPath));
     AddonRemoval removal(recordPath, record, target, progress, progressStart, progressEnd);
     ZXmlItem left = record;
     left.ClearSubItems();

@@ -26,8 +26,9 @@ struct ZAddonTarget {
 
 // Any thread, without locks held. Installation and removal throw when something could not be done.
 
-// A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. Gives
-// the paths of those that differ from the addon's file of that name.
+// A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. One that
+// another addon has put there stays, too, and both share it if they have the same content. Gives the paths of those
+// that differ from the addon's file of that name, with the name of the other addon in brackets.
 ZStringArray InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
@@ -41,9 +42,14 @@ struct ZAddonRecord {
     ZString name;
     // How much of the progress bar the removal takes, compared with that of other records.
     int32_t weight;
+    // Other addons whose files stand in the place of some of its own.
+    ZStringArray without;
 };
 // Has damaged records, too: their removal fails and says why.
 std::vector<ZAddonRecord> FindAddonRecords();
+
+// Whether the folder still has files that addons have put there.
+bool HasAddonFiles(const ZString& folder, const ZAddonTarget& target);
 
 // The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
 ZString GetInstallLogPath();

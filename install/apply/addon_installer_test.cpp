@@ -21,9 +21,9 @@ protected:
             folder.AddSubItem("file").SetAttribute("path", path);
     }
 
-    std::string Install(const ZString& path)
+    std::string Install(const ZString& path, const char* name = "Addon")
     {
-        return GetFailure([&] { keptFiles = InstallAddon({path, "Addon"}, target, dialogs, progress); });
+        return GetFailure([&] { keptFiles = InstallAddon({path, name}, target, dialogs, progress); });
     }
     std::string Uninstall(const ZString& name)
     {
@@ -140,6 +140,32 @@ TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
         EXPECT_EQ(Uninstall(GetFileName(path)), "");
         EXPECT_EQ(List(Path(folder)), "Kick.wav;same.wav");
     }
+}
+
+TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
+{
+    // The room is the same sound in all, but for the update.
+    const auto install = [&](const char* addon, const char* file, const char* kick, const char* room = "room") {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", "room.wav"});
+        index.FindSubItemWhere("file", "path", "Kick.wav")->SetAttribute("content", kick);
+        index.FindSubItemWhere("file", "path", "room.wav")->SetAttribute("content", room);
+        EXPECT_EQ(Install(Pack(ZString(file) + ".thrumwellpack", index), addon), "");
+        return Join(keptFiles, u";");
+    };
+    const auto getSounds = [&] { return Load(Path("drums/Kick.wav")) + ' ' + Load(Path("drums/room.wav")); };
+    const ZString kick = Path("drums/Kick.wav");
+    EXPECT_EQ(install("A", "A", "a"), "");
+    EXPECT_EQ(install("B", "B", "b"), kick + " (A)");
+    EXPECT_EQ(install("A", "A2", "a2", "room2"), Path("drums/room.wav (B)"));
+    EXPECT_EQ(getSounds(), "a2 room");
+    for (const char* name : {"A.thrumwellpack", "A2.thrumwellpack"})
+        EXPECT_EQ(Uninstall(name), "");
+    EXPECT_EQ(List(Path("drums")), "room.wav");
+    EXPECT_EQ(install("B", "B", "b"), "");
+    EXPECT_EQ(getSounds(), "b room");
+    EXPECT_EQ(Uninstall("B.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "");
 }
 
 TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)

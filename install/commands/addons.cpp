@@ -112,6 +112,25 @@ bool ZAddons::LoadAddonsInstallList()
     return true;
 }
 
+// Throws when the folder isn't known; the job then fails.
+static ZAddonTarget GetTarget()
+{
+    return {GetSampleRoot(), SetSampleRoot};
+}
+
+void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder)
+{
+    ZString former;
+    // Of settings that can't be read the folder is unknown, and can be chosen anew.
+    Attempt("Get folder", [&] { former = get(); });
+    set(folder);
+    if (former.StartsWith(u"/") && former != get() && HasAddonFiles(former, GetTarget()))
+        m_services.dialogs.Inform(EscapeXmlText(ZFormat(
+            "The sounds of your addons are still in \"{0}\", and instruments now look for them in \"{1}\". Move "
+            "them there, or install the addons again: double-click \"Installed version\" on their tiles first.",
+            former, get())));
+}
+
 void ZAddons::InstallFiles(const ZStringArray& paths)
 {
     for (const ZString& path : paths)
@@ -175,15 +194,32 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
     else if (error.IsEmpty())
         m_files.push_front({path, &addon});
     else if (m_services.mode.offline && !m_services.progress.IsAbortRequested())
-        GiveUp(addon,
-            ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
-                    "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
-                addon.GetName(), error));
+        OnMissingOffline(addon, error);
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
         addon.OnDownloadFailed(ZFile::GetSize(path));
         m_services.progress.Report(ZRetry::Describe(addon.GetName(), error), 0);
     }
+}
+
+void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
+{
+    const bool isWanted = addon.IsQueued();
+    ZStringArray names = {addon.GetName()};
+    if (isWanted) {
+        m_missingOffline.push_back(addon.GetName());
+        names = m_missingOffline;
+    }
+    const ZString message
+        = ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
+                  "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
+            Join(names, u", "), error);
+    GiveUp(addon, message);
+    // One box for all that were asked for together; an update that nobody has asked for needs none.
+    if (!isWanted || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
+        return;
+    m_missingOffline.clear();
+    m_services.dialogs.Error(EscapeXmlText(message));
 }
 
 // Trying again would give the same, until the user has done something about it.
@@ -202,12 +238,6 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
     if (!m_removals.empty())
         return UninstallJob(m_removals.front());
     return {};
-}
-
-// Throws when the folder isn't known; the job then fails.
-static ZAddonTarget GetTarget()
-{
-    return {GetSampleRoot(), SetSampleRoot};
 }
 
 // The catalogue may know a file of the user's; the addon then has chosen it.
@@ -262,9 +292,10 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
                 m_services.dialogs.Error(EscapeXmlText(error));
             else if (!keptFiles->empty())
                 m_services.dialogs.Inform(DescribeKeptFiles(
-                    ZFormat("{0} has left these files as they are, since no addon has put them there. Its own files of "
-                            "that name are missing, so some of its sounds may differ.",
-                        name),
+                    ZFormat("{0} has left these files as they are, since they were there before or have been changed. "
+                            "Its own files of that name are missing, so some of its sounds may differ. If you want "
+                            "them, remove these, or the addon that is named beside them, and install {1} again.",
+                        name, name),
                     *keptFiles));
         },
     };
@@ -351,13 +382,20 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
 // An addon has a record for each update, and is installed as long as one of them is left.
 void ZAddons::MarkIfGone(const ZString& name)
 {
-    for (const ZAddonRecord& record : FindAddonRecords())
-        if (EqualNoCaseFolded(record.name, name))
-            return;
+    const std::vector<ZAddonRecord> records = FindAddonRecords();
+    const auto isOf = [](const ZString& addon) {
+        return [&addon](const ZAddonRecord& record) { return EqualNoCaseFolded(record.name, addon); };
+    };
+    if (std::ranges::any_of(records, isOf(name)))
+        return;
     for (ZAddon& addon : m_model.addons) {
-        if (EqualNoCaseFolded(addon.GetName(), name)) {
-            addon.SetQueued(false);
+        const ZString other = addon.GetName();
+        // Its own sounds can take the places of those that have gone.
+        const bool isComplete = std::ranges::none_of(
+            records, [&](const ZAddonRecord& record) { return isOf(other)(record) && Contains(record.without, name); });
+        if (EqualNoCaseFolded(other, name) || (addon.IsInstalled() && !isComplete)) {
             addon.MarkNotInstalled();
+            addon.SetQueued(!isComplete);
         }
     }
     m_model.settings.Save();

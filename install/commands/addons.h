@@ -21,6 +21,10 @@ public:
     // is no such file.
     bool LoadAddonsInstallList();
 
+    // Chooses another folder for samples or drums, by those functions of "shared_folders.h". Sounds that are installed
+    // don't move along, and the user is told so.
+    void ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder);
+
     // Installs addon files that the user has chosen or dropped; other files are ignored.
     void InstallFiles(const ZStringArray& paths);
 
@@ -51,6 +55,7 @@ private:
 
     bool Request(ZAddon& addon);
     void BeginChanges();
+    void OnMissingOffline(ZAddon& addon, const ZString& error);
     void GiveUp(ZAddon& addon, const ZString& error);
     void Changed();
     std::optional<ZWorker::Job> NextChange();
@@ -64,6 +69,8 @@ private:
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
+    // Addons that the user has asked for and that the offline data lacks. He is told when no other is queued.
+    ZStringArray m_missingOffline;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;

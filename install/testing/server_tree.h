@@ -49,12 +49,13 @@ public:
         AddPackage("Data/" + name, name, version, script, ReadContent);
     }
 
-    // An addon with one sample, <name>.wav, whose content names the version. Versions after the first are updates.
-    void AddAddon(const ZString& name, int32_t version, int64_t size = 0)
+    // An addon with one sample, by default <name>.wav, whose content names the version. Versions after the first are
+    // updates.
+    void AddAddon(const ZString& name, int32_t version, int64_t size = 0, const ZString& sample = {})
     {
         ZXmlItem product("product");
         ZXmlItem& file = product.AddSubItem("Samples").AddSubItem("file");
-        file.SetAttribute("path", name + ".wav");
+        file.SetAttribute("path", sample.IsEmpty() ? name + ".wav" : sample);
         file.SetAttribute("content", name + u' ' + ZString::FromInt(version));
         file.SetAttribute("random", size);
         ZThreadPool pool;

@@ -85,9 +85,11 @@ void ZSettingsTab::AddAddonSettings(ZControl& panel)
         };
     };
     AddFolder(panel, "FactoryFolder", "Thrumwell factory path", help::FactoryFolder, orNone(GetThrumwellFactoryPath),
-        SetThrumwellFactoryPath);
-    AddFolder(
-        panel, "SampleFolder", "ZTonewright sample path", help::SampleFolder, orNone(GetSampleRoot), SetSampleRoot);
+        [this](const ZString& folder) {
+            m_manager.addons.ChangeFolder(GetThrumwellFactoryPath, SetThrumwellFactoryPath, folder);
+        });
+    AddFolder(panel, "SampleFolder", "ZTonewright sample path", help::SampleFolder, orNone(GetSampleRoot),
+        [this](const ZString& folder) { m_manager.addons.ChangeFolder(GetSampleRoot, SetSampleRoot, folder); });
 }
 
 void ZSettingsTab::Refresh()
