@@ -137,25 +137,33 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
 static void AddMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
 {
     std::vector<ZXmlItem> lists;
-    const auto add = [&](const ZXmlItem& list) {
+    const auto add = [&](ZXmlItem& list) {
         const ZString present = GetPresentFolder(record, list, target);
         const auto isPresent = [&](const ZXmlItem& other) {
             return other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present;
         };
         if (!present.StartsWith(u"/") || std::any_of(record.begin(), record.end(), isPresent))
             return;
-        const ZString former = GetListFolder(record, list, target).GetPath();
+        const ZRecordedFolder former = GetListFolder(record, list, target);
+        const bool isAway = !former.GetProblem().IsEmpty();
         ZXmlItem moved(list.GetName());
         ZRecordedFolder(present).Store(moved, "folder");
         for (const ZXmlItem& item : list.SubItems("file")) {
-            const ZString path = GetListedPath(item);
-            if (IsGone(JoinUntrustedPath(former, path)) && !IsGone(JoinUntrustedPath(present, path)))
+            const ZString path = JoinUntrustedPath(present, GetListedPath(item));
+            if (isAway ? ZFileMark::Load(item).MatchesStatus(path)
+                       : IsGone(JoinUntrustedPath(former.GetPath(), GetListedPath(item))) && !IsGone(path))
                 moved.AddSubItem(item);
         }
-        if (moved.GetSubItemCount())
-            lists.push_back(std::move(moved));
+        if (!moved.GetSubItemCount())
+            return;
+        if (!isAway)
+            return lists.push_back(std::move(moved));
+        // The drive is mounted at another place now, or a new one has its files. Nobody will bring back the former.
+        moved.ClearSubItems();
+        moved.AppendSubItemCopies(list);
+        list = std::move(moved);
     };
-    for (const ZXmlItem& list : record)
+    for (ZXmlItem& list : record)
         Attempt("Read installation log", [&] { add(list); });
     for (const ZXmlItem& list : lists)
         record.AddSubItem(list);
@@ -459,7 +467,7 @@ private:
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);
             else if (!HasContentOf(item, path)) {
-                m_keptFiles.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} ({1})", path, otherAddon));
+                m_keptFiles.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} (from {1})", path, otherAddon));
                 if (!otherAddon.IsEmpty())
                     m_otherAddons.insert(otherAddon);
             }

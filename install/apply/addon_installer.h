@@ -28,7 +28,7 @@ struct ZAddonTarget {
 
 // A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. One that
 // another addon has put there stays, too, and both share it if they have the same content. Gives the paths of those
-// that differ from the addon's file of that name, with the name of the other addon in brackets.
+// that differ from the addon's file of that name, with "(from ADDON)" behind those of another addon.
 ZStringArray InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.

@@ -156,8 +156,8 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
     const auto getSounds = [&] { return Load(Path("drums/Kick.wav")) + ' ' + Load(Path("drums/room.wav")); };
     const ZString kick = Path("drums/Kick.wav");
     EXPECT_EQ(install("A", "A", "a"), "");
-    EXPECT_EQ(install("B", "B", "b"), kick + " (A)");
-    EXPECT_EQ(install("A", "A2", "a2", "room2"), Path("drums/room.wav (B)"));
+    EXPECT_EQ(install("B", "B", "b"), kick + " (from A)");
+    EXPECT_EQ(install("A", "A2", "a2", "room2"), Path("drums/room.wav (from B)"));
     EXPECT_EQ(getSounds(), "a2 room");
     for (const char* name : {"A.thrumwellpack", "A2.thrumwellpack"})
         EXPECT_EQ(Uninstall(name), "");
@@ -375,6 +375,25 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     EXPECT_EQ(Install(path), "");
     ZFile::DeleteFolder(Path("samples"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");
+}
+
+TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav"});
+    const char* updates[] = {"1.zproduct", "2.zproduct"};
+    for (const char* name : updates) {
+        EXPECT_EQ(Install(Pack(name, index)), "");
+        ZXmlItem record = LoadCheckedFromFile(GetRecord(name));
+        record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+        SaveXmlToFile(record, GetRecord(name));
+    }
+    ZFile::Rename(Path("samples"), Path("elsewhere"));
+    EXPECT_NE(Uninstall("1.zproduct"), "");
+    target.sampleRoot = Path("elsewhere");
+    for (const char* name : updates)
+        EXPECT_EQ(Uninstall(name), "");
+    EXPECT_EQ(List(Path("elsewhere")), "");
 }
 
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)

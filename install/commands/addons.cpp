@@ -40,6 +40,7 @@ bool ZAddons::Request(ZAddon& addon)
 {
     if (!addon.IsForVersion(m_model.GetKernelVersion()))
         return false;
+    m_announced.clear();
     addon.SetQueued(true);
     return true;
 }
@@ -133,6 +134,7 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
 
 void ZAddons::InstallFiles(const ZStringArray& paths)
 {
+    m_announced.clear();
     for (const ZString& path : paths)
         if (IsAddonFile(path))
             m_files.push_back({path, nullptr});
@@ -286,6 +288,9 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             }
             if (m_services.progress.IsClosing())
                 return;
+            // The updates of an addon come one after the other, and each may leave the same files.
+            std::erase_if(
+                *keptFiles, [&](const ZString& file) { return !m_announced.insert(name + u'\n' + file).second; });
             // Nobody may be there to answer a box while the other addons come.
             m_services.worker.Wake();
             if (!error.IsEmpty())
@@ -294,7 +299,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
                 m_services.dialogs.Inform(DescribeKeptFiles(
                     ZFormat("{0} has left these files as they are, since they were there before or have been changed. "
                             "Its own files of that name are missing, so some of its sounds may differ. If you want "
-                            "them, remove these, or the addon that is named beside them, and install {1} again.",
+                            "them, remove these and install {1} again.",
                         name, name),
                     *keptFiles));
         },
@@ -325,6 +330,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removedCount = 0;
     m_keptFiles.clear();
+    m_removalErrors.clear();
     m_failedRemoval = {};
     for (const ZAddonRecord& record : FindAddonRecords())
         if (Contains(names, record.name))
@@ -361,6 +367,9 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
         MarkIfGone(name);
     } else {
         m_failedRemoval = name;
+        // The records of an addon's updates often fail alike.
+        if (std::ranges::find(m_removalErrors, error) == m_removalErrors.end())
+            m_removalErrors.push_back(error);
     }
     if (m_removals.empty()) {
         if (!m_failedRemoval.IsEmpty())
@@ -371,9 +380,12 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
     if (m_services.progress.IsClosing())
         return;
     m_services.worker.Wake();
-    if (!error.IsEmpty())
-        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(error.Left(262144)));
-    if (m_removals.empty() && !m_keptFiles.empty())
+    if (!m_removals.empty())
+        return;
+    if (!m_removalErrors.empty())
+        m_services.dialogs.Error(
+            "Some errors occured\n" + EscapeXmlText(Join(std::exchange(m_removalErrors, {}), u"\n").Left(262144)));
+    if (!m_keptFiles.empty())
         m_services.dialogs.Inform(
             DescribeKeptFiles("These files have changed since they were installed, so they may be yours, and stay.",
                 std::exchange(m_keptFiles, {})));

@@ -1,6 +1,7 @@
 #pragma once
 #include "install/apply/addon_installer.h"
 #include "install/commands/run.h"
+#include <set>
 
 // The manager's commands for addons, and the work behind them. Addons are fetched one after the other and installed at
 // once; those that are installed follow their updates. What is queued goes on after a restart.
@@ -69,14 +70,17 @@ private:
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
+    // The names of addons, with files that they have left as they are and that the user knows of.
+    std::set<ZString> m_announced;
     // Addons that the user has asked for and that the offline data lacks. He is told when no other is queued.
     ZStringArray m_missingOffline;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
-    // Removals that were asked for together: how many have succeeded, what they have left to the user, and the last
-    // addon that is still there.
+    // Removals that were asked for together: how many have succeeded, what they have left to the user, and why others
+    // have failed, with the last addon that is still there.
     int32_t m_removedCount = 0;
     ZStringArray m_keptFiles;
+    ZStringArray m_removalErrors;
     ZString m_failedRemoval;
 };
