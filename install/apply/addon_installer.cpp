@@ -325,7 +325,8 @@ namespace {
 class AddonInstallation {
 public:
     AddonInstallation(const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
-        : m_path(job.path)
+        : m_job(job)
+        , m_path(job.path)
         , m_recordPath(ZFile::CombinePath(GetInstallLogPath(), GetFileName(job.path) + ".xml"))
         , m_target(target)
         , m_dialogs(dialogs)
@@ -457,7 +458,8 @@ private:
             const ZString otherAddon = recorded.FindOtherAddon(path, m_record, m_recordPath);
             // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
             const bool isOwn = IsGone(path) || (otherAddon.IsEmpty() && recorded.IsAddons(path))
-                || ((m_isRecordDamaged || recorded.Contains(path)) && HasContentOf(item, path));
+                || ((m_isRecordDamaged || recorded.Contains(path)) && HasContentOf(item, path))
+                || (!otherAddon.IsEmpty() && recorded.IsAddons(path) && IsUpdateOf(otherAddon));
             if (isOwn) {
                 ZXmlItem& entry = list.AddSubItem("file");
                 entry.SetAttribute("path", relative);
@@ -475,6 +477,21 @@ private:
         if (!m_otherAddons.empty())
             m_record.SetAttribute("without", Join({m_otherAddons.begin(), m_otherAddons.end()}, u";"));
         return chosen;
+    }
+
+    // Only the catalogue knows which files belong to one addon.
+    bool IsUpdateOf(const ZString& addon)
+    {
+        if (m_job.isInCatalogue)
+            return false;
+        const auto [answer, isNew] = m_updated.emplace(addon, false);
+        if (isNew)
+            answer->second
+                = m_dialogs.AskYesNo(EscapeXmlText(ZFormat("\"{0}\" and \"{1}\" have different sounds of the same "
+                                                           "name. Is the first one an update of the other, so "
+                                                           "that its sounds replace them?",
+                    m_job.name, addon)));
+        return answer->second;
     }
 
     bool HasContentOf(const ZXmlItem& item, const ZString& path)
@@ -522,6 +539,7 @@ private:
         SaveXmlToFile(record, m_recordPath);
     }
 
+    const ZAddonJob& m_job;
     const ZString& m_path;
     const ZString m_recordPath;
     bool m_isRecordDamaged;
@@ -533,6 +551,8 @@ private:
     const ZDateTime m_time = ZDateTime::NowUtc();
     ZStringArray m_keptFiles;
     std::set<ZString> m_otherAddons;
+    // The user's answers.
+    std::map<ZString, bool> m_updated;
 };
 
 }

@@ -14,6 +14,8 @@ struct ZAddonJob {
     ZString path;
     // The addon's name in the catalogue.
     ZString name;
+    // Otherwise the name is that of the file, and nobody knows whether the file is an update of another.
+    bool isInCatalogue = false;
     // The file has just been checked against its MD5 list.
     bool isVerified = false;
 };
@@ -27,7 +29,8 @@ struct ZAddonTarget {
 // Any thread, without locks held. Installation and removal throw when something could not be done.
 
 // A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. One that
-// another addon has put there stays, too, and both share it if they have the same content. Gives the paths of those
+// another addon has put there stays, too, and both share it if they have the same content; the user is asked whether a
+// file that isn't in the catalogue is an update of that addon, which replaces it. Gives the paths of those
 // that differ from the addon's file of that name, with "(from ADDON)" behind those of another addon.
 ZStringArray InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);

@@ -155,6 +155,7 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
     };
     const auto getSounds = [&] { return Load(Path("drums/Kick.wav")) + ' ' + Load(Path("drums/room.wav")); };
     const ZString kick = Path("drums/Kick.wav");
+    dialogs.agrees = false;
     EXPECT_EQ(install("A", "A", "a"), "");
     EXPECT_EQ(install("B", "B", "b"), kick + " (from A)");
     EXPECT_EQ(install("A", "A2", "a2", "room2"), Path("drums/room.wav (from B)"));
@@ -164,6 +165,12 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
     EXPECT_EQ(List(Path("drums")), "room.wav");
     EXPECT_EQ(install("B", "B", "b"), "");
     EXPECT_EQ(getSounds(), "b room");
+    // Of the user's own files nobody else knows whether one is an update.
+    dialogs.agrees = true;
+    EXPECT_EQ(install("B2", "B2", "b2"), "");
+    EXPECT_EQ(getSounds(), "b2 room");
+    EXPECT_EQ(Uninstall("B2.thrumwellpack"), "");
+    EXPECT_EQ(getSounds(), "b2 room");
     EXPECT_EQ(Uninstall("B.thrumwellpack"), "");
     EXPECT_EQ(List(Path("drums")), "");
 }

@@ -268,6 +268,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     const ZAddonJob job = {
         .path = file.path,
         .name = addon ? addon->GetName() : GetFileTitle(file.path),
+        .isInCatalogue = addon != nullptr,
         .isVerified = file.addon != nullptr,
     };
     const auto keptFiles = std::make_shared<ZStringArray>();
