@@ -931,4 +931,11 @@ TEST_F(ManagerTest, AnAddonInterruptedByClosingGoesOnAtTheNextStart)
     auto manager = Start("a");
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
+    // Nobody knows what an interrupted removal has left.
+    manager->progress.SetClosing();
+    manager->addons.Uninstall({"Strings"});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    manager = Start("a");
+    EXPECT_FALSE(manager->model.addons[0].IsInstalled());
+    EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
 }

@@ -363,9 +363,10 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
 {
     m_removals.pop_front();
     m_keptFiles.insert(m_keptFiles.end(), keptFiles.begin(), keptFiles.end());
+    if (error.IsEmpty() || m_services.progress.IsClosing())
+        MarkIfGone(name);
     if (error.IsEmpty()) {
         ++m_removedCount;
-        MarkIfGone(name);
     } else {
         m_failedRemoval = name;
         // The records of an addon's updates often fail alike.
@@ -399,7 +400,8 @@ void ZAddons::MarkIfGone(const ZString& name)
     const auto isOf = [](const ZString& addon) {
         return [&addon](const ZAddonRecord& record) { return EqualNoCaseFolded(record.name, addon); };
     };
-    if (std::ranges::any_of(records, isOf(name)))
+    // What the program's end has interrupted may have lost a part: it can be installed or removed again.
+    if (!m_services.progress.IsClosing() && std::ranges::any_of(records, isOf(name)))
         return;
     for (ZAddon& addon : m_model.addons) {
         const ZString other = addon.GetName();
