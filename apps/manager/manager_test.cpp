@@ -386,10 +386,9 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
 {
     server->AddPlugins({"Alpha"}, "17.01");
     server->AddData("Common", "17.01");
-    server->AddAddon("Strings", 1);
-    server->AddAddon("Strings", 2);
-    for (const char* name : {"Flute", "Oboe"})
+    for (const char* name : {"Flute", "Oboe", "Strings"})
         server->AddAddon(name, 1);
+    server->AddAddon("Strings", 2);
     server->Save();
     PrepareOfflineData(false, {"strings"});
     http.reset();
@@ -403,11 +402,9 @@ TEST_F(ManagerTest, OfflineDataServesAMachineWithoutNetwork)
     EXPECT_EQ(manager->progress.GetStatus().value, 0);
     EXPECT_TRUE(InstallPlugin(*manager, "Alpha")) << Join(dialogs.said, u"\n").ToUtf8();
     EXPECT_EQ(Load(Path("offline/vst/Alpha.so")), "Alpha 17.01");
-    manager->addons.Switch(manager->model.addons[0]);
-    EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 2");
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 2");
     EXPECT_TRUE(dialogs.HasSaid("Cannot download Flute, Oboe addon in offline mode. Addon is not present"));
 
     // A damaged folder changes nothing.

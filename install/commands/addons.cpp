@@ -206,22 +206,29 @@ void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& er
 
 void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
 {
-    const bool isWanted = addon.IsQueued();
-    ZStringArray names = {addon.GetName()};
-    if (isWanted) {
+    const auto describe = [&](const ZString& names) {
+        return ZFormat(
+            "Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by clicking "
+            "button 'Install manually/3rd party addons', or include it in offline installation data.",
+            names, error);
+    };
+    // Nobody has asked for an update.
+    if (addon.IsQueued()) {
         m_missingOffline.push_back(addon.GetName());
-        names = m_missingOffline;
+        m_offlineProblem = describe(Join(m_missingOffline, u", "));
     }
-    const ZString message
-        = ZFormat("Cannot download {0} addon in offline mode. {1} You have to i.e. install this addon manually by "
-                  "clicking button 'Install manually/3rd party addons', or include it in offline installation data.",
-            Join(names, u", "), error);
-    GiveUp(addon, message);
-    // One box for all that were asked for together; an update that nobody has asked for needs none.
-    if (!isWanted || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
+    GiveUp(addon, describe(addon.GetName()));
+    TellOfMissing();
+}
+
+// One box for all that were asked for together.
+void ZAddons::TellOfMissing()
+{
+    if (m_missingOffline.empty() || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
         return;
     m_missingOffline.clear();
-    m_services.dialogs.Error(EscapeXmlText(message));
+    m_services.worker.Wake();
+    m_services.dialogs.Error(EscapeXmlText(m_offlineProblem));
 }
 
 // Trying again would give the same, until the user has done something about it.
@@ -303,6 +310,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
                             "them, remove these and install {1} again.",
                         name, name),
                     *keptFiles));
+            TellOfMissing();
         },
     };
 }

@@ -57,6 +57,7 @@ private:
     bool Request(ZAddon& addon);
     void BeginChanges();
     void OnMissingOffline(ZAddon& addon, const ZString& error);
+    void TellOfMissing();
     void GiveUp(ZAddon& addon, const ZString& error);
     void Changed();
     std::optional<ZWorker::Job> NextChange();
@@ -72,8 +73,10 @@ private:
     const ZInstallServices m_services;
     // The names of addons, with files that they have left as they are and that the user knows of.
     std::set<ZString> m_announced;
-    // Addons that the user has asked for and that the offline data lacks. He is told when no other is queued.
+    // Addons that the user has asked for and that the offline data lacks, and the message about them. He gets it when
+    // no other is queued.
     ZStringArray m_missingOffline;
+    ZString m_offlineProblem;
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
