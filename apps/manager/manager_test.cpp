@@ -217,6 +217,18 @@ TEST_F(ManagerTest, AnAddonsSoundComesWhenAnotherAddonsIsGone)
     EXPECT_TRUE(manager->model.addons[1].IsInstalled());
 }
 
+TEST_F(ManagerTest, ASoundThatAnUpdateBringsAnywayIsNoNews)
+{
+    for (int32_t version : {1, 2})
+        server->AddAddon("Strings", version);
+    server->Save();
+    Save("samples/Strings.wav", "Strings 2");
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_FALSE(dialogs.HasSaid("has left these files"));
+}
+
 TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
 {
     for (int32_t version : {1, 2, 3})

@@ -331,6 +331,7 @@ public:
         , m_target(target)
         , m_dialogs(dialogs)
         , m_progress(progress)
+        , m_keptFiles(job.keptFiles)
     {
         m_record.SetAttribute("name", job.name);
         m_isRecordDamaged
@@ -371,7 +372,7 @@ public:
         SaveRecord(true);
     }
 
-    ZStringArray TakeKeptFiles() { return std::move(m_keptFiles); }
+    ZKeptFiles TakeKeptFiles() { return std::move(m_keptFiles); }
 
 private:
     // Against the list that was fetched with it, if there is one.
@@ -466,16 +467,18 @@ private:
                 ZFileMark{item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}}.Store(
                     entry);
             }
+            m_keptFiles.erase(path);
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);
-            else if (!HasContentOf(item, path)) {
-                m_keptFiles.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} (from {1})", path, otherAddon));
-                if (!otherAddon.IsEmpty())
-                    m_otherAddons.insert(otherAddon);
-            }
+            else if (!HasContentOf(item, path))
+                m_keptFiles[path] = otherAddon;
         }
-        if (!m_otherAddons.empty())
-            m_record.SetAttribute("without", Join({m_otherAddons.begin(), m_otherAddons.end()}, u";"));
+        std::set<ZString> otherAddons;
+        for (const auto& [path, addon] : m_keptFiles)
+            if (!addon.IsEmpty())
+                otherAddons.insert(addon);
+        if (!otherAddons.empty())
+            m_record.SetAttribute("without", Join({otherAddons.begin(), otherAddons.end()}, u";"));
         return chosen;
     }
 
@@ -549,16 +552,14 @@ private:
     ZPackage m_package;
     ZXmlItem m_record{"Installation"};
     const ZDateTime m_time = ZDateTime::NowUtc();
-    ZStringArray m_keptFiles;
-    std::set<ZString> m_otherAddons;
+    ZKeptFiles m_keptFiles;
     // The user's answers.
     std::map<ZString, bool> m_updated;
 };
 
 }
 
-ZStringArray InstallAddon(
-    const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+ZKeptFiles InstallAddon(const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     WriteToLog("\nINSTALLING " + job.path);
     progress.Report(ZFormat("Installing {0}...", job.name), 0);

@@ -3,12 +3,17 @@
 #include "install/download/progress.h"
 #include "runtime/shared_folders.h"
 #include <functional>
+#include <map>
 
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
 
 // Whether the path has the extension of an addon.
 bool IsAddonFile(const ZString& path);
+
+// Files that an installation has left as they are, by their paths, with the name of the other addon that has put them
+// there; without one they are the user's.
+using ZKeptFiles = std::map<ZString, ZString>;
 
 struct ZAddonJob {
     ZString path;
@@ -18,6 +23,8 @@ struct ZAddonJob {
     bool isInCatalogue = false;
     // The file has just been checked against its MD5 list.
     bool isVerified = false;
+    // What the addon's earlier files have left.
+    ZKeptFiles keptFiles = {};
 };
 
 struct ZAddonTarget {
@@ -30,9 +37,9 @@ struct ZAddonTarget {
 
 // A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. One that
 // another addon has put there stays, too, and both share it if they have the same content; the user is asked whether a
-// file that isn't in the catalogue is an update of that addon, which replaces it. Gives the paths of those
-// that differ from the addon's file of that name, with "(from ADDON)" behind those of another addon.
-ZStringArray InstallAddon(
+// file that isn't in the catalogue is an update of that addon, which replaces it. Gives those that differ from the
+// addon's file of that name, together with the job's.
+ZKeptFiles InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
 // Gives the paths of those that stay because they have changed since the installation: they may be the user's.

@@ -23,7 +23,11 @@ protected:
 
     std::string Install(const ZString& path, const char* name = "Addon")
     {
-        return GetFailure([&] { keptFiles = InstallAddon({path, name}, target, dialogs, progress); });
+        keptFiles.clear();
+        return GetFailure([&] {
+            for (const auto& [file, addon] : InstallAddon({path, name}, target, dialogs, progress))
+                keptFiles.push_back(addon.IsEmpty() ? file : file + " from " + addon);
+        });
     }
     std::string Uninstall(const ZString& name)
     {
@@ -157,8 +161,8 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
     const ZString kick = Path("drums/Kick.wav");
     dialogs.agrees = false;
     EXPECT_EQ(install("A", "A", "a"), "");
-    EXPECT_EQ(install("B", "B", "b"), kick + " (from A)");
-    EXPECT_EQ(install("A", "A2", "a2", "room2"), Path("drums/room.wav (from B)"));
+    EXPECT_EQ(install("B", "B", "b"), kick + " from A");
+    EXPECT_EQ(install("A", "A2", "a2", "room2"), Path("drums/room.wav from B"));
     EXPECT_EQ(getSounds(), "a2 room");
     for (const char* name : {"A.thrumwellpack", "A2.thrumwellpack"})
         EXPECT_EQ(Uninstall(name), "");

@@ -40,7 +40,6 @@ bool ZAddons::Request(ZAddon& addon)
 {
     if (!addon.IsForVersion(m_model.GetKernelVersion()))
         return false;
-    m_announced.clear();
     addon.SetQueued(true);
     return true;
 }
@@ -134,7 +133,6 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
 
 void ZAddons::InstallFiles(const ZStringArray& paths)
 {
-    m_announced.clear();
     for (const ZString& path : paths)
         if (IsAddonFile(path))
             m_files.push_back({path, nullptr});
@@ -218,6 +216,7 @@ void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
         m_offlineProblem = describe(Join(m_missingOffline, u", "));
     }
     GiveUp(addon, describe(addon.GetName()));
+    TellOfKeptSounds(addon.GetName());
     TellOfMissing();
 }
 
@@ -267,23 +266,39 @@ static ZString DescribeKeptFiles(const ZString& reason, ZStringArray files)
     return EscapeXmlText(reason + "\n\n" + Join(files, u"\n") + (more ? ZFormat("\nand {0} more", more) : ZString()));
 }
 
+void ZAddons::TellOfKeptSounds(const ZString& addon)
+{
+    ZStringArray files;
+    for (const auto& [path, otherAddon] : std::exchange(m_keptSounds[addon], {}))
+        files.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} (from {1})", path, otherAddon));
+    if (!files.empty())
+        m_services.dialogs.Inform(DescribeKeptFiles(
+            ZFormat("{0} has left these files as they are, since they were there before or have been changed. Its own "
+                    "files of that name are missing, so some of its sounds may differ. If you want them, remove these "
+                    "and install {1} again.",
+                addon, addon),
+            files));
+}
+
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
     ZAddon* addon = file.addon ? file.addon : FindAddonOf(file.path);
     if (addon)
         addon->SetActivity(Activity::Installing);
+    const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
     const ZAddonJob job = {
         .path = file.path,
-        .name = addon ? addon->GetName() : GetFileTitle(file.path),
+        .name = name,
         .isInCatalogue = addon != nullptr,
         .isVerified = file.addon != nullptr,
+        .keptFiles = m_keptSounds[name],
     };
-    const auto keptFiles = std::make_shared<ZStringArray>();
+    const auto keptFiles = std::make_shared<ZKeptFiles>(job.keptFiles);
     return {
         [job, keptFiles, services = m_services] {
             *keptFiles = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
         },
-        [this, addon, keptFiles, name = job.name](const ZString& error) {
+        [this, addon, keptFiles, name](const ZString& error) {
             m_files.pop_front();
             if (addon) {
                 addon->SetActivity(Activity::None);
@@ -296,20 +311,14 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             }
             if (m_services.progress.IsClosing())
                 return;
-            // The updates of an addon come one after the other, and each may leave the same files.
-            std::erase_if(
-                *keptFiles, [&](const ZString& file) { return !m_announced.insert(name + u'\n' + file).second; });
+            m_keptSounds[name] = *keptFiles;
+            const bool isUpdatedNext = error.IsEmpty() && addon && addon->NeedsDownload();
             // Nobody may be there to answer a box while the other addons come.
             m_services.worker.Wake();
             if (!error.IsEmpty())
                 m_services.dialogs.Error(EscapeXmlText(error));
-            else if (!keptFiles->empty())
-                m_services.dialogs.Inform(DescribeKeptFiles(
-                    ZFormat("{0} has left these files as they are, since they were there before or have been changed. "
-                            "Its own files of that name are missing, so some of its sounds may differ. If you want "
-                            "them, remove these and install {1} again.",
-                        name, name),
-                    *keptFiles));
+            if (!isUpdatedNext)
+                TellOfKeptSounds(name);
             TellOfMissing();
         },
     };

@@ -1,7 +1,6 @@
 #pragma once
 #include "install/apply/addon_installer.h"
 #include "install/commands/run.h"
-#include <set>
 
 // The manager's commands for addons, and the work behind them. Addons are fetched one after the other and installed at
 // once; those that are installed follow their updates. What is queued goes on after a restart.
@@ -65,14 +64,16 @@ private:
     void OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error);
     ZAddon* FindAddonOf(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
+    void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
     void OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles);
     void MarkIfGone(const ZString& name);
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
-    // The names of addons, with files that they have left as they are and that the user knows of.
-    std::set<ZString> m_announced;
+    // What addons have left as it is, by their names. The user is told when no update follows, since that may bring
+    // what is there.
+    std::map<ZString, ZKeptFiles> m_keptSounds;
     // Addons that the user has asked for and that the offline data lacks, and the message about them. He gets it when
     // no other is queued.
     ZStringArray m_missingOffline;
