@@ -472,6 +472,8 @@ private:
                 chosen.AddSubItem(item);
             else if (!HasContentOf(item, path))
                 m_keptFiles[path] = otherAddon;
+            else
+                list.AddSubItem("found").SetAttribute("path", relative);
         }
         std::set<ZString> otherAddons;
         for (const auto& [path, addon] : m_keptFiles)
@@ -656,6 +658,10 @@ public:
                 const ZString path = JoinUntrustedPath(folder, GetListedPath(item));
                 if (EqualNoCaseFolded(item.GetName(), u"dir")) {
                     folders.insert(path);
+                } else if (EqualNoCaseFolded(item.GetName(), u"found")) {
+                    rest.AddSubItem(item);
+                    if (!filesOfOthers.Contains(path))
+                        keptFiles.push_back(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
                     folders.insert(GetDirectory(path));
                     if (filesOfOthers.Contains(path) || IsGone(path))

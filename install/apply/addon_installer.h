@@ -42,7 +42,7 @@ struct ZAddonTarget {
 ZKeptFiles InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
-// Gives the paths of those that stay because they have changed since the installation: they may be the user's.
+// Gives the paths of those that stay because they may be the user's: they were there before, or have changed since.
 ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 

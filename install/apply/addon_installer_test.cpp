@@ -143,6 +143,7 @@ TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
         }
         EXPECT_EQ(Uninstall(GetFileName(path)), "");
         EXPECT_EQ(List(Path(folder)), "Kick.wav;same.wav");
+        EXPECT_EQ(Join(keptFiles, u";"), Path(folder + "/same.wav"));
     }
 }
 

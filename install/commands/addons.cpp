@@ -379,7 +379,7 @@ ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles)
 {
     m_removals.pop_front();
-    m_keptFiles.insert(m_keptFiles.end(), keptFiles.begin(), keptFiles.end());
+    m_keptFiles.insert(keptFiles.begin(), keptFiles.end());
     if (error.IsEmpty() || m_services.progress.IsClosing())
         MarkIfGone(name);
     if (error.IsEmpty()) {
@@ -404,10 +404,10 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
     if (!m_removalErrors.empty())
         m_services.dialogs.Error(
             "Some errors occured\n" + EscapeXmlText(Join(std::exchange(m_removalErrors, {}), u"\n").Left(262144)));
-    if (!m_keptFiles.empty())
-        m_services.dialogs.Inform(
-            DescribeKeptFiles("These files have changed since they were installed, so they may be yours, and stay.",
-                std::exchange(m_keptFiles, {})));
+    if (const std::set<ZString> files = std::exchange(m_keptFiles, {}); !files.empty())
+        m_services.dialogs.Inform(DescribeKeptFiles(
+            "These files were there before, or have changed since they were installed, so they may be yours, and stay.",
+            {files.begin(), files.end()}));
 }
 
 // An addon has a record for each update, and is installed as long as one of them is left.

@@ -1,6 +1,7 @@
 #pragma once
 #include "install/apply/addon_installer.h"
 #include "install/commands/run.h"
+#include <set>
 
 // The manager's commands for addons, and the work behind them. Addons are fetched one after the other and installed at
 // once; those that are installed follow their updates. What is queued goes on after a restart.
@@ -84,7 +85,7 @@ private:
     // Removals that were asked for together: how many have succeeded, what they have left to the user, and why others
     // have failed, with the last addon that is still there.
     int32_t m_removedCount = 0;
-    ZStringArray m_keptFiles;
+    std::set<ZString> m_keptFiles;
     ZStringArray m_removalErrors;
     ZString m_failedRemoval;
 };
