@@ -576,6 +576,8 @@ ZKeptFiles InstallAddon(const ZAddonJob& job, const ZAddonTarget& target, ZDialo
         try {
             isPack ? installation.InstallThrumwellPack(job.isVerified)
                    : installation.InstallZTonewrightProduct(sampleRoot);
+            // The safe answer to an open question may have left something out.
+            progress.ThrowIfClosing();
         } catch (const ZException& exception) {
             throw ZException(ZFormat("Error installing {0} '{1}'.\n\n{2}", isPack ? "pack" : "product", job.path,
                                  exception.GetMessage()),

@@ -92,6 +92,15 @@ TEST_F(AddonInstallerTest, AKilledInstallationCanBeTakenBack)
     EXPECT_EQ(List(devices), "user.presets");
 }
 
+TEST_F(AddonInstallerTest, WhatTheProgramsEndAnswersIsNoSuccess)
+{
+    ZXmlItem index("product");
+    index.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
+    ZFile::Copy(Save("mine", "damaged"), GetSystemPath(ZFolder::UserData) + "/ZTonewright.presets");
+    dialogs.onRewrite = [&] { progress.SetClosing(); };
+    EXPECT_NE(Install(Pack("Strings.zproduct", index)), "");
+}
+
 TEST_F(AddonInstallerTest, ARemovalLeavesWhatAnotherAddonHasToo)
 {
     // Packages that were made on another system have backslashes.
