@@ -220,6 +220,7 @@ void ZAddons::OnMissingOffline(ZAddon& addon, const ZString& error)
         m_offlineProblem = describe(Join(m_missingOffline, u", "));
     }
     GiveUp(addon, describe(addon.GetName()));
+    m_services.worker.Wake();
     TellOfKeptSounds(addon.GetName());
     TellOfMissing();
 }
@@ -230,7 +231,6 @@ void ZAddons::TellOfMissing()
     if (m_missingOffline.empty() || std::ranges::any_of(m_model.addons, &ZAddon::IsQueued))
         return;
     m_missingOffline.clear();
-    m_services.worker.Wake();
     m_services.dialogs.Error(EscapeXmlText(m_offlineProblem));
 }
 
@@ -405,10 +405,12 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
     m_services.worker.Wake();
     if (!m_removals.empty())
         return;
-    if (!m_removalErrors.empty())
-        m_services.dialogs.Error(
-            "Some errors occured\n" + EscapeXmlText(Join(std::exchange(m_removalErrors, {}), u"\n").Left(262144)));
-    if (const std::set<ZString> files = std::exchange(m_keptFiles, {}); !files.empty())
+    // During a box the next removals may begin.
+    const ZString errors = Join(m_removalErrors, u"\n");
+    const std::set<ZString> files = std::move(m_keptFiles);
+    if (!errors.IsEmpty())
+        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(errors.Left(262144)));
+    if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These files were there before, or have changed since they were installed, so they may be yours, and stay.",
             {files.begin(), files.end()}));
@@ -417,21 +419,20 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
 // An addon has a record for each update, and is installed as long as one of them is left.
 void ZAddons::MarkIfGone(const ZString& name)
 {
-    const std::vector<ZAddonRecord> records = FindAddonRecords();
-    const auto isOf = [](const ZString& addon) {
-        return [&addon](const ZAddonRecord& record) { return EqualNoCaseFolded(record.name, addon); };
-    };
-    // What the program's end has interrupted may have lost a part: it can be installed or removed again.
-    if (!m_services.progress.IsClosing() && std::ranges::any_of(records, isOf(name)))
-        return;
+    ZStringArray incomplete;
+    for (const ZAddonRecord& record : FindAddonRecords()) {
+        // What the program's end has interrupted may have lost a part: it can be installed or removed again.
+        if (EqualNoCaseFolded(record.name, name) && !m_services.progress.IsClosing())
+            return;
+        if (Contains(record.without, name))
+            incomplete.push_back(record.name);
+    }
     for (ZAddon& addon : m_model.addons) {
-        const ZString other = addon.GetName();
         // Its own sounds can take the places of those that have gone.
-        const bool isComplete = std::ranges::none_of(
-            records, [&](const ZAddonRecord& record) { return isOf(other)(record) && Contains(record.without, name); });
-        if (EqualNoCaseFolded(other, name) || (addon.IsInstalled() && !isComplete)) {
+        const bool canBeCompleted = addon.IsInstalled() && Contains(incomplete, addon.GetName());
+        if (canBeCompleted || EqualNoCaseFolded(addon.GetName(), name)) {
             addon.MarkNotInstalled();
-            addon.SetQueued(!isComplete);
+            addon.SetQueued(canBeCompleted);
         }
     }
     m_model.settings.Save();
