@@ -650,7 +650,15 @@ public:
             failures.push_back(exception.GetMessage());
             return list;
         }
+        // The user may have copied the files to the folder that is chosen now. Those copies are his.
+        ZString present;
+        Attempt("Find folder", [&] { present = GetPresentFolder(m_record, list, m_target); });
+        const bool mayHaveCopies = present.StartsWith(u"/") && present != folder;
         const RecordedFiles filesOfOthers(folder, m_target, m_recordPath);
+        const auto leave = [&](const ZString& path) {
+            if (!filesOfOthers.Contains(path))
+                keptFiles.insert(path);
+        };
         ZXmlItem rest = list;
         rest.ClearSubItems();
         std::set<ZString> folders;
@@ -662,14 +670,15 @@ public:
                     folders.insert(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"found")) {
                     rest.AddSubItem(item);
-                    if (!filesOfOthers.Contains(path))
-                        keptFiles.push_back(path);
+                    leave(path);
                 } else if (EqualNoCaseFolded(item.GetName(), u"file")) {
                     folders.insert(GetDirectory(path));
+                    if (mayHaveCopies)
+                        leave(JoinUntrustedPath(present, GetListedPath(item)));
                     if (filesOfOthers.Contains(path) || IsGone(path))
                         continue;
                     if (!IsAsInstalled(item, path))
-                        keptFiles.push_back(path);
+                        keptFiles.insert(path);
                     else if (!RemoveFile(path))
                         rest.AddSubItem(item);
                 }
@@ -687,7 +696,7 @@ public:
 
     ZStringArray failures;
     // Some may have gone later, by another mark of theirs.
-    ZStringArray keptFiles;
+    std::set<ZString> keptFiles;
 
 private:
     // False when the file could not be deleted.
@@ -749,5 +758,5 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
     std::erase_if(removal.keptFiles, IsGone);
     for (const ZString& path : removal.keptFiles)
         WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's", path));
-    return removal.keptFiles;
+    return {removal.keptFiles.begin(), removal.keptFiles.end()};
 }

@@ -256,6 +256,7 @@ TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
     SetThrumwellFactoryPath(Path("copy"));
     EXPECT_EQ(Uninstall("1.thrumwellpack"), "");
     EXPECT_EQ(List(Path("drums")) + List(Path("copy")), "Kick.wav;Snare.wav");
+    EXPECT_EQ(Join(keptFiles, u";"), Path("copy/Kick.wav;") + Path("copy/Snare.wav"));
 }
 
 TEST_F(AddonInstallerTest, AnEditedInstrumentStays)
