@@ -43,6 +43,11 @@ install_packages() {
         { echo "These Debian packages could not be installed: ${missing[*]}" >&2; exit 1; }
 }
 
+# is_made_here BUILD: whether CMake has made that folder for these sources. They may have been moved or copied since.
+is_made_here() {
+    [ ! -e "$1/CMakeCache.txt" ] || [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt")" -ef . ]
+}
+
 # configure FOLDER [cmake arguments]
 # Makes a new build folder. Later, each build calls CMake itself when something has changed. Until "compile" has ended,
 # others wait for the folder: two builds at once would break each other's files.
@@ -52,6 +57,11 @@ configure() {
     mkdir -p "$folder"
     exec 9<"$folder"
     flock -n 9 || { echo "Waiting for another build in $folder"; flock 9; }
+    if ! is_made_here "$folder"; then
+        # CMake refuses a cache from elsewhere. Without these two lines it keeps the settings, and finds the rest anew.
+        sed -i '/^CMAKE_\(HOME_DIRECTORY\|CACHEFILE_DIR\):/d' "$folder/CMakeCache.txt"
+        rm -f "$folder/build.ninja"
+    fi
     [ ! -e "$folder/build.ninja" ] || return 0
     export CMAKE_C_COMPILER_LAUNCHER=${CMAKE_C_COMPILER_LAUNCHER-ccache}
     export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}

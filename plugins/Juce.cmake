@@ -113,7 +113,7 @@ foreach(format VST3 VST)
     target_link_libraries(${wrapper} PRIVATE juce_modules juce_vst2_sdk)
     target_compile_definitions(${wrapper} PRIVATE
         $<TARGET_PROPERTY:juce_audio_plugin_client_${format},INTERFACE_COMPILE_DEFINITIONS>)
-    target_compile_options(${wrapper} PRIVATE "SHELL:-include ${CMAKE_CURRENT_SOURCE_DIR}/Product.h")
+    target_compile_options(${wrapper} PRIVATE -include ${CMAKE_CURRENT_SOURCE_DIR}/Product.h)
     # From the second the copies find "../utility/...".
     target_include_directories(${wrapper} SYSTEM BEFORE PRIVATE ${mended_juce} ${client}/${format})
     juce_sanitizer_options(${wrapper})
