@@ -73,6 +73,19 @@ static juce::File toFile (const juce::String& path)
 }
 
 //==============================================================================
+/** Whether the sound ends 60 dB below its peak, such as a drum or an impulse. */
+static bool diesAway (juce::AudioFormatReader& reader, int numLastSamples)
+{
+    const auto getPeak = [&] (juce::int64 start)
+    {
+        float low[2], high[2];
+        reader.readMaxLevels (start, reader.lengthInSamples - start, low[0], high[0], low[1], high[1]);
+        return std::max ({ -low[0], high[0], -low[1], high[1] });
+    };
+
+    return getPeak (juce::jmax (juce::int64 (0), reader.lengthInSamples - numLastSamples)) < 0.001f * getPeak (0);
+}
+
 static SoundSpectrum analyse (LumenProcessor& processor, juce::AudioFormatReader& reader)
 {
     const double rate = reader.sampleRate;
@@ -96,9 +109,13 @@ static SoundSpectrum analyse (LumenProcessor& processor, juce::AudioFormatReader
     juce::MidiBuffer midi;
     processor.fetchValue (LumenProcessor::newInputSpectrum);
 
-    // The first spectrum comes after a whole frame, then there is one for each hop. The rest of the last hop is left
-    // out: a sound cut off in the middle of a frame would spread over all frequencies.
-    for (juce::int64 position = 0; position == 0 || position + hop <= reader.lengthInSamples;)
+    // A steady sound fills its frames: cut off in the middle of one, it would spread over all frequencies. Any other
+    // passes through them with silence around it, for the window hides what stands at a frame's edge only.
+    const bool isSteady = reader.lengthInSamples >= frameLength && ! diesAway (reader, hop);
+    const int silence = isSteady ? 0 : frameLength - hop;
+
+    // The first spectrum comes after a whole frame, then there is one for each hop.
+    for (juce::int64 position = -silence; position == -silence || position + hop <= reader.lengthInSamples + silence;)
     {
         reader.read (&buffer, 0, buffer.getNumSamples(), position, true, true);
         position += buffer.getNumSamples();
@@ -153,7 +170,7 @@ static void weight (SoundSpectrum& spectrum, const Weighting& weighting, const j
 //==============================================================================
 static void printPeaks (const SoundSpectrum& spectrum)
 {
-    static constexpr int mostPeaks = 10;
+    static constexpr size_t mostPeaks = 10;
     static constexpr double range = 100.0;
 
     // A tone is this many bins wide to each side, with any window.
@@ -163,12 +180,14 @@ static void printPeaks (const SoundSpectrum& spectrum)
     std::vector<size_t> order (mean.size());
     std::iota (order.begin(), order.end(), 0);
     std::ranges::sort (order, [&] (size_t a, size_t b) { return mean[a] > mean[b]; });
-    int numPeaks = 0;
-    std::cout << "\nHighest peaks\n";
+
+    /** Its power and its frequency. */
+    std::vector<std::pair<double, double>> peaks;
 
     for (const size_t peak : order)
     {
-        if (numPeaks == mostPeaks || mean[peak] == 0.0 || toDecibels (mean[peak]) < toDecibels (mean[order[0]]) - range)
+        if (peaks.size() == mostPeaks || mean[peak] == 0.0
+            || toDecibels (mean[peak]) < toDecibels (mean[order[0]]) - range)
             break;
 
         const size_t first = peak - std::min (peak, reach), last = std::min (peak + reach, mean.size() - 1);
@@ -176,7 +195,6 @@ static void printPeaks (const SoundSpectrum& spectrum)
         if (peak == 0 || *std::max_element (&mean[first], &mean[last] + 1) > mean[peak])
             continue;
 
-        ++numPeaks;
         double power = 0.0, moment = 0.0;
 
         for (size_t k = first; k <= last; ++k)
@@ -185,8 +203,15 @@ static void printPeaks (const SoundSpectrum& spectrum)
             moment += mean[k] * double (k);
         }
 
-        std::printf ("%10.1f Hz %8.1f dB\n", moment / power * spectrum.binWidth, toDecibels (power));
+        peaks.emplace_back (power, moment / power * spectrum.binWidth);
     }
+
+    // A broad peak may have more power than a narrow one that is higher.
+    std::ranges::sort (peaks, std::greater<>());
+    std::cout << "\nHighest peaks\n";
+
+    for (const auto& [power, frequency] : peaks)
+        std::printf ("%10.1f Hz %8.1f dB\n", frequency, toDecibels (power));
 }
 
 static void printBands (const SoundSpectrum& spectrum)
@@ -298,6 +323,9 @@ static void setParameter (const ParamManager& params, const juce::String& argume
 
 static std::unique_ptr<juce::AudioFormatReader> openSound (const juce::File& file)
 {
+    if (! file.existsAsFile())
+        fail ("There is no file " + file.getFullPathName().quoted() + ".");
+
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));

@@ -8,10 +8,8 @@ static juce::File getFile (const juce::String& name)
     return juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile (name);
 }
 
-/** Half a second of 100 Hz. */
-static void writeSine (const juce::String& name, double amplitude)
+static void writeSound (const juce::String& name, const std::vector<float>& samples)
 {
-    const auto samples = makeSine<float> (amplitude, 24000, 100.0, 48000.0);
     const auto* channel = samples.data();
     const std::unique_ptr<juce::AudioFormatWriter> writer (
         juce::WavAudioFormat().createWriterFor (getFile (name).createOutputStream().release(), 48000.0, 1, 32, {}, 0));
@@ -21,9 +19,23 @@ static void writeSine (const juce::String& name, double amplitude)
 TEST (Probe, ShowsWhatIsInAFileOrSaysWhyNot)
 {
     const auto loud = juce::String::fromUTF8 ("Töne.wav");
-    writeSine (loud, 0.5);
-    writeSine ("silence.wav", 0.0);
+    writeSound (loud, makeSine<float> (0.5, 24000, 100.0, 48000.0));
+    std::vector<float> samples (48000);
+    writeSound ("silence.wav", samples);
+    samples[0] = 1.0f;
+    writeSound ("impulse.wav", samples);
+
+    // A tone at 5 kHz, and a lower one at 1 kHz with more power in all, since it wavers.
+    for (size_t i = 0; i < samples.size(); ++i)
+    {
+        const double angle = 2.0 * std::numbers::pi * double (i) / 48000.0;
+        samples[i] = float (0.45 * std::sin (5000.0 * angle)
+                            + 0.4 * std::sin (1000.0 * angle) * (1.0 + 1.3 * std::sin (12.0 * angle)));
+    }
+
+    writeSound ("wavering.wav", samples);
     getFile ("louder.js").replaceWithText ("function main(f) { return 10 }");
+    getFile ("text.wav").replaceWithText ("no sound");
     getFile ("endless.js").replaceWithText ("function main(f) { for (;;); }");
 
     const struct { juce::StringArray arguments; const char* output; int exitCode; } cases[] = {
@@ -35,7 +47,10 @@ TEST (Probe, ShowsWhatIsInAFileOrSaysWhyNot)
         { { "silence.wav" },                                        "peaks\n\nThird octaves",   0 },
         { { loud, "endless.js" },                                   "Execution timed-out",      1 },
         { { loud, "fftPrecision=Best" },                            "sets no parameter",        1 },
-        { { "missing.wav" },                                        "is no WAV or AIFF file",   1 },
+        { { "impulse.wav" },                                        " 20 Hz   -80.1 dB",        0 },
+        { { "wavering.wav" },                                       "-5.3 dB\n    5000.0 Hz",   0 },
+        { { "missing.wav" },                                        "There is no file",         1 },
+        { { "text.wav" },                                           "is no WAV or AIFF file",   1 },
         { { loud, "silence.wav" },                                  "lumen-probe SOUND",        1 },
     };
 
