@@ -4,6 +4,7 @@
 #include "data/file/safe_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
+#include "foundation/text/format.h"
 #include "foundation/text/scanner.h"
 #include "gui/core/global_settings.h"
 #include "gui/dialogs/documentation_writer.h"
@@ -133,8 +134,12 @@ void GenerateDocumentation(ZControl& control)
         const ZString pdf = JoinUntrustedPath(GetDirectory(GetHtmlFolder()), pdfName);
         ZFile::CreatePath(GetDirectory(pdf));
         progress.SetText("Converting output to " + pdf, 0, true);
-        ConvertToPdf(page, pdf);
-        progress.AddProgress(1);
-        ZFile::Execute(pdf);
+        try {
+            ConvertToPdf(page, pdf);
+            progress.AddProgress(1);
+            ZFile::Execute(pdf);
+        } catch (const ZException& exception) {
+            throw ZException(ZFormat("{0}\n\nAs HTML, the manual is in {1}", exception.GetMessage(), page));
+        }
     });
 }

@@ -284,6 +284,11 @@ TEST_F(Help, TheConverterGetsTheArgumentsOfItsVersion)
     WillAnswer("Main.pdf");
     GenerateDocumentation(Window());
     EXPECT_FALSE(ZFile::Exists(Manual("Main.pdf")));
+
+    // The page is there without the converter, too.
+    ZFile::Delete(Path("bin/wkhtmltopdf"));
+    WillAnswer(Manual("HTML/Main/index.htm"));
+    GenerateDocumentation(Window());
 }
 
 TEST_F(Help, AScreenshotTakesTheFirstFreeNumber)

@@ -15,7 +15,8 @@ namespace {
 
 constexpr const char* Usage = "guiview FILE.xml|--dialogs [OUT.png] [--scale F] [--invert] [--software]\n"
                               "\n"
-                              "Shows the window that a description makes, or saves its picture.\n"
+                              "Shows the window that a description makes, or saves its picture. Both need a display;\n"
+                              "where there is none, \"xvfb-run guiview ...\" makes one for the picture.\n"
                               "  --dialogs    a window with a button for each dialog instead\n"
                               "  --scale F    from 0.4 to 4 times its size\n"
                               "  --invert     in the light colours\n"
@@ -93,7 +94,7 @@ int32_t ZGuiView::Run()
     StartGui(*options);
     const auto window = options->files[0] == Dialogs ? BuildDialogGallery() : BuildWindowOfFile(options->files[0]);
     if (!window->HasNativeWindow())
-        throw ZException("There is no display to show the window on.");
+        throw ZException("There is no display for the window. For a picture, xvfb-run makes one.");
     if (options->files.size() == 1) {
         // The end of the session, or of the terminal, must not lose what the window's state saves.
         platform::OnEndRequested([] { platform::main_thread::post([] { ZWindows::Get().CancelAll(); }); });
