@@ -23,6 +23,11 @@ test_packages=(
     curl pigz zip unzip
 )
 
+# explain: prints the comment on top of the script.
+explain() {
+    sed -n '2,/^[^#]/s/^# \?//p' "$0"
+}
+
 install_packages() {
     local missing=() name states
     # One question for all: each takes a while.
@@ -85,6 +90,8 @@ compile() {
 
 # build_programs FOLDER: all that ./run needs. A new folder gets no tests, and is quick to build.
 build_programs() {
+    # ccache then knows the sources again where the folder has been moved to.
+    export CCACHE_BASEDIR=${CCACHE_BASEDIR-$PWD}
     configure "$1" -DCORVINTA_TESTS=OFF
     compile "$1" --target sample_catalogue testserver plugins
 }
