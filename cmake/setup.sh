@@ -48,9 +48,15 @@ install_packages() {
         { echo "These Debian packages could not be installed: ${missing[*]}" >&2; exit 1; }
 }
 
-# is_made_here BUILD: whether CMake has made that folder for these sources. They may have been moved or copied since.
-is_made_here() {
-    [ ! -e "$1/CMakeCache.txt" ] || [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt")" -ef . ]
+# follow_sources BUILD: for sources that were moved or copied together with that folder. CMake refuses it until its cache
+# names the new place, and then keeps the settings.
+follow_sources() {
+    local cache former
+    former=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt" 2>/dev/null) || return 0
+    [ -n "$former" ] && [ ! "$former" -ef . ] || return 0
+    rm -f "$1/build.ninja"
+    cache=$(<"$1/CMakeCache.txt")
+    printf '%s\n' "${cache//"=$former"/"=$PWD"}" >"$1/CMakeCache.txt"
 }
 
 # configure FOLDER [cmake arguments]
@@ -62,11 +68,7 @@ configure() {
     mkdir -p "$folder"
     exec 9<"$folder"
     flock -n 9 || { echo "Waiting for another build in $folder"; flock 9; }
-    if ! is_made_here "$folder"; then
-        # CMake refuses a cache from elsewhere. Without these two lines it keeps the settings, and finds the rest anew.
-        sed -i '/^CMAKE_\(HOME_DIRECTORY\|CACHEFILE_DIR\):/d' "$folder/CMakeCache.txt"
-        rm -f "$folder/build.ninja"
-    fi
+    follow_sources "$folder"
     [ ! -e "$folder/build.ninja" ] || return 0
     export CMAKE_C_COMPILER_LAUNCHER=${CMAKE_C_COMPILER_LAUNCHER-ccache}
     export CMAKE_CXX_COMPILER_LAUNCHER=${CMAKE_CXX_COMPILER_LAUNCHER-ccache}

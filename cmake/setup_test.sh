@@ -13,6 +13,7 @@ build() {
     compile build >build/log || { cat build/log >&2; exit 1; }
     [ "$(cat build/copy)" = "$1" ] || { echo "$1 was built from $(cat build/copy)." >&2; exit 1; }
     grep -q '^CHOICE:BOOL=OFF' build/CMakeCache.txt || { echo "$1 has lost its settings." >&2; exit 1; }
+    grep -q "^PLACE:PATH=$PWD/build/place" build/CMakeCache.txt || { echo "$1 still points elsewhere." >&2; exit 1; }
 }
 
 mkdir "$folder/first"
@@ -20,6 +21,7 @@ cat >"$folder/first/CMakeLists.txt" <<'END'
 cmake_minimum_required(VERSION 3.25)
 project(Moved LANGUAGES NONE)
 option(CHOICE "" ON)
+set(PLACE "${PROJECT_BINARY_DIR}/place" CACHE PATH "")
 add_custom_command(OUTPUT copy COMMAND ${CMAKE_COMMAND} -E copy ${PROJECT_SOURCE_DIR}/source copy DEPENDS source VERBATIM)
 add_custom_target(copies ALL DEPENDS copy)
 END
