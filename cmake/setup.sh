@@ -93,7 +93,7 @@ compile() {
 # build_programs FOLDER: all that ./run needs. A new folder gets no tests, and is quick to build.
 build_programs() {
     # ccache then knows the sources again where the folder has been moved to.
-    export CCACHE_BASEDIR=${CCACHE_BASEDIR-$PWD}
+    local -x CCACHE_BASEDIR=${CCACHE_BASEDIR-$PWD}
     configure "$1" -DCORVINTA_TESTS=OFF
     compile "$1" --target sample_catalogue testserver plugins
 }

@@ -111,6 +111,7 @@ TEST_P (CommandLine, SaysWhatIsWrongAndWritesNothing)
         { R"(render "$P" in.wav out --block 64,-1)", 2, "no list of numbers" },
         { R"(picture "$P" last --picture out --key ctrl+nothing)", 2, "names no keys" },
         { R"(render in.wav in.wav out)", 1, "is no plug-in" },
+        { R"(render "$P" missing.wav out)", 1, "There is no file" },
         { R"(render "$P" printed out)", 1, "is no sound file" },
         { R"(render "$P" six.wav out)", 1, "doesn't take 6 channels" },
         { R"(render "$P" in.wav missing/out)", 1, "could not be written" },

@@ -5,10 +5,14 @@
 
 Sound readSound (const juce::File& file)
 {
+    const auto name = "\"" + file.getFullPathName().toStdString() + "\"";
+
+    if (! file.existsAsFile())
+        throw std::runtime_error ("There is no file " + name + ".");
+
     juce::AudioFormatManager formats;
     formats.registerBasicFormats();
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
-    const auto name = "\"" + file.getFullPathName().toStdString() + "\"";
 
     if (reader == nullptr || reader->numChannels == 0 || reader->sampleRate < 1000 || reader->sampleRate > 2.0e6)
         throw std::runtime_error (name + " is no sound file that can be read.");
