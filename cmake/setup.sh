@@ -1,4 +1,11 @@
 # Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
+
+# The plug-ins would be installed for root alone, and nobody else could build here any more.
+if [ "$(id -u)" = 0 ] && [ "${SUDO_USER-root}" != root ]; then
+    echo "Start this without sudo: it asks for your password when it needs it." >&2
+    exit 1
+fi
+
 packages=(
     g++ cmake ninja-build ccache pkg-config patch
     # ZHarborkeep
