@@ -55,8 +55,8 @@ install_packages() {
         { echo "These Debian packages could not be installed: ${missing[*]}" >&2; exit 1; }
 }
 
-# follow_sources BUILD: for sources that were moved or copied together with that folder. CMake refuses it until its cache
-# names the new place, and then keeps the settings.
+# follow_sources BUILD: for sources that were moved or copied together with that folder. CMake refuses it until its
+# cache names the new place, and then keeps the settings.
 follow_sources() {
     local cache former
     former=$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$1/CMakeCache.txt" 2>/dev/null) || return 0

@@ -22,7 +22,8 @@ cmake_minimum_required(VERSION 3.25)
 project(Moved LANGUAGES NONE)
 option(CHOICE "" ON)
 set(PLACE "${PROJECT_BINARY_DIR}/place" CACHE PATH "")
-add_custom_command(OUTPUT copy COMMAND ${CMAKE_COMMAND} -E copy ${PROJECT_SOURCE_DIR}/source copy DEPENDS source VERBATIM)
+add_custom_command(OUTPUT copy DEPENDS source VERBATIM
+    COMMAND ${CMAKE_COMMAND} -E copy ${PROJECT_SOURCE_DIR}/source copy)
 add_custom_target(copies ALL DEPENDS copy)
 END
 build first -DCHOICE=OFF
