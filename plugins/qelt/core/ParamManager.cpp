@@ -161,12 +161,15 @@ void ParamManager::applyStringValues (StringMap changes)
 
     for (const auto& [name, text] : changes)
         stringValues[name] = text;
+
+    removeEmptyTexts (stringValues);
 }
 
 void ParamManager::replaceStringValues (StringMap newValues)
 {
     bands.removeDynamicBands();
     bands.takeValues (newValues);
+    removeEmptyTexts (newValues);
     stringValues = std::move (newValues);
 }
 

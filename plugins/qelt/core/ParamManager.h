@@ -6,6 +6,12 @@
 namespace qelt
 {
 
+/** String values without a text are left out, so that a text that was taken back is no edit. */
+inline void removeEmptyTexts (StringMap& texts)
+{
+    std::erase_if (texts, [] (const auto& item) { return item.second.isEmpty(); });
+}
+
 /** A stored state of all parameters: of a program, or of A or B. */
 struct PresetSlot
 {

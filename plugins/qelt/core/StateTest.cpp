@@ -391,6 +391,20 @@ TEST_F (State, ConfirmedActionFindsItsPresetAfterTheHostHasChangedTheProgram)
     EXPECT_EQ (get (*state, level), 4.5);
 }
 
+TEST_F (State, PresetInTheDeletedOnesPlaceHasNoneOfItsTexts)
+{
+    const auto state = make();
+    state->setStringParameter ("Source", "Vocals");
+    ASSERT_TRUE (state->saveAsUserPreset ("Deleted"));
+    ASSERT_TRUE (state->deleteUserPreset (firstUserSlot, "Deleted"));
+    ASSERT_TRUE (state->saveAsUserPreset ("Next"));
+    EXPECT_TRUE (state->overwriteUserPreset (firstUserSlot, "Next", "Renamed")) << "nobody else has changed it";
+
+    const auto other = make();
+    other->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (other->getParameters().getStringValue ("Source"), "");
+}
+
 // Files that were put together by hand have such things.
 TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
 {
@@ -857,6 +871,10 @@ TEST_F (State, AfterTheUndoOfTheOnlyChangeNothingIsModified)
     state->loadStateFromXml (*juce::parseXML ("<S><logical Level='0.123456789'/></S>"));
     ASSERT_TRUE (state->saveAsDefaultPreset());
     set (*state, level, 7.5);
+    ASSERT_TRUE (state->undo());
+    EXPECT_FALSE (state->isPresetModified());
+
+    state->setStringParameter ("Source", "Vocals");
     ASSERT_TRUE (state->undo());
     EXPECT_FALSE (state->isPresetModified());
 }

@@ -26,6 +26,10 @@ void ParamManager::writePresetContent (const PresetSlot& slot, juce::XmlElement&
             logical->setAttribute (parameter.getName(), formatExactNumber (value));
     }
 
+    // The element may be that of an earlier preset.
+    for (const auto& name : stringNames)
+        element.removeAttribute (name);
+
     for (const auto& [name, text] : slot.stringValues)
         element.setAttribute (name, text);
 }
@@ -73,6 +77,9 @@ void ParamManager::readPresetElement (PresetSlot& slot, const juce::XmlElement& 
             slot.stringValues[name] = element.getStringAttribute (name);
 
     bands.collectValues (slot.stringValues, element);
+
+    if (! slot.partial)
+        removeEmptyTexts (slot.stringValues);
 }
 
 /** Reads the element "presets" of a file or a host state into the slots. */
