@@ -271,8 +271,10 @@ void LumenEditor::chooseFile (const juce::String& title, const juce::String& wil
         title, isThere ? juce::File (last) : juce::File::getSpecialLocation (juce::File::userHomeDirectory), wildcard);
 
     fileChooser->launchAsync (flags | juce::FileBrowserComponent::canSelectFiles,
-                              whileOpen ([&file, onChosen] (const juce::FileChooser& chooser)
+                              whileOpen ([this, &file, onChosen] (const juce::FileChooser& chooser)
     {
+        giveKeyboardTo (*this);
+
         if (const auto chosen = chooser.getResult(); chosen != juce::File())
         {
             // A folder that can't be remembered is no reason to trouble the user.

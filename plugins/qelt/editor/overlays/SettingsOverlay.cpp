@@ -263,8 +263,10 @@ private:
             title, desktop.isDirectory() ? desktop : juce::File::getSpecialLocation (juce::File::userHomeDirectory),
             "*.zip");
 
-        chooser->launchAsync (flags | Flags::canSelectFiles, [onChosen] (const juce::FileChooser& finished)
+        chooser->launchAsync (flags | Flags::canSelectFiles, [this, onChosen] (const juce::FileChooser& finished)
         {
+            giveKeyboardTo (page);
+
             if (finished.getResult() != juce::File())
                 onChosen (finished.getResult());
         });

@@ -83,6 +83,21 @@ void openLink (const juce::URL& url)
         url.launchInDefaultBrowser();
 }
 
+/** JUCE's own request bears the time of the window's last event, and counts for nothing once another window has had the
+    keyboard since. */
+static void focusWindow (juce::Component& component)
+{
+    const auto* peer = component.getPeer();
+
+    if (peer == nullptr || peer->isFocused() || isWindowHidden (component))
+        return;
+
+    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
+    const juce::XWindowSystemUtilities::ScopedXLock lock;
+    juce::X11Symbols::getInstance()->xSetInputFocus (display, ::Window (peer->getNativeHandle()), RevertToParent,
+                                                     CurrentTime);
+}
+
 void giveKeyboardTo (juce::Component& owner)
 {
     const auto give = [component = juce::Component::SafePointer (&owner)]
@@ -91,9 +106,12 @@ void giveKeyboardTo (juce::Component& owner)
             return;
 
         auto* newest = OwnedWindow::findNewest (*component);
+        auto& receiver = newest != nullptr ? *newest : *component;
 
-        if (auto& receiver = newest != nullptr ? *newest : *component; ! receiver.hasKeyboardFocus (true))
+        if (! receiver.hasKeyboardFocus (true))
             receiver.grabKeyboardFocus();
+
+        focusWindow (receiver);
     };
 
     give();

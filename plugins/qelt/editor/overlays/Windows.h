@@ -68,7 +68,7 @@ private:
     std::unique_ptr<Window> window;
 };
 
-/** After a modal window has closed: to the one that it interrupted, or else to its owner. */
+/** After a dialog, a message or a file window has closed: to the one that it interrupted, or else to its owner. */
 void giveKeyboardTo (juce::Component& owner);
 
 /** In the user's browser or mail program. An empty address opens nothing. The address passes through a shell: give only
