@@ -35,6 +35,7 @@ static void writePreset (const ParamManager& params, juce::XmlElement& root, int
         preset->setAttribute ("_Deleted_", 0);
 
     preset->setAttribute ("_Name_", content.name);
+    preset->deleteAllChildElementsWithTagName ("Veldenhaus");       // its values would count, not the new ones
     params.writePresetContent (content, *preset, true);
 }
 

@@ -417,6 +417,23 @@ TEST_F (State, DeletedPresetDoesNotHideAnotherOfItsNumber)
     EXPECT_EQ (make()->getProgramName (firstUserSlot + 1), "New");
 }
 
+// The form of the built-in presets is read in the user's file, too.
+TEST_F (State, PresetWhoseValuesStandInAChildIsOverwritten)
+{
+    getFile().create();
+    getFile().replaceWithText ("<Veldenhaus><presets><preset _No_='1000' _Name_='Old'><Veldenhaus Level='1'/></preset>"
+                               "</presets></Veldenhaus>");
+    const auto state = make();
+    state->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (get (*state, level), 1.0);
+    set (*state, level, 8.0);
+    ASSERT_TRUE (state->overwriteUserPreset (firstUserSlot, "Old", "Old"));
+
+    const auto other = make();
+    other->setCurrentProgram (firstUserSlot);
+    EXPECT_EQ (get (*other, level), 8.0);
+}
+
 TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
 {
     const juce::String damaged = "<Veldenhaus><presets><preset _No_=\"1000\"";
