@@ -20,12 +20,16 @@
 #include <sys/statfs.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 #include <unordered_set>
 
 namespace platform {
 
 namespace {
+
+// The extended attribute that holds a file's label.
+constexpr const char* LabelName = "user.corvinta";
 
 // Gives errno of a failed call, 0 otherwise.
 int Check(int64_t result)
@@ -219,6 +223,11 @@ int File::SetWriteTime(int64_t time)
 {
     const timespec times[] = {{0, UTIME_OMIT}, {time, 0}};
     return Check(futimens(m_handle, times));
+}
+
+void File::SetLabel(const std::string& text)
+{
+    fsetxattr(m_handle, LabelName, text.data(), text.size(), 0);
 }
 
 int File::CopyFrom(File& source)
@@ -432,6 +441,13 @@ int Replace(const std::string& path, const std::string& newPath)
     if (int error = SyncPath(path))
         return error;
     return Check(rename(path.c_str(), newPath.c_str()));
+}
+
+std::string GetLabel(const std::string& path)
+{
+    char text[256];
+    const ssize_t length = getxattr(path.c_str(), LabelName, text, sizeof text);
+    return length < 0 ? "" : std::string(text, size_t(length));
 }
 
 int CopyLink(const std::string& link, const std::string& newPath)

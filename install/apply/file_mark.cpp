@@ -15,6 +15,22 @@ ZFileMark ZFileMark::Load(const ZXmlItem& recordItem)
         recordItem.GetAttributeText("md5"), recordItem.GetAttributeBool("others")};
 }
 
+static bool HasDigest(const ZString& path, const ZString& digest)
+{
+    ZMd5Stream content;
+    return Attempt("Read file", [&] { ZFileStream(path).CopyTo(content); }) && content.GetDigestText() == digest;
+}
+
+ZFileMark ZFileMark::Find(const ZString& path)
+{
+    const std::string systemPath = ToSystemPath(path);
+    const ZString digest = ZString::FromUtf8(platform::GetLabel(systemPath));
+    platform::FileStatus status;
+    if (digest.IsEmpty() || platform::GetStatus(systemPath, status) || !HasDigest(path, digest))
+        return {};
+    return {status.size, status.writeTime, digest, platform::BelongsToOthers(systemPath)};
+}
+
 void ZFileMark::Store(ZXmlItem& recordItem) const
 {
     if (!IsKnown())
@@ -41,8 +57,5 @@ bool ZFileMark::Matches(const ZString& path) const
     platform::FileStatus status;
     if (MatchesStatus(path) || platform::GetStatus(ToSystemPath(path), status) == EACCES)
         return true;
-    if (digest.IsEmpty() || ZFile::GetSize(path) != size)
-        return false;
-    ZMd5Stream content;
-    return Attempt("Read file", [&] { ZFileStream(path).CopyTo(content); }) && content.GetDigestText() == digest;
+    return !digest.IsEmpty() && ZFile::GetSize(path) == size && HasDigest(path, digest);
 }

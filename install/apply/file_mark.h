@@ -16,6 +16,9 @@ struct ZFileMark {
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;
+    // For a file whose record is lost or older: installed files carry their digest as a label. Unknown when the file
+    // has none, or has changed since.
+    static ZFileMark Find(const ZString& path);
 
     bool IsKnown() const { return size >= 0; }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is

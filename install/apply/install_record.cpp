@@ -331,6 +331,46 @@ void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& 
 
 // --- Installation ---
 
+void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
+{
+    std::optional<std::vector<ZInstallRecord>> others;
+    const auto find = [&](const ZString& root, const ZString& path) {
+        const auto known = m_entries.find({path, false});
+        if (!ZFile::IsFile(path) || (known != m_entries.end() && known->second.mark.Matches(path)))
+            return;
+        ZFileMark mark = ZFileMark::Find(path);
+        if (!mark.IsKnown())
+            return;
+        // Packages may share a bundle.
+        if (!others)
+            others = OpenOthers();
+        if (std::ranges::any_of(*others, [&](const ZInstallRecord& other) { return other.Lists(path); }))
+            return;
+        ZInstallStep step = MakeRemovalStep(Kind::DeleteFile, root, path);
+        // The folders in a bundle are as much ours as its files.
+        if (!step.bundle.IsEmpty())
+            for (ZString folder = GetDirectory(path); folder.Length() >= step.bundle.Length();
+                 folder = GetDirectory(folder))
+                Add({MakeRemovalStep(Kind::RemoveFolder, root, folder)});
+        Add({std::move(step), {}, std::move(mark)});
+    };
+    // A former version may have had more files in a bundle.
+    std::set<ZString> bundles;
+    for (const ZInstallStep& step : plan) {
+        if (step.kind != Kind::WriteFile)
+            continue;
+        if (step.bundle.IsEmpty())
+            find(step.root, step.path);
+        else if (bundles.insert(step.bundle).second)
+            Attempt("Read bundle", [&] {
+                ZFile::WalkTree(step.bundle, [&](const ZString& path, bool isFolder) {
+                    if (!isFolder)
+                        find(step.root, path);
+                });
+            });
+    }
+}
+
 void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
 {
     SetScript(script);

@@ -41,6 +41,9 @@ public:
     // The step's file is on record and unchanged; or, when only its place is, which may be its bundle, that is enough.
     bool Owns(const ZString& place, const ZInstallStep& step) const;
 
+    // Puts on record what former installations have left at the places of the plan, whoever has lost or never had the
+    // record of them.
+    void FindInstalledFiles(const ZInstallPlan& plan);
     // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
     void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
     // Drops what the installation has removed. All else that the script has for the plug-ins is on the disk now, but

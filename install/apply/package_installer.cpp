@@ -254,6 +254,7 @@ ZStringArray RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackag
     ZInstallPlan reachable = plan;
     if (const ZStringArray problems = record.LeaveOutOfReach(reachable); !problems.empty())
         throw ZException(Join(problems, u"\n"));
+    record.FindInstalledFiles(plan);
     const bool isInstalledForGood = IsInstalledForGood(package);
     // A package deletes only what an earlier version of it has brought.
     std::erase_if(plan, [&](const ZInstallStep& step) {

@@ -885,6 +885,39 @@ TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
     }
 }
 
+// The user has deleted the settings, or has got an older copy of them back.
+TEST_F(PackageInstallerTest, InstalledFilesAreKnownWithoutTheirRecord)
+{
+    const auto install = [&](const char* version, const char* folder) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(AddFolder(bundle, folder), "info", version);
+        AddFile(bundle, "A.so", version);
+        AddFile(script, "B.so", version);
+        Pack(script);
+        m_job.version = version;
+        EXPECT_EQ(Install(), "");
+    };
+    install("17.01", "former");
+    if (platform::GetLabel(Path("vst/B.so").ToUtf8()).empty())
+        GTEST_SKIP() << "needs a disk with extended attributes";
+    const std::string older = Load(m_job.statePath);
+    for (const bool isLost : {true, false}) {
+        install("17.02", "former");
+        Save("vst/B.so", "mine");
+        if (isLost)
+            ZFile::Delete(m_job.statePath);
+        else
+            Save("test.state", older);
+        install("17.03", "new");
+        EXPECT_EQ(
+            Read("vst"), "A.vst3/;A.vst3/A.so=17.03;A.vst3/new/;A.vst3/new/info=17.03;B.so=17.03;B.so.backup=mine");
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("vst"), "B.so.backup=mine");
+        ZFile::DeleteFolder(Path("vst"));
+    }
+}
+
 TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
 {
     ZXmlItem script = MakeScript("Plugins");

@@ -102,6 +102,8 @@ private:
                 m_installer.m_doneWork += double(count);
                 m_installer.ShowProgress("Installing ", step.path);
             }
+            // ZFileMark::Find reads it.
+            m_file->SetLabel(GetDigest());
             m_file->SetLastWrite(m_time);
         } catch (...) {
             m_failure = std::current_exception();
