@@ -218,6 +218,10 @@ TEST_F(PackageInstallerTest, MergesPresetsAndNeverDeletesThem)
     for (const char* name : {"Corvinta/A.presets", "Corvinta/Bpresets.xml"})
         Save(name, Presets("u"));
     EXPECT_EQ(Install(), "");
+    // These presets are there already, whatever the user has made of them.
+    EXPECT_EQ(read(), "u u");
+    m_job.version = "17.02";
+    EXPECT_EQ(Install(), "");
     EXPECT_EQ(read(), "ua ub");
     EXPECT_EQ(Uninstall(), "");
     script.begin()->SetAttribute("op", "delete");

@@ -193,6 +193,8 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     if (exists && !isDatabase && IsUnchanged(step, time))
         return;
     const bool merges = MergesPresets(step) && (exists || isDatabase);
+    if (merges && exists && step.hasVersion && !m_job.repairs)
+        return WriteToLog("    The presets of this version are there. What the user has changed since stays.");
     WriteToLog(ZFormat("    File exists={0} rewritable={1} mergepresets={2}", int(exists && !IsStateFile(step.path)),
         int(step.rewritable), int(merges)));
     if (merges)
