@@ -275,6 +275,21 @@ bool ZInstallRecord::HasOwnFiles(const ZString& bundle) const
     });
 }
 
+// Whether the folder is ours, and nothing that a removal would leave lies in it.
+bool ZInstallRecord::CanClear(const ZString& root, const ZString& folder) const
+{
+    bool canClear = ListsFolder(folder);
+    Attempt("Read folder", [&] {
+        ZFile::WalkTree(folder, [&](const ZString& path, bool isFolder) {
+            const auto entry = m_entries.find({path, false});
+            canClear &= isFolder
+                || (entry != m_entries.end() && entry->second.mark.Matches(path)
+                    && !MayHoldUsersPresets(MakeRemovalStep(Kind::DeleteFile, root, path)));
+        });
+    });
+    return canClear;
+}
+
 ZString ZInstallRecord::FindForeignPlace(const ZInstallStep& step) const
 {
     const auto entry = m_entries.find({step.path, false});
@@ -298,7 +313,7 @@ ZString ZInstallRecord::FindForeignPlace(const ZInstallStep& step) const
         return {};
     }
     if (ZFile::IsFolder(step.path))
-        return step.kind == Kind::DeleteFile || ListsFolder(step.path) ? ZString() : step.path;
+        return step.kind == Kind::DeleteFile || CanClear(step.root, step.path) ? ZString() : step.path;
     // The other files of a bundle may be changed without making it another plug-in.
     const bool isWhole = isListed && !bundle.IsEmpty()
         && (isForeignLink || HasExtension(step.path, u"so") || !entry->second.mark.IsKnown());

@@ -89,6 +89,7 @@ private:
 
     bool ListsFolder(const ZString& path) const;
     bool HasOwnFiles(const ZString& bundle) const;
+    bool CanClear(const ZString& root, const ZString& folder) const;
     void SetScript(const ZXmlItem& script);
     void ReadEntries(const ZXmlItem& list);
     void Add(Entry entry);

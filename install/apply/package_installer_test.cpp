@@ -1014,6 +1014,16 @@ TEST_F(PackageInstallerTest, AFileMayBecomeAFolderAndBack)
         install("Plugins", "A.vst3", asFolder);
         EXPECT_EQ(Read("vst"), asFolder ? "A.vst3/;A.vst3/inner=f" : "A.vst3=f");
     }
+
+    // What the user has in such a folder is kept with it.
+    m_job.statePath = Path("data.state");
+    for (const char* name : {"inner", "more"}) {
+        install("Data", "Hall", true);
+        Save(ZString("Corvinta/Hall/") + name, "mine");
+        install("Data", "Hall", false);
+        EXPECT_EQ(Load(Path(ZString("Corvinta/Hall.backup/") + name)), "mine");
+        ZFile::DeleteFolder(Path("Corvinta/Hall.backup"));
+    }
 }
 
 TEST_F(PackageInstallerTest, AProgramThatHangsCanBeLeft)
