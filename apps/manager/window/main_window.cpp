@@ -90,10 +90,10 @@ void ZMainWindow::AddTitle()
 
     ZCaptionButton& down = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleDown", ZStdIcon::ZoomOut));
     down.helpText = help::ScaleDown;
-    down.OnClick.AddHandler(this, [this] { UpdateScale(-ScaleStep); });
+    down.OnClick.AddHandler(this, [this, &down] { Zoom(down, -ScaleStep); });
     ZCaptionButton& up = AddCaptionButton(std::make_unique<ZCaptionButton>("ScaleUp", ZStdIcon::ZoomIn));
     up.helpText = help::ScaleUp;
-    up.OnClick.AddHandler(this, &ZMainWindow::OnScaleUp);
+    up.OnClick.AddHandler(this, [this, &up] { OnScaleUp(up); });
 }
 
 void ZMainWindow::AddTabs()
@@ -210,20 +210,36 @@ void ZMainWindow::DocumentExtras(ZDocumentationWriter& writer)
     Refresh();
 }
 
-void ZMainWindow::OnScaleUp()
+void ZMainWindow::OnScaleUp(const ZCaptionButton& button)
 {
     if (!IsSecretChord(GetModifierKeys()))
-        return UpdateScale(ScaleStep);
+        return Zoom(button, ScaleStep);
     if (m_stylesWindow)
         m_stylesWindow->CloseWindow();
     m_stylesWindow = std::make_unique<ZStylesWindow>(this);
     m_stylesWindow->Open();
 }
 
-void ZMainWindow::UpdateScale(double step)
+void ZMainWindow::Zoom(const ZCaptionButton& button, double step)
 {
     if (IsWindowMaximized())
         return;
+    // The button stays under the pointer, for the next click.
+    ZControl& face = *GetStyle().FindCaptionButtonControl(button);
+    const auto getMiddle = [&] { return ZPoint{face.GetWidth() / 2, face.GetHeight() / 2}; };
+    const auto isPointedAt = [&] { return face.GetRect().Contains(face.GetCursorPosition()); };
+    const bool wasPointedAt = isPointedAt();
+    const ZPoint target = wasPointedAt ? GetCursorScreenPosition() : face.ToScreen(getMiddle());
+    UpdateScale(step);
+    const ZPoint position = GetPosition() + target - face.ToScreen(getMiddle());
+    CenterOnScreenPoint(position + ZPoint{GetWidth() / 2, GetHeight() / 2});
+    // The screen's edge has stopped the window.
+    if (wasPointedAt && !isPointedAt())
+        face.MoveCursorTo(getMiddle(), {});
+}
+
+void ZMainWindow::UpdateScale(double step)
+{
     ZInstallOptions& options = m_manager.model.options;
     options.SetScale(options.GetScale() + step);
     if (step != 0)

@@ -3,6 +3,7 @@
 #include "gui/core/control.h"
 #include "gui/core/timer.h"
 
+class ZCaptionButton;
 class ZManager;
 class ZProgressBar;
 class ZStatic;
@@ -29,7 +30,8 @@ private:
     void ShowStatus(ZString text);
     void OnTick();
     // With Ctrl, Shift and Alt it opens the window "Styles" instead.
-    void OnScaleUp();
+    void OnScaleUp(const ZCaptionButton& button);
+    void Zoom(const ZCaptionButton& button, double step);
     void UpdateScale(double step);
 
     ZManager& m_manager;

@@ -17,8 +17,11 @@ TEST_F(SmallScreenTest, ZoomAndCloseStayWithinReachAtEveryScale)
     const auto zoom = [&](const char* button, double step, int32_t clicks) {
         double scale = 0;
         User::With<ZControl>({}, [&](ZControl& window) { return (scale = window.GetStyle().GetUserScale()), true; });
+        display->moveTo(User::Locate(ZString("TitleBar/") + button));
         for (int32_t i = 0; i < clicks; ++i) {
-            user->Click(ZString("TitleBar/") + button);
+            // The button stays under the pointer.
+            display->press();
+            display->release();
             scale += step;
             User::WaitUntil("a step of the scale",
                 [&] { return std::abs(ZWindows::Get().GetStyle().GetUserScale() - scale) < 0.01; });
