@@ -74,6 +74,7 @@ public:
     int32_t HitTestCheckBox(ZPoint point) const;
 
     ZRect GetItemRect(int32_t index) const override;
+    bool TakesReturn() const override { return TakesKey({.key = ZKey::Return}); }
     void WriteHelpInfo(ZXmlItem& item) const override;
     ZCursor GetCursorAt(ZPoint point) override;
     void OnDragFinished(ZControl* target, const ZString& format, ZPoint point, bool accepted) override;

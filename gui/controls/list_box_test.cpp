@@ -190,11 +190,16 @@ TEST_F(ListBoxTest, EnterReachesTheDefaultButtonUnlessTheListWantsIt)
     Fill("ab");
     Open();
     Click(list, At(1));
+    // Only what Return presses is highlighted.
+    EXPECT_TRUE(button.GetStyleState().isPrimary);
     PressKey(ZKey::Return);
     const int& activations = Count(list.OnActivate);
+    EXPECT_FALSE(button.GetStyleState().isPrimary);
     PressKey(ZKey::Return);
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(activations, 1);
+    button.SetFocus();
+    EXPECT_TRUE(button.GetStyleState().isPrimary);
 }
 
 TEST_F(ListBoxTest, AHandlerMayDeleteTheListInTheMiddleOfADrag)

@@ -65,6 +65,7 @@ public:
     // shows it.
     void SetOpenAll(ZTreeItem* item, bool isOpen);
 
+    bool TakesReturn() const override { return m_selected; }
     void WriteHelpInfo(ZXmlItem& item) const override;
     ZCursor GetCursorAt(ZPoint point) override;
     bool SaveWindowState(ZXmlItem& item) override;

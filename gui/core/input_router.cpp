@@ -316,6 +316,10 @@ void ZInputRouter::SetFocus(ZControl& window, ZControl* control)
     ZControl* old = std::exchange(state.focused, control);
     if (old == control)
         return;
+    // A default button shows whether Return gets to it.
+    for (ZControl* hook : state.inputHooks)
+        if (hook)
+            hook->Invalidate();
     if (old && std::exchange(state.isFocusAnnounced, false))
         Dispatch(*old, MakeEvent(window, ZInput::FocusLost));
     else if (old)

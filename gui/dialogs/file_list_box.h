@@ -25,6 +25,7 @@ public:
     // "Rename" and "Delete" below the rows, and the key F2 for the former.
     void AddFileButtons();
 
+    bool TakesReturn() const override { return false; }
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 
