@@ -137,6 +137,9 @@ TEST_F(Help, F1IsSilentWithoutHelpButTheButtonAnswers)
 
     WhenModal([&](ZControl& viewer) {
         EXPECT_EQ(viewer.GetCaptionText(), "Help");
+        MoveTo(*viewer.FindControl("Generate"));
+        PressKey(ZKey::F1);
+        EXPECT_EQ(TopWindow(), &viewer);
         PressKey(ZKey::Escape);
     });
     Window().OnHelpButton();

@@ -201,6 +201,8 @@ bool ShowHelpViewer(ZControl* owner, const ZCaption& content, const ZString& tit
     ZInformationWindow window(owner, "help", content, title);
     window.minimalClientSize.width = 400;
     window.windowFlags.autoSaveState = false;
+    // F1 would only open one more on top.
+    window.windowFlags.helpKey = false;
     if (withTitleButtons)
         window.titleButtons.help = false;
 
