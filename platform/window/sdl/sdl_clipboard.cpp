@@ -38,7 +38,7 @@ public:
 
     std::optional<std::string> read()
     {
-        // Old programs refuse UTF-8. STRING is Latin-1.
+        // Old programs refuse UTF-8.
         for (const Atom form : {m_display.atom("UTF8_STRING"), XA_STRING}) {
             XConvertSelection(m_x, m_display.atom("CLIPBOARD"), form, m_property, m_window, CurrentTime);
             XEvent event;
@@ -46,8 +46,7 @@ public:
                 return {};
             if (!event.xselection.property)
                 continue;
-            auto text = receive();
-            return text && form == XA_STRING ? utf8OfLatin1(*text) : text;
+            return receive();
         }
         return {};
     }
@@ -56,14 +55,17 @@ private:
     std::optional<std::string> receive()
     {
         std::string text;
-        if (takePiece(text) != m_display.atom("INCR"))
-            return text;
+        Atom type = takePiece(text);
+        // The answer may be another form than the one that was asked for. STRING is Latin-1.
+        const auto toUtf8 = [&] { return type == XA_STRING ? utf8OfLatin1(text) : text; };
+        if (type != m_display.atom("INCR"))
+            return toUtf8();
         // Taking a piece asks for the next; an empty one is the last.
         XEvent event;
         while (text.size() < MaxTextBytes && waitFor(PropertyNotify, event)) {
             const size_t before = text.size();
-            if (event.xproperty.state == PropertyNewValue && takePiece(text) && text.size() == before)
-                return text;
+            if (event.xproperty.state == PropertyNewValue && (type = takePiece(text)) && text.size() == before)
+                return toUtf8();
         }
         return {};
     }

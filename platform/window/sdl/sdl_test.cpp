@@ -368,6 +368,12 @@ TEST_P(RealWindows, TakeTextAndSettingsFromOldAndNewDesktops)
     display.offerLatin1Text("Gr\xFC\xDF"
                             "e");
     EXPECT_EQ(clipboardText(), "Grüße");
+    // This one gives Latin-1 to whoever asks for UTF-8.
+    const std::string file = ::testing::TempDir() + "latin1.txt";
+    std::ofstream(file) << "\xE9";
+    Program writer({"sh", "-c", "exec xclip -selection clipboard -t STRING -quiet \"$0\" 2>/dev/null", file});
+    EXPECT_TRUE(display.waitFor([&] { return clipboardText() == "é"; }));
+
     Backend& backend = *Desktop::get().backend;
     EXPECT_EQ(backend.doubleClickMs(), 400u);
     display.setDoubleClickTime(900);
