@@ -249,6 +249,12 @@ void ZFileDialog::OnOk()
     // What stands in "Path" counts without Enter, too.
     if (!TakeTypedPath())
         return;
+    // With the filter's extension it would become a hidden file in that folder.
+    if (m_nameEdit && m_nameEdit->GetText().EndsWith(u"/")) {
+        if (!ShowFolder(ResolveTypedPath(m_nameEdit->GetText(), m_selector->GetList().GetFolder())))
+            return ShowInformationMessage(this, "You have to select a file.");
+        return m_nameEdit->AssignText({});
+    }
     const ZString path = GetPath();
     if (path.IsEmpty() && !GetFileName().IsEmpty())
         return ShowInformationMessage(this, "You have to select a file. Please choose its folder, too.");

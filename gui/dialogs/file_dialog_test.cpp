@@ -123,6 +123,23 @@ TEST_F(FileWindow, NothingIsSavedWithoutAFolder)
     EXPECT_EQ(TextOf("path"), Path("r"));
 }
 
+TEST_F(FileWindow, AFolderThatIsTypedAsTheNameIsOpened)
+{
+    Create(Mode::Save, m_wav, {});
+    Show();
+    Type(U"~/nowhere/");
+    WillAnswer("You have to select a file.");
+    PressKey(ZKey::Return);
+    PressKey(ZKey::A, ZModifier::Control);
+    Type(U"~/r/");
+    PressKey(ZKey::Return);
+    EXPECT_FALSE(Chosen());
+    EXPECT_EQ(TextOf("path"), Path("r"));
+    Type(U"new");
+    PressKey(ZKey::Return);
+    EXPECT_EQ(Chosen(), Path("r/new.wav"));
+}
+
 TEST_F(FileWindow, TypedPathsStayBelowAFixedRoot)
 {
     Create(Mode::Open);
