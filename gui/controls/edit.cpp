@@ -348,6 +348,10 @@ ZOnScreenKeyboard& ZEdit::CreateKeyboard(ZControl& parent)
 
 void ZEdit::OpenKeyboard()
 {
+    const ZControlPtr self(this);
+    SetFocus();
+    if (!self)
+        return;
     m_keyboardWindow = std::make_unique<ZOnScreenKeyboard>(nullptr, "Keyboard", m_filter, m_isMultiLine);
     ZOnScreenKeyboard& window = *m_keyboardWindow;
     auto& copy = window.GetEditLayout().Add<ZEdit>("Edit", ZString(), false);
@@ -366,7 +370,9 @@ void ZEdit::OpenKeyboard()
     window.OnClosed.AddHandler(this, [this, &copy] {
         copy.CopyStateTo(*this);
         OnChange.Post({this});
-        OnEnter.Post({this});
+        // Another program has only interrupted the typing.
+        if (ZWindows::Get().GetForegroundControl())
+            OnEnter.Post({this});
     });
     copy.SetFocus();
     // Last, since the handlers of the controls that lose pointer and focus may delete the edit.

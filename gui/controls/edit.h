@@ -18,8 +18,8 @@ public:
 
     void ReadDescription(const ZXmlItem& item) override;
 
-    // Posted for Enter in a single line, and when the on-screen keyboard closes. While it has a handler, Enter doesn't
-    // reach the window's default button.
+    // Posted for Enter in a single line, and when the user closes the on-screen keyboard. While it has a handler, Enter
+    // doesn't reach the window's default button.
     ZEvent OnEnter;
     // Posted when the user goes on in another control or another window of the program. A menu or dialog above the edit
     // and another program only interrupt him.

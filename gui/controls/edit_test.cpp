@@ -218,4 +218,14 @@ TEST_F(EditTest, TheOnScreenKeyboardTypesSentencesAndCommitsOnClosing)
     Click(*keyboard->FindControl("Close"));
     EXPECT_EQ(edit.GetText(), "A. B!");
     EXPECT_EQ(changes, 1);
+
+    // Another program interrupts the typing, and confirms nothing.
+    const int& enters = Count(edit.OnEnter);
+    Click(*edit.FindControl("Key"));
+    Type(U"?");
+    m_desktop.focusOtherProgram();
+    Tick();
+    EXPECT_EQ(edit.GetText(), "A. B!?");
+    EXPECT_EQ(enters, 0);
+    EXPECT_TRUE(edit.HasFocus());
 }
