@@ -222,6 +222,16 @@ TEST (Processor, TellsTheHostOfAProgramsValuesOnlyOnTheMessageThread)
     processor.removeListener (&host);
 }
 
+TEST (Processor, TellsTheHostThatTheProjectIsToBeSaved)
+{
+    TestProcessor processor;
+    Listener host;
+    processor.addListener (&host);
+    processor.setProjectAttribute ("refLineStartX", "1.5");
+    EXPECT_TRUE (runMessagesUntil ([&] { return host.changes > 0; }));
+    processor.removeListener (&host);
+}
+
 TEST (Processor, HearsOfBandsOfWhichTheHostKnowsTheStaticOnes)
 {
     TestProcessor processor;

@@ -279,7 +279,13 @@ void QeltProcessor::HostUpdater::timerCallback()
     owner.updateLatency();
 
     if (++numTicks % 20 == 0)
+    {
         owner.presetState.refreshUserPresets();
+
+        // Otherwise the host wouldn't ask whether to save the project. It may read the whole state each time.
+        if (owner.projectChanged.exchange (false))
+            owner.updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true));
+    }
 
     if (owner.flushIsDue.exchange (false))
         owner.flushParameterChangesToHost();
@@ -380,7 +386,12 @@ juce::String QeltProcessor::getProjectAttribute (const juce::String& name) const
 void QeltProcessor::setProjectAttribute (const juce::String& name, const juce::String& value)
 {
     const juce::ScopedLock scopedLock (presetState.getLock());
+
+    if (paramElement.getStringAttribute (name) == value)
+        return;
+
     paramElement.setAttribute (name, value);
+    projectChanged = true;
 }
 
 //==============================================================================

@@ -198,7 +198,7 @@ private:
     std::atomic<int> toldLatencySamples { 0 };
     juce::CriticalSection latencyLock;      // guards setLatencySamples; only ever try-locked
     std::atomic<bool> latencyChanged { false };
-    std::atomic<bool> programRefused { false }, flushIsDue { false };
+    std::atomic<bool> programRefused { false }, flushIsDue { false }, projectChanged { false };
 
     juce::String instanceName;                      // guarded by the lock of Instances
     std::atomic<bool> instanceNameIsAutomatic { true };
