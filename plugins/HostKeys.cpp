@@ -37,7 +37,8 @@ void passKeyToHost (ComponentPeer& editor, const XKeyEvent& key)
         || dynamic_cast<TextInputTarget*> (Component::getCurrentlyFocusedComponent()) != nullptr)
         return;
 
-    const auto host = findManagedWindow (editor);
+    const auto& named = editor.getComponent().getProperties()["hostWindow"];
+    const auto host = named.isVoid() ? findManagedWindow (editor) : ::Window (int64 (named));
     XEvent event {};
     event.xkey = key;
     event.xkey.window = host;

@@ -156,3 +156,13 @@ TEST_F (HostKeys, AKeyFindsTheEditorThoughNoComponentHasTheKeyboard)
     press (XK_a);
     EXPECT_TRUE (panel.hasKeyboardFocus (false));
 }
+
+TEST_F (HostKeys, AnEditorThatFillsTheScreenStillLeavesTheHostItsKeys)
+{
+    editor.removeFromDesktop();
+    editor.getProperties().set ("hostWindow", juce::int64 (window));
+    editor.addToDesktop (juce::ComponentPeer::windowAppearsOnTaskbar | juce::ComponentPeer::windowHasDropShadow);
+    editor.toFront (true);
+    click (onPanel);
+    EXPECT_EQ (countSpaces(), 1);
+}

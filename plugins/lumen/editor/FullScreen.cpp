@@ -1,5 +1,6 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
 #include "lumen/editor/FullScreen.h"
+#include "HostKeys.h"
 
 namespace qelt::lumen
 {
@@ -48,6 +49,10 @@ FullScreen::FullScreen (juce::AudioProcessorEditor& editorToShow)
 
     if (savedParent != nullptr)
     {
+        // The space bar still plays.
+        if (const auto* peer = savedParent->getPeer())
+            editor.getProperties().set ("hostWindow", juce::int64 (juce::findManagedWindow (*peer)));
+
         savedParent->removeChildComponent (&editor);
         savedParent->addChildComponent (placeholder = new Placeholder (*this));
     }
@@ -96,6 +101,7 @@ void FullScreen::leaveScreen()
     delete std::exchange (placeholder, nullptr);
     editor.setVisible (false);
     editor.removeFromDesktop();
+    editor.getProperties().remove ("hostWindow");
 }
 
 void FullScreen::returnToHost()
