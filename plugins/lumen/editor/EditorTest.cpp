@@ -192,6 +192,25 @@ TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
 }
 
+TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
+{
+    Instance other;
+    other.play (1000.0, -20.0);
+    auto& state = processor.getPresetState();
+    choose (editor->createSourceMenu (0), other.getInstanceName());
+    state.setCurrentProgram (1);
+    other.setInstanceName ("Drums", false);
+    state.setCurrentProgram (0);
+    tick();
+    EXPECT_EQ (getSourceText (0), "Drums");
+
+    choose (editor->createSourceMenu (0), "Input");
+    other.setInstanceName ("Bass", false);
+    ASSERT_TRUE (state.undo());
+    tick();
+    EXPECT_EQ (getSourceText (0), "Bass");
+}
+
 TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
 {
     const auto showsHeldSine = [&] (double level)

@@ -81,6 +81,8 @@ public:
         to. */
     int removeEntriesOfProgram (int program, int currentProgram);
 
+    void forEach (const std::function<void (PresetState&)>& function)   { std::ranges::for_each (entries, function); }
+
     /** The texts that a string value has in the steps. */
     std::set<juce::String> findTexts (const juce::String& name) const;
 

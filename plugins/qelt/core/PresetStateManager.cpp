@@ -102,12 +102,29 @@ void PresetStateManager::replaceStringValue (const juce::String& name, const juc
 {
     const juce::ScopedLock scopedLock (lock);
 
+    const auto replaceIn = [&] (StringMap& texts)
+    {
+        const auto found = texts.find (name);
+        const bool isThere = found != texts.end() && found->second == oldText;
+
+        if (isThere)
+            found->second = newText;
+
+        return isThere;
+    };
+
     if (params->getStringValue (name) == oldText)
         params->applyStringValues ({ { name, newText } });
 
     for (const bool b : { false, true })
-        if (auto& texts = params->getState (b).stringValues; texts.contains (name) && texts[name] == oldText)
-            texts[name] = newText;
+        replaceIn (params->getState (b).stringValues);
+
+    // A program that has changed is kept in the project.
+    for (int i = 0; i < params->getNumSlots(); ++i)
+        if (replaceIn (params->getSlot (i).stringValues))
+            params->getSlot (i).dirty = true;
+
+    history.forEach ([&] (PresetState& entry) { replaceIn (entry.stringValues); });
 }
 
 std::set<juce::String> PresetStateManager::findTextsInPrograms (const juce::String& name)

@@ -43,8 +43,8 @@ public:
         setStringParameters ({ { name, text } });
     }
 
-    /** Replaces a string value that has the old text, also in the states A and B. The user didn't do it, so there is
-        nothing to undo. */
+    /** Replaces a string value that has the old text, also where it can come back: in programs, A and B, and in steps
+        of undo and redo. The user didn't do it, so there is nothing to undo. */
     void replaceStringValue (const juce::String& name, const juce::String& oldText, const juce::String& newText);
 
     /** The texts of a string value that can come back: with a program, A or B; or with a step of undo or redo. */
