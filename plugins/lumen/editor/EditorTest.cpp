@@ -770,6 +770,19 @@ TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
     window->userTriedToClose();
     EXPECT_TRUE (window->isClosing());
 
+    // Another instance saves the program that this one has a draft of.
+    reopen();
+    type();
+    ASSERT_TRUE (processor.setUserSlopeScript (firstUserWeighting, "////Tilt\ntheirs"));
+    reopen();
+    EXPECT_TRUE (find<juce::Label> (*window, "Status").getText().isNotEmpty());
+    click (find<juce::Button> (*window, "Save"));
+    answer ("Cancel");
+    EXPECT_EQ (processor.getUserSlopeScript (firstUserWeighting), "////Tilt\ntheirs");
+    click (find<juce::Button> (*window, "Save"));
+    answer ("Yes, Overwrite");
+    EXPECT_EQ (processor.getUserSlopeScript (firstUserWeighting), "////Tilt\nnew new old");
+
     // Another instance deletes a program that this project has a draft of.
     reopen();
     type();

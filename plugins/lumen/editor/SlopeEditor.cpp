@@ -245,9 +245,12 @@ void EditSlopeWindow::updateFromWeighting()
     codeView.loadContent (getProgramText (shownWeighting));
     codeView.setReadOnly (! isUsers);
     savedProgram = getShownProgram();
+    original = getFingerprint();
+    const auto draft = processor.getProjectAttribute (getDraftAttribute (shownWeighting));
 
-    if (const auto draft = processor.getProjectAttribute (getDraftAttribute (shownWeighting)); draft.isNotEmpty())
+    if (draft.isNotEmpty())
     {
+        original = processor.getProjectAttribute (getDraftAttribute (shownWeighting) + "_of");
         nameField.setText (draft.upToFirstOccurrenceOf ("\n", false, false)
                                 .fromFirstOccurrenceOf (slopeNameMark, false, false));
         codeView.loadContent (draft.fromFirstOccurrenceOf ("\n", false, false));
@@ -258,6 +261,9 @@ void EditSlopeWindow::updateFromWeighting()
 
     testProgram();
     resized();
+
+    if (draft.isNotEmpty() && statusLabel.getText().isEmpty())
+        statusLabel.setText ("These changes aren't saved yet.", juce::dontSendNotification);
 }
 
 void EditSlopeWindow::testProgram()
@@ -316,10 +322,15 @@ void EditSlopeWindow::discardChanges()
 
 void EditSlopeWindow::keepDraft()
 {
-    const auto program = getShownProgram(), draft = program != savedProgram ? program : juce::String();
+    const auto program = getShownProgram();
+    const bool isDraft = program != savedProgram;
+    processor.setProjectAttribute (getDraftAttribute (shownWeighting), isDraft ? program : juce::String());
+    processor.setProjectAttribute (getDraftAttribute (shownWeighting) + "_of", isDraft ? original : juce::String());
+}
 
-    if (const auto attribute = getDraftAttribute (shownWeighting); processor.getProjectAttribute (attribute) != draft)
-        processor.setProjectAttribute (attribute, draft);
+juce::String EditSlopeWindow::getFingerprint()
+{
+    return juce::String::toHexString (processor.getUserSlopeScript (shownWeighting).hashCode64());
 }
 
 void EditSlopeWindow::userTriedToClose()
@@ -380,8 +391,24 @@ void EditSlopeWindow::saveProgram()
 {
     testProgram();
 
-    if (const auto program = getShownProgram(); document.getNumCharacters() > 0 && store (shownWeighting, program))
-        savedProgram = program;
+    if (document.getNumCharacters() == 0)
+        return;
+
+    const auto save = [this]
+    {
+        if (const auto program = getShownProgram(); store (shownWeighting, program))
+        {
+            savedProgram = program;
+            original = getFingerprint();
+        }
+    };
+
+    if (getFingerprint() == original || ! processor.hasUserSlopeScript (shownWeighting))
+        return save();
+
+    alertBox.ask ("Overwrite Slope", getWeightingName (processor, shownWeighting).quoted()
+                                         + " has been changed elsewhere since you opened it. Overwrite it?",
+                  "Yes, Overwrite", save);
 }
 
 } // namespace qelt::lumen

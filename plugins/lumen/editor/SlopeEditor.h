@@ -59,6 +59,9 @@ private:
     void keepDraft();
     juce::String getDraftAttribute (int weighting) const    { return "slopeDraft_" + processor.slopeKey (weighting); }
 
+    /** Tells whether another instance has stored another program. */
+    juce::String getFingerprint();
+
     void showMenu();
     void copyProgram();
     void deleteProgram();
@@ -68,6 +71,7 @@ private:
     LumenProcessor& processor;
     int shownWeighting = 0;         // the buttons act on this one, even if the host has chosen another meanwhile
     juce::String savedProgram;
+    juce::String original;          // the fingerprint of the program that the shown one was made from
 
     LookAndFeelOverlayComboButton comboLookAndFeel;
     juce::TextButton menuButton { "Slopes" }, copyButton { "Copy" }, deleteButton { "Delete" }, saveButton { "Save" },
