@@ -191,6 +191,18 @@ TEST_F(CatalogueTest, ABetaBecomesARelease)
     }
 }
 
+TEST_F(CatalogueTest, WhatTheDatabaseNamesStaysOnTheServer)
+{
+    const ZString description = Save(
+        "catalogue.xml", R"(<catalogue><category name="E" columns="4"><item name="Alpha"/></category></catalogue>)");
+    Save("built/VST/Alpha.so", "1");
+    // It is written last, and can't be.
+    ZFile::CreatePath(Path("server/download/ZInstallerDefinition.install"));
+    EXPECT_EQ(Publish(description, Path("built"), "17.01"), 1);
+    EXPECT_GT(LoadCheckedFromFile(Path("server/download/ZINSTALLERDATABASE.xml")).CountSubItems("packages"), 0);
+    EXPECT_TRUE(ZFile::Exists(Path("server/download/PKG/BINEffects/binx64/BINEffects_binx64_17.01.pkgm")));
+}
+
 TEST_F(CatalogueTest, MakesAddonsFromFolders)
 {
     const ZString description = Save("catalogue.xml", R"(

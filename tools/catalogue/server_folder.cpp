@@ -132,11 +132,12 @@ void ServerFolder::Save()
 {
     // Any byte tells a client that the server is there.
     WriteFile("ConnectionTest.pkgm", "1");
+    // From here on clients may hear of them.
+    m_unsaved.clear();
     SaveXmlToFile(m_managers, GetPath(ManagersName));
     SaveXmlToFile(addons, GetPath("PRODUCTSX.xml"));
     SaveXmlToFile(database, GetPath(DatabaseName));
     // The definition is what a client reads first: with an old one everything else may be newer, but not older.
     SaveXmlToFile(definition, GetPath("ZInstallerDefinition.install"));
     definition.SaveToFile(GetPath("ZInstallerDefinition.zbx"));
-    m_unsaved.clear();
 }
