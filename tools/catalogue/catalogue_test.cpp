@@ -177,10 +177,14 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
 
 TEST_F(CatalogueTest, ABetaBecomesARelease)
 {
-    const ZString description = Save(
-        "catalogue.xml", R"(<catalogue><category name="E" columns="4"><item name="Alpha"/></category></catalogue>)");
+    const ZString description = Save("catalogue.xml", R"(
+        <catalogue>
+            <category name="E" columns="4"><item name="Alpha"/></category>
+            <files path="Sounds" source="sounds" destination="{userdata}/Sounds"/>
+        </catalogue>)");
     Save("home/.config/Corvinta/Downloader/SettingsPackage.xml", R"(<s ZSwitcherPluginVersion="Latest"/>)");
     Save("built/VST/Alpha.so", "1");
+    Save("sounds/a.wav", "sound");
     ASSERT_EQ(Publish(description, Path("built"), "17.01"), 0);
     Save("built/VST/Alpha.so", "two");
     for (const bool isBeta : {true, false}) {
@@ -189,6 +193,11 @@ TEST_F(CatalogueTest, ABetaBecomesARelease)
         EXPECT_EQ(Read("home/.vst/Corvinta"), isBeta ? "Alpha.so=1" : "Alpha.so=two");
         EXPECT_EQ(Read("home/.vst3/Corvinta"), "");
     }
+    // What hasn't changed is no beta, and a release never becomes one again.
+    const std::string released = Read("server");
+    EXPECT_FALSE(ZFile::Exists(Path("server/download/Sounds/Sounds_17.02.pkgm")));
+    ASSERT_EQ(Publish(description, Path("built"), "17.02", true), 0);
+    EXPECT_EQ(Read("server"), released);
 }
 
 TEST_F(CatalogueTest, WhatTheDatabaseNamesStaysOnTheServer)

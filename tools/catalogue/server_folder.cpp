@@ -110,8 +110,8 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
 
     ZXmlItem& entries = database.GetOrAddSubItemWhere("packages", "name", name);
     ZString former;
-    // What was a beta until now is still to be published.
-    if (entries.GetSubItemCount() && std::prev(entries.end())->GetAttributeBool("beta") == isBeta)
+    // What only a beta had until now is still to be published.
+    if (entries.GetSubItemCount() && (isBeta || !std::prev(entries.end())->GetAttributeBool("beta")))
         former = getFile(std::prev(entries.end())->GetAttributeText("version"));
     auto write = [&](ZStream& file) { WritePackage(script, file, source, ZLibraryContext::GetSharedPool()); };
     if (!PublishFile(getFile(version), write, former))
@@ -121,6 +121,8 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     for (const ZXmlItem& other : entries)
         time = std::max(time, ZDateTime::Parse(other.GetAttribute("time").ToText()).ToSeconds() + 1);
     ZXmlItem& entry = entries.GetOrAddSubItemWhere("v", "version", version);
+    if (entry.GetAttributeBool("beta") && !isBeta)
+        news.push_back(ZFormat("{0} is no longer a beta.", getFile(version)));
     entry.SetAttribute("time", ZDateTime::FromSeconds(time).ToText());
     entry.SetAttribute("size", ZFile::GetSize(GetPath(getFile(version))));
     ZXmlItem& listed = database.GetOrAddSubItem("versions").GetOrAddSubItemWhere("v", "name", version);
