@@ -201,8 +201,21 @@ void ZInstallModel::BuildRows()
     }
     for (ZXmlItem& state : settings.plugins.SubItems("item")) {
         const ZString name = state.GetAttributeText("name");
-        if (state.GetAttributeBool("Installed") && !name.IsEmpty() && !FindRow(name))
+        if (!state.GetAttributeBool("Installed") || name.IsEmpty() || FindRow(name))
+            continue;
+        // A plug-in that has only got another name is the one with its files.
+        const ZStringArray files = ZPluginRow(state, state, ZPluginRow::Retired).GetPackageNames();
+        const auto renamed = std::ranges::find_if(rows, [&](const ZPluginRow& row) {
+            return !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
+                return std::ranges::find(row.GetPackageNames(), file) != row.GetPackageNames().end();
+            });
+        });
+        if (renamed == rows.end()) {
             add(state, state, ZPluginRow::Retired);
+        } else {
+            renamed->SetInstalled(true);
+            state.SetAttribute("Installed", false);
+        }
     }
     m_bundles.clear();
     for (const ZXmlItem& bundle : m_catalogue.installerDefinition.SubItems("bundle"))

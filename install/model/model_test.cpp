@@ -380,6 +380,22 @@ TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
     EXPECT_EQ(model.GetSelectedCount(), 0);
 }
 
+TEST_F(ModelTest, APluginWithANewNameStaysInstalled)
+{
+    Save("SettingsPlugins.xml", R"(<s><item name="Old" Installed="1">A;B</item><item name="Gone" Installed="1"/></s>)");
+    ZInstallModel model(m_folder);
+    for (const std::string name : {"New", "Old"}) {
+        model.SetCatalogue(MakeCatalogue(R"(<category name="E" columns="1"><item name="All" all="1">A;B</item>)"
+                                         R"(<item name="Part">A</item><item name=")"
+            + name + R"(">A;B;C</item></category>)"));
+        ZStringArray installed;
+        for (const ZPluginRow& row : model.rows)
+            if (row.IsInstalled())
+                installed.push_back(row.name);
+        EXPECT_EQ(installed, (ZStringArray{ZString(name), "Gone"}));
+    }
+}
+
 TEST_F(ModelTest, WebAddressesStayOnOurSite)
 {
     setenv("ZHARBORKEEP_WEBSITE", "https://site", 1);
