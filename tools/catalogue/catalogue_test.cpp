@@ -151,6 +151,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {good, {"--version", "18.1"}, "\"18.1\""},
         {good, {"--version", "17.100"}, "\"17.100\""},
         {good, {"--address", "http://example.org"}, "http://example.org"},
+        {good, {"--address", "https://example.org", "--manager", ZHARBORKEEP}, "CORVINTA_SERVER"},
         {good, {"--adress", "https://example.org"}, "\"--adress\""},
         {good, {"--version"}, "\"--version\""},
     };

@@ -274,13 +274,21 @@ private:
     {
         ZMemoryStream program;
         ZFileStream(m_options.managerProgram).CopyTo(program);
-        const auto warnWithout = [&](const ZString& text, const char* setting) {
-            if (program.GetBytes().find(text.ToUtf8()) == std::string_view::npos)
-                m_server.news.push_back(ZFormat(
-                    "Warning: \"{0}\" wasn't built with \"{1}\" as its {2}.", m_options.managerProgram, text, setting));
+        ZString address = m_server.addons.GetAttributeText("server");
+        while (address.EndsWith(u"/"))
+            address.Resize(address.Length() - 1);
+        const auto check = [&](const ZString& text, const char* setting) {
+            if (program.GetBytes().find(text.ToUtf8()) != std::string_view::npos)
+                return;
+            const ZString problem
+                = ZFormat("\"{0}\" wasn't built with \"{1}\" as its {2}.", m_options.managerProgram, text, setting);
+            // Everybody's ZHarborkeep would replace itself by one that finds no server.
+            if (!address.StartsWith(u"http://"))
+                throw ZException(problem);
+            m_server.news.push_back("Warning: " + problem);
         };
-        warnWithout(m_server.addons.GetAttributeText("server"), "CORVINTA_SERVER");
-        warnWithout(ManagerVersion, "ManagerVersion");
+        check(address, "CORVINTA_SERVER");
+        check(ManagerVersion, "ManagerVersion");
         PublishManager(ManagerVersion, [&](ZStream& file) { WriteSetup(m_options.managerProgram, file); });
     }
 
