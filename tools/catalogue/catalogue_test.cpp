@@ -143,6 +143,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         // What was published before the mistake was found goes again.
         {R"(<addon name="A" source="sounds"/><addon name="B" source="loose"/>)", {}, "/loose\""},
         {R"(<addon name="A" source="sounds"/><addon name="a" source="sounds"/>)", {}, "two items"},
+        {R"(<files path="I/J" source="loose" destination="{userdata}"/><files path="I_J" source="loose" destination="{userdata}"/>)",
+            {}, "two items"},
         {R"(<addon name="A" source="Alpha.jpg"/>)", {}, ":2: "},
         {R"(<addon name="A" source="server/download/PKG/BINEffects/binx64/BINEffects_binx64_17.98.pkgm"/>)", {},
             "installs nothing"},

@@ -172,7 +172,8 @@ private:
     {
         const ZString folder = Take(files, "source");
         const ZString path = files.GetAttribute("path").ToText();
-        ClaimPath(path);
+        // Clients take those of one name for one package.
+        ClaimPath(GetPackageName(files));
         const ZString name = files.GetAttributeText("name", path);
         PackageContent content("Package");
         content.script.SetAttribute("name", name);
