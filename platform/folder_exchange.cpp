@@ -8,7 +8,6 @@
 
 namespace platform {
 
-// Whether we may change the folder and all folders in it.
 static int CheckAccess(const std::filesystem::path& folder)
 {
     if (access(folder.c_str(), R_OK | W_OK | X_OK) < 0)
@@ -19,6 +18,11 @@ static int CheckAccess(const std::filesystem::path& folder)
             if (const int denied = CheckAccess(entry->path()))
                 return denied;
     return error.value();
+}
+
+bool CanChangeFolder(const std::string& path)
+{
+    return CheckAccess(path) == 0;
 }
 
 int CloneFolder(const std::string& path, const std::string& newPath)

@@ -5,6 +5,8 @@
 // can do it.
 namespace platform {
 
+// Whether we may change the folder and all folders in it.
+bool CanChangeFolder(const std::string& path);
 // Makes a new folder with all that the given one holds. No content is copied: each file gets a second name, so it may
 // be replaced or deleted in either folder alone, but not changed. Refuses a link to a folder, and a folder that we
 // couldn't empty, since its clone could never be deleted.

@@ -10,6 +10,7 @@
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
 #include "install/apply/tree_installer.h"
+#include "platform/folder_exchange.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <optional>
@@ -292,6 +293,9 @@ bool ZInstallRecord::CanClear(const ZString& root, const ZString& folder) const
 
 ZString ZInstallRecord::FindForeignPlace(const ZInstallStep& step) const
 {
+    // In a shared folder, another user's bundle can often be renamed, but not changed.
+    if (step.kind == Kind::WriteFile && IsOthers(step.bundle) && !platform::CanChangeFolder(ToSystemPath(step.bundle)))
+        return step.bundle;
     const auto entry = m_entries.find({step.path, false});
     const bool isListed = entry != m_entries.end();
     if (isListed && (IsStateFile(step.path) || entry->second.mark.Matches(step.path)))

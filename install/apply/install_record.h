@@ -34,7 +34,8 @@ public:
     // The file is on record, and of this version of the package.
     bool HasVersion(const ZInstallStep& step, const ZString& version) const;
     // What is at the place of the step's file and isn't ours, since it isn't on record or has changed since then: that
-    // file, or its bundle when that has another program. Empty when nothing is.
+    // file, or its bundle when that has another program or is another user's and can't be changed. Empty when nothing
+    // is.
     ZString FindForeignPlace(const ZInstallStep& step) const;
     // The file is on record and unchanged, and this user's installation has written it.
     bool HasWritten(const ZString& path) const;

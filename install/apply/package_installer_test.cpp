@@ -826,8 +826,17 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
     };
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     const ZString ownRecord = m_job.statePath;
-    for (const int access : {0755, 0777}) {
-        SCOPED_TRACE(access);
+    const struct {
+        int folder, bundle;
+        const char* left;
+    } cases[] = {
+        {0755, 0755, "A.vst3/;A.vst3/A.so=2;A.vst3/info=i;B.so=2"},
+        {0777, 0777, ""},
+        {0777, 0755, "A.vst3.backup/;A.vst3.backup/A.so=1;A.vst3.backup/info=i"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.left);
+        const bool isShared = c.folder == 0777;
         const auto runAsOther = [&](auto&& action) {
             m_job.statePath = Path("other/test.state");
             const bool isDone = platform::testing::RunAsUser([&] { return action().empty(); });
@@ -836,17 +845,17 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
         };
         pack("1");
         EXPECT_EQ(Install(), "");
-        for (const char* folder : {"vst", "vst/A.vst3"})
-            platform::testing::SetAccess(Path(folder).ToUtf8().c_str(), access);
+        platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), c.folder);
+        platform::testing::SetAccess(Path("vst/A.vst3").ToUtf8().c_str(), c.bundle);
         EXPECT_TRUE(runAsOther([&] { return Install(); }));
         pack("2");
-        EXPECT_EQ(runAsOther([&] { return Install(); }), access == 0777);
+        EXPECT_EQ(runAsOther([&] { return Install(); }), isShared);
         EXPECT_EQ(Install(), "");
         EXPECT_TRUE(runAsOther([&] { return Install(); }));
         EXPECT_TRUE(runAsOther([&] { return Uninstall(); }));
-        EXPECT_EQ(Read("vst"), access == 0777 ? "" : "A.vst3/;A.vst3/A.so=2;A.vst3/info=i;B.so=2");
+        EXPECT_EQ(Read("vst"), c.left);
         EXPECT_EQ(Uninstall(), "");
-        EXPECT_EQ(Read("vst"), "");
+        EXPECT_EQ(Read("vst"), isShared ? c.left : "");
     }
 }
 
