@@ -200,7 +200,8 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_FALSE(Start("a")->model.addons[0].IsInstalled());
 }
 
-TEST_F(ManagerTest, AnAddonsSoundComesWhenAnotherAddonsIsGone)
+// A licence that each addon brings must not have all of them installed again.
+TEST_F(ManagerTest, ARemovalChangesNoOtherAddon)
 {
     server->AddAddon("Strings", 1);
     server->AddAddon("Viola", 1, 0, "Strings.wav");
@@ -208,13 +209,17 @@ TEST_F(ManagerTest, AnAddonsSoundComesWhenAnotherAddonsIsGone)
     auto manager = Start("a");
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
     EXPECT_TRUE(dialogs.HasSaid("Viola has left these files as they are"));
+    TakeRequests(".zproduct");
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_EQ(Read("samples"), "Strings.wav=Viola 1");
+    EXPECT_EQ(TakeRequests(".zproduct"), "");
+    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
     EXPECT_FALSE(manager->model.addons[0].IsInstalled());
     EXPECT_TRUE(manager->model.addons[1].IsInstalled());
+    manager->addons.Uninstall({"Viola"});
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "");
 }
 
 TEST_F(ManagerTest, ASoundThatAnUpdateBringsAnywayIsNoNews)

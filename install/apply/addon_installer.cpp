@@ -98,6 +98,10 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
 
 // --- Records ---
 
+// Marks the entry of another addon's sound that stands in the place of the addon's own. It serves both, and stays until
+// both are removed.
+static constexpr const char* Borrowed = "borrowed";
+
 // There is a record for each of an addon's updates.
 static ZString GetAddonName(const ZXmlItem& record, const ZString& recordPath)
 {
@@ -230,17 +234,21 @@ public:
             m_files, [&](const auto& file) { return file.first.StartsWith(m_folder + u'/') && !IsGone(file.first); });
     }
     bool Contains(const ZString& path) const { return !Find(path).empty(); }
-    // Whether the file is still what an addon has put there.
-    bool IsAddons(const ZString& path) const
+    // The entry of a file that is still what an addon has put there; null for the user's.
+    const ZXmlItem* FindInstalled(const ZString& path) const
     {
-        return std::ranges::any_of(Find(path), [&](const File* file) { return IsAsInstalled(file->item, path); });
+        for (const File* file : Find(path))
+            if (IsAsInstalled(file->item, path))
+                return &file->item;
+        return nullptr;
     }
-    // Another addon than the record's that has the file; empty when there is none.
+    // Another addon than the record's that has put the file there; empty when there is none.
     ZString FindOtherAddon(const ZString& path, const ZXmlItem& record, const ZString& recordPath) const
     {
         for (const File* file : Find(path)) {
             const ZString name = GetAddonName(file->record.tree, file->record.path);
-            if (file->record.path != recordPath && !EqualNoCaseFolded(name, GetAddonName(record, recordPath)))
+            if (file->record.path != recordPath && !EqualNoCaseFolded(name, GetAddonName(record, recordPath))
+                && !file->item.HasAttribute(Borrowed))
                 return name;
         }
         return {};
@@ -433,11 +441,13 @@ private:
         SaveRecord(false);
         ExtractPackage(m_package, folder, options);
         for (ZXmlItem& item : list.SubItems("file")) {
-            const ZString relative = GetListedPath(item);
+            const auto digest = digests.find(GetListedPath(item));
+            if (digest == digests.end())
+                continue;
             ZFileMark mark = ZFileMark::Load(item);
-            mark.digest = digests[relative];
+            mark.digest = digest->second;
             mark.Store(item);
-            recorded.UpdateMark(JoinUntrustedPath(folder, relative), mark);
+            recorded.UpdateMark(JoinUntrustedPath(folder, digest->first), mark);
         }
         SaveRecord(true);
         recorded.Save(m_recordPath);
@@ -457,10 +467,11 @@ private:
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
             const ZString otherAddon = recorded.FindOtherAddon(path, m_record, m_recordPath);
+            const ZXmlItem* installed = IsGone(path) ? nullptr : recorded.FindInstalled(path);
             // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
-            const bool isOwn = IsGone(path) || (otherAddon.IsEmpty() && recorded.IsAddons(path))
+            const bool isOwn = IsGone(path) || (installed && otherAddon.IsEmpty())
                 || ((m_isRecordDamaged || recorded.Contains(path)) && HasContentOf(item, path))
-                || (!otherAddon.IsEmpty() && recorded.IsAddons(path) && IsUpdateOf(otherAddon));
+                || (installed && IsUpdateOf(otherAddon));
             if (isOwn) {
                 ZXmlItem& entry = list.AddSubItem("file");
                 entry.SetAttribute("path", relative);
@@ -470,17 +481,18 @@ private:
             m_keptFiles.erase(path);
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);
-            else if (!HasContentOf(item, path))
-                m_keptFiles[path] = otherAddon;
-            else
+            else if (HasContentOf(item, path))
                 list.AddSubItem("found").SetAttribute("path", relative);
+            else {
+                m_keptFiles[path] = otherAddon;
+                if (installed) {
+                    ZXmlItem& entry = list.AddSubItem("file");
+                    entry.SetAttribute("path", relative);
+                    entry.SetAttribute(Borrowed, 1);
+                    ZFileMark::Load(*installed).Store(entry);
+                }
+            }
         }
-        std::set<ZString> otherAddons;
-        for (const auto& [path, addon] : m_keptFiles)
-            if (!addon.IsEmpty())
-                otherAddons.insert(addon);
-        if (!otherAddons.empty())
-            m_record.SetAttribute("without", Join({otherAddons.begin(), otherAddons.end()}, u";"));
         return chosen;
     }
 
@@ -612,8 +624,7 @@ std::vector<ZAddonRecord> FindAddonRecords()
             beginning.Seek(0);
             record.Load(beginning);
         });
-        records.push_back({path, GetAddonName(record, path), GetRemovalWeight(record), {}});
-        Split(record.GetAttributeText("without"), u';', records.back().without);
+        records.push_back({path, GetAddonName(record, path), GetRemovalWeight(record)});
     }
     return records;
 }

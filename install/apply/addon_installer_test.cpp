@@ -156,7 +156,7 @@ TEST_F(AddonInstallerTest, AUsersFileIsNeitherReplacedNorDeleted)
     }
 }
 
-TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
+TEST_F(AddonInstallerTest, AnotherAddonsSoundServesBoth)
 {
     // The room is the same sound in all, but for the update.
     const auto install = [&](const char* addon, const char* file, const char* kick, const char* room = "room") {
@@ -176,7 +176,8 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundStaysUntilThatGoes)
     EXPECT_EQ(getSounds(), "a2 room");
     for (const char* name : {"A.thrumwellpack", "A2.thrumwellpack"})
         EXPECT_EQ(Uninstall(name), "");
-    EXPECT_EQ(List(Path("drums")), "room.wav");
+    // B goes on as it was, and gets its own with its next installation.
+    EXPECT_EQ(getSounds(), "a2 room");
     EXPECT_EQ(install("B", "B", "b"), "");
     EXPECT_EQ(getSounds(), "b room");
     // Of the user's own files nobody else knows whether one is an update.

@@ -419,20 +419,15 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
 // An addon has a record for each update, and is installed as long as one of them is left.
 void ZAddons::MarkIfGone(const ZString& name)
 {
-    ZStringArray incomplete;
-    for (const ZAddonRecord& record : FindAddonRecords()) {
-        // What the program's end has interrupted may have lost a part: it can be installed or removed again.
-        if (EqualNoCaseFolded(record.name, name) && !m_services.progress.IsClosing())
-            return;
-        if (Contains(record.without, name))
-            incomplete.push_back(record.name);
-    }
+    // What the program's end has interrupted may have lost a part: it can be installed or removed again.
+    if (!m_services.progress.IsClosing())
+        for (const ZAddonRecord& record : FindAddonRecords())
+            if (EqualNoCaseFolded(record.name, name))
+                return;
     for (ZAddon& addon : m_model.addons) {
-        // Its own sounds can take the places of those that have gone.
-        const bool canBeCompleted = addon.IsInstalled() && Contains(incomplete, addon.GetName());
-        if (canBeCompleted || EqualNoCaseFolded(addon.GetName(), name)) {
+        if (EqualNoCaseFolded(addon.GetName(), name)) {
+            addon.SetQueued(false);
             addon.MarkNotInstalled();
-            addon.SetQueued(canBeCompleted);
         }
     }
     m_model.settings.Save();
