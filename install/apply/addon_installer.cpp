@@ -665,6 +665,10 @@ public:
         ZString present;
         Attempt("Find folder", [&] { present = GetPresentFolder(m_record, list, m_target); });
         const bool mayHaveCopies = present.StartsWith(u"/") && present != folder;
+        // He may also have moved them there, and its drive may be away now. No record knows that drive yet.
+        ZXmlItem unrecorded;
+        unrecorded.SetAttribute("folder", present);
+        const ZString presentProblem = mayHaveCopies ? ZRecordedFolder(unrecorded, "folder").GetProblem() : ZString();
         const RecordedFiles filesOfOthers(folder, m_target, m_recordPath);
         const auto leave = [&](const ZString& path) {
             if (!filesOfOthers.Contains(path))
@@ -686,9 +690,12 @@ public:
                     folders.insert(GetDirectory(path));
                     if (mayHaveCopies)
                         leave(JoinUntrustedPath(present, GetListedPath(item)));
-                    if (filesOfOthers.Contains(path) || IsGone(path))
+                    if (filesOfOthers.Contains(path))
                         continue;
-                    if (!IsAsInstalled(item, path))
+                    if (IsGone(path)) {
+                        if (!presentProblem.IsEmpty())
+                            rest.AddSubItem(item);
+                    } else if (!IsAsInstalled(item, path))
                         keptFiles.insert(path);
                     else if (!RemoveFile(path))
                         rest.AddSubItem(item);
@@ -697,6 +704,8 @@ public:
                 WriteToLog(exception.GetMessage());
             }
         }
+        if (!presentProblem.IsEmpty() && rest.CountSubItems("file"))
+            failures.push_back(presentProblem);
         // The inner ones first, and upwards as long as nothing else is there.
         for (auto path = folders.rbegin(); path != folders.rend(); ++path)
             for (ZString empty = *path; empty.Length() > folder.Length(); empty = GetDirectory(empty))

@@ -398,6 +398,14 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     EXPECT_EQ(Install(path), "");
     ZFile::DeleteFolder(Path("samples"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");
+    // What he has moved to a drive is not.
+    EXPECT_EQ(Install(path), "");
+    ZFile::Rename(Path("samples"), Path("moved"));
+    target.sampleRoot = "/no drive/samples";
+    EXPECT_NE(Uninstall("A.zproduct").find("/no drive/samples"), std::string::npos);
+    target.sampleRoot = Path("moved");
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("moved")), "");
 }
 
 TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
