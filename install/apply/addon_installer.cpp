@@ -141,33 +141,25 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
 static void AddMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
 {
     std::vector<ZXmlItem> lists;
-    const auto add = [&](ZXmlItem& list) {
+    const auto add = [&](const ZXmlItem& list) {
         const ZString present = GetPresentFolder(record, list, target);
         const auto isPresent = [&](const ZXmlItem& other) {
             return other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present;
         };
         if (!present.StartsWith(u"/") || std::any_of(record.begin(), record.end(), isPresent))
             return;
-        const ZRecordedFolder former = GetListFolder(record, list, target);
-        const bool isAway = !former.GetProblem().IsEmpty();
+        const ZString former = GetListFolder(record, list, target).GetPath();
         ZXmlItem moved(list.GetName());
         ZRecordedFolder(present).Store(moved, "folder");
         for (const ZXmlItem& item : list.SubItems("file")) {
-            const ZString path = JoinUntrustedPath(present, GetListedPath(item));
-            if (isAway ? ZFileMark::Load(item).MatchesStatus(path)
-                       : IsGone(JoinUntrustedPath(former.GetPath(), GetListedPath(item))) && !IsGone(path))
+            const ZString path = GetListedPath(item);
+            if (IsGone(JoinUntrustedPath(former, path)) && !IsGone(JoinUntrustedPath(present, path)))
                 moved.AddSubItem(item);
         }
-        if (!moved.GetSubItemCount())
-            return;
-        if (!isAway)
-            return lists.push_back(std::move(moved));
-        // The drive is mounted at another place now, or a new one has its files. Nobody will bring back the former.
-        moved.ClearSubItems();
-        moved.AppendSubItemCopies(list);
-        list = std::move(moved);
+        if (moved.GetSubItemCount())
+            lists.push_back(std::move(moved));
     };
-    for (ZXmlItem& list : record)
+    for (const ZXmlItem& list : record)
         Attempt("Read installation log", [&] { add(list); });
     for (const ZXmlItem& list : lists)
         record.AddSubItem(list);
@@ -747,6 +739,19 @@ private:
 
 }
 
+// Whether the drive of the list's folder is away, and the folder of now has its files: that drive is mounted there, or
+// a new one has replaced it.
+static bool IsReplaced(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
+{
+    if (GetListFolder(record, list, target).GetProblem().IsEmpty())
+        return false;
+    const ZString present = GetPresentFolder(record, list, target);
+    for (const ZXmlItem& item : list.SubItems("file"))
+        if (ZFileMark::Load(item).MatchesStatus(JoinUntrustedPath(present, GetListedPath(item))))
+            return true;
+    return false;
+}
+
 ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart, double progressEnd)
 {
@@ -761,6 +766,14 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
     }
     CompleteRecord(record, recordPath, target);
     record.SetAttribute("name", GetAddonName(record, recordPath));
+    for (auto next = record.begin(); next != record.end();) {
+        ZXmlItem& list = *next++;
+        Attempt("Read installation log", [&] {
+            // Nobody will bring back the former drive.
+            if (IsReplaced(record, list, target))
+                list.Remove();
+        });
+    }
     AddonRemoval removal(recordPath, record, target, progress, progressStart, progressEnd);
     ZXmlItem left = record;
     left.ClearSubItems();

@@ -427,6 +427,29 @@ TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
     EXPECT_EQ(List(Path("elsewhere")), "");
 }
 
+TEST_F(AddonInstallerTest, AnUpdateWhileTheDriveIsAwayDoesNotForgetIt)
+{
+    const auto install = [&](const char* name) {
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), {"Kick.wav"});
+        index.GetSubItem("Samples").GetSubItem("file").SetAttribute("content", name);
+        EXPECT_EQ(Install(Pack(name, index)), "");
+        EXPECT_EQ(Load(target.sampleRoot + "/Kick.wav"), name);
+    };
+    install("1.zproduct");
+    ZXmlItem record = LoadCheckedFromFile(GetRecord("1.zproduct"));
+    record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+    SaveXmlToFile(record, GetRecord("1.zproduct"));
+    // The user goes on with copies.
+    ZFile::CopyFolder(Path("samples"), Path("copies"));
+    ZFile::Rename(Path("samples"), Path("drive"));
+    target.sampleRoot = Path("copies");
+    install("2.zproduct");
+    ZFile::Rename(Path("drive"), Path("samples"));
+    target.sampleRoot = Path("samples");
+    install("3.zproduct");
+}
+
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
 {
     ZFile::CreatePath(Path("samples"));
