@@ -12,6 +12,12 @@
 
 static constexpr int32_t MostPastedCharacters = 65536;
 
+// A menu or dialog above the edit and another program only interrupt the user, and confirm nothing that he is typing.
+static bool IsUserInterrupted(const ZEdit& edit)
+{
+    return !ZWindows::Get().GetForegroundControl() || !edit.IsInputAllowed();
+}
+
 ZEdit::ZEdit(ZControl* parent, ZString name, ZValueBinding<ZString> text, bool hasKeyboardButton)
     : ZControl(parent, std::move(name), ZControlType::Edit)
     , m_text(text.Get())
@@ -370,8 +376,7 @@ void ZEdit::OpenKeyboard()
     window.OnClosed.AddHandler(this, [this, &copy] {
         copy.CopyStateTo(*this);
         OnChange.Post({this});
-        // Another program has only interrupted the typing.
-        if (ZWindows::Get().GetForegroundControl())
+        if (!IsUserInterrupted(*this))
             OnEnter.Post({this});
     });
     copy.SetFocus();
@@ -545,7 +550,7 @@ void ZEdit::OnFocusChanged(bool hasFocus)
     m_caretTimer.Stop();
     if (hasFocus)
         ShowCaret();
-    else if (!HasFocus() || (ZWindows::Get().GetForegroundControl() && IsInputAllowed()))
+    else if (!HasFocus() || !IsUserInterrupted(*this))
         OnLeave.Post({this});
     Invalidate();
 }

@@ -219,13 +219,24 @@ TEST_F(EditTest, TheOnScreenKeyboardTypesSentencesAndCommitsOnClosing)
     EXPECT_EQ(edit.GetText(), "A. B!");
     EXPECT_EQ(changes, 1);
 
-    // Another program interrupts the typing, and confirms nothing.
+    // A message or another program interrupts the typing, and confirms nothing.
     const int& enters = Count(edit.OnEnter);
     Click(*edit.FindControl("Key"));
     Type(U"?");
+    {
+        ZPanel message(nullptr, "Message");
+        message.windowFlags.autoSaveState = false;
+        message.MakeTopLevelWindow(&Window(), "Message");
+        message.ShowWindow();
+        Tick();
+        EXPECT_EQ(edit.GetText(), "A. B!?");
+        EXPECT_EQ(enters, 0);
+    }
+    Click(*edit.FindControl("Key"));
+    Type(U"!");
     m_desktop.focusOtherProgram();
     Tick();
-    EXPECT_EQ(edit.GetText(), "A. B!?");
+    EXPECT_EQ(edit.GetText(), "A. B!?!");
     EXPECT_EQ(enters, 0);
     EXPECT_TRUE(edit.HasFocus());
 }
