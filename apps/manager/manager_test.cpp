@@ -91,7 +91,7 @@ protected:
         const std::string file = Path("started").ToUtf8();
         const std::string installed = GetInstalledManager().ToUtf8();
         const std::string setup = "#!/bin/sh\necho \"$@\" >'" + file + "'\nmkdir -p \"$(dirname '" + installed
-            + "')\"\n: >'" + installed + "'\n";
+            + "')\"\nprintf '#!/bin/sh\\nexit 3' >'" + installed + "'\nchmod +x '" + installed + "'\n";
         Publish(name, setup);
         return setup;
     }
@@ -763,12 +763,15 @@ TEST_F(ManagerTest, UpdatesItselfWithNothingUnverified)
     EXPECT_TRUE(Start("a")->isReplaced);
     EXPECT_TRUE(dialogs.said.empty());
     EXPECT_FALSE(ZFile::Exists(started));
-    // An update that changed nothing doesn't lock the user out.
-    ZFile::Delete(GetInstalledManager());
-    std::filesystem::create_symlink(platform::ProgramPath(), GetInstalledManager().ToUtf8());
+    // Neither an update that changed nothing nor one that no longer runs locks the user out.
     dialogs.agrees = false;
-    EXPECT_FALSE(Start("a")->isReplaced);
-    EXPECT_TRUE(dialogs.HasSaid("Would you like to update now"));
+    for (const char* installed : {platform::ProgramPath().c_str(), "/bin/false"}) {
+        SCOPED_TRACE(installed);
+        ZFile::Delete(GetInstalledManager());
+        std::filesystem::create_symlink(installed, GetInstalledManager().ToUtf8());
+        EXPECT_FALSE(Start("a")->isReplaced);
+        EXPECT_TRUE(dialogs.HasSaid("Would you like to update now"));
+    }
 
     // Nobody asked for it.
     const ZArguments silent({"/silent"});

@@ -191,6 +191,14 @@ static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallS
     return isNewer ? std::optional(newest) : std::nullopt;
 }
 
+// Asks it for its help, as the setup did. A program that lacks a library since then would vanish at every start.
+static bool CanRunInstalledManager()
+{
+    platform::ProgramResult result;
+    return !platform::RunProgram(ToSystemPath(GetInstalledManager()), {"/silent", "/help"}, result, {})
+        && result.exitCode == 3;
+}
+
 bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
 {
     const std::optional<Setup> setup = FindNewerSetup(model, services);
@@ -199,8 +207,8 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
     ZXmlItem& settings = model.settings.packages;
     // Somebody has started an older program from another place.
     const bool isInstalled = setup->version == settings.GetAttributeText(InstalledVersion)
-        && ZFile::IsFile(GetInstalledManager())
-        && !ZFile::IsSame(GetInstalledManager(), ZString::FromFileName(platform::ProgramPath()));
+        && !ZFile::IsSame(GetInstalledManager(), ZString::FromFileName(platform::ProgramPath()))
+        && CanRunInstalledManager();
     const bool wasTried = !isInstalled && setup->version == settings.GetAttributeText(TriedVersion);
     const ZString news = ZFormat("A new version {0} of ZHarborkeep is available. ", setup->version);
     if ((wasTried || !model.options.checkAutoSelfUpdate)
