@@ -757,7 +757,10 @@ TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
     EXPECT_EQ (find<juce::TextEditor> (*window).getText(), "Tilt");
 
     window->userTriedToClose();
-    answer ("Cancel");
+    auto& question = *juce::Component::getCurrentlyModalComponent();
+    auto* focused = question.createKeyboardFocusTraverser()->getDefaultComponent (&question);
+    focused->keyPressed (juce::KeyPress (juce::KeyPress::returnKey));
+    EXPECT_TRUE (runMessagesUntil ([] { return juce::Component::getCurrentlyModalComponent() == nullptr; }));
     EXPECT_FALSE (window->isClosing());
     window->userTriedToClose();
     answer ("Yes, Discard");

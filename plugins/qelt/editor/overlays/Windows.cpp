@@ -229,13 +229,18 @@ void AlertBox::ask (const juce::String& title, const juce::String& question, con
 void AlertBox::open (const juce::String& title, const juce::String& message, const juce::String& button,
                      std::function<void()> onYes)
 {
-    const juce::KeyPress returnKey (juce::KeyPress::returnKey), escapeKey (juce::KeyPress::escapeKey);
     window = std::make_unique<Window> (title, message, owner);
-    window->addButton (button, 1, returnKey, onYes != nullptr ? juce::KeyPress() : escapeKey);
 
+    // Return presses the button that has the keyboard. A question comes before something is lost, so that isn't "yes".
     if (onYes != nullptr)
-        window->addButton ("Cancel", 0, escapeKey);
+    {
+        window->addButton (button, 1);
 
+        for (auto* part : window->getChildren())
+            part->setExplicitFocusOrder (2);
+    }
+
+    window->addButton (onYes != nullptr ? "Cancel" : button, 0, juce::KeyPress (juce::KeyPress::escapeKey));
     window->setOpaque (! canShowTransparentWindows());
     keepAbove (*window, owner);
 
