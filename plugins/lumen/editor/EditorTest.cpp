@@ -192,6 +192,33 @@ TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
 }
 
+TEST_F (Editor, ForgetsTheSoundOfAnEarlierSource)
+{
+    Instance other;
+
+    for (const auto* timing : { "Infinite", "Fast" })
+    {
+        set (processor, getPlotParameter (0, plotTiming), timing);
+        choose (editor->createSourceMenu (0), other.getInstanceName());
+        EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, &other));
+        other.setInstanceName (timing, false);
+        tick();
+        EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
+        choose (editor->createSourceMenu (0), "Input");
+
+        for (int i = 0; i < 100; ++i)
+            tick();
+
+        EXPECT_LT (getPeak (0, 1000.0f).level, -100.0) << timing;
+    }
+
+    set (processor, getPlotParameter (0, plotTiming), "Infinite");
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb));
+    set (processor, getPlotParameter (0, plotDecode), "Diff");
+    tick();
+    EXPECT_LT (getPeak (0, 1000.0f).level, -100.0);
+}
+
 TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
 {
     Instance other;

@@ -15,6 +15,14 @@ PlotCurves::PlotCurves (LumenProcessor& owner) : processor (owner), fileStore (o
 {
 }
 
+/** An instance that has only been renamed is the same sound. */
+static bool showsAnotherSound (const LumenState::Plot& before, const LumenState::Plot& now)
+{
+    const bool isRenamed = before.source == sourceIsPlugin && now.source == sourceIsPlugin && ! before.isMissing
+                         && Instances::get().isInstanceNameFree (before.sourceName);
+    return ! isRenamed && ! now.shows (before.source, before.sourceName);
+}
+
 void PlotCurves::setState (const LumenState& newState)
 {
     const auto old = std::exchange (state, newState);
@@ -60,18 +68,21 @@ void PlotCurves::setState (const LumenState& newState)
         view.setSmoothing (now.smoothing);
 
         const auto* record = view.getStoredData();
+        const bool hasNewSource = showsAnotherSound (before, now);
 
         if (now.source == sourceIsFile && (record == nullptr || record->name != now.sourceName))
         {
             view.setStoredData (fileStore.find (now.sourceName));
         }
-        else if (now.source != sourceIsFile && record != nullptr)
+        else if (now.source != sourceIsFile
+                 && (hasNewSource || (now.decode != before.decode && now.timing == Timing::infinite)))
         {
+            // An infinite hold would never forget what another source or decode has put into it.
             view.setStoredData (nullptr);
-            view.reset();
+            view.setGrid (grid);
         }
 
-        if (! now.visible || ! now.shows (before.source, before.sourceName))
+        if (! now.visible || hasNewSource)
             spectrum = juce::var();
 
         if (pause)
