@@ -93,7 +93,11 @@ configure_tests() {
 
 # compile FOLDER [arguments of cmake --build]
 compile() {
-    cmake --build "$@"
+    # A compiler takes about 600 MB. Where the memory doesn't hold one for each core, the system would kill programs.
+    local fitting cores
+    fitting=$(awk '/^MemAvailable/ { print int($2 / 600000) + 1 }' /proc/meminfo)
+    cores=$(nproc)
+    cmake --build "$@" -j $((fitting < cores ? fitting : cores))
     flock -u 9
 }
 
