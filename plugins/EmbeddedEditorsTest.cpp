@@ -1,0 +1,35 @@
+#include <gtest/gtest.h>
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <X11/Xlib.h>
+
+TEST (EmbeddedEditors, DontCoverEachOtherInDifferentWindows)
+{
+    auto* const host = XOpenDisplay (nullptr);
+    ASSERT_NE (host, nullptr) << "The test needs a display.";
+    juce::Component editors[2];
+
+    for (auto& editor : editors)
+    {
+        const auto x = &editor == editors ? 0 : 200;
+        const auto window = XCreateSimpleWindow (host, DefaultRootWindow (host), x, 0, 100, 100, 0, 0, 0);
+        XSync (host, False);
+        editor.setSize (100, 100);
+        editor.addToDesktop (0, reinterpret_cast<void*> (window));
+        editor.setVisible (true);
+    }
+
+    // The wheel and the pointer reach only an editor that contains the place.
+    for (auto& editor : editors)
+    {
+        EXPECT_TRUE (editor.getPeer()->contains ({ 50, 50 }, true));
+        editor.toFront (false);
+    }
+
+    EXPECT_TRUE (editors[0].getPeer()->contains ({ 50, 50 }, true));
+
+    for (auto& editor : editors)
+        editor.removeFromDesktop();
+
+    XCloseDisplay (host);
+}
