@@ -107,6 +107,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
 {
     for (const char* name : {"Alpha", "Alpha Pro"})
         Save(ZFormat("built/VST/{0}.so", name), "1");
+    Save("unfinished/VST/Alpha.so", "1");
+    ZFile::CreatePath(Path("unfinished/VST3/Alpha.vst3/Contents"));
     Save("loose/a.wav", "sound");
     Save("sounds/Samples/a.wav", "sound");
     Save("Alpha.jpg", "picture");
@@ -149,6 +151,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {R"(<addon name="A" source="server/download/PKG/BINEffects/binx64/BINEffects_binx64_17.98.pkgm"/>)", {},
             "installs nothing"},
         {good, {"--skip-missing", "--plugins", "loose"}, "None of the plug-ins"},
+        {good, {"--plugins", Path("unfinished").ToUtf8()}, "VST3/Alpha.vst3\" is empty"},
         {good, {"--version", "17.97"}, "17.97"},
         {good, {"--version", "18.1"}, "\"18.1\""},
         {good, {"--version", "17.100"}, "\"17.100\""},

@@ -147,15 +147,19 @@ private:
         for (const ZString& part : parts) {
             const ZString vst3 = m_options.pluginFolder + "/VST3/" + part + ".vst3";
             const ZString vst = m_options.pluginFolder + "/VST/" + part + ".so";
+            // A build that was broken off leaves the bundle's folders without its files.
+            const bool isUnfinished
+                = ZFile::IsFolder(vst3) && ZFile::GetFileList(vst3, vst3, {.recursive = true}).empty();
             const size_t count = found.size();
-            if (ZFile::Exists(vst3))
+            if (ZFile::Exists(vst3) && !isUnfinished)
                 found.emplace_back(&m_vst3Tree, vst3);
             if (ZFile::Exists(vst))
                 found.emplace_back(&m_plugins.script, vst);
-            if (found.size() > count)
+            if (found.size() > count && (!isUnfinished || m_options.skipMissing))
                 continue;
-            const ZString message
-                = ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
+            const ZString message = isUnfinished
+                ? ZFormat("Plug-in \"{0}\" isn't built: \"{1}\" is empty.", part, vst3)
+                : ZFormat("Plug-in \"{0}\" isn't built: neither \"{1}\" nor \"{2}\" exists.", part, vst3, vst);
             if (!m_options.skipMissing)
                 throw ZException(message);
             m_server.news.push_back(message);
