@@ -65,6 +65,7 @@ TEST(Format, RefusesBrokenPatterns)
 TEST(Exception, GuardStopsEverythingAndTracesTheForeign)
 {
     static ZString traced;
+    traced = {};
     SetSystemExceptionTrace([](const ZString& text) { traced += text; });
     ExpectedDrops drops;
     EXPECT_TRUE(Guard("a", [] {}));
