@@ -167,14 +167,15 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
         return !dialogs.said.empty();
     };
     EXPECT_FALSE(saysWhereSoundsAre("samples"));
-    EXPECT_TRUE(saysWhereSoundsAre("empty"));
-    EXPECT_FALSE(saysWhereSoundsAre("samples"));
+    ZFile::Rename(Path("samples"), Path("moved"));
+    EXPECT_FALSE(saysWhereSoundsAre("moved"));
+    EXPECT_TRUE(saysWhereSoundsAre("samples"));
 
     // One record for each of its files.
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_FALSE(ZFile::Exists(Path("samples/Strings.wav")));
+    EXPECT_FALSE(ZFile::Exists(Path("moved/Strings.wav")));
     EXPECT_FALSE(addon.IsInstalled());
     EXPECT_TRUE(manager->addons.FindInstalled().empty());
 

@@ -137,41 +137,60 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
     return ZRecordedFolder(folder);
 }
 
-// Who chooses another folder often moves his sounds there. The marks tell which of the files are the addon's.
-static void AddMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
+// Who chooses another folder often moves his sounds there, and they then move on record, too. The marks tell which of
+// the files are the addon's. Gives whether there are any.
+static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
 {
     std::vector<ZXmlItem> lists;
-    const auto add = [&](const ZXmlItem& list) {
+    const auto follow = [&](ZXmlItem& list) {
         const ZString present = GetPresentFolder(record, list, target);
+        const ZRecordedFolder former = GetListFolder(record, list, target);
+        // What is on a drive that is away stays on record, and may have been copied.
+        const bool isAway = !former.GetProblem().IsEmpty();
         const auto isPresent = [&](const ZXmlItem& other) {
             return other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present;
         };
-        if (!present.StartsWith(u"/") || std::any_of(record.begin(), record.end(), isPresent))
+        if (!present.StartsWith(u"/")
+            || (isAway ? std::any_of(record.begin(), record.end(), isPresent) : isPresent(list)))
             return;
-        const ZString former = GetListFolder(record, list, target).GetPath();
         ZXmlItem moved(list.GetName());
         ZRecordedFolder(present).Store(moved, "folder");
-        for (const ZXmlItem& item : list.SubItems("file")) {
+        ZXmlItem rest = list;
+        rest.ClearSubItems();
+        for (const ZXmlItem& item : list) {
             const ZString path = GetListedPath(item);
-            if (IsGone(JoinUntrustedPath(former, path)) && !IsGone(JoinUntrustedPath(present, path)))
+            if (!EqualNoCaseFolded(item.GetName(), u"file") || !IsGone(JoinUntrustedPath(former.GetPath(), path)))
+                rest.AddSubItem(item);
+            else if (!IsGone(JoinUntrustedPath(present, path)))
                 moved.AddSubItem(item);
         }
-        if (moved.GetSubItemCount())
-            lists.push_back(std::move(moved));
+        if (!moved.GetSubItemCount())
+            return;
+        lists.push_back(std::move(moved));
+        if (isAway)
+            return;
+        // Nobody needs the former drive any more once it has none of them.
+        if (rest.CountSubItems("file"))
+            list = std::move(rest);
+        else
+            list.Remove();
     };
-    for (const ZXmlItem& list : record)
-        Attempt("Read installation log", [&] { add(list); });
+    for (auto next = record.begin(); next != record.end();) {
+        ZXmlItem& list = *next++;
+        Attempt("Read installation log", [&] { follow(list); });
+    }
     for (const ZXmlItem& list : lists)
         record.AddSubItem(list);
+    return !lists.empty();
 }
 
 // Earlier programs kept the sizes of sounds at most. What has changed since they wrote the record may be the user's: it
-// gets the mark of an empty file.
-static void CompleteRecord(ZXmlItem& record, const ZString& recordPath, const ZAddonTarget& target)
+// gets the mark of an empty file. Gives whether the user has moved any.
+static bool CompleteRecord(ZXmlItem& record, const ZString& recordPath, const ZAddonTarget& target)
 {
     platform::FileStatus recordStatus;
     if (platform::GetStatus(ToSystemPath(recordPath), recordStatus))
-        return;
+        return false;
     const auto complete = [&](ZXmlItem& item, const ZRecordedFolder& folder) {
         const ZFileMark former = ZFileMark::Load(item);
         platform::FileStatus status;
@@ -191,7 +210,7 @@ static void CompleteRecord(ZXmlItem& record, const ZString& recordPath, const ZA
                 if (!item.HasAttribute("time"))
                     Attempt("Read installation log", [&] { complete(item, folder); });
         });
-    AddMovedFiles(record, target);
+    return FollowMovedFiles(record, target);
 }
 
 // False when the user has put something else in the file's place.
@@ -213,7 +232,7 @@ public:
                 continue;
             Record& record = m_records.emplace_back(path);
             Attempt("Read installation log", [&] { record.tree.LoadFromFile(path); });
-            CompleteRecord(record.tree, path, target);
+            record.isChanged = CompleteRecord(record.tree, path, target);
             for (ZXmlItem& list : record.tree)
                 Attempt("Read installation log", [&] { Add(GetListFolder(record.tree, list, target), list, record); });
         }
@@ -254,7 +273,7 @@ public:
             file->record.isChanged = true;
         }
     }
-    void Save(const ZString& exceptRecord) const
+    void Save(const ZString& exceptRecord = {}) const
     {
         for (const Record& record : m_records)
             if (record.isChanged && record.path != exceptRecord)
@@ -315,7 +334,9 @@ private:
 
 bool HasAddonFiles(const ZString& folder, const ZAddonTarget& target)
 {
-    return RecordedFiles(folder, target).HasAny();
+    const RecordedFiles recorded(folder, target);
+    recorded.Save();
+    return recorded.HasAny();
 }
 
 // --- Installation ---

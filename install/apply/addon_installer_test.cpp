@@ -260,6 +260,27 @@ TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
     EXPECT_EQ(Join(keptFiles, u";"), Path("copy/Kick.wav;") + Path("copy/Snare.wav"));
 }
 
+TEST_F(AddonInstallerTest, SharedSoundsAreKnownWhereTheyWereMoved)
+{
+    const auto pack = [&](const char* name) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav"});
+        index.GetSubItem("file").SetAttribute("content", name);
+        return Pack(name, index);
+    };
+    dialogs.agrees = false;
+    EXPECT_EQ(Install(pack("A.thrumwellpack"), "A"), "");
+    ZFile::Rename(Path("drums"), Path("moved"));
+    SetThrumwellFactoryPath(Path("moved"));
+    EXPECT_EQ(Install(pack("B.thrumwellpack"), "B"), "");
+    // Nothing moves along this time.
+    SetThrumwellFactoryPath(Path("third"));
+    EXPECT_EQ(Uninstall("B.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("moved")), "Kick.wav");
+    EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("moved")), "");
+}
+
 TEST_F(AddonInstallerTest, AnEditedInstrumentStays)
 {
     const auto install = [&](const char* content) {

@@ -123,12 +123,12 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
     ZString former;
     // Of settings that can't be read the folder is unknown, and can be chosen anew.
     Attempt("Get folder", [&] { former = get(); });
+    bool hasSounds = false;
+    if (former.StartsWith(u"/"))
+        Attempt("Find sounds", [&] { hasSounds = HasAddonFiles(former, GetTarget()); });
     set(folder);
     const ZString present = get();
-    bool hasSounds = false;
-    if (former.StartsWith(u"/") && former != present && !ZFile::IsSame(former, present))
-        Attempt("Find sounds", [&] { hasSounds = HasAddonFiles(former, GetTarget()); });
-    if (hasSounds)
+    if (hasSounds && former != present && !ZFile::IsSame(former, present))
         m_services.dialogs.Inform(EscapeXmlText(ZFormat(
             "The sounds of your addons are still in \"{0}\", and instruments now look for them in \"{1}\". Move "
             "them there, or install the addons again: double-click \"Installed version\" on their tiles first.",
