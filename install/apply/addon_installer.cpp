@@ -760,17 +760,24 @@ private:
 
 }
 
-// Whether the drive of the list's folder is away, and the folder of now has its files: that drive is mounted there, or
-// a new one has replaced it.
+// Whether the drive of the list's folder is away, and the folder of now has most of its files: that drive is mounted
+// there, or a new one has replaced it.
 static bool IsReplaced(const ZXmlItem& record, const ZXmlItem& list, const ZAddonTarget& target)
 {
     if (GetListFolder(record, list, target).GetProblem().IsEmpty())
         return false;
     const ZString present = GetPresentFolder(record, list, target);
-    for (const ZXmlItem& item : list.SubItems("file"))
-        if (ZFileMark::Load(item).MatchesStatus(JoinUntrustedPath(present, GetListedPath(item))))
-            return true;
-    return false;
+    // One alone may be a licence that other addons have brought there, too.
+    int32_t count = 0;
+    bool isSame = false;
+    for (const ZXmlItem& item : list.SubItems("file")) {
+        const ZString path = JoinUntrustedPath(present, GetListedPath(item));
+        if (IsGone(path))
+            continue;
+        ++count;
+        isSame = isSame || ZFileMark::Load(item).Matches(path);
+    }
+    return isSame && count > list.CountSubItems("file") / 2;
 }
 
 ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,

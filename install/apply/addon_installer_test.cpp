@@ -442,7 +442,15 @@ TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
     }
     ZFile::Rename(Path("samples"), Path("elsewhere"));
     EXPECT_NE(Uninstall("1.zproduct"), "");
+    // One of them alone doesn't replace the drive.
+    Save("other/1.wav", "1.wav");
+    target.sampleRoot = Path("other");
+    EXPECT_NE(Uninstall("1.zproduct"), "");
     target.sampleRoot = Path("elsewhere");
+    // Who copies them to a new drive may give them another time.
+    const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + 100);
+    for (const ZString& path : ZFile::GetFileList(target.sampleRoot, {}, {}))
+        ZFile::SetTimes(path, &time);
     for (const char* name : updates)
         EXPECT_EQ(Uninstall(name), "");
     EXPECT_EQ(List(Path("elsewhere")), "");
