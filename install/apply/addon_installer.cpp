@@ -332,7 +332,7 @@ private:
 
 }
 
-bool HasAddonFiles(const ZString& folder, const ZAddonTarget& target)
+bool RecordAddonFiles(const ZString& folder, const ZAddonTarget& target)
 {
     const RecordedFiles recorded(folder, target);
     recorded.Save();

@@ -56,9 +56,9 @@ struct ZAddonRecord {
 // Has damaged records, too: their removal fails and says why.
 std::vector<ZAddonRecord> FindAddonRecords();
 
-// Whether the folder has files that addons have put there, or that the user has moved there. The latter get on record:
-// once another folder is chosen, nobody would find them.
-bool HasAddonFiles(const ZString& folder, const ZAddonTarget& target);
+// Puts on record what the user has moved to the folder: once another one is chosen, nobody would find it. Gives whether
+// the folder has any files of addons.
+bool RecordAddonFiles(const ZString& folder, const ZAddonTarget& target);
 
 // The folder with the record of each installed addon: an XML file whose "name" is that of the addon.
 ZString GetInstallLogPath();

@@ -125,7 +125,7 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
     Attempt("Get folder", [&] { former = get(); });
     bool hasSounds = false;
     if (former.StartsWith(u"/"))
-        Attempt("Find sounds", [&] { hasSounds = HasAddonFiles(former, GetTarget()); });
+        Attempt("Find sounds", [&] { hasSounds = RecordAddonFiles(former, GetTarget()); });
     set(folder);
     const ZString present = get();
     if (hasSounds && former != present && !ZFile::IsSame(former, present))
@@ -277,9 +277,10 @@ void ZAddons::TellOfKeptSounds(const ZString& addon)
         files.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} (from {1})", path, otherAddon));
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
-            ZFormat("{0} has left these files as they are, since they were there before or have been changed. Its own "
-                    "files of that name are missing, so some of its sounds may differ. If you want them, remove these "
-                    "and install {1} again.",
+            ZFormat(
+                "{0} has left these files as they are, since they were there before or have been changed. Its own "
+                "files of that name are missing, so some of its sounds may differ. If you want them, remove these, or "
+                "the addon that is named beside them, and install {1} again.",
                 addon, addon),
             files));
 }
