@@ -136,6 +136,7 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
         { stereoMode, "Stereo", "Mono" }, { stereoMode, "Mono", "Stereo" },
         { quality, "Precise", "Eco" },    { quality, "Eco", "Live" },       { quality, "Live", "Precise" },
         { compressorMode, "0.9", "0.8" }, { compressorMode, "0.9", "0.2" },
+        { compressorMode, "0.8", "0.9" },
     };
 
     for (const char* mode : { "0.9", "0.5" })

@@ -13,7 +13,7 @@ void KelvorCompressor::setSampleRate (double newSampleRate)
     vuMeter.setCoefficients (OnePoleCoefficients::makeLowPass (2.44312 / sampleRate));
     levelMeter.setSampleRate (sampleRate);
     gainMeter.setSampleRate (sampleRate);
-    allPassFade.setLength (getFadeLength (sampleRate));
+    ringInSamples = 0;
 }
 
 void KelvorCompressor::setSettings (const CompressorSettings& s)
@@ -76,50 +76,92 @@ void KelvorCompressor::setSecondStage (const CompressorSettings::SecondStage& st
 
 void KelvorCompressor::setSidechainFilter (const CompressorSettings::SidechainFilter& filter)
 {
-    const auto hertz = filter.hertz;
-    const auto lastOutput = sidechainFilter.getLastOutput();
+    if (! filter.allPassOn)
+    {
+        ringInSamples = 0;
+    }
+    else if (filter != sidechainFilter.settings)
+    {
+        if (ringInSamples > 0)
+            return;         // filterSidechain comes back to it
 
-    if (filter.highPassOn)
+        // An all-pass swallows a tone until it rings in full, after six periods.
+        formerSidechainFilter = sidechainFilter;
+        sidechainFilter.allPass.reset();
+        ringInSamples = int (6.0 * sampleRate / filter.hertz);
+    }
+
+    const auto lastOutput = sidechainFilter.highPass.getLastOutput();
+    const auto highPassWasOn = std::exchange (sidechainFilter.settings, filter).highPassOn;
+    sidechainFilter.design (sampleRate);
+
+    if (highPassWasOn != filter.highPassOn)
+        sidechainFilter.highPass.settle (lastOutput);
+}
+
+void KelvorCompressor::SidechainFilter::design (double sampleRate)
+{
+    if (settings.highPassOn)
     {
         // The formula has no solution below 23.757 Hz.
-        const auto f = std::max (24.0, hertz), f2 = f * f;
+        const auto f = std::max (24.0, settings.hertz), f2 = f * f;
         const auto q = 236410735106.01834 * f
                         / std::sqrt (1.873733445464774e19 * f2 * f2 + 1.1178007134673595e23 * f2
                                      - 6.905339660024878e25);
-        const auto highPass = BiquadCoefficients::makeHighPass (35.15 / sampleRate, q);
-        sidechainFilter[0].setCoefficients (highPass);
-        sidechainFilter[1].setCoefficients (highPass);
+        const auto design = BiquadCoefficients::makeHighPass (35.15 / sampleRate, q);
+        highPass[0].setCoefficients (design);
+        highPass[1].setCoefficients (design);
     }
     else
     {
-        sidechainFilter[0].setCoefficients (BiquadCoefficients::makeLowShelf (296.0 / sampleRate, -3.02, 0.7));
-        sidechainFilter[1].setCoefficients (BiquadCoefficients::makeHighPass (1.0 / sampleRate, 0.5));
+        highPass[0].setCoefficients (BiquadCoefficients::makeLowShelf (296.0 / sampleRate, -3.02, 0.7));
+        highPass[1].setCoefficients (BiquadCoefficients::makeHighPass (1.0 / sampleRate, 0.5));
     }
 
-    if (std::exchange (highPassOn, filter.highPassOn) != filter.highPassOn)
-        sidechainFilter.settle (lastOutput);
-
-    // An all-pass that has just begun to ring swallows a tone.
-    if (filter.allPassOn && allPassFade.isAtFirst())
-    {
-        allPassChain.reset();
-        allPassFade.holdFirst (getFadeLength (sampleRate));
-    }
-
-    allPassFade.headForFirst (! filter.allPassOn);
-
-    if (filter.allPassOn)
+    if (settings.allPassOn)
         for (int i = 0; i < 6; ++i)
-            allPassChain[i].setCoefficients (i < 3
-                                             ? BiquadCoefficients::makeAllPass (hertz / sampleRate, std::numbers::sqrt3)
-                                                   : BiquadCoefficients::makeAllPass (200.0 / sampleRate, 0.5));
+            allPass[i].setCoefficients (i < 3 ? BiquadCoefficients::makeAllPass (settings.hertz / sampleRate,
+                                                                                 std::numbers::sqrt3)
+                                              : BiquadCoefficients::makeAllPass (200.0 / sampleRate, 0.5));
+}
+
+void KelvorCompressor::SidechainFilter::process (double* samples, int count)
+{
+    highPass.processBlock (samples, count);
+
+    if (settings.allPassOn)
+        allPass.processBlock (samples, count);
+
+    for (int i = 0; i < count; ++i)
+        samples[i] = std::abs (samples[i]);
+}
+
+void KelvorCompressor::filterSidechain (double* samples, int count)
+{
+    if (ringInSamples == 0)
+        return sidechainFilter.process (samples, count);
+
+    const auto ringing = std::min (ringInSamples, count);
+    Block<double> unheard;
+    std::copy_n (samples, ringing, unheard.begin());
+    sidechainFilter.process (unheard.samples, ringing);
+    formerSidechainFilter.process (samples, ringing);
+    ringInSamples -= ringing;
+
+    if (ringInSamples == 0)
+    {
+        setSidechainFilter (settings.sidechainFilter);      // which may have moved on meanwhile
+        filterSidechain (samples + ringing, count - ringing);
+    }
 }
 
 void KelvorCompressor::reset()
 {
-    sidechainFilter.reset();
-    allPassChain.reset();
-    allPassFade.settle();
+    sidechainFilter.highPass.reset();
+    sidechainFilter.allPass.reset();
+    sidechainFilter.settings = settings.sidechainFilter;        // they may have waited for the former ones
+    sidechainFilter.design (sampleRate);
+    ringInSamples = 0;
     levelFilter.reset();
     levelEnvelope.reset();
     gainEnvelope.reset();
@@ -131,10 +173,11 @@ void KelvorCompressor::reset()
 void KelvorCompressor::copyState (const KelvorCompressor& other)
 {
     settingsAreStale = true;
-    sidechainFilter.copyState (other.sidechainFilter);
-    allPassChain.copyState (other.allPassChain);
-    allPassFade.takeOver (other.allPassFade);
-    highPassOn = other.highPassOn;
+    sidechainFilter = other.sidechainFilter;
+    sidechainFilter.design (sampleRate);
+    formerSidechainFilter = other.formerSidechainFilter;
+    formerSidechainFilter.design (sampleRate);
+    ringInSamples = int (other.ringInSamples * sampleRate / other.sampleRate);
     levelFilter.copyState (other.levelFilter);
     levelEnvelope.copyState (other.levelEnvelope, false);
     gainEnvelope.copyState (other.gainEnvelope, isFeedback() != other.isFeedback());
@@ -146,16 +189,7 @@ void KelvorCompressor::copyState (const KelvorCompressor& other)
 void KelvorCompressor::detect (const Block<double>& sidechain, Block<double>& level)
 {
     level = sidechain;
-    sidechainFilter.processBlock (level);
-
-    const auto direct = level;
-
-    if (! allPassFade.isAtFirst())
-        allPassChain.processBlock (level);
-
-    for (int i = 0; i < level.count; ++i)
-        level[i] = allPassFade.process (std::abs (direct[i]), std::abs (level[i]));
-
+    filterSidechain (level.samples, level.count);
     levelFilter.processBlock (level);
     levelEnvelope.process (level);
 

@@ -48,16 +48,25 @@ protected:
     DetectorEnvelope gainEnvelope;
 
 private:
+    struct SidechainFilter
+    {
+        void design (double sampleRate);            // keeps the state
+        void process (double* samples, int count);  // filters and rectifies
+
+        CompressorSettings::SidechainFilter settings;
+        BiquadChain<double, 2> highPass;
+        BiquadChain<double, 6> allPass;
+    };
+
     void setSecondStage (const CompressorSettings::SecondStage&);
     void setSidechainFilter (const CompressorSettings::SidechainFilter&);
+    void filterSidechain (double* samples, int count);
 
     CompressorSettings settings;
     bool settingsAreStale = true;           // all have to be given again
     double sampleRate = 44100.0;
-    BiquadChain<double, 2> sidechainFilter;
-    BiquadChain<double, 6> allPassChain;
-    LinearCrossfade allPassFade;        // between the levels before and behind that chain
-    bool highPassOn = false;
+    SidechainFilter sidechainFilter, formerSidechainFilter;
+    int ringInSamples = 0;              // for so long the level is still that behind the former filter
     Biquad<double> levelFilter;
     DetectorEnvelope levelEnvelope;
     double levelCompensation = 1.0;

@@ -228,6 +228,8 @@ TEST (KelvorEngine, DoesNotHearHowBlocksAreCut)
         change (engine, [] (auto& s) { s.makeup = 2.0, s.dryMix = 0.3, s.output = 0.5; });
         goOn();
         change (engine, [] (auto& s) { s.saturation = false; });
+        change (engine, [] (auto& s) { s.compressor.sidechainFilter.hertz = 250.0; });
+        change (engine, [] (auto& s) { s.compressor.sidechainFilter.hertz = 200.0; });
         goOn (true);
         goOn();
         change (engine, [] (auto& s) { s.bypassed = true; });
@@ -299,6 +301,62 @@ TEST (KelvorEngine, ChangesTheTopologyWithoutAStep)
             for (const auto frame : frames)
                 ASSERT_NEAR (frame[0] / gainBefore, 1.0, 0.05);
         }
+}
+
+// An all-pass that is tuned anew hides the tone from the detector until it rings.
+TEST (KelvorEngine, SidechainFilterMovesWithoutABurst)
+{
+    const struct { bool highPassOn; double tone; std::vector<double> hertz; } cases[] = {
+        { false,    50.0,   { 260.0, 40.0 } },
+        { false,    200.0,  { 40.0, 260.0 } },
+        { false,    100.0,  { 60.0, 80.0, 100.0, 120.0, 140.0, 160.0, 180.0 } },
+        { true,     200.0,  { 60.0, 200.0 } },
+    };
+    for (const auto& c : cases)
+    {
+        KelvorEngine engine;
+        engine.prepare (48000.0, Quality::live);
+        apply (engine, { .feedback = true });
+
+        // Whole periods, so that the tone goes on without a step.
+        const auto play = [&] (double hertz, int count)
+        {
+            change (engine, [=] (auto& s) { s.compressor.sidechainFilter = { hertz, c.highPassOn, true }; });
+            return getPeak (run (engine, makeSine (count, 0.5, c.tone / 48000.0)), 0);
+        };
+
+        play (c.hertz.front(), 48000);
+        const auto before = play (c.hertz.front(), 48000);
+        double loudest = 0.0;
+
+        for (const auto hertz : c.hertz)
+            loudest = std::max (loudest, play (hertz, 960));
+
+        loudest = std::max (loudest, play (c.hertz.back(), 48000));
+        const auto after = play (c.hertz.back(), 48000);
+        EXPECT_LT (gainToDecibels (loudest / std::max (before, after)), 0.5) << c.tone << " Hz";
+    }
+}
+
+TEST (KelvorEngine, SidechainFilterFollowsWhileItIsAutomated)
+{
+    const auto play = [] (double first, double second)
+    {
+        KelvorEngine engine;
+        engine.prepare (48000.0, Quality::live);
+        apply (engine, { .feedback = true });
+        double peak = 0.0;
+
+        for (int i = 0; i < 200; ++i)
+        {
+            const auto hertz = i == 0 ? first : i % 2 == 0 ? second : second - 0.1;
+            change (engine, [=] (auto& s) { s.compressor.sidechainFilter.hertz = hertz; });
+            peak = getPeak (run (engine, makeSine (480, 0.5, 100.0 / 48000.0)), 0);
+        }
+        return gainToDecibels (peak);
+    };
+    EXPECT_GT (play (260.0, 260.0), play (40.0, 40.0) + 2.0);
+    EXPECT_NEAR (play (40.0, 260.0), play (260.0, 260.0), 0.2);
 }
 
 // Hosts change the quality while they play.

@@ -53,13 +53,6 @@ public:
     void headForFirst (bool first)      { toFirst = first; }
     void settle()                       { position = toFirst ? 0 : length; }
 
-    /** Goes on where another one is. The sample rates may differ. */
-    void takeOver (const LinearCrossfade& other)
-    {
-        toFirst = other.toFirst;
-        position = int (double (other.position) / other.length * length);
-    }
-
     /** Stays at the first signal for some samples before the next fade to the second one begins. */
     void holdFirst (int samples)        { position = -samples; }
 

@@ -118,12 +118,6 @@ public:
             section.reset();
     }
 
-    void copyState (const BiquadChain& other)
-    {
-        for (std::size_t i = 0; i < sections.size(); ++i)
-            sections[i].copyState (other.sections[i]);
-    }
-
     /** Sets the state to the steady state for a constant input. */
     void settle (T input)
     {
