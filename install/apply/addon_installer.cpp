@@ -769,15 +769,17 @@ static bool IsReplaced(const ZXmlItem& record, const ZXmlItem& list, const ZAddo
     const ZString present = GetPresentFolder(record, list, target);
     // One alone may be a licence that other addons have brought there, too.
     int32_t count = 0;
-    bool isSame = false;
-    for (const ZXmlItem& item : list.SubItems("file")) {
-        const ZString path = JoinUntrustedPath(present, GetListedPath(item));
-        if (IsGone(path))
-            continue;
-        ++count;
-        isSame = isSame || ZFileMark::Load(item).Matches(path);
-    }
-    return isSame && count > list.CountSubItems("file") / 2;
+    for (const ZXmlItem& item : list.SubItems("file"))
+        count += !IsGone(JoinUntrustedPath(present, GetListedPath(item)));
+    if (count <= list.CountSubItems("file") / 2)
+        return false;
+    // An update may have replaced them since. Only what is on record for the folder of now knows that.
+    for (const ZXmlItem& other : record)
+        if (other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present)
+            for (const ZXmlItem& item : other.SubItems("file"))
+                if (ZFileMark::Load(item).Matches(JoinUntrustedPath(present, GetListedPath(item))))
+                    return true;
+    return false;
 }
 
 ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,

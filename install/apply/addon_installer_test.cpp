@@ -479,6 +479,27 @@ TEST_F(AddonInstallerTest, AnUpdateWhileTheDriveIsAwayDoesNotForgetIt)
     install("3.zproduct");
 }
 
+TEST_F(AddonInstallerTest, AnUpdateOnANewDriveDoesNotAskForTheLostOne)
+{
+    const char* names[] = {"1.zproduct", "update.zproduct"};
+    for (const char* name : names) {
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), {"Strings.wav"});
+        index.GetSubItem("Samples").GetSubItem("file").SetAttribute("content", name);
+        EXPECT_EQ(Install(Pack(name, index)), "");
+        if (name != names[0])
+            continue;
+        ZXmlItem record = LoadCheckedFromFile(GetRecord(name));
+        record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+        SaveXmlToFile(record, GetRecord(name));
+        target.sampleRoot = Path("new");
+        ZFile::Rename(Path("samples"), target.sampleRoot);
+    }
+    for (const char* name : names)
+        EXPECT_EQ(Uninstall(name), "");
+    EXPECT_EQ(List(Path("new")), "");
+}
+
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
 {
     ZFile::CreatePath(Path("samples"));
