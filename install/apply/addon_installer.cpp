@@ -145,14 +145,19 @@ static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
     const auto follow = [&](ZXmlItem& list) {
         const ZString present = GetPresentFolder(record, list, target);
         const ZRecordedFolder former = GetListFolder(record, list, target);
-        // What is on a drive that is away stays on record, and may have been copied.
-        const bool isAway = !former.GetProblem().IsEmpty();
         const auto isPresent = [&](const ZXmlItem& other) {
             return other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present;
         };
-        if (!present.StartsWith(u"/")
-            || (isAway ? std::any_of(record.begin(), record.end(), isPresent) : isPresent(list)))
+        if (!present.StartsWith(u"/") || isPresent(list))
             return;
+        // What is on a drive that is away stays on record, and may have been copied, at several times.
+        const bool isAway = !former.GetProblem().IsEmpty();
+        std::set<ZString> known;
+        if (isAway)
+            for (const ZXmlItem& other : record)
+                if (isPresent(other))
+                    for (const ZXmlItem& item : other)
+                        known.insert(GetListedPath(item));
         ZXmlItem moved(list.GetName());
         ZRecordedFolder(present).Store(moved, "folder");
         ZXmlItem rest = list;
@@ -161,7 +166,7 @@ static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
             const ZString path = GetListedPath(item);
             if (!EqualNoCaseFolded(item.GetName(), u"file") || !IsGone(JoinUntrustedPath(former.GetPath(), path)))
                 rest.AddSubItem(item);
-            else if (!IsGone(JoinUntrustedPath(present, path)))
+            else if (!known.contains(path) && !IsGone(JoinUntrustedPath(present, path)))
                 moved.AddSubItem(item);
         }
         if (!moved.GetSubItemCount())

@@ -500,6 +500,35 @@ TEST_F(AddonInstallerTest, AnUpdateOnANewDriveDoesNotAskForTheLostOne)
     EXPECT_EQ(List(Path("new")), "");
 }
 
+TEST_F(AddonInstallerTest, SoundsMayComeBackFromABackupLater)
+{
+    const auto install = [&](const char* name, std::initializer_list<const char*> paths, const char* content) {
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Samples"), paths);
+        for (const char* path : {"1.wav", "2.wav"})
+            if (ZXmlItem* file = index.GetSubItem("Samples").FindSubItemWhere("file", "path", path))
+                file->SetAttribute("content", content);
+        EXPECT_EQ(Install(Pack(name, index), name), "");
+        EXPECT_EQ(Join(keptFiles, u";"), "");
+    };
+    install("A.zproduct", {"licence", "1.wav", "2.wav"}, "first");
+    ZXmlItem record = LoadCheckedFromFile(GetRecord("A.zproduct"));
+    record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+    SaveXmlToFile(record, GetRecord("A.zproduct"));
+    ZFile::Rename(Path("samples"), Path("backup"));
+    target.sampleRoot = Path("new");
+    // Another addon brings one of its files to the new drive first.
+    install("B.zproduct", {"licence"}, "");
+    EXPECT_TRUE(RecordAddonFiles(target.sampleRoot, target));
+    for (const char* name : {"/1.wav", "/2.wav"})
+        ZFile::Copy(Path("backup") + name, Path("new") + name);
+    install("A.zproduct", {"licence", "1.wav", "2.wav"}, "an update");
+    EXPECT_EQ(Load(Path("new/1.wav")), "an update");
+    for (const char* name : {"A.zproduct", "B.zproduct"})
+        EXPECT_EQ(Uninstall(name), "");
+    EXPECT_EQ(List(Path("new")), "");
+}
+
 TEST_F(AddonInstallerTest, AFolderMayHaveSeveralNames)
 {
     ZFile::CreatePath(Path("samples"));
