@@ -158,6 +158,7 @@ static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
                 if (isPresent(other))
                     for (const ZXmlItem& item : other)
                         known.insert(GetListedPath(item));
+        bool hasMoved = false;
         ZXmlItem moved(list.GetName());
         ZRecordedFolder(present).Store(moved, "folder");
         ZXmlItem rest = list;
@@ -166,10 +167,14 @@ static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
             const ZString path = GetListedPath(item);
             if (!EqualNoCaseFolded(item.GetName(), u"file") || !IsGone(JoinUntrustedPath(former.GetPath(), path)))
                 rest.AddSubItem(item);
-            else if (!known.contains(path) && !IsGone(JoinUntrustedPath(present, path)))
-                moved.AddSubItem(item);
+            else if (!known.contains(path)) {
+                const bool isThere = !IsGone(JoinUntrustedPath(present, path));
+                hasMoved |= isThere;
+                if (isThere || !isAway)
+                    moved.AddSubItem(item);
+            }
         }
-        if (!moved.GetSubItemCount())
+        if (!hasMoved)
             return;
         lists.push_back(std::move(moved));
         if (isAway)
@@ -502,7 +507,8 @@ private:
             else if (HasContentOf(item, path))
                 list.AddSubItem("found").SetAttribute("path", relative);
             else {
-                m_keptFiles[path] = otherAddon;
+                // It is the user's when he has changed it since.
+                m_keptFiles[path] = installed ? otherAddon : ZString();
                 if (installed) {
                     ZXmlItem& entry = list.AddSubItem("file");
                     entry.SetAttribute("path", relative);
@@ -801,12 +807,21 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
     }
     CompleteRecord(record, recordPath, target);
     record.SetAttribute("name", GetAddonName(record, recordPath));
+    std::set<ZString> lostFolders;
     for (auto next = record.begin(); next != record.end();) {
         ZXmlItem& list = *next++;
         Attempt("Read installation log", [&] {
-            // Nobody will bring back the former drive.
-            if (IsReplaced(record, list, target))
-                list.Remove();
+            // Nobody may ever bring back the former drive.
+            if (!IsReplaced(record, list, target))
+                return;
+            const ZString present = GetPresentFolder(record, list, target);
+            const auto isHere = [&](const ZXmlItem& item) {
+                return ZFileMark::Load(item).MatchesStatus(JoinUntrustedPath(present, GetListedPath(item)));
+            };
+            // Unless it is the same one at another place, it still has them.
+            if (std::none_of(list.begin(), list.end(), isHere))
+                lostFolders.insert(GetListFolder(record, list, target).GetPath());
+            list.Remove();
         });
     }
     AddonRemoval removal(recordPath, record, target, progress, progressStart, progressEnd);
@@ -824,7 +839,8 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
     ZFile::Delete(recordPath);
     progress.Report(ZFormat("Uninstallation of {0} completed successfully.", record.GetAttributeText("name")), 0);
     std::erase_if(removal.keptFiles, IsGone);
+    removal.keptFiles.merge(lostFolders);
     for (const ZString& path : removal.keptFiles)
-        WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's", path));
+        WriteToLog(ZFormat("    Leaving \"{0}\", which may be the user's or can't be reached", path));
     return {removal.keptFiles.begin(), removal.keptFiles.end()};
 }

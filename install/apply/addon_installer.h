@@ -42,7 +42,8 @@ struct ZAddonTarget {
 ZKeptFiles InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
-// Gives the paths of those that stay because they may be the user's: they were there before, or have changed since.
+// Gives the paths of those that stay because they may be the user's: they were there before, or have changed since; and
+// the folder on a drive that is away, when another one has taken its place.
 ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
     double progressStart = 0, double progressEnd = 1);
 

@@ -451,8 +451,11 @@ TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
     const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + 100);
     for (const ZString& path : ZFile::GetFileList(target.sampleRoot, {}, {}))
         ZFile::SetTimes(path, &time);
-    for (const char* name : updates)
+    for (const char* name : updates) {
         EXPECT_EQ(Uninstall(name), "");
+        // The former one has them, too.
+        EXPECT_EQ(Join(keptFiles, u";"), Path("samples"));
+    }
     EXPECT_EQ(List(Path("elsewhere")), "");
 }
 

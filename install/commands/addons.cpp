@@ -413,7 +413,8 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
         m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(errors.Left(262144)));
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
-            "These files were there before, or have changed since they were installed, so they may be yours, and stay.",
+            "These files stay. They were there before or have changed since they were installed, so they may be yours, "
+            "or their drive is away.",
             {files.begin(), files.end()}));
 }
 
