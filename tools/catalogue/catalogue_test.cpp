@@ -204,6 +204,9 @@ TEST_F(CatalogueTest, ABetaBecomesARelease)
     EXPECT_FALSE(ZFile::Exists(Path("server/download/Sounds/Sounds_17.02.pkgm")));
     ASSERT_EQ(Publish(description, Path("built"), "17.02", true), 0);
     EXPECT_EQ(Read("server"), released);
+    Save("sounds/a.wav", "another sound");
+    EXPECT_EQ(Publish(description, Path("built"), "17.02", true), 1);
+    EXPECT_EQ(Read("server"), released);
 }
 
 TEST_F(CatalogueTest, WhatTheDatabaseNamesStaysOnTheServer)

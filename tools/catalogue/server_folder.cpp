@@ -116,6 +116,9 @@ void ServerFolder::AddPackage(const ZString& path, const ZString& logicalName, c
     auto write = [&](ZStream& file) { WritePackage(script, file, source, ZLibraryContext::GetSharedPool()); };
     if (!PublishFile(getFile(version), write, former))
         return;
+    const ZXmlItem* published = database.GetOrAddSubItem("versions").FindSubItemWhere("v", "name", version);
+    if (isBeta && published && !published->GetAttributeBool("beta"))
+        throw ZException(ZFormat("Version {0} is released, and can't become a beta. Choose a new version.", version));
     // Clients take a beta for the newer one by its time.
     int64_t time = ZDateTime::NowUtc().ToSeconds();
     for (const ZXmlItem& other : entries)
