@@ -14,6 +14,7 @@ void KelvorCompressor::setSampleRate (double newSampleRate)
     levelMeter.setSampleRate (sampleRate);
     gainMeter.setSampleRate (sampleRate);
     ringInSamples = 0;
+    sidechainFilter.design (sampleRate);
 }
 
 void KelvorCompressor::setSettings (const CompressorSettings& s)
@@ -22,9 +23,6 @@ void KelvorCompressor::setSettings (const CompressorSettings& s)
 
     if (isNew (&CompressorSettings::secondStage))
         setSecondStage (s.secondStage);
-
-    if (isNew (&CompressorSettings::sidechainFilter))
-        setSidechainFilter (s.sidechainFilter);
 
     if (isNew (&CompressorSettings::times))
         setTimes (s.times);
@@ -138,6 +136,9 @@ void KelvorCompressor::SidechainFilter::process (double* samples, int count)
 
 void KelvorCompressor::filterSidechain (double* samples, int count)
 {
+    if (settings.sidechainFilter != sidechainFilter.settings)
+        setSidechainFilter (settings.sidechainFilter);
+
     if (ringInSamples == 0)
         return sidechainFilter.process (samples, count);
 
@@ -148,11 +149,8 @@ void KelvorCompressor::filterSidechain (double* samples, int count)
     formerSidechainFilter.process (samples, ringing);
     ringInSamples -= ringing;
 
-    if (ringInSamples == 0)
-    {
-        setSidechainFilter (settings.sidechainFilter);      // which may have moved on meanwhile
+    if (ringing < count)
         filterSidechain (samples + ringing, count - ringing);
-    }
 }
 
 void KelvorCompressor::reset()

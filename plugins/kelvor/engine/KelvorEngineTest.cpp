@@ -338,6 +338,25 @@ TEST (KelvorEngine, SidechainFilterMovesWithoutABurst)
     }
 }
 
+TEST (KelvorEngine, SidechainFilterChangesOncePerBlock)
+{
+    const auto play = [] (bool inTwoSteps)
+    {
+        KelvorEngine engine;
+        engine.prepare (48000.0, Quality::live);
+        apply (engine, { .feedback = true });
+        change (engine, [] (auto& s) { s.compressor.sidechainFilter = { 260.0, false, true }; });
+        run (engine, makeSine (48000, 0.5, 100.0 / 48000.0));
+
+        if (inTwoSteps)
+            change (engine, [] (auto& s) { s.compressor.sidechainFilter.highPassOn = true; });
+
+        change (engine, [] (auto& s) { s.compressor.sidechainFilter = { 40.0, true, true }; });
+        return getPeak (run (engine, makeSine (9600, 0.5, 100.0 / 48000.0)), 0);
+    };
+    EXPECT_EQ (play (true), play (false));
+}
+
 TEST (KelvorEngine, SidechainFilterFollowsWhileItIsAutomated)
 {
     const auto play = [] (double first, double second)
