@@ -811,16 +811,10 @@ ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& targe
     for (auto next = record.begin(); next != record.end();) {
         ZXmlItem& list = *next++;
         Attempt("Read installation log", [&] {
-            // Nobody may ever bring back the former drive.
+            // Nobody may ever bring back the former drive. If somebody does, it may still have them.
             if (!IsReplaced(record, list, target))
                 return;
-            const ZString present = GetPresentFolder(record, list, target);
-            const auto isHere = [&](const ZXmlItem& item) {
-                return ZFileMark::Load(item).MatchesStatus(JoinUntrustedPath(present, GetListedPath(item)));
-            };
-            // Unless it is the same one at another place, it still has them.
-            if (std::none_of(list.begin(), list.end(), isHere))
-                lostFolders.insert(GetListFolder(record, list, target).GetPath());
+            lostFolders.insert(GetListFolder(record, list, target).GetPath());
             list.Remove();
         });
     }
