@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <optional>
 #include <set>
 
 static constexpr const char* Sampler = "ZTonewright";
@@ -137,6 +138,18 @@ static ZRecordedFolder GetListFolder(const ZXmlItem& record, const ZXmlItem& lis
     return ZRecordedFolder(folder);
 }
 
+// What is on record for files of the list's kind in that folder.
+static std::vector<const ZXmlItem*> FindItems(
+    const ZXmlItem& record, const ZXmlItem& list, const ZString& folder, const ZAddonTarget& target)
+{
+    std::vector<const ZXmlItem*> items;
+    for (const ZXmlItem& other : record)
+        if (other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == folder)
+            for (const ZXmlItem& item : other)
+                items.push_back(&item);
+    return items;
+}
+
 // Who chooses another folder often moves his sounds there, and they then move on record, too. The marks tell which of
 // the files are the addon's. Gives whether there are any.
 static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
@@ -145,19 +158,14 @@ static bool FollowMovedFiles(ZXmlItem& record, const ZAddonTarget& target)
     const auto follow = [&](ZXmlItem& list) {
         const ZString present = GetPresentFolder(record, list, target);
         const ZRecordedFolder former = GetListFolder(record, list, target);
-        const auto isPresent = [&](const ZXmlItem& other) {
-            return other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present;
-        };
-        if (!present.StartsWith(u"/") || isPresent(list))
+        if (!present.StartsWith(u"/") || former.GetPath() == present)
             return;
         // What is on a drive that is away stays on record, and may have been copied, at several times.
         const bool isAway = !former.GetProblem().IsEmpty();
         std::set<ZString> known;
         if (isAway)
-            for (const ZXmlItem& other : record)
-                if (isPresent(other))
-                    for (const ZXmlItem& item : other)
-                        known.insert(GetListedPath(item));
+            for (const ZXmlItem* item : FindItems(record, list, present, target))
+                known.insert(GetListedPath(*item));
         bool hasMoved = false;
         ZXmlItem moved(list.GetName());
         ZRecordedFolder(present).Store(moved, "folder");
@@ -357,7 +365,6 @@ class AddonInstallation {
 public:
     AddonInstallation(const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
         : m_job(job)
-        , m_path(job.path)
         , m_recordPath(ZFile::CombinePath(GetInstallLogPath(), GetFileName(job.path) + ".xml"))
         , m_target(target)
         , m_dialogs(dialogs)
@@ -373,15 +380,15 @@ public:
     {
         if (!isVerified)
             TestPack();
-        m_progress.Report(ZFormat("Installing pack {0}", GetFileName(m_path)), 0);
-        m_package.Open(m_path);
+        m_progress.Report(ZFormat("Installing pack {0}", GetFileName(m_job.path)), 0);
+        m_package.Open(m_job.path);
         m_record.SetAttribute("type", "Thrumwell");
         Extract(m_package, GetThrumwellFactoryPath(), "Thrumwell");
     }
 
     void InstallZTonewrightProduct(const ZString& sampleRoot)
     {
-        m_package.Open(m_path);
+        m_package.Open(m_job.path);
         const ZString product = m_package.GetAttributeText("PluginID", Sampler);
         const ZString devicesPath = GetProductDevicesPath(product);
         ZFile::CreatePath(devicesPath);
@@ -409,16 +416,16 @@ private:
     // Against the list that was fetched with it, if there is one.
     void TestPack()
     {
-        if (!ZFile::Exists(m_path + ".md5"))
+        if (!ZFile::Exists(m_job.path + ".md5"))
             return;
-        ZFileStream list(m_path + ".md5");
+        ZFileStream list(m_job.path + ".md5");
         ZString digest = list.ReadLineText();
         digest.Trim();
         const int64_t size = ParseInt(list.ReadLineText());
 
-        const ZString status = ZFormat("Testing pack {0}", GetFileName(m_path));
+        const ZString status = ZFormat("Testing pack {0}", GetFileName(m_job.path));
         m_progress.Report(status, 0);
-        ZFileStream pack(m_path);
+        ZFileStream pack(m_job.path);
         if (pack.GetSize() != size)
             throw ZException(
                 ZFormat("Thrumwell pack is corrupt, size should be {0} but is {1}.", size, pack.GetSize()));
@@ -489,11 +496,15 @@ private:
         for (const ZXmlItem& item : index.SubItems("file")) {
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
+            const bool isGone = IsGone(path);
             const ZString otherAddon = recorded.FindOtherAddon(path, m_record, m_recordPath);
-            const ZXmlItem* installed = IsGone(path) ? nullptr : recorded.FindInstalled(path);
+            const ZXmlItem* installed = isGone ? nullptr : recorded.FindInstalled(path);
+            // Reads the whole file, so once is enough.
+            std::optional<bool> comparison;
+            const auto isSame = [&] { return comparison ? *comparison : *(comparison = HasContentOf(item, path)); };
             // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
-            const bool isOwn = IsGone(path) || (installed && otherAddon.IsEmpty())
-                || ((m_isRecordDamaged || recorded.Contains(path)) && HasContentOf(item, path))
+            const bool isOwn = isGone || (installed && otherAddon.IsEmpty())
+                || ((m_isRecordDamaged || recorded.Contains(path)) && isSame())
                 || (installed && IsUpdateOf(otherAddon));
             if (isOwn) {
                 ZXmlItem& entry = list.AddSubItem("file");
@@ -504,7 +515,7 @@ private:
             m_keptFiles.erase(path);
             if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
                 chosen.AddSubItem(item);
-            else if (HasContentOf(item, path))
+            else if (isSame())
                 list.AddSubItem("found").SetAttribute("path", relative);
             else {
                 // It is the user's when he has changed it since.
@@ -538,7 +549,7 @@ private:
     bool HasContentOf(const ZXmlItem& item, const ZString& path)
     {
         m_progress.ThrowIfClosing();
-        m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_path)), 0);
+        m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_job.path)), 0);
         return HasContent(path, m_package, item);
     }
 
@@ -581,7 +592,6 @@ private:
     }
 
     const ZAddonJob& m_job;
-    const ZString& m_path;
     const ZString m_recordPath;
     bool m_isRecordDamaged;
     const ZAddonTarget& m_target;
@@ -785,12 +795,10 @@ static bool IsReplaced(const ZXmlItem& record, const ZXmlItem& list, const ZAddo
     if (count <= list.CountSubItems("file") / 2)
         return false;
     // An update may have replaced them since. Only what is on record for the folder of now knows that.
-    for (const ZXmlItem& other : record)
-        if (other.GetName() == list.GetName() && GetListFolder(record, other, target).GetPath() == present)
-            for (const ZXmlItem& item : other.SubItems("file"))
-                if (ZFileMark::Load(item).Matches(JoinUntrustedPath(present, GetListedPath(item))))
-                    return true;
-    return false;
+    return std::ranges::any_of(FindItems(record, list, present, target), [&](const ZXmlItem* item) {
+        return item->GetName() == "file"
+            && ZFileMark::Load(*item).Matches(JoinUntrustedPath(present, GetListedPath(*item)));
+    });
 }
 
 ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
