@@ -279,9 +279,7 @@ private:
     {
         ZMemoryStream program;
         ZFileStream(m_options.managerProgram).CopyTo(program);
-        ZString address = m_server.addons.GetAttributeText("server");
-        while (address.EndsWith(u"/"))
-            address.Resize(address.Length() - 1);
+        const ZString address = ZServer(m_server.addons.GetAttributeText("server")).GetAddress();
         const auto check = [&](const ZString& text, const char* setting) {
             if (program.GetBytes().find(text.ToUtf8()) != std::string_view::npos)
                 return;
