@@ -49,26 +49,22 @@ void BrambletEngine::setup (double sampleRate, Mode mode, double amount)
     const auto presencePeak = sorrelton::BiquadCoefficients::peaking (
         sampleRate, 3300.0 * presence * presence + 1600.0, 4.0, std::pow (2.0 * (presence - 0.5), 0.7));
 
-    drift.setup (sampleRate);
+    stages.peakingEq.coefficients = presencePeak;
+    stages.inputStage.setup (65.0 * drive - 62.0 + makeup, sampleRate, 100.0, 1.0, 25.0);
+    stages.lowShelf.setup (sampleRate, 200.0, lowShelfAmount);
+    stages.transformer.setup (53.0 * drive - 31.0 + makeup, sampleRate, 140.0);
+
+    stages.firstCells.setup (sampleRate);
+    stages.secondCells.setup (sampleRate);
+    for (auto& highPass : stages.feedbackHighPass)
+        highPass.setup (sampleRate, 30.0);
+
+    stages.drift.setup (sampleRate);
     driftDepth = 0.08 - 0.02 * std::sqrt (amount);
 
-    for (auto& channel : channels)
-    {
-        channel.peakingEq.coefficients = presencePeak;
-        channel.inputStage.setup (65.0 * drive - 62.0 + makeup, sampleRate, 100.0, 1.0, 25.0, 8.0);
-        channel.lowShelf.setup (sampleRate, 200.0, lowShelfAmount);
-        channel.transformer.setup (53.0 * drive - 31.0 + makeup, sampleRate, 140.0);
-
-        for (auto& cell : channel.cell)
-            cell.setup (sampleRate);
-
-        for (auto& highPass : channel.feedbackHighPass)
-            highPass.setup (sampleRate, 30.0);
-
-        channel.outputSaturator.setup (50.0 * colour - 90.0 + makeup, sampleRate, 20.0);
-        channel.highShelf.setup (sampleRate, 10000.0, highShelfAmount);
-        channel.dcBlock.setup (sampleRate, 5.0);
-    }
+    stages.outputSaturator.setup (50.0 * colour - 90.0 + makeup, sampleRate, 20.0);
+    stages.highShelf.setup (sampleRate, 10000.0, highShelfAmount);
+    stages.dcBlock.setup (sampleRate, 5.0);
 }
 
 } // namespace bramblet

@@ -16,34 +16,35 @@ public:
     void setup (double sampleRate, Mode mode, double amount);
 
     /** Clears the signal states. Call setup() afterwards. */
-    void reset()
-    {
-        channels = {};
-        drift = {};
-    }
+    void reset()    { stages = {}; }
 
     /** The longest piece of audio for one call of process(). */
     static constexpr int maxSamples = 64;
-    using Samples = std::array<double, maxSamples>;
 
-    /** One or two channels, in place. Two channels share their detectors. The gain ratios are the compressor's output
-        level by its input level, for each sample.
+    template <typename Value>
+    using Slice = std::array<Value, maxSamples>;
+
+    /** Both channels in place; they share their detectors. Mono sound is the same on both. The gain ratios are the
+        compressor's output level by its input level, for each sample.
 
         Each part runs over all samples before the next one starts: within a sample every stage waits for the one
-        before, and a processor that sees only that chain idles most of the time. */
-    template <size_t numChannels>
-    void process (std::array<Samples, numChannels>& audio, Samples& gainRatios, int numSamples)
+        before, and a processor that sees only that chain idles most of the time. __restrict lets the compiler keep the
+        stages' states in registers meanwhile. */
+    void process (Slice<Stereo>& __restrict audio, Slice<double>& __restrict gainRatios, int numSamples)
     {
-        for (int i = 0; i < numSamples; ++i)
-            for (size_t c = 0; c < numChannels; ++c)
-                audio[c][i] = channels[c].colourInput (audio[c][i]);
+        auto& s = stages;
 
         for (int i = 0; i < numSamples; ++i)
-            gainRatios[i] = compress (audio, i);
+            audio[i] = s.inputStage.process (s.peakingEq.process (audio[i]));
 
         for (int i = 0; i < numSamples; ++i)
-            for (size_t c = 0; c < numChannels; ++c)
-                audio[c][i] = channels[c].colourOutput (audio[c][i]);
+            audio[i] = s.transformer.process (s.lowShelf.process (audio[i]));
+
+        for (int i = 0; i < numSamples; ++i)
+            gainRatios[i] = compress (audio[i]);
+
+        for (int i = 0; i < numSamples; ++i)
+            audio[i] = s.dcBlock.process (s.highShelf.process (s.outputSaturator.process (audio[i]))) * outputGain;
     }
 
 private:
@@ -51,87 +52,51 @@ private:
 
     void setupTiming (double sampleRate, Mode);
 
-    struct Channel
+    /** Compresses a sample, and returns the gain ratio. */
+    double compress (Stereo& audio)
     {
-        sorrelton::BiquadSection peakingEq;
+        auto& [a1, a2, b1, b2] = stages.feedback;
+        auto& highPass = stages.feedbackHighPass;
+        const auto input = audio;
+
+        auto a = input * stageInGain[0], b = input * stageInGain[2];
+        stages.firstCells.process (a, b, highPass[0].process (a1), highPass[1].process (b1), timing);
+        a1 = a * (1.0 + stages.drift.next() * driftDepth);
+        b1 = b;
+
+        a = a * stageOutGain[0] * stageInGain[1];
+        b = b * stageOutGain[2] * stageInGain[3];
+        stages.secondCells.process (a, b, a2, b2, timing);
+        a2 = a;
+        b2 = b;
+
+        audio = 0.7 * (a * stageOutGain[1]) + 0.3 * (b * stageOutGain[3]);
+        const auto levels = sumsOf (abs (input), abs (audio));
+        return levels[0] > 1.0e-9 ? levels[1] / levels[0] : 1.0;
+    }
+
+    struct Stages
+    {
+        sorrelton::BiquadSection<Stereo> peakingEq;
         InputStage inputStage;
-        sorrelton::LowShelf lowShelf;
+        sorrelton::StereoLowShelf lowShelf;
         TransformerStage transformer;
-        GainCell cell[4];
-        double feedback[4] = {};
-        sorrelton::HighPass feedbackHighPass[2]; // of the first and the third cell
+
+        // Path A has the first two gain cells, path B the other two.
+        GainCells firstCells, secondCells;
+        Stereo feedback[4] {};
+        sorrelton::StereoHighPass feedbackHighPass[2];
+        DriftGenerator drift;
+
         OutputSaturator outputSaturator;
-        sorrelton::HighShelf highShelf;
-        sorrelton::HighPass dcBlock;
-
-        double colourInput (double x)
-        {
-            return transformer.process (lowShelf.process (inputStage.process (peakingEq.process (x))));
-        }
-
-        double colourOutput (double x)
-        {
-            return dcBlock.process (highShelf.process (outputSaturator.process (x))) * outputGain;
-        }
+        sorrelton::StereoHighShelf highShelf;
+        sorrelton::StereoHighPass dcBlock;
     };
 
-    template <size_t numChannels>
-    using Frame = std::array<double, numChannels>;
-
-    /** Compresses sample i of each channel, and returns the gain ratio. */
-    template <size_t numChannels>
-    double compress (std::array<Samples, numChannels>& audio, int i)
-    {
-        Frame<numChannels> input;
-        for (size_t c = 0; c < numChannels; ++c)
-            input[c] = audio[c][i];
-
-        auto pathA = runCell (0, input);
-        const auto drifting = 1.0 + drift.next() * driftDepth;
-        for (size_t c = 0; c < numChannels; ++c)
-            channels[c].feedback[0] *= drifting;
-
-        pathA = runCell (1, pathA);
-        const auto pathB = runCell (3, runCell (2, input));
-
-        auto levelIn = 0.0, levelOut = 0.0;
-        for (size_t c = 0; c < numChannels; ++c)
-        {
-            audio[c][i] = 0.7 * pathA[c] + 0.3 * pathB[c];
-            levelIn += std::abs (input[c]);
-            levelOut += std::abs (audio[c][i]);
-        }
-        return levelIn > 1.0e-9 ? levelOut / levelIn : 1.0;
-    }
-
-    /** Runs one gain cell, a feedback compressor whose detector gets the cell's previous output sample. */
-    template <size_t numChannels>
-    Frame<numChannels> runCell (int cell, Frame<numChannels> samples)
-    {
-        auto heard = 0.0;
-        for (size_t c = 0; c < numChannels; ++c)
-        {
-            auto& channel = channels[c];
-            heard += cell % 2 == 0 ? channel.feedbackHighPass[cell / 2].process (channel.feedback[cell])
-                                   : channel.feedback[cell];
-        }
-
-        const auto drive = channels[0].cell[cell].detect (heard / numChannels, timing[cell / 2]);
-
-        for (size_t c = 0; c < numChannels; ++c)
-        {
-            auto& channel = channels[c];
-            channel.feedback[cell] = channel.cell[cell].apply (samples[c] * stageInGain[cell], drive);
-            samples[c] = channel.feedback[cell] * stageOutGain[cell];
-        }
-        return samples;
-    }
-
-    std::array<Channel, 2> channels;
-    TimingCurves timing[2]; // of the first two cells and of the last two
+    Stages stages;
+    TimingCurves timing[2]; // of path A and of path B
     double timingRate = 0.0;
     Mode timingMode {};
-    DriftGenerator drift;
     double driftDepth = 0.0;
     double stageInGain[4] = {}, stageOutGain[4] = {};
 };

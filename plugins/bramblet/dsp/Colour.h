@@ -9,7 +9,8 @@
 namespace bramblet
 {
 
-using sorrelton::softClip;
+using sorrelton::Stereo, sorrelton::softClip;
+using sorrelton::abs, sorrelton::clamp, sorrelton::leftOf, sorrelton::min, sorrelton::sqrt, sorrelton::sumsOf;
 
 /** Times in milliseconds are turned into seconds with this factor in single precision. */
 constexpr double secondsPerMs = 0.001f;
@@ -21,19 +22,17 @@ inline double decayCoefficient (double timeMs, double sampleRate)
 }
 
 /** Bends positive and negative half-waves differently. */
-inline double asymmetricClip (double drive, double x)
+inline Stereo asymmetricClip (Stereo drive, Stereo x)
 {
-    return drive > 0.0 ? softClip (x) : x / std::sqrt (1.0 + x * x);
+    return drive > 0.0 ? softClip (x) : x / sqrt (1.0 + x * x);
 }
 
 /** A saturation stage whose drive rises with the level. */
 class InputStage
 {
 public:
-    void setup (double driveDb, double sampleRate, double releaseMs, double frequencyLowHz, double frequencyHighHz,
-                double newCurveFactor)
+    void setup (double driveDb, double sampleRate, double releaseMs, double frequencyLowHz, double frequencyHighHz)
     {
-        curveFactor = newCurveFactor;
         coefLow  = 1.0 - std::exp (-2.0 * std::numbers::pi * frequencyLowHz / sampleRate);
         coefHigh = 1.0 - std::exp (-2.0 * std::numbers::pi * frequencyHighHz / sampleRate);
         envelopeRelease = decayCoefficient (releaseMs, sampleRate);
@@ -41,16 +40,16 @@ public:
         driveSmoother.setup (sampleRate, 15.0);
     }
 
-    double process (double x)
+    Stereo process (Stereo x)
     {
         const auto drive = driveSmoother.process (driveTarget);
         const auto u = drive * x;
-        const auto level = std::abs (u);
+        const auto level = abs (u);
         envelope = level > envelope ? level : level + (envelope - level) * envelopeRelease;
-        const auto weightHigh = std::min (1.0, coefHigh * (1.0 + 100.0 * envelope));
+        const auto weightHigh = min (coefHigh * (1.0 + 100.0 * envelope), 1.0);
 
         auto v = u - lowState;
-        v = u > 0.0 ? softClip (curveFactor * v) / curveFactor : v / std::sqrt (1.0 + v * v);
+        v = u > 0.0 ? softClip (curveFactor * v) / curveFactor : v / sqrt (1.0 + v * v);
         lowState += (v - lowState) * coefLow;
 
         const auto z = asymmetricClip (u, highState + u);
@@ -59,11 +58,11 @@ public:
     }
 
 private:
-    static constexpr double outputScale = 1.3724609610075533;
+    static constexpr double curveFactor = 8.0, outputScale = 1.3724609610075533;
 
     sorrelton::LowPass driveSmoother;
-    double driveTarget = 0.0, curveFactor = 1.0, coefLow = 0.0, coefHigh = 0.0, envelopeRelease = 0.0;
-    double envelope = 0.0, lowState = 0.0, highState = 0.0;
+    double driveTarget = 0.0, coefLow = 0.0, coefHigh = 0.0, envelopeRelease = 0.0;
+    Stereo envelope {}, lowState {}, highState {};
 };
 
 /** Models a transformer, whose iron core saturates when much low-frequency signal has built up. */
@@ -77,17 +76,17 @@ public:
         driveSmoother.setup (sampleRate, 15.0);
     }
 
-    double process (double x)
+    Stereo process (Stereo x)
     {
         const auto drive = driveSmoother.process (driveTarget);
         const auto u = drive * x;
         integrator = u - integrator * leak + integrator;
 
-        const auto a = std::abs (integrator);
-        const auto bounded = std::min (1.0, a);
-        const auto q = std::min (1.0, (bounded - 0.5 * bounded * bounded) * 0.24);
+        const auto a = abs (integrator);
+        const auto bounded = min (a, 1.0);
+        const auto q = min ((bounded - 0.5 * bounded * bounded) * 0.24, 1.0);
         const auto r = (q - q * q * q * 0.33333333) * 4.166666667;
-        const auto ratio = std::abs (r) > 1.0e-9 ? a / r : 1.0;
+        const auto ratio = abs (r) > 1.0e-9 ? a / r : Stereo { 1.0, 1.0 };
         ratioSmooth += 0.43 * (ratio - ratioSmooth);
         const auto v = (ratio - ratioSmooth) * 0.691 + ratioSmooth;
 
@@ -99,8 +98,10 @@ public:
 private:
     sorrelton::LowPass driveSmoother;
     double driveTarget = 0.0, leak = 0.0;
-    double integrator = 0.0;
-    double ratioSmooth = 1.0, gainState = 1.0 / 3.0;    // as after silence; from 0 the first sample would be a click
+    Stereo integrator {};
+
+    // As after silence; from 0 the first sample would be a click.
+    Stereo ratioSmooth { 1.0, 1.0 }, gainState { 1.0 / 3.0, 1.0 / 3.0 };
 };
 
 /** A soft clipper whose output can't jump: its slew rate is limited softly, too. */
@@ -115,7 +116,7 @@ public:
         driveSmoother.setup (sampleRate, 1.0);
     }
 
-    double process (double x)
+    Stereo process (Stereo x)
     {
         const auto drive = driveSmoother.process (driveTarget);
         const auto u = drive * x;
@@ -125,7 +126,8 @@ public:
 
 private:
     sorrelton::LowPass driveSmoother;
-    double driveTarget = 0.0, slew = 0.0, slewInverse = 0.0, state = 0.0;
+    double driveTarget = 0.0, slew = 0.0, slewInverse = 0.0;
+    Stereo state {};
 };
 
 /** A value that glides from one random target to the next. */

@@ -17,8 +17,8 @@ void TimingCurves::setup (double sampleRate, const CellTiming& timing)
                                                     : timing.attackMs;
         const auto releaseMs = timing.releaseMs + (timing.releaseAtMaxMs - timing.releaseMs) * reduction;
 
-        attack[i] = (1.0 - std::cos (std::numbers::pi * decayCoefficient (attackMs, sampleRate))) * 0.5;
-        release[i] = decayCoefficient (releaseMs, sampleRate);
+        points[i].rising = (1.0 - std::cos (std::numbers::pi * decayCoefficient (attackMs, sampleRate))) * 0.5;
+        points[i].falling = decayCoefficient (releaseMs, sampleRate);
     }
 }
 

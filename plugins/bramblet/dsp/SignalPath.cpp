@@ -37,8 +37,7 @@ void SignalPath::configure (const Controls& controls)
 
     engine.setup (sampleRate, controls.mode, controls.amount);
 
-    for (auto& noise : state.noise)
-        noise.filter.setup (sampleRate, 10000.0);
+    state.noise.filter.setup (sampleRate, 10000.0);
 
     const auto setVuBallistics = [this] (sorrelton::MeterFollower& follower)
     {
@@ -63,12 +62,9 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
 
     for (int start = 0; start < numSamples; start += BrambletEngine::maxSamples)
     {
-        const auto length = std::min (numSamples - start, BrambletEngine::maxSamples);
-
-        if (numChannels == 1)
-            processSlice<Sample, 1> (channels, start, length, controls);
-        else
-            processSlice<Sample, 2> (channels, start, length, controls);
+        auto* const left = channels[0] + start;
+        auto* const right = numChannels == 2 ? channels[1] + start : left;
+        processSlice (left, right, std::min (numSamples - start, BrambletEngine::maxSamples), controls);
     }
 
     for (int i = 0; i < numChannels; ++i)
@@ -84,13 +80,14 @@ void SignalPath::process (Sample* const* channels, int numChannels, int numSampl
     }
 }
 
-template <typename Sample, size_t numChannels>
-void SignalPath::processSlice (Sample* const* channels, int start, int numSamples, const Controls& controls)
+template <typename Sample>
+void SignalPath::processSlice (Sample* left, Sample* right, int numSamples, const Controls& controls)
 {
     constexpr auto engineRests = 0.9999; // from this position of the bypass crossfade on
+    const auto isStereo = left != right;
 
-    std::array<BrambletEngine::Samples, numChannels> wet;
-    BrambletEngine::Samples gainRatios, levelRamps;
+    BrambletEngine::Slice<Stereo> dry, wet;
+    BrambletEngine::Slice<double> gainRatios, levelRamps;
     std::array<double, BrambletEngine::maxSamples + 1> bypassMixes { bypassMix };
     const auto bypassTarget = controls.bypassed ? 1.0 : 0.0;
     int numWet = 0;
@@ -101,19 +98,9 @@ void SignalPath::processSlice (Sample* const* channels, int start, int numSample
             levelRamp += 0.0001f;
         levelRamps[i] = levelRamp;
 
+        dry[i] = Stereo { static_cast<double> (left[i]), static_cast<double> (right[i]) };
         if (bypassMixes[i] < engineRests)
-        {
-            for (size_t c = 0; c < numChannels; ++c)
-                wet[c][numWet] = channels[c][start + i];
-
-            if constexpr (numChannels == 2)
-            {
-                wet[0][numWet] *= levelRamp;
-                wet[1][numWet] *= 0.999999999 * levelRamp;
-            }
-
-            ++numWet;
-        }
+            wet[numWet++] = isStereo ? dry[i] * Stereo { levelRamp, 0.999999999 * levelRamp } : dry[i];
 
         bypassMixes[i + 1] = bypassMixes[i] * 0.9 + bypassTarget * 0.09999999999999998;
     }
@@ -133,28 +120,20 @@ void SignalPath::processSlice (Sample* const* channels, int start, int numSample
 
         if (bypassMixes[i] < engineRests)
         {
-            for (size_t c = 0; c < numChannels; ++c)
-                output[c] = wet[c][numWet] * state.noise[c].next() * static_cast<Sample> (makeupGain);
-
+            output = wet[numWet] * state.noise.next() * static_cast<Sample> (makeupGain);
             state.gainRatio = gainRatios[numWet];
             ++numWet;
         }
 
-        auto level = 0.0;
+        output += (dry[i] - output) * bypassMixes[i + 1];
+        if (! controls.bypassed)
+            output *= levelRamps[i];
 
-        for (size_t c = 0; c < numChannels; ++c)
-        {
-            auto& sample = channels[c][start + i];
-            output[c] += (sample - output[c]) * bypassMixes[i + 1];
-            if (! controls.bypassed)
-                output[c] *= levelRamps[i];
-
-            sample = static_cast<Sample> (output[c]);
-            level += std::abs (output[c]);
-        }
+        left[i] = static_cast<Sample> (output[0]);
+        right[i] = static_cast<Sample> (output[1]);
 
         gainReduction = state.grFollower.process (std::min (0.65, state.gainRatio));
-        vu = state.vuFollower.process (level / numChannels);
+        vu = state.vuFollower.process ((std::abs (output[0]) + std::abs (output[1])) / 2.0);
     }
 
     grMeterValue.store (gainReduction, std::memory_order_relaxed);

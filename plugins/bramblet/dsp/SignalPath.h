@@ -53,15 +53,17 @@ private:
     /** The signal state outside of the engine. */
     struct State
     {
-        GainNoise noise[2];
+        GainNoise noise;
         sorrelton::MeterFollower vuFollower, grFollower;
-        double gainRatio = 1.0, output[2] = {}; // of the last sample
+        double gainRatio = 1.0;
+        Stereo output {}; // of the last sample
     };
 
     void configure (const Controls&);
 
-    template <typename Sample, size_t numChannels>
-    void processSlice (Sample* const* channels, int start, int numSamples, const Controls&);
+    /** In mono, left and right are the same. */
+    template <typename Sample>
+    void processSlice (Sample* left, Sample* right, int numSamples, const Controls&);
 
     BrambletEngine engine;
     State state;

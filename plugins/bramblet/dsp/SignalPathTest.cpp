@@ -60,9 +60,13 @@ TEST (BrambletSignalPath, AttacksAndReleasesByItsTiming)
     for (auto& c : cases)
     {
         SCOPED_TRACE (&c - cases);
-        ToneBurst burst;
-        TestPath().process (burst.channels, 1, ToneBurst::length, { c.mode, c.amount });
-        burst.expectLevels (c.expectedDb);
+        ToneBurst mono, left, right;
+        double* const stereo[] = { left.channels[0], right.channels[0] };
+        TestPath().process (mono.channels, 1, ToneBurst::length, { c.mode, c.amount });
+        TestPath().process (stereo, 2, ToneBurst::length, { c.mode, c.amount });
+
+        for (auto* burst : { &mono, &left, &right })
+            burst->expectLevels (c.expectedDb);
     }
 }
 

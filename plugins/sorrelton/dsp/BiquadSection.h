@@ -51,17 +51,18 @@ private:
 };
 
 /** A second-order section, direct form I. New coefficients leave its state as it is. */
+template <typename Sample = double>
 struct BiquadSection
 {
     BiquadCoefficients coefficients;
 
-    void reset()    { x1 = x2 = y1 = y2 = 0.0; }
+    void reset()    { x1 = x2 = y1 = y2 = Sample(); }
 
-    double process (double x)
+    Sample process (Sample x)
     {
         const auto& c = coefficients;
         // The newest values are added last, which shortens the dependency chain from sample to sample.
-        const double y = c.b2 * x2 - c.a2 * y2 + c.b1 * x1 - c.a1 * y1 + c.b0 * x;
+        const Sample y = c.b2 * x2 - c.a2 * y2 + c.b1 * x1 - c.a1 * y1 + c.b0 * x;
         x2 = x1;
         x1 = x;
         y2 = y1;
@@ -70,7 +71,7 @@ struct BiquadSection
     }
 
 private:
-    double x1 = 0.0, x2 = 0.0, y1 = 0.0, y2 = 0.0;
+    Sample x1 {}, x2 {}, y1 {}, y2 {};
 };
 
 } // namespace sorrelton

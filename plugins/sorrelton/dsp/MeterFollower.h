@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    BiquadSection filter;
+    BiquadSection<> filter;
     double fallCoef = 0.0, riseCoef = 0.0, state = 0.0;
 };
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "sorrelton/dsp/Stereo.h"
+
 #include <cmath>
 #include <numbers>
 
@@ -15,7 +17,7 @@ inline double onePoleCoefficient (double sampleRate, double cornerHz)
 enum class OnePole { lowPass, highPass, lowShelf, highShelf };
 
 /** A first-order filter. A shelf adds the band below or above the corner once more, times the shelf amount. */
-template <OnePole kind>
+template <OnePole kind, typename Sample = double>
 class OnePoleSection
 {
 public:
@@ -33,12 +35,12 @@ public:
         }
     }
 
-    void reset()    { state = 0.0; }
+    void reset()    { state = Sample(); }
 
-    double process (double x)
+    Sample process (Sample x)
     {
         // x minus the new state is (1 - coefficient) times the difference to the old one, which is known earlier.
-        const double difference = x - state;
+        const Sample difference = x - state;
         state += difference * coefficient;
 
         switch (kind)
@@ -51,12 +53,16 @@ public:
     }
 
 private:
-    double coefficient = 0.0, outputGain = 0.0, state = 0.0;
+    double coefficient = 0.0, outputGain = 0.0;
+    Sample state {};
 };
 
 using LowPass   = OnePoleSection<OnePole::lowPass>;
 using HighPass  = OnePoleSection<OnePole::highPass>;
-using LowShelf  = OnePoleSection<OnePole::lowShelf>;
 using HighShelf = OnePoleSection<OnePole::highShelf>;
+
+using StereoHighPass  = OnePoleSection<OnePole::highPass, Stereo>;
+using StereoLowShelf  = OnePoleSection<OnePole::lowShelf, Stereo>;
+using StereoHighShelf = OnePoleSection<OnePole::highShelf, Stereo>;
 
 } // namespace sorrelton
