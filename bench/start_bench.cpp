@@ -1,6 +1,7 @@
 // Links: test_server server_folder platform_window_testing
-// From the start of the real ZHarborkeep to its window on the screen, beside Qt's widget gallery (Debian package
-// qtbase5-examples) or the program that is the first argument. The X server and the download server are its own.
+// From the start of the real ZHarborkeep, and of guiview with all controls, to the window on the screen, beside Qt's
+// widget gallery (Debian package qtbase5-examples) or the program that is the first argument. The X server and the
+// download server are its own.
 #include "large_catalogue.h"
 #include "platform/window/testing/virtual_display.h"
 #include "tools/testserver/test_server.h"
@@ -9,6 +10,7 @@
 #include <cstdio>
 #include <ctime>
 #include <fstream>
+#include <functional>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -28,15 +30,17 @@ struct Times {
     double processor = 0;
 };
 
+using Command = std::vector<std::string>;
+
 // A program, and what its window looks like once it has settled.
 class Contestant {
 public:
-    Contestant(VirtualDisplay& display, std::string path)
+    Contestant(VirtualDisplay& display, Command command)
         : m_display(display)
-        , m_path(std::move(path))
+        , m_command(std::move(command))
     {
         // The first start makes the settings and fills the caches.
-        Program program({m_path});
+        Program program(m_command);
         Require(display.waitFor([&] { return !display.windows().empty(); }));
         std::this_thread::sleep_for(3s);
         m_area = display.windows().back().area;
@@ -47,7 +51,7 @@ public:
     void Run()
     {
         const auto start = Clock::now();
-        Program program({m_path});
+        Program program(m_command);
         const auto waitForShare = [&](double share) {
             Require(m_display.waitFor([&] { return GetSettledShare() >= share; }));
             return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
@@ -64,6 +68,8 @@ public:
         End(program);
     }
 
+    std::string GetName() const { return fs::path(m_command[0]).filename(); }
+
     double GetMedian(double Times::*figure)
     {
         std::ranges::sort(m_runs, {}, figure);
@@ -74,7 +80,7 @@ private:
     void Require(bool hasHappened) const
     {
         if (!hasHappened)
-            throw std::runtime_error("Waited in vain for " + m_path);
+            throw std::runtime_error("Waited in vain for " + m_command[0]);
     }
 
     void End(Program& program) const
@@ -106,7 +112,7 @@ private:
     }
 
     VirtualDisplay& m_display;
-    const std::string m_path;
+    const Command m_command;
     Rect m_area;
     std::vector<uint32_t> m_settled;
     std::vector<Times> m_runs;
@@ -132,14 +138,16 @@ void PublishSample(const fs::path& folder, const std::string& address)
         throw std::runtime_error("The sample catalogue could not be made.");
 }
 
-void Compare(const char* title, const fs::path& home, const std::string& rivalPath, bool keepsPictures)
+// "prepare" comes before each of our own runs.
+void Compare(
+    const char* title, const Command& command, const Command& rivalCommand,
+    const std::function<void()>& prepare = [] {})
 {
     VirtualDisplay display(VirtualDisplay::Manager::None, {1920, 1080});
-    Contestant ours(display, Programs / "ZHarborkeep");
-    Contestant rival(display, rivalPath);
+    Contestant ours(display, command);
+    Contestant rival(display, rivalCommand);
     for (int32_t run = 0; run < 9; ++run) {
-        if (!keepsPictures)
-            fs::remove_all(home / ".config/Corvinta/Downloader/PluginPictures");
+        prepare();
         ours.Run();
         rival.Run();
     }
@@ -147,8 +155,7 @@ void Compare(const char* title, const fs::path& home, const std::string& rivalPa
     for (const auto& [name, figure] : {std::pair{"painted", &Times::painted}, {"with its pictures", &Times::complete},
              {"processor time", &Times::processor}})
         std::printf("    %-20s %8.1f ms  %-12s %8.1f ms  ratio %.2f\n", name, ours.GetMedian(figure),
-            fs::path(rivalPath).filename().c_str(), rival.GetMedian(figure),
-            ours.GetMedian(figure) / rival.GetMedian(figure));
+            rival.GetName().c_str(), rival.GetMedian(figure), ours.GetMedian(figure) / rival.GetMedian(figure));
     std::fflush(stdout);
 }
 
@@ -156,13 +163,16 @@ void Compare(const char* title, const fs::path& home, const std::string& rivalPa
 
 int main(int argumentCount, char** arguments)
 try {
-    const std::string rival
-        = argumentCount > 1 ? arguments[1] : "/usr/lib/x86_64-linux-gnu/qt5/examples/widgets/gallery/gallery";
+    const Command rival
+        = {argumentCount > 1 ? arguments[1] : "/usr/lib/x86_64-linux-gnu/qt5/examples/widgets/gallery/gallery"};
     std::string scratch = fs::temp_directory_path() / "start-bench-XXXXXX";
     if (!mkdtemp(scratch.data()))
         return 1;
     unsetenv("XDG_CONFIG_HOME");
     setenv("XDG_RUNTIME_DIR", scratch.c_str(), 1);
+
+    setenv("HOME", scratch.c_str(), 1);
+    Compare("all controls, in guiview", {Programs / "guiview", GALLERY}, rival);
 
     const struct {
         const char* title;
@@ -180,7 +190,10 @@ try {
         publish(home / "server", http.GetAddress());
         setenv("HOME", home.c_str(), 1);
         setenv("ZHARBORKEEP_SERVER", http.GetAddress().c_str(), 1);
-        Compare(title, home, rival, keepsPictures);
+        Compare(title, {Programs / "ZHarborkeep"}, rival, [&] {
+            if (!keepsPictures)
+                fs::remove_all(home / ".config/Corvinta/Downloader/PluginPictures");
+        });
         fs::remove_all(home);
     }
     fs::remove_all(scratch);
