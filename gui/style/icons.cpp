@@ -201,7 +201,7 @@ ZAlphaMask ZIconSet::Render(char16_t code)
     if (!m_font.HasFace()) {
         ZResourceLibrary files;
         files.LoadFromMemory(IconFontFile());
-        m_font.LoadFromStream(*files.Open("icons"), false, false, m_size);
+        m_font.LoadFromMemory(files.GetBytes("icons"), false, false, m_size);
     }
     // An icon stands on the baseline and fills the square above it.
     const ZGlyph& glyph = m_font.GetGlyph(code);

@@ -19,5 +19,5 @@ void LoadDefaultFont(ZFont& font, ZStdFont kind, double scale)
     } faces[] = {{"regular", 13.1}, {"bold", 13.1}, {"italic", 13.1}, {"regular", 11}, {"medium", 15}, {"medium", 18},
         {"medium", 20}, {"medium", 28}};
     const auto& face = faces[size_t(std::clamp(kind, ZStdFont::Normal, ZStdFont::Large4))];
-    font.LoadFromStream(*files.Open(face.file), kind == ZStdFont::Bold, kind == ZStdFont::Italic, face.size * scale);
+    font.LoadFromMemory(files.GetBytes(face.file), kind == ZStdFont::Bold, kind == ZStdFont::Italic, face.size * scale);
 }

@@ -28,6 +28,13 @@ void ZFont::LoadFromStream(ZStream& stream, bool bold, bool italic, double size,
     m_face = std::make_shared<ZFontFace>(stream, bold, italic, size, width);
 }
 
+void ZFont::LoadFromMemory(std::string_view file, bool bold, bool italic, double size, double width)
+{
+    Clear();
+    m_request = {};
+    m_face = std::make_shared<ZFontFace>(file, bold, italic, size, width);
+}
+
 int32_t ZFont::GetAscent() const
 {
     return m_face ? m_face->GetAscent() : 0;

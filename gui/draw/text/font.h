@@ -42,6 +42,8 @@ public:
     void Set(const ZFontRequest& request);
     // A face of its own from a font file's content. When this throws, the font has no face.
     void LoadFromStream(ZStream& stream, bool bold, bool italic, double size, double width = 0);
+    // The same without a copy: the file's bytes must outlive the font, as those linked into the program do.
+    void LoadFromMemory(std::string_view file, bool bold, bool italic, double size, double width = 0);
     void Clear() { m_face = nullptr; }
     // Without a face a font measures 0 and draws nothing.
     bool HasFace() const { return m_face != nullptr; }

@@ -83,6 +83,17 @@ ZFontDescriptor ReadFontDescriptor(const ZString& path)
 ZFontFace::ZFontFace(ZStream& stream, bool bold, bool italic, double size, double width)
 {
     stream.CopyTo(m_content);
+    Load(bold, italic, size, width);
+}
+
+ZFontFace::ZFontFace(std::string_view file, bool bold, bool italic, double size, double width)
+{
+    m_content.Attach(file.data(), int64_t(file.size()));
+    Load(bold, italic, size, width);
+}
+
+void ZFontFace::Load(bool bold, bool italic, double size, double width)
+{
     FreeType& freeType = FreeType::Get();
     const FreeTypeLock lock(freeType.mutex);
     FT_Face face;

@@ -24,6 +24,8 @@ class ZFontFace {
 public:
     // Reads the rest of the stream. A style that the face lacks is made by slanting or stretching it.
     ZFontFace(ZStream& stream, bool bold, bool italic, double size, double width);
+    // Reads the file where it lies: the bytes must outlive the face.
+    ZFontFace(std::string_view file, bool bold, bool italic, double size, double width);
     // A face that another font uses already, or a new one.
     static std::shared_ptr<ZFontFace> GetShared(const ZString& path, bool bold, bool italic, double size, double width);
 
@@ -46,12 +48,13 @@ private:
         void operator()(FT_FaceRec_* face) const;
     };
 
+    void Load(bool bold, bool italic, double size, double width);
     void MakeStyle(bool bold, bool italic);
     void SetSize(double size, double width);
     const ZGlyph& AddGlyph(char16_t code);
     void RenderGlyph(char16_t code, ZGlyph& glyph);
 
-    // The whole file; the face reads from it.
+    // The whole file, as a copy or in place; the face reads from it.
     ZMemoryStream m_content;
     std::unique_ptr<FT_FaceRec_, CloseFace> m_face;
     int32_t m_ascent = 0;
