@@ -1,12 +1,12 @@
 #include "net/http.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
+#include "net/curl_library.h"
 #include "runtime/context.h"
 #include "runtime/log.h"
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
-#include <curl/curl.h>
 #include <memory>
 #include <mutex>
 #include <strings.h>
@@ -38,8 +38,8 @@ IdleHandles& GetIdle()
 
 void Close(const Handles& handles)
 {
-    curl_easy_cleanup(handles.transfer);
-    curl_multi_cleanup(handles.connections);
+    Curl().easy_cleanup(handles.transfer);
+    Curl().multi_cleanup(handles.connections);
 }
 
 void CloseIdle()
@@ -62,7 +62,7 @@ Handles TakeHandles()
             return handles;
         }
     }
-    const Handles handles = {curl_easy_init(), curl_multi_init()};
+    const Handles handles = {Curl().easy_init(), Curl().multi_init()};
     if (!handles.transfer || !handles.connections) {
         Close(handles);
         throw ZException("Cannot contact the server. Failed to initialize libcurl", ZErrorCode::Transfer);
@@ -81,7 +81,7 @@ void GiveBack(const Handles& handles)
 curl_slist* GetHeaders()
 {
     static curl_slist* const headers
-        = curl_slist_append(curl_slist_append(nullptr, "Accept: */*"), "Accept-Language: en-US,en;q=0.9");
+        = Curl().slist_append(Curl().slist_append(nullptr, "Accept: */*"), "Accept-Language: en-US,en;q=0.9");
     return headers;
 }
 
@@ -125,20 +125,20 @@ ZString UnescapeUrl(const ZString& url)
     const std::string bytes = url.ToUtf8();
     int length = 0;
     const std::unique_ptr<char, decltype(&curl_free)> path(
-        curl_easy_unescape(nullptr, bytes.c_str(), int(bytes.size()), &length), curl_free);
+        Curl().easy_unescape(nullptr, bytes.c_str(), int(bytes.size()), &length), Curl().free);
     return path ? ZString::FromUtf8({path.get(), size_t(length)}) : url;
 }
 
 bool IsSafeUrl(const ZString& url)
 {
-    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
-    if (curl_url_set(parts.get(), CURLUPART_URL, EscapeUrl(url).c_str(), 0))
+    const std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(Curl().url(), Curl().url_cleanup);
+    if (Curl().url_set(parts.get(), CURLUPART_URL, EscapeUrl(url).c_str(), 0))
         return false;
     const auto get = [&](CURLUPart part) {
         char* text = nullptr;
-        curl_url_get(parts.get(), part, &text, 0);
+        Curl().url_get(parts.get(), part, &text, 0);
         std::string result = text ? text : "";
-        curl_free(text);
+        Curl().free(text);
         return result;
     };
     const std::string scheme = get(CURLUPART_SCHEME);
@@ -159,7 +159,7 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
     m_transfer = handles.transfer;
     m_connections = handles.connections;
 
-    const auto set = [&](CURLoption option, auto value) { curl_easy_setopt(m_transfer, option, value); };
+    const auto set = [&](CURLoption option, auto value) { Curl().easy_setopt(m_transfer, option, value); };
     set(CURLOPT_URL, EscapeUrl(url).c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
     set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
@@ -199,7 +199,7 @@ ZHttpRequest::ZHttpRequest(const ZString& url, std::function<bool()> isAborted)
 ZHttpRequest::~ZHttpRequest()
 {
     // The connections stay.
-    curl_easy_reset(m_transfer);
+    Curl().easy_reset(m_transfer);
     GiveBack({m_transfer, m_connections});
 }
 
@@ -211,19 +211,19 @@ void ZHttpRequest::SetPostForm(const std::vector<std::pair<ZString, ZString>>& f
             m_form += '&';
         m_form += name.ToUtf8() + '=' + UrlEncode(value);
     }
-    curl_easy_setopt(m_transfer, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(m_form.size()));
-    curl_easy_setopt(m_transfer, CURLOPT_POSTFIELDS, m_form.c_str());
+    Curl().easy_setopt(m_transfer, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(m_form.size()));
+    Curl().easy_setopt(m_transfer, CURLOPT_POSTFIELDS, m_form.c_str());
 }
 
 void ZHttpRequest::SetTimeLimit(std::chrono::seconds limit)
 {
-    curl_easy_setopt(m_transfer, CURLOPT_TIMEOUT, long(limit.count()));
+    Curl().easy_setopt(m_transfer, CURLOPT_TIMEOUT, long(limit.count()));
 }
 
 void ZHttpRequest::Perform(ZMemoryStream& body)
 {
     m_target = &body;
-    curl_easy_setopt(m_transfer, CURLOPT_ACCEPT_ENCODING, "");
+    Curl().easy_setopt(m_transfer, CURLOPT_ACCEPT_ENCODING, "");
     const auto run = [&] {
         body.SetSize(0);
         m_room = MaxBodySize;
@@ -247,9 +247,9 @@ void ZHttpRequest::Perform(ZStream& target, int64_t offset)
     m_offset = offset;
     m_room = INT64_MAX;
     // Ranges count the bytes of the file, so it must come as it is.
-    curl_easy_setopt(m_transfer, CURLOPT_ACCEPT_ENCODING, nullptr);
-    curl_easy_setopt(m_transfer, CURLOPT_RANGE, (std::to_string(offset) + '-').c_str());
-    curl_easy_setopt(m_transfer, CURLOPT_BUFFERSIZE, 131072L);
+    Curl().easy_setopt(m_transfer, CURLOPT_ACCEPT_ENCODING, nullptr);
+    Curl().easy_setopt(m_transfer, CURLOPT_RANGE, (std::to_string(offset) + '-').c_str());
+    Curl().easy_setopt(m_transfer, CURLOPT_BUFFERSIZE, 131072L);
     ThrowFailure(Run());
 }
 
@@ -258,20 +258,20 @@ int ZHttpRequest::Run()
     const auto countBytes = [this] {
         curl_off_t sent = 0;
         curl_off_t received = 0;
-        curl_easy_getinfo(m_transfer, CURLINFO_SIZE_UPLOAD_T, &sent);
-        curl_easy_getinfo(m_transfer, CURLINFO_SIZE_DOWNLOAD_T, &received);
+        Curl().easy_getinfo(m_transfer, CURLINFO_SIZE_UPLOAD_T, &sent);
+        Curl().easy_getinfo(m_transfer, CURLINFO_SIZE_DOWNLOAD_T, &received);
         return sent + received;
     };
     m_wasEncrypted = false;
-    curl_multi_add_handle(m_connections, m_transfer);
+    Curl().multi_add_handle(m_connections, m_transfer);
     CURLcode code = CURLE_ABORTED_BY_CALLBACK;
     int64_t bytes = 0;
     auto lastChange = Clock::now();
     while (!IsAborted()) {
         int running = 0;
-        curl_multi_perform(m_connections, &running);
+        Curl().multi_perform(m_connections, &running);
         int left = 0;
-        if (const CURLMsg* message = curl_multi_info_read(m_connections, &left)) {
+        if (const CURLMsg* message = Curl().multi_info_read(m_connections, &left)) {
             code = message->data.result;
             break;
         }
@@ -282,9 +282,9 @@ int ZHttpRequest::Run()
             code = CURLE_OPERATION_TIMEDOUT;
             break;
         }
-        curl_multi_poll(m_connections, nullptr, 0, 100, nullptr);
+        Curl().multi_poll(m_connections, nullptr, 0, 100, nullptr);
     }
-    curl_multi_remove_handle(m_connections, m_transfer);
+    Curl().multi_remove_handle(m_connections, m_transfer);
     return code;
 }
 
@@ -297,10 +297,10 @@ void ZHttpRequest::ThrowFailure(int code)
     if (code != CURLE_OK) {
         if (m_details.front())
             WriteToLog("  " + GetDetails());
-        throw ZException(curl_easy_strerror(CURLcode(code)), ZErrorCode::Transfer);
+        throw ZException(Curl().easy_strerror(CURLcode(code)), ZErrorCode::Transfer);
     }
     long status = 0;
-    curl_easy_getinfo(m_transfer, CURLINFO_RESPONSE_CODE, &status);
+    Curl().easy_getinfo(m_transfer, CURLINFO_RESPONSE_CODE, &status);
     if (status < 200 || status > 299)
         throw ZException("Cannot download the file. ", ZErrorCode::Transfer);
 }
@@ -311,7 +311,7 @@ size_t ZHttpRequest::OnData(const char* bytes, size_t size, size_t count, void* 
     int64_t left = int64_t(size * count);
     if (self.m_offset) {
         long status = 0;
-        curl_easy_getinfo(self.m_transfer, CURLINFO_RESPONSE_CODE, &status);
+        Curl().easy_getinfo(self.m_transfer, CURLINFO_RESPONSE_CODE, &status);
         const int64_t skipped = status == 206 ? 0 : std::min(left, self.m_offset);
         self.m_offset = status == 206 ? 0 : self.m_offset - skipped;
         bytes += skipped;
@@ -333,7 +333,7 @@ int ZHttpRequest::OnConnected(void* request, char* address, char*, int, int)
 {
     ZHttpRequest& self = *static_cast<ZHttpRequest*>(request);
     const char* scheme = nullptr;
-    curl_easy_getinfo(self.m_transfer, CURLINFO_SCHEME, &scheme);
+    Curl().easy_getinfo(self.m_transfer, CURLINFO_SCHEME, &scheme);
     if (scheme && strcasecmp(scheme, "https") == 0) {
         self.m_wasEncrypted = true;
         return CURL_PREREQFUNC_OK;

@@ -2,6 +2,7 @@
 #include "platform/end_request.h"
 #include "platform/error.h"
 #include "platform/folders.h"
+#include "platform/shared_library.h"
 #include "platform/testing/faults.h"
 #include <cerrno>
 #include <cstdlib>
@@ -14,6 +15,13 @@ TEST(System, ErrorTexts)
 {
     EXPECT_STREQ(platform::ErrorText(ENOENT), "No such file or directory");
     EXPECT_STREQ(platform::ErrorText(123456), "No error description available.");
+}
+
+TEST(System, AMissingLibraryIsNamed)
+{
+    std::string reason;
+    EXPECT_EQ(platform::LoadSharedLibrary("libmissing.so.1", reason), nullptr);
+    EXPECT_NE(reason.find("libmissing.so.1"), std::string::npos);
 }
 
 TEST(System, FoldersFollowTheDesktopStandard)

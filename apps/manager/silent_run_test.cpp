@@ -3,6 +3,7 @@
 #include "platform/process.h"
 #include "platform/system.h"
 #include "platform/testing/faults.h"
+#include <fstream>
 #include <future>
 
 using namespace std::chrono_literals;
@@ -178,6 +179,12 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
     server->Save();
     EXPECT_EQ(Run({"/silent", "/help"}), 3);
     EXPECT_TRUE(Load(Path("output")).starts_with("Usage: {zharborkeep} [/silent {list_of_plugins}]"));
+    // By the help a setup finds out whether its program lacks a library.
+    std::ofstream(Path("libcurl.so.4").ToUtf8()) << "no library";
+    setenv("LD_LIBRARY_PATH", m_folder.ToUtf8().c_str(), 1);
+    EXPECT_NE(Run({"/silent", "/help"}), 3);
+    EXPECT_NE(Load(Path("errors")).find("libcurl.so.4"), std::string::npos);
+    unsetenv("LD_LIBRARY_PATH");
 
     // None of that is in the way of a later run, and a damaged definition has its text form.
     http->ClearFaults();

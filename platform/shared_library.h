@@ -1,0 +1,11 @@
+#pragma once
+#include <string>
+
+namespace platform {
+
+// A shared library that is loaded while the program runs, and then stays. Null when there is none; the reason names it.
+void* LoadSharedLibrary(const char* name, std::string& reason);
+// Null when the library has no such function.
+void* FindFunction(void* library, const char* name);
+
+}
