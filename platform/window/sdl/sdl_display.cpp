@@ -1,8 +1,10 @@
+#include "platform/folders.h"
 #include "platform/window/sdl/sdl.h"
 #include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <dlfcn.h>
+#include <filesystem>
 #include <link.h>
 #include <utility>
 
@@ -55,6 +57,15 @@ void keepLibrariesForLeakCheck()
 #endif
 }
 
+// At each start Xlib reads half a megabyte of compose sequences, unless it has a folder for what it makes of them. A
+// user's own sequences are read anew: Xlib wouldn't notice changes in files that they include.
+void keepComposeSequences()
+{
+    const char* folder = std::getenv("XDG_RUNTIME_DIR");
+    if (folder && !std::getenv("XCOMPOSEFILE") && !std::filesystem::exists(HomeFolder() + "/.XCompose"))
+        setenv("XCOMPOSECACHE", folder, 0);
+}
+
 SDL_SystemCursor systemCursorOf(Cursor cursor)
 {
     switch (cursor) {
@@ -96,6 +107,7 @@ std::unique_ptr<Backend> connectToDisplay()
         SDL_SetHintWithPriority(hint, value, SDL_HINT_OVERRIDE);
     // Xlib's own handler ends the program, also for asking the focus for a window that was just taken off the screen.
     XSetErrorHandler([](::Display*, XErrorEvent*) { return 0; });
+    keepComposeSequences();
     if (SDL_Init(SDL_INIT_VIDEO) != 0)
         return nullptr;
 
