@@ -62,7 +62,8 @@ void keepLibrariesForLeakCheck()
 void keepComposeSequences()
 {
     const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    if (folder && !std::getenv("XCOMPOSEFILE") && !std::filesystem::exists(HomeFolder() + "/.XCompose"))
+    std::error_code ignored;
+    if (folder && !std::getenv("XCOMPOSEFILE") && !std::filesystem::exists(HomeFolder() + "/.XCompose", ignored))
         setenv("XCOMPOSECACHE", folder, 0);
 }
 

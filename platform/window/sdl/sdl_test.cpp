@@ -1,3 +1,4 @@
+#include "platform/testing/faults.h"
 #include "platform/window/desktop.h"
 #include "platform/window/testing/recorder.h"
 #include "platform/window/testing/virtual_display.h"
@@ -417,4 +418,24 @@ TEST(LostDisplay, LetsGoAWindowThatIsJustClosing)
         std::_Exit(0);
     };
     EXPECT_EXIT(closeWindow(), ::testing::ExitedWithCode(0), "");
+}
+
+TEST(ComposeSequences, AreKeptForTheNextStartUnlessTheUserHasHisOwn)
+{
+    for (const bool hasOwn : {false, true}) {
+        EXPECT_TRUE(platform::testing::RunAsUser([&] {
+            char folder[] = "/tmp/compose-test-XXXXXX";
+            if (!mkdtemp(folder))
+                return false;
+            setenv("XDG_RUNTIME_DIR", folder, 1);
+            setenv("HOME", folder, 1);
+            if (hasOwn)
+                std::ofstream(std::string(folder) + "/.XCompose") << "include \"%L\"\n";
+            const VirtualDisplay display(Manager::None);
+            const bool isConnected = hasDisplay();
+            const auto files = std::distance(std::filesystem::directory_iterator(folder), {});
+            std::filesystem::remove_all(folder);
+            return isConnected && files == 1;
+        })) << hasOwn;
+    }
 }
