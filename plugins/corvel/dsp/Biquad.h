@@ -48,67 +48,49 @@ struct Biquad
         return y;
     }
 
-    /** In place. */
-    void process (const BiquadCoefficients& coefficients, Sample* samples, int count)
-    {
-        const BiquadCoefficients c = coefficients;
-        Biquad state = *this;       // a local copy stays in registers
-
-        for (int i = 0; i < count; ++i)
-            samples[i] = state.process (c, samples[i]);
-
-        *this = state;
-    }
-
     Sample s1 {}, s2 {};
 };
 
-using FilterSections = juce::ReferenceCountedArray<juce::dsp::IIR::Coefficients<float>>;
-
-/** A chain of sections as juce::dsp::FilterDesign returns it, for one channel and few sections. */
-class FilterBank
+/** A Biquad for one channel, with its coefficients. Each sample waits for the one before it, so filters are quickest
+    when several share a loop, as local copies that stay in the registers. */
+struct Filter
 {
-public:
-    /** Allocates. */
-    void setSections (const FilterSections& design)
-    {
-        sections.resize ((size_t) design.size());
+    float process (float x)     { return state.process (coefficients, x); }
+    void reset()                { state = {}; }
 
-        for (size_t i = 0; i < sections.size(); ++i)
-            sections[i].coefficients = *design[(int) i];
-    }
-
-    /** In place. */
-    void process (float* samples, int count)
-    {
-        for (auto& s : sections)
-            s.filter.process (s.coefficients, samples, count);
-    }
-
-    void reset()
-    {
-        for (auto& s : sections)
-            s.filter = {};
-    }
-
-private:
-    struct Section
-    {
-        BiquadCoefficients coefficients;
-        Biquad<float> filter;
-    };
-
-    std::vector<Section> sections;
+    BiquadCoefficients coefficients;
+    Biquad<float> state;
 };
 
-inline FilterSections makeButterworthHighPass (float frequency, double sampleRate, int order)
+/** Two filters in series, in place. */
+inline void processBoth (Filter& first, Filter& second, float* samples, int count)
 {
-    return juce::dsp::FilterDesign<float>::designIIRHighpassHighOrderButterworthMethod (frequency, sampleRate, order);
+    Filter a = first, b = second;
+
+    for (int i = 0; i < count; ++i)
+        samples[i] = b.process (a.process (samples[i]));
+
+    first = a;
+    second = b;
 }
 
-inline FilterSections makeButterworthLowPass (float frequency, double sampleRate, int order)
+using FilterSections = juce::ReferenceCountedArray<juce::dsp::IIR::Coefficients<float>>;
+
+/** Butterworth filters of order 1 or 2, and no room has steeper ones. Making them allocates. */
+inline BiquadCoefficients makeHighPass (float frequency, double sampleRate, int order)
 {
-    return juce::dsp::FilterDesign<float>::designIIRLowpassHighOrderButterworthMethod (frequency, sampleRate, order);
+    using Design = juce::dsp::FilterDesign<float>;
+    const auto sections = Design::designIIRHighpassHighOrderButterworthMethod (frequency, sampleRate, order);
+    jassert (sections.size() == 1);
+    return *sections[0];
+}
+
+inline BiquadCoefficients makeLowPass (float frequency, double sampleRate, int order)
+{
+    using Design = juce::dsp::FilterDesign<float>;
+    const auto sections = Design::designIIRLowpassHighOrderButterworthMethod (frequency, sampleRate, order);
+    jassert (sections.size() == 1);
+    return *sections[0];
 }
 
 /** Designs a high shelf, with the corner kept below half the sample rate. Allocates nothing. */

@@ -23,7 +23,6 @@ public:
     {
         std::fill (buffer.begin(), buffer.end(), 0.0f);
         next = 0;
-        previousOutput = 0.0f;
     }
 
     /** Reads with linear interpolation and a delay, in samples, for each output sample. If the stretch was written
@@ -61,27 +60,6 @@ public:
             interpolate ([&] (int i) { return at (start + (unsigned) i); });
     }
 
-    /** A first-order all-pass interpolation, which keeps high frequencies in a loop alive. For delays of 2 and more. */
-    void readThiran (float* output, const float* delays, int count)
-    {
-        float previous = previousOutput;
-
-        for (int i = 0; i < count;)
-        {
-            setThiranDelay (delays[i]);
-            const unsigned start = next - thiranWhole;
-            const float a = alpha;
-
-            for (const float delay = delays[i]; i < count && delays[i] == delay; ++i)
-            {
-                const float newer = at (start + (unsigned) i), older = at (start + (unsigned) i - 1);
-                output[i] = previous = older + a * (newer - previous);
-            }
-        }
-
-        previousOutput = previous;
-    }
-
     void readWhole (float* output, int delay, int count) const
     {
         for (int i = 0; i < count; ++i)
@@ -98,30 +76,50 @@ public:
     }
 
 private:
+    friend class ThiranReader;
+
     float at (unsigned position) const      { return buffer[position & (buffer.size() - 1)]; }
 
-    void setThiranDelay (float delay)
-    {
-        if (delay == thiranDelay)
-            return;
+    std::vector<float> buffer;      // its size is a power of two
+    unsigned next = 0;              // where the next sample goes
+};
 
-        thiranDelay = delay;
-        thiranWhole = (unsigned) delay;
-        float fraction = delay - (float) thiranWhole;
+/** Reads a delay line with a first-order all-pass interpolation, which keeps high frequencies in a loop alive. Each
+    sample needs the one before it, so several readers are quickest when they take turns. */
+class ThiranReader
+{
+public:
+    /** Sets the delay, 2 samples or more, and goes to the sample that is `ahead` of the next stretch's first. */
+    void start (const DelayLine& line, float delay, int ahead)
+    {
+        auto whole = (unsigned) delay;
+        float fraction = delay - (float) whole;
 
         if (fraction < 0.618f)
         {
             fraction += 1.0f;
-            --thiranWhole;
+            --whole;
         }
 
         alpha = (1.0f - fraction) / (1.0f + fraction);
+        samples = line.buffer.data();
+        mask = (unsigned) line.buffer.size() - 1;
+        position = line.next + (unsigned) ahead - whole;
+        older = samples[(position - 1) & mask];
     }
 
-    std::vector<float> buffer;      // its size is a power of two
-    unsigned next = 0;              // where the next sample goes
-    float thiranDelay = -1.0f, alpha = 0.0f, previousOutput = 0.0f;
-    unsigned thiranWhole = 0;
+    float next()
+    {
+        const float newer = samples[position++ & mask];
+        output = older + alpha * (newer - output);
+        older = newer;
+        return output;
+    }
+
+private:
+    const float* samples = nullptr;
+    unsigned mask = 0, position = 0;
+    float alpha = 0.0f, older = 0.0f, output = 0.0f;
 };
 
 } // namespace corvel

@@ -17,6 +17,7 @@ class FeedbackNetwork
 public:
     static constexpr int longestStretch = 128;
     static constexpr float shortestDelay = 2.0f;        // samples
+    static constexpr int modulatedLineCount = 2;        // in every room
     static constexpr int bufferSize = longestStretch + AllpassChain::readAhead;
     using Matrix = std::array<std::array<float, lineCount>, lineCount>;      // [from][to]
 
@@ -58,6 +59,7 @@ public:
             l.chain.reset();
         }
 
+        readers = {};
         dampingStates = {};
     }
 
@@ -115,21 +117,15 @@ public:
 
     void process (const float* input, const Modulation& modulation, float* left, float* right, int count)
     {
-        for (int k = 0; k < lineCount; ++k)
-        {
-            Line& line = lines[(size_t) k];
-            float* u = chained[(size_t) k].data();
-            const float* t = times[(size_t) k].data();
+        readLines (modulation, count);
 
-            if (! line.modulated)
-                line.delay.readThiran (u, t, count);
-            else if (modulation[1] != nullptr || modulation[2] != nullptr)
-                line.delay.readLinear (u, t, count);
-            else
-                line.delay.readLinear (u, t[0], count);
+        for (size_t k = 0; k < lineCount; ++k)
+        {
+            Line& line = lines[k];
+            float* u = chained[k].data();
 
             for (int i = 0; i < count; ++i)
-                u[i] = input[i] - u[i];
+                u[i] = input[i] - spare[k][(size_t) i];
 
             if (modulation[3] == nullptr)
                 line.chain.process (u, count);
@@ -183,6 +179,39 @@ private:
     static constexpr size_t vectorCount = (lineCount + 3) / 4;
     using Buffers = std::array<std::array<float, bufferSize>, 4 * vectorCount>;
 
+    /** Reads the delay lines into `spare`: the modulated ones with linear interpolation, the others all in one loop. */
+    void readLines (const Modulation& modulation, int count)
+    {
+        std::array<size_t, lineCount - modulatedLineCount> steady;
+        size_t steadyCount = 0;
+
+        for (size_t k = 0; k < lineCount; ++k)
+        {
+            if (! lines[k].modulated)
+                steady[steadyCount++] = k;
+            else if (modulation[1] != nullptr || modulation[2] != nullptr)
+                lines[k].delay.readLinear (spare[k].data(), times[k].data(), count);
+            else
+                lines[k].delay.readLinear (spare[k].data(), times[k][0], count);
+        }
+
+        jassert (steadyCount == steady.size());
+        const int samplesWithOneDelay = modulation[2] == nullptr ? count : 1;
+        auto local = readers;       // stay in the registers
+
+        for (int i = 0; i < count;)
+        {
+            for (size_t r = 0; r < steady.size(); ++r)
+                local[r].start (lines[steady[r]].delay, times[steady[r]][(size_t) i], i);
+
+            for (const int end = i + samplesWithOneDelay; i < end; ++i)
+                for (size_t r = 0; r < steady.size(); ++r)
+                    spare[steady[r]][(size_t) i] = local[r].next();
+        }
+
+        readers = local;
+    }
+
     const float* modulatedGains (float gain, const float* change, int count)
     {
         for (int i = 0; i < count; ++i)
@@ -199,22 +228,22 @@ private:
 
     void damp (int count)
     {
-        for (size_t v = 0; v < vectorCount; ++v)
-        {
-            const auto* from = &chained[4 * v];
-            auto* to = &mixed[4 * v];
-            Biquad<Vector> filter = dampingStates[v];
+        auto filters = dampingStates;
 
-            for (size_t i = 0; i < (size_t) count; ++i)
+        for (size_t i = 0; i < (size_t) count; ++i)
+        {
+            for (size_t v = 0; v < vectorCount; ++v)
             {
-                const Vector y = filter.process (damping, Vector { from[0][i], from[1][i], from[2][i], from[3][i] });
+                const auto* from = &chained[4 * v];
+                const Vector x { from[0][i], from[1][i], from[2][i], from[3][i] };
+                const Vector y = filters[v].process (damping, x);
 
                 for (size_t lane = 0; lane < 4; ++lane)
-                    to[lane][i] = y[lane];
+                    mixed[4 * v + lane][i] = y[lane];
             }
-
-            dampingStates[v] = filter;
         }
+
+        dampingStates = filters;
     }
 
     static void mix (const Matrix m, const Buffers& __restrict from, Buffers& __restrict to, int count)
@@ -234,6 +263,7 @@ private:
     }
 
     Buffers times {}, chained {}, mixed {}, spare {};
+    std::array<ThiranReader, lineCount - modulatedLineCount> readers;
     std::array<Biquad<Vector>, vectorCount> dampingStates {};
     std::array<float, bufferSize> gains {};
 };

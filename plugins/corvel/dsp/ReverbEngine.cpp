@@ -282,8 +282,7 @@ void ReverbEngine::processSlice (float* const* channels, int channelCount, int c
 
     core.process (channels, channelCount, count);
     modulators.render (afterCore, channels[0], count);
-    lowShelf.process (channels, channelCount, count, modulators.get (toLowShelf));
-    highShelf.process (channels, channelCount, count, modulators.get (toHighShelf));
+    processShelves (channels[0], channels[channelCount - 1], count);
     mixWithDry (channels, channelCount, count);
 
     if (onFade.isSmoothing())
@@ -333,25 +332,22 @@ void ReverbEngine::processPreDelay (float* const* channels, int channelCount, in
     }
 }
 
-void ReverbEngine::Shelf::process (float* const* channels, int channelCount, int count, const float* blend)
+void ReverbEngine::processShelves (float* left, float* right, int count)
 {
-    float* left = channels[0];
-    float* right = channels[channelCount - 1];
-    Shelf shelf = *this;        // a local one stays in the registers
+    const float* lowBlend = modulators.get (toLowShelf);
+    const float* highBlend = modulators.get (toHighShelf);
+    Shelf low = lowShelf, high = highShelf;     // local ones stay in the registers
 
     for (int i = 0; i < count; ++i)
     {
         const StereoSample x { left[i], right[i] };
-        StereoSample y = shelf.lowState.process (shelf.low, x);
-
-        if (blend != nullptr)
-            y += (shelf.highState.process (shelf.high, x) - y) * blend[i];
-
+        const StereoSample y = high.process (low.process (x, lowBlend, i), highBlend, i);
         left[i] = y[0];
         right[i] = y[1];
     }
 
-    *this = shelf;
+    lowShelf = low;
+    highShelf = high;
 }
 
 } // namespace corvel

@@ -35,7 +35,11 @@ private:
     /** A shelving filter, or a crossfade between two while it is modulated. */
     struct Shelf
     {
-        void process (float* const* channels, int channelCount, int count, const float* blend);
+        StereoSample process (StereoSample x, const float* blend, int i)
+        {
+            const StereoSample y = lowState.process (low, x);
+            return blend == nullptr ? y : y + (highState.process (high, x) - y) * blend[i];
+        }
 
         BiquadCoefficients low, high;
         Biquad<StereoSample> lowState, highState;
@@ -47,6 +51,7 @@ private:
     void updateFilters();
     void processSlice (float* const* channels, int channelCount, int count);
     void processPreDelay (float* const* channels, int channelCount, int count);
+    void processShelves (float* left, float* right, int count);
     void mixWithDry (float* const* channels, int channelCount, int count);
     bool modulates (int destination) const;
     bool isResting() const;

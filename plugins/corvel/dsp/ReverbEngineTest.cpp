@@ -240,9 +240,15 @@ TEST (ReverbEngine, JumpingSettingsDoNotClick)
         engine.process (buffer, jump, 44100);
 
         // What a click has above 5 kHz, while the tone has nothing there.
-        FilterBank clicks;
-        clicks.setSections (makeButterworthHighPass (5000.0f, 44100.0, 8));
-        clicks.process (buffer.getWritePointer (0), buffer.getNumSamples());
+        for (const auto* section : juce::dsp::FilterDesign<float>::designIIRHighpassHighOrderButterworthMethod (
+                 5000.0f, 44100.0, 8))
+        {
+            Filter filter { *section };
+
+            for (int i = 0; i < buffer.getNumSamples(); ++i)
+                buffer.setSample (0, i, filter.process (buffer.getSample (0, i)));
+        }
+
         EXPECT_LT (buffer.getMagnitude (0, jump, 44100), 0.01f) << &c - cases;
     }
 }

@@ -50,11 +50,11 @@ float TankA::getLongestDelayMs() const
 
 void TankA::resetFilters()
 {
-    lowerShelfState = upperShelfState = {};
     extraDelay.reset();
     extraChain.reset();
 
-    for (auto* filter : { &inputHighPass, &extraHighPass, &extraLowPass, &directHighPass, &directLowPass })
+    for (auto* filter : { &inputHighPass, &lowerShelf, &upperShelf, &extraHighPass, &extraLowPass, &directHighPass,
+                          &directLowPass })
         filter->reset();
 }
 
@@ -73,11 +73,11 @@ void TankA::applyRoom()
     extraDelay.prepare (getLongestDelayMs() * 0.001 * sampleRate, Network::longestStretch);
     extraChain.setStages (r.extraChainStages, std::max (1, r.chainLengths[4]));
 
-    inputHighPass.setSections (makeButterworthHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
-    extraHighPass.setSections (makeButterworthHighPass (r.extraHighPassHz, sampleRate, r.extraHighPassOrder));
-    extraLowPass.setSections (makeButterworthLowPass (r.extraLowPassHz, sampleRate, r.extraLowPassOrder));
-    directHighPass.setSections (makeButterworthHighPass (r.directHighPassHz, sampleRate, r.directHighPassOrder));
-    directLowPass.setSections (makeButterworthLowPass (r.directLowPassHz, sampleRate, r.directLowPassOrder));
+    inputHighPass.coefficients = makeHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder);
+    extraHighPass.coefficients = makeHighPass (r.extraHighPassHz, sampleRate, r.extraHighPassOrder);
+    extraLowPass.coefficients = makeLowPass (r.extraLowPassHz, sampleRate, r.extraLowPassOrder);
+    directHighPass.coefficients = makeHighPass (r.directHighPassHz, sampleRate, r.directHighPassOrder);
+    directLowPass.coefficients = makeLowPass (r.directLowPassHz, sampleRate, r.directLowPassOrder);
 }
 
 void TankA::applyParameters()
@@ -92,8 +92,8 @@ void TankA::applyParameters()
     network.damping = makeHighShelf (r.dampingHz, sampleRate, r.dampingQ, r.dampingDb - 2.0f * longDecay);
 
     const float shelfDepth = decay <= 4.0f ? 0.5f + 0.5f * normalisedDecay : 1.0f + 0.75f * longDecay;
-    lowerShelf = makeHighShelf (r.shelfHz, sampleRate, r.shelfQ, r.shelfDb * shelfDepth);
-    upperShelf = makeHighShelf (3.0f * r.shelfHz, sampleRate, r.shelfQ, 2.0f * r.shelfDb);
+    lowerShelf.coefficients = makeHighShelf (r.shelfHz, sampleRate, r.shelfQ, r.shelfDb * shelfDepth);
+    upperShelf.coefficients = makeHighShelf (3.0f * r.shelfHz, sampleRate, r.shelfQ, 2.0f * r.shelfDb);
 
     diffuserMix = throughHalf (a, r.diffuserMixAtHalf, r.diffuserMixAt1);
     extraMix = throughHalf (a, r.extraMixAtHalf, r.extraMixAt1);
@@ -153,7 +153,7 @@ void TankA::updateLengths (float size)
 //==============================================================================
 void TankA::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
-    Buffer diffused {}, shaped, dark;
+    Buffer diffused {}, shaped;
     std::copy (input, input + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
 
@@ -163,17 +163,18 @@ void TankA::processStretch (const float* input, const Modulation& modulation, fl
         shaped[i] = input[i] + modulatedMix (diffuserMix, modulation[3], (int) i) * smear[i];
     }
 
-    inputHighPass.process (shaped.data(), count);
-    std::copy (shaped.begin(), shaped.begin() + count, dark.begin());
-    lowerShelfState.process (lowerShelf, dark.data(), count);
-    upperShelfState.process (upperShelf, shaped.data(), count);
+    Filter highPass = inputHighPass, lower = lowerShelf, upper = upperShelf;
 
     for (size_t i = 0; i < (size_t) count; ++i)
     {
         const float blend = parameters.characterB + (modulation[4] == nullptr ? 0.0f : modulation[4][i]);
-        shaped[i] += (dark[i] - shaped[i]) * 2.0f * juce::jlimit (0.0f, 0.5f, blend);
+        const float x = highPass.process (shaped[i]), dark = lower.process (x), bright = upper.process (x);
+        shaped[i] = bright + (dark - bright) * 2.0f * juce::jlimit (0.0f, 0.5f, blend);
     }
 
+    inputHighPass = highPass;
+    lowerShelf = lower;
+    upperShelf = upper;
     network.process (shaped.data(), modulation, left, right, count);
 
     if (extraLevel > 0.0f)
@@ -203,8 +204,7 @@ void TankA::addExtraPath (const float* input, const Modulation& modulation, floa
         source[i] = delayFirst ? source[i] - fedBack : fedBack;
     }
 
-    extraHighPass.process (chained.data(), count);
-    extraLowPass.process (chained.data(), count);
+    processBoth (extraHighPass, extraLowPass, chained.data(), count);
 
     for (int i = 0; i < count; ++i)
     {
@@ -222,8 +222,7 @@ void TankA::addDirectPath (const float* input, const Modulation& modulation, flo
     for (int i = 0; i < count; ++i)
         direct[(size_t) i] = input[i] + modulatedMix (directMix, modulation[3], i) * smear[(size_t) i];
 
-    directHighPass.process (direct.data(), count);
-    directLowPass.process (direct.data(), count);
+    processBoth (directHighPass, directLowPass, direct.data(), count);
 
     for (int i = 0; i < count; ++i)
     {

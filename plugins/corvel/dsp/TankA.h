@@ -29,18 +29,16 @@ private:
 
     Buffer smear {};                    // what the diffuser changed in the input
     float diffuserMix = 0.0f;
-    FilterBank inputHighPass;
-    BiquadCoefficients lowerShelf, upperShelf;
-    Biquad<float> lowerShelfState, upperShelfState;
+    Filter inputHighPass, lowerShelf, upperShelf;
 
     float extraMix = 0.0f, extraFeedback = 0.0f, extraLevel = 0.0f;
     int extraDelayLength = 1;
     DelayLine extraDelay;
     AllpassChain extraChain;
-    FilterBank extraHighPass, extraLowPass;
+    Filter extraHighPass, extraLowPass;
 
     float directMix = 0.0f, directLevel = 0.0f;
-    FilterBank directHighPass, directLowPass;
+    Filter directHighPass, directLowPass;
 };
 
 } // namespace corvel

@@ -25,7 +25,7 @@ float TankB::getLongestDelayMs() const
 
 void TankB::resetFilters()
 {
-    inputLowPassState = {};
+    inputLowPass.reset();
     modulatedLowPass.reset();
     inputHighPass.reset();
 }
@@ -39,7 +39,7 @@ void TankB::applyRoom()
         network.lines[i].chain.setStages ((int) (sampleRate / 44100.0f * (float) r.chainStages[i]),
                                           std::max (1, (int) ((float) r.chainLengths[i] * sampleRate / 48000.0f)));
 
-    inputHighPass.setSections (makeButterworthHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder));
+    inputHighPass.coefficients = makeHighPass (r.inputHighPassHz, sampleRate, r.inputHighPassOrder);
     modulatedLowPass.prepare ({ sampleRate, 1, 1 });
 }
 
@@ -77,7 +77,7 @@ void TankB::applyParameters()
 
     const float shiftHz = t <= 4.0f ? 500.0f - (t - 0.2f) * 500.0f / 3.8f : (4.0f - t) * 1250.0f / 36.0f;
     const float cutoff = std::min (0.48f * sampleRate, r.inputLowPassHz + shiftHz);
-    inputLowPass = makeMatchedLowPass (cutoff, sampleRate, getInputQ (b));
+    inputLowPass.coefficients = makeMatchedLowPass (cutoff, sampleRate, getInputQ (b));
     modulatedLowPass.setCutoffFrequency (cutoff);
     modulatedLowPass.setResonance (getInputQ (b));
 
@@ -133,26 +133,28 @@ float TankB::getInputQ (float b) const
 void TankB::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
     Buffer filtered, diffused {};
+    Filter lowPass = inputLowPass, highPass = inputHighPass;
 
-    if (modulation[4] == nullptr)
+    for (int i = 0; i < count; ++i)
     {
-        std::copy (input, input + count, filtered.begin());
-        inputLowPassState.process (inputLowPass, filtered.data(), count);
+        float x;
 
-        for (int i = 0; i < count; ++i)
-            filtered[(size_t) i] *= inputGain;
-    }
-    else
-    {
-        for (int i = 0; i < count; ++i)
+        if (modulation[4] == nullptr)
+        {
+            x = inputGain * lowPass.process (input[i]);
+        }
+        else
         {
             const float b = juce::jlimit (0.0f, 1.0f, modulation[4][i] + parameters.characterB);
             modulatedLowPass.setResonance (getInputQ (b));
-            filtered[(size_t) i] = getInputGain (b) * modulatedLowPass.processSample (0, input[i]);
+            x = getInputGain (b) * modulatedLowPass.processSample (0, input[i]);
         }
+
+        filtered[(size_t) i] = highPass.process (x);
     }
 
-    inputHighPass.process (filtered.data(), count);
+    inputLowPass = lowPass;
+    inputHighPass = highPass;
     std::copy (filtered.begin(), filtered.begin() + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
 

@@ -27,10 +27,8 @@ private:
 
     const TankBRecord& record() const       { return tankBRecords[parameters.recordSet][parameters.side]; }
 
-    BiquadCoefficients inputLowPass;
-    Biquad<float> inputLowPassState;
+    Filter inputLowPass, inputHighPass;
     juce::dsp::StateVariableTPTFilter<float> modulatedLowPass;      // replaces the low pass while destination 4 is used
-    FilterBank inputHighPass;
     float inputGain = 0.5f;
     float diffusion = 0.0f;
 };
