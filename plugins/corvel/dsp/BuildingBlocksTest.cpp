@@ -229,6 +229,90 @@ TEST (BuildingBlocks, SteepFilterIsExactInBlocksOfAnyLength)
     }
 }
 
+TEST (BuildingBlocks, EveryInstructionSetGivesTheBitsOfPlainCode)
+{
+    constexpr int count = 3000;
+    const auto input = makeNoise (count + AllpassStages::margin), other = makeNoise (count, 2);
+
+    const auto inBlocks = [] (auto&& process)
+    {
+        for (int done = 0, wanted = 1; done < count; done += wanted, wanted = wanted % 200 + 13)
+            process (done, std::min (wanted, count - done));
+    };
+
+    for (const int length : { 1, 4, 9, 16, 22, 36, 67, AllpassStages::longest })
+    {
+        constexpr int stageCount = 20;
+        constexpr float gain = 0.4f;
+        std::vector<float> plain (input.begin(), input.begin() + count);
+
+        for (int stage = 0; stage < stageCount; ++stage)
+        {
+            std::vector<float> stored ((size_t) length);
+
+            for (size_t i = 0; i < plain.size(); ++i)
+            {
+                float& s = stored[i % stored.size()];
+                const float y = gain * plain[i] + s;
+                s = plain[i] - gain * y;
+                plain[i] = y;
+            }
+        }
+
+        for (const auto& kernels : getAllKernels())
+        {
+            const int stride = 2 * ((length + 15) / 16 * 16);
+            std::vector<float> memory ((size_t) (stageCount * stride)), output (input.size());
+            AllpassStages stages { gain, length, stageCount, memory.data(), stride };
+            inBlocks ([&] (int start, int n)
+            {
+                kernels.processStages (stages, input.data() + start, output.data() + start, n);
+            });
+            output.resize (count);
+            EXPECT_EQ (output, plain) << length << " samples, set " << &kernels - getAllKernels().data();
+        }
+    }
+
+    for (int sectionCount = 2; sectionCount <= StereoSections::most; sectionCount += 2)
+    {
+        StereoSections sections;
+        sections.count = sectionCount;
+        std::vector<float> plain[] = { { input.begin(), input.begin() + count }, other };
+
+        for (int i = 0; i < 2 * StereoSections::most; ++i)
+        {
+            const BiquadCoefficients c = juce::dsp::IIR::ArrayCoefficients<float>::makePeakFilter (
+                44100.0, 300.0f * (float) (i + 1), 2.0f, 1.5f);
+            sections.b0[i] = c.b0;
+            sections.b1[i] = c.b1;
+            sections.b2[i] = c.b2;
+            sections.a1[i] = c.a1;
+            sections.a2[i] = c.a2;
+
+            if (i < 2 * sectionCount)
+            {
+                Filter filter { c };
+
+                for (auto& x : plain[i % 2])
+                    x = filter.process (x);
+            }
+        }
+
+        for (const auto& kernels : getAllKernels())
+        {
+            auto left = input, right = other;
+            sections.state = {};
+            inBlocks ([&] (int start, int n)
+            {
+                kernels.processSections (sections, left.data() + start, right.data() + start, n);
+            });
+            left.resize (count);
+            EXPECT_EQ (left, plain[0]) << sectionCount << " sections, set " << &kernels - getAllKernels().data();
+            EXPECT_EQ (right, plain[1]) << sectionCount << " sections, set " << &kernels - getAllKernels().data();
+        }
+    }
+}
+
 TEST (BuildingBlocks, HalfBandFilter)
 {
     HalfBandFilter filter (8, false);

@@ -18,7 +18,7 @@ public:
     static constexpr int longestStretch = 128;
     static constexpr float shortestDelay = 2.0f;        // samples
     static constexpr int modulatedLineCount = 2;        // in every room
-    static constexpr int bufferSize = longestStretch + AllpassChain::readAhead;
+    static constexpr int bufferSize = longestStretch + AllpassStages::margin;
     using Matrix = std::array<std::array<float, lineCount>, lineCount>;      // [from][to]
 
     struct Line
@@ -122,15 +122,15 @@ public:
         for (size_t k = 0; k < lineCount; ++k)
         {
             Line& line = lines[k];
-            float* u = chained[k].data();
+            float* u = spare[k].data();
 
             for (int i = 0; i < count; ++i)
-                u[i] = input[i] - spare[k][(size_t) i];
+                u[i] = input[i] - u[i];
 
             if (modulation[3] == nullptr)
-                line.chain.process (u, count);
+                line.chain.process (u, chained[k].data(), count);
             else
-                line.chain.process (u, modulatedGains (line.chainGain, modulation[3], count), count);
+                line.chain.process (u, modulatedGains (line.chainGain, modulation[3], count), chained[k].data(), count);
         }
 
         damp (count);

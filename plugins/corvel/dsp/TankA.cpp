@@ -153,7 +153,7 @@ void TankA::updateLengths (float size)
 //==============================================================================
 void TankA::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
-    Buffer diffused {}, shaped;
+    Buffer diffused, shaped;
     std::copy (input, input + count, diffused.begin());
     diffuser.process (diffused.data(), count, record().diffuserStages);
 
@@ -187,16 +187,16 @@ void TankA::processStretch (const float* input, const Modulation& modulation, fl
 void TankA::addExtraPath (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
     const bool delayFirst = parameters.recordSet >= 3;      // these rooms feed the chain from the delay, not before it
-    Buffer source, delayed, chained {};
+    Buffer source, delayed, fed {}, chained;
     extraDelay.readWhole (delayed.data(), extraDelayLength, count);
 
     for (size_t i = 0; i < (size_t) count; ++i)
     {
         source[i] = input[i] + modulatedMix (extraMix, modulation[3], (int) i) * smear[i];
-        chained[i] = delayFirst ? delayed[i] : source[i] - delayed[i];
+        fed[i] = delayFirst ? delayed[i] : source[i] - delayed[i];
     }
 
-    extraChain.process (chained.data(), count);
+    extraChain.process (fed.data(), chained.data(), count);
 
     for (size_t i = 0; i < (size_t) count; ++i)
     {

@@ -132,7 +132,7 @@ float TankB::getInputQ (float b) const
 //==============================================================================
 void TankB::processStretch (const float* input, const Modulation& modulation, float* left, float* right, int count)
 {
-    Buffer filtered, diffused {};
+    Buffer filtered, diffused;
     Filter lowPass = inputLowPass, highPass = inputHighPass;
 
     for (int i = 0; i < count; ++i)
