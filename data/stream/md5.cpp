@@ -1,11 +1,10 @@
+// Compiled twice, the second time for AVX2; see CMakeLists.txt.
 #include "data/stream/md5.h"
 #include <algorithm>
 #include <bit>
 #include <utility>
 
 namespace {
-
-using State = std::array<uint32_t, 4>;
 
 // 2^32 times the sines of 1 to 64.
 constexpr uint32_t Sines[64] = {
@@ -77,14 +76,16 @@ constexpr uint32_t Sines[64] = {
 
 constexpr int Rotations[4][4] = {{7, 12, 17, 22}, {5, 9, 14, 20}, {4, 11, 16, 23}, {6, 10, 15, 21}};
 
-template <int i> [[gnu::always_inline]] inline void Step(State& state, const uint32_t* words)
+// A word is a uint32_t, or a vector with the words of several digests.
+template <int i, class Word> [[gnu::always_inline]] inline void Step(Word* state, const Word* words)
 {
-    uint32_t& a = state[(64 - i) % 4];
-    const uint32_t b = state[(65 - i) % 4];
-    const uint32_t c = state[(66 - i) % 4];
-    const uint32_t d = state[(67 - i) % 4];
+    Word& a = state[(64 - i) % 4];
+    const Word b = state[(65 - i) % 4];
+    const Word c = state[(66 - i) % 4];
+    const Word d = state[(67 - i) % 4];
     constexpr int round = i / 16;
     constexpr int word = (round == 0 ? i : round == 1 ? 5 * i + 1 : round == 2 ? 3 * i + 5 : 7 * i) % 16;
+    constexpr int rotation = Rotations[round][i % 4];
     a += words[word] + Sines[i];
     if constexpr (round == 0)
         a += d ^ (b & (c ^ d));
@@ -96,35 +97,86 @@ template <int i> [[gnu::always_inline]] inline void Step(State& state, const uin
         a += b ^ (c ^ d);
     else
         a += c ^ (b | ~d);
-    a = b + std::rotl(a, Rotations[round][i % 4]);
+    a = b + (a << rotation | a >> (32 - rotation));
 }
 
-template <int... i>
-[[gnu::always_inline]] inline void Steps(State& state, const uint32_t* words, std::integer_sequence<int, i...>)
+template <class Word, int... i>
+[[gnu::always_inline]] inline void AddBlock(Word* state, const Word* words, std::integer_sequence<int, i...>)
 {
+    const Word before[4] = {state[0], state[1], state[2], state[3]};
     (Step<i>(state, words), ...);
+    for (int k = 0; k < 4; ++k)
+        state[k] += before[k];
 }
 
-void AddBlocks(State& state, const uint8_t* bytes, int64_t blockCount)
+constexpr auto AllSteps = std::make_integer_sequence<int, 64>();
+constexpr uint32_t Start[4] = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476};
+
+// One word of each of sixteen digests. They take several registers, and fill the time in which the steps of one digest
+// wait for each other.
+constexpr int LaneCount = 16;
+using Lanes [[gnu::vector_size(4 * LaneCount)]] = uint32_t;
+
+// The states of the digests after so many blocks of each piece of memory.
+void HashSideBySide(const char* const* pieces, int64_t blockCount, uint32_t (*states)[4])
+{
+    Lanes state[4];
+    for (int k = 0; k < 4; ++k)
+        state[k] = Lanes{} + Start[k];
+    for (int64_t offset = 0; offset < 64 * blockCount; offset += 64) {
+        Lanes words[16];
+        for (int word = 0; word < 16; ++word)
+            for (int lane = 0; lane < LaneCount; ++lane) {
+                uint32_t value;
+                __builtin_memcpy(&value, pieces[lane] + offset + 4 * word, 4);
+                words[word][lane] = value;
+            }
+        AddBlock(state, words, AllSteps);
+    }
+    for (int lane = 0; lane < LaneCount; ++lane)
+        for (int k = 0; k < 4; ++k)
+            states[lane][k] = state[k][lane];
+}
+
+}
+
+extern decltype(&HashSideBySide) const ZMd5SideBySideAvx2;
+#ifdef __AVX2__
+decltype(&HashSideBySide) const ZMd5SideBySideAvx2 = HashSideBySide;
+#else
+
+static void AddBlocks(uint32_t* state, const char* bytes, int64_t blockCount)
 {
     static_assert(std::endian::native == std::endian::little);
-    State current = state;
+    uint32_t current[4];
+    std::memcpy(current, state, sizeof current);
     for (; blockCount > 0; --blockCount, bytes += 64) {
         uint32_t words[16];
-        std::memcpy(words, bytes, 64);
-        const State before = current;
-        Steps(current, words, std::make_integer_sequence<int, 64>());
-        for (int i = 0; i < 4; ++i)
-            current[i] += before[i];
+        std::memcpy(words, bytes, sizeof words);
+        AddBlock(current, words, AllSteps);
     }
-    state = current;
+    std::memcpy(state, current, sizeof current);
 }
 
+// Adds what follows the last whole block, a one bit, and zeros up to the size in bits, which ends the last block.
+static ZMd5Digest Finish(const uint32_t* state, const char* rest, uint64_t size)
+{
+    char end[128] = {};
+    const size_t held = size % 64;
+    const size_t length = held < 56 ? 64 : 128;
+    std::memcpy(end, rest, held);
+    end[held] = char(0x80);
+    const uint64_t bits = size * 8;
+    std::memcpy(end + length - 8, &bits, 8);
+    std::array<uint32_t, 4> last;
+    std::copy_n(state, 4, last.begin());
+    AddBlocks(last.data(), end, int64_t(length / 64));
+    return std::bit_cast<ZMd5Digest>(last);
 }
 
 void ZMd5Stream::Reset()
 {
-    m_state = {0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476};
+    std::copy_n(Start, 4, m_state);
     m_size = 0;
 }
 
@@ -132,7 +184,7 @@ void ZMd5Stream::Write(const void* bytes, int64_t count)
 {
     if (count <= 0)
         return;
-    const uint8_t* source = static_cast<const uint8_t*>(bytes);
+    const char* source = static_cast<const char*>(bytes);
     const int64_t held = m_size % 64;
     m_size += uint64_t(count);
     if (held) {
@@ -150,23 +202,45 @@ void ZMd5Stream::Write(const void* bytes, int64_t count)
 
 ZMd5Digest ZMd5Stream::GetDigest() const
 {
-    // A one bit, then zeros up to the size in bits, which ends the last block.
-    uint8_t end[128] = {};
-    const size_t held = m_size % 64;
-    const size_t length = held < 56 ? 64 : 128;
-    std::memcpy(end, m_block, held);
-    end[held] = 0x80;
-    const uint64_t bits = m_size * 8;
-    std::memcpy(end + length - 8, &bits, 8);
-    State state = m_state;
-    AddBlocks(state, end, int64_t(length / 64));
-    return std::bit_cast<ZMd5Digest>(state);
+    return Finish(m_state, m_block, m_size);
 }
 
 ZString ZMd5Stream::GetDigestText() const
 {
+    return ToText(GetDigest());
+}
+
+ZString ToText(const ZMd5Digest& digest)
+{
     ZString text;
-    for (uint8_t byte : GetDigest())
+    for (uint8_t byte : digest)
         text += ZString::FromUInt(byte, 16, 2, u'0');
     return text;
 }
+
+std::vector<ZMd5Digest> GetMd5Digests(const std::vector<std::string_view>& pieces, ZInstructionSet instructionSetLevel)
+{
+    const auto hashSideBySide = instructionSetLevel >= ZInstructionSet::Avx2 ? ZMd5SideBySideAvx2 : HashSideBySide;
+    std::vector<ZMd5Digest> digests;
+    while (digests.size() < pieces.size()) {
+        const size_t size = pieces[digests.size()].size();
+        const char* lanes[LaneCount];
+        int count = 0;
+        for (size_t i = digests.size(); i < pieces.size() && pieces[i].size() == size && count < LaneCount; ++i)
+            lanes[count++] = pieces[i].data();
+        // Fewer are quicker one by one.
+        if (count < 4) {
+            ZMd5Stream md5;
+            md5.Write(lanes[0], int64_t(size));
+            digests.push_back(md5.GetDigest());
+            continue;
+        }
+        std::fill(lanes + count, std::end(lanes), lanes[0]);
+        uint32_t states[LaneCount][4];
+        hashSideBySide(lanes, int64_t(size / 64), states);
+        for (int lane = 0; lane < count; ++lane)
+            digests.push_back(Finish(states[lane], lanes[lane] + size / 64 * 64, size));
+    }
+    return digests;
+}
+#endif

@@ -1,6 +1,9 @@
 #pragma once
 #include "data/stream/stream.h"
+#include "foundation/cpu_level.h"
 #include <array>
+#include <string_view>
+#include <vector>
 
 using ZMd5Digest = std::array<uint8_t, 16>;
 
@@ -19,7 +22,14 @@ public:
     ZString GetDigestText() const;
 
 private:
-    std::array<uint32_t, 4> m_state;
+    uint32_t m_state[4];
     uint64_t m_size;
-    uint8_t m_block[64];
+    char m_block[64];
 };
+
+// The digest of each piece of memory. Up to sixteen neighbours of the same size take little longer than one.
+std::vector<ZMd5Digest> GetMd5Digests(
+    const std::vector<std::string_view>& pieces, ZInstructionSet instructionSetLevel = GetInstructionSetLevel());
+
+// 32 upper-case digits.
+ZString ToText(const ZMd5Digest& digest);

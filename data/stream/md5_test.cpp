@@ -35,3 +35,25 @@ TEST(Md5, PiecesOfAnySizeGiveTheSameDigest)
         EXPECT_EQ(md5.GetDigest(), whole.GetDigest()) << size;
     }
 }
+
+TEST(Md5, DigestsSideBySideAreThoseOfEachPiece)
+{
+    std::string bytes(20'000, '\0');
+    uint32_t state = 1;
+    for (char& c : bytes)
+        c = char((state = state * 1664525 + 1013904223) >> 24);
+    // Groups that are full, too small, with sizes around a block's end, and one more than fits.
+    std::vector<std::string_view> pieces;
+    std::vector<ZMd5Digest> expected;
+    for (const auto& [count, size] :
+        std::vector<std::pair<int, size_t>>{{16, 1024}, {1, 300}, {3, 64}, {4, 0}, {5, 55}, {7, 56}, {17, 1000}}) {
+        for (int i = 0; i < count; ++i) {
+            pieces.push_back(std::string_view(bytes).substr(17 * pieces.size(), size));
+            ZMd5Stream md5;
+            md5.Write(pieces.back().data(), int64_t(size));
+            expected.push_back(md5.GetDigest());
+        }
+    }
+    EXPECT_EQ(GetMd5Digests(pieces), expected);
+    EXPECT_EQ(GetMd5Digests(pieces, ZInstructionSet::Sse2), expected);
+}
