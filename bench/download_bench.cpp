@@ -8,7 +8,7 @@
 #include <cstring>
 
 // A package from a server on this machine, with all its checks, beside the same transfer without any, and
-// with a digest. We hash and write on other processors, so the processor time tells more than the time that passes. It
+// with a digest. We hash and write on another processor, so the processor time tells more than the time that passes. It
 // includes that of the server, on both sides.
 int main()
 {

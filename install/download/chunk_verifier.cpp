@@ -1,35 +1,32 @@
 #include "install/download/chunk_verifier.h"
 #include "data/stream/md5.h"
-#include "runtime/context.h"
+#include "platform/memory.h"
 #include <algorithm>
+#include <chrono>
 
-// So many chunks may be on their way.
-static constexpr size_t MaxWaiting = 16;
+using namespace std::chrono_literals;
+
+static constexpr int64_t ChunkSize = ZMd5List::ChunkSize;
+// So many chunks are hashed side by side, which costs little more than one.
+static constexpr int64_t GroupSize = 16;
+// A slow line doesn't fill a group in this time. Its chunks don't wait longer: a killed program would lose them.
+static constexpr auto GroupPatience = 250ms;
+// While one group is hashed and passed on, the next arrives.
+static constexpr int64_t PlaceCount = 2 * GroupSize;
 
 static constexpr const char* MismatchMessage = "MD5 mismatch detected, retrying.";
 static constexpr const char* LastPartMismatchMessage = "MD5 mismatch detected after retries.";
 
-ZChunkVerifier::Chunk::~Chunk()
-{
-    Cancel();
-    WaitUntilIdle();
-}
-
-void ZChunkVerifier::Chunk::Run()
-{
-    ZMd5Stream md5;
-    md5.Write(bytes.get(), size);
-    digest = md5.GetDigestText();
-}
-
 ZChunkVerifier::ZChunkVerifier(const ZMd5List& list, int64_t offset, Receiver receiver)
     : m_list(list)
     , m_receiver(std::move(receiver))
-    , m_number(size_t(offset / ZMd5List::ChunkSize))
-    , m_left(list.size - offset)
+    , m_position(offset)
+    , m_buffer(std::make_unique_for_overwrite<char[]>(PlaceCount * ChunkSize))
+    , m_arrived(offset / ChunkSize)
+    , m_passedOn(m_arrived)
 {
-    ZLibraryContext::GetSharedPool().SetThreadCount();
-    m_thread = std::thread([this] { PassOn(); });
+    platform::PreferLargePages(m_buffer.get(), PlaceCount * ChunkSize);
+    m_thread = std::thread([this] { Run(); });
 }
 
 ZChunkVerifier::~ZChunkVerifier()
@@ -46,24 +43,24 @@ void ZChunkVerifier::Write(const void* bytes, int64_t count)
 {
     const char* source = static_cast<const char*>(bytes);
     while (count > 0) {
-        if (!m_left) {
+        if (!CountMissingBytes()) {
             Flush();
             throw ZException(MismatchMessage, ZErrorCode::Transfer);
         }
-        if (!m_current)
-            m_current = TakeSpare();
-        const int64_t piece = std::min({count, m_left, ZMd5List::ChunkSize - m_current->size});
-        std::memcpy(m_current->bytes.get() + m_current->size, source, size_t(piece));
-        m_current->size += piece;
-        m_left -= piece;
+        const int64_t chunk = m_position / ChunkSize;
+        const int64_t offset = m_position % ChunkSize;
+        if (!offset)
+            WaitForPlace(chunk);
+        const int64_t piece = std::min({count, CountMissingBytes(), ChunkSize - offset});
+        std::memcpy(GetPlace(chunk) + offset, source, size_t(piece));
+        m_position += piece;
         source += piece;
         count -= piece;
-        if (m_left && m_current->size < ZMd5List::ChunkSize)
+        if (CountMissingBytes() && offset + piece < ChunkSize)
             continue;
-        ZLibraryContext::GetSharedPool().AddTask(*m_current);
         {
             std::lock_guard lock(m_mutex);
-            m_waiting.push_back(std::move(m_current));
+            ++m_arrived;
         }
         m_changed.notify_all();
     }
@@ -72,51 +69,62 @@ void ZChunkVerifier::Write(const void* bytes, int64_t count)
 void ZChunkVerifier::Flush()
 {
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [this] { return m_waiting.empty() || m_failure; });
+    m_isFlushing = true;
+    m_changed.notify_all();
+    m_changed.wait(lock, [this] { return m_passedOn == m_arrived || m_failure; });
+    m_isFlushing = false;
     if (m_failure)
         std::rethrow_exception(m_failure);
 }
 
-std::unique_ptr<ZChunkVerifier::Chunk> ZChunkVerifier::TakeSpare()
+char* ZChunkVerifier::GetPlace(int64_t chunk) const
+{
+    return m_buffer.get() + chunk % PlaceCount * ChunkSize;
+}
+
+void ZChunkVerifier::WaitForPlace(int64_t chunk)
 {
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [this] { return m_waiting.size() < MaxWaiting || m_failure; });
+    m_changed.wait(lock, [&] { return chunk < m_passedOn + PlaceCount || m_failure; });
     if (m_failure)
         std::rethrow_exception(m_failure);
-    if (m_spare.empty())
-        return std::make_unique<Chunk>();
-    std::unique_ptr<Chunk> chunk = std::move(m_spare.back());
-    m_spare.pop_back();
-    chunk->size = 0;
-    return chunk;
 }
 
 // The thread's work.
-void ZChunkVerifier::PassOn()
+void ZChunkVerifier::Run()
 {
     std::unique_lock lock(m_mutex);
-    for (;;) {
-        m_changed.wait(lock, [this] { return !m_waiting.empty() || m_hasEnded; });
+    while (!m_failure) {
+        m_changed.wait(lock, [this] { return m_arrived > m_passedOn || m_hasEnded; });
+        m_changed.wait_for(
+            lock, GroupPatience, [this] { return m_arrived >= m_passedOn + GroupSize || m_isFlushing || m_hasEnded; });
         if (m_hasEnded)
             return;
-        Chunk& chunk = *m_waiting.front();
+        const int64_t end = std::min(m_arrived, m_passedOn + GroupSize);
         lock.unlock();
         std::exception_ptr failure;
         try {
-            chunk.WaitUntilIdle();
-            if (!EqualNoCase(chunk.digest, m_list.chunks[m_number++]))
-                throw ZException(
-                    chunk.size < ZMd5List::ChunkSize ? LastPartMismatchMessage : MismatchMessage, ZErrorCode::Transfer);
-            m_receiver(chunk.bytes.get(), chunk.size);
+            PassOn(m_passedOn, end);
         } catch (...) {
             failure = std::current_exception();
         }
         lock.lock();
         m_failure = failure;
+        m_passedOn = end;
         m_changed.notify_all();
-        if (failure)
-            return;
-        m_spare.push_back(std::move(m_waiting.front()));
-        m_waiting.pop_front();
+    }
+}
+
+void ZChunkVerifier::PassOn(int64_t first, int64_t end)
+{
+    std::vector<std::string_view> chunks;
+    for (int64_t chunk = first; chunk < end; ++chunk)
+        chunks.emplace_back(GetPlace(chunk), size_t(std::min(ChunkSize, m_list.size - chunk * ChunkSize)));
+    const std::vector<ZMd5Digest> digests = GetMd5Digests(chunks);
+    for (size_t i = 0; i < chunks.size(); ++i) {
+        const int64_t size = int64_t(chunks[i].size());
+        if (!EqualNoCase(ToText(digests[i]), m_list.chunks[size_t(first) + i]))
+            throw ZException(size < ChunkSize ? LastPartMismatchMessage : MismatchMessage, ZErrorCode::Transfer);
+        m_receiver(chunks[i].data(), size);
     }
 }

@@ -1,15 +1,14 @@
 #pragma once
-#include "foundation/threads/thread_pool.h"
 #include "install/download/md5_list.h"
 #include <condition_variable>
-#include <deque>
 #include <exception>
 #include <functional>
+#include <memory>
 #include <mutex>
 #include <thread>
 
 // A stream that checks the bytes of a file against its MD5 list, beginning at a chunk boundary, and hands each correct
-// chunk to a receiver, in order. Hashing and receiving run on other threads, while the next bytes arrive.
+// chunk to a receiver, in order. Hashing and receiving run on another thread, while the next bytes arrive.
 class ZChunkVerifier : public ZStream {
 public:
     // Called on another thread, for one chunk after the other. An exception from the receiver ends the work like a
@@ -25,40 +24,30 @@ public:
     // Returns when every whole chunk has been passed on.
     void Flush() override;
     // The bytes of the file that are still to be written, verified or not.
-    int64_t CountMissingBytes() const { return m_left; }
+    int64_t CountMissingBytes() const { return m_list.size - m_position; }
 
 private:
-    struct Chunk : ZTask {
-        Chunk()
-            : bytes(std::make_unique_for_overwrite<char[]>(ZMd5List::ChunkSize))
-        {
-        }
-        ~Chunk() override;
-        void Run() override;
-
-        std::unique_ptr<char[]> bytes;
-        int64_t size = 0;
-        ZString digest;
-    };
-
-    std::unique_ptr<Chunk> TakeSpare();
-    void PassOn();
+    // Where a chunk lies in the buffer, by its number in the file.
+    char* GetPlace(int64_t chunk) const;
+    void WaitForPlace(int64_t chunk);
+    void Run();
+    // Chunks from the first to before the end.
+    void PassOn(int64_t first, int64_t end);
 
     const ZMd5List& m_list;
     Receiver m_receiver;
-    // The number of the next chunk to be passed on.
-    size_t m_number;
-    // The number of bytes that are still to be written.
-    int64_t m_left;
-    std::unique_ptr<Chunk> m_current;
+    // How far the file has been written.
+    int64_t m_position;
+    // The chunks on their way, one place each. After the last place comes the first again.
+    std::unique_ptr<char[]> m_buffer;
 
     std::mutex m_mutex;
     std::condition_variable m_changed;
-    // The mutex guards the members below. A chunk stays in the queue until the receiver has taken it.
-    std::deque<std::unique_ptr<Chunk>> m_waiting;
-    // Chunks for reuse: allocating one takes longer than hashing it.
-    std::vector<std::unique_ptr<Chunk>> m_spare;
+    // The mutex guards the members below. Chunks are counted from the beginning of the file.
+    int64_t m_arrived;
+    int64_t m_passedOn;
     std::exception_ptr m_failure;
+    bool m_isFlushing = false;
     bool m_hasEnded = false;
     std::thread m_thread;
 };

@@ -1,6 +1,7 @@
 #include "install/download/md5_list.h"
 #include "data/stream/md5.h"
 #include "foundation/text/number.h"
+#include <algorithm>
 #include <memory>
 
 ZMd5List ZMd5List::Read(ZStream& stream)
@@ -22,14 +23,17 @@ ZMd5List ZMd5List::Read(ZStream& stream)
 
 ZMd5List ZMd5List::Make(ZStream& content)
 {
+    constexpr int64_t bufferSize = 16 * ChunkSize;
     ZMd5List list;
     ZMd5Stream whole;
-    const auto buffer = std::make_unique<char[]>(ChunkSize);
-    while (const int64_t count = content.Read(buffer.get(), ChunkSize)) {
-        ZMd5Stream chunk;
-        chunk.Write(buffer.get(), count);
+    const auto buffer = std::make_unique_for_overwrite<char[]>(bufferSize);
+    while (const int64_t count = content.Read(buffer.get(), bufferSize)) {
         whole.Write(buffer.get(), count);
-        list.chunks.push_back(chunk.GetDigestText());
+        std::vector<std::string_view> chunks;
+        for (int64_t offset = 0; offset < count; offset += ChunkSize)
+            chunks.emplace_back(buffer.get() + offset, size_t(std::min(ChunkSize, count - offset)));
+        for (const ZMd5Digest& digest : GetMd5Digests(chunks))
+            list.chunks.push_back(ToText(digest));
         list.size += count;
     }
     list.digest = whole.GetDigestText();
