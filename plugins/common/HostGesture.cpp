@@ -1,11 +1,30 @@
 #include "common/HostGesture.h"
+#include "common/HiddenWindow.h"
 
 namespace common
 {
 
+/** An X11 window that is hidden while a mouse button is down never hears of the release. */
+static void releaseMouseOfHiddenWindow()
+{
+    const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
+    const auto* held = mouse.isDragging() ? mouse.getComponentUnderMouse() : nullptr;
+    auto* peer = held != nullptr ? held->getPeer() : nullptr;
+
+    if (peer == nullptr || ! isWindowHidden (*peer))
+        return;
+
+    auto& keys = juce::ModifierKeys::currentModifiers;
+    keys = keys.withoutMouseButtons();
+    peer->handleMouseEvent (mouse.getType(), peer->globalToLocal (mouse.getScreenPosition()), keys,
+                            juce::MouseInputSource::defaultPressure, juce::MouseInputSource::defaultOrientation,
+                            juce::Time::currentTimeMillis());
+}
+
 void HostGesture::begin()
 {
-    stopTimer();
+    waitsForWheel = false;
+    startTimer (200);
 
     if (! std::exchange (hasBegun, true))
         parameter.beginChangeGesture();
@@ -13,10 +32,20 @@ void HostGesture::begin()
 
 void HostGesture::end()
 {
-    if (hasBegun && WheelNotch::depth > 0)
+    waitsForWheel = hasBegun && WheelNotch::depth > 0;
+
+    if (waitsForWheel)
         startTimer (500);
     else
         endNow();
+}
+
+void HostGesture::timerCallback()
+{
+    if (waitsForWheel)
+        endNow();
+    else
+        releaseMouseOfHiddenWindow();
 }
 
 void HostGesture::endNow()

@@ -10,6 +10,8 @@ namespace common
     Each notch of the mouse wheel begins and ends a gesture, like a short drag. The host sees one that lasts until the
     wheel has rested for half a second. Otherwise the automation would take the parameter back after each notch.
 
+    A host may hide an editor in which the user holds a control. The control is then let go.
+
     Used on the message thread. The parameter must outlive the gesture, whose destructor ends it. */
 class HostGesture : private juce::Timer
 {
@@ -41,10 +43,10 @@ public:
     };
 
 private:
-    void timerCallback() override    { endNow(); }
+    void timerCallback() override;
 
     juce::AudioProcessorParameter& parameter;
-    bool hasBegun = false;
+    bool hasBegun = false, waitsForWheel = false;
 };
 
 } // namespace common

@@ -1,5 +1,6 @@
 // The editor's life, its toolbar, its scale and its tick. What menus and dialogs do stands in EditorCommands.cpp.
 #include "qelt/editor/base/VeldenhausEditor.h"
+#include "common/HiddenWindow.h"
 #include "qelt/core/NumberText.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/Actions.h"
@@ -483,7 +484,8 @@ void VeldenhausEditor::timerThreadCallback()
 /** The dialog is hidden and shown with the editor. Questions and messages count as cancelled. */
 void VeldenhausEditor::followHostWindow()
 {
-    const bool isHidden = isWindowHidden (*this);
+    const auto* peer = getPeer();
+    const bool isHidden = peer != nullptr && common::isWindowHidden (*peer);
 
     if (std::exchange (hiddenByHost, isHidden) == isHidden)
         return;

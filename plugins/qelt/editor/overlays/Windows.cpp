@@ -1,6 +1,7 @@
 #define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
 #include "qelt/editor/overlays/Windows.h"
 #include "HostKeys.h"
+#include "common/HiddenWindow.h"
 
 namespace qelt
 {
@@ -56,21 +57,6 @@ void deliverWaitingEvents (juce::Component& component)
     x.xFlush (display);
 }
 
-bool isWindowHidden (juce::Component& component)
-{
-    const auto window = ::Window (component.getWindowHandle());
-
-    if (window == 0)
-        return false;
-
-    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-    const juce::XWindowSystemUtilities::ScopedXLock lock;
-    XWindowAttributes attributes;
-
-    return juce::X11Symbols::getInstance()->xGetWindowAttributes (display, window, &attributes) != 0
-        && attributes.map_state != IsViewable;
-}
-
 juce::File withRequiredExtension (const juce::File& file, const juce::String& extension)
 {
     return file.hasFileExtension (extension)
@@ -89,7 +75,7 @@ static void focusWindow (juce::Component& component)
 {
     const auto* peer = component.getPeer();
 
-    if (peer == nullptr || peer->isFocused() || isWindowHidden (component))
+    if (peer == nullptr || peer->isFocused() || common::isWindowHidden (*peer))
         return;
 
     auto* display = juce::XWindowSystem::getInstance()->getDisplay();

@@ -84,9 +84,6 @@ juce::File withRequiredExtension (const juce::File&, const juce::String& extensi
     component's window one more event if any are waiting. */
 void deliverWaitingEvents (juce::Component&);
 
-/** Whether the component's window, or one of the host's around it, is hidden or minimised. Asks the X server. */
-bool isWindowHidden (juce::Component&);
-
 /** Without a compositor, what a window leaves transparent comes out black. */
 bool canShowTransparentWindows();
 
