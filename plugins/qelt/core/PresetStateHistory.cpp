@@ -172,7 +172,7 @@ static void writeParameterValues (const PresetState& entry, juce::XmlElement& el
     }
 }
 
-static void writeEntry (const PresetState& entry, juce::XmlElement& element)
+static void writeEntry (const PresetState& entry, juce::XmlElement& element, int firstUserSlot)
 {
     element.setAttribute ("op", int (entry.kind));
 
@@ -181,6 +181,16 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element)
         case PresetStateKind::parameterChange:
             element.setAttribute ("pi", entry.parameterIndex);
             return element.setAttribute ("nv", formatExactNumber (entry.value));
+
+        case PresetStateKind::programChange:
+            element.setAttribute ("pi", entry.index);
+
+            // The preset may be deleted before the project is opened again.
+            if (entry.index < firstUserSlot || entry.values.empty())
+                return;
+
+            element.setAttribute ("pn", entry.name);
+            return writeValues (entry, element);
 
         case PresetStateKind::presetRestore:
             element.setAttribute ("pn", entry.name);
@@ -198,7 +208,6 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element)
 
         case PresetStateKind::copyAToB:
         case PresetStateKind::copyBToA:                 return writeValues (entry, element);
-        case PresetStateKind::programChange:            return element.setAttribute ("pi", entry.index);
         case PresetStateKind::rename:                   return element.setAttribute ("pn", entry.name);
         case PresetStateKind::abSwitch:                 return element.setAttribute ("is_b", entry.isB ? 1 : 0);
         case PresetStateKind::multiParameterChange:     return writeParameterValues (entry, element);
@@ -206,14 +215,14 @@ static void writeEntry (const PresetState& entry, juce::XmlElement& element)
     }
 }
 
-void PresetStateHistory::writeXml (juce::XmlElement& parent) const
+void PresetStateHistory::writeXml (juce::XmlElement& parent, int firstUserSlot) const
 {
     auto* undo = parent.createNewChildElement ("undo");
 
     for (const auto& entry : entries)
     {
         auto* element = undo->createNewChildElement ("ui");
-        writeEntry (entry, *element);
+        writeEntry (entry, *element, firstUserSlot);
 
         if (&entry == getLast())
             element->setAttribute ("active", 1);
@@ -250,11 +259,13 @@ void PresetStateHistory::readXml (const juce::XmlElement& parent, int numParamet
             = element->getIntAttribute ("pi", entry.kind == PresetStateKind::presetRestore ? -1 : 0);
         entry.value = float (getNumber (*element, "nv"));
         entry.name = element->getStringAttribute ("pn");
+        entry.fromProject = true;
         entry.wasLinked = element->getBoolAttribute ("ab");
         entry.isB = element->getBoolAttribute ("is_b");
 
         const bool hasValues = entry.kind == PresetStateKind::presetRestore || entry.kind == PresetStateKind::copyAToB
-                                                                            || entry.kind == PresetStateKind::copyBToA;
+                                                                            || entry.kind == PresetStateKind::copyBToA
+                            || (entry.kind == PresetStateKind::programChange && element->hasAttribute ("pvl0"));
 
         if (hasValues && ! entry.wasLinked)
             for (int p = 0; p < numParameters; ++p)

@@ -36,6 +36,7 @@ struct PresetState
     std::vector<double> values;
     int presetVersion = PresetSlot::unknownVersion;
     bool edited = true;                         // the preset was, when the step was made
+    bool fromProject = false;
     std::map<int, float> parameterValues;       // normalised
     StringMap stringValues;
     std::optional<juce::uint32> timestamp;      // in ms, to merge quick changes; none after an undo
@@ -87,7 +88,7 @@ public:
     std::set<juce::String> findTexts (const juce::String& name) const;
 
     /** Write and read the history as the parent's child "undo". Reading replaces the history. */
-    void writeXml (juce::XmlElement& parent) const;
+    void writeXml (juce::XmlElement& parent, int firstUserSlot) const;
     void readXml (const juce::XmlElement& parent, int numParameters);
 
 private:

@@ -235,7 +235,7 @@ void PresetStateManager::writeState (juce::XmlElement& root)
 {
     const juce::ScopedLock scopedLock (lock);
     params->writeHostState (root);
-    history.writeXml (root);
+    history.writeXml (root, params->getFirstUserSlot());
 }
 
 void PresetStateManager::readState (const juce::XmlElement& root)

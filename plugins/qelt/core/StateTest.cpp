@@ -829,6 +829,47 @@ TEST_F (State, UndoBringsBackAPresetThatSomebodyElseHasDeleted)
     }
 }
 
+TEST_F (State, UndoInAReopenedProjectBringsBackAPresetThatIsGone)
+{
+    const struct { const char* presetInItsPlace; double expectedLevel; } cases[] = {
+        { "", 2.0 },
+        { "Q", 2.0 },
+        { "P", 8.0 },       // a newer version of the preset
+    };
+
+    for (const auto& [presetInItsPlace, expectedLevel] : cases)
+    {
+        SCOPED_TRACE (presetInItsPlace);
+        const auto first = make();
+        set (*first, level, 2.0);
+        first->setStringParameter ("Source", "Vocals");
+        ASSERT_TRUE (first->saveAsUserPreset ("P"));
+        first->setCurrentProgram (1);
+        const auto project = save (*first);
+        ASSERT_TRUE (first->deleteUserPreset (firstUserSlot, "P"));
+
+        if (*presetInItsPlace != 0)
+        {
+            set (*first, level, 8.0);
+            first->setStringParameter ("Source", "Vocals");
+            ASSERT_TRUE (first->saveAsUserPreset (presetInItsPlace));
+        }
+
+        const auto reopened = make();
+        reopened->readState (project);
+        EXPECT_EQ (reopened->getUndoDescription(), "Change the current preset back to \"P\"");
+        ASSERT_TRUE (reopened->undo());
+        EXPECT_EQ (reopened->getCurrentProgramName(), "P");
+        EXPECT_EQ (get (*reopened, level), expectedLevel);
+        EXPECT_EQ (reopened->getParameters().getStringValue ("Source"), "Vocals");
+
+        if (*presetInItsPlace != 0)
+        {
+            ASSERT_TRUE (make()->deleteUserPreset (firstUserSlot, presetInItsPlace));
+        }
+    }
+}
+
 TEST_F (State, UndoToAPresetThatSomebodyElseHasReplacedOverwritesNothing)
 {
     const struct { const char* newName; bool whileItIsInUse, reload, edit; } cases[] = {

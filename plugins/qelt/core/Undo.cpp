@@ -88,8 +88,8 @@ PresetState PresetStateManager::captureLiveState() const
     return entry;
 }
 
-/** The way back to the current program, with its values: somebody else may replace or delete the preset. A project
-    keeps the values only if that has happened already and the program, as it isn't edited, doesn't keep them. */
+/** The way back to the current program, with its values: somebody else may replace or delete the preset. If that has
+    happened already, and the project doesn't keep the program because it isn't edited, the values are a step's own. */
 PresetState PresetStateManager::captureProgram() const
 {
     auto entry = captureLiveState();
@@ -189,8 +189,8 @@ void PresetStateManager::apply (const PresetState& entry)
         case PresetStateKind::programChange:
             params->selectProgram (entry.index, true);
 
-            // A history that comes from a project has no values here.
-            if (! entry.values.empty())
+            // A project's history goes to the preset as it is now, and needs the values only if that is gone.
+            if (! entry.values.empty() && ! (entry.fromProject && params->getCurrentSlot().name == entry.name))
             {
                 loadValues (true);
                 params->returnToVersion (entry.presetVersion, entry.name, entry.edited);
