@@ -1064,6 +1064,25 @@ TEST_F (State, RedoOfTheFirstCopyGivesBothStatesBack)
     EXPECT_EQ (get (*state, level), 7.5);
 }
 
+TEST_F (State, RedoOfTheFirstCopyKeepsAutomationApart)
+{
+    for (const bool isB : { false, true })
+    {
+        for (const bool toB : { false, true })
+        {
+            const auto state = make();
+            isB ? state->selectB() : state->selectA();
+            toB ? state->copyAToB() : state->copyBToA();
+            state->setParameterValueUntracked (level, 0.75f);
+            ASSERT_TRUE (state->undo());
+            ASSERT_TRUE (state->redo());
+            EXPECT_EQ (get (*state, level), 7.5) << isB << toB;
+            isB ? state->selectA() : state->selectB();
+            EXPECT_EQ (get (*state, level), 4.5) << isB << toB;
+        }
+    }
+}
+
 TEST_F (State, LinkedStatesUnlinkWithTheFirstCopy)
 {
     auto state = make();

@@ -127,7 +127,11 @@ PresetState PresetStateManager::makeInverse (const PresetState& entry) const
             {
                 // The live state is newer than the store that it belongs to.
                 params->saveLiveToStores();
-                const auto& overwritten = params->getState (entry.kind == PresetStateKind::copyAToB);
+
+                // A copy overwrites its target; linking the states again loses the inactive one.
+                const bool b = entry.wasLinked ? ! params->isBActive() : entry.kind == PresetStateKind::copyAToB;
+                const auto& overwritten = params->getState (b);
+                inverse.kind = b ? PresetStateKind::copyAToB : PresetStateKind::copyBToA;
                 inverse.values = overwritten.values;
                 inverse.stringValues = overwritten.stringValues;
             }
