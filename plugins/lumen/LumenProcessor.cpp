@@ -240,10 +240,10 @@ void LumenProcessor::setValue (int id, const juce::var& value)
 }
 
 /** Other instances go on showing this one. */
-void LumenProcessor::instanceRenamed (const juce::String& oldName, const juce::String& newName)
+void LumenProcessor::instanceRenamed (const juce::String& oldName, const juce::String& newName, bool byUser)
 {
     // While a project is loaded, a new instance has a name for a moment that means another one there.
-    if (! hasPlayed)
+    if (! byUser && ! hasPlayed)
         return;
 
     const auto& instances = Instances::get();

@@ -76,7 +76,7 @@ protected:
     void parameterChanged (int index) override;
     juce::var getValue (int id) override;
     void setValue (int id, const juce::var& value) override;
-    void instanceRenamed (const juce::String& oldName, const juce::String& newName) override;
+    void instanceRenamed (const juce::String& oldName, const juce::String& newName, bool byUser) override;
 
 private:
     /** An analyser, with the last spectrum that this instance's editor has fetched from it. */

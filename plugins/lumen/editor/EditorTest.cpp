@@ -177,7 +177,7 @@ TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
     EXPECT_EQ (getSourceText (0), other->getInstanceName());
 
     processor.getPresetState().copyAToB();
-    other->setInstanceName ("Drums", false);
+    other->renameInstance ("Drums");
     set (*other, getPlotParameter (0, plotVisible), "On");
     set (*other, getPlotParameter (0, plotSource), "Sidechain");
     EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, other.get()));
@@ -201,7 +201,7 @@ TEST_F (Editor, ForgetsTheSoundOfAnEarlierSource)
         set (processor, getPlotParameter (0, plotTiming), timing);
         choose (editor->createSourceMenu (0), other.getInstanceName());
         EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, &other));
-        other.setInstanceName (timing, false);
+        other.renameInstance (timing);
         tick();
         EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.05);
         choose (editor->createSourceMenu (0), "Input");
@@ -226,16 +226,37 @@ TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
     auto& state = processor.getPresetState();
     choose (editor->createSourceMenu (0), other.getInstanceName());
     state.setCurrentProgram (1);
-    other.setInstanceName ("Drums", false);
+    other.renameInstance ("Drums");
     state.setCurrentProgram (0);
     tick();
     EXPECT_EQ (getSourceText (0), "Drums");
 
     choose (editor->createSourceMenu (0), "Input");
-    other.setInstanceName ("Bass", false);
+    other.renameInstance ("Bass");
     ASSERT_TRUE (state.undo());
     tick();
     EXPECT_EQ (getSourceText (0), "Bass");
+}
+
+TEST_F (Editor, APresetFindsAnInstanceThatWasRenamedSince)
+{
+    auto other = std::make_unique<Instance>();
+    auto& state = processor.getPresetState();
+    choose (editor->createSourceMenu (0), other->getInstanceName());
+    ASSERT_TRUE (state.saveAsUserPreset ("Reference"));
+    other->renameInstance ("Drums");
+
+    // The project is closed and opened again.
+    juce::MemoryBlock project;
+    other->getStateInformation (project);
+    other.reset();
+    other = std::make_unique<Instance>();
+    other->setStateInformation (project.getData(), int (project.getSize()));
+
+    state.reloadCurrentPreset();
+    tick();
+    EXPECT_EQ (getSourceText (0), "Drums");
+    EXPECT_TRUE (state.deleteUserPreset (state.getParameters().getCurrentProgram(), "Reference"));
 }
 
 TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)

@@ -227,6 +227,12 @@ TEST (Processor, TellsTheHostThatTheProjectIsToBeSaved)
     TestProcessor processor;
     Listener host;
     processor.addListener (&host);
+    processor.setInstanceName ("Vocals", false);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (1500);
+    EXPECT_EQ (host.changes, 0) << "the track's name is the host's own";
+
+    processor.renameInstance ("Drums");
+    EXPECT_TRUE (runMessagesUntil ([&] { return std::exchange (host.changes, 0) > 0; }));
     processor.setProjectAttribute ("refLineStartX", "1.5");
     EXPECT_TRUE (runMessagesUntil ([&] { return host.changes > 0; }));
     processor.removeListener (&host);

@@ -322,13 +322,36 @@ juce::String QeltProcessor::getInstanceName() const
     return instanceName;
 }
 
-void QeltProcessor::setInstanceName (const juce::String& name, bool makeUnique)
+static constexpr auto formerNamesAttribute = "formerInstanceNames";
+
+juce::StringArray QeltProcessor::getFormerNames() const
+{
+    return juce::StringArray::fromLines (getProjectAttribute (formerNamesAttribute));
+}
+
+bool QeltProcessor::hadName (const juce::String& name) const
+{
+    return getFormerNames().contains (name);
+}
+
+void QeltProcessor::changeInstanceName (const juce::String& name, bool makeUnique, bool byUser)
 {
     const auto before = getInstanceName();
     chooseInstanceName (name, makeUnique);
+    const auto now = getInstanceName();
 
-    if (const auto now = getInstanceName(); now != before)
-        instanceRenamed (before, now);
+    if (now == before)
+        return;
+
+    if (byUser)
+    {
+        auto formerNames = getFormerNames();
+        formerNames.addIfNotAlreadyThere (before);
+        setProjectAttribute (formerNamesAttribute, formerNames.joinIntoString ("\n"));
+        projectChanged = true;
+    }
+
+    instanceRenamed (before, now, byUser);
 }
 
 void QeltProcessor::chooseInstanceName (const juce::String& name, bool makeUnique)

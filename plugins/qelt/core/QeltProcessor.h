@@ -49,10 +49,19 @@ public:
     //==============================================================================
     juce::String getInstanceName() const;
 
-    /** Names the instance; no two instances have the same name. With makeUnique a number is added to the name, or to
-        the product's name if the name is empty. Without it, a name that is in use is accepted only if it ends with a
-        number, which is then changed. */
-    void setInstanceName (const juce::String& name, bool makeUnique);
+    /** Names the instance after its track or as a project says; no two instances have the same name. With makeUnique a
+        number is added to the name, or to the product's name if the name is empty. Without it, a name that is in use is
+        accepted only if it ends with a number, which is then changed. */
+    void setInstanceName (const juce::String& name, bool makeUnique)
+    {
+        changeInstanceName (name, makeUnique, false);
+    }
+
+    /** Names the instance for the user. The host hears that the project has changed. */
+    void renameInstance (const juce::String& name)          { changeInstanceName (name, false, true); }
+
+    /** Whether the user has renamed the instance from this name, in this project. */
+    bool hadName (const juce::String& name) const;
 
     /** Texts that an editor saves in the host's project. A missing attribute reads as empty. */
     juce::String getProjectAttribute (const juce::String& name) const;
@@ -132,7 +141,7 @@ protected:
     virtual void prepareEngine() = 0;
 
     /** Tells the product of its instance's new name. Called on the thread that gave the name, with no lock held. */
-    virtual void instanceRenamed (const juce::String& /*oldName*/, const juce::String& /*newName*/) {}
+    virtual void instanceRenamed (const juce::String& /*oldName*/, const juce::String& /*newName*/, bool /*byUser*/) {}
 
     /** Makes this processor known to other instances, under a unique name. */
     void registerInstance();
@@ -174,7 +183,9 @@ private:
     void readRenderingQuality();
     void hostReadsAllValues();
     void refreshInstanceNameFromHost();
+    void changeInstanceName (const juce::String& name, bool makeUnique, bool byUser);
     void chooseInstanceName (const juce::String& name, bool makeUnique);
+    juce::StringArray getFormerNames() const;
     juce::String getRootName() const    { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;

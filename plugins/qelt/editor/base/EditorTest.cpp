@@ -328,7 +328,7 @@ TEST_F (EditorTest, AnInstanceNeedsAFreeNameThatIsNotBlank)
     type (" Drums");
     press (dialog(), "Rename Instance");
     EXPECT_EQ (processor.getInstanceName(), "Drums");
-    EXPECT_EQ (processor.getProjectAttribute ("instance"), "Drums");    // of whose changes the host hears
+    EXPECT_TRUE (processor.hadName (before));
 }
 
 TEST_F (EditorTest, TheScaleIsStoredAndReachesOtherEditors)

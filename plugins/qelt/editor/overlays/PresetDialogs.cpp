@@ -169,10 +169,7 @@ bool EditInstanceNameOverlay::isNameFree (const juce::String& name) const
 
 void EditInstanceNameOverlay::confirm()
 {
-    processor.setInstanceName (getEnteredName(), false);
-
-    // Written by the processor in any case; this tells the host that there is something to save.
-    processor.setProjectAttribute ("instance", processor.getInstanceName());
+    processor.renameInstance (getEnteredName());
     NameOverlay::confirm();
 }
 
