@@ -683,6 +683,35 @@ TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
 }
 
+TEST_F (Editor, APastedStateBringsItsFiles)
+{
+    const auto write = [] (const char* folder, double frequency)
+    {
+        inHome (folder).createDirectory();
+        return writeSine (folder + juce::String ("/mix.wav"), frequency, 1);
+    };
+
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    load (0, write ("v1", 500.0));
+    load (1, write ("v2", 1000.0));
+    editor->copyStateToClipboard();
+
+    Instance other;
+    editor = std::make_unique<LumenEditor> (other, false);
+    load (0, write ("v3", 2000.0));
+    editor->pasteStateFromClipboard();
+    tick();
+    EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix (2), mix (3)");
+    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_NEAR (getPeak (1, 1000.0f).level, -20.0 - windowLossDb, 0.5);
+
+    ASSERT_TRUE (other.getPresetState().undo());
+    tick();
+    EXPECT_EQ (getSourceText (0), "mix");
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
+    editor.reset();
+}
+
 TEST_F (Editor, AFileIsStillLoadingInTheRowToWhichItsPlotMoves)
 {
     editor->loadPlotFile (0, writeSine ("long.wav", 500.0, 120));

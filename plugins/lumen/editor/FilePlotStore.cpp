@@ -122,4 +122,36 @@ void FilePlotStore::store (const PlotData& data, const juce::String& path, const
         write (free, {});
 }
 
+//==============================================================================
+struct CopiedFiles
+{
+    juce::String stateText;
+    std::vector<FilePlotStore::Record> records;
+};
+
+static CopiedFiles& getCopiedFiles()
+{
+    static auto& files = *new CopiedFiles();
+    return files;
+}
+
+void FilePlotStore::keepForPaste (const juce::String& stateText, const LumenState& state) const
+{
+    auto records = readAll();
+
+    std::erase_if (records, [&] (auto& record)
+    {
+        return std::ranges::none_of (state.plots, [&] (auto& plot) { return plot.shows (sourceIsFile, record.name); });
+    });
+
+    getCopiedFiles() = { stateText, std::move (records) };
+}
+
+const FilePlotStore::Record* FilePlotStore::findCopied (const juce::String& stateText, const juce::String& name)
+{
+    const auto& copied = getCopiedFiles();
+    const auto found = std::ranges::find (copied.records, name, &Record::name);
+    return stateText == copied.stateText && found != copied.records.end() ? &*found : nullptr;
+}
+
 } // namespace qelt::lumen

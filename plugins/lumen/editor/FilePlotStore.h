@@ -12,6 +12,11 @@ namespace qelt::lumen
 class FilePlotStore
 {
 public:
+    struct Record
+    {
+        juce::String name, path, data;
+    };
+
     explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
 
     /** The names of the four; empty for a free place. */
@@ -26,12 +31,13 @@ public:
     /** In the place of the record of that name, in a free one, or in one that no plot shows. */
     void store (const PlotData&, const juce::String& path, const LumenState&);
 
-private:
-    struct Record
-    {
-        juce::String name, path, data;
-    };
+    /** A copied state only names its files. Their records are kept in the process until the next state is copied. */
+    void keepForPaste (const juce::String& stateText, const LumenState&) const;
 
+    /** Null if that wasn't the last state copied, or the file has no record. */
+    static const Record* findCopied (const juce::String& stateText, const juce::String& name);
+
+private:
     Record read (int place) const;
     void write (int place, const Record&);
     std::vector<Record> readAll() const;

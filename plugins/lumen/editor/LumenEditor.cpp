@@ -360,6 +360,16 @@ void LumenEditor::applyProject()
     placeLegend();
 }
 
+void LumenEditor::stateWasCopied (const juce::String& text)
+{
+    curves.getFileStore().keepForPaste (text, state);
+}
+
+void LumenEditor::stateIsPasted (const juce::String& text, juce::XmlElement& pasted)
+{
+    curves.takeCopiedFiles (text, pasted);
+}
+
 void LumenEditor::applySettings()
 {
     settings = LumenSettings::read (presetState.getSettings());

@@ -61,6 +61,8 @@ private:
     void applyScaleToComponents() override;
     void resizeForScale() override;
     void updateControlStates() override;
+    void stateWasCopied (const juce::String& text) override;
+    void stateIsPasted (const juce::String& text, juce::XmlElement&) override;
     void registerHelpAreas (DynamicHelpOverlay&) override;
 
     std::optional<double> getCustomDefault (const char* dimension) const;

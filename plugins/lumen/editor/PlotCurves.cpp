@@ -381,6 +381,35 @@ juce::Result PlotCurves::load (int plot, const juce::File& file, const juce::Str
     return result;
 }
 
+void PlotCurves::takeCopiedFiles (const juce::String& stateText, juce::XmlElement& pasted)
+{
+    auto after = state;
+
+    for (int i = 0; auto& plot : after.plots)
+    {
+        plot.source = sourceIsFile;
+        plot.sourceName = pasted.getStringAttribute (getFileKey (i++));
+    }
+
+    for (size_t i = 0; i < plots.size(); ++i)
+    {
+        auto& name = after.plots[i].sourceName;
+        const auto* copied = FilePlotStore::findCopied (stateText, name);
+
+        if (copied == nullptr)
+            continue;
+
+        // A record of an old project has no path.
+        name = chooseName (i, juce::File (copied->path.isNotEmpty() ? copied->path : "/" + copied->name));
+        pasted.setAttribute (getFileKey (int (i)), name);
+
+        const auto record = std::make_shared<PlotData> (PlotData::fromFloatBlock (copied->data).value_or (PlotData()));
+        record->name = name;
+        fileStore.store (*record, copied->path, after);
+        show (record);
+    }
+}
+
 void PlotCurves::reloadFiles()
 {
     for (auto& plot : plots)

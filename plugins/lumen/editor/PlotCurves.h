@@ -43,6 +43,9 @@ public:
         Every plot whose source has the name shows it. */
     juce::Result load (int plot, const juce::File&, const juce::String& name);
 
+    /** Stores the files of a copied state that is about to be loaded. The state gets the names that they have here. */
+    void takeCopiedFiles (const juce::String& stateText, juce::XmlElement&);
+
     /** Takes the records of the plots that show files from the project again. */
     void reloadFiles();
 

@@ -142,7 +142,9 @@ juce::String VeldenhausEditor::getStateText() const
 
 void VeldenhausEditor::copyStateToClipboard()
 {
-    juce::SystemClipboard::copyTextToClipboard (getStateText());
+    const auto text = getStateText();
+    juce::SystemClipboard::copyTextToClipboard (text);
+    stateWasCopied (text);
 }
 
 void VeldenhausEditor::loadStateFromText (const juce::String& text)
@@ -152,6 +154,7 @@ void VeldenhausEditor::loadStateFromText (const juce::String& text)
     if (state == nullptr)
         return showMessage ("Paste State", "The pasted text is no state of " + juce::String (getProduct().name) + ".");
 
+    stateIsPasted (text, *state);
     presetState.loadStateFromXml (*state);
     qeltProcessor.dispatchIfFree();
 

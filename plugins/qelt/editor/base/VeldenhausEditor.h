@@ -140,6 +140,11 @@ protected:
     /** Gives the editor its size for uiScale: by default the base size, scaled, and the toolbar. */
     virtual void resizeForScale();
 
+    /** For what a state's text only names. A product keeps it when the text is copied, and may adapt the state to it
+        when the text is pasted. */
+    virtual void stateWasCopied (const juce::String& /*text*/) {}
+    virtual void stateIsPasted (const juce::String& /*text*/, juce::XmlElement& /*state*/) {}
+
     /** Called by each tick, for a product to dim or enable its controls. */
     virtual void updateControlStates() {}
 
