@@ -1,3 +1,5 @@
+#include "testing/Messages.h"
+
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -32,4 +34,24 @@ TEST (EmbeddedEditors, DontCoverEachOtherInDifferentWindows)
         editor.removeFromDesktop();
 
     XCloseDisplay (host);
+}
+
+// The test is the window manager: it puts a new window into a frame, and the frame in its place.
+TEST (NewWindow, StaysInItsPlaceWhileItGetsAFrame)
+{
+    auto* const manager = XOpenDisplay (nullptr);
+    ASSERT_NE (manager, nullptr) << "The test needs a display.";
+    juce::Component dialog;
+    dialog.setBounds (300, 200, 100, 100);
+    dialog.addToDesktop (0);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (100);
+
+    const auto frame = XCreateSimpleWindow (manager, DefaultRootWindow (manager), 0, 0, 100, 100, 0, 0, 0);
+    XReparentWindow (manager, reinterpret_cast<Window> (dialog.getWindowHandle()), frame, 0, 0);
+    XSync (manager, False);
+    juce::MessageManager::getInstance()->runDispatchLoopUntil (200);
+    EXPECT_EQ (dialog.getPosition(), juce::Point (300, 200));
+
+    dialog.removeFromDesktop();
+    XCloseDisplay (manager);
 }
