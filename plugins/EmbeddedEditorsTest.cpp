@@ -30,6 +30,18 @@ TEST (EmbeddedEditors, DontCoverEachOtherInDifferentWindows)
 
     EXPECT_TRUE (editors[0].getPeer()->contains ({ 50, 50 }, true));
 
+    // Nor do they cover a dialog, which has a window of its own.
+    juce::Component dialog;
+
+    for (auto& editor : editors)
+    {
+        dialog.setBounds (editor.getScreenBounds());
+        dialog.addToDesktop (0);
+        dialog.setVisible (true);
+        editor.toFront (false);
+        EXPECT_TRUE (dialog.getPeer()->contains ({ 50, 50 }, true));
+    }
+
     for (auto& editor : editors)
         editor.removeFromDesktop();
 
