@@ -17,8 +17,7 @@ public:
     Frame BeginFrame(ZSize size) override
     {
         const bool isIntact = size == ZSize{m_buffer.GetWidth(), m_buffer.GetHeight()};
-        if (!isIntact)
-            m_buffer.SetSizeTransparent(size.width, size.height);
+        m_buffer.SetSize(size.width, size.height, {});
         return {&m_drawer, isIntact};
     }
 

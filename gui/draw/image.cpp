@@ -31,12 +31,13 @@ void ZImage::ChangeSize(int64_t width, int64_t height)
         throw ZException(ZFormat("An image of {0} x {1} pixels is too large.", width, height));
 }
 
-template <class Pixel> void ZImage::Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height)
+template <class Pixel>
+void ZImage::Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height, ZPixels<Pixel> (*make)(size_t count))
 {
     pixels = {};
     ChangeSize(width, height);
     try {
-        pixels = ZPixels<Pixel>(size_t(m_width) * size_t(m_height));
+        pixels = make(size_t(m_width) * size_t(m_height));
     } catch (const ZException&) {
         ChangeSize(0, 0);
         throw;
@@ -93,14 +94,14 @@ ZBitmap& ZBitmap::operator=(ZBitmap source) noexcept
     return *this;
 }
 
-void ZBitmap::SetSize(int32_t width, int32_t height)
+void ZBitmap::SetSize(int32_t width, int32_t height, ZColor color)
 {
     if (width == GetWidth() && height == GetHeight()) {
         Touch();
         return;
     }
-    SetSizeTransparent(width, height);
-    Fill(ZColor::Rgb(255, 255, 255));
+    Allocate(m_pixels, width, height, ZPixels<ZColor>::Unwritten);
+    Fill(color);
 }
 
 void ZBitmap::SetSizeTransparent(int64_t width, int64_t height)

@@ -71,8 +71,12 @@ public:
 protected:
     // A width or height below 1 makes the image empty. Too many pixels do so too, and throw.
     void ChangeSize(int64_t width, int64_t height);
-    // New pixels, all zero. Without the memory for them the image is empty and a ZException is thrown.
-    template <class Pixel> void Allocate(ZPixels<Pixel>& pixels, int64_t width, int64_t height);
+    // New pixels, all zero unless they are made otherwise. Without the memory for them the image is empty and a
+    // ZException is thrown.
+    template <class Pixel>
+    void Allocate(
+        ZPixels<Pixel>& pixels, int64_t width, int64_t height,
+        ZPixels<Pixel> (*make)(size_t count) = [](size_t count) { return ZPixels<Pixel>(count); });
 
 private:
     int32_t m_width = 0;
@@ -106,8 +110,8 @@ public:
     ZBitmap(ZBitmap&&) noexcept = default;
     ZBitmap& operator=(ZBitmap source) noexcept;
 
-    // Makes the picture opaque white, unless it has that size already.
-    void SetSize(int32_t width, int32_t height);
+    // Fills the picture with the colour, unless it has that size already.
+    void SetSize(int32_t width, int32_t height, ZColor color = ZColor::Rgb(255, 255, 255));
     // Always makes the picture transparent. Only the pixels that are written later take memory.
     void SetSizeTransparent(int64_t width, int64_t height);
     // As SetSizeTransparent, for a size read from a file. Throws the reader's message for an impossible size.

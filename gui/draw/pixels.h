@@ -1,5 +1,6 @@
 #pragma once
 #include "foundation/text/exception.h"
+#include "platform/memory.h"
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -10,11 +11,21 @@ template <class Pixel> class ZPixels {
 public:
     ZPixels() = default;
     explicit ZPixels(size_t count)
-        : m_pixels(count > 0 ? static_cast<Pixel*>(std::calloc(count, sizeof(Pixel))) : nullptr)
-        , m_count(count)
+        : ZPixels(count > 0 ? std::calloc(count, sizeof(Pixel)) : nullptr, count)
     {
-        if (count > 0 && !m_pixels)
-            throw ZException("There is not enough memory for an image.");
+    }
+    // For whoever writes them all: they hold anything. Large images get large pages, and so one page fault for 2 MB in
+    // place of one for 4 KB, which takes longer than the writing.
+    static ZPixels Unwritten(size_t count)
+    {
+        constexpr size_t LargePage = 2 << 20;
+        const size_t size = count * sizeof(Pixel);
+        if (size < LargePage)
+            return ZPixels(count);
+        const size_t wholePages = (size + LargePage - 1) / LargePage * LargePage;
+        ZPixels pixels(std::aligned_alloc(LargePage, wholePages), count);
+        platform::PreferLargePages(pixels.data(), int64_t(wholePages));
+        return pixels;
     }
     ZPixels(const ZPixels& source)
         : ZPixels(source.m_count)
@@ -47,6 +58,14 @@ private:
     struct Free {
         void operator()(Pixel* pixels) const { std::free(pixels); }
     };
+
+    ZPixels(void* block, size_t count)
+        : m_pixels(static_cast<Pixel*>(block))
+        , m_count(count)
+    {
+        if (count > 0 && !m_pixels)
+            throw ZException("There is not enough memory for an image.");
+    }
 
     std::unique_ptr<Pixel[], Free> m_pixels;
     size_t m_count = 0;

@@ -63,13 +63,18 @@ private:
     void writeSizeHints();
     void expectArea();
     Size catchUpWithSize();
-    void presentInVisual(Pixels picture, Rect area);
+    void send(Pixels picture, Rect area);
+    bool share(Pixels picture, Rect area);
 
     SdlDisplay& m_display;
     ::Display* const m_x;
     const bool m_isPopup;
+    Visual* m_visual = nullptr;
+    int m_depth = 0;
     Rect m_area;
     Size m_glSize; // at the last swap
+    Size m_pictureSize;
+    int m_largePictures = 0; // of that size
     Size m_least{1, 1};
     std::optional<Size> m_most;
     bool m_isVisible = false;

@@ -84,6 +84,19 @@ TEST_P(RealWindows, ShowTheirPixelsAtEverySize)
     }
 }
 
+TEST_P(RealWindows, ShowEachOfManyLargePictures)
+{
+    const Rect area{100, 100, 400, 300};
+    main->setRect(area);
+    ASSERT_TRUE(liesAt("main", area));
+    for (uint32_t color = 1; color <= 12; ++color) {
+        const std::vector<uint32_t> picture(size_t(area.width) * area.height, color);
+        main->present({picture.data(), area.width, area.height}, {0, 0, area.width, area.height});
+        const std::vector<uint32_t> expected(picture.size(), 0xFF000000 + color);
+        EXPECT_TRUE(display.waitFor([&] { return display.screenshot(area).pixels == expected; })) << color;
+    }
+}
+
 TEST_P(RealWindows, FollowTheDesktop)
 {
     display.placeWindow(display.waitForWindow("main"), {20, 30, 400, 500});

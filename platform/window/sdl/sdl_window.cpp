@@ -33,6 +33,8 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
     XWindowAttributes attributes{};
     XGetWindowAttributes(m_x, xWindow, &attributes);
     XSelectInput(m_x, xWindow, attributes.your_event_mask & ~EnterWindowMask);
+    m_visual = attributes.visual;
+    m_depth = attributes.depth;
     // Without a background X leaves the old picture until the new one is painted; with one, a resize flickers.
     XSetWindowBackgroundPixmap(m_x, xWindow, 0);
 }
@@ -270,30 +272,40 @@ Size SdlWindow::catchUpWithSize()
     return known;
 }
 
-// SDL knows no format for some visuals, such as those of 30 bits a pixel.
-void SdlWindow::presentInVisual(Pixels picture, Rect area)
+// For the visuals of displays with another depth than 24 bits.
+static std::vector<char> convertPixels(Pixels picture, Rect area, XImage* target)
 {
-    XWindowAttributes attributes;
-    if (!XGetWindowAttributes(m_x, xWindow, &attributes))
-        return;
-    const Visual& visual = *attributes.visual;
-    XImage* image
-        = XCreateImage(m_x, attributes.visual, attributes.depth, ZPixmap, 0, nullptr, area.width, area.height, 32, 0);
-    if (!image)
-        return;
     const auto channel = [](uint32_t pixel, int shift, unsigned long mask) {
         const unsigned long most = mask >> std::countr_zero(mask);
         return ((pixel >> shift & 0xFF) * most + 127) / 255 << std::countr_zero(mask);
     };
-    std::vector<char> bytes(size_t(image->bytes_per_line) * area.height);
-    image->data = bytes.data();
+    std::vector<char> bytes(size_t(target->bytes_per_line) * area.height);
+    target->data = bytes.data();
     for (int y = 0; y < area.height; ++y)
         for (int x = 0; x < area.width; ++x) {
             const uint32_t pixel = picture.data[size_t(area.y + y) * picture.width + area.x + x];
-            XPutPixel(image, x, y,
-                channel(pixel, 16, visual.red_mask) | channel(pixel, 8, visual.green_mask)
-                    | channel(pixel, 0, visual.blue_mask));
+            XPutPixel(target, x, y,
+                channel(pixel, 16, target->red_mask) | channel(pixel, 8, target->green_mask)
+                    | channel(pixel, 0, target->blue_mask));
         }
+    return bytes;
+}
+
+void SdlWindow::send(Pixels picture, Rect area)
+{
+    XImage* image = XCreateImage(m_x, m_visual, m_depth, ZPixmap, 0, nullptr, area.width, area.height, 32, 0);
+    if (!image)
+        return;
+    std::vector<char> converted;
+    if (image->bits_per_pixel == 32 && image->red_mask == 0xFF0000 && image->green_mask == 0xFF00
+        && image->blue_mask == 0xFF) {
+        image->byte_order = std::endian::native == std::endian::little ? LSBFirst : MSBFirst;
+        image->bytes_per_line = picture.width * 4;
+        image->data
+            = reinterpret_cast<char*>(const_cast<uint32_t*>(picture.data + size_t(area.y) * picture.width + area.x));
+    } else {
+        converted = convertPixels(picture, area, image);
+    }
     const GC context = XCreateGC(m_x, xWindow, 0, nullptr);
     XPutImage(m_x, xWindow, context, image, 0, 0, area.x, area.y, area.width, area.height);
     XFreeGC(m_x, context);
@@ -302,21 +314,39 @@ void SdlWindow::presentInVisual(Pixels picture, Rect area)
     XFlush(m_x);
 }
 
-void SdlWindow::present(Pixels picture, Rect area)
+// SDL has no surface for some visuals, such as those of 30 bits a pixel.
+bool SdlWindow::share(Pixels picture, Rect area)
 {
     catchUpWithSize();
     SDL_Surface* surface = SDL_GetWindowSurface(sdlWindow);
     if (!surface)
-        return presentInVisual(picture, area);
+        return false;
     const SDL_Rect part{
         area.x, area.y, std::min(area.width, surface->w - area.x), std::min(area.height, surface->h - area.y)};
     if (part.w <= 0 || part.h <= 0)
-        return;
+        return true;
     auto* target = static_cast<char*>(surface->pixels) + size_t(part.y) * surface->pitch
         + size_t(part.x) * surface->format->BytesPerPixel;
     SDL_ConvertPixels(part.w, part.h, SDL_PIXELFORMAT_RGB888, picture.data + size_t(part.y) * picture.width + part.x,
         picture.width * 4, surface->format->format, target, surface->pitch);
     SDL_UpdateWindowSurfaceRects(sdlWindow, &part, 1);
+    return true;
+}
+
+// Large pictures go quicker through the shared memory of SDL's surface. But a new surface costs a page fault for every
+// 4 KB, more time than the painting, so a window gets one when it keeps its size and repaints large parts repeatedly.
+void SdlWindow::present(Pixels picture, Rect area)
+{
+    constexpr int64_t largePixels = 1 << 16;
+    constexpr int largePicturesBeforeSharing = 8;
+    if (const Size size{picture.width, picture.height}; std::exchange(m_pictureSize, size) != size)
+        m_largePictures = 0;
+    if (int64_t(area.width) * area.height < largePixels)
+        return send(picture, area);
+    const bool isWorthSharing = m_largePictures == largePicturesBeforeSharing;
+    m_largePictures += !isWorthSharing;
+    if (!isWorthSharing || !share(picture, area))
+        send(picture, area);
 }
 
 bool SdlWindow::makeGlCurrent()
