@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <mutex>
 #include <numbers>
 #include <vector>
 
@@ -38,15 +39,17 @@ Formula SinePower(double power)
 }
 
 struct Partial {
-    double harmonic, phase = 0;
+    double harmonic, phase = 0, level = 1;
 };
 
 Formula SumOfSines(std::vector<Partial> partials, double slope = -1)
 {
+    for (Partial& partial : partials)
+        partial.level = std::pow(partial.harmonic, slope);
     return [=](double t) {
         double sum = 0;
         for (const Partial& partial : partials)
-            sum += Sine(partial.harmonic * t + partial.phase) * std::pow(partial.harmonic, slope);
+            sum += Sine(partial.harmonic * t + partial.phase) * partial.level;
         return sum;
     };
 }
@@ -60,9 +63,7 @@ Formula MakeMess()
     return SumOfSines(partials, 0);
 }
 
-using Cycles = std::array<std::array<float, ZWavetable::Size>, ZSignalShapeCount>;
-
-const Cycles& MakeSignalShapes()
+void MakeSignalShape(ZSignalShape shape, ZCycle cycle)
 {
     const Formula formulas[ZSignalShapeCount] = {
         [](double t) { return std::copysign(std::expm1(4 * std::abs(Triangle(t))), Triangle(t)); },
@@ -82,13 +83,9 @@ const Cycles& MakeSignalShapes()
         [random = ZRandomState(1)](double) mutable { return 2 * random.NextFraction() - 1; },
         MakeMess(),
     };
-    auto& cycles = *new Cycles;
-    for (int32_t shape = 0; shape < ZSignalShapeCount; ++shape) {
-        for (int32_t i = 0; i < ZWavetable::Size; ++i)
-            cycles[shape][i] = float(formulas[shape](double(i) / ZWavetable::Size));
-        ScaleToPeak(cycles[shape]);
-    }
-    return cycles;
+    for (int32_t i = 0; i < ZWavetable::Size; ++i)
+        cycle[i] = float(formulas[size_t(shape)](double(i) / ZWavetable::Size));
+    ScaleToPeak(cycle);
 }
 
 Formula Power(double power)
@@ -185,8 +182,15 @@ const StepShapes& MakeStepShapes()
 
 ZConstCycle GetSignalShape(ZSignalShape shape)
 {
-    static const Cycles& cycles = MakeSignalShapes();
-    return cycles[size_t(shape)];
+    struct Shape {
+        std::once_flag isMade;
+        std::array<float, ZWavetable::Size> cycle;
+    };
+    // All of them take 20 ms, and a generator needs two.
+    static auto& shapes = *new std::array<Shape, ZSignalShapeCount>;
+    Shape& wanted = shapes[size_t(shape)];
+    std::call_once(wanted.isMade, [&] { MakeSignalShape(shape, wanted.cycle); });
+    return wanted.cycle;
 }
 
 const ZStepShape& GetStepShape(int32_t type)
