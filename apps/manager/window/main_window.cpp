@@ -199,7 +199,7 @@ void ZMainWindow::DocumentExtras(ZDocumentationWriter& writer)
     const int32_t selected = m_tabs->GetSelectedTab();
     for (int32_t position = 0; position < m_tabs->GetTabCount(); ++position) {
         m_tabs->SetSelectedTab(position);
-        // Tiles ask for their pictures when they are painted.
+        // The layout fills the tiles, which ask for their pictures.
         RepaintWindow();
         m_pictures.WaitForRequests(std::chrono::seconds(5));
         const ZTabSetTab& tab = m_tabs->GetTab(position);

@@ -95,13 +95,14 @@ ZTileGrid::ZTileGrid(ZControl* parent, int32_t columns)
 ZTilePicture::ZTilePicture(ZControl* parent, ZSize room, ZPictureLoader& loader, ZString path, ZString folder)
     : ZControl(parent, "Picture", ZControlType::NoBackground)
     , m_maxWidth(room.width)
-    , m_loader(loader)
-    , m_source{std::move(path), std::move(folder)}
+    , m_receiver(std::make_shared<ZPictureLoader::Receiver>(std::bind_front(&ZTilePicture::SetPicture, this)))
 {
     tabStop = false;
     noStateRepaint = mouseTransparent = true;
     minimalClientSize = {room.width * 9 / 10, room.height};
     layoutBorder = {4, 4};
+    if (!path.IsEmpty())
+        loader.Load({std::move(path), std::move(folder)}, m_receiver);
 }
 
 void ZTilePicture::SetFaded(bool isFaded)
@@ -125,10 +126,6 @@ void ZTilePicture::SetPicture(ZBitmap picture)
 
 void ZTilePicture::PaintContent(ZDrawer& drawer)
 {
-    if (!m_receiver && !m_source.path.IsEmpty()) {
-        m_receiver = std::make_shared<ZPictureLoader::Receiver>(std::bind_front(&ZTilePicture::SetPicture, this));
-        m_loader.Load(m_source, m_receiver);
-    }
     if (m_picture.IsEmpty())
         return;
     const int32_t width = std::min(ScaleLength(m_width), GetWidth());

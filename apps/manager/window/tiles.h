@@ -16,7 +16,8 @@ protected:
     int32_t ComputePlasticSize(ZAxis, int32_t) override { return 0; }
 };
 
-// The picture of a tile. It is loaded when it first comes into view; until then its room stays free.
+// The picture of a tile. Loading begins at once, beside the layout and the first paint; until it ends the room stays
+// free.
 class ZTilePicture : public ZControl {
 public:
     // The room is in design pixels. A picture is shown at most that wide, in a narrow tile a little smaller, and may
@@ -32,10 +33,7 @@ private:
     void SetPicture(ZBitmap picture);
 
     const int32_t m_maxWidth;
-    ZPictureLoader& m_loader;
-    const ZPictureLoader::Source m_source;
-    // Null until the picture is asked for.
-    std::shared_ptr<ZPictureLoader::Receiver> m_receiver;
+    const std::shared_ptr<ZPictureLoader::Receiver> m_receiver;
     ZBitmap m_picture;
     // In design pixels.
     int32_t m_width = 0;
