@@ -32,7 +32,8 @@ void RenderBaseShape(double shape, ZCycle out)
 {
     const auto first = int32_t(shape > 0 ? std::min<double>(shape, ZSignalShapeCount - 2) : 0);
     std::ranges::copy(GetSignalShape(ZSignalShape(first)), out.begin());
-    MixIn(out, GetSignalShape(ZSignalShape(first + 1)), shape - first);
+    if (shape > first)
+        MixIn(out, GetSignalShape(ZSignalShape(first + 1)), shape - first);
 }
 
 // Each value becomes the mean of the width values from the given distance before it, around the cycle's ends.

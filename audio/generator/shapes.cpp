@@ -186,7 +186,7 @@ ZConstCycle GetSignalShape(ZSignalShape shape)
         std::once_flag isMade;
         std::array<float, ZWavetable::Size> cycle;
     };
-    // All of them take 20 ms, and a generator needs two.
+    // All of them take 20 ms, and a generator needs one or two.
     static auto& shapes = *new std::array<Shape, ZSignalShapeCount>;
     Shape& wanted = shapes[size_t(shape)];
     std::call_once(wanted.isMade, [&] { MakeSignalShape(shape, wanted.cycle); });
