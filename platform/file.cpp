@@ -119,6 +119,8 @@ void RemoveLeftovers(const std::string& folder)
 
 int GetStatus(const std::string& path, FileStatus& status, Links links)
 {
+    if (path.empty())
+        return ENOENT;
     struct statx data;
     int flags = links == Links::Stay ? AT_SYMLINK_NOFOLLOW : 0;
     if (statx(AT_FDCWD, path.c_str(), flags, STATX_BASIC_STATS | STATX_BTIME, &data) < 0)
@@ -561,7 +563,7 @@ bool BelongsToOthers(const std::string& path)
 {
     struct stat data;
     struct statfs disk;
-    if (lstat(path.c_str(), &data) || data.st_uid == geteuid() || statfs(path.c_str(), &disk))
+    if (path.empty() || lstat(path.c_str(), &data) || data.st_uid == geteuid() || statfs(path.c_str(), &disk))
         return false;
     // Drives of other systems and of other machines give all files one owner, whoever writes them.
     constexpr uint32_t withoutOwners[] = {MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC, FUSE_SUPER_MAGIC, SMB_SUPER_MAGIC,

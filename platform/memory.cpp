@@ -34,7 +34,7 @@ int DecommitMemory(void* start, int64_t size)
 
 void PreferLargePages(void* start, int64_t size)
 {
-    constexpr int64_t smallestWorthIt = 4 << 20;
+    constexpr int64_t smallestWorthIt = 2 << 20;
     if (size < smallestWorthIt)
         return;
     const uintptr_t intoPage = uintptr_t(start) % uintptr_t(PageSize());

@@ -4,7 +4,9 @@
 #include <cerrno>
 #include <climits>
 #include <fcntl.h>
+#include <linux/openat2.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 namespace platform {
@@ -37,8 +39,25 @@ static int ReadOwnLink(const std::string& path, std::string& target)
     return error;
 }
 
+// Whether the path exists and no part of it is a link. False also when the system can't tell.
+static bool IsWithoutLinks(const std::string& path)
+{
+    open_how how = {};
+    how.flags = O_PATH | O_CLOEXEC;
+    how.resolve = RESOLVE_NO_SYMLINKS;
+    const auto handle = int(syscall(SYS_openat2, AT_FDCWD, path.c_str(), &how, sizeof how));
+    return handle >= 0 && close(handle) == 0;
+}
+
 int FollowOwnLinks(const std::string& path, std::string& result)
 {
+    // Nearly always, and one question in place of one for each folder.
+    struct stat entry;
+    if (!path.empty() && !path.ends_with('/') && IsWithoutLinks(FolderOf(path))
+        && (lstat(path.c_str(), &entry) < 0 || !S_ISLNK(entry.st_mode))) {
+        result = path;
+        return 0;
+    }
     constexpr int maxLinks = 40;
     std::string rest = path;
     result = path.starts_with('/') ? "/" : "";
