@@ -9,7 +9,7 @@ fi
 packages=(
     g++ cmake ninja-build ccache pkg-config patch
     # ZHarborkeep
-    zlib1g-dev libbz2-dev libcurl4-openssl-dev ca-certificates
+    zlib1g-dev libdeflate-dev libbz2-dev libcurl4-openssl-dev ca-certificates
     libfreetype-dev libpng-dev libjpeg-dev libtiff-dev libgif-dev fonts-roboto-unhinted
     libsdl2-dev fonts-material-design-icons-iconfont libflac-dev libmad0-dev
     xdg-utils

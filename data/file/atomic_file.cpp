@@ -53,12 +53,26 @@ void ZFileReplacements::Add(std::unique_ptr<ZAtomicFileStream> file)
     m_bytes += file->GetSize();
     m_files.push_back(std::move(file));
     // The new files are open, and lie on the disk beside the old ones.
-    if (m_files.size() >= 200 || m_bytes >= 200'000'000)
-        Commit();
+    if (m_files.size() < 200 && m_bytes < 200'000'000)
+        return;
+    WaitForCommit();
+    m_commit = std::async(std::launch::async, [files = TakeFiles()] { ZAtomicFileStream::Commit(files); });
 }
 
 void ZFileReplacements::Commit()
 {
+    WaitForCommit();
+    ZAtomicFileStream::Commit(TakeFiles());
+}
+
+std::vector<std::unique_ptr<ZAtomicFileStream>> ZFileReplacements::TakeFiles()
+{
     m_bytes = 0;
-    ZAtomicFileStream::Commit(std::exchange(m_files, {}));
+    return std::exchange(m_files, {});
+}
+
+void ZFileReplacements::WaitForCommit()
+{
+    if (m_commit.valid())
+        m_commit.get();
 }

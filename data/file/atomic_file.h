@@ -1,6 +1,7 @@
 #pragma once
 #include "data/file/file_stream.h"
 #include "foundation/text/datetime.h"
+#include <future>
 
 // How far a committed file has come when Commit returns.
 enum class ZDurability {
@@ -40,15 +41,21 @@ private:
 };
 
 // Files that replace others, each of which must be on the disk before its predecessor goes: they wait for the disk
-// together. Those that are not committed leave the old files as they were.
+// together, while the caller writes the next ones. Those that are not committed leave the old files as they were.
 class ZFileReplacements {
 public:
-    // Takes a completely written file, and may commit it at once.
+    // Takes a completely written file, and may commit it soon, after those before it. Throws when that has failed for
+    // one.
     void Add(std::unique_ptr<ZAtomicFileStream> file);
     // When one file fails, the files before it have already replaced their targets.
     void Commit();
 
 private:
+    std::vector<std::unique_ptr<ZAtomicFileStream>> TakeFiles();
+    void WaitForCommit();
+
     std::vector<std::unique_ptr<ZAtomicFileStream>> m_files;
     int64_t m_bytes = 0;
+    // Commits the files before these.
+    std::future<void> m_commit;
 };

@@ -111,6 +111,12 @@ int64_t ZFileStream::ReadAt(int64_t position, void* buffer, int64_t count)
     return delivered;
 }
 
+void ZFileStream::WriteAt(int64_t position, const void* bytes, int64_t count)
+{
+    if (const int error = m_file.Write(position, bytes, count))
+        ThrowWriteError(error);
+}
+
 void ZFileStream::Seek(int64_t offset, ZSeekOrigin origin)
 {
     EnsureOpen();

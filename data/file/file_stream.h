@@ -27,6 +27,8 @@ public:
     int64_t Read(void* buffer, int64_t count) override;
     // As Read, but from that position, and neither uses nor changes the stream's own. Any thread, while nobody writes.
     int64_t ReadAt(int64_t position, void* buffer, int64_t count);
+    // As Write, but to that position, and neither uses nor changes the stream's own, nor its buffer.
+    void WriteAt(int64_t position, const void* bytes, int64_t count);
     void Seek(int64_t offset, ZSeekOrigin origin = ZSeekOrigin::Start) override;
     int64_t GetPosition() override;
     int64_t GetSize() override;

@@ -193,3 +193,30 @@ TEST_F(AtomicFile, RefusesWhatIsNoFile)
     EXPECT_THROW(ZAtomicFileStream{""}, ZException);
     EXPECT_THROW(ZAtomicFileStream{Path("missing/file")}, ZException);
 }
+
+// So many that the first are committed while the others are still being written.
+TEST_F(AtomicFile, ReplacementsArriveOrSayWhatFailed)
+{
+    constexpr int count = 450;
+    const auto replaceAll = [&](const char* content, int obstacle) {
+        ZFileReplacements replacements;
+        for (int i = 0; i < count; ++i) {
+            const ZString path = Path(ZString::FromInt(i));
+            auto file = std::make_unique<ZAtomicFileStream>(path);
+            file->WriteText(content);
+            if (i == obstacle) {
+                ZFile::Delete(path);
+                ZFile::CreateFolder(path);
+            }
+            replacements.Add(std::move(file));
+        }
+        replacements.Commit();
+    };
+    replaceAll("old", -1);
+    replaceAll("new", -1);
+    for (int i = 0; i < count; ++i)
+        ASSERT_EQ(Load(Path(ZString::FromInt(i))), "new") << i;
+    EXPECT_THROW(replaceAll("newer", 10), ZException);
+    EXPECT_THROW(replaceAll("newer", 440), ZException);
+    EXPECT_EQ(ZFile::GetEntries(m_folder).size(), size_t(count));
+}

@@ -2,12 +2,18 @@
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
+#include "data/package/unpacking.h"
 #include "data/stream/compressed_stream.h"
 #include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "data/stream/parallel_zlib.h"
+#include "data/stream/scramble.h"
 #include "foundation/text/format.h"
+#include "platform/memory.h"
 #include <algorithm>
+#include <deque>
+#include <mutex>
+#include <set>
 
 // A package file: the items' blocks, the index, then a trailer that is read first. A compressed block ends where its
 // compressed data ends; the index knows only its beginning and the size of the content.
@@ -80,21 +86,30 @@ private:
 // The content of one item.
 class ItemStream : public ZStream {
 public:
-    ItemStream(ZFileStream& file, int64_t start, int64_t size, int32_t flags)
-        : m_start(start)
-        , m_block(file, start)
+    // The block ends before "end", or seems to.
+    ItemStream(ZFileStream& file, int64_t start, int64_t end, int64_t size, int32_t flags)
+        : m_file(file)
+        , m_start(start)
+        , m_end(end)
         , m_size(size)
+        , m_flags(flags)
+        , m_block(file, start)
     {
-        if (flags & ZPackage_Compressed)
-            m_inflated = MakeCompressor(m_block, ZCompression::Decompress, flags);
-        else if (size > file.GetSize() - start)
+        if (!(flags & ZPackage_Compressed) && size > file.GetSize() - start)
             ThrowReadError();
     }
 
     int64_t Read(void* buffer, int64_t count) override
     {
         count = std::min(count, m_size - m_position);
-        if (m_inflated) {
+        if (count == 0 && m_size > 0)
+            return 0;
+        if (m_flags & ZPackage_Compressed) {
+            if (count == m_size && ReadAtOnce(buffer)) {
+                m_position = m_size;
+                return m_size;
+            }
+            OpenInflated();
             m_inflated->ReadExactly(buffer, count);
             // Only the end of the compressed data tells whether all of it was right.
             uint8_t surplus;
@@ -112,10 +127,12 @@ public:
         if (origin != ZSeekOrigin::Start)
             offset += origin == ZSeekOrigin::Current ? m_position : m_size;
         m_position = std::clamp<int64_t>(offset, 0, m_size);
-        if (m_inflated)
+        if (m_flags & ZPackage_Compressed) {
+            OpenInflated();
             m_inflated->Seek(m_position);
-        else
+        } else {
             m_block.Seek(m_start + m_position, ZSeekOrigin::Start);
+        }
     }
 
     int64_t GetPosition() override { return m_position; }
@@ -123,10 +140,36 @@ public:
     bool IsEnd() override { return m_position >= m_size; }
 
 private:
+    void OpenInflated()
+    {
+        if (!m_inflated)
+            m_inflated = MakeCompressor(m_block, ZCompression::Decompress, m_flags);
+    }
+
+    // The quick way, for all of a sound zlib block. False leaves the rest to the stream.
+    bool ReadAtOnce(void* content)
+    {
+        if (m_flags & ZPackage_Bzip2)
+            return false;
+        // What can't be compressed grows by less.
+        const int64_t maxLength = std::min(m_end - m_start, m_size + m_size / 1000 + 100);
+        const auto block = std::make_unique_for_overwrite<uint8_t[]>(size_t(maxLength));
+        platform::PreferLargePages(block.get(), maxLength);
+        const int64_t length = m_file.ReadAt(m_start, block.get(), maxLength);
+        if (m_flags & ZPackage_Scrambled) {
+            uint8_t key = ScrambleStart;
+            ScrambleBytes(block.get(), length, key);
+        }
+        return InflateAtOnce({block.get(), size_t(length)}, {static_cast<uint8_t*>(content), size_t(m_size)});
+    }
+
+    ZFileStream& m_file;
     const int64_t m_start;
+    const int64_t m_end;
+    const int64_t m_size;
+    const int32_t m_flags;
     BlockStream m_block;
     std::unique_ptr<ZCompressedStream> m_inflated;
-    int64_t m_size;
     int64_t m_position = 0;
 };
 
@@ -135,7 +178,7 @@ ZString FullPath(const ZString& folder, const ZXmlItem& item)
     return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
 }
 
-// Writes a package's files one after the other.
+// Writes a package's files on all processors.
 class Extraction {
 public:
     Extraction(const ZPackage& package, const ZExtractOptions& options, int64_t total)
@@ -143,6 +186,7 @@ public:
         , m_options(options)
         , m_total(total)
     {
+        m_pool.SetThreadCount();
     }
     // What is complete stays, also when a later file fails.
     ~Extraction()
@@ -153,70 +197,89 @@ public:
     void Add(const ZXmlItem& item, const ZString& path)
     {
         const ZString relative = item.GetAttribute("path").ToText();
-        if (m_options.showStatus)
-            m_options.showStatus(ZFormat("Extracting {0}", relative));
+        // A package may name a file twice.
+        if (!m_paths.insert(path).second)
+            FinishFiles(0);
         const bool exists = ZFile::Exists(path);
         // What is merged stays the user's own file, so it is not recorded.
         if (exists && m_options.mergePresets && HasExtension(path, u"presets"))
-            return Merge(*m_package.OpenItem(item), path);
+            return Merge(item, path, relative);
 
-        const ZString folder = GetDirectory(path);
         if (m_options.record) {
             m_options.record->AddSubItem("file").SetAttribute("path", relative);
-            if (!ZFile::Exists(folder))
+            if (!ZFile::Exists(GetDirectory(path)))
                 m_options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
+            ZFile::CreatePath(GetDirectory(path));
         }
-        ZFile::CreatePath(folder);
-        auto file = std::make_unique<ZAtomicFileStream>(path);
-        ZMd5Stream digest;
-        Copy(*m_package.OpenItem(item), *file, m_options.onWritten ? &digest : nullptr);
-        if (m_options.time)
-            file->SetLastWrite(*m_options.time);
-        if (exists)
-            m_replacements.Add(std::move(file));
-        else
-            file->Commit(ZDurability::System);
-        if (m_options.onWritten)
-            m_options.onWritten(item, digest.GetDigestText());
+        const auto showProgress = [this, relative](int64_t count) { ShowProgress(relative, count); };
+        auto file = std::make_unique<ZUnpacking>(m_package, item,
+            ZUnpacking::Target{.path = path,
+                .time = m_options.time,
+                .waitsForDisk = exists,
+                .hasDigest = bool(m_options.onWritten),
+                .onProgress = showProgress});
+        m_pool.AddTask(*m_files.emplace_back(&item, std::move(file)).second);
+        FinishFiles(MaxFiles);
     }
 
     // Gives the number of bytes written.
     int64_t Finish()
     {
+        FinishFiles(0);
         m_replacements.Commit();
         return m_done;
     }
 
 private:
-    void Merge(ZStream& content, const ZString& path)
+    // So many files may be open at a time.
+    static constexpr size_t MaxFiles = 128;
+
+    void FinishFiles(size_t remaining)
     {
-        if (content.GetSize() > MaxInflatedSize)
+        for (; m_files.size() > remaining; m_files.pop_front()) {
+            const auto& [item, file] = m_files.front();
+            file->Finish(m_replacements);
+            if (m_options.onWritten)
+                m_options.onWritten(*item, file->GetDigest());
+        }
+    }
+
+    void Merge(const ZXmlItem& item, const ZString& path, const ZString& relative)
+    {
+        // The user may be asked, and what comes before is complete by then.
+        FinishFiles(0);
+        ShowProgress(relative, 0);
+        const std::unique_ptr<ZStream> content = m_package.OpenItem(item);
+        if (content->GetSize() > MaxInflatedSize)
             throw ZException(
                 ZFormat("The presets for \"{0}\" are too large to be merged.", path), ZErrorCode::CorruptContent);
         ZMemoryStream presets;
-        content.CopyTo(presets);
+        content->CopyTo(presets);
         presets.Seek(0);
         m_options.mergePresets(path, presets);
     }
 
-    void Copy(ZStream& content, ZStream& file, ZMd5Stream* digest)
+    // On any thread.
+    void ShowProgress(const ZString& path, int64_t count)
     {
-        while (const int64_t count = content.Read(m_buffer.data(), m_buffer.size())) {
-            file.Write(m_buffer.data(), count);
-            if (digest)
-                digest->Write(m_buffer.data(), count);
-            m_done += count;
-            if (m_options.showProgress)
-                m_options.showProgress(m_done, m_total);
-        }
+        std::lock_guard lock(m_progressMutex);
+        m_done += count;
+        if (m_options.showStatus)
+            m_options.showStatus(ZFormat("Extracting {0}", path));
+        if (m_options.showProgress)
+            m_options.showProgress(m_done, m_total);
     }
 
     const ZPackage& m_package;
     const ZExtractOptions& m_options;
     const int64_t m_total;
+    std::mutex m_progressMutex;
     int64_t m_done = 0;
-    std::vector<uint8_t> m_buffer = std::vector<uint8_t>(1 << 20);
+    std::set<ZString> m_paths;
     ZFileReplacements m_replacements;
+    ZThreadPool m_pool;
+    // What the pool is writing, oldest first.
+    std::deque<std::pair<const ZXmlItem*, std::unique_ptr<ZUnpacking>>> m_files;
 };
 
 } // namespace
@@ -256,6 +319,11 @@ void ZPackage::Open(const ZString& path)
         throw ZException("Resource library file is corrupt.");
     LoadChecked(encoded);
     m_packageFlags = trailer.flags;
+    m_blockEnds = {indexEnd - trailer.indexSize};
+    for (const ZXmlItem& item : Tree())
+        if (const ZVariant* start = item.FindAttribute("filestart"))
+            m_blockEnds.push_back(start->ToInt64());
+    std::ranges::sort(m_blockEnds);
 }
 
 std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
@@ -264,7 +332,10 @@ std::unique_ptr<ZStream> ZPackage::OpenItem(const ZXmlItem& item) const
     const int64_t size = item.GetAttribute("filesize").ToInt64();
     if (start < 0 || start > m_file->GetSize() || size < 0)
         ThrowReadError();
-    return std::make_unique<ItemStream>(*m_file, start, size, m_packageFlags);
+    // The blocks lie one after the other.
+    const auto end = std::ranges::upper_bound(m_blockEnds, start);
+    return std::make_unique<ItemStream>(
+        *m_file, start, end == m_blockEnds.end() ? m_file->GetSize() : *end, size, m_packageFlags);
 }
 
 ZPackageSource MakeFileSource(const ZString& folder)

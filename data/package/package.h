@@ -41,6 +41,8 @@ public:
 private:
     std::unique_ptr<ZFileStream> m_file;
     int32_t m_packageFlags = 0;
+    // The starts of all blocks and of the index, sorted.
+    std::vector<int64_t> m_blockEnds;
 };
 
 // Gives the content of an item that is being packed, or null when it has none.
@@ -71,7 +73,8 @@ struct ZExtractOptions {
     // The time of last change that the files get, in UTC, and a function that gets the MD5 digest of each.
     std::optional<ZDateTime> time;
     std::function<void(const ZXmlItem& item, const ZString& digest)> onWritten;
-    // Called with the text to show, and with the bytes done of all. May throw to stop.
+    // Called with the text to show, and with the bytes done of all; on any thread, but one at a time. May throw to
+    // stop.
     std::function<void(const ZString& text)> showStatus;
     std::function<void(int64_t done, int64_t total)> showProgress;
     // Gets a file ending in ".presets" that exists already, in place of replacing it.

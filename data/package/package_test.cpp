@@ -107,6 +107,29 @@ TEST_F(Package, RoundTripWithAllFlags)
     }
 }
 
+// The whole content at once takes another way than its parts.
+TEST_F(Package, ContentIsReadInAnyParts)
+{
+    const std::string content = Content(300000);
+    for (int32_t flags : {0, 3, 19}) {
+        SCOPED_TRACE(flags);
+        Write(Index({{"a", 300000}, {"b", 10}}), flags);
+        ZPackage package;
+        package.Open(m_file);
+        const auto stream = package.OpenItem(package.GetSubItem("file"));
+        std::string read(content.size() + 1, 0);
+        for (const int64_t start : {0, 200000, 0, 299999, 0}) {
+            stream->Seek(start);
+            const int64_t count = start ? 50000 : int64_t(read.size());
+            const int64_t delivered = stream->Read(read.data(), count);
+            EXPECT_EQ(delivered, std::min<int64_t>(count, 300000 - start));
+            EXPECT_TRUE(read.compare(0, size_t(delivered), content, size_t(start), size_t(delivered)) == 0) << start;
+        }
+        EXPECT_EQ(stream->Read(read.data(), 1), 0);
+        EXPECT_TRUE(stream->IsEnd());
+    }
+}
+
 TEST_F(Package, SameInputGivesTheSameBytes)
 {
     Write(Index({{"a", 2000000}, {"b", 10}}));

@@ -2,6 +2,7 @@
 #include "data/stream/scramble.h"
 #include <algorithm>
 #include <bzlib.h>
+#include <libdeflate.h>
 #include <zlib.h>
 
 // A compression method at work in one direction.
@@ -247,4 +248,15 @@ ZZlibStream::ZZlibStream(ZStream& other, ZCompression direction, int32_t quality
 ZBzip2Stream::ZBzip2Stream(ZStream& other, ZCompression direction, int32_t quality)
     : ZCompressedStream(other, std::make_unique<Bzip2Engine>(direction, quality), false, false)
 {
+}
+
+bool InflateAtOnce(std::span<const uint8_t> stored, std::span<uint8_t> content)
+{
+    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
+        libdeflate_alloc_decompressor(), &libdeflate_free_decompressor);
+    size_t storedSize;
+    return decompressor
+        && libdeflate_zlib_decompress_ex(
+               decompressor.get(), stored.data(), stored.size(), content.data(), content.size(), &storedSize, nullptr)
+        == LIBDEFLATE_SUCCESS;
 }
