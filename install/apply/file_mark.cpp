@@ -59,3 +59,17 @@ bool ZFileMark::Matches(const ZString& path) const
         return true;
     return !digest.IsEmpty() && ZFile::GetSize(path) == size && HasDigest(path, digest);
 }
+
+bool ZFileMark::Recognize(const ZString& path)
+{
+    if (MatchesStatus(path))
+        return true;
+    // Asked before the file is read: what changes it meanwhile gives it another time.
+    platform::FileStatus status;
+    const int error = platform::GetStatus(ToSystemPath(path), status);
+    if (!Matches(path))
+        return false;
+    if (!error)
+        time = status.writeTime;
+    return true;
+}

@@ -27,4 +27,6 @@ struct ZFileMark {
     // Reads the file only when nothing but its time has changed: a copy may have a new one. What lies in a folder that
     // can't be entered matches, so that whoever tries to change it fails and says why.
     bool Matches(const ZString& path) const;
+    // As Matches, and takes the new time of a file that had to be read, so that nobody reads it again.
+    bool Recognize(const ZString& path);
 };

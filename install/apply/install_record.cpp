@@ -355,7 +355,7 @@ void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
     std::optional<std::vector<ZInstallRecord>> others;
     const auto find = [&](const ZString& root, const ZString& path) {
         const auto known = m_entries.find({path, false});
-        if (!ZFile::IsFile(path) || (known != m_entries.end() && known->second.mark.Matches(path)))
+        if ((known != m_entries.end() && known->second.mark.Recognize(path)) || !ZFile::IsFile(path))
             return;
         ZFileMark mark = ZFileMark::Find(path);
         if (!mark.IsKnown())

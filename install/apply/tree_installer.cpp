@@ -2,7 +2,6 @@
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
-#include "data/stream/md5.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
@@ -59,64 +58,6 @@ static double GetWork(const ZInstallStep& step)
     return step.kind == Kind::DeleteFile ? WorkOfAFile : 0;
 }
 
-// Writes the content of one file, which has no name yet, on a thread of the pool.
-class ZTreeInstaller::Unpacking : public ZTask {
-public:
-    Unpacking(ZTreeInstaller& installer, const ZInstallStep& step, const ZDateTime& time,
-        std::unique_ptr<ZAtomicFileStream> file)
-        : step(step)
-        , m_installer(installer)
-        , m_time(time)
-        , m_file(std::move(file))
-    {
-    }
-    ~Unpacking() override
-    {
-        Cancel();
-        WaitUntilIdle();
-    }
-
-    // Waits for the complete file, or throws what went wrong. Its digest is known then.
-    std::unique_ptr<ZAtomicFileStream> TakeFile()
-    {
-        WaitUntilIdle();
-        if (m_failure)
-            std::rethrow_exception(m_failure);
-        return std::move(m_file);
-    }
-
-    ZString GetDigest() const { return m_digest.GetDigestText(); }
-
-    const ZInstallStep& step;
-
-private:
-    void Run() override
-    {
-        try {
-            const std::unique_ptr<ZStream> content = m_installer.m_package->OpenItem(*step.item);
-            const int64_t size = std::clamp<int64_t>(content->GetSize(), 1, 256 << 10);
-            const auto buffer = std::make_unique_for_overwrite<char[]>(size_t(size));
-            while (const int64_t count = content->Read(buffer.get(), size)) {
-                m_file->Write(buffer.get(), count);
-                m_digest.Write(buffer.get(), count);
-                m_installer.m_doneWork += double(count);
-                m_installer.ShowProgress("Installing ", step.path);
-            }
-            // ZFileMark::Find reads it.
-            m_file->SetLabel(GetDigest());
-            m_file->SetLastWrite(m_time);
-        } catch (...) {
-            m_failure = std::current_exception();
-        }
-    }
-
-    ZTreeInstaller& m_installer;
-    const ZDateTime m_time;
-    std::unique_ptr<ZAtomicFileStream> m_file;
-    ZMd5Stream m_digest;
-    std::exception_ptr m_failure;
-};
-
 ZTreeInstaller::ZTreeInstaller(
     const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
     : m_package(package)
@@ -141,7 +82,7 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     for (const ZInstallStep& step : plan) {
         Do(step);
         // A file that is being unpacked counts its bytes itself.
-        const bool isUnpacking = !m_unpacking.empty() && &m_unpacking.back()->step == &step;
+        const bool isUnpacking = !m_unpacking.empty() && m_unpacking.back().first == &step;
         m_doneWork += isUnpacking ? WorkOfAFile : GetWork(step);
     }
     PublishAll();
@@ -200,7 +141,7 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     if (merges)
         MergePresets(step, time);
     else if (!exists || ReplacesFile(step))
-        WriteFile(step, time);
+        WriteFile(step, time, exists);
 }
 
 bool ZTreeInstaller::IsUnchanged(const ZInstallStep& step, const ZDateTime& time) const
@@ -232,41 +173,45 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
     });
 }
 
-void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time)
+void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists)
 {
     WriteToLog("    Rewriting file " + step.path);
-    std::unique_ptr<ZAtomicFileStream> file;
-    const bool isOpen = TryUntilDone(step.path, [&] {
-        const ZString path = LocateForChange(step);
-        ZFile::CreatePath(GetDirectory(path));
-        file = std::make_unique<ZAtomicFileStream>(path);
-    });
-    if (!isOpen)
+    ZUnpacking::Target target = {.time = time, .hasDigest = true, .hasLabel = true};
+    if (!TryUntilDone(step.path, [&] { target.path = LocateForChange(step); }))
         return WriteToLog("ERROR: File not open!");
-
+    // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
+    target.waitsForDisk = exists || !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
+    target.onProgress = [&](int64_t count) {
+        m_doneWork += double(count);
+        ShowProgress("Installing ", step.path);
+    };
     m_unpackingPaths.insert(step.path);
-    m_pool.AddTask(*m_unpacking.emplace_back(std::make_unique<Unpacking>(*this, step, time, std::move(file))));
+    auto unpacking = std::make_unique<ZUnpacking>(*m_package, *step.item, std::move(target));
+    m_pool.AddTask(*m_unpacking.emplace_back(&step, std::move(unpacking)).second);
     if (m_unpacking.size() > MaxUnpacking)
         FinishOldestFile();
 }
 
 void ZTreeInstaller::FinishOldestFile()
 {
-    const ZInstallStep& step = m_unpacking.front()->step;
-    std::unique_ptr<ZAtomicFileStream> file = m_unpacking.front()->TakeFile();
-    ZFileMark& mark = m_written[step.path] = GetMark(*step.item);
-    mark.digest = m_unpacking.front()->GetDigest();
-    m_unpacking.pop_front();
+    const ZInstallStep& step = *m_unpacking.front().first;
+    ZUnpacking& unpacking = *m_unpacking.front().second;
+    unpacking.WaitUntilIdle();
+    // Only this thread can ask the user.
+    if (!unpacking.IsOpened() && TryUntilDone(step.path, [&] { unpacking.Open(); }))
+        unpacking.Run();
+    if (unpacking.IsOpened()) {
+        unpacking.Finish(m_waitingFiles);
+        ZFileMark& mark = m_written[step.path] = GetMark(*step.item);
+        mark.digest = unpacking.GetDigest();
+        WriteToLog("    Success, closing the file " + step.path);
+        if (const auto enforced = m_enforced.find(step.path); enforced != m_enforced.end())
+            enforced->second = true;
+    } else {
+        WriteToLog("ERROR: File not open!");
+    }
     m_unpackingPaths.erase(step.path);
-    WriteToLog("    Success, closing the file " + step.path);
-    if (const auto enforced = m_enforced.find(step.path); enforced != m_enforced.end())
-        enforced->second = true;
-
-    // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
-    const bool isPlugin = !step.bundle.IsEmpty() || HasExtension(step.path, u"so");
-    if (!isPlugin && !ZFile::Exists(step.path))
-        return file->Commit(ZDurability::System);
-    m_waitingFiles.Add(std::move(file));
+    m_unpacking.pop_front();
 }
 
 void ZTreeInstaller::CommitFiles()

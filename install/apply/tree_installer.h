@@ -1,6 +1,5 @@
 #pragma once
-#include "data/file/atomic_file.h"
-#include "foundation/threads/thread_pool.h"
+#include "data/package/unpacking.h"
 #include "install/apply/bundle_draft.h"
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
@@ -20,8 +19,9 @@ bool IsStateFile(const ZString& path);
 bool MayHoldUsersPresets(const ZInstallStep& step);
 
 // Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
-// on the disk, and a bundle changes in one step. Files are unpacked on all processors, and take their
-// places in the order of the plan. After a failure, the files that have not taken their places are dropped.
+// on the disk, and a bundle changes in one step. Files are unpacked on all processors; new ones take their places at
+// once, and what replaces others follows in the order of the plan. After a failure, the files that have not taken their
+// places are dropped.
 class ZTreeInstaller {
 public:
     // A removal needs no package.
@@ -40,13 +40,11 @@ public:
     void InstallTree(const ZInstallPlan& plan);
 
 private:
-    class Unpacking;
-
     void Do(const ZInstallStep& step);
     void InstallFileItem(const ZInstallStep& step);
     bool IsUnchanged(const ZInstallStep& step, const ZDateTime& time) const;
     void MergePresets(const ZInstallStep& step, const ZDateTime& time);
-    void WriteFile(const ZInstallStep& step, const ZDateTime& time);
+    void WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists);
     void FinishOldestFile();
     void CommitFiles();
     void DeleteFile(const ZInstallStep& step);
@@ -75,6 +73,6 @@ private:
     ZFileReplacements m_waitingFiles;
     ZThreadPool m_pool;
     // The files that the pool is writing, oldest first, and their paths.
-    std::deque<std::unique_ptr<Unpacking>> m_unpacking;
+    std::deque<std::pair<const ZInstallStep*, std::unique_ptr<ZUnpacking>>> m_unpacking;
     std::set<ZString> m_unpackingPaths;
 };
