@@ -22,17 +22,39 @@ static std::string MakeContent(size_t size, uint32_t state)
     return bytes;
 }
 
-static void Save(ZXmlItem& folder, const ZString& path, const std::string& content)
+static void Save(ZXmlItem& folder, const ZString& path, const std::string& content, const char* time)
 {
     ZXmlItem& item = folder.AddSubItem("file");
     item.SetAttribute("name", GetFileName(path));
     item.SetAttribute("srcpath", path);
     item.SetAttribute("op", "create");
-    item.SetAttribute("time", "2024-01-02 03:04:06");
+    item.SetAttribute("time", time);
     ZFile::CreatePath(GetDirectory(path));
     ZFileStream file(path, ZFileMode::Create);
     file.Write(content.data(), int64_t(content.size()));
     file.Close();
+}
+
+// Packs five plug-ins and what they share. The source folder keeps the files.
+static void MakePackage(const ZString& path, const ZString& source, const char* time, uint32_t seed)
+{
+    ZXmlItem script("package");
+    script.SetAttribute("name", "Plugins");
+    for (uint32_t i = 0; i < 5; ++i) {
+        const ZString name = ZFormat("Plugin {0}.vst3", i);
+        ZXmlItem& bundle = script.AddSubItem("dir");
+        bundle.SetAttribute("name", name);
+        bundle.SetAttribute("op", "create");
+        Save(bundle, ZFormat("{0}/{1}/plugin.so", source, name), MakeContent(4'000'000, seed + i), time);
+    }
+    ZXmlItem& data = script.AddSubItem("dir");
+    data.SetAttribute("name", "Data");
+    data.SetAttribute("op", "create");
+    for (uint32_t i = 0; i < 2000; ++i)
+        Save(data, ZFormat("{0}/Data/{1}.txt", source, i), MakeContent(8000, seed + i), time);
+    ZFileStream package(path, ZFileMode::Create);
+    WritePackage(script, package, MakeFileSource(""), ZLibraryContext::GetSharedPool());
+    package.Close();
 }
 
 // The argument names the folder to work in: on a disk in memory, such as /dev/shm, the waits for the disk fall away.
@@ -45,28 +67,10 @@ int main(int argumentCount, char** arguments)
     ZFile::CreatePath(folder);
     OpenLog(folder + "/log.txt");
 
-    // Five plug-ins and what they share.
-    ZXmlItem script("package");
-    script.SetAttribute("name", "Plugins");
-    for (int i = 0; i < 5; ++i) {
-        const ZString name = ZFormat("Plugin {0}.vst3", i);
-        ZXmlItem& bundle = script.AddSubItem("dir");
-        bundle.SetAttribute("name", name);
-        bundle.SetAttribute("op", "create");
-        Save(bundle, ZFormat("{0}/source/{1}/plugin.so", folder, name), MakeContent(4'000'000, uint32_t(i)));
-    }
-    ZXmlItem& data = script.AddSubItem("dir");
-    data.SetAttribute("name", "Data");
-    data.SetAttribute("op", "create");
-    for (int i = 0; i < 2000; ++i)
-        Save(data, ZFormat("{0}/source/Data/{1}.txt", folder, i), MakeContent(8000, uint32_t(i)));
-
-    const ZPackageJob job = {.packagePath = folder + "/test.pkgm", .statePath = folder + "/test.state"};
-    {
-        ZFileStream package(job.packagePath, ZFileMode::Create);
-        WritePackage(script, package, MakeFileSource(""), ZLibraryContext::GetSharedPool());
-        package.Close();
-    }
+    const ZPackageJob job = {.packagePath = folder + "/test.pkgm", .version = "2", .statePath = folder + "/test.state"};
+    const ZPackageJob former = {.packagePath = folder + "/former.pkgm", .version = "1", .statePath = job.statePath};
+    MakePackage(job.packagePath, folder + "/source", "2024-01-02 03:04:06", 0);
+    MakePackage(former.packagePath, folder + "/former", "2023-01-02 03:04:06", 5000);
     const auto run = [](const ZString& command) { return std::system(command.ToUtf8().c_str()); };
     if (run(ZFormat("cd '{0}/source' && zip -qr ../test.zip .", folder)))
         return 1;
@@ -90,12 +94,18 @@ int main(int argumentCount, char** arguments)
         return countFiles();
     };
     const auto clear = [&] { run(ZFormat("cd '{0}' && rm -rf target test.state && sync -f .", folder)); };
-    // Files of another time, which both replace.
+    const auto installFormer = [&] {
+        clear();
+        InstallPackage(former, {.vstFolder = target}, dialogs, progress);
+    };
+    // Such as a copy from a backup: we read it to see that it is still what we have installed.
     const auto age = [&] {
+        installFormer();
         run(ZFormat("cd '{0}' && find target -type f -exec touch -d 2020-01-01 '{{}}' + && sync -f .", folder));
     };
     CompareSpeedAndLoad("installing 5 plug-ins and 2,000 files", "unzip", clear, ours, unzip);
-    CompareSpeedAndLoad("the same over a former version", "unzip", age, ours, unzip);
+    CompareSpeedAndLoad("the same over a former version", "unzip", installFormer, ours, unzip);
+    CompareSpeedAndLoad("over a former version with other times", "unzip", age, ours, unzip);
     CompareSpeedAndLoad("installing, beside what the disk needs", "cp -r of the unpacked files", clear, ours, copy);
     CloseLog();
     ZFile::DeleteFolder(folder);
