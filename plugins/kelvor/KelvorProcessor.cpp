@@ -241,17 +241,18 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
 //==============================================================================
 void KelvorProcessor::updateMeters (bool bypassed)
 {
-    const KelvorCompressor* compressors[] { &engine.getCompressor(), &engine.getStereoCompressor (0),
-                                            &engine.getStereoCompressor (1) };
-
-    const bool isFast = engine.getSettings().compressor.meterSpeed == 1;
-
-    for (size_t i = 0; i < meters.size(); ++i)
+    const auto getGain = [isFast = engine.getSettings().compressor.meterSpeed == 1] (const KelvorCompressor& compressor)
     {
-        const auto& compressor = *compressors[i];
-        meters[i].gain = isFast ? compressor.getPeakGain() : compressor.getSlowGain();
-        meters[i].level = compressor.getLevel();
-    }
+        return isFast ? compressor.getPeakGain() : compressor.getSlowGain();
+    };
+
+    meters[0].gain = getGain (engine.getCompressor());
+    meters[0].level = engine.getLevel();
+
+    // Both channels get the gain that the first one shows. The second gain stays 1.
+    meters[1].gain = getGain (engine.getStereoCompressor());
+    meters[1].level = engine.getStereoLevels()[0];
+    meters[2].level = engine.getStereoLevels()[1];
 
     sidechainActive = isSidechainActive();
     monoBus = getChannelCountOfBus (true, 0) == 1;

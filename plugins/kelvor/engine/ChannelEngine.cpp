@@ -14,11 +14,10 @@ void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality)
     const auto detectorRate = hostRate * oversampler.getFactor();
     const auto audioRate = oversampler.isAudioRaised() ? detectorRate : hostRate;
 
-    for (auto& channel : channels)
-    {
-        channel.forward.setSampleRate (detectorRate);
-        channel.back.setSampleRate (detectorRate);
-    }
+    detector.setSampleRate (detectorRate);
+
+    for (auto* compressor : compressors)
+        compressor->setSampleRate (detectorRate);
 
     makeup.setSampleRate (audioRate);
     dryMix.setSampleRate (audioRate);
@@ -34,11 +33,10 @@ void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality)
 template <typename T>
 void ChannelEngine<T>::reset()
 {
-    for (auto& channel : channels)
-    {
-        channel.forward.reset();
-        channel.back.reset();
-    }
+    detector.reset();
+
+    for (auto* compressor : compressors)
+        compressor->reset();
 
     makeup.reset();
     dryMix.reset();
@@ -65,11 +63,23 @@ void ChannelEngine<T>::emptyFilters()
 template <typename T>
 void ChannelEngine<T>::setSettings (const KelvorSettings& s)
 {
+    const auto& former = getCompressor();
     settings = s;
-    setFeedback (s.feedback);
 
-    for (auto& channel : channels)
-        channel.getActive().setSettings (s.compressor);
+    if (&getCompressor() != &former)
+        getCompressor().copyState (former);
+
+    auto compressor = s.compressor;
+
+    // The feedback itself makes the reduction faster.
+    if (s.feedback)
+    {
+        compressor.times.attack *= 2.56;
+        compressor.times.release *= 1.2;
+    }
+
+    detector.setSettings (compressor);
+    getCompressor().setSettings (compressor);
 
     // The saturator still holds the sound from before.
     if (deltaFade.isAtFirst() && ! s.delta)
@@ -81,21 +91,6 @@ void ChannelEngine<T>::setSettings (const KelvorSettings& s)
     makeup.setTarget (s.makeup);
     dryMix.setTarget (s.dryMix);
     outputGain.setTarget (s.output);
-}
-
-/** The new compressors take over the state of the old ones. */
-template <typename T>
-void ChannelEngine<T>::setFeedback (bool feedback)
-{
-    for (auto& channel : channels)
-    {
-        if (channel.feedback == feedback)
-            continue;
-
-        const auto& old = channel.getActive();
-        channel.feedback = feedback;
-        channel.getActive().copyState (old);
-    }
 }
 
 template <typename T>
@@ -203,37 +198,23 @@ void ChannelEngine<T>::compress (T* samples, const T* sidechain, int count)
         samples[i] = bypassFade.process (dry[i], samples[i]);
 }
 
+static double getAverage (double level)         { return level; }
+static double getAverage (S_Sample levels)      { return (levels[0] + levels[1]) * 0.5; }
+
 // Both channels get the gain of their average level.
 template <typename T>
 void ChannelEngine<T>::computeGains (const T* detectorInput, Block<double>& gains)
 {
-    Block<double> input, level;
-    input.count = gains.count;
+    T levels[Block<T>::capacity];
+    detector.process (detectorInput, levels, gains.count);
 
-    if constexpr (laneCount<T> == 1)
-    {
-        std::copy_n (detectorInput, input.count, input.samples);
-        channels[0].getActive().detect (input, level);
-    }
-    else
-    {
-        Block<double> right;
+    Block<double> level;
+    level.count = gains.count;
 
-        for (int i = 0; i < input.count; ++i)
-            input[i] = detectorInput[i][0];
+    for (int i = 0; i < level.count; ++i)
+        level[i] = getAverage (levels[i]);
 
-        channels[0].getActive().detect (input, level);
-
-        for (int i = 0; i < input.count; ++i)
-            input[i] = detectorInput[i][1];
-
-        channels[1].getActive().detect (input, right);
-
-        for (int i = 0; i < input.count; ++i)
-            level[i] = (level[i] + right[i]) * 0.5;
-    }
-
-    channels[0].getActive().process (level, gains);
+    getCompressor().process (level, gains);
 }
 
 template <typename T>

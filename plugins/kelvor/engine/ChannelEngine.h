@@ -1,5 +1,6 @@
 #pragma once
 #include "kelvor/engine/KelvorCompressor.h"
+#include "kelvor/engine/LevelDetector.h"
 #include "kelvor/engine/Oversampler.h"
 #include "kelvor/engine/Saturator.h"
 #include <array>
@@ -57,7 +58,10 @@ public:
     void setSettings (const KelvorSettings&);
     const KelvorSettings& getSettings() const       { return settings; }
 
-    const KelvorCompressor& getCompressor (int channel) const    { return channels[std::size_t (channel)].getActive(); }
+    /** Both channels have one compressor, and a level each. */
+    const KelvorCompressor& getCompressor() const       { return *compressors[settings.feedback]; }
+
+    T getLevel() const                  { return detector.getLevel(); }
 
     Quality getQuality() const          { return quality; }
     int getLatencySamples() const       { return oversampler.getLatencySamples(); }
@@ -66,18 +70,8 @@ private:
     template <typename U>
     friend class ChannelEngine;
 
-    struct Channel
-    {
-        KelvorCompressor forward;
-        KelvorCompressorFeedback back;
-        bool feedback = false;
-
-        KelvorCompressor& getActive()               { return feedback ? back : forward; }
-        const KelvorCompressor& getActive() const   { return feedback ? back : forward; }
-    };
-
     void emptyFilters();
-    void setFeedback (bool feedback);
+    KelvorCompressor& getCompressor()                   { return *compressors[settings.feedback]; }
     void compress (T* samples, const T* sidechain, int count);
     void computeGains (const T* detectorInput, Block<double>& gains);
     void apply (const double* gains, T* samples, int count);
@@ -86,7 +80,10 @@ private:
     Quality quality = Quality::precise;
     KelvorSettings settings;
 
-    std::array<Channel, laneCount<T>> channels;
+    LevelDetector<T> detector;
+    KelvorCompressor forwardCompressor;
+    KelvorCompressorFeedback feedbackCompressor;
+    KelvorCompressor* const compressors[2] { &forwardCompressor, &feedbackCompressor };
     Oversampler<T> oversampler;
     DelayLine<T, Oversampler<T>::highestLatency> dryDelay;
 
@@ -108,13 +105,8 @@ void ChannelEngine<T>::takeOver (const ChannelEngine<U>& other)
     outputGain.takeOver (other.outputGain);
     bypassFade = other.bypassFade;
 
-    for (std::size_t i = 0; i < channels.size(); ++i)
-    {
-        const auto& source = other.channels[std::min (i, other.channels.size() - 1)];
-        channels[i].feedback = source.feedback;
-        channels[i].getActive().copyState (source.getActive());
-    }
-
+    detector.copyState (other.detector);
+    getCompressor().copyState (other.getCompressor());
     setSettings (settings);
 }
 

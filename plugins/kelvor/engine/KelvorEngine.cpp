@@ -118,7 +118,12 @@ void KelvorEngine::setSettings (const KelvorSettings& settings)
 
 const KelvorCompressor& KelvorEngine::getCompressor() const
 {
-    return active.mono ? engines[active.engines].mono.getCompressor (0) : getStereoEngine().getCompressor (0);
+    return active.mono ? engines[active.engines].mono.getCompressor() : getStereoCompressor();
+}
+
+double KelvorEngine::getLevel() const
+{
+    return active.mono ? engines[active.engines].mono.getLevel() : getStereoLevels()[0];
 }
 
 } // namespace qelt

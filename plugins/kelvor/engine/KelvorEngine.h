@@ -38,12 +38,13 @@ public:
     void setSettings (const KelvorSettings&);
     const KelvorSettings& getSettings() const   { return getStereoEngine().getSettings(); }
 
-    /** For the meters: the compressor that makes the gain, and those of the stereo engine. */
+    /** For the meters: the compressor that makes the gain, and the level of the first channel that it looks at. */
     const KelvorCompressor& getCompressor() const;
-    const KelvorCompressor& getStereoCompressor (int channel) const
-    {
-        return getStereoEngine().getCompressor (channel);
-    }
+    double getLevel() const;
+
+    /** The same of the stereo engine, heard or not, with the levels of both channels. */
+    const KelvorCompressor& getStereoCompressor() const     { return getStereoEngine().getCompressor(); }
+    S_Sample getStereoLevels() const                        { return getStereoEngine().getLevel(); }
 
 private:
     struct Engines

@@ -167,36 +167,59 @@ TEST (KelvorEngine, MetersShowLevelAndGain)
             const auto& compressor = engine.getCompressor();
             EXPECT_EQ (compressor.getSlowGain(), 1.0);
             EXPECT_EQ (compressor.getPeakGain(), 1.0);
-            EXPECT_EQ (compressor.getLevel(), 0.0);
+            EXPECT_EQ (engine.getLevel(), 0.0);
 
             const auto gain = getPeak (run (engine, makeSine (88200, 1.0)), 80000);
             EXPECT_NEAR (speed == 0 ? compressor.getSlowGain() : compressor.getPeakGain(), gain, 0.02);
-            EXPECT_NEAR (compressor.getLevel(), 1.0, 0.05);
+            EXPECT_NEAR (engine.getLevel(), 1.0, 0.05);
         }
 }
 
 // The detector has three speeds; the feedback topology takes the attack for longer.
-TEST (KelvorCompressor, DetectorFollowsTheAttackInSteps)
+TEST (KelvorEngine, DetectorFollowsTheAttackInSteps)
 {
-    const auto getLevel = [] (KelvorCompressor&& compressor, double attack)
+    const auto getLevel = [] (bool feedback, double attack)
     {
-        compressor.setSampleRate (48000.0);
-        compressor.setSettings ({ .times = { .attack = attack } });
-        compressor.reset();
-        Block<double> burst, level;
-        burst.count = 32;
-        std::fill (burst.begin(), burst.end(), 1.0);
-        compressor.detect (burst, level);
-        return level[31];
+        KelvorEngine engine;
+        engine.prepare (192000.0, Quality::live);
+        change (engine, [=] (auto& s) { s.feedback = feedback, s.compressor.times.attack = attack; });
+        run (engine, std::vector<S_Sample> (32, 1.0));
+        return engine.getLevel();
     };
 
     struct { double longest, next; } steps[] = { { 0.0095, 0.0096 }, { 0.0245, 0.0246 } };
     for (const auto& step : steps)
     {
-        EXPECT_GT (getLevel (KelvorCompressor(), step.longest), 1.5 * getLevel (KelvorCompressor(), step.next));
-        EXPECT_EQ (getLevel (KelvorCompressor(), step.longest), getLevel (KelvorCompressor(), step.longest - 0.002));
-        EXPECT_EQ (getLevel (KelvorCompressor(), step.next), getLevel (KelvorCompressorFeedback(), step.next / 2.56));
+        EXPECT_GT (getLevel (false, step.longest), 1.5 * getLevel (false, step.next));
+        EXPECT_EQ (getLevel (false, step.longest), getLevel (false, step.longest - 0.002));
+        EXPECT_EQ (getLevel (false, step.next), getLevel (true, step.next / 2.56));
     }
+}
+
+TEST (KelvorCompressorFeedback, SettlesAtTheGainThatItsOutputAsksFor)
+{
+    AnalyticCurve curve;
+    curve.setup (0.1, 0.5, 4.0);
+
+    for (const bool twoStage : { false, true })
+        for (const auto input : { 0.0, 0.1, 1.0, 1000.0 })
+        {
+            KelvorCompressorFeedback compressor;
+            compressor.setSampleRate (48000.0);
+            compressor.setSettings ({ .times = { .attack = 0.002, .release = 0.01 },
+                                      .curve = { .ratio = 4.0, .knee = 0.5, .threshold = 0.1 },
+                                      .secondStage = { twoStage, 0.02, 0.02, 0.8 } });
+            compressor.reset();
+
+            Block<double> level, gains;
+            level.count = 32;
+            std::fill (level.begin(), level.end(), input);
+
+            for (int i = 0; i < 3000; ++i)
+                compressor.process (level, gains);
+
+            EXPECT_NEAR (gains[31] / curve.getGain (gains[31] * input), 1.0, 1.0e-9) << input << ", " << twoStage;
+        }
 }
 
 // The host's blocks may have any size, and projects must sound the same on every run.

@@ -4,7 +4,9 @@
 namespace qelt
 {
 
-/** Shows the peaks of a level: up at once, down within about a second. A meter of gains shows reductions, 1 - gain. */
+/** Shows the peaks of a level: up at once, down within about a second. A meter of gains shows reductions, 1 - gain.
+    T is double, or S_Sample for two channels. */
+template <typename T>
 class PeakMeter
 {
 public:
@@ -22,33 +24,34 @@ public:
         lastInput = value = 0.0;
     }
 
-    void copyState (const PeakMeter& other)
+    template <typename U>
+    void copyState (const PeakMeter<U>& other)
     {
         fast.copyState (other.fast);
-        lastInput = other.lastInput;
-        value = other.value;
+        lastInput = T (other.lastInput);
+        value = T (other.value);
     }
 
-    void process (const Block<double>& block)
+    void process (T sample)
     {
-        for (const auto sample : block)
-        {
-            const auto smoothed = fast.process (std::abs (sample));
-            const auto x = invert ? 1.0 - smoothed : smoothed;
-            const auto fallen = release.b0 * x + release.b1 * lastInput + release.c1 * value;
-            value = x < value ? fallen : x;
-            lastInput = x;
-        }
+        const auto smoothed = fast.process (eachLane (sample, [] (double x) { return std::abs (x); }));
+        const auto x = invert ? 1.0 - smoothed : smoothed;
+        const auto fallen = release.b0 * x + release.b1 * lastInput + release.c1 * value;
+        value = select (x < value, fallen, x);
+        lastInput = x;
     }
 
     /** The level or the gain, linear. */
-    double getReading() const       { return invert ? 1.0 - value : value; }
+    T getReading() const        { return invert ? 1.0 - value : value; }
 
 private:
-    const bool invert;
-    OnePole<double> fast;
+    template <typename U>
+    friend class PeakMeter;
+
+    bool invert;
+    OnePole<T> fast;
     OnePoleCoefficients release;
-    double lastInput = 0.0, value = 0.0;
+    T lastInput = 0.0, value = 0.0;
 };
 
 } // namespace qelt

@@ -60,11 +60,12 @@ public:
         y1 = y2 = input * gain;
     }
 
-    /** Takes over another section's state, not its coefficients. */
-    void copyState (const Biquad& other)
+    /** Takes over another section's state, not its coefficients. One channel takes the left one of two. */
+    template <typename U>
+    void copyState (const Biquad<U>& other)
     {
-        x1 = other.x1;  x2 = other.x2;
-        y1 = other.y1;  y2 = other.y2;
+        x1 = T (other.x1);  x2 = T (other.x2);
+        y1 = T (other.y1);  y2 = T (other.y2);
     }
 
     /** As copyState, for a section that is to filter 1 - x where the other one filtered x. Exact for a section that
@@ -101,6 +102,9 @@ public:
     void processBlock (Block<T>& block)     { processBlock (block.samples, block.samples, block.count); }
 
 private:
+    template <typename U>
+    friend class Biquad;
+
     BiquadCoefficients coefficients;
     T x1 = 0.0, x2 = 0.0, y1 = 0.0, y2 = 0.0;
 };
@@ -110,7 +114,8 @@ template <typename T, int size>
 class BiquadChain
 {
 public:
-    Biquad<T>& operator[] (int section)     { return sections[std::size_t (section)]; }
+    Biquad<T>& operator[] (int section)                 { return sections[std::size_t (section)]; }
+    const Biquad<T>& operator[] (int section) const     { return sections[std::size_t (section)]; }
 
     void reset()
     {
@@ -126,6 +131,13 @@ public:
             section.settle (input);
             input = section.getLastOutput();
         }
+    }
+
+    template <typename U>
+    void copyState (const BiquadChain<U, size>& other)
+    {
+        for (int i = 0; i < size; ++i)
+            (*this)[i].copyState (other[i]);
     }
 
     T getLastOutput() const     { return sections.back().getLastOutput(); }

@@ -12,6 +12,7 @@ namespace qelt
 struct S_Sample
 {
     using Lanes = double __attribute__ ((vector_size (16)));
+    using Mask = long __attribute__ ((vector_size (16)));       // for each lane all bits or none
 
     S_Sample() = default;
     S_Sample (double both)               : lanes { both, both } {}
@@ -19,6 +20,7 @@ struct S_Sample
     explicit S_Sample (Lanes values)     : lanes (values) {}
 
     double operator[] (std::size_t lane) const      { return lanes[lane]; }
+    explicit operator double() const                { return lanes[0]; }
 
     S_Sample& operator+= (S_Sample other)   { lanes += other.lanes; return *this; }
     S_Sample& operator-= (S_Sample other)   { lanes -= other.lanes; return *this; }
@@ -31,6 +33,9 @@ struct S_Sample
     friend S_Sample operator/ (S_Sample a, S_Sample b)      { return a /= b; }
     friend S_Sample operator- (S_Sample a)                  { return S_Sample (-a.lanes); }
 
+    friend Mask operator< (S_Sample a, S_Sample b)          { return a.lanes < b.lanes; }
+    friend Mask operator> (S_Sample a, S_Sample b)          { return a.lanes > b.lanes; }
+
     Lanes lanes;
 };
 
@@ -40,6 +45,18 @@ double eachLane (double x, Function&& function)         { return function (x); }
 
 template <typename Function>
 S_Sample eachLane (S_Sample x, Function&& function)     { return { function (x[0]), function (x[1]) }; }
+
+/** For each lane a where the condition holds, else b. */
+inline double select (bool condition, double a, double b)       { return condition ? a : b; }
+
+inline S_Sample select (S_Sample::Mask condition, S_Sample a, S_Sample b)
+{
+    return S_Sample (condition ? a.lanes : b.lanes);
+}
+
+/** Whether a condition holds for any lane. */
+inline bool isAny (bool condition)                              { return condition; }
+inline bool isAny (S_Sample::Mask condition)                    { return (condition[0] | condition[1]) != 0; }
 
 /** How many doubles a sample holds. */
 template <typename T>

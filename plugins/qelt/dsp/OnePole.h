@@ -46,10 +46,12 @@ public:
         y1 = input * gain;
     }
 
-    void copyState (const OnePole& other)
+    /** Takes over another section's state, not its coefficients. One channel takes the left one of two. */
+    template <typename U>
+    void copyState (const OnePole<U>& other)
     {
-        x1 = other.x1;
-        y1 = other.y1;
+        x1 = T (other.x1);
+        y1 = T (other.y1);
     }
 
     T getLastOutput() const     { return y1; }
@@ -62,6 +64,9 @@ public:
     }
 
 private:
+    template <typename U>
+    friend class OnePole;
+
     OnePoleCoefficients coefficients;
     T x1 = 0.0, y1 = 0.0;
 };
