@@ -358,6 +358,24 @@ TEST_F(ManagerTest, AnAddonFileOfTheUsersIsNeverLost)
     }
 }
 
+TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1);
+    server->Save();
+    PrepareOfflineData(false, {"Flute", "Oboe"});
+    const std::string oboe = Load(Path("stick/Oboe_1.zproduct"));
+    Damage(Path("stick/Flute_1.zproduct"));
+    Save("offline/Corvinta/Flute_1.zproduct", "mine");
+
+    EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(dialogs.HasSaid("Flute_1.zproduct"));
+    EXPECT_FALSE(dialogs.HasSaid("Oboe_1.zproduct"));
+    EXPECT_TRUE(Load(Path("offline/Corvinta/Oboe_1.zproduct")) == oboe);
+    EXPECT_EQ(Load(Path("offline/Corvinta/Flute_1.zproduct")), "mine");
+}
+
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
 {
     server->AddPlugins({"ZTonewright", "Alpha"}, "17.01");

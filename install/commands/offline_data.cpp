@@ -32,7 +32,6 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         ZFileStream listFile(source + ".md5");
         const ZMd5List list = ZMd5List::Read(listFile);
         ZFile::CreatePath(GetDirectory(target));
-        KeepUsersAddon(target, source);
         ZFileStream content(source);
         ZAtomicFileStream copy(target);
         ZChunkVerifier verifier(list, 0, [&](const char* bytes, int64_t count) {
@@ -44,6 +43,7 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
         verifier.Flush();
         if (copy.GetPosition() != list.size)
             throw ZException("The file is incomplete.");
+        KeepUsersAddon(target, source);
         copy.Commit(ZDurability::System);
         ZFile::Copy(source + ".md5", target + ".md5");
     } catch (const ZException& exception) {
@@ -136,25 +136,44 @@ void CopyOfflinePackages(
     }
 }
 
+static void CopyOfflineAddon(const ZString& source, const ZString& target, DownloadProgress& progress)
+{
+    // The user's own files have none.
+    const bool hasList = ZFile::Exists(source + ".md5");
+    if (ZFile::GetSize(source) == ZFile::GetSize(target) && (!hasList || ZFile::Exists(target + ".md5")))
+        return;
+    if (hasList)
+        return CopyVerified(source, target, progress);
+    KeepUsersAddon(target, source);
+    ZFile::Copy(source, target);
+}
+
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
 {
+    ZStringArray failures;
     for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
-        const ZString source = ZFile::CombinePath(folder, name);
-        const ZString target = ZFile::CombinePath(addonFolder, name);
-        // The user's own files have none.
-        const bool hasList = ZFile::Exists(source + ".md5");
-        const bool isThere
-            = ZFile::GetSize(source) == ZFile::GetSize(target) && (!hasList || ZFile::Exists(target + ".md5"));
-        if (!IsAddonFile(source) || isThere)
+        if (!IsAddonFile(name))
             continue;
-        ZFile::CreatePath(addonFolder);
-        if (hasList) {
-            CopyVerified(source, target, progress);
-        } else {
-            KeepUsersAddon(target, source);
-            ZFile::Copy(source, target);
+        try {
+            ZFile::CreatePath(addonFolder);
+            CopyOfflineAddon(ZFile::CombinePath(folder, name), ZFile::CombinePath(addonFolder, name), progress);
+        } catch (const ZException& exception) {
+            if (progress.IsAbortRequested())
+                throw;
+            WriteToLog(exception.GetMessage());
+            failures.push_back(exception.GetMessage());
         }
     }
+    if (failures.empty())
+        return;
+    // A box that is higher than the screen has no button to see.
+    constexpr size_t MaxShown = 4;
+    const size_t count = failures.size();
+    if (count > MaxShown) {
+        failures.resize(MaxShown);
+        failures.push_back(ZFormat("The log names {0} more.", count - MaxShown));
+    }
+    throw ZException(Join(failures, u"\n\n"));
 }
 
 ZOfflineSetup FindOfflineSetup(const ZString& folder)

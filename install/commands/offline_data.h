@@ -13,7 +13,8 @@ ZStringArray ReadOfflineFolder(const ZString& folder, ZCatalogue& catalogue);
 // Reads the folder, and copies its packages to the manager's data folder. Throws when something is missing or damaged.
 void CopyOfflinePackages(
     const ZString& folder, ZCatalogue& catalogue, const ZString& dataFolder, DownloadProgress& progress);
-// Copies the folder's addon files to the addon folder. Throws at the first file that can't be copied.
+// Copies the folder's addon files to the addon folder. Throws when some can't be copied, after it has copied the
+// others.
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress);
 
 struct ZOfflineSetup {
