@@ -20,6 +20,8 @@ constexpr const char* DragFormat = "preset";
 // With more folders, "Auto-open" starts switched on.
 constexpr int32_t ManyFolders = 19;
 constexpr int32_t FileWatchMs = 500;
+// In design pixels: lower screens have room for either presets or their information, which "Rename" shows, too.
+constexpr int32_t MinScreenHeightForInformation = 500;
 
 // Shows the number of presets in each folder, and takes presets that are dragged from the list.
 class ZPresetManagerWindow::FolderTree : public ZTreeControl {
@@ -171,6 +173,7 @@ void ZPresetManagerWindow::ShowControlsForNames(bool areShown)
         control->SetVisible(areShown);
     for (ZCaptionButton* button : m_barButtonsForNames)
         button->SetShown(areShown);
+    m_info->SetVisible(areShown && GetWorkAreaSizeScaled().height >= MinScreenHeightForInformation);
 }
 
 void ZPresetManagerWindow::Run(const Command& command)
@@ -389,5 +392,5 @@ void ZPresetManagerWindow::AddSearchAndInformation()
     m_info->minimalClientSize.height = 80;
     m_info->enableSaveState = false;
     AddBarButton(*m_info, "Edit", "Edit", &Window::EditPresetInformation, "");
-    m_controlsForNames.insert(m_controlsForNames.end(), {m_search, clear, m_info});
+    m_controlsForNames.insert(m_controlsForNames.end(), {m_search, clear});
 }

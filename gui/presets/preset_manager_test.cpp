@@ -401,6 +401,13 @@ TEST_F(Presets, TheInformationBeginsRightBelowItsCaption)
     EXPECT_EQ(info.CharIndexAt(info.GetClientRect().TopLeft() + InSecondLine), 4);
 }
 
+TEST_F(Presets, ALowScreenHasRoomForPresets)
+{
+    ZWindows::Get().GetStyle().SetUserScale(2);
+    OpenBrowser();
+    EXPECT_GT(List().GetClientRect().Height(), 3 * List().GetItemRect(0).Height());
+}
+
 TEST_F(Presets, NoNameHidesAFolder)
 {
     OpenBrowser();
