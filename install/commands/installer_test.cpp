@@ -178,6 +178,7 @@ TEST_F(InstallerTest, ARemovalTakesThePartsOfFormerVersions)
 
 TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
 {
+    server->AddData("Kernel", "17.01");
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
     EXPECT_EQ(Session(*this).Install({"Alpha", "Beta"}), "");
     ZFile::Copy(Path("vst/Alpha.so"), Path("vst/Foreign.so"));
@@ -194,6 +195,9 @@ TEST_F(InstallerTest, UninstallsTheNamedAndLeavesOtherFilesAlone)
     EXPECT_EQ(Read("vst3"), "");
     EXPECT_FALSE(session.model.GetBinaryPackage()->IsInstalled());
     EXPECT_EQ(session.model.options.installedVersion, "17");
+
+    EXPECT_EQ(session.Install({"Beta"}), "");
+    EXPECT_EQ(session.model.options.installedVersion, "17.01");
 }
 
 TEST_F(InstallerTest, ChangesTheDiskToTheSelection)

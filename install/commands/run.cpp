@@ -279,8 +279,6 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
         if (package.IsBinaryPackage())
             MarkInstalledPlugins(member);
         package.SetInstalled(true);
-        if (package.IsKernel())
-            m_model.options.installedVersion = package.GetTargetVersion().Left(5);
     }
     m_model.Save();
 }
@@ -337,6 +335,16 @@ void ZInstallRun::GiveUpInstallations()
 
 // --- The end ---
 
+// A removal can leave the kernel, and the next run then has none to install.
+static ZString FindVersionLine(const ZInstallModel& model)
+{
+    if (model.IsAnyRowInstalled())
+        for (const ZInstallerPackage& package : model.packages)
+            if (package.IsKernel() && package.IsInstalled())
+                return package.GetInstalledVersion().Left(5);
+    return "17";
+}
+
 void ZInstallRun::End()
 {
     const Kind kind = m_kind;
@@ -346,8 +354,7 @@ void ZInstallRun::End()
     if (m_mode.offline)
         for (ZInstallerPackage& package : m_model.packages)
             package.KeepInstalledVersion();
-    if (!m_model.IsAnyRowInstalled())
-        m_model.options.installedVersion = "17";
+    m_model.options.installedVersion = FindVersionLine(m_model);
     m_model.Save();
 
     const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"

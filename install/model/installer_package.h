@@ -72,6 +72,8 @@ public:
     // The target version's file is complete on this disk.
     void SetDownloaded(bool downloaded);
     bool IsInstalled() const { return m_installed; }
+    // Means nothing unless the package is installed.
+    const ZString& GetInstalledVersion() const { return m_installedVersion; }
     // What is installed is of the target version. Also ends the request.
     void SetInstalled(bool installed);
 
