@@ -271,6 +271,16 @@ public:
                 return &file->item;
         return nullptr;
     }
+    // Whether the user has copied the file from another folder, where it is still on record as that addon's.
+    bool IsCopyOf(const ZString& addon, const ZString& path) const
+    {
+        const auto [first, last] = m_elsewhere.equal_range(path);
+        return std::any_of(first, last, [&](const auto& entry) {
+            const auto& [item, record] = entry.second;
+            return !item.HasAttribute(Borrowed) && EqualNoCaseFolded(GetAddonName(record.tree, record.path), addon)
+                && ZFileMark::Load(item).Matches(path);
+        });
+    }
     // Another addon than the record's that has put the file there; empty when there is none.
     ZString FindOtherAddon(const ZString& path, const ZXmlItem& record, const ZString& recordPath) const
     {
@@ -338,13 +348,18 @@ private:
         m_isAway |= isSame && !recorded.GetProblem().IsEmpty();
         for (ZXmlItem& item : list.SubItems("file"))
             Attempt("Find file", [&] {
-                m_files.emplace(JoinUntrustedPath(folder, GetListedPath(item)), File{item, record});
+                const ZString path = GetListedPath(item);
+                m_files.emplace(JoinUntrustedPath(folder, path), File{item, record});
+                if (!isSame)
+                    m_elsewhere.emplace(JoinUntrustedPath(m_folder, path), File{item, record});
             });
     }
 
     const ZString& m_folder;
     std::deque<Record> m_records;
     std::multimap<ZString, File, ZNameLess> m_files;
+    // The files of other folders, by the paths that copies of them would have in this one.
+    std::multimap<ZString, File, ZNameLess> m_elsewhere;
     bool m_isAway = false;
 };
 
@@ -505,6 +520,7 @@ private:
             // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
             const bool isOwn = isGone || (installed && otherAddon.IsEmpty())
                 || ((m_isRecordDamaged || recorded.Contains(path)) && isSame())
+                || (otherAddon.IsEmpty() && recorded.IsCopyOf(m_job.name, path))
                 || (installed && IsUpdateOf(otherAddon));
             if (isOwn) {
                 ZXmlItem& entry = list.AddSubItem("file");

@@ -260,6 +260,28 @@ TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
     EXPECT_EQ(Join(keptFiles, u";"), Path("copy/Kick.wav;") + Path("copy/Snare.wav"));
 }
 
+TEST_F(AddonInstallerTest, AnUpdateReplacesCopiedSounds)
+{
+    const auto install = [&](const char* name) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", "Snare.wav"});
+        for (ZXmlItem& file : index)
+            file.SetAttribute("content", name);
+        EXPECT_EQ(Install(Pack(name, index)), "");
+    };
+    install("1.thrumwellpack");
+    ZFile::CopyFolder(Path("drums"), Path("copy"));
+    SetThrumwellFactoryPath(Path("copy"));
+    const ZString kick = Save("copy/Kick.wav", "mine");
+    install("2.thrumwellpack");
+    EXPECT_EQ(Join(keptFiles, u";"), kick);
+    EXPECT_EQ(Load(Path("copy/Snare.wav")), "2.thrumwellpack");
+    for (const char* name : {"1.thrumwellpack", "2.thrumwellpack"})
+        EXPECT_EQ(Uninstall(name), "");
+    EXPECT_EQ(List(Path("drums")) + List(Path("copy")), "Kick.wav");
+    EXPECT_EQ(Load(kick), "mine");
+}
+
 TEST_F(AddonInstallerTest, SharedSoundsAreKnownWhereTheyWereMoved)
 {
     const auto pack = [&](const char* name) {
