@@ -60,8 +60,18 @@ void ZRecordedFolder::Store(ZXmlItem& item, const ZString& attribute) const
         item.SetAttribute(MountPoint, ToStoredFolder(m_mountPoint));
 }
 
+// Who moves a folder to a drive puts a link in its place.
+static bool IsBehindDeadLink(ZString path)
+{
+    while (IsGone(path))
+        path = GetDirectory(path);
+    return IsLink(path) && ResolveLinks(path).IsEmpty();
+}
+
 bool ZRecordedFolder::IsAway() const
 {
+    if (IsBehindDeadLink(m_path))
+        return true;
     // Records of earlier programs don't know the drive. Who deletes the folder leaves the one around it.
     if (m_mountPoint.IsEmpty())
         return !IsInHome(m_path) && IsGone(m_path) && IsGone(GetDirectory(m_path));

@@ -2,6 +2,7 @@
 #include "data/file/testing/test_folder.h"
 #include "data/tree/xml_item.h"
 #include "runtime/folders.h"
+#include <filesystem>
 
 using RecordedFolderTest = FolderTest;
 
@@ -9,6 +10,7 @@ TEST_F(RecordedFolderTest, IsOutOfReachOnlyWhileItsDriveIsAway)
 {
     Save("full/file", "");
     ZFile::CreatePath(Path("empty"));
+    std::filesystem::create_symlink("/no drive/folder", Path("link").ToUtf8());
     const struct {
         ZString path;
         const char* mountPoint;
@@ -22,6 +24,8 @@ TEST_F(RecordedFolderTest, IsOutOfReachOnlyWhileItsDriveIsAway)
         // As earlier programs have stored it.
         {Path("deleted"), "", false},
         {"/no drive/deleted", "", true},
+        {Path("link"), "/", true},
+        {Path("link/folder"), "/", true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.path.ToUtf8() + ' ' + c.mountPoint);
