@@ -11,8 +11,8 @@ static constexpr int64_t ChunkSize = ZMd5List::ChunkSize;
 static constexpr int64_t GroupSize = 16;
 // A slow line doesn't fill a group in this time. Its chunks don't wait longer: a killed program would lose them.
 static constexpr auto GroupPatience = 250ms;
-// While one group is hashed and passed on, the next arrives.
-static constexpr int64_t PlaceCount = 2 * GroupSize;
+// While one group is hashed and passed on, the next begins to arrive. More would be more to write after an abort.
+static constexpr int64_t MaxPlaces = GroupSize + GroupSize / 2;
 
 static constexpr const char* MismatchMessage = "MD5 mismatch detected, retrying.";
 static constexpr const char* LastPartMismatchMessage = "MD5 mismatch detected after retries.";
@@ -21,11 +21,12 @@ ZChunkVerifier::ZChunkVerifier(const ZMd5List& list, int64_t offset, Receiver re
     : m_list(list)
     , m_receiver(std::move(receiver))
     , m_position(offset)
-    , m_buffer(std::make_unique_for_overwrite<char[]>(PlaceCount * ChunkSize))
+    , m_placeCount(std::min(MaxPlaces, (list.size - offset + ChunkSize - 1) / ChunkSize))
+    , m_buffer(std::make_unique_for_overwrite<char[]>(size_t(m_placeCount * ChunkSize)))
     , m_arrived(offset / ChunkSize)
     , m_passedOn(m_arrived)
 {
-    platform::PreferLargePages(m_buffer.get(), PlaceCount * ChunkSize);
+    platform::PreferLargePages(m_buffer.get(), m_placeCount * ChunkSize);
     m_thread = std::thread([this] { Run(); });
 }
 
@@ -79,13 +80,13 @@ void ZChunkVerifier::Flush()
 
 char* ZChunkVerifier::GetPlace(int64_t chunk) const
 {
-    return m_buffer.get() + chunk % PlaceCount * ChunkSize;
+    return m_buffer.get() + chunk % m_placeCount * ChunkSize;
 }
 
 void ZChunkVerifier::WaitForPlace(int64_t chunk)
 {
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [&] { return chunk < m_passedOn + PlaceCount || m_failure; });
+    m_changed.wait(lock, [&] { return chunk < m_passedOn + m_placeCount || m_failure; });
     if (m_failure)
         std::rethrow_exception(m_failure);
 }
@@ -110,7 +111,6 @@ void ZChunkVerifier::Run()
         }
         lock.lock();
         m_failure = failure;
-        m_passedOn = end;
         m_changed.notify_all();
     }
 }
@@ -126,5 +126,10 @@ void ZChunkVerifier::PassOn(int64_t first, int64_t end)
         if (!EqualNoCase(ToText(digests[i]), m_list.chunks[size_t(first) + i]))
             throw ZException(size < ChunkSize ? LastPartMismatchMessage : MismatchMessage, ZErrorCode::Transfer);
         m_receiver(chunks[i].data(), size);
+        {
+            std::lock_guard lock(m_mutex);
+            ++m_passedOn;
+        }
+        m_changed.notify_all();
     }
 }

@@ -38,7 +38,9 @@ private:
     Receiver m_receiver;
     // How far the file has been written.
     int64_t m_position;
-    // The chunks on their way, one place each. After the last place comes the first again.
+    // The chunks on their way, one place each. After the last place comes the first again. A small file has few: large
+    // pages would cost it more than all the rest.
+    const int64_t m_placeCount;
     std::unique_ptr<char[]> m_buffer;
 
     std::mutex m_mutex;
