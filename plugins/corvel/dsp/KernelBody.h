@@ -173,7 +173,7 @@ void processSectionCount (StereoSections& s, float* left, float* right, int coun
     {
         const int at = i * lanes;
         rows[i] = { load (s.b0 + at), load (s.b1 + at), load (s.b2 + at), load (s.a1 + at), load (s.a2 + at),
-                    load (state.s1 + at), load (state.s2 + at), load (state.output + at) };
+                    load (state.s1 + at), load (state.s2 + at), Vector {} };
     }
 
     const auto write = [&] (int time) INLINE_LAMBDA
@@ -205,7 +205,6 @@ void processSectionCount (StereoSections& s, float* left, float* right, int coun
     {
         store (state.s1 + i * lanes, rows[i].s1);
         store (state.s2 + i * lanes, rows[i].s2);
-        store (state.output + i * lanes, rows[i].output);
     }
 }
 

@@ -30,7 +30,7 @@ struct StereoSections
 
     int count = 0;      // even; sections that change nothing fill the rest
     Pairs b0, b1, b2, a1, a2;
-    struct { Pairs s1, s2, output; } state {};
+    struct { Pairs s1, s2; } state {};
 };
 
 /** The inner loops that gain from wide vectors. They are one source (KernelBody.h) compiled for several instruction
