@@ -4,7 +4,8 @@
 namespace common
 {
 
-/** An X11 window that is hidden while a mouse button is down never hears of the release. */
+/** An X11 window that is hidden while a mouse button is down never hears of the release. If the window is back before
+    that, the drag goes on. */
 static void releaseMouseOfHiddenWindow()
 {
     const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
@@ -14,11 +15,10 @@ static void releaseMouseOfHiddenWindow()
     if (peer == nullptr || ! isWindowHidden (*peer))
         return;
 
-    auto& keys = juce::ModifierKeys::currentModifiers;
-    keys = keys.withoutMouseButtons();
-    peer->handleMouseEvent (mouse.getType(), peer->globalToLocal (mouse.getScreenPosition()), keys,
-                            juce::MouseInputSource::defaultPressure, juce::MouseInputSource::defaultOrientation,
-                            juce::Time::currentTimeMillis());
+    if (const auto keys = juce::ComponentPeer::getCurrentModifiersRealtime(); ! keys.isAnyMouseButtonDown())
+        peer->handleMouseEvent (mouse.getType(), peer->globalToLocal (mouse.getScreenPosition()), keys,
+                                juce::MouseInputSource::defaultPressure, juce::MouseInputSource::defaultOrientation,
+                                juce::Time::currentTimeMillis());
 }
 
 void HostGesture::begin()
