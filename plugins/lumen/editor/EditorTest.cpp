@@ -238,27 +238,6 @@ TEST_F (Editor, FollowsARenamedInstanceInWhatCanComeBack)
     EXPECT_EQ (getSourceText (0), "Bass");
 }
 
-TEST_F (Editor, APresetFindsAnInstanceThatWasRenamedSince)
-{
-    auto other = std::make_unique<Instance>();
-    auto& state = processor.getPresetState();
-    choose (editor->createSourceMenu (0), other->getInstanceName());
-    ASSERT_TRUE (state.saveAsUserPreset ("Reference"));
-    other->renameInstance ("Drums");
-
-    // The project is closed and opened again.
-    juce::MemoryBlock project;
-    other->getStateInformation (project);
-    other.reset();
-    other = std::make_unique<Instance>();
-    other->setStateInformation (project.getData(), int (project.getSize()));
-
-    state.reloadCurrentPreset();
-    tick();
-    EXPECT_EQ (getSourceText (0), "Drums");
-    EXPECT_TRUE (state.deleteUserPreset (state.getParameters().getCurrentProgram(), "Reference"));
-}
-
 TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
 {
     const auto showsHeldSine = [&] (double level)

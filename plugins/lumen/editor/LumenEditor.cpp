@@ -1,6 +1,5 @@
 // The editor's life, its layout and its tick.
 #include "lumen/editor/LumenEditor.h"
-#include "qelt/core/Instances.h"
 #include "qelt/core/NumberText.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 
@@ -312,14 +311,7 @@ void LumenEditor::timerThreadCallback()
     const auto before = std::exchange (state, LumenState::read (lumenProcessor));
 
     for (size_t i = 0; i < state.plots.size(); ++i)
-    {
-        auto& plot = state.plots[i];
-
-        if (plot.source == sourceIsPlugin)
-            plot.sourceName = Instances::get().findPresentName (plot.sourceName);
-
-        plot.isMissing = curves.isSourceMissing (i, plot);
-    }
+        state.plots[i].isMissing = curves.isSourceMissing (i, state.plots[i]);
 
     if (settingsChanged)
         applySettings();

@@ -49,18 +49,6 @@ QeltProcessor* Instances::find (const juce::String& name) const
     return nullptr;
 }
 
-juce::String Instances::findPresentName (const juce::String& name) const
-{
-    const juce::ScopedLock scopedLock (lock);
-
-    if (find (name) == nullptr)
-        for (const auto* processor : processors)
-            if (processor->hadName (name))
-                return processor->getInstanceName();
-
-    return name;
-}
-
 bool Instances::fetchInstanceValue (const juce::String& name, int id) const
 {
     const juce::ScopedLock scopedLock (lock);

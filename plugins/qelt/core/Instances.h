@@ -26,10 +26,6 @@ public:
     /** Whether no processor other than `except` has this name. */
     bool isNameFree (const juce::String& name, const QeltProcessor* except) const;
 
-    /** The name of the instance that has this name, or else had it until the user renamed it. Presets know instances by
-        their names at that time. A name without an instance comes back as it is. */
-    juce::String findPresentName (const juce::String& name) const;
-
     /** Call the data interface of the instance with this name. They return false or void if there is no such
         instance. */
     bool fetchInstanceValue (const juce::String& name, int id) const;

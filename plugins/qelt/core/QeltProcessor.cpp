@@ -322,18 +322,6 @@ juce::String QeltProcessor::getInstanceName() const
     return instanceName;
 }
 
-static constexpr auto formerNamesAttribute = "formerInstanceNames";
-
-juce::StringArray QeltProcessor::getFormerNames() const
-{
-    return juce::StringArray::fromLines (getProjectAttribute (formerNamesAttribute));
-}
-
-bool QeltProcessor::hadName (const juce::String& name) const
-{
-    return getFormerNames().contains (name);
-}
-
 void QeltProcessor::changeInstanceName (const juce::String& name, bool makeUnique, bool byUser)
 {
     const auto before = getInstanceName();
@@ -344,12 +332,7 @@ void QeltProcessor::changeInstanceName (const juce::String& name, bool makeUniqu
         return;
 
     if (byUser)
-    {
-        auto formerNames = getFormerNames();
-        formerNames.addIfNotAlreadyThere (before);
-        setProjectAttribute (formerNamesAttribute, formerNames.joinIntoString ("\n"));
         projectChanged = true;
-    }
 
     instanceRenamed (before, now, byUser);
 }

@@ -60,9 +60,6 @@ public:
     /** Names the instance for the user. The host hears that the project has changed. */
     void renameInstance (const juce::String& name)          { changeInstanceName (name, false, true); }
 
-    /** Whether the user has renamed the instance from this name, in this project. */
-    bool hadName (const juce::String& name) const;
-
     /** Texts that an editor saves in the host's project. A missing attribute reads as empty. */
     juce::String getProjectAttribute (const juce::String& name) const;
     void setProjectAttribute (const juce::String& name, const juce::String& value);
@@ -185,7 +182,6 @@ private:
     void refreshInstanceNameFromHost();
     void changeInstanceName (const juce::String& name, bool makeUnique, bool byUser);
     void chooseInstanceName (const juce::String& name, bool makeUnique);
-    juce::StringArray getFormerNames() const;
     juce::String getRootName() const    { return juce::String (product.name).removeCharacters (" "); }
 
     const QeltProduct& product;

@@ -328,7 +328,6 @@ TEST_F (EditorTest, AnInstanceNeedsAFreeNameThatIsNotBlank)
     type (" Drums");
     press (dialog(), "Rename Instance");
     EXPECT_EQ (processor.getInstanceName(), "Drums");
-    EXPECT_TRUE (processor.hadName (before));
 }
 
 TEST_F (EditorTest, TheScaleIsStoredAndReachesOtherEditors)
