@@ -691,6 +691,38 @@ TEST_F (Editor, APastedStateBringsItsFiles)
     editor.reset();
 }
 
+TEST_F (Editor, UndoOfAPasteBringsBackFilesThatHaveTheSamePaths)
+{
+    const auto loadFour = [&] (Instance& instance, double frequency)
+    {
+        for (int plot = 0; plot < numPlots; ++plot)
+        {
+            set (instance, getPlotParameter (plot, plotVisible), "On");
+            load (plot, writeSine (juce::String (plot) + ".wav", frequency * (plot + 1), 1));
+        }
+    };
+
+    const auto showsFour = [&] (float frequency)
+    {
+        for (size_t plot = 0; plot < numPlots; ++plot)
+            EXPECT_NEAR (getPeak (plot, frequency * float (plot + 1)).level, -20.0 - windowLossDb, 2.0) << plot;
+    };
+
+    loadFour (processor, 500.0);
+    editor->copyStateToClipboard();
+
+    Instance other;
+    editor = std::make_unique<LumenEditor> (other, false);
+    loadFour (other, 3000.0);
+    editor->pasteStateFromClipboard();
+    tick();
+    showsFour (500.0f);
+    ASSERT_TRUE (other.getPresetState().undo());
+    tick();
+    showsFour (3000.0f);
+    editor.reset();
+}
+
 TEST_F (Editor, AFileIsStillLoadingInTheRowToWhichItsPlotMoves)
 {
     editor->loadPlotFile (0, writeSine ("long.wav", 500.0, 120));

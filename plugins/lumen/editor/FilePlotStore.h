@@ -19,6 +19,9 @@ public:
 
     explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
 
+    /** A free place has a record without a name. */
+    std::vector<Record> readAll() const;
+
     /** The names of the four; empty for a free place. */
     juce::StringArray getOfferedNames() const;
 
@@ -40,7 +43,6 @@ public:
 private:
     Record read (int place) const;
     void write (int place, const Record&);
-    std::vector<Record> readAll() const;
 
     QeltProcessor& processor;
 };

@@ -320,6 +320,18 @@ void PlotCurves::show (const PlotData::Ptr& record)
     maskingIsDue = true;
 }
 
+/** The file's name, with a number if others have taken it. */
+template <typename IsTaken>
+static juce::String findFreeName (const juce::File& file, const IsTaken& isTaken)
+{
+    auto name = file.getFileName();
+
+    for (int number = 2; isTaken (name); ++number)
+        name = file.getFileNameWithoutExtension() + " (" + juce::String (number) + ")" + file.getFileExtension();
+
+    return name;
+}
+
 juce::String PlotCurves::chooseName (size_t plot, const juce::File& file) const
 {
     auto paths = fileStore.getPaths();
@@ -331,10 +343,8 @@ juce::String PlotCurves::chooseName (size_t plot, const juce::File& file) const
         if (path == file.getFullPathName())
             return name;
 
-    auto name = file.getFileName();
-
     // An old project doesn't say where its files were, so what another plot shows may be another file.
-    const auto isTaken = [&]
+    return findFreeName (file, [&] (const juce::String& name)
     {
         const auto record = paths.find (name);
         bool isShownElsewhere = false;
@@ -343,12 +353,7 @@ juce::String PlotCurves::chooseName (size_t plot, const juce::File& file) const
             isShownElsewhere |= i != plot && state.plots[i].shows (sourceIsFile, name);
 
         return record != paths.end() && (isShownElsewhere || record->second.isNotEmpty());
-    };
-
-    for (int number = 2; isTaken(); ++number)
-        name = file.getFileNameWithoutExtension() + " (" + juce::String (number) + ")" + file.getFileExtension();
-
-    return name;
+    });
 }
 
 juce::Result PlotCurves::load (int plot, const juce::File& file, const juce::String& name)
@@ -399,8 +404,14 @@ void PlotCurves::takeCopiedFiles (const juce::String& stateText, juce::XmlElemen
         if (copied == nullptr)
             continue;
 
-        // A record of an old project has no path.
-        name = chooseName (i, juce::File (copied->path.isNotEmpty() ? copied->path : "/" + copied->name));
+        // This instance may have analysed the same file at another time, and undo goes back to that. A record of an old
+        // project has no path.
+        const juce::File file (copied->path.isNotEmpty() ? copied->path : "/" + copied->name);
+        name = findFreeName (file, [&, own = fileStore.readAll()] (const juce::String& candidate)
+        {
+            const auto record = std::ranges::find (own, candidate, &FilePlotStore::Record::name);
+            return analyses.contains (candidate) || (record != own.end() && record->data != copied->data);
+        });
         pasted.setAttribute (getFileKey (int (i)), name);
 
         const auto record = std::make_shared<PlotData> (PlotData::fromFloatBlock (copied->data).value_or (PlotData()));
