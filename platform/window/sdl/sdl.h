@@ -71,6 +71,7 @@ private:
     const bool m_isPopup;
     Visual* m_visual = nullptr;
     int m_depth = 0;
+    bool m_takesOurPixels = false; // as they are
     Rect m_area;
     Size m_glSize; // at the last swap
     Size m_pictureSize;

@@ -407,6 +407,22 @@ TEST(DeepScreen, ShowsPicturesToo)
     }));
 }
 
+TEST(ShallowScreen, ShowsAColorAlikeInEveryPicture)
+{
+    VirtualDisplay display(Manager::None, {400, 300}, 16);
+    const std::vector<uint32_t> picture(400 * 300, 0x1F1F1F);
+    const auto window = Window::open({.title = "shallow", .area = {0, 0, 400, 300}});
+    window->show();
+    const uint32_t expected = 0xFF000000 | 3 << 11 | 7 << 5 | 3;
+    for (int i = 0; i < 12; ++i) {
+        const Rect part{0, 0, i % 2 ? 400 : 10, 300};
+        ASSERT_TRUE(display.waitFor([&] {
+            window->present({picture.data(), 400, 300}, part);
+            return display.screenshot(part).pixels == std::vector<uint32_t>(size_t(part.width) * 300, expected);
+        })) << i;
+    }
+}
+
 TEST_P(RealWindows, FallBackWhenOpenGlIsMissing)
 {
     setenv("SDL_OPENGL_LIBRARY", "/nowhere/libGL.so", 1);

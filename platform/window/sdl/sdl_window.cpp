@@ -35,6 +35,8 @@ SdlWindow::SdlWindow(SdlDisplay& display, WindowId id, SDL_Window* window, const
     XSelectInput(m_x, xWindow, attributes.your_event_mask & ~EnterWindowMask);
     m_visual = attributes.visual;
     m_depth = attributes.depth;
+    m_takesOurPixels
+        = m_visual && m_visual->red_mask == 0xFF0000 && m_visual->green_mask == 0xFF00 && m_visual->blue_mask == 0xFF;
     // Without a background X leaves the old picture until the new one is painted; with one, a resize flickers.
     XSetWindowBackgroundPixmap(m_x, xWindow, 0);
 }
@@ -297,8 +299,7 @@ void SdlWindow::send(Pixels picture, Rect area)
     if (!image)
         return;
     std::vector<char> converted;
-    if (image->bits_per_pixel == 32 && image->red_mask == 0xFF0000 && image->green_mask == 0xFF00
-        && image->blue_mask == 0xFF) {
+    if (m_takesOurPixels && image->bits_per_pixel == 32) {
         image->byte_order = std::endian::native == std::endian::little ? LSBFirst : MSBFirst;
         image->bytes_per_line = picture.width * 4;
         image->data
@@ -335,17 +336,17 @@ bool SdlWindow::share(Pixels picture, Rect area)
 
 // Large pictures go quicker through the shared memory of SDL's surface. But a new surface costs a page fault for every
 // 4 KB, more time than the painting, so a window gets one when it keeps its size and repaints large parts repeatedly.
+// On a display with other pixels everything takes that way: SDL rounds the colours differently from convertPixels.
 void SdlWindow::present(Pixels picture, Rect area)
 {
     constexpr int64_t largePixels = 1 << 16;
     constexpr int largePicturesBeforeSharing = 8;
     if (const Size size{picture.width, picture.height}; std::exchange(m_pictureSize, size) != size)
         m_largePictures = 0;
-    if (int64_t(area.width) * area.height < largePixels)
-        return send(picture, area);
-    const bool isWorthSharing = m_largePictures == largePicturesBeforeSharing;
-    m_largePictures += !isWorthSharing;
-    if (!isWorthSharing || !share(picture, area))
+    const bool isLarge = int64_t(area.width) * area.height >= largePixels;
+    const bool isWorthSharing = isLarge && m_largePictures == largePicturesBeforeSharing;
+    m_largePictures += isLarge && !isWorthSharing;
+    if ((m_takesOurPixels && !isWorthSharing) || !share(picture, area))
         send(picture, area);
 }
 
