@@ -6,6 +6,9 @@ static void* LoadCurl()
 {
     std::string reason;
     void* library = platform::LoadSharedLibrary("libcurl.so.4", reason);
+    // Debian's name for the same library with GnuTLS, which may be the only one there.
+    if (std::string ignored; !library)
+        library = platform::LoadSharedLibrary("libcurl-gnutls.so.4", ignored);
     if (!library)
         throw ZException("Cannot contact the server. " + ZString::FromUtf8(reason), ZErrorCode::Transfer);
     return library;
