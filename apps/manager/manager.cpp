@@ -299,9 +299,6 @@ bool ZManager::LoadOfflineData(const ZString& folder)
 
     if (!TakeOfflineData(folder))
         return false;
-    progress.Report("Offline installation data has been successfully loaded.", 0);
-    services.dialogs.InformWithClose("Offline installation data has been successfully loaded.");
-    WriteToLog("\nAll mandatory offline installation data successfully loaded.");
     installer.UseOfflineVersion();
     return true;
 }
@@ -373,5 +370,13 @@ bool ZManager::TakeOfflineData(const ZString& folder)
     for (const ZString& text : {saveProblem, addonProblem, problem})
         if (!text.IsEmpty())
             ShowError(text);
-    return problem.IsEmpty();
+    if (!problem.IsEmpty())
+        return false;
+    if (saveProblem.IsEmpty() && addonProblem.IsEmpty()) {
+        progress.Report("Offline installation data has been successfully loaded.", 0);
+        services.dialogs.InformWithClose("Offline installation data has been successfully loaded.");
+        WriteToLog("\nAll mandatory offline installation data successfully loaded.");
+    } else
+        progress.Report("Offline installation data has been loaded, but with errors.", 0);
+    return true;
 }

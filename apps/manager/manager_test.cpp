@@ -369,9 +369,12 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
     Damage(Path("stick/Flute_1.zproduct"));
     Save("offline/Corvinta/Flute_1.zproduct", "mine");
 
-    EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
+    const auto manager = Start("offline", false);
+    EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
     EXPECT_TRUE(dialogs.HasSaid("Flute_1.zproduct"));
     EXPECT_FALSE(dialogs.HasSaid("Oboe_1.zproduct"));
+    EXPECT_FALSE(dialogs.HasSaid("successfully"));
+    EXPECT_EQ(manager->GetStatusText(), "Offline installation data has been loaded, but with errors.");
     EXPECT_TRUE(Load(Path("offline/Corvinta/Oboe_1.zproduct")) == oboe);
     EXPECT_EQ(Load(Path("offline/Corvinta/Flute_1.zproduct")), "mine");
 }
