@@ -368,6 +368,8 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
     const std::string oboe = Load(Path("stick/Oboe_1.zproduct"));
     Damage(Path("stick/Flute_1.zproduct"));
     Save("offline/Corvinta/Flute_1.zproduct", "mine");
+    Save("own.zproduct", "mine");
+    MakeLink("../../own.zproduct", "offline/Corvinta/Oboe_1.zproduct");
 
     const auto manager = Start("offline", false);
     EXPECT_TRUE(manager->LoadOfflineData(Path("stick")));
@@ -377,6 +379,7 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
     EXPECT_EQ(manager->GetStatusText(), "Offline installation data has been loaded, but with errors.");
     EXPECT_TRUE(Load(Path("offline/Corvinta/Oboe_1.zproduct")) == oboe);
     EXPECT_EQ(Load(Path("offline/Corvinta/Flute_1.zproduct")), "mine");
+    EXPECT_EQ(Load(Path("own.zproduct")), "mine");
 }
 
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)

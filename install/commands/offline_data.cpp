@@ -3,6 +3,7 @@
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
@@ -13,14 +14,25 @@
 #include "net/http.h"
 #include "runtime/log.h"
 
-// An addon that we have put somewhere has its MD5 list beside it. Any other is the user's.
-static void KeepUsersAddon(const ZString& path, const ZString& replacement)
+// An addon that we have put somewhere has its MD5 list beside it. Any other is the user's, and gets another name first:
+// copying onto a link would replace what it leads to.
+static void CopyBesideUsersAddon(const ZString& source, const ZString& target, const std::function<void()>& copy)
 {
-    if (!IsAddonFile(path) || !ZFile::Exists(path) || ZFile::Exists(path + ".md5"))
-        return;
-    ZFileStream present(path), next(replacement);
-    if (present.Compare(next))
-        WriteToLog(ZFormat("Keeping \"{0}\" as \"{1}\"", path, SetAside(path)));
+    ZString keptName;
+    if (IsAddonFile(target) && ZFile::Exists(target) && !ZFile::Exists(target + ".md5")) {
+        ZFileStream present(target), next(source);
+        if (present.Compare(next)) {
+            keptName = SetAside(target);
+            WriteToLog(ZFormat("Keeping \"{0}\" as \"{1}\"", target, keptName));
+        }
+    }
+    try {
+        copy();
+    } catch (const ZException&) {
+        if (!keptName.IsEmpty() && IsGone(target))
+            Attempt("Give the user's file its name back", [&] { ZFile::Rename(keptName, target); });
+        throw;
+    }
 }
 
 void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress)
@@ -28,24 +40,26 @@ void CopyVerified(const ZString& source, const ZString& target, DownloadProgress
     if (ZFile::IsSame(source, target))
         return;
     WriteToLog("Copying file: " + source + " to " + target);
-    try {
+    const auto copy = [&] {
         ZFileStream listFile(source + ".md5");
         const ZMd5List list = ZMd5List::Read(listFile);
         ZFile::CreatePath(GetDirectory(target));
         ZFileStream content(source);
-        ZAtomicFileStream copy(target);
+        ZAtomicFileStream file(target);
         ZChunkVerifier verifier(list, 0, [&](const char* bytes, int64_t count) {
             if (progress.IsAbortRequested())
                 throw ZException(AbortedMessage);
-            copy.Write(bytes, count);
+            file.Write(bytes, count);
         });
         content.CopyTo(verifier);
         verifier.Flush();
-        if (copy.GetPosition() != list.size)
+        if (file.GetPosition() != list.size)
             throw ZException("The file is incomplete.");
-        KeepUsersAddon(target, source);
-        copy.Commit(ZDurability::System);
+        file.Commit(ZDurability::System);
         ZFile::Copy(source + ".md5", target + ".md5");
+    };
+    try {
+        CopyBesideUsersAddon(source, target, copy);
     } catch (const ZException& exception) {
         throw ZException(
             "Error copying file: " + source + " to folder " + GetDirectory(target) + ' ' + exception.GetMessage());
@@ -144,8 +158,7 @@ static void CopyOfflineAddon(const ZString& source, const ZString& target, Downl
         return;
     if (hasList)
         return CopyVerified(source, target, progress);
-    KeepUsersAddon(target, source);
-    ZFile::Copy(source, target);
+    CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
 }
 
 void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
