@@ -271,15 +271,21 @@ public:
                 return &file->item;
         return nullptr;
     }
-    // Whether the user has copied the file from another folder, where it is still on record as that addon's.
+    // Whether the user has copied the file from another folder, where it is on record as that addon's alone. What other
+    // addons need here, too, must not go with this one: their records don't know the copy.
     bool IsCopyOf(const ZString& addon, const ZString& path) const
     {
+        bool isCopy = false;
         const auto [first, last] = m_elsewhere.equal_range(path);
-        return std::any_of(first, last, [&](const auto& entry) {
-            const auto& [item, record] = entry.second;
-            return !item.HasAttribute(Borrowed) && EqualNoCaseFolded(GetAddonName(record.tree, record.path), addon)
-                && ZFileMark::Load(item).Matches(path);
-        });
+        for (auto entry = first; entry != last; ++entry) {
+            const auto& [item, record] = entry->second;
+            if (!ZFileMark::Load(item).Matches(path))
+                continue;
+            if (!EqualNoCaseFolded(GetAddonName(record.tree, record.path), addon))
+                return false;
+            isCopy |= !item.HasAttribute(Borrowed);
+        }
+        return isCopy;
     }
     // Another addon than the record's that has put the file there; empty when there is none.
     ZString FindOtherAddon(const ZString& path, const ZXmlItem& record, const ZString& recordPath) const

@@ -35,10 +35,10 @@ struct ZAddonTarget {
 
 // Any thread, without locks held. Installation and removal throw when something could not be done.
 
-// A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. One that
-// another addon has put there stays, too, and serves both; the user is asked whether a file that isn't in the catalogue
-// is an update of that addon, which replaces it. Gives those that differ from the addon's file of that name, together
-// with the job's.
+// A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. Only his
+// copies of what the addon alone has put elsewhere are replaced. A file that another addon has put there stays, too,
+// and serves both; the user is asked whether a file that isn't in the catalogue is an update of that addon, which
+// replaces it. Gives those that differ from the addon's file of that name, together with the job's.
 ZKeptFiles InstallAddon(
     const ZAddonJob& job, const ZAddonTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
 // Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.

@@ -282,6 +282,30 @@ TEST_F(AddonInstallerTest, AnUpdateReplacesCopiedSounds)
     EXPECT_EQ(Load(kick), "mine");
 }
 
+TEST_F(AddonInstallerTest, AnUpdateLeavesCopiedSoundsThatAnotherAddonHasToo)
+{
+    const auto install = [&](const char* name, const char* addon, const char* sharedContent) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", addon});
+        index.GetSubItem("file").SetAttribute("content", sharedContent);
+        EXPECT_EQ(Install(Pack(name, index), addon), "");
+    };
+    for (const char* update : {"first", "second"}) {
+        SetThrumwellFactoryPath(Path("drums"));
+        install("A1.thrumwellpack", "A", "first");
+        install("B.thrumwellpack", "B", "first");
+        ZFile::CopyFolder(Path("drums"), Path("copy"));
+        SetThrumwellFactoryPath(Path("copy"));
+        install("A2.thrumwellpack", "A", update);
+        for (const char* name : {"A1.thrumwellpack", "A2.thrumwellpack"})
+            EXPECT_EQ(Uninstall(name), "");
+        EXPECT_EQ(List(Path("copy")), "B;Kick.wav");
+        EXPECT_EQ(Load(Path("copy/Kick.wav")), "first");
+        EXPECT_EQ(Uninstall("B.thrumwellpack"), "");
+        ZFile::DeleteFolder(Path("copy"));
+    }
+}
+
 TEST_F(AddonInstallerTest, SharedSoundsAreKnownWhereTheyWereMoved)
 {
     const auto pack = [&](const char* name) {
