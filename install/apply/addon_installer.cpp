@@ -733,6 +733,7 @@ public:
         ZXmlItem rest = list;
         rest.ClearSubItems();
         std::set<ZString> folders;
+        std::set<ZString> deadLinks;
         for (const ZXmlItem& item : list) {
             m_progress.ThrowIfClosing();
             try {
@@ -749,7 +750,10 @@ public:
                     if (filesOfOthers.Contains(path))
                         continue;
                     if (IsGone(path)) {
-                        if (!presentProblem.IsEmpty())
+                        const ZString deadLink = FindDeadLink(path);
+                        if (!deadLink.IsEmpty())
+                            deadLinks.insert(deadLink);
+                        if (!deadLink.IsEmpty() || !presentProblem.IsEmpty())
                             rest.AddSubItem(item);
                     } else if (!IsAsInstalled(item, path))
                         keptFiles.insert(path);
@@ -760,6 +764,8 @@ public:
                 WriteToLog(exception.GetMessage());
             }
         }
+        for (const ZString& link : deadLinks)
+            failures.push_back(DescribeOutOfReach(link));
         if (!presentProblem.IsEmpty() && rest.CountSubItems("file"))
             failures.push_back(presentProblem);
         // The inner ones first, and upwards as long as nothing else is there.

@@ -306,6 +306,21 @@ TEST_F(AddonInstallerTest, AnUpdateLeavesCopiedSoundsThatAnotherAddonHasToo)
     }
 }
 
+TEST_F(AddonInstallerTest, AFolderOfSoundsMayBeOnADriveThatIsAway)
+{
+    ZXmlItem index("pack");
+    AddFiles(index, {"kit/Kick.wav", "Snare.wav"});
+    EXPECT_EQ(Install(Pack("A.thrumwellpack", index)), "");
+    ZFile::CreatePath(Path("drive"));
+    ZFile::Rename(Path("drums/kit"), Path("drive/kit"));
+    MakeLink("../drive/kit", "drums/kit");
+    ZFile::Rename(Path("drive"), Path("away"));
+    EXPECT_NE(Uninstall("A.thrumwellpack").find(Path("drums/kit").ToUtf8() + "\" can't be reached"), std::string::npos);
+    ZFile::Rename(Path("away"), Path("drive"));
+    EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drive")), "kit");
+}
+
 TEST_F(AddonInstallerTest, SharedSoundsAreKnownWhereTheyWereMoved)
 {
     const auto pack = [&](const char* name) {

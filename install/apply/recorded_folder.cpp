@@ -11,7 +11,10 @@
 
 ZString DescribeOutOfReach(const ZString& folder)
 {
-    return ZFormat("The folder \"{0}\" can't be reached. Mount its drive and try again.", folder);
+    // Any file shows that the place is in use again, and that nobody waits for the drive.
+    return ZFormat("The folder \"{0}\" can't be reached. Mount its drive and try again. If the drive is lost for good, "
+                   "put a new folder with any file in that place.",
+        folder);
 }
 
 static constexpr const char* MountPoint = "mount";
@@ -60,17 +63,16 @@ void ZRecordedFolder::Store(ZXmlItem& item, const ZString& attribute) const
         item.SetAttribute(MountPoint, ToStoredFolder(m_mountPoint));
 }
 
-// Who moves a folder to a drive puts a link in its place.
-static bool IsBehindDeadLink(ZString path)
+ZString FindDeadLink(ZString path)
 {
     while (IsGone(path))
         path = GetDirectory(path);
-    return IsLink(path) && ResolveLinks(path).IsEmpty();
+    return IsLink(path) && ResolveLinks(path).IsEmpty() ? path : ZString();
 }
 
 bool ZRecordedFolder::IsAway() const
 {
-    if (IsBehindDeadLink(m_path))
+    if (!FindDeadLink(m_path).IsEmpty())
         return true;
     // Records of earlier programs don't know the drive. Who deletes the folder leaves the one around it.
     if (m_mountPoint.IsEmpty())

@@ -6,6 +6,10 @@ class ZXmlItem;
 // What to tell the user about a folder whose drive isn't mounted.
 ZString DescribeOutOfReach(const ZString& folder);
 
+// The link that leads nowhere on the way to the path; empty when there is none. Who moves a folder to a drive puts a
+// link in its place.
+ZString FindDeadLink(ZString path);
+
 // The folder's path from a record, whose attribute holds it.
 ZString GetRecordedPath(const ZXmlItem& item, const ZString& attribute);
 
