@@ -85,6 +85,7 @@ void KelvorCompressorFeedback::reset()
     KelvorCompressor::reset();
     gainEnvelope.resetToGains();
     lastGains.fill (1.0);
+    isPredictable = true;
 }
 
 void KelvorCompressorFeedback::copyState (const KelvorCompressor& other)
@@ -92,7 +93,10 @@ void KelvorCompressorFeedback::copyState (const KelvorCompressor& other)
     KelvorCompressor::copyState (other);
 
     if (const auto* feedback = dynamic_cast<const KelvorCompressorFeedback*> (&other))
+    {
         lastGains = feedback->lastGains;
+        isPredictable = feedback->isPredictable;
+    }
 }
 
 // Looks for the gain that makes the very output level from which the curve and the envelope make this gain, by Newton's
@@ -111,17 +115,23 @@ KelvorCompressorFeedback::solve (double level, double gain, int mostSteps, bool 
         const auto inverseSlope = 1.0 / (1.0 + slope.getSum() * reductionSlope);
         const auto step = (1.0 - next.getSum() - gain) * inverseSlope;
 
-        // The last step goes along a straight line. Its error is about the square of the step; the blend bends more.
-        const auto smallestStep = (isBlended ? 2.0e-7 : 2.0e-6) * gain;
+        const auto levelStep = std::abs (step * level);
 
-        if (std::abs (step) < smallestStep)
+        // The last step goes along a straight line, and its error is about the square of the step. The blend bends
+        // more, so the envelope is tried once more there.
+        if (levelStep < (isBlended ? 1.0e-7 : std::max (1.0e-7, 2.0e-6 * gain * level)))
         {
             const auto change = reductionSlope * step;
+
+            if (change == 0.0)      // as in silence and below the knee: the next sample needn't wait for the step
+                return Solution { reduction, next };
+
+            if (isBlended)
+                return Solution { reduction + change, gainEnvelope.tryInput (reduction + change, false).next };
+
             return Solution { reduction + change,
                               { next.first + slope.first * change, next.second + slope.second * change } };
         }
-
-        const auto levelStep = std::abs (step * level);
 
         if (! forceAttack && levelStep > lastStep)
             return {};
@@ -146,7 +156,10 @@ void KelvorCompressorFeedback::process (const Block<double>& level, Block<double
         // Follows the curve of the gains before the last one, which needn't be known yet: so the processor computes the
         // point of the gain curve, which takes longest, beside the sample before.
         const auto expected = 6.0 * lastGains[1] - 8.0 * lastGains[2] + 3.0 * lastGains[3];
-        auto solution = solve (level[i], expected, 1, false);
+        std::optional<Solution> solution;
+
+        if (isPredictable)
+            solution = solve (level[i], expected, 1, false);
 
         if (! solution)
             solution = solve (level[i], lastGains[0], 8, false);
@@ -156,6 +169,7 @@ void KelvorCompressorFeedback::process (const Block<double>& level, Block<double
 
         gainEnvelope.accept (solution->reduction, solution->next);
         gains[i] = std::max (lowestGain, 1.0 - solution->next.getSum());
+        isPredictable = std::abs (expected - gains[i]) < 2.0e-6 * gains[i];
         lastGains = { gains[i], lastGains[0], lastGains[1], lastGains[2] };
     }
 

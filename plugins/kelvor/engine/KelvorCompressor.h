@@ -76,6 +76,7 @@ private:
 
     AnalyticCurve curve;
     std::array<double, 4> lastGains { 1.0, 1.0, 1.0, 1.0 };     // the latest one first
+    bool isPredictable = true;          // the gains before the last one foretold it, so they are worth a trial
 };
 
 } // namespace qelt
