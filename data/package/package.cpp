@@ -188,9 +188,10 @@ public:
     {
         m_pool.SetThreadCount();
     }
-    // What is complete stays, also when a later file fails.
+    // What has been finished stays, also when a later file fails. Nobody waits for what is still queued.
     ~Extraction()
     {
+        m_pool.Stop();
         Attempt("ExtractPackage", [this] { m_replacements.Commit(); });
     }
 

@@ -26,8 +26,10 @@ void ZUnpacking::Finish(ZFileReplacements& replacements)
     WaitUntilIdle();
     if (m_failure)
         std::rethrow_exception(m_failure);
-    if (m_file)
+    if (m_target.waitsForDisk)
         replacements.Add(std::move(m_file));
+    else
+        m_file->Commit(ZDurability::System);
 }
 
 void ZUnpacking::Open()
@@ -71,8 +73,4 @@ void ZUnpacking::Unpack()
         m_file->SetLabel(m_digest);
     if (m_target.time)
         m_file->SetLastWrite(*m_target.time);
-    if (!m_target.waitsForDisk) {
-        m_file->Commit(ZDurability::System);
-        m_file.reset();
-    }
 }

@@ -28,8 +28,8 @@ public:
     ZUnpacking(const ZPackage& package, const ZXmlItem& item, Target target);
     ~ZUnpacking() override;
 
-    // Waits for the complete file, or throws what went wrong. The file has taken its place, or waits for the disk with
-    // the replacements.
+    // Waits for the complete file, or throws what went wrong. Only here it takes its place, or joins the replacements
+    // that wait for the disk: after a failure, no later file appears.
     void Finish(ZFileReplacements& replacements);
 
     // For a file that could not be opened, once the task is idle: another attempt, then the rest of the work.

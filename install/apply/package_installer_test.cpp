@@ -286,6 +286,21 @@ TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
     EXPECT_TRUE(Read("vst") == before);
 }
 
+TEST_F(PackageInstallerTest, AfterAFailureTheUsersFilesGoBackToTheirPlaces)
+{
+    ZXmlItem script = MakeScript();
+    AddFile(script, "a", std::string(300'000, 'a'));
+    for (const char* name : {"b", "c"})
+        AddFile(script, name, "ours");
+    Pack(script);
+    Save("Corvinta/b", "user");
+    {
+        platform::testing::FullDisk disk(200'000);
+        EXPECT_NE(Install(), "");
+    }
+    EXPECT_EQ(Read("Corvinta"), "b=user");
+}
+
 TEST_F(PackageInstallerTest, AKilledInstallationShowsNoPartOfABundle)
 {
     ZXmlItem script = MakeScript("Plugins");

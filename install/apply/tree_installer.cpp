@@ -69,7 +69,11 @@ ZTreeInstaller::ZTreeInstaller(
         m_pool.SetThreadCount();
 }
 
-ZTreeInstaller::~ZTreeInstaller() = default;
+// After a failure, nobody waits for what is still queued.
+ZTreeInstaller::~ZTreeInstaller()
+{
+    m_pool.Stop();
+}
 
 void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
 {

@@ -19,9 +19,8 @@ bool IsStateFile(const ZString& path);
 bool MayHoldUsersPresets(const ZInstallStep& step);
 
 // Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
-// on the disk, and a bundle changes in one step. Files are unpacked on all processors; new ones take their places at
-// once, and what replaces others follows in the order of the plan. After a failure, the files that have not taken their
-// places are dropped.
+// on the disk, and a bundle changes in one step. Files are unpacked on all processors, and take their places in the
+// order of the plan. After a failure, the files that have not taken their places are dropped.
 class ZTreeInstaller {
 public:
     // A removal needs no package.
