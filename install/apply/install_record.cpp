@@ -398,10 +398,10 @@ void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& s
         const ZString version = HasVersion(step, job.version) ? job.version : ZString();
         const auto known = m_entries.find(GetKey(step));
         const bool isKnown = known != m_entries.end();
-        // A folder that is there may be the user's, unless it has our name.
+        // A folder that is there may be the user's, unless it has our name. A file makes room for the new folder.
         const bool isNew = step.kind == Kind::DeleteFile
             ? BringsFile(step)
-            : IsGone(step.path) || !step.bundle.IsEmpty() || target.Owns(step.path);
+            : IsGone(step.path) || ZFile::IsFile(step.path) || !step.bundle.IsEmpty() || target.Owns(step.path);
         if (!isKnown && !isNew)
             continue;
         // A file that is there keeps its mark until it has been replaced.

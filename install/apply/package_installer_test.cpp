@@ -1037,6 +1037,12 @@ TEST_F(PackageInstallerTest, AFileMayBecomeAFolderAndBack)
         m_job.statePath = Path("plugins.state");
         install("Plugins", "A.vst3", asFolder);
         EXPECT_EQ(Read("vst"), asFolder ? "A.vst3/;A.vst3/inner=f" : "A.vst3=f");
+        // In a folder of the user's, which may have folders of his.
+        m_job.statePath = Path("more.state");
+        m_target.vstFolder = Path("chosen");
+        install("Plugins", "Hall", asFolder);
+        EXPECT_EQ(Read("chosen"), asFolder ? "Hall/;Hall/inner=f" : "Hall=f");
+        m_target.vstFolder = Path("vst");
     }
 
     // What the user has in such a folder is kept with it.
