@@ -525,15 +525,6 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFilter* filter) const
 ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
 {
     ZStringArray problems;
-    // The user may have moved a bundle to a drive, and left a link to it.
-    std::set<ZString> lostBundles;
-    for (const ZInstallStep& step : plan)
-        if (IsLink(step.bundle) && ResolveLinks(step.bundle).IsEmpty() && Lists(step.bundle))
-            lostBundles.insert(step.bundle);
-    for (const ZString& bundle : lostBundles)
-        problems.push_back(DescribeOutOfReach(bundle));
-    std::erase_if(plan, [&](const ZInstallStep& step) { return lostBundles.contains(step.bundle); });
-
     for (const auto& [root, folder] : m_folders) {
         const ZString problem = folder.GetProblem();
         const auto isInside = [&](const ZInstallStep& step) { return step.root == root; };
@@ -544,6 +535,18 @@ ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
             problems.push_back(problem);
         std::erase_if(plan, isInside);
     }
+
+    // The user may have moved a plug-in or a folder of them to a drive, and left a link to it.
+    std::set<ZString> deadLinks;
+    std::erase_if(plan, [&](const ZInstallStep& step) {
+        const ZString link = FindDeadLink(step.path);
+        const bool isLost = !link.IsEmpty() && Lists(link);
+        if (isLost)
+            deadLinks.insert(link);
+        return isLost;
+    });
+    for (const ZString& link : deadLinks)
+        problems.push_back(DescribeOutOfReach(link));
     return problems;
 }
 

@@ -972,6 +972,24 @@ TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     EXPECT_FALSE(ZInstallRecord::ListsFiles(m_job.statePath));
 }
 
+TEST_F(PackageInstallerTest, PluginsMovedToADriveBehindALinkStayOnRecord)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    ZXmlItem& folder = AddFolder(script, "Effects");
+    AddFile(AddFolder(folder, "A.vst3"), "A.so", "a");
+    AddFile(folder, "B.so", "b");
+    Pack(script);
+    EXPECT_EQ(Install(), "");
+    ZFile::Rename(Path("vst/Effects"), Path("drive"));
+    MakeLink("../drive", "vst/Effects");
+
+    ZFile::Rename(Path("drive"), Path("away"));
+    EXPECT_NE(Uninstall().find(Path("vst/Effects").ToUtf8() + "\" can't be reached"), std::string::npos);
+    ZFile::Rename(Path("away"), Path("drive"));
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("drive"), "");
+}
+
 TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)
 {
     ZXmlItem script = MakeScript("Plugins");
