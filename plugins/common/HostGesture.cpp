@@ -4,15 +4,20 @@
 namespace common
 {
 
-/** An X11 window that is hidden while a mouse button is down never hears of the release. If the window is back before
-    that, the drag goes on. */
-static void releaseMouseOfHiddenWindow()
+/** An X11 window that was hidden while a mouse button is down may never hear of the release. That holds also when it is
+    back by then, since the mouse is no longer tied to it. Until the release, the drag goes on. */
+void HostGesture::releaseMouseOfHiddenWindow()
 {
     const auto mouse = juce::Desktop::getInstance().getMainMouseSource();
     const auto* held = mouse.isDragging() ? mouse.getComponentUnderMouse() : nullptr;
     auto* peer = held != nullptr ? held->getPeer() : nullptr;
 
-    if (peer == nullptr || ! isWindowHidden (*peer))
+    if (peer == nullptr)
+        return;
+
+    wasHidden = wasHidden || isWindowHidden (*peer);
+
+    if (! wasHidden)
         return;
 
     if (const auto keys = juce::ComponentPeer::getCurrentModifiersRealtime(); ! keys.isAnyMouseButtonDown())
@@ -27,7 +32,10 @@ void HostGesture::begin()
     startTimer (200);
 
     if (! std::exchange (hasBegun, true))
+    {
+        wasHidden = false;
         parameter.beginChangeGesture();
+    }
 }
 
 void HostGesture::end()

@@ -10,7 +10,7 @@ namespace common
     Each notch of the mouse wheel begins and ends a gesture, like a short drag. The host sees one that lasts until the
     wheel has rested for half a second. Otherwise the automation would take the parameter back after each notch.
 
-    A host may hide an editor in which the user holds a control. The control is then let go.
+    A host may hide an editor in which the user holds a control. The control is let go when the mouse button is.
 
     Used on the message thread. The parameter must outlive the gesture, whose destructor ends it. */
 class HostGesture : private juce::Timer
@@ -44,9 +44,10 @@ public:
 
 private:
     void timerCallback() override;
+    void releaseMouseOfHiddenWindow();
 
     juce::AudioProcessorParameter& parameter;
-    bool hasBegun = false, waitsForWheel = false;
+    bool hasBegun = false, waitsForWheel = false, wasHidden = false;
 };
 
 } // namespace common

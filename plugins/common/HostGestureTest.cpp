@@ -39,7 +39,13 @@ TEST (HostGesture, LastsUntilTheWheelRestsOrTheMouseLetsGo)
     EXPECT_EQ (host.heardSoFar(), "(v)");
 }
 
-TEST (HostGesture, EndsWhenTheHostHidesTheEditorInWhichAControlIsHeld)
+/** The mouse buttons as the X server knows them. */
+struct RealMouse : juce::ComponentPeer
+{
+    using juce::ComponentPeer::getNativeRealtimeModifiers;
+};
+
+TEST (HostGesture, EndsWithTheMouseButtonAlsoWhenTheHostHasHiddenTheEditor)
 {
     juce::AudioProcessorGraph processor;
     auto& level = *new juce::AudioParameterFloat ({ "Level", 1 }, "Level", 0.0f, 1.0f, 0.0f);
@@ -60,16 +66,40 @@ TEST (HostGesture, EndsWhenTheHostHidesTheEditorInWhichAControlIsHeld)
     knob.addToDesktop (0);
     knob.setVisible (true);
     ASSERT_NE (knob.getPeer(), nullptr) << "The test needs a display.";
-    ASSERT_TRUE (runMessagesUntil ([&] { return ! common::isWindowHidden (*knob.getPeer()); }));
+    const auto isShown = [&] { return ! common::isWindowHidden (*knob.getPeer()); };
+    ASSERT_TRUE (runMessagesUntil (isShown));
 
-    knob.getPeer()->handleMouseEvent (juce::MouseInputSource::mouse, { 50.0f, 50.0f },
-                                      juce::ModifierKeys::leftButtonModifier, 1.0f, 0.0f,
-                                      juce::Time::currentTimeMillis());
-    juce::MessageManager::getInstance()->runDispatchLoopUntil (500);
-    EXPECT_EQ (host.heardSoFar(), "(");
+    juce::ModifierKeys buttons;
+    bool wasAsked = false;
+    const auto getButtons = [&]
+    {
+        wasAsked = true;
+        return buttons;
+    };
+    const juce::ScopedValueSetter<std::function<juce::ModifierKeys()>> mouse (RealMouse::getNativeRealtimeModifiers,
+                                                                              getButtons);
 
-    // Behind JUCE's back, as by a host.
-    knob.getPeer()->setVisible (false);
-    EXPECT_EQ (host.heard(), ")");
-    EXPECT_FALSE (juce::Desktop::getInstance().getMainMouseSource().isDragging());
+    for (const bool comesBack : { false, true })
+    {
+        SCOPED_TRACE (comesBack);
+        buttons = juce::ModifierKeys::leftButtonModifier;
+        knob.getPeer()->handleMouseEvent (juce::MouseInputSource::mouse, { 50.0f, 50.0f }, buttons, 1.0f, 0.0f,
+                                          juce::Time::currentTimeMillis());
+
+        // Behind JUCE's back, as by a host.
+        knob.getPeer()->setVisible (false);
+        wasAsked = false;
+        EXPECT_TRUE (runMessagesUntil ([&] { return wasAsked; }));
+
+        if (comesBack)
+        {
+            knob.getPeer()->setVisible (true);
+            ASSERT_TRUE (runMessagesUntil (isShown));
+        }
+
+        EXPECT_EQ (host.heardSoFar(), "(");
+        buttons = {};
+        EXPECT_EQ (host.heard(), ")");
+        EXPECT_FALSE (juce::Desktop::getInstance().getMainMouseSource().isDragging());
+    }
 }
