@@ -158,7 +158,8 @@ void KelvorCompressorFeedback::process (const Block<double>& level, Block<double
         const auto expected = 6.0 * lastGains[1] - 8.0 * lastGains[2] + 3.0 * lastGains[3];
         std::optional<Solution> solution;
 
-        if (isPredictable)
+        // Where the gain rises fast, two stages allow several solutions, and the one next to the last gain counts.
+        if (isPredictable && expected - lastGains[0] < 2.0e-4)
             solution = solve (level[i], expected, 1, false);
 
         if (! solution)

@@ -222,6 +222,30 @@ TEST (KelvorCompressorFeedback, SettlesAtTheGainThatItsOutputAsksFor)
         }
 }
 
+// While the level falls, several gains may fit it. Another one would stay 0.7 dB too loud for as long as the release.
+TEST (KelvorCompressorFeedback, TakesTheGainNextToTheLastOne)
+{
+    KelvorCompressorFeedback compressor;
+    compressor.setSampleRate (192000.0);
+    compressor.setSettings ({ .times = { .attack = 0.0003, .release = 2.0, .mix = 0.6 },
+                              .curve = { .ratio = 10.0, .knee = 1.0, .threshold = 0.05 },
+                              .secondStage = { true, 0.6, 3.3, 0.88 } });
+    compressor.reset();
+
+    Block<double> level, gains;
+    level.count = 32;
+
+    for (int i = 0, n = 0; i < 26; ++i)
+    {
+        for (auto& sample : level)
+            sample = 0.5 + 0.45 * std::cos (2.0 * std::numbers::pi * n++ / 1920.0);
+
+        compressor.process (level, gains);
+    }
+
+    EXPECT_NEAR (gains[31], 0.5003, 0.0001);
+}
+
 // The host's blocks may have any size, and projects must sound the same on every run.
 TEST (KelvorEngine, DoesNotHearHowBlocksAreCut)
 {
