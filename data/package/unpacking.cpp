@@ -36,14 +36,13 @@ void ZUnpacking::Open()
 {
     ZFile::CreatePath(GetDirectory(m_target.path));
     m_file = std::make_unique<ZAtomicFileStream>(m_target.path);
-    m_isOpened = true;
 }
 
 void ZUnpacking::Run()
 {
     m_failure = nullptr;
     try {
-        if (!m_isOpened)
+        if (!IsOpened())
             Open();
         Unpack();
     } catch (...) {

@@ -33,7 +33,7 @@ public:
     void Finish(ZFileReplacements& replacements);
 
     // For a file that could not be opened, once the task is idle: another attempt, then the rest of the work.
-    bool IsOpened() const { return m_isOpened; }
+    bool IsOpened() const { return m_file != nullptr; }
     void Open();
     void Run() override;
 
@@ -47,7 +47,6 @@ private:
     const ZXmlItem& m_item;
     const Target m_target;
     std::unique_ptr<ZAtomicFileStream> m_file;
-    bool m_isOpened = false;
     ZString m_digest;
     std::exception_ptr m_failure;
 };
