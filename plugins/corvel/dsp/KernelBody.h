@@ -1,6 +1,6 @@
-// Included once for each instruction set by Kernels.cpp, inside a namespace that sets `lanes`, the number of floats in
-// a vector. Nothing here may call a function of the standard library: one compiled for the wrong machine could then be
-// the one that the linker keeps.
+// The inner loops, compiled as common/KernelVariants.h describes.
+
+constexpr int lanes = vectorBytes / 4;      // floats in a vector
 
 typedef float Vector __attribute__ ((vector_size (lanes * 4)));
 typedef float InArray __attribute__ ((vector_size (lanes * 4), aligned (4)));

@@ -1,6 +1,6 @@
-// Included once for each instruction set by Kernels.cpp, inside a namespace that sets `widest`, the number of doubles
-// in its longest vector. Nothing here may call a function of the standard library: one compiled for the wrong machine
-// could then be the one that the linker keeps.
+// The inner loops, compiled as common/KernelVariants.h describes.
+
+constexpr int widest = vectorBytes / 8;     // doubles
 
 // A vector of n doubles, and its unaligned form for loads and stores.
 template <int n>
