@@ -87,6 +87,8 @@ TEST (Kelvor, ShowsItsParametersToTheHost)
             EXPECT_NEAR (shown->getValueForText (texts[i]), position, 0.001f);
         }
     }
+
+    EXPECT_EQ (processor.getParameters()[meterRange]->getValueForText ("9"), 0.5f) << "typed into the host's field";
 }
 
 TEST (Kelvor, Compresses)

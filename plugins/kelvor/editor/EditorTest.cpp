@@ -262,6 +262,12 @@ TEST_F (Editor, ADragInAFieldStartsAtItsValue)
     EXPECT_EQ (get (processor, output), "0.4");
 }
 
+TEST_F (Editor, TheModeKnobMovesEvenly)
+{
+    EXPECT_TRUE (control<juce::Slider> ("ratioSlider").getVelocityBasedMode());
+    EXPECT_FALSE (control<juce::Slider> ("alphaSigmaSlider").getVelocityBasedMode());
+}
+
 TEST_F (Editor, AnOpenValueBoxGetsTheFocusBack)
 {
     editor->setVisible (true);

@@ -31,7 +31,7 @@ int HostAdapter::getNumSteps() const
 
 float HostAdapter::getValueForText (const juce::String& text) const
 {
-    return parameter.parseTextNormalised (text).value_or (notUnderstood);
+    return parameter.parseHostTextNormalised (text).value_or (notUnderstood);
 }
 
 juce::StringArray HostAdapter::getAllValueStrings() const

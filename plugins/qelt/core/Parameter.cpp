@@ -282,6 +282,11 @@ std::optional<float> Parameter::parseEnteredTextNormalised (const juce::String& 
     return parsed ? std::optional (toNormalised (*parsed)) : std::nullopt;
 }
 
+std::optional<float> Parameter::parseHostTextNormalised (const juce::String& text) const
+{
+    return getNumSteps() != 0 ? parseEnteredTextNormalised (text) : parseTextNormalised (text);
+}
+
 //==============================================================================
 void Parameter::setSnapPoints (const juce::String& description)
 {

@@ -150,6 +150,9 @@ public:
     std::optional<float> parseTextNormalised (const juce::String& text) const;
     std::optional<float> parseEnteredTextNormalised (const juce::String& text) const;
 
+    /** For a text from the host's own field, or from its automation: choices are read as typed, numbers as stored. */
+    std::optional<float> parseHostTextNormalised (const juce::String& text) const;
+
     //==============================================================================
     bool testChangeBits (int bits) const                { return (changeMask.load() & bits) != 0; }
 

@@ -33,6 +33,28 @@ std::optional<double> DiscreteParameter::parseText (const juce::String& text) co
     return readNumber (text);
 }
 
+std::optional<double> DiscreteParameter::parseEnteredText (const juce::String& text) const
+{
+    const auto isNumber = [] (const juce::String& s) { return s.containsOnly ("+-.0123456789"); };
+    const auto typed = text.trim().replaceCharacter (',', '.');
+    bool choicesHaveNumbers = false;
+
+    for (int i = 0; i < specialTexts.size(); ++i)
+    {
+        const auto& choice = specialTexts[i];
+        const auto number = readNumber (choice);
+        const auto withoutUnit = number ? choice.upToFirstOccurrenceOf (" ", false, false) : choice;
+        choicesHaveNumbers = choicesHaveNumbers || number;
+
+        if (typed.equalsIgnoreCase (choice) || typed.equalsIgnoreCase (withoutUnit)
+            || (isNumber (typed) && isNumber (withoutUnit) && readNumber (typed) == number))
+            return getMinimum() + i;
+    }
+
+    // Only among names a number can be meant as a position.
+    return choicesHaveNumbers ? std::nullopt : parseText (typed);
+}
+
 //==============================================================================
 BooleanParameter::BooleanParameter (const juce::String& name, const juce::String& hostName, const juce::String& label,
                                     bool defaultValue, const juce::String& texts, int flags)
@@ -53,28 +75,27 @@ double DecibelParameter::getProcessingValue() const
 }
 
 //==============================================================================
-static int getTimeDecimals (double milliseconds)
-{
-    return milliseconds < 1.0 ? 2 : milliseconds < 10.0 ? 1 : 0;
-}
-
 TimeParameter::TimeParameter (const juce::String& name, const juce::String& hostName,
                               double minimum, double maximum, double defaultValue, const juce::String& texts)
     : Parameter (name, hostName, "ms", minimum, maximum, defaultValue, 2, texts, parameterFollowsRate)
 {
 }
 
-double TimeParameter::getProcessingValue() const
+/** 9.99 is shown as "10", like 10 itself. */
+int TimeParameter::getDecimals (double milliseconds) const
 {
-    const double x = getValue();
-    return roundToDecimals (x, getTimeDecimals (x));
+    return roundToDecimals (milliseconds, 2) < 1.0 ? 2 : roundToDecimals (milliseconds, 1) < 10.0 ? 1 : 0;
+}
+
+double TimeParameter::roundTime (double milliseconds) const
+{
+    return roundToDecimals (milliseconds, getDecimals (milliseconds));
 }
 
 juce::String TimeParameter::getTextForValue (double x) const
 {
     const auto special = getTextAtEnd (x);
-    return special.isNotEmpty() ? special
-                                : formatNumber (roundToDecimals (x, getTimeDecimals (x)), getTimeDecimals (x));
+    return special.isNotEmpty() ? special : formatNumber (roundTime (x), getDecimals (x));
 }
 
 juce::String TimeParameter::getTextWithLabelForValue (double x) const
@@ -82,7 +103,8 @@ juce::String TimeParameter::getTextWithLabelForValue (double x) const
     if (const auto special = getTextAtEnd (x); special.isNotEmpty())
         return special;
 
-    return x > 500.0 ? formatNumber (roundToDecimals (x / 1000.0, 1), 1) + " sec" : getTextForValue (x) + " ms";
+    return roundTime (x) > 500.0 ? formatNumber (roundToDecimals (x / 1000.0, 1), 1) + " sec"
+                                 : getTextForValue (x) + " ms";
 }
 
 std::optional<double> TimeParameter::parseTime (const juce::String& text, bool guessSeconds) const

@@ -15,6 +15,9 @@ public:
     double getProcessingValue() const override      { return getValue(); }
     juce::String getTextForValue (double x) const override;
     std::optional<double> parseText (const juce::String& text) const override;
+
+    /** "60" names the choice "60 dB", and "1" the choice "1.0". */
+    std::optional<double> parseEnteredText (const juce::String& text) const override;
 };
 
 /** Off or on, named by two texts. */
@@ -49,7 +52,7 @@ public:
     TimeParameter (const juce::String& name, const juce::String& hostName,
                    double minimum, double maximum, double defaultValue, const juce::String& specialTexts = {});
 
-    double getProcessingValue() const override;
+    double getProcessingValue() const override      { return roundTime (getValue()); }
     juce::String getTextForValue (double x) const override;
     juce::String getTextWithLabelForValue (double x) const override;
     std::optional<double> parseText (const juce::String& text) const override    { return parseTime (text, false); }
@@ -58,6 +61,8 @@ public:
     std::optional<double> parseEnteredText (const juce::String& text) const override  { return parseTime (text, true); }
 
 private:
+    int getDecimals (double milliseconds) const;
+    double roundTime (double milliseconds) const;
     std::optional<double> parseTime (const juce::String& text, bool guessSeconds) const;
 };
 

@@ -55,6 +55,7 @@ TEST (Parameter, ShowsItsValuesAsTexts)
         { toggle,   0.5,     "On",    "On" },
         { attack,   0.1,     "0.10",  "0.10 ms" },
         { attack,   5.55,    "5.6",   "5.6 ms" },
+        { attack,   9.999,   "10",    "10 ms" },
         { attack,   500.0,   "500",   "500 ms" },
         { attack,   600.0,   "600",   "0.6 sec" },
         { release,  1500.0,  "1500",  "1.5 sec" },
@@ -110,7 +111,9 @@ TEST (Parameter, UnderstandsTexts)
     const Parameter level ("L", "", "dB", -12.0, 12.0, 0.0, 1),
                     special ("S", "", "", 0.0, 10.0, 5.0, 1, "Off|Half|Full");
     const DiscreteParameter window ("D", "", "", 0, 3, 0, "None|Hann|BH4|BH7"),
-                            range ("R", "", "", 0, 2, 0, "2 dB|3 dB|4 dB");
+                            range ("R", "", "", 0, 2, 0, "2 dB|3 dB|4 dB"),
+                            mode ("M", "", "", 0, 2, 0, "0.0|0.5|1.0"),
+                            smoothing ("O", "", "", 0, 2, 0, "Raw|1 oct|1/3 oct");
     const auto attack = makeAttack(), release = makeRelease();
     const auto ratio = makeRatio();
 
@@ -124,6 +127,13 @@ TEST (Parameter, UnderstandsTexts)
         { window,   "hann",      1.0,     1.0 },
         { window,   "2",         2.0,     2.0 },
         { range,    "3 dB",      1.0,     1.0 },
+        { range,    " 4",        4.0,     2.0 },
+        { range,    "5",         5.0,     {} },
+        { mode,     "1",         1.0,     2.0 },
+        { mode,     "0,5",       0.0,     1.0 },
+        { smoothing, "1",        1.0,     1.0 },
+        { smoothing, "1/3",      1.0,     2.0 },
+        { smoothing, "",         {},      {} },
         { release,  "1.5 s",     1500.0,  1500.0 },
         { release,  "1,5 SEC",   1500.0,  1500.0 },
         { release,  "150 ms",    150.0,   150.0 },

@@ -173,6 +173,7 @@ juce::Result PresetStateManager::saveAsDefaultPreset()
     if (result.failed())
         return result;
 
+    params->restoreSlot (params->getCurrentProgram());
     params->presetWasStored (0, preset);
     params->moveLiveStateTo (0);
     refreshFlags();

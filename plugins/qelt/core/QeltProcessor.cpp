@@ -500,7 +500,7 @@ juce::pointer_sized_int QeltProcessor::handleVstManufacturerSpecific (juce::int3
         return 0;
 
     auto* text = static_cast<char*> (pointer);
-    const auto parsed = parameter.parseTextNormalised (juce::String::fromUTF8 (text));
+    const auto parsed = parameter.parseHostTextNormalised (juce::String::fromUTF8 (text));
     (parsed ? formatNumber (*parsed, 6) : juce::String()).copyToUTF8 (text, 256);
     return understood;
 }

@@ -111,8 +111,12 @@ TEST_F (State, DefaultCanBeReplacedAndComesBack)
 {
     {
         auto state = make();
+        set (*state, level, 7.5);
+        ASSERT_TRUE (state->saveAsUserPreset ("Mine"));
         set (*state, level, 2.0);
         ASSERT_TRUE (state->saveAsDefaultPreset());
+        state->setCurrentProgram (firstUserSlot);
+        EXPECT_EQ (get (*state, level), 7.5) << "the edits went with the default";
     }
 
     auto state = make();

@@ -436,6 +436,8 @@ TEST_F (EditorTest, AnUpdateIsLookedForOnlyWhenAskedAndThenShown)
     editor->tick (200);
     EXPECT_TRUE (find<InfoBanner> (*editor).getMessage().startsWith ("Version 9.9.9 now available!"));
 
+    // A day later.
+    editor->storeSetting ("last_update_check", "last_attempt_time", "0");
     open();
     editor->tick (30);
     EXPECT_TRUE (runMessagesUntil ([&] { return server.getRequests().size() == 2; }));

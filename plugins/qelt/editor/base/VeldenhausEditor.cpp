@@ -412,7 +412,8 @@ void VeldenhausEditor::applySliderMouseSettings()
 
     for (auto* slider : sliders)
     {
-        slider->setVelocityBasedMode (! isLinear && ! stepMode);
+        // Velocity would need long drags from step to step.
+        slider->setVelocityBasedMode (! isLinear && ! stepMode && slider->getParameter()->getNumSteps() == 0);
         slider->setMouseDragSensitivity (150 + int (slowness * 800));
         slider->setVelocityModeParameters ((1.0f - slowness) * 1.5 + 0.6, 1, 0.02, false);
         slider->setStepMode (stepMode);
@@ -449,7 +450,7 @@ void VeldenhausEditor::timerThreadCallback()
     else if (tickCount == 4)
         removeChildComponent (&curtain);
     else if (tickCount == 30 && global.getParameter (GlobalParamList::checkForUpdate).getBoolValue())
-        versionCheck.start();
+        versionCheck.startOnceADay();
 
     if (presetState.settingsChanged())
     {

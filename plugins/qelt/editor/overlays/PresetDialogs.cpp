@@ -142,8 +142,8 @@ bool AddUserPresetOverlay::isNameFree (const juce::String& name) const
 }
 
 OverwriteUserPresetOverlay::OverwriteUserPresetOverlay (const PresetStateManager& stateToUse, const ShownPreset& shown)
-    : NameOverlay ({ "OVERWRITE USER PRESET", "You are about to overwrite the user preset.", "Overwrite preset",
-                     actions::overwriteUserPreset }, "New preset name:"),
+    : NameOverlay ({ "OVERWRITE USER PRESET", "You are about to overwrite the user preset with the present settings.",
+                     "Overwrite preset", actions::overwriteUserPreset }, "New preset name:"),
       preset (shown), state (stateToUse)
 {
     setEnteredName (preset.name);

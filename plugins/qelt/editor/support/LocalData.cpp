@@ -103,7 +103,14 @@ static bool unpack (const juce::File& package, const juce::File& folder)
 bool LocalData::isWritable() const
 {
     const auto probe = folder.getChildFile (".tmp");
-    return probe.create().wasOk() && probe.deleteFile();
+    const bool isNew = ! folder.exists();
+    const bool isWritable = probe.create().wasOk() && probe.deleteFile();
+
+    // An import would keep an empty folder as the previous data.
+    if (isNew && isWritable)
+        folder.deleteFile();
+
+    return isWritable;
 }
 
 LocalData::Outcome LocalData::checkExport() const

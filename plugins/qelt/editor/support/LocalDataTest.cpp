@@ -177,6 +177,6 @@ TEST_F (LocalDataTest, DeletingFollowsNoLink)
     EXPECT_TRUE (root.getChildFile ("music/song.wav").exists());
 
     EXPECT_TRUE (data.isWritable());
-    EXPECT_EQ (readFiles (folder), Files());
+    EXPECT_FALSE (folder.exists());
     EXPECT_FALSE (LocalData (root.getChildFile ("music/song.wav")).isWritable());
 }

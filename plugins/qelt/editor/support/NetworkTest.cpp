@@ -141,6 +141,31 @@ TEST (VersionCheck, StoresOnlyVersions)
     }
 }
 
+TEST (VersionCheck, AnEditorAsksOnceADayAndTheUserAtOnce)
+{
+    TestServer server (503, "");
+    const QeltProduct product { "QELT Test", "1.1.1", 0, nullptr, {}, { .store = server.getAddress() } };
+    const auto settings = SettingsFile::open (juce::Uuid().toString());
+    settings->setSetting ("current_version", "version", "1.1.1");
+    settings->setSetting ("last_update_check", "version", "1.2.0");
+
+    const auto open = [&] (auto start)
+    {
+        VersionCheck check (product, *settings);
+        bool isFinished = false;
+        check.onFinished = [&] (const juce::String&) { isFinished = true; };
+        (check.*start)();
+        runMessagesUntil ([&] { return isFinished || check.isUpdateAvailable(); });
+        return check.isUpdateAvailable();
+    };
+
+    EXPECT_FALSE (open (&VersionCheck::startOnceADay));
+    EXPECT_TRUE (open (&VersionCheck::startOnceADay)) << "by the stored answer, also after a try that failed";
+    EXPECT_EQ (server.getRequests().size(), 1);
+    open (&VersionCheck::start);
+    EXPECT_EQ (server.getRequests().size(), 2);
+}
+
 TEST (VersionCheck, TellsOnceADayAndForgetsAfterAnUpdate)
 {
     const QeltProduct old { "QELT Test", "1.0.0" }, updated { "QELT Test", "1.5.0" };

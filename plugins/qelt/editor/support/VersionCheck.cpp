@@ -34,8 +34,17 @@ VersionCheck::VersionCheck (const QeltProduct& productToCheck, SettingsFile& set
 
 void VersionCheck::start()
 {
+    settings.setSetting (section, "last_attempt_time", getTimeText());
     loader.loadText (juce::URL (product.addresses.store + juce::String ("/api/version.php"))
                          .withParameter ("p", product.name));
+}
+
+void VersionCheck::startOnceADay()
+{
+    if (isDayAgo ("last_attempt_time"))
+        start();
+    else
+        compareWithLatestVersion();
 }
 
 void VersionCheck::urlStringReceived (const juce::String& reply)
@@ -90,7 +99,7 @@ double VersionCheck::getMillisecondsSince (const char* key) const
 bool VersionCheck::takeNotice()
 {
     // Nothing says when the user was told last if that can't be stored.
-    return updateAvailable && getMillisecondsSince ("last_popup_time") > 86400000
+    return updateAvailable && isDayAgo ("last_popup_time")
         && settings.setSetting (section, "last_popup_time", getTimeText());
 }
 

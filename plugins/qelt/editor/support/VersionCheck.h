@@ -18,6 +18,10 @@ public:
 
     /** Does nothing while a check is under way. */
     void start();
+
+    /** For an editor that opens: asks only if the last try, of any editor, was more than a day ago, and otherwise looks
+        at the stored answer. */
+    void startOnceADay();
     void cancel()                               { loader.cancel(); }
 
     /** Called when a check has ended, with an empty text or the reason why it failed. */
@@ -42,6 +46,7 @@ private:
 
     /** Since the time stored under the key. */
     double getMillisecondsSince (const char* key) const;
+    bool isDayAgo (const char* key) const       { return getMillisecondsSince (key) > 86400000; }
 
     const QeltProduct& product;
     SettingsFile& settings;
