@@ -1,8 +1,8 @@
 # Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
 
 # The plug-ins would be installed for root alone, and nobody else could build here any more.
-if [ "$(id -u)" = 0 ] && [ "${SUDO_USER-root}" != root ]; then
-    echo "Start this without sudo: it asks for your password when it needs it." >&2
+if [ "$(id -u)" = 0 ] && [ -z "${CI-}" ] && { [ "${SUDO_USER-root}" != root ] || [ ! -O . ]; }; then
+    echo "Start this as yourself, not as root: it asks for a password when it needs one." >&2
     exit 1
 fi
 
@@ -43,15 +43,27 @@ install_packages() {
         [[ $states$'\n' == *$'\n'"$name installed"$'\n'* ]] || missing+=("$name")
     done
     [ ${#missing[@]} = 0 ] && return
-    echo "Installing ${missing[*]}"
     local root=()
     if [ "$(id -u)" != 0 ]; then
-        command -v sudo >/dev/null || { echo "These Debian packages are missing, and there is no sudo to install them: ${missing[*]}" >&2; exit 1; }
+        # Whoever gave root a password when he installed Debian has no rights with sudo.
+        if ! command -v sudo >/dev/null || ! sudo -v; then
+            cat >&2 <<END
+
+You may not install Debian packages with sudo here. Type this, with the password of root, and then start $0 again:
+
+    su -c "apt-get update; apt-get install -y --no-install-recommends ${missing[*]}"
+
+END
+            exit 1
+        fi
         root=(sudo)
     fi
+    echo "Installing ${missing[*]}"
     # A package list that can't be refreshed may still be good enough.
     "${root[@]}" apt-get update -qq || true
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null ||
+    # Shortly after its start, the desktop looks for updates itself and holds the lock.
+    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
+        -o DPkg::Lock::Timeout=300 "${missing[@]}" >/dev/null ||
         { echo "These Debian packages could not be installed: ${missing[*]}" >&2; exit 1; }
 }
 

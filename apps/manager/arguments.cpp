@@ -30,6 +30,11 @@ ZArguments::ZArguments(const ZStringArray& arguments)
     std::optional<ZString> list;
     bool listMayFollow = false;
     for (const ZString& argument : arguments) {
+        // Typed in a terminal, which is where the answer belongs.
+        if (argument == "--help") {
+            help = silentMode = true;
+            continue;
+        }
         if (bool ZArguments::*option = FindSwitch(argument)) {
             this->*option = true;
             // People also write the names behind "/uninstall".

@@ -12,11 +12,14 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <cstdlib>
+#include <cstring>
 
 static ZString GetServerAddress()
 {
+    // Before it publishes a program, "catalogue" looks for the name with the address in it.
+    static constexpr char BuiltIn[] = "CORVINTA_SERVER=" CORVINTA_SERVER;
     const char* address = std::getenv("ZHARBORKEEP_SERVER");
-    return ZString::FromUtf8(address && *address ? address : CORVINTA_SERVER);
+    return ZString::FromUtf8(address && *address ? address : std::strchr(BuiltIn, '=') + 1);
 }
 
 // A folder that the user has put in the server's place, or an empty path.

@@ -156,7 +156,7 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
         {good, {"--version", "18.1"}, "\"18.1\""},
         {good, {"--version", "17.100"}, "\"17.100\""},
         {good, {"--address", "http://example.org"}, "http://example.org"},
-        {good, {"--address", "https://example.org", "--manager", ZHARBORKEEP}, "CORVINTA_SERVER"},
+        {good, {"--address", "https://download.example.org", "--manager", ZHARBORKEEP}, "CORVINTA_SERVER"},
         {good, {"--adress", "https://example.org"}, "\"--adress\""},
         {good, {"--version"}, "\"--version\""},
     };
@@ -178,7 +178,8 @@ TEST_F(CatalogueTest, NamesWhatIsWrongAndPublishesNothing)
                       "--version", "17.99"},
                   result),
         0);
-    EXPECT_EQ(result.output, "\"Alpha\" is no longer offered.\n");
+    EXPECT_EQ(result.output,
+        "\"Alpha\" is no longer offered.\nNo plug-in or file has changed, so there is no version 17.99.\n");
 }
 
 TEST_F(CatalogueTest, ABetaBecomesARelease)
@@ -275,6 +276,9 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
     }
     EXPECT_EQ(Run("sh", {makeSetup("broken", Save("broken.sh", "#!/bin/sh\nexit 127\n").ToUtf8())}), 1);
     EXPECT_TRUE(Read("home/.local/opt/Corvinta") == "ZHarborkeep=" + Load(ZHARBORKEEP));
+    const ZString menuEntry = Path("home/.local/share/applications/ZHarborkeep.desktop");
+    EXPECT_NE(Load(menuEntry).find("\nTryExec=" + Path("home/.local/opt/Corvinta/ZHarborkeep\n").ToUtf8()),
+        std::string::npos);
 
     // An older manager updates itself with it.
     const std::string started = Path("started").ToUtf8();

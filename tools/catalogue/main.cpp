@@ -95,8 +95,11 @@ int main(int argumentCount, char** arguments)
         server.Save();
         for (const ZString& line : server.news)
             std::printf("%s\n", line.ToUtf8().c_str());
-        if (server.news.empty())
-            std::puts("There are no new files, and so no new version.");
+        if (!server.database.GetOrAddSubItem("versions").FindSubItemWhere("v", "name", options.version))
+            std::printf(
+                "No plug-in or file has changed, so there is no version %s.\n", options.version.ToUtf8().c_str());
+        else if (server.news.empty())
+            std::puts("There are no new files.");
         return 0;
     } catch (const ZException& exception) {
         std::fprintf(stderr, "%s\n", exception.GetMessage().ToUtf8().c_str());

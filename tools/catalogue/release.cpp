@@ -280,8 +280,8 @@ private:
         ZMemoryStream program;
         ZFileStream(m_options.managerProgram).CopyTo(program);
         const ZString address = ZServer(m_server.addons.GetAttributeText("server")).GetAddress();
-        const auto check = [&](const ZString& text, const char* setting) {
-            if (program.GetBytes().find(text.ToUtf8()) != std::string_view::npos)
+        const auto check = [&](const ZString& text, const char* setting, const char* mark = "") {
+            if (program.GetBytes().find((mark + text).ToUtf8()) != std::string_view::npos)
                 return;
             const ZString problem
                 = ZFormat("\"{0}\" wasn't built with \"{1}\" as its {2}.", m_options.managerProgram, text, setting);
@@ -290,7 +290,8 @@ private:
                 throw ZException(problem);
             m_server.news.push_back("Warning: " + problem);
         };
-        check(address, "CORVINTA_SERVER");
+        // An address alone may also stand in a message of the program.
+        check(address, "CORVINTA_SERVER", "CORVINTA_SERVER=");
         check(ManagerVersion, "ManagerVersion");
         PublishManager(ManagerVersion, [&](ZStream& file) { WriteSetup(m_options.managerProgram, file); });
     }

@@ -19,6 +19,20 @@ said=$("$new" /silent /help 2>&1)
 [ $? = 3 ] || fail "it doesn't run on this machine. $said"
 mv -fT "$new" "$folder/ZHarborkeep" || fail "can't write to $folder."
 echo "ZHarborkeep is installed as $folder/ZHarborkeep"
+# An entry that its user has changed stays. When the program is deleted, the desktop no longer shows the entry.
+entry=${XDG_DATA_HOME:-$HOME/.local/share}/applications/ZHarborkeep.desktop
+if ! grep -qsF "$folder/ZHarborkeep" "$entry"; then
+    mkdir -p "${entry%/*}" && cat >"$entry" <<END || echo "The desktop's menu doesn't show it: can't write $entry." >&2
+[Desktop Entry]
+Type=Application
+Name=ZHarborkeep
+Comment=Installs and updates audio plug-ins
+Exec="$folder/ZHarborkeep"
+TryExec=$folder/ZHarborkeep
+Icon=system-software-install
+Categories=AudioVideo;Audio;
+END
+fi
 case " $* " in *" /run "*)
     [ ! -e "$lock" ] || flock -w 60 "$lock" true
     exec "$folder/ZHarborkeep" ;;
