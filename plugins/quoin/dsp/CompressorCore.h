@@ -115,7 +115,8 @@ public:
     {
         const auto over = std::max (0.0, levelDb - thresholdDb);
 
-        peakOver = gain == 1.0 ? 0.0 : std::max (over, peakOver);
+        // The gain only comes near to 1: rounding stops it before.
+        peakOver = gain > 1.0 - 1.0e-6 ? 0.0 : std::max (over, peakOver);
         releaseCoef = padeExp (-1.0 / (std::max (1.0, peakOver + releaseBaseMs) * samplesPerMs));
 
         if (over <= 0.0)

@@ -160,8 +160,8 @@ void SignalPath::updateMeter (Sample* const* channels, int numChannels, int numS
 
         for (int i = 0; i < numSamples; ++i)
         {
-            // The right channel counts half.
-            const auto level = std::abs (channels[0][i]) + (numChannels == 2 ? 0.5 * std::abs (channels[1][i]) : 0.0);
+            // The right channel counts half. A single channel stands for both.
+            const auto level = std::abs (channels[0][i]) + 0.5 * std::abs (channels[numChannels - 1][i]);
             reading = outFollower.process (level);
         }
 

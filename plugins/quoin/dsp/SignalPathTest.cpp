@@ -74,6 +74,26 @@ TEST (QuoinCompressor, GainLaw)
     }
 }
 
+TEST (QuoinCompressor, ForgetsALoudSoundInAPause)
+{
+    auto controls = withInput (20.0f);
+    controls.negative = true;
+    CompressorCore core, fresh;
+
+    for (auto* c : { &core, &fresh })
+        c->configure (testRate, SignalPath::getCompressorSettings (controls));
+
+    for (int i = 0; i < 5 * 44100; ++i)
+        core.process (i < 44100 ? 5.0 : 0.0);
+
+    // Beats, since the release is what would differ.
+    for (int i = 0; i < 44100; ++i)
+    {
+        const auto beat = i % 4410 < 441 ? 0.5 : 0.0;
+        ASSERT_NEAR (core.process (beat), fresh.process (beat), 1.0e-5) << i;
+    }
+}
+
 TEST (QuoinSaturation, LosesFundamentalWithLevel)
 {
     struct { double amplitude, frequency, lossDb, peak; } cases[] = {
@@ -261,10 +281,12 @@ TEST (QuoinSignalPath, Meters)
     output.mixPercent = 0.0f;
     output.metersGainReduction = false;
     run (0.178, 1, output);
-    const auto mono = path.getOutputReading();
-    EXPECT_NEAR (mono, 0.6, 0.01);
-    run (0.178, 2, output);
-    EXPECT_NEAR (path.getOutputReading(), mono * 1.5, 0.01);
+    for (int numChannels : { 1, 2 })
+    {
+        run (0.178, numChannels, output);
+        EXPECT_NEAR (path.getOutputReading(), 0.9, 0.01) << numChannels;
+    }
+
     EXPECT_EQ (path.getGrReading(), 0.635);
 
     run (1.0, 1, withInput (20.0f));
