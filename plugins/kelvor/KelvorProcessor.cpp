@@ -116,12 +116,18 @@ Quality KelvorProcessor::getWantedQuality() const
 
 void KelvorProcessor::prepareEngine()
 {
+    startsAfresh = true;
     engine.prepare (getPreparedSampleRate(), getWantedQuality());
     reportLatency (engine.getLatencySamples());
     updateChannels();
     dispatchAllParameterChanges();
     engine.reset();
     updateMeters (false);
+}
+
+void KelvorProcessor::reset()
+{
+    startsAfresh = true;
 }
 
 void KelvorProcessor::parameterChanged (int index)
@@ -183,12 +189,19 @@ void KelvorProcessor::updateSettings (int index)
     engine.setSettings (settings);
 }
 
+/** Quality and channels wait for the end of a fade, but before the first block nothing is heard that could fade. */
+bool KelvorProcessor::mustWaitForFade()
+{
+    if (startsAfresh)
+        engine.reset();
+
+    return engine.isFading();
+}
+
+/** Called with each block, since only there some hosts say that they render offline. */
 void KelvorProcessor::updateQuality()
 {
-    if (engine.isFading())
-        return getParams().getParameter (quality).setChangeBits (changedForProcessing);     // again with the next block
-
-    if (engine.getQuality() == getWantedQuality())
+    if (mustWaitForFade() || engine.getQuality() == getWantedQuality())
         return;
 
     engine.setQuality (getWantedQuality());
@@ -198,7 +211,7 @@ void KelvorProcessor::updateQuality()
 /** Called with each block, so a change may wait for the end of a fade. */
 void KelvorProcessor::updateChannels()
 {
-    if (! engine.isFading())
+    if (! mustWaitForFade())
         engine.setMono (getChannelCountOfBus (true, 0) == 1
                         || getParams().getParameter (stereoMode).getIntValue() == 0);
 }
@@ -224,8 +237,17 @@ void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::Audi
 void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, bool bypassed)
 {
     const juce::ScopedNoDenormals noDenormals;
-    dispatchParameterChanges();
+
+    if (startsAfresh)
+        dispatchAllParameterChanges();
+    else
+        dispatchParameterChanges();
+
+    updateQuality();
     updateChannels();
+
+    if (startsAfresh.exchange (false))
+        engine.reset();
 
     auto main = getBusBuffer (buffer, true, 0);
     const auto sidechain = isSidechainActive() ? getBusBuffer (buffer, true, 1) : main;

@@ -36,6 +36,9 @@ public:
     double getTailLengthSeconds() const override;
     bool isBusesLayoutSupported (const BusesLayout&) const override;
 
+    /** Forgets the sound from before, with the next block. */
+    void reset() override;
+
 protected:
     void prepareEngine() override;
     void processDoubleBlock (juce::AudioBuffer<double>&, bool bypassed) override;
@@ -56,12 +59,14 @@ private:
     bool isSidechainActive() const;
     Quality getWantedQuality() const;
 
+    bool mustWaitForFade();
     void updateSettings (int parameterIndex);
     void updateQuality();
     void updateChannels();
     void updateMeters (bool bypassed);
 
     KelvorEngine engine;
+    std::atomic<bool> startsAfresh { true };        // the next block is the first one
 
     // Written after each block, for getValue.
     std::array<MeterReading, 3> meters;

@@ -213,6 +213,50 @@ TEST (Kelvor, ChangesInQuickSuccessionDontClick)
     }
 }
 
+// A project's state and the first automation may come after the host has prepared the plug-in, or has stopped it.
+TEST (Kelvor, StartsWithTheSettingsOfTheFirstBlock)
+{
+    const auto change = [] (KelvorProcessor& processor)
+    {
+        set (processor, output, "-12");
+        set (processor, threshold, "-20");
+        set (processor, stereoMode, "Mono");
+        set (processor, quality, "Eco");
+        set (processor, bypass, "Off");
+    };
+
+    const auto playAndCompare = [] (KelvorProcessor& processor, const juce::AudioBuffer<double>& expected)
+    {
+        const auto sound = playSine (processor);
+
+        for (int i = 0; i < sound.getNumSamples(); ++i)
+            ASSERT_EQ (sound.getSample (0, i), expected.getSample (0, i)) << i;
+    };
+
+    KelvorProcessor reference;
+    change (reference);
+    prepare (reference, sampleRate);
+    const auto expected = playSine (reference);
+
+    KelvorProcessor processor;
+    set (processor, bypass, "On");
+    prepare (processor, sampleRate);
+
+    // By the host's automation, and as a state, of which the processor hears at once.
+    change (processor);
+    playAndCompare (processor, expected);
+
+    juce::MemoryBlock state;
+    processor.getStateInformation (state);
+    set (processor, output, "12");
+    set (processor, stereoMode, "Stereo");
+    set (processor, quality, "Precise");
+    playSine (processor);
+    processor.reset();
+    processor.setStateInformation (state.getData(), int (state.getSize()));
+    playAndCompare (processor, expected);
+}
+
 TEST (Kelvor, SoundOfLongAgoDoesNotComeBack)
 {
     const struct { int parameter; const char* away; const char* back; } cases[] = {
@@ -327,14 +371,26 @@ TEST (Kelvor, RendersOfflineAtTheHighestQualityIfAsked)
     ASSERT_TRUE (KelvorProcessor().setAlwaysHighestQuality (true));
     KelvorProcessor processor;
     set (processor, quality, "Live");
-    processor.setNonRealtime (true);
-    prepare (processor, sampleRate);
-    EXPECT_EQ (processor.getLatencySamples(), 184);
-    playSine (processor);
-    EXPECT_EQ (processor.getTailLengthSeconds(), 184 / sampleRate);
-    processor.setNonRealtime (false);
-    prepare (processor, sampleRate);
-    EXPECT_EQ (processor.getLatencySamples(), 0);
+
+    // Some hosts prepare the plug-in for it, others only say it with each block.
+    for (const bool preparesForIt : { true, false })
+    {
+        for (const bool offline : { true, false })
+        {
+            const int latency = offline ? 184 : 0;
+            processor.setNonRealtime (offline);
+
+            if (preparesForIt)
+            {
+                prepare (processor, sampleRate);
+                EXPECT_EQ (processor.getLatencySamples(), latency);
+            }
+
+            playSine (processor);
+            EXPECT_EQ (processor.getTailLengthSeconds(), latency / sampleRate) << preparesForIt;
+        }
+    }
+
     processor.setAlwaysHighestQuality (false);
 }
 
