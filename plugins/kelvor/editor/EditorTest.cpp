@@ -142,18 +142,30 @@ TEST_F (Editor, TheNeedleShowsTheReductionOfTheOutput)
     EXPECT_NEAR (seeNeedle(), -60, 0.5);
 }
 
-TEST_F (Editor, TheScaleOfTheTotalGainSlidesByTheMakeup)
+TEST_F (Editor, ShowsTheTotalGain)
 {
-    set (processor, makeup, "5");
     set (processor, meterRange, "12 dB");
-    set (processor, threshold, "-16");
+    set (processor, threshold, "-30");
     clickMeter ({ 131, 20 });
     EXPECT_EQ (get (processor, meterMode), "Absolute");
 
-    const auto loss = float (playTone (0.5));
-    const auto& scale = find<GRMeterScaleVU> (*editor);
-    ASSERT_TRUE (runMessagesUntil ([&] { return std::abs (scale.getMarkAngle (-5) - 60) < 0.5f; }));
-    EXPECT_NEAR (scale.getMarkAngle (loss), seeNeedle(), 5);
+    // Without a reduction, the needle points at the gain of the makeup and the dry signal together.
+    const struct { const char *makeup, *dryMix; float gainWithoutReduction; } cases[] = {
+        { "5", "0", 5.0f }, { "12", "50", 7.9f }, { "-12", "50", -4.1f }, { "12", "100", 0.0f }
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (&c - cases);
+        set (processor, makeup, c.makeup);
+        set (processor, dryMix, c.dryMix);
+        const auto loss = float (playTone (0.5));
+        tick();
+
+        const auto& scale = find<GRMeterScaleVU> (*editor);
+        ASSERT_TRUE (runMessagesUntil ([&] { return std::abs (scale.getMarkAngle (-c.gainWithoutReduction) - 60) < 1; }));
+        EXPECT_NEAR (scale.getMarkAngle (loss), seeNeedle(), 5);
+    }
 }
 
 TEST_F (Editor, TheRangeWidensButNotFromInsideATick)

@@ -310,7 +310,8 @@ void KelvorEditor::showParameters()
         meterScale.setRange (needle.getRange());
     }
 
-    meterScale.setMode (getParameter (meterMode).getBoolValue(), getParameter (makeup).getValue());
+    meterScale.setMode (getParameter (meterMode).getBoolValue(),
+                        getShownGain (1.0, getParameter (makeup).getProcessingValue()));
     alphaBetaSigma.setMode (float (alphaSigmaSlider.getValue()));
 }
 
@@ -326,14 +327,28 @@ void KelvorEditor::showInputLevel (double decibels)
     thresholdSlider.setRing (0, getKnobPosition (getParameter (threshold), decibels + crestOfSineDb));
 }
 
-void KelvorEditor::showGain (double gain)
+/** In decibels, with the dry signal if the meter's source includes it. */
+double KelvorEditor::getShownGain (double compressorGain, double makeupGain) const
 {
     const bool includesDrySignal = getParameter (meterSource).getBoolValue();
     const double dry = includesDrySignal ? getParameter (dryMix).getProcessingValue() / 100 : 0.0;
-    const double decibels = juce::Decibels::gainToDecibels ((1 - dry) * gain + dry, -120.0);
+    return juce::Decibels::gainToDecibels ((1 - dry) * compressorGain * makeupGain + dry, -120.0);
+}
+
+void KelvorEditor::showGain (double gain)
+{
+    const double decibels = getShownGain (gain, 1.0);
+    double needleDecibels = decibels;
+
+    // The scale has moved by the total gain that is there without a reduction.
+    if (getParameter (meterMode).getBoolValue())
+    {
+        const double makeupGain = getParameter (makeup).getProcessingValue();
+        needleDecibels = getShownGain (gain, makeupGain) - getShownGain (1.0, makeupGain);
+    }
 
     // The needle has little room to the right of zero.
-    needle.setGainDb (juce::jmin (needle.getRange() / 12, float (decibels)));
+    needle.setGainDb (juce::jmin (needle.getRange() / 12, float (needleDecibels)));
 
     const auto& parameter = getParameter (makeup);
     makeupSlider.setRing (getKnobPosition (parameter, parameter.getValue() + decibels),

@@ -56,6 +56,7 @@ private:
     void showParameters();
     void showInputLevel (double decibels);
     void showGain (double gain);
+    double getShownGain (double compressorGain, double makeupGain) const;
 
     KelvorProcessor& kelvorProcessor;
     LookAndFeelCustom customLookAndFeel;

@@ -44,14 +44,14 @@ void GRMeterScaleVU::setTexts (const Texts& newTexts)
     repaint();
 }
 
-void GRMeterScaleVU::setMode (bool shouldShowTotalGain, double makeupDb)
+void GRMeterScaleVU::setMode (bool shouldShowTotalGain, double gainWithoutReductionDb)
 {
     if (std::exchange (showsTotalGain, shouldShowTotalGain) != shouldShowTotalGain)
         repaint();
 
-    targetOffsetDb = showsTotalGain ? makeupDb : 0.0;
+    targetOffsetDb = showsTotalGain ? gainWithoutReductionDb : 0.0;
 
-    // Starting a running timer anew would hold it up for as long as the makeup gain moves.
+    // Starting a running timer anew would hold it up for as long as that gain moves.
     if (offsetDb != targetOffsetDb && ! isTimerRunning())
         startTimer (30);
 }

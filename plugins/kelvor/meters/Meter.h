@@ -29,7 +29,8 @@ private:
 };
 
 //==============================================================================
-/** Title, arc, dots and numbers. To show the total gain the scale slides under the needle by the makeup gain. */
+/** Title, arc, dots and numbers. To show the total gain the scale slides under the needle by the gain without a
+    reduction. */
 class GRMeterScaleVU : public DialView,
                        private juce::Timer
 {
@@ -42,7 +43,7 @@ public:
     GRMeterScaleVU()                            { setBufferedToImage (true); }
 
     void setTexts (const Texts&);
-    void setMode (bool shouldShowTotalGain, double makeupDb);
+    void setMode (bool shouldShowTotalGain, double gainWithoutReductionDb);
 
     /** Where the mark lies at present that stands for this reduction, or for this loss of total gain. */
     float getMarkAngle (float decibels) const   { return getAngleOf (decibels + float (offsetDb)); }

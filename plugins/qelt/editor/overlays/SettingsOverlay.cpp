@@ -223,6 +223,9 @@ public:
                                                page.processor.getPreparedSampleRate()));
         addCheckBox (line (row + 55), "Highest quality rendering", values.highestQuality,
                      actions::changeRenderingQuality);
+
+        if (page.processor.wrapperType == juce::AudioProcessor::wrapperType_VST)
+            addText (2 * row + 55, 45, product.editor.vstRenderingNote);
     }
 };
 
