@@ -3,6 +3,7 @@
 #include "corvel/dsp/Biquad.h"
 #include "corvel/dsp/DelayLine.h"
 #include "corvel/dsp/EngineSettings.h"
+#include <optional>
 
 namespace corvel
 {
@@ -61,6 +62,8 @@ public:
 
         readers = {};
         dampingStates = {};
+        readingPlace.reset();
+        fadeSamplesLeft = 0;
     }
 
     void setLength (Line& line, float samples, float spread)
@@ -179,6 +182,47 @@ private:
     static constexpr size_t vectorCount = (lineCount + 3) / 4;
     using Buffers = std::array<std::array<float, bufferSize>, 4 * vectorCount>;
 
+    /** Destination 1 moves the modulated lines' reading place when it is switched on or off. A jump would click and a
+        glide bend the pitch, so the sound from the former place fades out. A switch back turns the fade round: the
+        modulation goes on where it stopped. */
+    void fadeFromFormerPlace (const Modulation& modulation, int count)
+    {
+        const bool isModulated = modulation[1] != nullptr;
+        const int fadeLength = (int) (0.1f * sampleRate);
+
+        if (readingPlace.has_value() && isModulated != wasModulated)
+        {
+            formerPlace = *readingPlace;
+            fadeSamplesLeft = fadeLength - fadeSamplesLeft;
+        }
+
+        readingPlace = isModulated ? std::abs (modulation[1][count - 1]) : 0.5f;
+        wasModulated = isModulated;
+        const int fading = std::min (count, fadeSamplesLeft);
+
+        if (fading == 0)
+            return;
+
+        for (size_t k = 0; k < lineCount; ++k)
+        {
+            const Line& line = lines[k];
+
+            if (! line.modulated)
+                continue;
+
+            std::array<float, longestStretch> former;
+            line.delay.readLinear (former.data(), line.shortest + (line.longest - line.shortest) * formerPlace, fading);
+
+            for (int i = 0; i < fading; ++i)
+            {
+                const float share = (float) (fadeSamplesLeft - i) / (float) fadeLength;
+                spare[k][(size_t) i] += (former[(size_t) i] - spare[k][(size_t) i]) * share;
+            }
+        }
+
+        fadeSamplesLeft -= fading;
+    }
+
     /** Reads the delay lines into `spare`: the modulated ones with linear interpolation, the others all in one loop. */
     void readLines (const Modulation& modulation, int count)
     {
@@ -210,6 +254,7 @@ private:
         }
 
         readers = local;
+        fadeFromFormerPlace (modulation, count);
     }
 
     const float* modulatedGains (float gain, const float* change, int count)
@@ -266,6 +311,12 @@ private:
     std::array<ThiranReader, lineCount - modulatedLineCount> readers;
     std::array<Biquad<Vector>, vectorCount> dampingStates {};
     std::array<float, bufferSize> gains {};
+
+    // Where the modulated lines were last read, from 0 at their shortest to 1 at their longest; nowhere after a reset.
+    std::optional<float> readingPlace;
+    bool wasModulated = false;
+    float formerPlace = 0.5f;
+    int fadeSamplesLeft = 0;
 };
 
 /** The same modulation signals, advanced by some samples. */

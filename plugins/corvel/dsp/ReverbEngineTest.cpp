@@ -183,21 +183,25 @@ TEST (ReverbEngine, BlocksOfAnyLengthGiveTheSameSamples)
                 const auto play = [&] (int blockLength)
                 {
                     Engine engine (settings, sampleRate, channels);
-                    auto buffer = makeNoise (channels, 2 * 4096);
+                    auto buffer = makeNoise (channels, 3 * 4096);
 
-                    for (int half = 0; half < 2; ++half)
+                    for (int third = 0; third < 3; ++third)
                     {
                         for (int done = 0; done < 4096; done += blockLength)
                         {
-                            engine.process (buffer, 4096 * half + done, 0);
-                            engine.process (buffer, 4096 * half + done, std::min (blockLength, 4096 - done));
+                            engine.process (buffer, 4096 * third + done, 0);
+                            engine.process (buffer, 4096 * third + done, std::min (blockLength, 4096 - done));
                         }
 
-                        // During the second half all that can glide does.
+                        // During the second third all that can glide does, and then the modulation stops.
                         auto changed = settings;
                         changed.decaySeconds = 4.0f;
                         changed.characterB = changed.characterC = changed.mix = 0.7f;
                         changed.highShelfDb = 3.0f;
+
+                        if (third == 1)
+                            changed.slotDestination = {};
+
                         engine.engine.setParameters (changed);
                     }
 
@@ -219,11 +223,13 @@ TEST (ReverbEngine, JumpingSettingsDoNotClick)
     const EngineSettings plain { .decaySeconds = 2.0f }, dry { .decaySeconds = 2.0f, .mix = 0.0f },
                          dense { .decaySeconds = 2.0f, .characterA = 1.0f },
                          bright { .decaySeconds = 2.0f, .characterB = 0.8f, .highShelfDb = 6.0f },
-                         longer { .decaySeconds = 20.0f }, stereo { .decaySeconds = 2.0f, .stereoInput = 1.0f };
+                         longer { .decaySeconds = 20.0f }, stereo { .decaySeconds = 2.0f, .stereoInput = 1.0f },
+                         modulated { .decaySeconds = 2.0f, .slotDestination = { 2 }, .slotDepth = { 0.12f },
+                                     .slots = { { { .rateHz = 0.75f } } } };
 
     struct { EngineSettings from, to; } cases[] = { { dry, plain }, { plain, dry }, { plain, dense },
                                                     { plain, bright }, { plain, longer }, { plain, stereo },
-                                                    { stereo, plain } };
+                                                    { stereo, plain }, { plain, modulated }, { modulated, plain } };
 
     for (const auto& c : cases)
     {
@@ -249,7 +255,7 @@ TEST (ReverbEngine, JumpingSettingsDoNotClick)
                 buffer.setSample (0, i, filter.process (buffer.getSample (0, i)));
         }
 
-        EXPECT_LT (buffer.getMagnitude (0, jump, 44100), 0.01f) << &c - cases;
+        EXPECT_LT (buffer.getMagnitude (0, jump, 44100), 0.004f) << &c - cases;
     }
 }
 

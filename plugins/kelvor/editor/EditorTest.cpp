@@ -163,7 +163,8 @@ TEST_F (Editor, ShowsTheTotalGain)
         tick();
 
         const auto& scale = find<GRMeterScaleVU> (*editor);
-        ASSERT_TRUE (runMessagesUntil ([&] { return std::abs (scale.getMarkAngle (-c.gainWithoutReduction) - 60) < 1; }));
+        const auto hasArrived = [&] { return std::abs (scale.getMarkAngle (-c.gainWithoutReduction) - 60) < 1; };
+        ASSERT_TRUE (runMessagesUntil (hasArrived));
         EXPECT_NEAR (scale.getMarkAngle (loss), seeNeedle(), 5);
     }
 }
