@@ -280,7 +280,7 @@ TEST (QuoinSignalPath, Meters)
     auto output = withInput (0.0f);
     output.mixPercent = 0.0f;
     output.metersGainReduction = false;
-    run (0.178, 1, output);
+
     for (int numChannels : { 1, 2 })
     {
         run (0.178, numChannels, output);
