@@ -155,6 +155,16 @@ TEST(PresetNames, RepeatedNamesAreCountedOn)
     EXPECT_EQ(DescribePresets(folder), "Pad= pad A= Pad B= Lead Z= Lead Z A= = X= Y= Z= Z A=");
 }
 
+TEST(PresetNames, ARenamedPresetLeavesTheOthersTheirNames)
+{
+    ZXmlItem folder = ParsePresets("<d><preset name='Solo'/><preset name='Lead'/><preset name='Lead A'/></d>");
+    ZXmlItem& solo = *folder.SubItems("preset").begin();
+    for (const auto& [name, expected] : {std::pair{"lead", "lead B"}, {"lead B", "lead B"}, {"Lead b", "Lead b"}}) {
+        RenamePreset(solo, name);
+        EXPECT_EQ(DescribePresets(folder), ZString(expected) + "= Lead= Lead A=");
+    }
+}
+
 TEST(PresetNames, TheUsersWordListsWin)
 {
     ZRandomState random(1);

@@ -91,6 +91,20 @@ void MakeNamesUnique(ZXmlItem& folder)
     }
 }
 
+void RenamePreset(ZXmlItem& preset, const ZString& name)
+{
+    const ZXmlKey key = "name";
+    std::unordered_set<ZString> taken;
+    if (name != preset.GetAttributeText(key))
+        for (const ZXmlItem& other : preset.GetParent()->SubItems("preset"))
+            if (&other != &preset)
+                taken.insert(Fold(other.GetAttributeText(key)));
+    ZString candidate = name;
+    while (taken.contains(Fold(candidate)))
+        candidate = GetNextName(candidate);
+    preset.SetAttribute(key, candidate);
+}
+
 ZString ReplaceHtmlBreaks(ZString text)
 {
     for (const char16_t* tag : {u"<br />", u"<br/>", u"<br>"})

@@ -9,6 +9,8 @@ ZString MakeRandomPresetName(ZRandomState& random);
 bool HasRepeatedNames(const ZXmlItem& folder);
 // The second and third "Pad" become "Pad A" and "Pad B".
 void MakeNamesUnique(ZXmlItem& folder);
+// Gives the preset a new name, counted on in the same way when another preset of its folder has it.
+void RenamePreset(ZXmlItem& preset, const ZString& name);
 
 // The line breaks and fixed blanks of HTML, which old names hold, as plain text.
 ZString ReplaceHtmlBreaks(ZString text);

@@ -108,7 +108,7 @@ void ZPresetManagerWindow::RenamePreset()
     EditPreset(
         preset, [&] { return EditTextWithInfo(this, "Rename preset", name, "Information", info); },
         [&](ZXmlItem& stored) {
-            stored.SetAttribute("name", name);
+            ::RenamePreset(stored, name);
             if (!info.IsEmpty())
                 stored.SetAttribute("info", info);
         });
@@ -117,8 +117,8 @@ void ZPresetManagerWindow::RenamePreset()
 void ZPresetManagerWindow::RandomRenamePreset()
 {
     if (const ZPresetRef preset = GetSelectedPreset())
-        ChangePreset(preset,
-            [](ZXmlItem& stored) { stored.SetAttribute("name", MakeRandomPresetName(ZRandomState::Shared())); });
+        ChangePreset(
+            preset, [](ZXmlItem& stored) { ::RenamePreset(stored, MakeRandomPresetName(ZRandomState::Shared())); });
 }
 
 void ZPresetManagerWindow::EditPresetInformation()
