@@ -2,6 +2,7 @@
 #include "gui/controls/check_box.h"
 #include "gui/controls/collapsible_container.h"
 #include "gui/controls/container.h"
+#include "gui/controls/edit.h"
 #include "gui/controls/progress_bar.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/testing/control_test.h"
@@ -45,6 +46,27 @@ TEST_F(ButtonTest, SpacePressesOnlyWhatHasTheFocus)
     EXPECT_EQ(clicks, 0);
     PressKey(ZKey::Space);
     EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(ButtonTest, ADefaultButtonIsHighlightedWhereReturnPressesIt)
+{
+    auto& button = Add<ZButton>("Ok", "Ok");
+    button.MakeDefault();
+    Add<ZButton>("Cancel", "Cancel");
+    Add<ZCheckBox>("Box", "Box");
+    Add<ZContainer>("Tile").tabStop = true;
+    Add<ZEdit>("Line");
+    Add<ZEdit>("Lines").SetMultiLine(true);
+    Open();
+    int clicks = 0;
+    const int& allClicks = Count(button.OnClick);
+    for (ZControl* control : Window().GetChildren()) {
+        control->SetFocus();
+        clicks += button.GetStyleState().isPrimary;
+        PressKey(ZKey::Return);
+        EXPECT_EQ(clicks, allClicks) << control->name.ToUtf8();
+    }
+    EXPECT_EQ(clicks, 2);
 }
 
 TEST_F(ButtonTest, SwitchesShareAVariable)

@@ -1,6 +1,5 @@
 #include "gui/controls/button.h"
 #include "data/tree/xml_item.h"
-#include "gui/controls/list_view.h"
 #include "gui/core/layout.h"
 #include "gui/core/styles.h"
 #include "gui/describe/names.h"
@@ -174,9 +173,9 @@ uint8_t ZButton::GetDrawFlags() const
 
 ZStyleState ZButton::GetStyleState() const
 {
-    const auto* list = dynamic_cast<const ZListView*>(GetFocusedControl());
+    const ZControl* focused = GetFocusedControl();
     ZStyleState state;
-    state.isPrimary = isPrimary || (m_isDefault && !(list && list->TakesReturn()));
+    state.isPrimary = isPrimary || (m_isDefault && (!focused || focused == this || !focused->TakesReturn()));
     state.isSwitchedOn = IsSwitched();
     state.isIconOnly = GetCaptionMember().IsIconOnly();
     return state;

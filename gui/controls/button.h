@@ -70,6 +70,7 @@ public:
     uint8_t GetDrawFlags() const override;
     ZStyleState GetStyleState() const override;
     ZCursor GetCursorAt(ZPoint) override { return ZCursor::Link; }
+    bool TakesReturn() const override { return true; }
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 

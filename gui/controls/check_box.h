@@ -34,6 +34,7 @@ public:
 
     ZStyleState GetStyleState() const override;
     ZCursor GetCursorAt(ZPoint) override { return ZCursor::Link; }
+    bool TakesReturn() const override { return true; }
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
     void LoadDefaultState() override;

@@ -17,6 +17,8 @@ public:
     // A tint over the style's plate.
     std::optional<ZColor> plateColor;
 
+    bool TakesReturn() const override { return true; }
+
     // Executed by Toggle: the one after the selection has changed, the other when the tile isn't selectable.
     ZEvent OnToggled, OnUnavailableClick;
 

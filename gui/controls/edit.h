@@ -97,6 +97,7 @@ public:
     bool HasOwnHelp() const override { return true; }
     void WriteHelpInfo(ZXmlItem& item) const override;
     ZCursor GetCursorAt(ZPoint) override { return ZCursor::IBeam; }
+    bool TakesReturn() const override { return !m_isReadOnly && (m_isMultiLine || OnEnter.HasHandlers()); }
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 

@@ -29,8 +29,6 @@ public:
     // Empty for an index out of range.
     virtual ZRect GetItemRect(int32_t index) const;
     void InvalidateItem(int32_t index);
-    // Whether Return does something in the list, and so doesn't get to the window's default button.
-    virtual bool TakesReturn() const = 0;
     // An index beyond an end stands for that end. Before the first layout the request waits for it.
     void ScrollIntoView(int32_t index);
 

@@ -54,6 +54,7 @@ public:
     ZRect GetItemRect(int32_t index) const;
 
     ZCursor GetCursorAt(ZPoint point) override;
+    bool TakesReturn() const override { return GetCount() > 0; }
     bool ProcessKeyboardEvent(const ZInputEvent& event) override;
 
 protected:

@@ -9,6 +9,7 @@ public:
 
     ZResizability GetResizability() const override { return {true, false}; }
     ZCursor GetCursorAt(ZPoint point) override;
+    bool TakesReturn() const override { return GetLink(); }
     bool HasOwnHelp() const override { return true; }
     void WriteHelpInfo(ZXmlItem& item) const override;
 

@@ -86,6 +86,8 @@ public:
     // ZDrawFlags.
     virtual uint8_t GetDrawFlags() const;
     virtual ZCursor GetCursorAt(ZPoint point);
+    // With the focus, Return does something here, and so doesn't get to the window's default button.
+    virtual bool TakesReturn() const { return false; }
     // Shows the data behind the control anew; the base only invalidates.
     virtual void Refresh() { Invalidate(); }
     // Goes back to the default value, where there is one.

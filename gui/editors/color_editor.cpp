@@ -54,6 +54,8 @@ public:
         noStateRepaint = false;
     }
 
+    bool TakesReturn() const override { return true; }
+
 protected:
     void PaintContent(ZDrawer& drawer) override
     {

@@ -55,6 +55,7 @@ public:
 
     ZStyleState GetStyleState() const override { return {.isSwitchedOn = source && source->IsOn()}; }
     uint8_t GetDrawFlags() const override { return ZControl::GetDrawFlags() | (m_isKeyHeld ? ZDraw_Pressed : 0); }
+    bool TakesReturn() const override { return true; }
 
     const Role role;
     // The owner's, which outlives the bar. Null for a standard button.
