@@ -94,6 +94,12 @@ TEST_F(PianoTest, TheNoteEditorWritesFrequencies)
     edit.SetText("30000");
     Click(*Window().FindControl("Octave up"));
     EXPECT_EQ(edit.GetText(), "40000.0000");
+
+    for (const ZControl* helper : std::initializer_list<ZControl*>{&piano, Window().FindControl("Octave up")}) {
+        Click(*helper);
+        Type(U"7");
+        EXPECT_EQ(edit.GetText(), "7");
+    }
 }
 
 TEST_F(PianoTest, TheNoteEditorOffersOnlyNotesInTheRange)

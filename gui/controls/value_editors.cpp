@@ -30,10 +30,18 @@ static void MakePassive(ZControl& editor)
     editor.saveSubcontrolState = false;
 }
 
+// What is typed next replaces the text.
+static void WriteText(ZEdit* edit, const ZString& text)
+{
+    if (!edit)
+        return;
+    edit->SetText(text);
+    edit->SelectAll();
+}
+
 static void WriteNumber(ZEdit* edit, double number)
 {
-    if (edit)
-        edit->SetText(ZString::FromDouble(number, 4));
+    WriteText(edit, ZString::FromDouble(number, 4));
 }
 
 // --- Frequencies ---
@@ -64,6 +72,8 @@ ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit, const 
     MakePassive(*this);
     SetClientControl(m_piano);
     m_piano->layoutBorder = {4, 4};
+    // After a click, Enter still confirms the entry.
+    m_piano->focusByKeysOnly = true;
     m_piano->keepsCurrentKeyVisible = true;
     m_piano->OnKeyClick.AddHandler(this, [this](const ZEventArgs& key) {
         if (key.value >= 0)
@@ -78,7 +88,6 @@ ZNoteFrequencyEditor::ZNoteFrequencyEditor(ZControl* parent, ZEdit& edit, const 
     tuning.OnChange.AddHandler(this, &ZNoteFrequencyEditor::OfferKeysInRange);
     for (const auto& [text, factor] : {std::pair{"Octave down", 0.5}, {"Octave up", 2.0}}) {
         auto& button = row.Add<ZButton>(text, text);
-        // After a click, Enter still confirms the entry.
         button.focusByKeysOnly = true;
         button.OnClick.AddHandler(this, [this, factor = factor] {
             WriteNumber(m_edit, GetFrequency() * factor);
@@ -176,6 +185,6 @@ void ZTimeSyncEditor::Tap(std::chrono::milliseconds now)
     // Anything quicker is a bouncing switch.
     if (now - *previous >= 10ms)
         ++m_intervalCount;
-    if (m_intervalCount > 0 && m_edit)
-        m_edit->SetText(ZString::FromInt((now - m_firstTap).count() / m_intervalCount) + " ms");
+    if (m_intervalCount > 0)
+        WriteText(m_edit, ZString::FromInt((now - m_firstTap).count() / m_intervalCount) + " ms");
 }
