@@ -43,6 +43,9 @@ public:
     ZString name;
     ZCaption caption;
     ZString helpText;
+    // Design pixels. The bar always has room for a button so wide: a face that changes mustn't make the window wider,
+    // which would move the other buttons away from the pointer.
+    int32_t reservedWidth = 0;
     // Lower ones stand further left; equal ones in the order in which they were added.
     int8_t order = 0;
     // With alpha 0 the button takes its owner's.

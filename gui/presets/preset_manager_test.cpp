@@ -222,7 +222,8 @@ TEST_F(Presets, ANameIsShownAsItIsUnlessItIsTooLong)
     Use(*m_owner, "Next");
     EXPECT_EQ(m_owner->GetCaptionButtons()[0]->caption.GetText(), u"Lead\u00a0#\u00a02");
     Use(*m_owner, "Next");
-    EXPECT_LT(m_owner->GetMinimalSize().width, width + 160);
+    // The button is where the pointer waits for the next click.
+    EXPECT_EQ(m_owner->GetMinimalSize().width, width);
 }
 
 TEST_F(Presets, ACaptionHasPictureHeartAndName)

@@ -28,6 +28,7 @@ constexpr size_t MaxMenuPresets = 100;
 
 // A longer name would push the buttons beside it out of the window. Design pixels.
 constexpr int32_t MaxNameWidth = 160;
+constexpr int32_t MaxNameButtonWidth = MaxNameWidth + 32;
 
 ZString ShortenName(ZString name, ZDrawerStyle& style)
 {
@@ -73,6 +74,8 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
     });
     if (options.showName)
         m_nameButton = {&parent, &presets};
+        presets.reservedWidth = MaxNameButtonWidth;
+    }
     if (options.stepButtons) {
         AddButton(
             parent, "Previous", ZStdIcon::LeftTriangle, Order_Previous,

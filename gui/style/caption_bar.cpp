@@ -230,12 +230,15 @@ void ZCaptionBar::Arrange()
     const std::vector<Button*> buttons = UpdateButtons();
     const int32_t side = ScaleLength(sizes.buttonSize);
     int32_t left = size.width - ScaleLength(isWindow ? 12 : 4);
+    int32_t reserved = 0;
     for (size_t i = buttons.size(); i-- > 0;) {
         Button& button = *buttons[i];
         ZControlStyle style = button.GetDrawerStyle();
         const ZCaption face = button.GetFace();
         const int32_t width = std::max(side, face.Measure(style).width + (face.IsIconOnly() ? 0 : ScaleLength(8)));
         left -= width;
+        if (button.source)
+            reserved += std::max(ScaleLength(button.source->reservedWidth) - width, 0);
         button.SetPosition({left, (size.height - side) / 2});
         button.SetPlacementSize({width, side});
         if (i > 0 && button.role >= Role::Minimize && buttons[i - 1]->role < Role::Minimize)
@@ -245,7 +248,7 @@ void ZCaptionBar::Arrange()
     m_titleRect = {ScaleLength(isWindow ? 20 : 16), 0, left - ScaleLength(GapAfterTitle) - 1, size.height - 1};
     ZControlStyle style = GetDrawerStyle();
     const int32_t titleWidth = std::min(GetTitle().Measure(style).width, ScaleLength(MaxTitleWidth));
-    const ZSize least = {size.width - m_titleRect.Width() + titleWidth, size.height};
+    const ZSize least = {size.width - m_titleRect.Width() + titleWidth + reserved, size.height};
     if (least != GetMinimalSize())
         FixMinimalSize(least);
 }
