@@ -19,7 +19,6 @@ using Window = ZPresetManagerWindow;
 constexpr const char* DragFormat = "preset";
 // With more folders, "Auto-open" starts switched on.
 constexpr int32_t ManyFolders = 19;
-constexpr int32_t FileWatchMs = 500;
 // In design pixels: lower screens have room for either presets or their information, which "Rename" shows, too.
 constexpr int32_t MinScreenHeightForInformation = 500;
 
@@ -159,7 +158,7 @@ ZPresetManagerWindow::ZPresetManagerWindow(ZPresetManager& manager, ZControl* ow
         if (IsInputAllowed())
             FollowDatabase();
     });
-    m_fileWatch.Start(FileWatchMs);
+    m_fileWatch.Start(ZPresetManager::FileWatchMs);
     m_onRefreshed.AddHandler(this, [this] { m_manager.RunCommand(this, [this] { RepairNames(); }); });
     SelectCurrentPreset();
     m_list->SetFocus();

@@ -67,6 +67,11 @@ ZPresetManager::ZPresetManager()
 {
     GetManagers().push_back(this);
     m_onRowMade.AddHandler(this, &ZPresetManager::EnableButtons);
+    // The browser watches the file itself.
+    m_fileWatch.OnTick.AddHandler(this, [this] {
+        if (IsBound() && !m_window)
+            m_database->GetRoot();
+    });
 }
 
 ZPresetManager::~ZPresetManager()

@@ -2,6 +2,7 @@
 #include "data/tree/preset_selection.h"
 #include "gui/core/caption.h"
 #include "gui/core/control.h"
+#include "gui/core/timer.h"
 #include "presets/preset_database.h"
 #include "presets/preset_edits.h"
 
@@ -109,6 +110,8 @@ public:
     // Opens the browser, or closes it when it is open. A plain window blocks the control's window meanwhile.
     void ShowManagerWindow(ZControl* control, bool isPlain = false);
     ZPresetManagerWindow* GetManagerWindow() const { return m_window.get(); }
+    // How often the browser and the waiting buttons look whether another program, or an addon, has changed the file.
+    static constexpr int32_t FileWatchMs = 500;
 
     // Runs a user's command, and shows what it throws and what is wrong with the database's file.
     void RunCommand(ZControl* control, const std::function<void()>& command);
@@ -143,6 +146,8 @@ private:
     std::vector<RowButton> m_buttons;
     // Posted for what must wait until the owner has set itself up.
     ZEvent m_onRowMade;
+    // Runs while a button is disabled for want of presets.
+    ZTimer m_fileWatch;
     // The button that shows the current preset's name.
     RowButton m_nameButton;
     std::unique_ptr<ZPresetManagerWindow> m_window;

@@ -215,6 +215,15 @@ TEST_F(Presets, ThereIsNoRandomChoiceWithoutPresets)
     }
 }
 
+TEST_F(Presets, ARowWithoutPresetsWaitsForThoseOfAnAddon)
+{
+    Store("<p/>");
+    Use(*m_owner, "Next");
+    EXPECT_FALSE(m_owner->FindControl("Next")->IsEnabled());
+    Store(Sample);
+    EXPECT_TRUE(WaitUntil([&] { return m_owner->FindControl("Next")->IsEnabled(); }));
+}
+
 TEST_F(Presets, ANameIsShownAsItIsUnlessItIsTooLong)
 {
     const int32_t width = m_owner->GetMinimalSize().width;

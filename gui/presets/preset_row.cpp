@@ -26,7 +26,7 @@ enum Order : int8_t {
 enum MenuEntry : int64_t { Menu_Add = 100000, Menu_Presets, Menu_Edit };
 constexpr size_t MaxMenuPresets = 100;
 
-// A longer name would push the buttons beside it out of the window. Design pixels.
+// Design pixels: of the current preset's name, and of the button that shows it with an icon.
 constexpr int32_t MaxNameWidth = 160;
 constexpr int32_t MaxNameButtonWidth = MaxNameWidth + 32;
 
@@ -72,7 +72,7 @@ void ZPresetManager::CreatePresetBar(ZControl& parent, const ZPresetBarOptions& 
         ZPresetManagerWindow window(*this, &parent);
         args.writer->OpenSubWindow(window);
     });
-    if (options.showName)
+    if (options.showName) {
         m_nameButton = {&parent, &presets};
         presets.reservedWidth = MaxNameButtonWidth;
     }
@@ -135,12 +135,16 @@ void ZPresetManager::EnableButtons()
     if (!IsBound() || std::ranges::none_of(m_buttons, &RowButton::leastPresets))
         return;
     const size_t count = CollectPresets(*m_database->GetRoot(), HasSecretFeatures()).size();
+    bool areAllEnabled = true;
     for (const RowButton& each : m_buttons) {
         // An owner may make random settings without presets.
         const bool isRandomSettings = each.leastPresets > 1;
+        const bool isEnabled = count >= each.leastPresets || (isRandomSettings && OnPostProcess.HasHandlers());
         if (each.leastPresets)
-            each.button->SetEnabled(count >= each.leastPresets || (isRandomSettings && OnPostProcess.HasHandlers()));
+            each.button->SetEnabled(isEnabled);
+        areAllEnabled &= isEnabled;
     }
+    areAllEnabled ? m_fileWatch.Stop() : m_fileWatch.Start(FileWatchMs);
 }
 
 void ZPresetManager::ShowPresetsMenu(ZControl& control, bool withEdit)
