@@ -63,7 +63,7 @@ void ZAddonTab::ChooseUninstall()
     const ZStringArray installed = m_manager.addons.FindInstalled();
     if (installed.empty())
         return;
-    if (const auto names = ChooseNames("Uninstall", "Uninstall addons", installed))
+    if (const auto names = ChooseNames("Uninstall", "Uninstall addons (presets and colour schemes stay)", installed))
         m_manager.addons.Uninstall(*names);
 }
 

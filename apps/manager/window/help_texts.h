@@ -75,7 +75,7 @@ constexpr Text InstallAddonFiles
       u"want to install and let the engine do the magic.\n\nIMPORTANT: On macOS you need due to permissions install "
       u"the addon from folder where you have access.";
 constexpr Text UninstallAddons = u"<name>Uninstall addons</name> button displays all installed addons including 3rd "
-                                 u"party stuff and lets you uninstall them.";
+                                 u"party stuff and lets you uninstall them. Their presets and colour schemes stay.";
 
 // --- Settings ---
 
