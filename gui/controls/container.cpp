@@ -8,6 +8,7 @@ ZContainer::ZContainer(ZControl* parent, ZString name, bool hasHelpButton)
 {
     tabStop = false;
     showPressedState = false;
+    yieldsFocus = true;
     layoutBorder = {4, 4};
     helpGroup = useParentHelp = !hasHelpButton;
     if (hasHelpButton) {

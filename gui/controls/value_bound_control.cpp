@@ -6,6 +6,7 @@ ZValueBoundControl::ZValueBoundControl(ZControl* parent, ZString name, ZCaption 
     : ZControl(parent, std::move(name), type)
     , m_caption(std::move(caption))
 {
+    yieldsFocus = true;
 }
 
 void ZValueBoundControl::ReadDescription(const ZXmlItem& item)

@@ -89,7 +89,8 @@ ZControlType ZControl::GetParentBackgroundType() const
 
 uint8_t ZControl::GetDrawFlags() const
 {
-    return uint8_t((IsEnabledUpToRoot() ? ZDraw_Enabled : 0) | (HasFocus() ? ZDraw_Focused : 0)
+    const bool showsFocus = HasFocus() && (!hidesFocusAfterClick || StateOf(*this).isWorkedByKeys);
+    return uint8_t((IsEnabledUpToRoot() ? ZDraw_Enabled : 0) | (showsFocus ? ZDraw_Focused : 0)
         | (m_isHovered && repaintOnMouseState ? ZDraw_Hot : 0) | (IsPressed() && showPressedState ? ZDraw_Pressed : 0));
 }
 

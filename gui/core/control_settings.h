@@ -70,6 +70,8 @@ struct ZPaintSettings {
     // The control looks different under the pointer and while it is pressed.
     bool repaintOnMouseState = false;
     bool showPressedState = true;
+    // The focus doesn't show before a key is pressed: after a click its ring would look like a selection.
+    bool hidesFocusAfterClick = false;
     // Passive: no repaint for focus and mouse, and the parent's cursor.
     bool noStateRepaint = false;
     // The style's setting "Upper case" applies.
@@ -83,6 +85,10 @@ struct ZInputSettings {
     // A tab stop that gets the focus only when the user walks to it with the keys, never from a click or by default:
     // for commands beside the control that the user works in.
     bool focusByKeysOnly = false;
+    // A click on such a command takes the focus from this control: the next key mustn't press it, or change its value.
+    bool yieldsFocus = false;
+    // A tab stop that gets the focus only from a click: for what the mouse alone works.
+    bool focusByClickOnly = false;
     // Otherwise the control takes neither input nor the focus.
     bool interactive = true;
     // The mouse goes through the control and its children to what lies below.

@@ -51,8 +51,11 @@ bool ZInputRouter::Dispatch(ZControl& control, const ZInputEvent& event)
     const ZControlPtr self(&control);
     const bool isFromMouse = control.IsRoot() && event.kind <= ZInput::Wheel && !event.touchPoint;
     const bool isModifier = event.key == ZKey::Shift || event.key == ZKey::Control || event.key == ZKey::Alt;
-    if (event.IsPress() || event.IsDoubleClick() || (event.kind == ZInput::KeyDown && !isModifier))
-        StateOf(control).isWorkedByKeys = event.IsKey();
+    if (event.IsPress() || event.IsDoubleClick() || (event.kind == ZInput::KeyDown && !isModifier)) {
+        ZWindowState& state = StateOf(control);
+        if (std::exchange(state.isWorkedByKeys, event.IsKey()) != event.IsKey() && state.focused)
+            state.focused->Invalidate();
+    }
     if (isFromMouse) {
         StateOf(control).pointer = control.GetPosition() + event.position;
         control.UpdateHoverAtCursor();
@@ -199,8 +202,8 @@ void ZInputRouter::UpdateInputState(ZControl& control, const ZInputEvent& event)
 {
     const ZControlPtr self(&control);
     if (event.IsPress() || event.IsDoubleClick()) {
-        if (event.IsPress() && !control.focusByKeysOnly && !(event.touchPoint && event.IsLeftButton()))
-            control.SetFocus();
+        if (event.IsPress())
+            FocusByPress(control, event);
         if (!self)
             return;
         if (event.kind == ZInput::LeftDown && control.firesPress)
@@ -328,6 +331,16 @@ void ZInputRouter::SetFocus(ZControl& window, ZControl* control)
         AnnounceFocus(window, true);
 }
 
+void ZInputRouter::FocusByPress(ZControl& control, const ZInputEvent& event)
+{
+    if (!control.focusByKeysOnly && !(event.touchPoint && event.IsLeftButton()))
+        return control.SetFocus();
+    // Another finger may still hold the one that has the focus.
+    const ZControl* focused = StateOf(control).focused;
+    if (focused && focused->yieldsFocus && focused != &control && !focused->IsPressed())
+        SetFocus(control.GetWindow(), nullptr);
+}
+
 // In the order of the Tab key. The style makes a caption bar and its buttons at any time, so they go by their places:
 // the bar before the content, the buttons from left to right.
 static void CollectTree(ZControl& control, std::vector<ZControl*>& controls)
@@ -356,7 +369,8 @@ static std::vector<ZControl*> GetTabRing(const ZControl& from, bool forward)
 void ZInputRouter::FocusByKey(ZControl& from, bool forward)
 {
     const std::vector<ZControl*> ring = GetTabRing(from, forward);
-    const auto found = std::ranges::find_if(ring, &ZControl::CanTakeFocus);
+    const auto found = std::ranges::find_if(
+        ring, [](const ZControl* control) { return !control->focusByClickOnly && control->CanTakeFocus(); });
     if (found == ring.end())
         return;
     const ZControlPtr next(*found);
@@ -368,8 +382,9 @@ void ZInputRouter::FocusByKey(ZControl& from, bool forward)
 void ZInputRouter::MoveFocusAway(ZControl& from)
 {
     const std::vector<ZControl*> ring = GetTabRing(from, true);
-    const auto found = std::ranges::find_if(
-        ring, [](const ZControl* control) { return !control->focusByKeysOnly && control->CanTakeFocus(); });
+    const auto found = std::ranges::find_if(ring, [](const ZControl* control) {
+        return !control->focusByKeysOnly && !control->focusByClickOnly && control->CanTakeFocus();
+    });
     SetFocus(from.GetWindow(), found == ring.end() ? nullptr : *found);
 }
 

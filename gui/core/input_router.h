@@ -17,7 +17,7 @@ public:
     static void SetFocus(ZControl& window, ZControl* control);
     // To the next or the previous control that can take the focus, which is then scrolled into view.
     static void FocusByKey(ZControl& from, bool forward);
-    // To the next tab stop without focusByKeysOnly, else nowhere.
+    // To the next tab stop that both keys and clicks get to, else nowhere.
     static void MoveFocusAway(ZControl& from);
 
     // Sends Leave and Enter on the way from the hovered control to this one, which may be null.
@@ -40,6 +40,7 @@ private:
     static bool DispatchKey(ZControl& control, const ZInputEvent& event);
     static bool OfferUnhandled(ZControl& window, const ZInputEvent& event);
     static void UpdateInputState(ZControl& control, const ZInputEvent& event);
+    static void FocusByPress(ZControl& control, const ZInputEvent& event);
     static void FireClickEvents(ZControl& control, const ZInputEvent& event, bool isTaken);
     static void SetPressed(ZControl& control, ZModifiers buttons);
     static void EndPresses(ZControl& window);

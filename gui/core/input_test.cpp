@@ -158,6 +158,40 @@ TEST_F(InputTest, TabWalksTheRingAndSkipsWhatCannotTakeTheFocus)
     EXPECT_EQ(Window().GetFocusedControl(), nullptr);
 }
 
+TEST_F(InputTest, AClickOnACommandLeavesTheFocusWhereNoKeyDoesHarm)
+{
+    auto &text = Add<Probe>(), &button = Add<Probe>(), &command = Add<Probe>(), &picture = Add<Probe>();
+    button.yieldsFocus = true;
+    command.focusByKeysOnly = true;
+    picture.focusByClickOnly = true;
+    Open();
+    Click(text);
+    Click(command);
+    EXPECT_TRUE(text.HasFocus());
+    Click(button);
+    Click(command);
+    EXPECT_EQ(Window().GetFocusedControl(), nullptr);
+    Click(picture);
+    EXPECT_TRUE(picture.HasFocus());
+    PressKey(ZKey::Tab);
+    PressKey(ZKey::Tab, ZModifier::Shift);
+    EXPECT_TRUE(command.HasFocus());
+}
+
+TEST_F(InputTest, AFocusThatHidesAfterAClickShowsWithTheNextKey)
+{
+    auto& probe = Add<Probe>();
+    probe.hidesFocusAfterClick = true;
+    Open();
+    const auto showsFocus = [&] { return (probe.GetDrawFlags() & ZDraw_Focused) != 0; };
+    Click(probe);
+    EXPECT_TRUE(probe.HasFocus() && !showsFocus());
+    const int paints = probe.paints;
+    PressKey(ZKey::A);
+    EXPECT_TRUE(showsFocus());
+    EXPECT_GT(probe.paints, paints);
+}
+
 TEST_F(InputTest, AKeyPassesShortcutsOnItsWayDownAndUp)
 {
     auto& probe = Add<Probe>();

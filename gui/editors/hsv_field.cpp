@@ -48,7 +48,7 @@ ZHsvColorField::ZHsvColorField(ZControl* parent, ZString name)
     , m_plane(Steps, Steps)
     , m_bar(BarWidth, Steps)
 {
-    tabStop = false;
+    focusByClickOnly = true;
     RenderPlane();
     RenderBar();
 }

@@ -37,7 +37,7 @@ public:
         , role(role)
         , source(source)
     {
-        overlayControl = repaintOnMouseState = focusByKeysOnly = true;
+        overlayControl = repaintOnMouseState = focusByKeysOnly = yieldsFocus = true;
         // The desktop has keys of its own for these two.
         tabStop = role != Role::Minimize && role != Role::Maximize;
         enableSaveState = listedInParentHelp = allowsUpperCase = false;

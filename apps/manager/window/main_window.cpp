@@ -103,15 +103,9 @@ void ZMainWindow::AddTabs()
     auto& tabs = AddRow(panel).Add<ZTabSet>("Tabs");
     m_tabs = &tabs;
     tabs.font = ZStdFont::Large1;
-    tabs.focusByKeysOnly = true;
+    tabs.hidesFocusAfterClick = true;
     tabs.allowsPopups = true;
     tabs.SetHelpText(help::Tabs);
-    // From the hidden page the focus would go on to "Close". Focusing the window also activates it, which would put it
-    // before a page that has just opened in a window of its own.
-    tabs.OnChange.AddHandler(this, [this, &tabs, &panel] {
-        if (GetFocusedControl() && !panel.Contains(GetFocusedControl()))
-            IsNativeWindowActive() ? SetFocus() : tabs.SetFocus();
-    });
     // At a large scale on a small screen the pages scroll, so that the rest of the window stays within reach.
     auto& pane = *new ZScrollerContainer(&panel, "ZHarborkeepTabsPane", {true, true}, ZControlType::Empty);
     pane.scrollsWithPlainWheel = pane.hidesIdleBars = true;

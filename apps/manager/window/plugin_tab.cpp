@@ -165,8 +165,7 @@ void ZPluginTab::AddTile(ZLayout& grid, size_t index)
     const ZPluginRow& row = m_model.rows[index];
     ZContainer& plate = m_list->AddTile(grid, row.definition.GetAttributeText("namevisual", row.name),
         [this, index](ZContainer& plate) { return FillTile(plate, index); });
-    // After a click the focus ring would make a deselected tile look selected.
-    plate.tabStop = plate.focusByKeysOnly = plate.repaintOnMouseState = true;
+    plate.tabStop = plate.hidesFocusAfterClick = plate.repaintOnMouseState = true;
     plate.SetHelpText(help::PluginTile);
     const auto toggle = [this, &plate, index] {
         const bool isOnContent = plate.FindChildAt(GetWindow().GetCursorPosition(), Hit::Any);

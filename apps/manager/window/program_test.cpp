@@ -140,6 +140,29 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     Close();
 }
 
+TEST_F(ProgramTest, AKeyAfterAClickPressesNoButtonThatWasUsedBefore)
+{
+    Start();
+    Change({"Alpha", "Beta"});
+    const auto sayThatNothingHasChanged = [&] {
+        user->Click(Install);
+        user->Answer("Nothing to install", "Ok");
+    };
+    sayThatNothingHasChanged();
+    // Takes the click back.
+    user->Click("Alpha");
+    user->Type(U" ");
+    sayThatNothingHasChanged();
+    // Goes to no command of the other page.
+    user->Click(AddonsTab);
+    user->Type(U" ");
+    user->Click("Plugins");
+    user->Type(U" ");
+    sayThatNothingHasChanged();
+    EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+    Close();
+}
+
 TEST_F(ProgramTest, UpdatesAndGoesBackToAnOlderVersion)
 {
     Run(ZHARBORKEEP_PROGRAM " /silent Alpha");

@@ -12,7 +12,7 @@ ZSignalGeneratorViewer::ZSignalGeneratorViewer(ZControl* parent, ZString name, Z
     : ZControl(parent, std::move(name), ZControlType::NoBackground)
     , m_generator(generator)
 {
-    tabStop = false;
+    focusByClickOnly = true;
     generator.OnWaveChange.AddHandler(this, [this] { Invalidate(); });
 }
 
