@@ -238,8 +238,15 @@ void AnalyserView::advance()
     if (detection == Detection::peak)
     {
         for (size_t i = 0; i < peakFilters.size(); ++i)
-            moved |= peakFilters[i].step (bandLevel[i], bandLevel[i] > peakFilters[i].y ? attack : release)
-                   > smallestStepDb;
+        {
+            auto& filter = peakFilters[i];
+            const bool rises = bandLevel[i] > filter.y;
+            moved |= filter.step (bandLevel[i], rises ? attack : release) > smallestStepDb;
+
+            // With fewer than three frames from spectrum to spectrum, the attack would swing past the level.
+            if (rises && attack.lastOutput < 0.0)
+                filter.y = std::min (filter.y, bandLevel[i]);
+        }
     }
     else
     {

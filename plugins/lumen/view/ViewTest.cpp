@@ -44,11 +44,11 @@ struct View : AnalyserView
         setDetection (detection, timing);
     }
 
-    void play (const Spectrum& spectrum, int numFrames)
+    void play (const Spectrum& spectrum, int numFrames, int framesPerSpectrum = 5)
     {
         for (int frame = 0; frame < numFrames; ++frame)
         {
-            if (frame % 5 == 0)
+            if (frame % framesPerSpectrum == 0)
                 addSpectrum (spectrum);
 
             advance();
@@ -138,6 +138,23 @@ TEST (AnalyserView, DecodesTwoChannels)
         view.setDecode (c.decode);
         view.play (makeFlatSpectrum (0.3, -0.5), 200);
         EXPECT_NEAR (view.levelAt (3000.0), 10.0 * std::log10 (c.power), 0.001) << &c - cases;
+    }
+}
+
+TEST (AnalyserView, ARisingPeakNeverPassesItsLevel)
+{
+    for (const int framesPerSpectrum : { 1, 2, 3, 5 })
+    {
+        View view (Detection::peak, Timing::slow);
+        view.play (makeFlatSpectrum (0.0, 0.0), 60, framesPerSpectrum);
+
+        for (int spectrum = 0; spectrum < 10; ++spectrum)
+        {
+            view.play (makeFlatSpectrum (0.1, 0.1), framesPerSpectrum, framesPerSpectrum);
+            EXPECT_LE (view.levelAt (1000.0), -19.999) << framesPerSpectrum << ", " << spectrum;
+        }
+
+        EXPECT_NEAR (view.levelAt (1000.0), -20.0, 0.001);
     }
 }
 
