@@ -362,6 +362,35 @@ TEST_F (Editor, MarksWhatASineMasks)
     EXPECT_TRUE (masksItsNeighbours (1));
 }
 
+TEST_F (Editor, ASoundMasksTheOthersWhicheverPlotShowsIt)
+{
+    Instance soft, loud;
+    click (legend().maskingButton);
+
+    for (const int softPlot : { 0, 1 })
+    {
+        const int loudPlot = 1 - softPlot;
+        choose (editor->createSourceMenu (softPlot), soft.getInstanceName());
+        choose (editor->createSourceMenu (loudPlot), loud.getInstanceName());
+
+        for (const bool loudIsShown : { false, true })
+        {
+            set (processor, getPlotParameter (softPlot, plotVisible), "On");
+            set (processor, getPlotParameter (loudPlot, plotVisible), loudIsShown ? "On" : "Off");
+
+            EXPECT_TRUE (runMessagesUntil ([&]
+            {
+                soft.play (1100.0, -60.0);
+                loud.play (1000.0, 0.0);
+                tick();
+                const auto& plot = display().plot;
+                const float x = plot.getGeometry().xOfFrequency (1100.0f) + 0.5f;
+                return plot.getValueTextAt (size_t (softPlot), x).startsWith (loudIsShown ? "M -61" : "-61");
+            })) << softPlot << ", " << loudIsShown;
+        }
+    }
+}
+
 TEST_F (Editor, PlaysAToneAtThePointerWhileCtrlAndTheButtonAreDown)
 {
     const auto getOutputDb = [&]

@@ -262,7 +262,7 @@ void PlotCurves::updateMasking()
         const auto& plot = state.plots[i];
         const bool isCounted = std::ranges::any_of (std::span (state.plots).first (i), [&] (auto& earlier)
         {
-            return sounds (earlier) && (earlier.source == plot.source || earlier.decode == plot.decode);
+            return sounds (earlier) && earlier.shows (plot.source, plot.sourceName);
         });
 
         if (sounds (plot) && ! isCounted)
