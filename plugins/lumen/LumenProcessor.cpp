@@ -92,6 +92,7 @@ void LumenProcessor::updateBuses()
 {
     monoBus = getChannelCountOfBus (true, 0) == 1;
     sidechainActive = getChannelCountOfBus (true, 1) > 0;
+    monoSidechain = getChannelCountOfBus (true, sidechainActive ? 1 : 0) == 1;
 }
 
 void LumenProcessor::updateTransport()
@@ -123,7 +124,8 @@ void LumenProcessor::process (juce::AudioBuffer<double>& mainBuffer, const juce:
 {
     const bool isFollowed = samplesForOthers > 0;
     const bool inputShown = isFollowed || isShown (sourceIsInput), sidechainShown = isShown (sourceIsSidechain);
-    Block<T> block, sidechainBlock;
+    Block<T> block;
+    Block<S_Sample> sidechainBlock;
     input.setHeard (inputShown);
     sidechain.setHeard (sidechainShown);
 
@@ -203,7 +205,7 @@ juce::var LumenProcessor::Source::getNewSpectrum()
 
 LumenProcessor::Meters LumenProcessor::readMeters() const
 {
-    return { monoBus, lastBlockBypassed, sidechainActive, input.analyser.getBinWidth() };
+    return { monoBus, lastBlockBypassed, sidechainActive, monoSidechain, input.analyser.getBinWidth() };
 }
 
 juce::var LumenProcessor::getValue (int id)

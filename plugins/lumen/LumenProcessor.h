@@ -42,6 +42,7 @@ public:
     struct Meters
     {
         bool busIsMono, lastBlockWasBypassed, sidechainIsActive;
+        bool sidechainIsMono;                       // without a side chain, the bus is shown in its place
         double binWidth;                            // in Hz
     };
 
@@ -101,8 +102,8 @@ private:
     ToneGenerator tone;
 
     std::atomic<int> samplesForOthers { 0 };        // of the input, still to be analysed for other instances
-    std::atomic<bool> monoBus { false }, sidechainActive { false }, lastBlockBypassed { false },
-                      playbackStarted { false }, hasPlayed { false };
+    std::atomic<bool> monoBus { false }, monoSidechain { false }, sidechainActive { false },
+                      lastBlockBypassed { false }, playbackStarted { false }, hasPlayed { false };
     bool wasPlaying = false;
 };
 

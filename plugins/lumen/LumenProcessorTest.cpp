@@ -133,7 +133,7 @@ TEST (Lumen, ShowsTheSpectraOfItsBuses)
 {
     // The tones of left and right, in kHz.
     const struct { int numMain, numSidechain; double input[2], sidechain[2]; } cases[] = {
-        { 1, 0, { 1, 1 }, { 1, 1 } }, { 1, 1, { 1, 1 }, { 2, 2 } }, { 1, 2, { 1, 1 }, { 2, 2 } },
+        { 1, 0, { 1, 1 }, { 1, 1 } }, { 1, 1, { 1, 1 }, { 2, 2 } }, { 1, 2, { 1, 1 }, { 2, 3 } },
         { 2, 0, { 1, 2 }, { 1, 2 } }, { 2, 1, { 1, 2 }, { 3, 3 } }, { 2, 2, { 1, 2 }, { 3, 4 } },
     };
 

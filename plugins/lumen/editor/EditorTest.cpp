@@ -516,6 +516,61 @@ TEST_F (Editor, ShowsOneChannelOfAMonoBus)
     EXPECT_EQ (getSourceText (0), "no side chain");
 }
 
+TEST_F (Editor, ShowsBothChannelsOfOtherSourcesOnAMonoTrack)
+{
+    // All have a sound in the right channel only.
+    ASSERT_TRUE (testHost::setLayout (processor, 1, 1, 2));
+    testHost::prepare (processor, rate);
+    Instance other;
+    const auto sine = makeSine<float> (0.1, 48000, 1000.0, rate);
+    writeSoundFile (inHome ("right.wav"), { std::vector<float> (48000), sine }, rate);
+    load (0, inHome ("right.wav"));
+    const auto sources = { juce::String ("right.wav"), juce::String ("Sidechain"), other.getInstanceName() };
+
+    for (const auto& source : sources)
+    {
+        SCOPED_TRACE (source);
+        choose (editor->createSourceMenu (0), source);
+
+        for (const bool isRight : { false, true })
+        {
+            set (processor, getPlotParameter (0, plotDecode), isRight ? "Right" : "Left");
+
+            EXPECT_TRUE (runMessagesUntil ([&]
+            {
+                for (QeltProcessor* instance : std::initializer_list<QeltProcessor*> { &processor, &other })
+                {
+                    juce::AudioBuffer<double> sound (instance->getTotalNumInputChannels(), 2400);
+                    sound.clear();
+                    const int right = instance == &other ? 1 : 2;
+
+                    for (int i = 0; i < 2400; ++i)
+                        sound.setSample (right, i, double (sine[size_t (i)]));
+
+                    testHost::play (*instance, sound);
+                }
+
+                tick();
+                const float level = getPeak (0, 1000.0f).level;
+                return isRight ? std::abs (level + 20.0 + windowLossDb) < 0.5 : level < -100.0f;
+            })) << isRight;
+        }
+
+        EXPECT_TRUE (legend().rows[0]->decodeCombo.isEnabled());
+    }
+
+    choose (editor->createSourceMenu (0), "Input");
+    tick();
+    EXPECT_FALSE (legend().rows[0]->decodeCombo.isEnabled());
+
+    // A mono instance says so.
+    ASSERT_TRUE (testHost::setLayout (other, 1, 1, 0));
+    testHost::prepare (other, rate);
+    choose (editor->createSourceMenu (0), other.getInstanceName());
+    tick();
+    EXPECT_EQ (legend().rows[0]->getSummaryText(), "Mono, Peak Fast");
+}
+
 //==============================================================================
 TEST_F (Editor, KeepsAFilesCurveInTheProjectAndInAPlotFile)
 {

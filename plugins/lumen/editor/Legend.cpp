@@ -120,9 +120,9 @@ void PlotConfigPanelRow::show (const LumenState& state)
     showChoice (timingCombo, plot.timing, own (plotTiming));
     showChoice (smoothingCombo, plot.smoothing, own (plotSmoothing));
     showChoice (styleCombo, plot.style, own (plotStyle));
-    decodeCombo.setEnabled (! state.mono);
+    decodeCombo.setEnabled (! plot.isMono);
 
-    if (state.mono)
+    if (plot.isMono)
         decodeCombo.setText ("Mono", juce::dontSendNotification);
 
     resized();
@@ -170,7 +170,8 @@ juce::String PlotConfigPanelRow::getSummaryText() const
     const auto timing = plot.timing == Timing::normal ? "" : plot.timing == Timing::infinite ? " Inf"
                       : " " + timingCombo.getText();
 
-    return (plot.decode != Decode::average ? decodeCombo.getText() + ", " : "") + detectionCombo.getText() + timing
+    return (plot.isMono || plot.decode != Decode::average ? decodeCombo.getText() + ", " : "")
+         + detectionCombo.getText() + timing
          + (plot.smoothing != Smoothing::raw ? ", " + smoothingCombo.getText() : "");
 }
 

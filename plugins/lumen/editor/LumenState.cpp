@@ -1,4 +1,5 @@
 #include "lumen/editor/LumenState.h"
+#include "qelt/core/Instances.h"
 #include "qelt/core/NumberText.h"
 
 namespace qelt::lumen
@@ -22,9 +23,23 @@ juce::String getUserSlopeCode (LumenProcessor& processor, int weighting)
     return program.startsWith (slopeNameMark) ? program.fromFirstOccurrenceOf ("\n", false, false) : program;
 }
 
+static bool hasOneChannel (const LumenState::Plot& plot, const LumenProcessor::Meters& meters)
+{
+    if (plot.source == sourceIsInput)
+        return meters.busIsMono;
+
+    if (plot.source == sourceIsSidechain)
+        return meters.sidechainIsMono;
+
+    const auto& instances = Instances::get();
+    return plot.source == sourceIsPlugin
+        && instances.fetchInstanceValue (plot.sourceName, LumenProcessor::busIsMono)
+        && instances.getInstanceValue (plot.sourceName, LumenProcessor::busIsMono);
+}
+
 LumenState LumenState::read (LumenProcessor& processor)
 {
-    const juce::ScopedLock lock (processor.getPresetState().getLock());
+    std::optional<juce::ScopedLock> lock (std::in_place, processor.getPresetState().getLock());
     const auto& params = processor.getParams();
     const auto get = [&] (int index) { return params.getParameter (index).getIntValue(); };
 
@@ -38,7 +53,6 @@ LumenState LumenState::read (LumenProcessor& processor)
     state.ridgeLines = get (ridgeLineMode) != 0;
     state.auditoryBandwidth = get (fftBandwidth) != 0;
     const auto meters = processor.readMeters();
-    state.mono = meters.busIsMono;
     state.hasSidechain = meters.sidechainIsActive;
     state.binWidth = meters.binWidth;
     state.sampleRate = processor.getAnalysisSampleRate();
@@ -51,7 +65,7 @@ LumenState LumenState::read (LumenProcessor& processor)
         plot.visible = own (plotVisible).getBoolValue();
         plot.source = PlotSource (own (plotSource).getIntValue());
         plot.smoothing = Smoothing (own (plotSmoothing).getIntValue());
-        plot.decode = state.mono ? Decode::left : Decode (own (plotDecode).getIntValue());
+        plot.decode = Decode (own (plotDecode).getIntValue());
         plot.detection = Detection (own (plotDetection).getIntValue());
         plot.timing = Timing (own (plotTiming).getIntValue());
         plot.style = PlotStyle (own (plotStyle).getIntValue());
@@ -62,6 +76,12 @@ LumenState LumenState::read (LumenProcessor& processor)
         if (plot.source == sourceIsPlugin || plot.source == sourceIsFile)
             plot.sourceName = params.getStringValue (plot.source == sourceIsFile ? getFileKey (i) : getInstanceKey (i));
     }
+
+    // Whoever renames an instance takes the lock of all instances first, then this one.
+    lock.reset();
+
+    for (auto& plot : state.plots)
+        plot.isMono = hasOneChannel (plot, meters);
 
     return state;
 }

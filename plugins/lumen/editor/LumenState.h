@@ -31,7 +31,8 @@ struct LumenState
         juce::String sourceName;        // of the instance or the file, else empty
         bool isMissing = false;         // that instance or file is gone
         Smoothing smoothing {};
-        Decode decode {};               // left on a mono bus
+        bool isMono = false;            // the source has one channel, and nothing to decode
+        Decode decode {};
         Detection detection {};
         Timing timing {};
         PlotStyle style {};
@@ -40,6 +41,7 @@ struct LumenState
         float offsetDb = 0.0f;          // 0 unless active
 
         bool shows (PlotSource kind, const juce::String& name) const    { return source == kind && sourceName == name; }
+        Decode getUsedDecode() const                                    { return isMono ? Decode::left : decode; }
         bool operator== (const Plot&) const = default;
     };
 
@@ -51,7 +53,7 @@ struct LumenState
     std::array<Plot, numPlots> plots;
     int precision = 0, weighting = 0, range = 0, maximum = 0;      // the parameters' values
     bool masking = false, maskingInverted = false, ridgeLines = false, auditoryBandwidth = false;
-    bool mono = false, hasSidechain = false;
+    bool hasSidechain = false;
     double sampleRate = 0.0, binWidth = 0.0;
 };
 

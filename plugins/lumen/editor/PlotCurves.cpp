@@ -63,7 +63,7 @@ void PlotCurves::setState (const LumenState& newState)
         if (now == before && ! isFirst)
             continue;
 
-        view.setDecode (now.decode);
+        view.setDecode (now.getUsedDecode());
         view.setDetection (now.detection, now.timing);
         view.setSmoothing (now.smoothing);
 
@@ -139,7 +139,7 @@ void PlotCurves::updateHeldView (size_t plot)
          || now.timing != then.settings.timing)
     {
         held.setStoredData (nullptr);
-        held.setDecode (now.decode);
+        held.setDecode (now.getUsedDecode());
         held.setDetection (now.detection, now.timing);
         held.reset();
 
