@@ -391,6 +391,50 @@ TEST_F (Editor, ASoundMasksTheOthersWhicheverPlotShowsIt)
     }
 }
 
+TEST_F (Editor, AMovedPlotKeepsWhatItHasGathered)
+{
+    const double level = -20.0 - windowLossDb;
+    set (processor, getPlotParameter (0, plotTiming), "Infinite");
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    set (processor, getPlotParameter (1, plotTiming), "Infinite");
+    set (processor, getPlotParameter (1, plotSource), "Sidechain");
+    ASSERT_TRUE (comesToShow (0, 1000.0f, level) && comesToShow (1, 2000.0f, level));
+
+    const auto expectInput = [&] (size_t plot)
+    {
+        tick();
+        EXPECT_NEAR (getPeak (plot, 1000.0f).level, level, 0.05);
+        EXPECT_NEAR (getPeak (1 - plot, 2000.0f).level, level, 0.05);
+    };
+
+    for (const bool isPaused : { false, true })
+    {
+        SCOPED_TRACE (isPaused ? "paused" : "running");
+
+        if (isPaused)
+            click (find<juce::Button> (*editor, "Pause"));
+
+        click (legend().rows[0]->moveDownButton);
+        expectInput (1);
+
+        for (const bool isUndone : { true, false, true })
+        {
+            ASSERT_TRUE (isUndone ? processor.getPresetState().undo() : processor.getPresetState().redo());
+            expectInput (isUndone ? 0 : 1);
+        }
+    }
+
+    for (const auto* detection : { "RMS", "Peak" })
+    {
+        set (processor, getPlotParameter (0, plotDetection), detection);
+        tick();
+        EXPECT_NEAR (getPeak (0, 1000.0f).level, level, 3.0) << detection;
+    }
+
+    click (find<juce::Button> (*editor, "Pause"));
+    expectInput (0);
+}
+
 TEST_F (Editor, PlaysAToneAtThePointerWhileCtrlAndTheButtonAreDown)
 {
     const auto getOutputDb = [&]

@@ -310,8 +310,8 @@ void LumenEditor::timerThreadCallback()
     const int projectsLoaded = lumenProcessor.getNumProjectsLoaded();
     const auto before = std::exchange (state, LumenState::read (lumenProcessor));
 
-    for (size_t i = 0; i < state.plots.size(); ++i)
-        state.plots[i].isMissing = curves.isSourceMissing (i, state.plots[i]);
+    for (auto& plot : state.plots)
+        plot.isMissing = curves.isSourceMissing (plot);
 
     if (settingsChanged)
         applySettings();

@@ -23,10 +23,33 @@ static bool showsAnotherSound (const LumenState::Plot& before, const LumenState:
     return ! isRenamed && ! now.shows (before.source, before.sourceName);
 }
 
+/** A plot that has moved takes along what it has gathered. */
+void PlotCurves::followMovedPlots (LumenState& old)
+{
+    const auto hasChanged = [&] (size_t plot) { return state.plots[plot] != old.plots[plot]; };
+
+    for (size_t to = 0; to < plots.size(); ++to)
+        for (size_t from = to + 1; from < plots.size(); ++from)
+        {
+            if (! hasChanged (to) || ! hasChanged (from) || state.plots[to] != old.plots[from])
+                continue;
+
+            std::swap (old.plots[to], old.plots[from]);
+            std::swap (plots[to], plots[from]);
+
+            if (pause)
+                std::swap ((*pause)[to], (*pause)[from]);
+
+            for (const size_t moved : { to, from })
+                plots[moved].isStale = plots[moved].maskingIsNew = true;
+        }
+}
+
 void PlotCurves::setState (const LumenState& newState)
 {
-    const auto old = std::exchange (state, newState);
+    auto old = std::exchange (state, newState);
     const bool isFirst = grid.size() == 0;
+    followMovedPlots (old);
 
     if (state.sampleRate != old.sampleRate || state.binWidth != old.binWidth)
     {
@@ -133,14 +156,17 @@ void PlotCurves::updateHeldView (size_t plot)
     const auto& then = (*pause)[plot];
     auto& held = plots[plot].held;
     held = then.view;
+    held.setStoredData (nullptr);
+    held.setDecode (now.getUsedDecode());
+    held.setDetection (now.detection, now.timing);
 
-    if (then.spectrum.isVoid() || ! now.shows (then.settings.source, then.settings.sourceName)
-         || now.decode != then.settings.decode || now.detection != then.settings.detection
-         || now.timing != then.settings.timing)
+    // Infinite timing has the totals of both detections.
+    const bool keepsCurve = ! then.spectrum.isVoid() && now.shows (then.settings.source, then.settings.sourceName)
+                         && now.decode == then.settings.decode && now.timing == then.settings.timing
+                         && (now.detection == then.settings.detection || now.timing == Timing::infinite);
+
+    if (! keepsCurve)
     {
-        held.setStoredData (nullptr);
-        held.setDecode (now.getUsedDecode());
-        held.setDetection (now.detection, now.timing);
         held.reset();
 
         if (const auto* sound = findHeldSound (now))
@@ -156,14 +182,17 @@ const AnalyserView& PlotCurves::getView (size_t plot) const
     return showsHeldView (plot) ? plots[plot].held : plots[plot].live.view;
 }
 
-bool PlotCurves::isSourceMissing (size_t plot, const LumenState::Plot& settings) const
+bool PlotCurves::isSourceMissing (const LumenState::Plot& settings) const
 {
     if (settings.source == sourceIsPlugin)
         return Instances::get().isInstanceNameFree (settings.sourceName);
 
-    const auto* record = plots[plot].live.view.getStoredData();
-    return settings.source == sourceIsFile && record != nullptr && record->name == settings.sourceName
-        && record->frequencies.empty() && ! analyses.contains (record->name);
+    return settings.source == sourceIsFile && ! analyses.contains (settings.sourceName)
+        && std::ranges::any_of (plots, [&] (const Plot& plot)
+           {
+               const auto* record = plot.live.view.getStoredData();
+               return record != nullptr && record->name == settings.sourceName && record->frequencies.empty();
+           });
 }
 
 //==============================================================================

@@ -53,7 +53,7 @@ public:
     bool isLoading (int plot) const     { return analyses.contains (state.plots[size_t (plot)].sourceName); }
 
     /** Whether the instance or the file is gone that the plot is to show. */
-    bool isSourceMissing (size_t plot, const LumenState::Plot&) const;
+    bool isSourceMissing (const LumenState::Plot&) const;
 
     /** What the plot shows. */
     const AnalyserView& getView (size_t plot) const;
@@ -93,6 +93,7 @@ private:
     bool showsHeldView (size_t plot) const      { return pause && state.plots[plot].source != sourceIsFile; }
     const Moment* findHeldSound (const LumenState::Plot&) const;
     void updateHeldView (size_t plot);
+    void followMovedPlots (LumenState& old);
     void show (const PlotData::Ptr&);
     bool takeFileNews();
     void takeSpectra();

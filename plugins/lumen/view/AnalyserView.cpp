@@ -88,6 +88,13 @@ void AnalyserView::setDetection (Detection newDetection, Timing newTiming)
         if (wasInfinite && ! isInfinite)
             resetFilters();
 
+        if (isInfinite && ! wasInfinite)
+        {
+            getPowers (hold);
+            sum = hold;
+            count = 1;
+        }
+
         for (size_t i = 0; i < grid.size(); ++i)
         {
             if (newDetection != detection && newDetection == Detection::peak)
@@ -98,13 +105,6 @@ void AnalyserView::setDetection (Detection newDetection, Timing newTiming)
             else if (newDetection != detection)
             {
                 rmsFilters[i] = toPower (peakFilters[i].y);
-            }
-
-            if (isInfinite && ! wasInfinite)
-            {
-                hold[i] = toPower (peakFilters[i].y);
-                sum[i] = rmsFilters[i].y;
-                count = 1;
             }
         }
     }
@@ -139,8 +139,8 @@ void AnalyserView::setSmoothing (Smoothing newSmoothing)
 }
 
 //==============================================================================
-/** Fills binPower, and returns the DC value. */
-double AnalyserView::decodeSpectrum (const Spectrum& spectrum)
+/** Fills in the bands' power as the detection sees it, and returns the DC value. */
+double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy, std::vector<double>& power)
 {
     static constexpr double mixes[numDecodes][2] = { { 0.5, 0.5 }, { 1, 0 }, { 0, 1 }, { 0.5, 0.5 }, { 0.5, -0.5 } };
     const auto mix = [left = mixes[int (decode)][0], right = mixes[int (decode)][1]] (S_Sample x)
@@ -148,14 +148,15 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum)
         return left * x[0] + right * x[1];
     };
 
+    const bool peak = seenBy == Detection::peak;
     binPower.resize (spectrum.bins.size());
 
     if (decode == Decode::average)
     {
-        std::ranges::transform (spectrum.bins, binPower.begin(), [&, peak = detection == Detection::peak] (auto& bin)
+        std::ranges::transform (spectrum.bins, binPower.begin(), [&] (auto& bin)
         {
-            const auto power = bin.real * bin.real + bin.imaginary * bin.imaginary;
-            return peak ? std::max (power[0], power[1]) : mix (power);
+            const auto channels = bin.real * bin.real + bin.imaginary * bin.imaginary;
+            return peak ? std::max (channels[0], channels[1]) : mix (channels);
         });
     }
     else
@@ -166,6 +167,8 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum)
         });
     }
 
+    grid.mapToDisplayBands (spectrum.frequencies, binPower,
+                            peak ? DisplayGrid::Reduction::maximum : DisplayGrid::Reduction::mean, power);
     return mix (spectrum.mean);
 }
 
@@ -179,20 +182,17 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
         reset();
 
     const bool peak = detection == Detection::peak;
-    const double dc = decodeSpectrum (spectrum);
-    grid.mapToDisplayBands (spectrum.frequencies, binPower,
-                            peak ? DisplayGrid::Reduction::maximum : DisplayGrid::Reduction::mean, bandPower);
+    const double dc = decodeSpectrum (spectrum, detection, bandPower);
     dcSum += dc;
     ++dcCount;
 
     if (timing == Timing::infinite)
     {
-        if (peak)
-            std::ranges::transform (hold, bandPower, hold.begin(), std::ranges::max);
-        else
-            std::ranges::transform (sum, bandPower, sum.begin(), std::plus());
-
-        count += peak ? 0 : 1;
+        // The user may go to the other detection and back.
+        decodeSpectrum (spectrum, peak ? Detection::rms : Detection::peak, otherPower);
+        std::ranges::transform (hold, peak ? bandPower : otherPower, hold.begin(), std::ranges::max);
+        std::ranges::transform (sum, peak ? otherPower : bandPower, sum.begin(), std::plus());
+        ++count;
         changed = true;
     }
     else

@@ -84,7 +84,7 @@ private:
         double x, y;
     };
 
-    double decodeSpectrum (const Spectrum&);
+    double decodeSpectrum (const Spectrum&, Detection seenBy, std::vector<double>& power);
     void showStoredData();
     void resetFilters();
     void getPowers (std::vector<double>& powers) const;
@@ -99,6 +99,7 @@ private:
     bool changed = true;
 
     std::vector<double> binPower, bandPower, bandLevel;
+    std::vector<double> otherPower;                     // as the other detection sees the bands; for the totals
 
     Coefficients release, attack;
     std::vector<Filter> rmsFilters, peakFilters;        // of powers; of decibels

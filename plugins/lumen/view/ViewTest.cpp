@@ -184,16 +184,40 @@ TEST (AnalyserView, FallsByItsTimingAndThenRests)
 
 TEST (AnalyserView, InfiniteTimingKeepsEverythingUntilTheReset)
 {
-    for (const auto& [detection, power] : { std::pair (Detection::peak, 1.0), std::pair (Detection::rms, 0.625) })
+    // Each detection has its own decode, and knows also what was heard while the other one was chosen.
+    const std::pair<Detection, double> powers[] = { { Detection::peak, 1.0 }, { Detection::rms, 0.3125 } };
+
+    for (const auto& [first, _] : powers)
     {
-        View view (detection, Timing::infinite);
+        View view (first, Timing::infinite);
         view.reset();
-        view.play (makeFlatSpectrum (1.0, 1.0, 0.3), 50);
-        view.play (makeFlatSpectrum (0.5, 0.5, -0.1), 50);
-        EXPECT_NEAR (view.levelAt (1000.0), 10.0 * std::log10 (power), 1.0e-6);
+        view.play (makeFlatSpectrum (1.0, 0.0, 0.3), 50);
+        view.play (makeFlatSpectrum (0.5, 0.0, -0.1), 50);
         EXPECT_NEAR (view.getDcLevelDb(), -20.0, 1.0e-6);
+
+        for (const auto& [detection, power] : powers)
+        {
+            view.setDetection (detection, Timing::infinite);
+            EXPECT_NEAR (view.levelAt (1000.0), 10.0 * std::log10 (power), 1.0e-6);
+        }
+
         view.reset();
         EXPECT_EQ (view.levelAt (1000.0), floorDb);
+    }
+}
+
+TEST (AnalyserView, InfiniteTimingBeginsWithTheCurveThatIsShown)
+{
+    for (const auto detection : { Detection::peak, Detection::rms })
+    {
+        View view (detection, Timing::fast);
+        view.play (makeFlatSpectrum (0.1, 0.1), 200);
+
+        for (const auto next : { detection, Detection::peak, Detection::rms })
+        {
+            view.setDetection (next, Timing::infinite);
+            EXPECT_NEAR (view.levelAt (1000.0), -20.0, 1.0e-3);
+        }
     }
 }
 
