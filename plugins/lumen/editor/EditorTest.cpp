@@ -945,6 +945,10 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     EXPECT_FALSE (processor.hasUserSlopeScript (firstUserWeighting));
     EXPECT_NEAR (getWeight(), 0.0, 0.05);
 }
+    code.loadContent ("function main (f) { return f < 1000 ? -Infinity : 0; }");
+    press ("Save");
+    EXPECT_LT (getPeak (0, 500.0f).level, -100.0f);
+
 
 TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
 {

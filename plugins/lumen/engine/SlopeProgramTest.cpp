@@ -62,7 +62,7 @@ TEST (WeightingCurve, FollowsItsWeightingProgramAndFrequencies)
         { 10,   "function main(f) { return Lumen.slope_dB_Oct }",   true,   6.0,    6.0,    "" },
         { 28,   "function main(f) { if (f > 999) throw 'too high'; return 1 }", true, 0.0, 0.0, "Line 1: too high" },
         { 28,   "",                                                 true,   0.0,    0.0,    "" },
-        { 28,   "function main(f) { return Lumen.lin2db(500 - f) }", true,  0.0,    0.0,    "" },
+        { 28,   "function main(f) { return Lumen.lin2db(500 - f) }", true,  -500.0, 0.0,    "" },
         { 28,   "function main(f) { return f / Lumen.slope_center_freq_Hz }", true, 0.5, 2.0, "" },
     };
 

@@ -28,6 +28,7 @@ bool WeightingCurve::isActive() const
 
 void WeightingCurve::computeWeightingCurve()
 {
+    static constexpr double hidingDb = -500.0;
     lastScriptError.clear();
     curve.resize (frequencies.size());
 
@@ -37,7 +38,9 @@ void WeightingCurve::computeWeightingCurve()
     else
         std::ranges::transform (frequencies, curve.begin(), [this] (double f) { return weighting.getDecibels (f); });
 
-    std::ranges::replace_if (curve, [] (double decibels) { return ! std::isfinite (decibels); }, 0.0);
+    for (auto& decibels : curve)
+        if (! std::isfinite (decibels))
+            decibels = decibels < 0.0 ? hidingDb : 0.0;
 }
 
 } // namespace qelt

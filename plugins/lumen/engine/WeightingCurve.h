@@ -20,7 +20,8 @@ public:
     /** False for "No Weighting", whose curve needn't be added. */
     bool isActive() const;
 
-    /** In decibels, one for each frequency. What a program gives that is no finite number counts as 0. */
+    /** In decibels, one for each frequency. What a program gives that is no finite number counts as 0, but minus
+        infinity hides any sound. */
     const std::vector<double>& getCurve() const         { return curve; }
 
     /** The error of the slope program, or an empty text. After an error the curve is flat. */
