@@ -18,7 +18,10 @@ struct SoundFormats : juce::AudioFormatManager
 
 juce::String getSoundFileWildcard()
 {
-    return SoundFormats().getWildcardForAllFormats();
+    const auto wildcard = SoundFormats().getWildcardForAllFormats();
+
+    // Recorders name their files in capitals, and the desktop's own dialogs tell them apart.
+    return wildcard + ";" + wildcard.toUpperCase();
 }
 
 static bool flacHasSample (const juce::File& file, juce::int64 position)

@@ -7,7 +7,7 @@
 namespace qelt::lumen
 {
 
-/** What to offer in a file dialog: "*.wav;*.flac" and so on. */
+/** What to offer in a file dialog: "*.wav;*.WAV" and so on. */
 juce::String getSoundFileWildcard();
 
 /** Collects the peak and the mean power of each bin over the first two channels of a sound file. The two halves of the

@@ -314,9 +314,12 @@ TEST (PlotData, RefusesDamagedTexts)
 //==============================================================================
 TEST (FileAnalysis, FindsASineInEachFormat)
 {
-    for (const char* name : { "sine.wav", "sine.aiff", "sine.flac", "sine.ogg" })
+    const auto offered = juce::StringArray::fromTokens (getSoundFileWildcard(), ";", {});
+
+    for (const char* name : { "sine.wav", "SINE.WAV", "sine.aiff", "sine.flac", "sine.ogg" })
     {
         SCOPED_TRACE (name);
+        EXPECT_TRUE (offered.contains ("*" + inHome (name).getFileExtension()));
         writeSoundFile (inHome (name), { makeSine<float> (0.5, 96001, 1000.0, 48000.0), std::vector<float> (96001) },
                         48000.0);
         const auto record = analyse (inHome (name));
