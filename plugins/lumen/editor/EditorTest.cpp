@@ -894,9 +894,16 @@ TEST_F (Editor, CopiesTheVisibleCurvesAsATable)
     set (processor, getPlotParameter (2, plotVisible), "On");
     load (2, writeSine ("b.wav", 500.0));
 
+    for (int plot = 0; plot < numPlots; ++plot)
+    {
+        set (processor, getPlotParameter (plot, plotOffset), "-7");
+        set (processor, getPlotParameter (plot, plotOffsetActive), "On");
+    }
+
+    tick();
     const auto lines = juce::StringArray::fromLines (editor->getCurves().getTableText());
     EXPECT_EQ (lines[0], "Freq\tPlot 1\tb.wav");
-    EXPECT_TRUE (lines[100].startsWith ("500.0\t-210.000000\t-21.76")) << lines[100];
+    EXPECT_TRUE (lines[100].startsWith ("500.0\t-210.000000\t-28.76")) << lines[100];
 }
 
 //==============================================================================
@@ -938,6 +945,10 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     EXPECT_EQ (legend().weightingButton.getButtonText(), "Seven");
     EXPECT_EQ (findOrNull<InfoBanner> (*editor, {}), nullptr);
 
+    code.loadContent ("function main (f) { return f < 1000 ? -Infinity : 0; }");
+    press ("Save");
+    EXPECT_LT (getPeak (0, 500.0f).level, -100.0f);
+
     press ("Delete");
     EXPECT_TRUE (processor.hasUserSlopeScript (firstUserWeighting));
     click (find<juce::Button> (*juce::Component::getCurrentlyModalComponent(), "Yes, Delete"));
@@ -945,10 +956,6 @@ TEST_F (Editor, ItsSlopeEditorCopiesSavesAndDeletesPrograms)
     EXPECT_FALSE (processor.hasUserSlopeScript (firstUserWeighting));
     EXPECT_NEAR (getWeight(), 0.0, 0.05);
 }
-    code.loadContent ("function main (f) { return f < 1000 ? -Infinity : 0; }");
-    press ("Save");
-    EXPECT_LT (getPeak (0, 500.0f).level, -100.0f);
-
 
 TEST_F (Editor, ItsSlopeEditorLosesNoTextUnasked)
 {

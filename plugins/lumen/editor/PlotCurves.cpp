@@ -1,5 +1,6 @@
 #include "lumen/editor/PlotCurves.h"
 #include "lumen/plot/MagnitudePlot.h"
+#include "qelt/core/Constants.h"
 #include "qelt/core/Instances.h"
 #include "qelt/core/NumberText.h"
 
@@ -492,6 +493,10 @@ juce::String PlotCurves::getTableText() const
             const auto lastSound = std::find_if (column.rbegin(), column.rend(),
                                                  [] (double x) { return x > hiddenDb; });
             numRows = std::max (numRows, size_t (column.rend() - lastSound));
+
+            for (auto& level : column)
+                level = level > floorDb ? level + plot.offsetDb : floorDb;
+
             text << "\t" << (plot.sourceName.isNotEmpty() ? plot.sourceName : "Plot " + juce::String (i + 1));
         }
     }
