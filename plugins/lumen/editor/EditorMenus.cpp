@@ -221,7 +221,7 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
                     juce::FileBrowserComponent::openMode, [=, this] (juce::File file) { loadPlotFile (plot, file); });
     }));
 
-    auto fileNames = curves.getFileStore().getOfferedNames();
+    auto fileNames = fileStore.getOfferedNames();
 
     if (shown.source == sourceIsFile)
         fileNames.addIfNotAlreadyThere (shown.sourceName);
@@ -289,9 +289,9 @@ void LumenEditor::loadPlotFile (int plot, const juce::File& file)
 {
     auto& owner = lumenProcessor;
 
-    const auto name = curves.chooseName (size_t (plot), file);
+    const auto name = fileStore.chooseName (file, plot, state);
 
-    if (! reportFailure (curves.load (plot, file, name)))
+    if (! reportFailure (fileStore.load (file, name, plot, state)))
         return;
 
     setSource (plot, sourceIsFile, name);

@@ -667,9 +667,9 @@ TEST_F (Editor, AFifthFileTakesTheSlotThatNoPlotShows)
     for (int i = 0; i < 5; ++i)
         load (i == 2 ? 1 : i % 4, writeSine (juce::String (i) + ".wav", 500.0, 1));
 
-    EXPECT_EQ (editor->getCurves().getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 1.wav 2.wav 3.wav");
+    EXPECT_EQ (editor->getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 1.wav 2.wav 3.wav");
     load (3, writeSine ("5.wav", 2000.0, 1));
-    EXPECT_EQ (editor->getCurves().getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 5.wav 2.wav 3.wav");
+    EXPECT_EQ (editor->getFileStore().getOfferedNames().joinIntoString (" "), "4.wav 5.wav 2.wav 3.wav");
 
     choose (editor->createSourceMenu (0), "5.wav");
     tick();
@@ -859,6 +859,28 @@ TEST_F (Editor, AFileIsStillLoadingInTheRowToWhichItsPlotMoves)
     tick();
     EXPECT_TRUE (findItem (editor->createSourceMenu (0), "Load..."));
     EXPECT_TRUE (findItem (editor->createSourceMenu (1), "Loading..."));
+}
+
+TEST_F (Editor, AnalysesAFileAnewIfItWasClosedMeanwhile)
+{
+    editor->loadPlotFile (0, writeSine ("long.wav", 500.0, 60));
+    juce::MemoryBlock project;
+    processor.getStateInformation (project);
+    editor.reset();
+
+    Instance reopened;
+    reopened.setStateInformation (project.getData(), int (project.getSize()));
+
+    for (auto* instance : { &processor, &reopened })
+    {
+        editor = std::make_unique<LumenEditor> (*instance, false);
+        tick();
+        EXPECT_EQ (getSourceText (0), "long");
+        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
+        EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.05);
+    }
+
+    editor.reset();
 }
 
 TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)

@@ -53,30 +53,29 @@ juce::StringArray FilePlotStore::getOfferedNames() const
     return names;
 }
 
-StringMap FilePlotStore::getPaths() const
+static PlotData::Ptr makePlotData (const juce::String& name, const juce::String& data)
 {
-    StringMap paths;
-
-    for (const auto& record : readAll())
-        paths[record.name] = record.path;
-
-    return paths;
+    auto result = std::make_shared<PlotData> (PlotData::fromFloatBlock (data).value_or (PlotData()));
+    result->name = name;
+    return result;
 }
 
-PlotData::Ptr FilePlotStore::find (const juce::String& name) const
+PlotData::Ptr FilePlotStore::find (const juce::String& name)
 {
     const auto records = readAll();
     const auto found = std::ranges::find (records, name, &Record::name);
-    const auto text = found != records.end() ? found->data : juce::String();
-    auto record = std::make_shared<PlotData> (PlotData::fromFloatBlock (text).value_or (PlotData()));
-    record->name = name;
-    return record;
+
+    const auto record = found != records.end() ? *found : Record();
+
+    if (record.data.isEmpty() && juce::File::isAbsolutePath (record.path) && ! isLoading (name))
+        std::ignore = analyse (record.path, name);
+
+    return makePlotData (name, record.data);
 }
 
-void FilePlotStore::store (const PlotData& data, const juce::String& path, const LumenState& state)
+/** In the place of the record of that name, in a free one, or in one that no plot shows. */
+void FilePlotStore::store (const Record& record, const LumenState& state)
 {
-    const Record record { data.name, path, data.toFloatBlock() };
-
     // A host that saves at this moment must not get one file's name with another's data.
     const juce::ScopedLock lock (processor.getPresetState().getLock());
     auto offered = readAll();
@@ -123,13 +122,102 @@ void FilePlotStore::store (const PlotData& data, const juce::String& path, const
 }
 
 //==============================================================================
-struct CopiedFiles
+/** The file's name, with a number if others have taken it. */
+template <typename IsTaken>
+static juce::String findFreeName (const juce::File& file, const IsTaken& isTaken)
+{
+    auto name = file.getFileName();
+
+    for (int number = 2; isTaken (name); ++number)
+        name = file.getFileNameWithoutExtension() + " (" + juce::String (number) + ")" + file.getFileExtension();
+
+    return name;
+}
+
+juce::String FilePlotStore::chooseName (const juce::File& file, int plot, const LumenState& state) const
+{
+    const auto records = readAll();
+
+    if (const auto same = std::ranges::find (records, file.getFullPathName(), &Record::path); same != records.end())
+        return same->name;
+
+    // An old project doesn't say where its files were, so what another plot shows may be another file.
+    return findFreeName (file, [&] (const juce::String& name)
+    {
+        const auto record = std::ranges::find (records, name, &Record::name);
+        bool isShownElsewhere = false;
+
+        for (int i = 0; i < numPlots; ++i)
+            isShownElsewhere |= i != plot && state.plots[size_t (i)].shows (sourceIsFile, name);
+
+        return record != records.end() && (isShownElsewhere || record->path.isNotEmpty());
+    });
+}
+
+juce::Result FilePlotStore::load (const juce::File& file, const juce::String& name, int plot, const LumenState& state)
+{
+    const bool isPlotFile = file.hasFileExtension (plotFileExtension);
+    PlotData data;
+    const auto result = isPlotFile ? loadPlotData (file, data) : analyse (file, name);
+
+    if (result.failed())
+        return result;
+
+    // The file that this plot has shown so far makes room.
+    auto after = state;
+    after.plots[size_t (plot)].sourceName = name;
+    store ({ name, file.getFullPathName(), isPlotFile ? data.toFloatBlock() : juce::String() }, after);
+
+    if (isPlotFile)
+    {
+        data.name = name;
+        newRecords.push_back (std::make_shared<PlotData> (std::move (data)));
+    }
+
+    return result;
+}
+
+juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String& name)
+{
+    const auto get = [this] (int index) { return processor.getParams().getParameter (index).getIntValue(); };
+    auto analysis = std::make_unique<FileAnalysis> (file, Precision (get (fftPrecision)), Window (get (fftWindowType)));
+    const auto result = analysis->getStatus();
+
+    if (result.wasOk())
+        analyses[name] = { file.getFullPathName(), std::make_unique<AnalyzerThread> (std::move (analysis), name) };
+
+    return result;
+}
+
+FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
+{
+    News news { std::exchange (newRecords, {}) };
+
+    news.projectHasChanged = std::erase_if (analyses, [&] (const auto& item)
+    {
+        const auto& [name, analysis] = item;
+        const auto [record, isFinal] = analysis.thread->takeNews();
+
+        if (record != nullptr)
+            news.records.push_back (record);
+
+        if (isFinal)
+            store ({ name, analysis.path, record->toFloatBlock() }, state);
+
+        return isFinal;
+    }) > 0;
+
+    return news;
+}
+
+//==============================================================================
+struct FilePlotStore::CopiedFiles
 {
     juce::String stateText;
-    std::vector<FilePlotStore::Record> records;
+    std::vector<Record> records;
 };
 
-static CopiedFiles& getCopiedFiles()
+FilePlotStore::CopiedFiles& FilePlotStore::getCopiedFiles()
 {
     static auto& files = *new CopiedFiles();
     return files;
@@ -147,11 +235,39 @@ void FilePlotStore::keepForPaste (const juce::String& stateText, const LumenStat
     getCopiedFiles() = { stateText, std::move (records) };
 }
 
-const FilePlotStore::Record* FilePlotStore::findCopied (const juce::String& stateText, const juce::String& name)
+void FilePlotStore::takeCopiedFiles (const juce::String& stateText, juce::XmlElement& pasted, const LumenState& state)
 {
     const auto& copied = getCopiedFiles();
-    const auto found = std::ranges::find (copied.records, name, &Record::name);
-    return stateText == copied.stateText && found != copied.records.end() ? &*found : nullptr;
+    auto after = state;
+
+    for (int i = 0; auto& plot : after.plots)
+    {
+        plot.source = sourceIsFile;
+        plot.sourceName = pasted.getStringAttribute (getFileKey (i++));
+    }
+
+    for (int i = 0; auto& plot : after.plots)
+    {
+        auto& name = plot.sourceName;
+        const auto key = getFileKey (i++);
+        const auto found = std::ranges::find (copied.records, name, &Record::name);
+
+        if (stateText != copied.stateText || found == copied.records.end())
+            continue;
+
+        // This instance may have analysed the same file at another time, and undo goes back to that. A record of an old
+        // project has no path.
+        const juce::File file (found->path.isNotEmpty() ? found->path : "/" + found->name);
+        name = findFreeName (file, [&, own = readAll()] (const juce::String& candidate)
+        {
+            const auto record = std::ranges::find (own, candidate, &Record::name);
+            return isLoading (candidate) || (record != own.end() && record->data != found->data);
+        });
+
+        pasted.setAttribute (key, name);
+        store ({ name, found->path, found->data }, after);
+        newRecords.push_back (makePlotData (name, found->data));
+    }
 }
 
 } // namespace qelt::lumen

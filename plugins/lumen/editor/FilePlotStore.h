@@ -1,6 +1,6 @@
 #pragma once
 #include "lumen/editor/LumenState.h"
-#include "lumen/view/PlotData.h"
+#include "lumen/view/FileAnalysis.h"
 
 namespace qelt::lumen
 {
@@ -12,39 +12,69 @@ namespace qelt::lumen
 class FilePlotStore
 {
 public:
-    struct Record
-    {
-        juce::String name, path, data;
-    };
-
     explicit FilePlotStore (QeltProcessor& owner) : processor (owner) {}
-
-    /** A free place has a record without a name. */
-    std::vector<Record> readAll() const;
 
     /** The names of the four; empty for a free place. */
     juce::StringArray getOfferedNames() const;
 
-    /** Where the files were, by the names of the records. Empty for those of an older version. */
-    StringMap getPaths() const;
+    /** A record that is missing or damaged comes as an empty one of that name. If an editor was closed during the
+        analysis of its file, that begins again. */
+    PlotData::Ptr find (const juce::String& name);
 
-    /** A record that is missing or damaged comes as an empty one of that name. */
-    PlotData::Ptr find (const juce::String& name) const;
+    //==============================================================================
+    /** What plots call this file: its name, with a number if they know another file by that name. */
+    juce::String chooseName (const juce::File&, int plot, const LumenState&) const;
 
-    /** In the place of the record of that name, in a free one, or in one that no plot shows. */
-    void store (const PlotData&, const juce::String& path, const LumenState&);
+    /** For a plot that is about to show the file. A plot file is read and stored at once; a sound file is analysed in
+        the background, and stored by `takeNews`. */
+    juce::Result load (const juce::File&, const juce::String& name, int plot, const LumenState&);
 
+    /** Whether the file is still being analysed. */
+    bool isLoading (const juce::String& name) const     { return analyses.contains (name); }
+
+    struct News
+    {
+        std::vector<PlotData::Ptr> records;             // new ones, also under names that had another record
+        bool projectHasChanged = false;
+    };
+
+    /** What has come since the last call. */
+    News takeNews (const LumenState&);
+
+    //==============================================================================
     /** A copied state only names its files. Their records are kept in the process until the next state is copied. */
     void keepForPaste (const juce::String& stateText, const LumenState&) const;
 
-    /** Null if that wasn't the last state copied, or the file has no record. */
-    static const Record* findCopied (const juce::String& stateText, const juce::String& name);
+    /** Stores the files of a copied state that is about to be loaded. The state gets the names that they have here. */
+    void takeCopiedFiles (const juce::String& stateText, juce::XmlElement&, const LumenState&);
 
 private:
+    struct Record
+    {
+        juce::String name, path, data;                  // without data until the file is analysed
+    };
+
+    struct Analysis
+    {
+        juce::String path;
+        std::unique_ptr<AnalyzerThread> thread;
+    };
+
+    struct CopiedFiles;
+    static CopiedFiles& getCopiedFiles();
+
     Record read (int place) const;
     void write (int place, const Record&);
 
+    /** A free place has a record without a name. */
+    std::vector<Record> readAll() const;
+
+    void store (const Record&, const LumenState&);
+    juce::Result analyse (const juce::File&, const juce::String& name);
+
     QeltProcessor& processor;
+    std::map<juce::String, Analysis> analyses;          // by the names of the files
+    std::vector<PlotData::Ptr> newRecords;              // that need no analysis
 };
 
 } // namespace qelt::lumen

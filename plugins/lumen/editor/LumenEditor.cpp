@@ -354,12 +354,12 @@ void LumenEditor::applyProject()
 
 void LumenEditor::stateWasCopied (const juce::String& text)
 {
-    curves.getFileStore().keepForPaste (text, state);
+    fileStore.keepForPaste (text, state);
 }
 
 void LumenEditor::stateIsPasted (const juce::String& text, juce::XmlElement& pasted)
 {
-    curves.takeCopiedFiles (text, pasted);
+    fileStore.takeCopiedFiles (text, pasted, state);
 }
 
 void LumenEditor::applySettings()

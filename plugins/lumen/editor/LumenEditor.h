@@ -35,7 +35,8 @@ public:
 
     void savePlotFile (int plot, const juce::File&);
 
-    const PlotCurves& getCurves() const     { return curves; }
+    const PlotCurves& getCurves() const         { return curves; }
+    const FilePlotStore& getFileStore() const   { return fileStore; }
 
     //==============================================================================
     void resized() override;
@@ -125,7 +126,8 @@ private:
     int seenSettingsChanges = -1, seenProjectsLoaded = lumenProcessor.getNumProjectsLoaded();
     double lastTickMs = 0.0;
 
-    PlotCurves curves { lumenProcessor };
+    FilePlotStore fileStore { lumenProcessor };
+    PlotCurves curves { lumenProcessor, fileStore };
     bool frozen = false, inspectionHold = false, showsScriptError = false;
     bool toneKeyIsDown = false;
     std::optional<PlotPoint> tone;          // what the processor has been told to play

@@ -12,7 +12,7 @@ static_assert (numPlots == numCurves);
 static constexpr double hiddenDb = -200.0, maskedDb = -200.0;
 
 //==============================================================================
-PlotCurves::PlotCurves (LumenProcessor& owner) : processor (owner), fileStore (owner)
+PlotCurves::PlotCurves (LumenProcessor& owner, FilePlotStore& store) : processor (owner), fileStore (store)
 {
 }
 
@@ -188,7 +188,7 @@ bool PlotCurves::isSourceMissing (const LumenState::Plot& settings) const
     if (settings.source == sourceIsPlugin)
         return Instances::get().isInstanceNameFree (settings.sourceName);
 
-    return settings.source == sourceIsFile && ! analyses.contains (settings.sourceName)
+    return settings.source == sourceIsFile && ! fileStore.isLoading (settings.sourceName)
         && std::ranges::any_of (plots, [&] (const Plot& plot)
            {
                const auto* record = plot.live.view.getStoredData();
@@ -220,7 +220,11 @@ void PlotCurves::reset()
 
 bool PlotCurves::advance()
 {
-    const bool projectChanged = takeFileNews();
+    const auto news = fileStore.takeNews (state);
+
+    for (const auto& record : news.records)
+        show (record);
+
     takeSpectra();
 
     if (std::exchange (maskingIsDue, false) && state.masking)
@@ -230,7 +234,7 @@ bool PlotCurves::advance()
         if (state.plots[i].visible)
             plots[i].live.view.advance();
 
-    return projectChanged;
+    return news.projectHasChanged;
 }
 
 void PlotCurves::takeSpectra()
@@ -350,107 +354,6 @@ void PlotCurves::show (const PlotData::Ptr& record)
     maskingIsDue = true;
 }
 
-/** The file's name, with a number if others have taken it. */
-template <typename IsTaken>
-static juce::String findFreeName (const juce::File& file, const IsTaken& isTaken)
-{
-    auto name = file.getFileName();
-
-    for (int number = 2; isTaken (name); ++number)
-        name = file.getFileNameWithoutExtension() + " (" + juce::String (number) + ")" + file.getFileExtension();
-
-    return name;
-}
-
-juce::String PlotCurves::chooseName (size_t plot, const juce::File& file) const
-{
-    auto paths = fileStore.getPaths();
-
-    for (const auto& [name, analysis] : analyses)
-        paths[name] = analysis.path;
-
-    for (const auto& [name, path] : paths)
-        if (path == file.getFullPathName())
-            return name;
-
-    // An old project doesn't say where its files were, so what another plot shows may be another file.
-    return findFreeName (file, [&] (const juce::String& name)
-    {
-        const auto record = paths.find (name);
-        bool isShownElsewhere = false;
-
-        for (size_t i = 0; i < plots.size(); ++i)
-            isShownElsewhere |= i != plot && state.plots[i].shows (sourceIsFile, name);
-
-        return record != paths.end() && (isShownElsewhere || record->second.isNotEmpty());
-    });
-}
-
-juce::Result PlotCurves::load (int plot, const juce::File& file, const juce::String& name)
-{
-    if (file.hasFileExtension (plotFileExtension))
-    {
-        const auto record = std::make_shared<PlotData>();
-        const auto result = loadPlotData (file, *record);
-        record->name = name;
-
-        if (result.wasOk())
-        {
-            // The file that this plot has shown so far makes room.
-            auto after = state;
-            after.plots[size_t (plot)].sourceName = name;
-            fileStore.store (*record, file.getFullPathName(), after);
-            show (record);
-        }
-
-        return result;
-    }
-
-    const auto window = Window (processor.getParams().getParameter (fftWindowType).getIntValue());
-    auto analysis = std::make_unique<FileAnalysis> (file, Precision (state.precision), window);
-    const auto result = analysis->getStatus();
-
-    if (result.wasOk())
-        analyses[name] = { file.getFullPathName(), std::make_unique<AnalyzerThread> (std::move (analysis), name) };
-
-    return result;
-}
-
-void PlotCurves::takeCopiedFiles (const juce::String& stateText, juce::XmlElement& pasted)
-{
-    auto after = state;
-
-    for (int i = 0; auto& plot : after.plots)
-    {
-        plot.source = sourceIsFile;
-        plot.sourceName = pasted.getStringAttribute (getFileKey (i++));
-    }
-
-    for (size_t i = 0; i < plots.size(); ++i)
-    {
-        auto& name = after.plots[i].sourceName;
-        const auto* copied = FilePlotStore::findCopied (stateText, name);
-
-        if (copied == nullptr)
-            continue;
-
-        // This instance may have analysed the same file at another time, and undo goes back to that. A record of an old
-        // project has no path.
-        const juce::File file (copied->path.isNotEmpty() ? copied->path : "/" + copied->name);
-        name = findFreeName (file, [&, own = fileStore.readAll()] (const juce::String& candidate)
-        {
-            const auto record = std::ranges::find (own, candidate, &FilePlotStore::Record::name);
-            return analyses.contains (candidate) || (record != own.end() && record->data != copied->data);
-        });
-        pasted.setAttribute (getFileKey (int (i)), name);
-
-        const auto record = std::make_shared<PlotData> (PlotData::fromFloatBlock (copied->data).value_or (PlotData()));
-        record->name = name;
-        fileStore.store (*record, copied->path, after);
-        show (record);
-    }
-}
-
 void PlotCurves::reloadFiles()
 {
     for (auto& plot : plots)
@@ -458,23 +361,6 @@ void PlotCurves::reloadFiles()
             plot.live.view.setStoredData (fileStore.find (held->name));
 
     maskingIsDue = true;
-}
-
-bool PlotCurves::takeFileNews()
-{
-    return std::erase_if (analyses, [this] (const auto& item)
-    {
-        const auto& [name, analysis] = item;
-        const auto [record, isFinal] = analysis.thread->takeNews();
-
-        if (record != nullptr)
-            show (record);
-
-        if (isFinal)
-            fileStore.store (*record, analysis.path, state);
-
-        return isFinal;
-    }) > 0;
 }
 
 juce::String PlotCurves::getTableText() const

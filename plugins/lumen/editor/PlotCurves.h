@@ -2,7 +2,6 @@
 #include "lumen/editor/FilePlotStore.h"
 #include "lumen/engine/WeightingCurve.h"
 #include "lumen/view/AnalyserView.h"
-#include "lumen/view/FileAnalysis.h"
 #include "lumen/view/MaskingModel.h"
 
 namespace qelt::lumen
@@ -10,11 +9,11 @@ namespace qelt::lumen
 
 class MagnitudePlot;
 
-/** Makes the four curves from their sources: the processor, other instances, and files. */
+/** Makes the four curves from their sources: the processor, other instances, and fileStore. */
 class PlotCurves
 {
 public:
-    explicit PlotCurves (LumenProcessor&);
+    PlotCurves (LumenProcessor&, FilePlotStore&);
 
     void setState (const LumenState&);
 
@@ -36,28 +35,17 @@ public:
     void reset();
 
     //==============================================================================
-    /** What plots call this file: its name, with a number if they know another file by that name. */
-    juce::String chooseName (size_t plot, const juce::File&) const;
-
-    /** A plot file is read and stored at once; a sound file is analysed in the background and stored by `advance`.
-        Every plot whose source has the name shows it. */
-    juce::Result load (int plot, const juce::File&, const juce::String& name);
-
-    /** Stores the files of a copied state that is about to be loaded. The state gets the names that they have here. */
-    void takeCopiedFiles (const juce::String& stateText, juce::XmlElement&);
-
     /** Takes the records of the plots that show files from the project again. */
     void reloadFiles();
 
     /** Whether the file that the plot shows is still being analysed. */
-    bool isLoading (int plot) const     { return analyses.contains (state.plots[size_t (plot)].sourceName); }
+    bool isLoading (int plot) const     { return fileStore.isLoading (state.plots[size_t (plot)].sourceName); }
 
     /** Whether the instance or the file is gone that the plot is to show. */
     bool isSourceMissing (const LumenState::Plot&) const;
 
     /** What the plot shows. */
     const AnalyserView& getView (size_t plot) const;
-    const FilePlotStore& getFileStore() const   { return fileStore; }
 
     /** The visible curves: a column each, between tabs. */
     juce::String getTableText() const;
@@ -84,30 +72,22 @@ private:
         LumenState::Plot settings;
     };
 
-    struct Analysis
-    {
-        juce::String path;
-        std::unique_ptr<AnalyzerThread> thread;
-    };
-
     bool showsHeldView (size_t plot) const      { return pause && state.plots[plot].source != sourceIsFile; }
     const Moment* findHeldSound (const LumenState::Plot&) const;
     void updateHeldView (size_t plot);
     void followMovedPlots (LumenState& old);
     void show (const PlotData::Ptr&);
-    bool takeFileNews();
     void takeSpectra();
     void updateMasking();
 
     LumenProcessor& processor;
     LumenState state;
-    FilePlotStore fileStore;
+    FilePlotStore& fileStore;
     DisplayGrid grid;
     WeightingCurve weighting;
     std::optional<std::pair<int, juce::String>> weightingAndProgram;
     std::array<Plot, numPlots> plots;
     std::optional<std::vector<Moment>> pause;           // one for each plot, then those of sources chosen meanwhile
-    std::map<juce::String, Analysis> analyses;          // by the names of the files
     std::vector<double> levels;
 
     AuditoryMaskingModel maskingModel;
