@@ -45,13 +45,23 @@ template <class Call> auto RetryInterrupted(Call&& call)
     return result;
 }
 
-int OpenHandle(const std::string& path, int flags)
+int OpenHandle(int folder, const char* name, int flags)
 {
     // A file beyond the user's limit is a failure to report like a full disk, not a reason to end the program.
     if ((flags & O_ACCMODE) != O_RDONLY) {
         [[maybe_unused]] static const auto previous = signal(SIGXFSZ, SIG_IGN);
     }
-    return RetryInterrupted([&] { return open(path.c_str(), flags | O_CLOEXEC, 0666); });
+    return RetryInterrupted([&] { return openat(folder, name, flags | O_CLOEXEC, 0666); });
+}
+
+int OpenHandle(const std::string& path, int flags)
+{
+    return OpenHandle(AT_FDCWD, path.c_str(), flags);
+}
+
+bool GetStatusOf(const Place& place, struct stat& status)
+{
+    return fstatat(place.GetFolder(), place.GetName(), &status, AT_SYMLINK_NOFOLLOW) == 0;
 }
 
 int Sync(int handle)
@@ -77,10 +87,10 @@ std::string TemporaryName(pid_t process, uint32_t number)
     return ".corvinta-" + std::to_string(process) + "-" + std::to_string(number) + ".part";
 }
 
-std::string NewTemporaryName(const std::string& folder)
+std::string NewTemporaryName()
 {
     static std::atomic<uint32_t> counter = 0;
-    return folder + "/" + TemporaryName(getpid(), counter++);
+    return TemporaryName(getpid(), counter++);
 }
 
 // Whether this is a temporary file of a process that is gone. One in another container or on another computer seems to
@@ -140,26 +150,28 @@ int GetStatus(const std::string& path, FileStatus& status, Links links)
 int File::Open(const std::string& path, Mode mode)
 {
     Close();
+    Place place;
     struct stat status;
-    std::string target = path;
-    // Nothing waits for the other end of a pipe, should the file be one.
-    int flags = O_RDONLY | O_NONBLOCK;
-    if (mode != Mode::Read) {
-        if (int error = FollowOwnLinks(path, target))
+    if (mode == Mode::Read) {
+        // Nothing waits for the other end of a pipe, should the file be one.
+        m_handle = OpenHandle(path, O_RDONLY | O_NONBLOCK);
+    } else {
+        if (int error = place.FindTarget(path))
             return error;
-        flags = O_RDWR | O_NOFOLLOW | (mode == Mode::Create ? O_CREAT | O_TRUNC : 0);
+        // A new file in place of the old one: others may have that one mapped, and it may be read-only.
+        if (mode == Mode::Create && GetStatusOf(place, status) && S_ISREG(status.st_mode))
+            unlinkat(place.GetFolder(), place.GetName(), 0);
+        m_handle = OpenHandle(
+            place.GetFolder(), place.GetName(), O_RDWR | O_NOFOLLOW | (mode == Mode::Create ? O_CREAT | O_TRUNC : 0));
     }
-    // A new file in place of the old one: others may have that one mapped, and it may be read-only.
-    if (mode == Mode::Create && lstat(target.c_str(), &status) == 0 && S_ISREG(status.st_mode))
-        unlink(target.c_str());
-    m_handle = OpenHandle(target, flags);
     if (m_handle < 0)
         return errno;
-    if (fstat(m_handle, &status) == 0 && S_ISDIR(status.st_mode)) {
+    int error = Check(fstat(m_handle, &status));
+    if (!error && S_ISDIR(status.st_mode))
+        error = EISDIR;
+    if (error)
         Close();
-        return EISDIR;
-    }
-    return 0;
+    return error;
 }
 
 int File::Close()
@@ -259,23 +271,22 @@ int TemporaryFile::Open(const std::string& target, File& file)
 {
     Discard();
     file.Close();
-    if (target.empty())
-        return ENOENT;
-    if (int error = FollowOwnLinks(target, m_target))
+    Place place;
+    if (int error = place.FindTarget(target))
         return error;
+    m_target = place.GetPath();
     struct stat status;
-    const bool exists = lstat(m_target.c_str(), &status) == 0;
+    const bool exists = GetStatusOf(place, status);
     if (exists && !S_ISREG(status.st_mode))
         return S_ISDIR(status.st_mode) ? EISDIR : EINVAL;
 
-    const std::string folder = FolderOf(m_target);
-    RemoveLeftovers(folder);
+    RemoveLeftovers(FolderOf(m_target));
     // A file without a name gets one through /proc.
     if (access("/proc/self/fd", F_OK) == 0)
-        file.m_handle = OpenHandle(folder, O_RDWR | O_TMPFILE);
+        file.m_handle = OpenHandle(place.GetFolder(), ".", O_RDWR | O_TMPFILE);
     while (!file.IsOpen()) {
-        std::string name = NewTemporaryName(folder);
-        file.m_handle = OpenHandle(name, O_RDWR | O_CREAT | O_EXCL);
+        const std::string name = NewTemporaryName();
+        file.m_handle = OpenHandle(place.GetFolder(), name.c_str(), O_RDWR | O_CREAT | O_EXCL);
         if (file.IsOpen())
             m_name = name;
         else if (errno != EEXIST)
@@ -309,23 +320,26 @@ int TemporaryFile::PublishSynced(File& file)
 
 int TemporaryFile::GiveName(File& file, bool replaces)
 {
-    const std::string folder = FolderOf(m_target);
+    Place place;
+    if (int error = place.Find(m_target))
+        return error;
     const std::string handle = "/proc/self/fd/" + std::to_string(file.m_handle);
     // Network disks, where a file has a name from the start, may tell only now that writing failed. Any other file
     // stays open, and so locked, until it is in its place.
     if (int error = m_name.empty() ? 0 : file.Close())
         return error;
     // Where nothing is to be replaced, the file gets its final name at once.
-    std::string name = replaces ? NewTemporaryName(folder) : m_target;
+    std::string name = replaces ? NewTemporaryName() : place.GetName();
     while (m_name.empty()) {
-        if (linkat(AT_FDCWD, handle.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0)
+        if (linkat(AT_FDCWD, handle.c_str(), place.GetFolder(), name.c_str(), AT_SYMLINK_FOLLOW) == 0)
             m_name = name;
         else if (errno != EEXIST)
             return errno;
         else
-            name = NewTemporaryName(folder);
+            name = NewTemporaryName();
     }
-    if (m_name != m_target && rename(m_name.c_str(), m_target.c_str()) < 0)
+    if (m_name != place.GetName()
+        && renameat(place.GetFolder(), m_name.c_str(), place.GetFolder(), place.GetName()) < 0)
         return errno;
     m_name.clear();
     return file.Close();
@@ -334,7 +348,7 @@ int TemporaryFile::GiveName(File& file, bool replaces)
 void TemporaryFile::Discard()
 {
     if (!m_name.empty())
-        unlink(m_name.c_str());
+        DeleteFile(FolderOf(m_target) + "/" + m_name);
     m_name.clear();
 }
 
@@ -396,8 +410,9 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries)
 
 int CreateFolder(const std::string& path)
 {
-    const int error = CheckWayTo(path);
-    return error ? error : Check(mkdir(path.c_str(), 0777));
+    Place place;
+    const int error = place.Find(path);
+    return error ? error : Check(mkdirat(place.GetFolder(), place.GetName(), 0777));
 }
 
 int MakeFolderPrivate(const std::string& path)
@@ -407,42 +422,48 @@ int MakeFolderPrivate(const std::string& path)
 
 int RemoveFolder(const std::string& path)
 {
-    const int error = CheckWayTo(path);
-    return error ? error : Check(rmdir(path.c_str()));
+    Place place;
+    const int error = place.Find(path);
+    return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), AT_REMOVEDIR));
 }
 
 int DeleteFile(const std::string& path)
 {
-    const int error = CheckWayTo(path);
-    return error ? error : Check(unlink(path.c_str()));
+    Place place;
+    const int error = place.Find(path);
+    return error ? error : Check(unlinkat(place.GetFolder(), place.GetName(), 0));
 }
 
 int Rename(const std::string& path, const std::string& newPath)
 {
-    for (const std::string& each : {path, newPath})
-        if (int error = CheckWayTo(each))
-            return error;
-    if (renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, newPath.c_str(), RENAME_NOREPLACE) == 0)
+    Place from, to;
+    if (int error = from.Find(path))
+        return error;
+    if (int error = to.Find(newPath))
+        return error;
+    if (renameat2(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName(), RENAME_NOREPLACE) == 0)
         return 0;
     if (errno != EINVAL && errno != ENOSYS)
         return errno;
     // The file system can't promise it. A second name for a file replaces nothing either; the rest has to be tested.
-    if (link(path.c_str(), newPath.c_str()) == 0)
-        return Check(unlink(path.c_str()));
+    if (linkat(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName(), 0) == 0)
+        return Check(unlinkat(from.GetFolder(), from.GetName(), 0));
     struct stat status;
-    if (lstat(newPath.c_str(), &status) == 0)
+    if (GetStatusOf(to, status))
         return EEXIST;
-    return Check(rename(path.c_str(), newPath.c_str()));
+    return Check(renameat(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName()));
 }
 
 int Replace(const std::string& path, const std::string& newPath)
 {
-    for (const std::string& each : {path, newPath})
-        if (int error = CheckWayTo(each))
-            return error;
+    Place from, to;
+    if (int error = from.Find(path))
+        return error;
+    if (int error = to.Find(newPath))
+        return error;
     if (int error = SyncPath(path))
         return error;
-    return Check(rename(path.c_str(), newPath.c_str()));
+    return Check(renameat(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName()));
 }
 
 std::string GetLabel(const std::string& path)
@@ -454,19 +475,20 @@ std::string GetLabel(const std::string& path)
 
 int CopyLink(const std::string& link, const std::string& newPath)
 {
-    if (int error = CheckWayTo(newPath))
+    Place place;
+    if (int error = place.Find(newPath))
         return error;
     char target[PATH_MAX];
     ssize_t length = readlink(link.c_str(), target, sizeof(target) - 1);
     if (length < 0)
         return errno;
     target[length] = 0;
-    const std::string name = NewTemporaryName(FolderOf(newPath));
-    if (symlink(target, name.c_str()) < 0)
+    const std::string name = NewTemporaryName();
+    if (symlinkat(target, place.GetFolder(), name.c_str()) < 0)
         return errno;
-    int error = Check(rename(name.c_str(), newPath.c_str()));
+    int error = Check(renameat(place.GetFolder(), name.c_str(), place.GetFolder(), place.GetName()));
     if (error)
-        unlink(name.c_str());
+        unlinkat(place.GetFolder(), name.c_str(), 0);
     return error;
 }
 

@@ -95,7 +95,7 @@ private:
     int GiveName(File& file, bool replaces);
 
     std::string m_target;
-    // Empty while the temporary file has no name.
+    // In the target's folder. Empty while the temporary file has no name.
     std::string m_name;
 };
 

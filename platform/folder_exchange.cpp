@@ -2,8 +2,12 @@
 #include "platform/own_links.h"
 #include <cerrno>
 #include <cstdio>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <memory>
+#include <string_view>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -25,26 +29,65 @@ bool CanChangeFolder(const std::string& path)
     return CheckAccess(path) == 0;
 }
 
+// Goes from folder to folder by their handles: whoever can write there, too, can't lead it to others meanwhile.
+static int Clone(int parent, const char* name, int newParent, const char* newName)
+{
+    const auto open = [](int folder, const char* entry) {
+        const int handle = openat(folder, entry, O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+        const auto closeFolder = [](DIR* folder) { closedir(folder); };
+        return std::unique_ptr<DIR, decltype(closeFolder)>(handle < 0 ? nullptr : fdopendir(handle));
+    };
+    struct stat status;
+    const auto source = open(parent, name);
+    if (!source || fstat(dirfd(source.get()), &status) < 0 || mkdirat(newParent, newName, status.st_mode & 07777) < 0)
+        return errno;
+    const auto target = open(newParent, newName);
+    if (!target)
+        return errno;
+    const int from = dirfd(source.get());
+    const int to = dirfd(target.get());
+    for (;;) {
+        errno = 0;
+        const dirent* entry = readdir(source.get());
+        if (!entry)
+            return errno;
+        const char* each = entry->d_name;
+        if (each == std::string_view(".") || each == std::string_view(".."))
+            continue;
+        if (fstatat(from, each, &status, AT_SYMLINK_NOFOLLOW) < 0)
+            return errno;
+        int error = 0;
+        if (S_ISDIR(status.st_mode))
+            error = Clone(from, each, to, each);
+        else if (linkat(from, each, to, each, 0) < 0)
+            error = errno;
+        if (error)
+            return error;
+    }
+}
+
 int CloneFolder(const std::string& path, const std::string& newPath)
 {
-    using enum std::filesystem::copy_options;
-    std::error_code error;
-    if (!is_directory(std::filesystem::symlink_status(path, error)))
-        return ENOTDIR;
-    if (const int refused = CheckWayTo(newPath))
+    Place place, newPlace;
+    if (const int refused = place.Find(path))
+        return refused;
+    if (const int refused = newPlace.Find(newPath))
         return refused;
     if (const int denied = CheckAccess(path))
         return denied;
-    std::filesystem::copy(path, newPath, recursive | create_hard_links | copy_symlinks, error);
-    return error.value();
+    return Clone(place.GetFolder(), place.GetName(), newPlace.GetFolder(), newPlace.GetName());
 }
 
 int Exchange(const std::string& path, const std::string& other)
 {
-    for (const std::string& each : {path, other})
-        if (const int refused = CheckWayTo(each))
-            return refused;
-    return renameat2(AT_FDCWD, path.c_str(), AT_FDCWD, other.c_str(), RENAME_EXCHANGE) < 0 ? errno : 0;
+    Place place, otherPlace;
+    if (const int refused = place.Find(path))
+        return refused;
+    if (const int refused = otherPlace.Find(other))
+        return refused;
+    const int result
+        = renameat2(place.GetFolder(), place.GetName(), otherPlace.GetFolder(), otherPlace.GetName(), RENAME_EXCHANGE);
+    return result < 0 ? errno : 0;
 }
 
 }

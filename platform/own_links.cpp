@@ -39,25 +39,36 @@ static int ReadOwnLink(const std::string& path, std::string& target)
     return error;
 }
 
-// Whether the path exists and no part of it is a link. False also when the system can't tell.
-static bool IsWithoutLinks(const std::string& path)
+// Gives a handle, or fails when any part of the path is a link.
+static int OpenFolderWithoutLinks(const std::string& path)
 {
+    constexpr int flags = O_PATH | O_DIRECTORY | O_CLOEXEC;
     open_how how = {};
-    how.flags = O_PATH | O_CLOEXEC;
+    how.flags = flags;
     how.resolve = RESOLVE_NO_SYMLINKS;
-    const auto handle = int(syscall(SYS_openat2, AT_FDCWD, path.c_str(), &how, sizeof how));
-    return handle >= 0 && close(handle) == 0;
+    auto handle = int(syscall(SYS_openat2, AT_FDCWD, path.c_str(), &how, sizeof how));
+    if (handle >= 0 || (errno != ENOSYS && errno != EPERM))
+        return handle;
+    // Older systems lack the call, and some containers forbid it. Then it goes step by step.
+    handle = open(path.starts_with('/') ? "/" : ".", flags);
+    for (size_t start = 0; handle >= 0 && start < path.size();) {
+        const size_t end = std::min(path.find('/', start), path.size());
+        const std::string part = path.substr(start, end - start);
+        start = end + 1;
+        if (part.empty())
+            continue;
+        const int next = openat(handle, part.c_str(), flags | O_NOFOLLOW);
+        const int error = errno;
+        close(handle);
+        errno = error;
+        handle = next;
+    }
+    return handle;
 }
 
-int FollowOwnLinks(const std::string& path, std::string& result)
+// Gives the path without links; its last part, or more, needn't exist.
+static int FollowOwnLinks(const std::string& path, std::string& result)
 {
-    // Nearly always, and one question in place of one for each folder.
-    struct stat entry;
-    if (!path.empty() && !path.ends_with('/') && IsWithoutLinks(FolderOf(path))
-        && (lstat(path.c_str(), &entry) < 0 || !S_ISLNK(entry.st_mode))) {
-        result = path;
-        return 0;
-    }
     constexpr int maxLinks = 40;
     std::string rest = path;
     result = path.starts_with('/') ? "/" : "";
@@ -85,19 +96,55 @@ int FollowOwnLinks(const std::string& path, std::string& result)
             result = "/";
         rest = target + "/" + rest;
     }
+    if (result.empty() && !path.empty())
+        result = ".";
     return 0;
-}
-
-int CheckWayTo(const std::string& entry)
-{
-    std::string ignored;
-    return FollowOwnLinks(FolderOf(entry), ignored);
 }
 
 std::string FolderOf(const std::string& path)
 {
     const size_t separator = path.rfind('/');
     return separator == std::string::npos ? "." : separator == 0 ? "/" : path.substr(0, separator);
+}
+
+void Place::Close()
+{
+    if (m_folder >= 0)
+        close(m_folder);
+    m_folder = -1;
+}
+
+int Place::Find(const std::string& path)
+{
+    Close();
+    if (path.empty())
+        return ENOENT;
+    // A "/" at the end belongs to the name: it tells the system that only a folder will do.
+    const size_t start = path.rfind('/', path.find_last_not_of('/')) + 1;
+    m_name = start < path.size() ? path.substr(start) : ".";
+    m_way = FolderOf(path.substr(0, start));
+    // Nearly always at once.
+    m_folder = OpenFolderWithoutLinks(m_way);
+    if (m_folder >= 0)
+        return 0;
+    const std::string way = m_way;
+    if (const int error = FollowOwnLinks(way, m_way))
+        return error;
+    m_folder = OpenFolderWithoutLinks(m_way);
+    // A link that has come since the last look isn't the user's.
+    return m_folder >= 0 ? 0 : errno == ELOOP ? ForeignLink : errno;
+}
+
+int Place::FindTarget(const std::string& path)
+{
+    if (const int error = Find(path))
+        return error;
+    struct stat status;
+    if (fstatat(m_folder, m_name.c_str(), &status, AT_SYMLINK_NOFOLLOW) < 0 || !S_ISLNK(status.st_mode))
+        return 0;
+    std::string target;
+    const int error = FollowOwnLinks(path, target);
+    return error ? error : Find(target);
 }
 
 }

@@ -446,3 +446,34 @@ TEST_F(File, OnlyOnesOwnLinksDecideWhereSomethingIsWritten)
     ZFile::Delete(Path("list.xml"));
     EXPECT_TRUE(ZFile::Exists(thesis));
 }
+
+TEST_F(File, NobodyPutsALinkInTheWayAfterTheCheck)
+{
+    const ZString thesis = Save("mine/thesis.odt", "thesis");
+    const ZString folder = Path("shared/folder");
+    ZFile::CreatePath(folder);
+    platform::testing::SetAccess(Path("shared").ToUtf8().c_str(), 0777);
+    const platform::testing::LinkAttack attack(folder.ToUtf8(), Path("mine").ToUtf8());
+    if (!attack.IsGoingOn())
+        GTEST_SKIP() << "needs root";
+    const ZString file = folder + "/thesis.odt";
+    const std::function<void()> acts[] = {
+        [&] {
+            ZAtomicFileStream stream(file);
+            stream.Write("new", 3);
+            stream.Commit(ZDurability::System);
+        },
+        [&] { ZFileStream(file, ZFileMode::Edit).Write("new", 3); },
+        [&] { ZFile::Rename(file, folder + "/other"); },
+        [&] { ZFile::Delete(folder + "/other"); },
+        [&] { ZFileStream(file, ZFileMode::Create).Write("new", 3); },
+        [&] { ZFile::Delete(file); },
+        [&] { ZFile::CreateFolder(folder + "/new"); },
+        [&] { ZFile::RemoveFolder(folder + "/new"); },
+    };
+    for (int i = 0; i < 2000; ++i)
+        for (const auto& act : acts)
+            Attempt("act", act);
+    EXPECT_EQ(Load(thesis), "thesis");
+    EXPECT_EQ(ZFile::GetEntries(Path("mine")).size(), 1u);
+}

@@ -1,6 +1,7 @@
 #pragma once
 #include <csignal>
 #include <cstdint>
+#include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
 #include <string>
@@ -109,5 +110,36 @@ inline bool MakeForeignLink(const char* target, const char* path)
 {
     return symlink(target, path) == 0 && lchown(path, 12345, 12345) == 0;
 }
+
+// Another user who exchanges the folder for a link to the target, and back, as long as this object lives. He needs the
+// right to write where the folder lies. Only root can start him.
+class LinkAttack {
+public:
+    LinkAttack(const std::string& folder, const std::string& target)
+    {
+        const std::string link = folder + ".link";
+        const pid_t test = getpid();
+        if (getuid() != 0 || (m_process = fork()) != 0)
+            return;
+        if (setuid(65534) == 0 && symlink(target.c_str(), link.c_str()) == 0)
+            while (getppid() == test)
+                renameat2(AT_FDCWD, folder.c_str(), AT_FDCWD, link.c_str(), RENAME_EXCHANGE);
+        _exit(0);
+    }
+    ~LinkAttack()
+    {
+        if (!IsGoingOn())
+            return;
+        kill(m_process, SIGKILL);
+        waitpid(m_process, nullptr, 0);
+    }
+    LinkAttack(const LinkAttack&) = delete;
+    LinkAttack& operator=(const LinkAttack&) = delete;
+
+    bool IsGoingOn() const { return m_process > 0; }
+
+private:
+    pid_t m_process = 0;
+};
 
 }
