@@ -169,6 +169,8 @@ int File::Open(const std::string& path, Mode mode)
     int error = Check(fstat(m_handle, &status));
     if (!error && S_ISDIR(status.st_mode))
         error = EISDIR;
+    else if (!error && !S_ISREG(status.st_mode) && mode != Mode::Create)
+        error = EINVAL;
     if (error)
         Close();
     return error;

@@ -44,7 +44,7 @@ public:
     File(const File&) = delete;
     File& operator=(const File&) = delete;
 
-    // Refuses folders.
+    // Refuses folders, and to read what is no regular file either: a device may never end.
     int Open(const std::string& path, Mode mode);
     bool IsOpen() const { return m_handle >= 0; }
     int Close();

@@ -69,6 +69,8 @@ TEST_F(FileStream, SaysWhatFailed)
     }
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Read), ZException);
     EXPECT_THROW(ZFileStream(m_folder, ZFileMode::Create), ZException);
+    // It passes for an empty file, and never ends.
+    EXPECT_THROW(ZFileStream("/dev/zero", ZFileMode::Read), ZException);
     EXPECT_THROW(ZFileStream("", ZFileMode::Create), ZException);
     ZFileStream file(Save("file", "x"));
     for (int64_t offset : {int64_t(-2), INT64_MAX})

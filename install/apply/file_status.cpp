@@ -4,6 +4,7 @@
 #include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/md5.h"
+#include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "platform/file.h"
 
@@ -33,7 +34,8 @@ bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& it
     if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
         return false;
     ZMd5Stream present, packed;
-    ZFileStream(path).CopyTo(present);
+    if (!Attempt("Read file", [&] { ZFileStream(path).CopyTo(present); }))
+        return false;
     package.OpenItem(item)->CopyTo(packed);
     return present.GetDigestText() == packed.GetDigestText();
 }

@@ -404,7 +404,7 @@ TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
     PutPipe(Path("Corvinta/a<b"));
     dialogs.retries = [] { return ZDialogs::Retry::Ignore; };
     EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Read("Corvinta"), "a<b=;c=c");
+    EXPECT_EQ(Load(Path("Corvinta/c")), "c");
     EXPECT_GT(dialogs.said.at(0).Find(u"a&lt;b"), 0);
     dialogs.retries = [&] {
         ZFile::Delete(Path("Corvinta/a<b"));
