@@ -7,7 +7,6 @@
 #include "foundation/text/format.h"
 #include "install/commands/offline_data.h"
 #include "install/commands/self_update.h"
-#include "net/http.h"
 #include "net/website.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -84,20 +83,9 @@ ZManager::Started ZManager::Start()
     return Started::Ready;
 }
 
-// Something that waits for the server while the program starts. Throws what the work throws.
-void ZManager::RunStartStep(const ZString& caption, const std::function<void()>& work)
-{
-    ZString problem;
-    const bool isWanted = services.RunBehindWait(caption, {work, [&](const ZString& error) { problem = error; }});
-    if (!isWanted && !mode.silent)
-        throw ZCancelled();
-    if (!isWanted || !problem.IsEmpty())
-        throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem);
-}
-
 void ZManager::TestConnection()
 {
-    RunStartStep("Connecting to the server...",
+    services.RunBehindWait("Connecting to the server...",
         [&] { server.TestConnection(&m_connectionProblem, [&] { return progress.IsAbortRequested(); }); });
     mode.offline = !m_connectionProblem.IsEmpty();
 }
@@ -117,7 +105,7 @@ void ZManager::LoadCatalogue()
         return model.SetCatalogue(LoadKeptCatalogue(model.dataFolder));
     ZCatalogue catalogue;
     ZStringArray problems;
-    RunStartStep("Downloading the list of plugins and addons...", [&] {
+    services.RunBehindWait("Downloading the list of plugins and addons...", [&] {
         auto onProblem = [&](const ZString& problem) {
             if (mode.silent || progress.IsAbortRequested())
                 throw ZException(problem);
@@ -319,16 +307,13 @@ bool ZManager::StartOfflineSetup(const ZString& folder)
     try {
         // Nothing can be started on many external drives.
         const ZString path = ZFile::CombinePath(GetSystemPath(ZFolder::OwnTemporary), setup.name);
-        ZString problem;
-        const auto install = [&] {
+        services.RunBehindWait(news + "Updating now.", [&] {
             CopyVerified(ZFile::CombinePath(folder, setup.name), path, progress);
             LaunchSelfUpdateSetup(path, progress);
-        };
-        if (!services.RunBehindWait(news + "Updating now.", {install, [&](const ZString& error) { problem = error; }}))
-            return false;
-        if (!problem.IsEmpty())
-            throw ZException(problem);
+        });
         return true;
+    } catch (const ZCancelled&) {
+        return false;
     } catch (const ZException& exception) {
         ShowError(exception.GetMessage());
         return false;

@@ -95,7 +95,6 @@ public:
     ZOfflinePreparation offlinePreparation;
 
 private:
-    void RunStartStep(const ZString& caption, const std::function<void()>& work);
     void TestConnection();
     void LoadCatalogue();
     ZString KeepCatalogue();

@@ -156,18 +156,15 @@ static void ShowError(const ZString& text, ZDialogs& dialogs)
 static std::optional<Setup> FindNewerSetup(ZInstallModel& model, const ZInstallServices& services)
 {
     ZMemoryStream content;
-    ZString problem;
-    const auto fetch = [&] {
-        services.server.DownloadToStream(
-            "/download/ZHARBORKEEPDATABASE.xml", content, [&] { return services.progress.IsAbortRequested(); });
-    };
-    if (!services.RunBehindWait(
-            "Looking for a new version of ZHarborkeep...", {fetch, [&](const ZString& error) { problem = error; }}))
-        throw ZCancelled();
-    if (!problem.IsEmpty()) {
+    try {
+        services.RunBehindWait("Looking for a new version of ZHarborkeep...", [&] {
+            services.server.DownloadToStream(
+                "/download/ZHARBORKEEPDATABASE.xml", content, [&] { return services.progress.IsAbortRequested(); });
+        });
+    } catch (const ZException& exception) {
         ShowError("Could not download Harborkeep version list - HARBORKEEPDATABASE.xml.\nPlease check your internet "
                   "connection.\n\n"
-                + problem,
+                + exception.GetMessage(),
             services.dialogs);
         return {};
     }
@@ -218,32 +215,23 @@ bool CheckSelfUpdate(ZInstallModel& model, const ZInstallServices& services)
         return true;
 
     WriteToLog("Performing Harborkeep self update...");
-    // False when the user doesn't wait for the end.
-    const auto run = [&](const std::function<void()>& work) {
-        ZString problem;
-        const ZWorker::Job job = {work, [&](const ZString& error) { problem = error; }};
-        if (!services.RunBehindWait(news + "Updating now...", job))
-            return false;
-        if (!problem.IsEmpty())
-            throw ZException(problem);
-        return true;
-    };
+    const auto run = [&](const std::function<void()>& work) { services.RunBehindWait(news + "Updating now...", work); };
     try {
         // An update that was broken off has left its setup there.
         DeleteOtherSetups(GetSystemPath(ZFolder::OwnTemporary), setup->version);
         ZString path;
-        if (!run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); }))
-            return false;
+        run([&] { path = DownloadNewSetup(setup->name, services.server, services.progress); });
         // The tried version must be on the disk first: a setup that doesn't help would run again at every start.
         settings.SetAttribute(TriedVersion, setup->version);
         model.settings.Save();
         if (!model.settings.GetProblem().IsEmpty())
             throw ZException(model.settings.GetProblem());
-        if (!run([&] { LaunchSelfUpdateSetup(path, services.progress); }))
-            return false;
+        run([&] { LaunchSelfUpdateSetup(path, services.progress); });
         settings.SetAttribute(InstalledVersion, setup->version);
         model.settings.Save();
         return true;
+    } catch (const ZCancelled&) {
+        return false;
     } catch (const ZException& exception) {
         ShowError("Cannot perform Harborkeep self update, error: " + exception.GetMessage()
                 + "\nPlease download and install Harborkeep manually from:" + GetWebAddress("downloads"),

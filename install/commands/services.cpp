@@ -1,4 +1,6 @@
 #include "install/commands/services.h"
+#include "foundation/text/exception.h"
+#include "net/http.h"
 
 bool ZInstallServices::RunBehindWait(const ZString& caption, ZWorker::Job job) const
 {
@@ -23,4 +25,14 @@ bool ZInstallServices::RunBehindWait(const ZString& caption, ZWorker::Job job) c
         dialogs.WaitUntilOver({caption, progress, isOver, cancel});
     });
     return !isCancelled;
+}
+
+void ZInstallServices::RunBehindWait(const ZString& caption, const std::function<void()>& work) const
+{
+    ZString problem;
+    const bool isWanted = RunBehindWait(caption, {work, [&](const ZString& error) { problem = error; }});
+    if (!isWanted && !mode.silent)
+        throw ZCancelled();
+    if (!isWanted || !problem.IsEmpty())
+        throw ZException(problem.IsEmpty() ? ZString(AbortedMessage) : problem);
 }

@@ -3,7 +3,7 @@
 #include "install/commands/worker.h"
 #include "install/download/server.h"
 
-// Thrown when the user has cancelled something without which the program can't start. There is nothing more to tell.
+// Thrown when the user has cancelled a wait. There is nothing more to tell.
 struct ZCancelled { };
 
 // How the program was started. The commands begin when that is known.
@@ -29,4 +29,7 @@ struct ZInstallServices {
     // Main thread: has the worker do the job next, and waits for it behind the dialogs' progress window. Its Cancel
     // button, and a request to end, set the progress's abort request. False when that has happened.
     bool RunBehindWait(const ZString& caption, ZWorker::Job job) const;
+    // The same for work whose result nobody has to take at once. Throws a ZException when it has failed, and ZCancelled
+    // when the user has cancelled it. A silent run that is asked to end has failed.
+    void RunBehindWait(const ZString& caption, const std::function<void()>& work) const;
 };
