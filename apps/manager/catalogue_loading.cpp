@@ -3,6 +3,7 @@
 #include "data/stream/memory_stream.h"
 #include "foundation/text/exception.h"
 #include "runtime/log.h"
+#include <algorithm>
 
 namespace {
 
@@ -15,6 +16,13 @@ template <class Read> void ReadOrThrow(const char* problem, Read&& read)
         WriteToLog(exception.GetMessage());
         throw ZException(problem);
     }
+}
+
+// A log-in page that comes in place of a list may be sound XML, too.
+void CheckHolds(const ZXmlItem& list, std::initializer_list<const char*> items)
+{
+    if (std::ranges::none_of(items, [&](const char* name) { return list.FindSubItem(name); }))
+        throw ZException("The list holds nothing that belongs there.", ZErrorCode::CorruptContent);
 }
 
 class CatalogueDownload {
@@ -42,6 +50,7 @@ public:
             return;
         try {
             definition.LoadChecked(m_content);
+            CheckHolds(definition, {"category", "files", "directory"});
         } catch (const ZException& exception) {
             throw ZException("Could not load file InstallerDefinition.install.\nPlease re-install the app.\n\nError: "
                 + exception.GetMessage()
@@ -56,7 +65,9 @@ public:
         ZString address;
         ReadOrThrow("Downloaded list of available addons - PRODUCTSX.xml is corrupt.", [&] {
             addonList.LoadChecked(m_content);
-            address = addonList.GetAttribute("server").ToText();
+            address = addonList.GetAttributeText("server");
+            if (address.IsEmpty())
+                throw ZException("The list names no server.", ZErrorCode::CorruptContent);
         });
         // The file is sound when its address is refused.
         m_server.SetAddress(address);
@@ -66,8 +77,10 @@ public:
     {
         if (Fetch(
                 "ZINSTALLERDATABASE.xml", "Could not download the list of available packages - INSTALLERDATABASE.xml."))
-            ReadOrThrow("Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.",
-                [&] { database.LoadChecked(m_content); });
+            ReadOrThrow("Downloaded list of available packages - INSTALLERDATABASE.xml is corrupt.", [&] {
+                database.LoadChecked(m_content);
+                CheckHolds(database, {"packages", "versions"});
+            });
     }
 
 private:
@@ -104,13 +117,13 @@ ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZSt
     return catalogue;
 }
 
-ZCatalogue LoadKeptCatalogue(const ZString& dataFolder)
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool withAddons)
 {
     ZCatalogue catalogue;
     if (Attempt("Load definition",
             [&] { catalogue.installerDefinition = LoadCatalogueFile(dataFolder, ZCatalogue::DefinitionFile); }))
         WriteToLog("\nFile InstallerDefinition.zbx loaded successfully.\n");
-    if (ZFile::Exists(ZFile::CombinePath(dataFolder, ZCatalogue::AddonListFile))) {
+    if (withAddons && ZFile::Exists(ZFile::CombinePath(dataFolder, ZCatalogue::AddonListFile))) {
         ReadOrThrow("List of available addons is corrupt, please reinstall ZHarborkeep.",
             [&] { catalogue.addonList = LoadCatalogueFile(dataFolder, ZCatalogue::AddonListFile); });
         WriteToLog("\nOFFLINE mode: PRODUCTSX.xml successfully loaded.");

@@ -8,5 +8,6 @@
 ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZString& message)>& onProblem,
     const std::function<bool()>& isAborted);
 
-// Reads the copy that an earlier start has kept. What is missing stays empty; a damaged addon list throws.
-ZCatalogue LoadKeptCatalogue(const ZString& dataFolder);
+// Reads the copy that an earlier start has kept. What is missing stays empty; a damaged addon list throws, so a removal
+// does without it.
+ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool withAddons = true);

@@ -101,8 +101,21 @@ ZString ZManager::ExplainOffline(const ZString& advice) const
 
 void ZManager::LoadCatalogue()
 {
-    if (mode.offline)
-        return model.SetCatalogue(LoadKeptCatalogue(model.dataFolder));
+    if (!mode.offline) {
+        try {
+            return FetchCatalogue();
+        } catch (const ZException&) {
+            // A removal works without a connection, too.
+            if (!arguments.uninstallMode || progress.IsAbortRequested())
+                throw;
+            mode.offline = true;
+        }
+    }
+    model.SetCatalogue(LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode));
+}
+
+void ZManager::FetchCatalogue()
+{
     ZCatalogue catalogue;
     ZStringArray problems;
     services.RunBehindWait("Downloading the list of plugins and addons...", [&] {

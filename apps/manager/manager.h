@@ -97,6 +97,7 @@ public:
 private:
     void TestConnection();
     void LoadCatalogue();
+    void FetchCatalogue();
     ZString KeepCatalogue();
     void RunStartupCommands();
     void Shutdown();

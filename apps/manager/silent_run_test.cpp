@@ -319,6 +319,30 @@ TEST_F(SilentRunTest, GoesOnWhereItWasStopped)
     EXPECT_EQ(starts, (std::vector<int64_t>{0, 2 << 20, 4 << 20, 4 << 20}));
 }
 
+TEST_F(SilentRunTest, ALogInPageIsNoListAndStopsNoRemoval)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    for (const char* name : {"PRODUCTSX.xml", "ZINSTALLERDATABASE.xml", "ZInstallerDefinition.install"}) {
+        SCOPED_TRACE(name);
+        EXPECT_EQ(Run({"/silent"}), 0);
+        server->WriteFile("ZInstallerDefinition.zbx", "no tree");
+        server->WriteFile(name, "<html><head/><body>Welcome to the hotel</body></html>");
+        EXPECT_EQ(Run({"/silent"}), 5);
+        EXPECT_TRUE(HasTold("corrupt"));
+        EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
+        EXPECT_EQ(Run({"/uninstall"}), 0);
+        EXPECT_EQ(Read(Vst3), "");
+        server->Save();
+    }
+    // The copy of a former start may be damaged, too.
+    EXPECT_EQ(Run({"/silent"}), 0);
+    Save(ZString(Data) + "PRODUCTSX.xml", "<products");
+    SetOnline(false);
+    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst3), "");
+}
+
 TEST_F(SilentRunTest, ACutCatalogueChangesNothing)
 {
     server->AddPlugins({"Alpha"}, "17.01");

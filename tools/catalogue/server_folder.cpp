@@ -141,6 +141,8 @@ void ServerFolder::Save()
     m_unsaved.clear();
     SaveXmlToFile(m_managers, GetPath(ManagersName));
     SaveXmlToFile(addons, GetPath("PRODUCTSX.xml"));
+    // Clients take a database without any list for something else.
+    database.GetOrAddSubItem("versions");
     SaveXmlToFile(database, GetPath(DatabaseName));
     // The definition is what a client reads first: with an old one everything else may be newer, but not older.
     SaveXmlToFile(definition, GetPath("ZInstallerDefinition.install"));
