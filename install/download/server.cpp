@@ -11,6 +11,8 @@
 using namespace std::chrono_literals;
 
 static constexpr const char* ConnectionTest = "/download/ConnectionTest.pkgm";
+// Enough for a small file on the slowest line, and an end for a server that sends a byte now and then.
+static constexpr auto SmallFileLimit = 3min;
 
 ZString GetServerPath(const ZString& file)
 {
@@ -66,7 +68,7 @@ bool ZServer::TestConnection(ZString* problem, const std::function<bool()>& isAb
 
 void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted)
 {
-    Fetch(path, stream, isAborted);
+    Fetch(path, stream, isAborted, SmallFileLimit);
 }
 
 void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
@@ -83,8 +85,7 @@ void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::funct
     if (path == ConnectionTest)
         WriteToLog("TLS available: 0");
     ZHttpRequest request(m_address + path, isAborted);
-    if (timeLimit.count())
-        request.SetTimeLimit(timeLimit);
+    request.SetTimeLimit(timeLimit);
     try {
         request.Perform(stream);
     } catch (const ZException& exception) {

@@ -24,8 +24,8 @@ public:
     // Whether the server answers. Takes a few seconds at most. When it doesn't, the problem is filled in for the user.
     bool TestConnection(ZString* problem = nullptr, const std::function<bool()>& isAborted = {});
 
-    // Replaces the stream's content by a small file, such as "/download/PRODUCTSX.xml". Throws when that
-    // fails.
+    // Replaces the stream's content by a small file, such as "/download/PRODUCTSX.xml". Throws when that fails, and
+    // when it takes minutes.
     void DownloadToStream(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted = {});
 
     // Writes a file's bytes from the offset on to the target, as they arrive. Throws on a failure, and soon after
@@ -34,7 +34,7 @@ public:
 
 private:
     void Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
-        std::chrono::seconds timeLimit = {}, ZString* details = nullptr);
+        std::chrono::seconds timeLimit, ZString* details = nullptr);
     // The file in the override folder, or an empty path.
     ZString FindLocalFile(const ZString& path) const;
 
