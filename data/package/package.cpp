@@ -1,6 +1,6 @@
 #include "data/package/package.h"
-#include "data/file/atomic_file.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
 #include "data/file/safe_path.h"
 #include "data/package/unpacking.h"
 #include "data/stream/compressed_stream.h"
@@ -11,9 +11,7 @@
 #include "foundation/text/format.h"
 #include "platform/memory.h"
 #include <algorithm>
-#include <deque>
 #include <mutex>
-#include <set>
 
 // A package file: the items' blocks, the index, then a trailer that is read first. A compressed block ends where its
 // compressed data ends; the index knows only its beginning and the size of the content.
@@ -178,7 +176,7 @@ ZString FullPath(const ZString& folder, const ZXmlItem& item)
     return JoinUntrustedPath(folder, item.GetAttribute("path").ToText());
 }
 
-// Writes a package's files on all processors.
+// Puts a package's files into a folder.
 class Extraction {
 public:
     Extraction(const ZPackage& package, const ZExtractOptions& options, int64_t total)
@@ -186,21 +184,17 @@ public:
         , m_options(options)
         , m_total(total)
     {
-        m_pool.SetThreadCount();
     }
-    // What has been finished stays, also when a later file fails. Nobody waits for what is still queued.
+    // What has been finished stays, also when a later file fails.
     ~Extraction()
     {
-        m_pool.Stop();
-        Attempt("ExtractPackage", [this] { m_replacements.Commit(); });
+        Attempt("ExtractPackage", [this] { m_queue.CommitFinished(); });
     }
 
     void Add(const ZXmlItem& item, const ZString& path)
     {
         const ZString relative = item.GetAttribute("path").ToText();
-        // A package may name a file twice.
-        if (!m_paths.insert(path).second)
-            FinishFiles(0);
+        m_queue.Finish(path);
         const bool exists = ZFile::Exists(path);
         // What is merged stays the user's own file, so it is not recorded.
         if (exists && m_options.mergePresets && HasExtension(path, u"presets"))
@@ -212,43 +206,25 @@ public:
                 m_options.record->AddSubItem("dir").SetAttribute("path", GetDirectory(relative));
             ZFile::CreatePath(GetDirectory(path));
         }
-        const auto showProgress = [this, relative](int64_t count) { ShowProgress(relative, count); };
-        auto file = std::make_unique<ZUnpacking>(m_package, item,
-            ZUnpacking::Target{.path = path,
-                .time = m_options.time,
-                .waitsForDisk = exists,
-                .hasDigest = bool(m_options.onWritten),
-                .onProgress = showProgress});
-        m_pool.AddTask(*m_files.emplace_back(&item, std::move(file)).second);
-        FinishFiles(MaxFiles);
+        ZUnpackingQueue::Target target = {.path = path, .time = m_options.time, .waitsForDisk = exists};
+        target.onProgress = [this, relative](int64_t count) { ShowProgress(relative, count); };
+        if (m_options.onWritten)
+            target.onWritten = [this, &item](const ZString& digest) { m_options.onWritten(item, digest); };
+        m_queue.Add(m_package, item, std::move(target));
     }
 
     // Gives the number of bytes written.
     int64_t Finish()
     {
-        FinishFiles(0);
-        m_replacements.Commit();
+        m_queue.Commit();
         return m_done;
     }
 
 private:
-    // So many files may be open at a time.
-    static constexpr size_t MaxFiles = 128;
-
-    void FinishFiles(size_t remaining)
-    {
-        for (; m_files.size() > remaining; m_files.pop_front()) {
-            const auto& [item, file] = m_files.front();
-            file->Finish(m_replacements);
-            if (m_options.onWritten)
-                m_options.onWritten(*item, file->GetDigest());
-        }
-    }
-
     void Merge(const ZXmlItem& item, const ZString& path, const ZString& relative)
     {
         // The user may be asked, and what comes before is complete by then.
-        FinishFiles(0);
+        m_queue.Finish();
         ShowProgress(relative, 0);
         const std::unique_ptr<ZStream> content = m_package.OpenItem(item);
         if (content->GetSize() > MaxInflatedSize)
@@ -276,11 +252,7 @@ private:
     const int64_t m_total;
     std::mutex m_progressMutex;
     int64_t m_done = 0;
-    std::set<ZString> m_paths;
-    ZFileReplacements m_replacements;
-    ZThreadPool m_pool;
-    // What the pool is writing, oldest first.
-    std::deque<std::pair<const ZXmlItem*, std::unique_ptr<ZUnpacking>>> m_files;
+    ZUnpackingQueue m_queue;
 };
 
 } // namespace

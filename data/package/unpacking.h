@@ -1,15 +1,18 @@
 #pragma once
 #include "data/file/atomic_file.h"
 #include "foundation/threads/thread_pool.h"
+#include <deque>
 #include <functional>
 #include <optional>
+#include <set>
 
 class ZPackage;
 class ZXmlItem;
 
-// Writes the content of one package item to a file, whole or not at all, on a thread of a pool. The package and the
-// item must outlive it.
-class ZUnpacking : public ZTask {
+// Writes items of packages to files, on all processors and each file whole or not at all. The files take their places
+// in the order in which they were added: after a failure, no later one appears. Those that wait for the disk do so
+// together, and are dropped unless they are committed.
+class ZUnpackingQueue {
 public:
     struct Target {
         // Missing folders are created.
@@ -18,35 +21,40 @@ public:
         std::optional<ZDateTime> time;
         // The file must be on the disk before it takes its place: it replaces another, or a part of it would do harm.
         bool waitsForDisk = false;
-        // Finds the content's MD5 digest, and keeps it as the file's label, too.
-        bool hasDigest = false;
+        // Keeps the content's MD5 digest as the file's label.
         bool hasLabel = false;
-        // Called on the pool's thread, with 0 and then with the number of bytes of each piece. May throw to stop.
+        // Called on the pool's threads, with 0 and then with the number of bytes of each piece. May throw to stop.
         std::function<void(int64_t count)> onProgress;
+        // For a file that could not be opened: calls the action, which throws, until it succeeds, or gives false to go
+        // on without the file. Like the next one it runs in a call of the queue's owner.
+        std::function<bool(const std::function<void()>& open)> retryOpening;
+        // The file is finished. Gets the content's MD5 digest.
+        std::function<void(const ZString& digest)> onWritten;
     };
 
-    ZUnpacking(const ZPackage& package, const ZXmlItem& item, Target target);
-    ~ZUnpacking() override;
+    ZUnpackingQueue();
+    ~ZUnpackingQueue();
+    ZUnpackingQueue(const ZUnpackingQueue&) = delete;
+    ZUnpackingQueue& operator=(const ZUnpackingQueue&) = delete;
 
-    // Waits for the complete file, or throws what went wrong. Only here it takes its place, or joins the replacements
-    // that wait for the disk: after a failure, no later file appears.
-    void Finish(ZFileReplacements& replacements);
-
-    // For a file that could not be opened, once the task is idle: another attempt, then the rest of the work.
-    bool IsOpened() const { return m_file != nullptr; }
-    void Open();
-    void Run() override;
-
-    // Once the file is complete.
-    const ZString& GetDigest() const { return m_digest; }
+    // The package and the item must outlive the queue. Here and below, throws what has gone wrong with any file.
+    void Add(const ZPackage& package, const ZXmlItem& item, Target target);
+    // Waits for the files up to the last one with that path, as a package may name a file twice, or for all.
+    void Finish(const ZString& path);
+    void Finish();
+    // The same, and all files have taken their places.
+    void Commit();
+    // After a failure: the finished files take their places, all others are dropped.
+    void CommitFinished();
 
 private:
-    void Unpack();
+    class File;
 
-    const ZPackage& m_package;
-    const ZXmlItem& m_item;
-    const Target m_target;
-    std::unique_ptr<ZAtomicFileStream> m_file;
-    ZString m_digest;
-    std::exception_ptr m_failure;
+    void FinishOldest();
+
+    ZFileReplacements m_waitingFiles;
+    ZThreadPool m_pool;
+    // What the pool is writing, oldest first, and the paths.
+    std::deque<std::unique_ptr<File>> m_files;
+    std::set<ZString> m_paths;
 };

@@ -15,9 +15,6 @@
 
 using Kind = ZInstallStep::Kind;
 
-// So many files may be open for unpacking at a time.
-static constexpr size_t MaxUnpacking = 128;
-
 static bool HasInName(const ZString& path, std::u16string_view part)
 {
     return GetFileName(path).ContainsNoCase(part);
@@ -65,14 +62,6 @@ ZTreeInstaller::ZTreeInstaller(
     , m_dialogs(dialogs)
     , m_progress(progress)
 {
-    if (package)
-        m_pool.SetThreadCount();
-}
-
-// After a failure, nobody waits for what is still queued.
-ZTreeInstaller::~ZTreeInstaller()
-{
-    m_pool.Stop();
 }
 
 void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
@@ -86,8 +75,7 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     for (const ZInstallStep& step : plan) {
         Do(step);
         // A file that is being unpacked counts its bytes itself.
-        const bool isUnpacking = !m_unpacking.empty() && m_unpacking.back().first == &step;
-        m_doneWork += isUnpacking ? WorkOfAFile : GetWork(step);
+        m_doneWork += m_queuedStep == &step ? WorkOfAFile : GetWork(step);
     }
     PublishAll();
     if (!m_failures.empty())
@@ -121,9 +109,7 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     ShowProgress("Installing ", step.path);
     if (step.isOthers)
         return WriteToLog("    Another user has installed the same file.");
-    // A script may name a file twice.
-    while (m_unpackingPaths.contains(step.path))
-        FinishOldestFile();
+    m_queue.Finish(Locate(step));
     // The path may have been a bundle.
     if (m_drafts.contains(step.path))
         PublishAll();
@@ -180,7 +166,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
 void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists)
 {
     WriteToLog("    Rewriting file " + step.path);
-    ZUnpacking::Target target = {.time = time, .hasDigest = true, .hasLabel = true};
+    ZUnpackingQueue::Target target = {.time = time, .hasLabel = true};
     if (!TryUntilDone(step.path, [&] { target.path = LocateForChange(step); }))
         return WriteToLog("ERROR: File not open!");
     // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
@@ -189,40 +175,21 @@ void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, 
         m_doneWork += double(count);
         ShowProgress("Installing ", step.path);
     };
-    m_unpackingPaths.insert(step.path);
-    auto unpacking = std::make_unique<ZUnpacking>(*m_package, *step.item, std::move(target));
-    m_pool.AddTask(*m_unpacking.emplace_back(&step, std::move(unpacking)).second);
-    if (m_unpacking.size() > MaxUnpacking)
-        FinishOldestFile();
-}
-
-void ZTreeInstaller::FinishOldestFile()
-{
-    const ZInstallStep& step = *m_unpacking.front().first;
-    ZUnpacking& unpacking = *m_unpacking.front().second;
-    unpacking.WaitUntilIdle();
-    // Only this thread can ask the user.
-    if (!unpacking.IsOpened() && TryUntilDone(step.path, [&] { unpacking.Open(); }))
-        unpacking.Run();
-    if (unpacking.IsOpened()) {
-        unpacking.Finish(m_waitingFiles);
+    target.retryOpening = [&](const std::function<void()>& open) {
+        const bool isOpen = TryUntilDone(step.path, open);
+        if (!isOpen)
+            WriteToLog("ERROR: File not open!");
+        return isOpen;
+    };
+    target.onWritten = [&](const ZString& digest) {
         ZFileMark& mark = m_written[step.path] = GetMark(*step.item);
-        mark.digest = unpacking.GetDigest();
+        mark.digest = digest;
         WriteToLog("    Success, closing the file " + step.path);
         if (const auto enforced = m_enforced.find(step.path); enforced != m_enforced.end())
             enforced->second = true;
-    } else {
-        WriteToLog("ERROR: File not open!");
-    }
-    m_unpackingPaths.erase(step.path);
-    m_unpacking.pop_front();
-}
-
-void ZTreeInstaller::CommitFiles()
-{
-    while (!m_unpacking.empty())
-        FinishOldestFile();
-    m_waitingFiles.Commit();
+    };
+    m_queuedStep = &step;
+    m_queue.Add(*m_package, *step.item, std::move(target));
 }
 
 // False when the user goes on without it.
@@ -263,7 +230,7 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
 {
     ShowProgress("Uninstalling ", step.path);
     WriteToLog("    Trying to delete " + step.path);
-    CommitFiles();
+    m_queue.Commit();
     const bool isBundle = step.path == step.bundle;
     // A folder of that name is not the file.
     if (IsGone(Locate(step)) || (!isBundle && ZFile::IsFolder(Locate(step))))
@@ -288,7 +255,7 @@ void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
     if (step.bundle.IsEmpty())
         PublishAll();
     else
-        CommitFiles();
+        m_queue.Commit();
     // The folder may hold what others have put there. An empty bundle must go, since hosts take it for a broken
     // plug-in.
     try {
@@ -324,7 +291,7 @@ ZString ZTreeInstaller::LocateForChange(const ZInstallStep& step)
 
 void ZTreeInstaller::PublishAll()
 {
-    CommitFiles();
+    m_queue.Commit();
     for (auto& [bundle, draft] : m_drafts)
         draft.Publish();
     m_drafts.clear();

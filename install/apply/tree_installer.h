@@ -3,7 +3,6 @@
 #include "install/apply/bundle_draft.h"
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
-#include <deque>
 #include <functional>
 #include <map>
 #include <set>
@@ -25,7 +24,6 @@ class ZTreeInstaller {
 public:
     // A removal needs no package.
     ZTreeInstaller(const ZPackage* package, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress);
-    ~ZTreeInstaller();
 
     // The file is written even when it seems to be there already. HasWritten tells afterwards whether it was.
     void Enforce(const ZString& path) { m_enforced[path] = false; }
@@ -44,8 +42,6 @@ private:
     bool IsUnchanged(const ZInstallStep& step, const ZDateTime& time) const;
     void MergePresets(const ZInstallStep& step, const ZDateTime& time);
     void WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists);
-    void FinishOldestFile();
-    void CommitFiles();
     void DeleteFile(const ZInstallStep& step);
     void RemoveFolder(const ZInstallStep& step);
     bool TryUntilDone(const ZString& path, const std::function<void()>& action);
@@ -69,9 +65,7 @@ private:
     ZStringArray m_failures;
     // The drafts by the path of their bundle.
     std::map<ZString, ZBundleDraft> m_drafts;
-    ZFileReplacements m_waitingFiles;
-    ZThreadPool m_pool;
-    // The files that the pool is writing, oldest first, and their paths.
-    std::deque<std::pair<const ZInstallStep*, std::unique_ptr<ZUnpacking>>> m_unpacking;
-    std::set<ZString> m_unpackingPaths;
+    ZUnpackingQueue m_queue;
+    // The last step whose file went there.
+    const ZInstallStep* m_queuedStep = nullptr;
 };
