@@ -12,9 +12,14 @@ static ZString GetDraftPath(const ZString& bundle)
     return ZFile::GetSiblingPath(bundle, "." + GetFileName(bundle) + ".part");
 }
 
+bool ZBundleDraft::HasRemains(const ZString& bundle)
+{
+    return !bundle.IsEmpty() && ZFile::Exists(GetDraftPath(bundle));
+}
+
 void ZBundleDraft::DeleteRemains(const ZString& bundle)
 {
-    if (ZFile::Exists(GetDraftPath(bundle)))
+    if (HasRemains(bundle))
         ZFile::DeleteFolder(GetDraftPath(bundle));
 }
 
@@ -22,14 +27,16 @@ ZBundleDraft::ZBundleDraft(const ZString& bundle)
     : m_bundle(bundle)
     , m_draft(GetDraftPath(bundle))
 {
-    DeleteRemains(m_bundle);
     // What has been a single file is deleted once the bundle is complete.
-    if (IsGone(m_bundle) || ZFile::IsFile(m_bundle))
+    if (IsGone(m_bundle) || ZFile::IsFile(m_bundle)) {
+        DeleteRemains(m_bundle);
         return;
+    }
     // While the two are alike, an exchange shows at no risk whether the disk can do it.
     const std::string path = ToSystemPath(m_bundle);
     const std::string draft = ToSystemPath(m_draft);
-    if (platform::CloneFolder(path, draft) || platform::Exchange(path, draft))
+    if (!Attempt("Delete draft", [this] { DeleteRemains(m_bundle); }) || platform::CloneFolder(path, draft)
+        || platform::Exchange(path, draft))
         m_draft = m_bundle;
 }
 

@@ -6,8 +6,8 @@
 // changed. Whenever the program is killed, a host sees the old bundle or the new one, and a draft that is left over may
 // be deleted.
 //
-// Where the disk can't exchange two folders, or the bundle is a link or has a protected folder, an existing bundle is
-// changed in place.
+// Where the disk can't exchange two folders, the bundle is a link or has a protected folder, or an old draft can't be
+// deleted, an existing bundle is changed in place.
 class ZBundleDraft {
 public:
     explicit ZBundleDraft(const ZString& bundle);
@@ -20,7 +20,8 @@ public:
     // The draft takes the bundle's place; when it has been deleted, the bundle goes. Throws when that fails.
     void Publish();
 
-    // Deletes the draft that a killed program may have left.
+    // What a killed program has left of a draft, or this object of the former bundle when that couldn't be deleted.
+    static bool HasRemains(const ZString& bundle);
     static void DeleteRemains(const ZString& bundle);
 
 private:

@@ -236,7 +236,8 @@ ZStringArray Remove(
         ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
     } catch (const ZException& exception) {
         failures.push_back(exception.GetMessage());
-        std::erase_if(plan, [](const ZInstallStep& step) { return !IsGone(step.path); });
+        std::erase_if(
+            plan, [](const ZInstallStep& step) { return !IsGone(step.path) || ZBundleDraft::HasRemains(step.bundle); });
     }
     record.Forget(plan);
     record.Save();

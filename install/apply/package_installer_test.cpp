@@ -394,6 +394,33 @@ TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
     EXPECT_NE(Uninstall(), "");
 }
 
+// A program that was killed, as another user, has left something of a bundle that this one can't delete.
+TEST_F(PackageInstallerTest, TellsWhatIsLeftOfARemovedBundle)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    ZXmlItem script = MakeScript("Plugins");
+    for (const char* name : {"A.vst3", "B.vst3"})
+        AddFile(AddFolder(script, name), "plugin.so", name);
+    Pack(script);
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+    ZFile::CreatePath(Path("vst"));
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty(); }));
+    Save("vst/.A.vst3.part/plugin.so", "old");
+    // The bundle has its successor, so nothing is wrong.
+    m_job.repairs = true;
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty(); }));
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_TRUE(platform::testing::RunAsUser(
+            [&] { return Uninstall().find("vst/.A.vst3.part/plugin.so") != std::string::npos; }));
+        EXPECT_EQ(Read("vst"), ".A.vst3.part/;.A.vst3.part/plugin.so=old");
+    }
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "");
+}
+
 TEST_F(PackageInstallerTest, TheUserDecidesAboutFilesThatCantBeWritten)
 {
     ZXmlItem script = MakeScript();

@@ -70,7 +70,7 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
     for (const ZInstallStep& step : plan) {
         m_totalWork += GetWork(step);
         if (!step.bundle.IsEmpty() && bundles.insert(step.bundle).second)
-            ZBundleDraft::DeleteRemains(step.bundle);
+            Attempt("Delete draft", [&] { ZBundleDraft::DeleteRemains(step.bundle); });
     }
     for (const ZInstallStep& step : plan) {
         Do(step);
@@ -78,6 +78,10 @@ void ZTreeInstaller::InstallTree(const ZInstallPlan& plan)
         m_doneWork += m_queuedStep == &step ? WorkOfAFile : GetWork(step);
     }
     PublishAll();
+    // Beside a successor, what is left of a bundle does no harm.
+    if (!m_package)
+        for (const ZString& bundle : bundles)
+            TryToDelete([&] { ZBundleDraft::DeleteRemains(bundle); });
     if (!m_failures.empty())
         throw ZException(Join(m_failures, u"\n"));
 }
@@ -238,11 +242,19 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
     if (MayHoldUsersPresets(step))
         return WriteToLog("    Not deleting the file, since it is a presets file");
     WriteToLog("    Deleting file " + step.path);
-    try {
+    TryToDelete([&] {
         if (isBundle)
             ZFile::DeleteFolder(LocateForChange(step));
         else
             ZFile::Delete(LocateForChange(step));
+    });
+}
+
+// A failure is told after all other steps.
+void ZTreeInstaller::TryToDelete(const std::function<void()>& action)
+{
+    try {
+        action();
     } catch (const ZException& exception) {
         WriteToLog("ERROR: " + exception.GetMessage());
         m_failures.push_back(exception.GetMessage());
@@ -292,8 +304,12 @@ ZString ZTreeInstaller::LocateForChange(const ZInstallStep& step)
 void ZTreeInstaller::PublishAll()
 {
     m_queue.Commit();
-    for (auto& [bundle, draft] : m_drafts)
-        draft.Publish();
+    for (auto& [bundle, draft] : m_drafts) {
+        if (m_package)
+            draft.Publish();
+        else
+            TryToDelete([&] { draft.Publish(); });
+    }
     m_drafts.clear();
 }
 

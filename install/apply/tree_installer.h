@@ -43,6 +43,7 @@ private:
     void MergePresets(const ZInstallStep& step, const ZDateTime& time);
     void WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists);
     void DeleteFile(const ZInstallStep& step);
+    void TryToDelete(const std::function<void()>& action);
     void RemoveFolder(const ZInstallStep& step);
     bool TryUntilDone(const ZString& path, const std::function<void()>& action);
     void ShowProgress(const char* what, const ZString& path);
