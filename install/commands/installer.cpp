@@ -24,15 +24,10 @@ static void AddNames(ZStringArray& plugins, const ZStringArray& names)
     plugins.insert(plugins.end(), names.begin(), names.end());
 }
 
-static bool IsInGroup(const ZInstallerPackage& package, std::u16string_view group)
-{
-    return EqualNoCaseFolded(package.GetFlags(), group);
-}
-
 // Whether the package has something for each plug-in.
 static bool GoesByPlugin(const ZInstallerPackage& package)
 {
-    return IsInGroup(package, u"gbypluginname") || IsInGroup(package, u"ubypluginname");
+    return FindPackageGroup(package.GetFlags()) == ZPackageGroup::ByPlugin;
 }
 
 ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services)
@@ -306,7 +301,8 @@ public:
     bool ShouldRequestPackage(const ZInstallerPackage& package) const
     {
         const ZString& name = package.GetName();
-        if (IsInGroup(package, u"global") || IsInGroup(package, u"uglobal")) {
+        const ZPackageGroup group = FindPackageGroup(package.GetFlags());
+        if (group == ZPackageGroup::All) {
             if (package.IsBinaryPackage())
                 return true;
             if (!package.IsInstalled())
@@ -315,9 +311,9 @@ public:
                 && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
                 && !name.ContainsNoCase(u"USER_PRESETS");
         }
-        if (GoesByPlugin(package))
+        if (group == ZPackageGroup::ByPlugin)
             return true;
-        if (IsInGroup(package, u"msfoptional") && m_withOptionalContent)
+        if (group == ZPackageGroup::Optional && m_withOptionalContent)
             return !package.IsInstalled() && (!m_isCloud || m_hasSampler);
         if (m_groups.contains(package.GetFlags()))
             return !package.IsInstalled();

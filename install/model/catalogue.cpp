@@ -1,6 +1,7 @@
 #include "install/model/catalogue.h"
 #include "data/file/file.h"
 #include "data/tree/tree_file.h"
+#include "foundation/text/fold.h"
 #include "install/model/settings.h"
 
 bool ZCatalogue::HasDatabase() const
@@ -57,4 +58,19 @@ ZString GetPackageName(const ZXmlItem& files)
     name.ReplaceChar(u'/', u'_');
     name.ReplaceChar(u'\\', u'_');
     return name;
+}
+
+ZPackageGroup FindPackageGroup(const ZString& flags)
+{
+    constexpr std::pair<std::u16string_view, ZPackageGroup> groups[] = {
+        {u"global", ZPackageGroup::All},
+        {u"uglobal", ZPackageGroup::All},
+        {u"gbypluginname", ZPackageGroup::ByPlugin},
+        {u"ubypluginname", ZPackageGroup::ByPlugin},
+        {u"msfoptional", ZPackageGroup::Optional},
+    };
+    for (const auto& [name, group] : groups)
+        if (EqualNoCaseFolded(flags, name))
+            return group;
+    return ZPackageGroup::Some;
 }

@@ -31,3 +31,16 @@ ZXmlItem LoadCatalogueFile(const ZString& folder, const char* name);
 // data folder; the name is the package's key in the database and in the settings.
 ZString GetPackageFolder(const ZXmlItem& files);
 ZString GetPackageName(const ZXmlItem& files);
+
+// Tells which plug-ins bring a package, by the "flags" of its item "files".
+enum class ZPackageGroup {
+    // Any.
+    All,
+    // Any, but it has files for each plug-in, and only those of the chosen ones are installed.
+    ByPlugin,
+    // Any, if the user wants the factory instruments.
+    Optional,
+    // Those with the same flags, or with their name in the package's. For every text that names none of the above.
+    Some,
+};
+ZPackageGroup FindPackageGroup(const ZString& flags);

@@ -370,13 +370,11 @@ void CheckBundles(const Description& description)
             });
 }
 
-// Other flags than these tie a package to the plug-ins with the same ones, or to those in its name.
 void CheckFlags(const ZXmlItem& files, const std::deque<ZPluginRow>& rows)
 {
     const ZString flags = files.GetAttributeText("flags", "global");
-    for (const char* known : {"global", "uglobal", "gbypluginname", "ubypluginname", "msfoptional"})
-        if (EqualNoCaseFolded(flags, ZString(known)))
-            return;
+    if (FindPackageGroup(flags) != ZPackageGroup::Some)
+        return;
     const ZString name = GetPackageName(files);
     if (std::ranges::none_of(rows, [&](const ZPluginRow& row) {
             return row.all || EqualNoCaseFolded(row.flags, flags) || name.ContainsNoCase(row.name);
