@@ -13,7 +13,6 @@
 #include "platform/folder_exchange.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <optional>
 
 using Kind = ZInstallStep::Kind;
 
@@ -119,9 +118,11 @@ bool ZInstallRecord::HasInstalled(
     return hasAll;
 }
 
-std::vector<ZInstallRecord> ZInstallRecord::OpenOthers() const
+const std::vector<ZInstallRecord>& ZInstallRecord::GetOthers() const
 {
-    std::vector<ZInstallRecord> others;
+    if (m_others)
+        return *m_others;
+    std::vector<ZInstallRecord>& others = m_others.emplace();
     for (const ZString& path : ZFile::GetFileList(GetDirectory(m_path), {}, {}))
         if (HasExtension(path, u"state") && path != m_path)
             Attempt("Read record", [&] {
@@ -352,7 +353,6 @@ void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& 
 
 void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
 {
-    std::optional<std::vector<ZInstallRecord>> others;
     const auto find = [&](const ZString& root, const ZString& path) {
         const auto known = m_entries.find({path, false});
         if ((known != m_entries.end() && known->second.mark.Recognize(path)) || !ZFile::IsFile(path))
@@ -361,9 +361,7 @@ void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
         if (!mark.IsKnown())
             return;
         // Packages may share a bundle.
-        if (!others)
-            others = OpenOthers();
-        if (std::ranges::any_of(*others, [&](const ZInstallRecord& other) { return other.Lists(path); }))
+        if (std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.Lists(path); }))
             return;
         ZInstallStep step = MakeRemovalStep(Kind::DeleteFile, root, path);
         // The folders in a bundle are as much ours as its files.
@@ -464,8 +462,9 @@ ZInstallPlan ZInstallRecord::AddCleanup(const ZInstallPlan& installation) const
     ZInstallPlan obsolete = Plan(
         [&](const Entry& entry) { return isFormer(entry) && isObsolete(entry.step) && !isInTheWay(entry.step); });
     // A file may have moved to another package.
-    for (const ZInstallRecord& other : obsolete.empty() ? std::vector<ZInstallRecord>() : OpenOthers())
-        std::erase_if(obsolete, [&](const ZInstallStep& step) { return other.Lists(step.path); });
+    std::erase_if(obsolete, [&](const ZInstallStep& step) {
+        return std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.Lists(step.path); });
+    });
     plan.insert(plan.end(), installation.begin(), installation.end());
     plan.insert(plan.end(), obsolete.begin(), obsolete.end());
     return plan;
@@ -555,7 +554,6 @@ ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
 {
     ZStringArray notes;
     std::set<ZString> places;
-    std::optional<std::vector<ZInstallRecord>> others;
     for (const ZInstallStep& step : plan) {
         if (step.kind != Kind::DeleteFile || MayHoldUsersPresets(step) || places.contains(step.bundle))
             continue;
@@ -568,9 +566,7 @@ ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
         ZString place = FindForeignPlace(step);
         if (place.IsEmpty())
             continue;
-        if (!others)
-            others = OpenOthers();
-        if (std::ranges::any_of(*others, [&](const ZInstallRecord& other) { return other.Owns(step.path, step); }))
+        if (std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.Owns(step.path, step); }))
             place = step.path;
         else if (mark.IsKnown() || IsLink(place))
             notes.push_back(ZFormat("\"{0}\" has been replaced since it was installed, and stays.", place));

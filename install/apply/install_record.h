@@ -3,6 +3,7 @@
 #include "install/apply/install_plan.h"
 #include "install/apply/recorded_folder.h"
 #include <map>
+#include <optional>
 #include <set>
 
 // The file "NAME.state" of a package: its latest install script, and every file and folder that any of its
@@ -25,8 +26,9 @@ public:
     // and when somebody has deleted a plug-in's file.
     static bool HasInstalled(
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
-    // The records of all other packages in the same folder, as far as they can be read.
-    std::vector<ZInstallRecord> OpenOthers() const;
+    // The records of all other packages in the same folder, as far as they can be read. They are read at the first
+    // call.
+    const std::vector<ZInstallRecord>& GetOthers() const;
 
     const ZXmlItem& GetScript() const { return m_script; }
     // The path, or something below it, is on record.
@@ -104,4 +106,5 @@ private:
     std::map<Key, Entry> m_entries;
     // The root of each entry's step by its path.
     std::map<ZString, ZRecordedFolder> m_folders;
+    mutable std::optional<std::vector<ZInstallRecord>> m_others;
 };

@@ -17,7 +17,6 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <optional>
 #include <set>
 
 using Kind = ZInstallStep::Kind;
@@ -176,14 +175,12 @@ private:
         if (step.kind == Kind::WriteFile && !IsLink(place) && HasContent(step.path, m_package, *step.item))
             return true;
         // Packages may have files in common.
-        if (!m_others)
-            m_others = m_record.OpenOthers();
-        return std::ranges::any_of(*m_others, [&](const ZInstallRecord& other) { return other.Owns(place, step); });
+        return std::ranges::any_of(
+            m_record.GetOthers(), [&](const ZInstallRecord& other) { return other.Owns(place, step); });
     }
 
     const ZInstallRecord& m_record;
     const ZPackage& m_package;
-    std::optional<std::vector<ZInstallRecord>> m_others;
     std::vector<std::pair<ZString, ZString>> m_kept;
 };
 
