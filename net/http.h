@@ -9,7 +9,7 @@ class ZMemoryStream;
 class ZStream;
 
 // The message of the exception that an aborted transfer throws.
-inline constexpr const char* AbortedMessage = "Current donwload has been aborted.";
+inline constexpr const char* AbortedMessage = "Current download has been aborted.";
 
 // Whether the address is "https://...", or "http://..." to this machine.
 bool IsSafeUrl(const ZString& url);

@@ -351,7 +351,7 @@ ZPackageResult InstallPackage(
     ZPackageResult result;
     result.lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
     result.notes = RunScript(package, std::move(plan), job, target, dialogs, progress);
-    progress.Report(ZFormat("Package {0} installed sucessfully.", name), job.progressEnd);
+    progress.Report(ZFormat("Package {0} installed successfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));
     return result;
@@ -372,8 +372,8 @@ ZPackageResult UninstallPackage(
         record.Forget(std::exchange(plan, {}));
     }
     ZPackageResult result = {.notes = Remove(record, std::move(plan), job, dialogs, progress)};
-    progress.Report(ZFormat("Package {0} uninstalled sucessfully.", name), job.progressEnd);
+    progress.Report(ZFormat("Package {0} uninstalled successfully.", name), job.progressEnd);
     WriteToLog("  success");
-    progress.Report(ZFormat("Unistallation of {0} package finished successfully.", name));
+    progress.Report(ZFormat("Uninstallation of {0} package finished successfully.", name));
     return result;
 }

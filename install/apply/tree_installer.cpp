@@ -213,7 +213,7 @@ bool ZTreeInstaller::TryUntilDone(const ZString& path, const std::function<void(
             "switching off your DAW or restarting your computer and trying again.<p><p>Click <cred>Try again</cred> to "
             "retry installing the file.<p>Click <cred>Ignore</cred> to continue without installing the file.<p>Click "
             "<cred>Cancel</cred> to abort the installation.<p><p>Consider cancelling the installation and running the "
-            "installer and installation again. You can also try to use the repair installaton function. If it won't "
+            "installer and installation again. You can also try to use the repair installation function. If it won't "
             "help, please contact our support.<p><p><i>Error: {1}",
             EscapeXmlText(path), EscapeXmlText(error)));
         if (answer == ZDialogs::Retry::Cancel) {

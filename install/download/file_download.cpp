@@ -45,7 +45,7 @@ public:
             Transfer();
         }
         m_file.Close();
-        const char* text = wasComplete ? "Download of {0} finished succesfully"
+        const char* text = wasComplete ? "Download of {0} finished successfully"
             : m_download.isAddon       ? "Product {0} has been downloaded."
                                        : "Package {0} has been downloaded.";
         m_progress.Report(ZFormat(text, m_download.name), m_download.progressEnd);
