@@ -73,9 +73,9 @@ void MainComponent::applyLookAndFeelAndImages()
     decayFader.setHandleImage (picture ("FaderVert_png"));
     preDelayKnob.setFilmstripImage (picture ("Knob_Wendrel_1_png"), 145);
     mixKnob.setFilmstripImage (picture ("Knob_Wendrel_2_png"), 145);
-    setButtonImages (inputSwitch, picture ("SwitchIN_1_png"), picture ("SwitchIN_0_png"));
+    inputSwitch.setButtonImages (picture ("SwitchIN_0_png"), picture ("SwitchIN_1_png"));
     characterFader.setHandleImage (picture ("FaderHor_png"));
-    setButtonImages (modulationButton, picture ("LEDon_Wendre_png"), picture ("LEDoff_Wendre_png"));
+    modulationButton.setButtonImages (picture ("LEDoff_Wendre_png"), picture ("LEDon_Wendre_png"));
     setLampDark (processor.isBypassedByHost());
 
     repaint();
@@ -101,7 +101,7 @@ void MainComponent::setLampDark (bool dark)
 {
     isLampDark = dark;
     const auto& unlit = processor.art->getPicture ("SwitchON_0_png");
-    setButtonImages (onSwitch, dark ? unlit : processor.art->getPicture ("SwitchON_1_png"), unlit);
+    onSwitch.setButtonImages (unlit, dark ? unlit : processor.art->getPicture ("SwitchON_1_png"));
     onSwitch.setInterceptsMouseClicks (! dark, false);      // a click would have no visible effect
 }
 

@@ -19,7 +19,7 @@ public:
     void resized() override;
 
 private:
-    using Switch = sorrelton::SwitchParam<ImageButtonSorrelton>;
+    using Switch = sorrelton::ImageButton_Param;
 
     juce::RangedAudioParameter& getParameter (Processor::Parameter) const;
     std::array<sorrelton::SliderSorrelton*, 4> getSliders();

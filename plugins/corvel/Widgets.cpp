@@ -48,10 +48,4 @@ void ImageFader::paint (juce::Graphics& g)
     sorrelton::drawScaled (g, *this, handleImage, getHandleBounds (getPosition()).toFloat());
 }
 
-//==============================================================================
-void setButtonImages (ImageButtonSorrelton& button, const juce::Image& on, const juce::Image& off)
-{
-    button.setButtonImages (off, on);
-}
-
 } // namespace corvel

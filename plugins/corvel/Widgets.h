@@ -48,10 +48,6 @@ public:
     }
 };
 
-using ImageButtonSorrelton = sorrelton::ImageButton_Sorrelton;
-
-void setButtonImages (ImageButtonSorrelton&, const juce::Image& on, const juce::Image& off);
-
 /** A button that draws nothing, laid over a part of the background picture. */
 class InvisibleButton : public sorrelton::TextButton_Sorrelton
 {
