@@ -2,6 +2,7 @@
 // Product tests run its processor in this program, the Hosted ones load its finished files.
 #include "tools/plughost/EditorWindow.h"
 #include "testing/RealtimeCheck.h"
+#include "testing/WidgetTesting.h"
 
 #include <gtest/gtest.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
@@ -542,6 +543,21 @@ TEST_P (Hosted, AutomationNeitherAllocatesNorWrites)
 }
 
 // The VST3 interface forbids them.
+TEST (HostedVst2, IsNotToldOfTheValuesInAStateThatItLoads)
+{
+    HostedPlugin plugin { juce::File (PLUGIN_VST) };
+    auto& instance = plugin.getInstance();
+    juce::MemoryBlock state;
+    instance.getStateInformation (state);
+
+    for (auto* parameter : instance.getParameters())
+        parameter->setValue (parameter->getValue() < 0.5f ? 0.8f : 0.2f);
+
+    widgetTesting::Host host (instance);
+    instance.setStateInformation (state.getData(), (int) state.getSize());
+    EXPECT_EQ (host.heardSoFar(), "");
+}
+
 TEST (HostedVst2, TakesLongerBlocksThanAnnounced)
 {
     HostedPlugin plugin { juce::File (PLUGIN_VST) };
