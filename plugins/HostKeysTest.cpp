@@ -148,6 +148,32 @@ TEST_F (HostKeys, ADoubleClickOpensATextFieldWithAllTextSelected)
     EXPECT_EQ (label.getText(), "-7");
 }
 
+TEST_F (HostKeys, TheSpaceBarIsTypedIntoANumberOnlyAfterOtherKeys)
+{
+    label.setKeyboardType (juce::TextInputTarget::decimalKeyboard);
+    label.setText ("-12", juce::dontSendNotification);
+    click (onLabel);
+    EXPECT_EQ (countSpaces(), 1);
+    EXPECT_FALSE (label.isBeingEdited());
+    EXPECT_EQ (label.getText(), "-12");
+
+    click (onLabel);
+    press (XK_7);
+    EXPECT_EQ (countSpaces(), 0);
+    press (XK_Return);
+    EXPECT_EQ (label.getText(), "7 ");
+}
+
+TEST_F (HostKeys, AnAltClickOpensNoTextField)
+{
+    const auto alt = XKeysymToKeycode (display, XK_Alt_L);
+    label.setEditable (true, true);
+    XTestFakeKeyEvent (display, alt, True, CurrentTime);
+    click (onLabel, 50, 2);
+    XTestFakeKeyEvent (display, alt, False, CurrentTime);
+    EXPECT_FALSE (label.isBeingEdited());
+}
+
 TEST_F (HostKeys, AKeyFindsTheEditorThoughNoComponentHasTheKeyboard)
 {
     label.setVisible (false);

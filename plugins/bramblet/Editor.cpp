@@ -39,7 +39,6 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     timingSwitch.setFilmstripImage (picture ("Timing_png"), 3);
     timingSwitch.setSliderStyle (juce::Slider::RotaryHorizontalDrag);
     timingSwitch.setMouseDragSensitivity (180);
-    timingSwitch.defaultValue = sorrelton::getDefault (*processor.timingParam);
 
     vuModeBox.setJustificationType (juce::Justification::right);
 

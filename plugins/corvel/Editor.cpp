@@ -10,8 +10,6 @@ MainComponent::MainComponent (Processor& p)
 {
     decayFader.setMouseDragSensitivity (450);
     characterFader.setMouseDragSensitivity (300);
-    decayFader.defaultValue = 0.33;
-    mixKnob.defaultValue = 100.0;
 
     for (auto* knob : { &preDelayKnob, &mixKnob })
     {

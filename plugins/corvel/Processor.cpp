@@ -30,6 +30,23 @@ namespace
             return maximumLength > 0 ? text.substring (0, maximumLength) : text;
         };
     }
+
+    /** A typed number, or a word for 0. */
+    std::optional<float> readAmount (const juce::String& text)
+    {
+        return juce::StringArray ("DRY", "OFF").contains (text.trim(), true) ? 0.0f : readNumber (text);
+    }
+
+    std::optional<float> readMix (const juce::String& text)
+    {
+        return text.trim().equalsIgnoreCase ("WET") ? 100.0f : readAmount (text);
+    }
+
+    std::optional<float> readDecayTime (const juce::String& text)
+    {
+        const auto seconds = readNumber (text);
+        return seconds ? std::optional (decaySecondsToPosition (*seconds)) : std::nullopt;
+    }
 }
 
 float decayPositionToSeconds (float position)
@@ -85,35 +102,27 @@ Processor::~Processor()
 
 juce::AudioProcessorValueTreeState::ParameterLayout Processor::createParameterLayout()
 {
-    using Float = juce::AudioParameterFloat;
+    using Number = sorrelton::NumberParameter;
     using Bool = juce::AudioParameterBool;
     using Range = juce::NormalisableRange<float>;
     using ID = juce::ParameterID;
     using Attributes = juce::AudioParameterFloatAttributes;
 
-    const auto decayTexts = Attributes()
-        .withStringFromValueFunction ([] (float v, int) { return juce::String (decayPositionToSeconds (v), 1); })
-        .withValueFromStringFunction ([] (const juce::String& t) { return decaySecondsToPosition (readNumber (t)); });
-
-    const auto preDelayTexts = Attributes()
-        .withStringFromValueFunction (textWithWords ("OFF", nullptr))
-        .withValueFromStringFunction (readNumber);
-
-    const auto mixTexts = Attributes()
-        .withStringFromValueFunction (textWithWords ("DRY", "WET"))
-        .withValueFromStringFunction ([] (const juce::String& t)
-        {
-            return t.trim().equalsIgnoreCase ("WET") ? 100.0f : readNumber (t);
-        });
+    const auto decayTexts = Attributes().withStringFromValueFunction ([] (float v, int)
+    {
+        return juce::String (decayPositionToSeconds (v), 1);
+    });
+    const auto preDelayTexts = Attributes().withStringFromValueFunction (textWithWords ("OFF", nullptr));
+    const auto mixTexts = Attributes().withStringFromValueFunction (textWithWords ("DRY", "WET"));
 
     return {
-        std::make_unique<Float> (ID ("DECAY", 1), "decay time", Range (0.0f, 1.0f, 0.001f), 0.33f, decayTexts),
-        std::make_unique<Float> (ID ("PREDELAYMS", 1), "pre-delay", Range (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
-                                 preDelayTexts),
-        std::make_unique<Float> (ID ("MIX", 1), "mix", Range (0.0f, 100.0f, 0.1f), 100.0f, mixTexts),
+        std::make_unique<Number> (ID ("DECAY", 1), "decay time", Range (0.0f, 1.0f, 0.001f), 0.33f, decayTexts,
+                                  readDecayTime),
+        std::make_unique<Number> (ID ("PREDELAYMS", 1), "pre-delay", Range (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
+                                  preDelayTexts, readAmount),
+        std::make_unique<Number> (ID ("MIX", 1), "mix", Range (0.0f, 100.0f, 0.1f), 100.0f, mixTexts, readMix),
         std::make_unique<sorrelton::ChoiceParameter> (ID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
-        std::make_unique<Float> (ID ("CHARACTER", 1), "character", Range (-10.0f, 10.0f, 0.01f), 0.0f,
-                                 Attributes().withValueFromStringFunction (readNumber)),
+        std::make_unique<Number> (ID ("CHARACTER", 1), "character", Range (-10.0f, 10.0f, 0.01f), 0.0f),
         std::make_unique<Bool> (ID ("USEMODULATION", 1), "mod", false),
         std::make_unique<Bool> (ID ("ON", 1), "on", true)
     };

@@ -74,7 +74,7 @@ TEST (CorvelProcessor, TypedDecayTimes)
 
     struct { const char* text; float position; } cases[] = {
         { "0.5", 0.0f }, { "1", 0.167f }, { "3", 0.389f }, { "5 s", 0.5f }, { "20", 1.0f },
-        { "0.2", 0.0f }, { "25", 1.0f }, { "abc", 0.0f },
+        { "0.2", 0.0f }, { "25", 1.0f }, { "abc", 0.33f },
     };
 
     for (auto& c : cases)
@@ -86,15 +86,16 @@ TEST (CorvelProcessor, TypedWords)
     Processor p;
 
     struct { const char* id; const char* typed; const char* shown; } cases[] = {
-        { "MIX", "WET", "WET" }, { "MIX", " wet", "WET" }, { "MIX", "DRY", "DRY" }, { "MIX", "35 %", "35.0" },
-        { "MIX", "nan", "DRY" }, { "MIX", "inf", "WET" },
-        { "PREDELAYMS", "OFF", "OFF" }, { "PREDELAYMS", "nan", "OFF" },
+        { "MIX", "WET", "WET" }, { "MIX", " wet", "WET" }, { "MIX", "DRY", "DRY" }, { "MIX", "off", "DRY" },
+        { "MIX", "35 %", "35.0" }, { "MIX", "", "50.0" }, { "MIX", "loud", "50.0" }, { "MIX", "nan", "50.0" },
+        { "PREDELAYMS", "OFF", "OFF" }, { "PREDELAYMS", "wet", "99.2" },
         { "CHARACTER", "nan", "0.00" }, { "CHARACTER", "-2.5", "-2.50" },
     };
 
     for (auto& c : cases)
     {
-        const auto* parameter = p.apvts.getParameter (c.id);
+        auto* parameter = p.apvts.getParameter (c.id);
+        parameter->setValueNotifyingHost (0.5f);
         EXPECT_EQ (parameter->getText (parameter->getValueForText (c.typed), 0), c.shown) << c.id << " " << c.typed;
     }
 }

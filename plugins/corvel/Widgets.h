@@ -30,7 +30,7 @@ private:
     bool isVertical;
 };
 
-/** Binds a slider to a parameter, whose texts its value box shows and takes. */
+/** Binds a slider to a parameter, whose texts its value box shows. */
 template <typename SliderType>
 class SliderParam : public sorrelton::SliderParam<SliderType>
 {
@@ -40,10 +40,6 @@ public:
         : sorrelton::SliderParam<SliderType> (p, std::forward<Arguments> (arguments)...)
     {
         this->textFromValueFunction = [&p] (double value) { return p.getText (p.convertTo0to1 ((float) value), 0); };
-        this->valueFromTextFunction = [&p] (const juce::String& text)
-        {
-            return p.convertFrom0to1 (p.getValueForText (text));
-        };
         this->updateText();
     }
 };

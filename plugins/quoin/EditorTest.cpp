@@ -98,14 +98,17 @@ TEST_F (QuoinEditor, MixBox)
     EXPECT_EQ (*processor.mixParam, 85.0f);
 
     drag (slider, {}, left | alt);
-    EXPECT_EQ (*processor.mixParam, 0.0f);
+    EXPECT_EQ (*processor.mixParam, 100.0f);
 
-    // The first of two clicks opens the box, the second one hits its text.
-    slider.setValue (50.0);
-    slider.showTextBox();
-    slider.mouseDown (makeEvent (find<juce::TextEditor> (box), left, {}, 2));
-    EXPECT_EQ (*processor.mixParam, 0.0f);
-    EXPECT_FALSE (box.isBeingEdited());
+    // The box shows 37, and a text without a number doesn't round the value to that.
+    automate (*processor.mixParam, 37.4f);
+    ASSERT_TRUE (runMessagesUntil ([&] { return box.getText() == "37%"; }));
+    host.heard();
+    box.setText ("loud", juce::sendNotificationSync);
+    EXPECT_EQ (host.heard(), "");
+    EXPECT_EQ (box.getText(), "37%");
+    box.setText ("50", juce::sendNotificationSync);
+    EXPECT_EQ (*processor.mixParam, 50.0f);
 }
 
 TEST_F (QuoinEditor, TheMarkerFollowsTheChosenMeter)

@@ -69,7 +69,6 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
 
     label->getProperties().set ("fontHeight", isBar ? 15.0f : fontHeight);
     label->setJustificationType (juce::Justification::centred);
-    label->setKeyboardType (juce::TextInputTarget::decimalKeyboard);
     label->setColour (juce::Label::textColourId, text);
     label->setColour (juce::Label::backgroundColourId, isBar ? juce::Colour (0x00000000) : background);
     label->setColour (juce::Label::outlineColourId, outline);
@@ -78,9 +77,6 @@ juce::Label* LookAndFeelSorrelton::createSliderTextBox (juce::Slider& slider)
     label->setColour (juce::TextEditor::outlineColourId, outline);
     label->setColour (juce::TextEditor::highlightColourId, slider.findColour (juce::Slider::textBoxHighlightColourId));
     label->setColour (juce::TextEditor::highlightedTextColourId, text);    // JUCE's own is as black as the highlight
-
-    if (isBar)
-        label->onEditorShow = [label, &slider] { label->getCurrentTextEditor()->addMouseListener (&slider, false); };
 
     return label;
 }

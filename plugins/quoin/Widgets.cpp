@@ -14,29 +14,9 @@ BarSlider_Sorrelton::BarSlider_Sorrelton()
     setSliderSnapsToMousePosition (false);
 }
 
-/** The first of two clicks opens the value for typing, so the second one reaches the slider by way of the text. */
-static bool isInText (const juce::MouseEvent& e)    { return dynamic_cast<juce::TextEditor*> (e.eventComponent); }
-
-void BarSlider_Sorrelton::mouseDown (const juce::MouseEvent& e)
-{
-    if (isInText (e) && e.getNumberOfClicks() < 2)
-        return;
-
-    hideTextBox (true);
-    SliderSorrelton::mouseDown (e);
-}
-
-void BarSlider_Sorrelton::mouseDrag (const juce::MouseEvent& e)
-{
-    if (! isInText (e))
-        SliderSorrelton::mouseDrag (e);
-}
-
 void BarSlider_Sorrelton::mouseUp (const juce::MouseEvent& e)
 {
-    if (! isInText (e))
-        SliderSorrelton::mouseUp (e);
-
+    SliderSorrelton::mouseUp (e);
     setMouseCursor (juce::MouseCursor::NormalCursor);
 }
 

@@ -11,8 +11,6 @@ class BarSlider_Sorrelton : public sorrelton::SliderSorrelton
 public:
     BarSlider_Sorrelton();
 
-    void mouseDown (const juce::MouseEvent&) override;
-    void mouseDrag (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
 };

@@ -1,14 +1,12 @@
 #pragma once
-#include <juce_core/juce_core.h>
-#include <optional>
+#include "common/ReadNumber.h"
 
 namespace qelt
 {
 
 /** Converts numbers to and from text, regardless of the locale that the host has set. */
 
-/** Reads the number at the start of a text, after blanks and a "+". Refuses infinity and NaN. */
-std::optional<double> readNumber (const juce::String& text);
+using common::readNumber;
 
 juce::String formatNumber (double x, int decimals);
 

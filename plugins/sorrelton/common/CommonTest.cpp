@@ -95,7 +95,19 @@ TEST (ParameterState, NumbersWithTheirUnit)
     EXPECT_EQ (formatNumber (12.34f, 0, "dB"), "12.3 dB");
     EXPECT_EQ (formatNumber (12.34f, 3, "%"), "12. %");
     EXPECT_EQ (formatNumber (-8.0f, 2, "dB"), "-8 dB");
-    EXPECT_EQ (readNumber ("3,5 dB"), 3.5f);
+}
+
+TEST (ParameterState, ATextWithoutANumberLeavesTheValue)
+{
+    NumberParameter level ({ "Level", 1 }, "Level", { -20.0f, 20.0f, 0.1f }, 12.0f);
+    const juce::AudioProcessorParameter& parameter = level;
+
+    struct { const char* typed; float value; } cases[] = {
+        { "3,5 dB", 3.5f }, { " -4.26", -4.3f }, { "99", 20.0f }, { "", 12.0f }, { "loud", 12.0f }, { "nan", 12.0f },
+    };
+
+    for (auto& c : cases)
+        EXPECT_NEAR (level.convertFrom0to1 (parameter.getValueForText (c.typed)), c.value, 1e-4f) << c.typed;
 }
 
 TEST (ParameterState, AChoiceIsTypedInAnyCase)

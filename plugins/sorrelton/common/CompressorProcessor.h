@@ -57,9 +57,8 @@ protected:
             return formatNumber (value, maximumLength, unit);
         };
 
-        return add (new juce::AudioParameterFloat ({ name, 1 }, name, { lowest, highest, 0.1f }, initial,
-            juce::AudioParameterFloatAttributes().withStringFromValueFunction (format)
-                                                 .withValueFromStringFunction (readNumber)));
+        return add (new NumberParameter ({ name, 1 }, name, { lowest, highest, 0.1f }, initial,
+            juce::AudioParameterFloatAttributes().withStringFromValueFunction (format)));
     }
 
     juce::AudioParameterChoice* addChoice (const juce::String& name, const juce::StringArray& choices, int initial)

@@ -1,4 +1,5 @@
 #include "ParameterState.h"
+#include "common/ReadNumber.h"
 #include "common/SafeXml.h"
 
 #include <cmath>
@@ -53,10 +54,9 @@ juce::String formatNumber (float value, int maximumLength, const char* unit)
     return (maximumLength > 0 ? number.substring (0, maximumLength) : number) + " " + unit;
 }
 
-float readNumber (const juce::String& text)
+std::optional<float> readNumber (const juce::String& text)
 {
-    const float number = text.replaceCharacter (',', '.').getFloatValue();
-    return std::isnan (number) ? 0.0f : number;
+    return common::readNumber (text.replaceCharacter (',', '.'));
 }
 
 } // namespace sorrelton

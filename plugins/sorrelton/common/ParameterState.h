@@ -2,6 +2,7 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <optional>
 #include <span>
 
 /** A product's parameters as one element of the host's project: an attribute for each, with a value from 0 to 1. */
@@ -22,9 +23,29 @@ void loadParameterState (const void* data, int size, ParameterList parameters,
 /** A parameter's text, such as "12.3 dB". A maximumLength above 0 limits the number alone. */
 juce::String formatNumber (float value, int maximumLength, const char* unit);
 
-/** The number that a text starts with, or 0. It may have a comma for the point, as many people write it. JUCE alone
-    would take "nan" for a number. */
-float readNumber (const juce::String& text);
+/** The number that a text starts with, if any. It may have a comma for the point, as many people write it. */
+std::optional<float> readNumber (const juce::String& text);
+
+/** A number that can be typed, in a host and in the editor. A text without a number leaves the value as it is. */
+class NumberParameter : public juce::AudioParameterFloat
+{
+public:
+    using Reader = std::optional<float> (*) (const juce::String& text);
+
+    NumberParameter (const juce::ParameterID& id, const juce::String& name, const juce::NormalisableRange<float>& range,
+                     float initial, const juce::AudioParameterFloatAttributes& attributes = {}, Reader r = readNumber)
+        : AudioParameterFloat (id, name, range, initial, attributes), read (r)
+    {
+    }
+
+private:
+    float getValueForText (const juce::String& text) const override
+    {
+        return convertTo0to1 (read (text).value_or (get()));
+    }
+
+    const Reader read;
+};
 
 /** A choice whose name can be typed in a host, in whatever case. An unknown word leaves the value as it is. */
 class ChoiceParameter : public juce::AudioParameterChoice

@@ -1,5 +1,4 @@
 #include "sorrelton/widgets/ParamWidgets.h"
-#include "sorrelton/common/ParameterState.h"
 
 namespace sorrelton
 {
@@ -48,7 +47,6 @@ TextButton_Sorrelton::TextButton_Sorrelton (const juce::String& name)   : TextBu
 //==============================================================================
 FilmstripSlider_Param_Label::FilmstripSlider_Param_Label (juce::AudioParameterFloat& p)   : slider (p), param (p)
 {
-    slider.defaultValue = getDefault (param);
     addAndMakeVisible (slider);
     addAndMakeVisible (valueLabel);
     valueLabel.onTextChange = [this] { takeText(); };
@@ -73,7 +71,7 @@ void FilmstripSlider_Param_Label::showValue()
 
 void FilmstripSlider_Param_Label::takeText()
 {
-    hand.set (juce::jlimit (param.range.start, param.range.end, readNumber (valueLabel.getText())));
+    hand.set (param.convertFrom0to1 (param.getValueForText (valueLabel.getText())));
     showValue();
 }
 

@@ -56,9 +56,6 @@ private:
     bool isHeld = false;
 };
 
-/** A parameter's default value in its own units. */
-inline double getDefault (const juce::RangedAudioParameter& p)    { return p.convertFrom0to1 (p.getDefaultValue()); }
-
 //==============================================================================
 /** A centred text that can be edited. */
 class Label_Sorrelton : public juce::Label
@@ -131,7 +128,16 @@ public:
         const auto& range = param.getNormalisableRange();
         this->setName (param.getName (256));
         this->setNormalisableRange ({ range.start, range.end, range.interval, range.skew });
+        this->defaultValue = param.convertFrom0to1 (param.getDefaultValue());
         showValue();
+    }
+
+    /** A text without a number stands for the parameter's present value. The slider then stays as it is, since it may
+        show a rounded one. */
+    double getValueFromText (const juce::String& text) override
+    {
+        const float typed = param.getValueForText (text);
+        return typed == param.getValue() ? this->getValue() : param.convertFrom0to1 (typed);
     }
 
 protected:
@@ -174,7 +180,7 @@ private:
     void showValue();
     void takeText();
 
-    juce::AudioParameterFloat& param;
+    juce::RangedAudioParameter& param;
     ParameterHand hand { param };
     ParameterPoll poll { [this] { showValue(); } };
 };

@@ -1,3 +1,4 @@
+#include "sorrelton/common/ParameterState.h"
 #include "sorrelton/widgets/ParamWidgets.h"
 #include "testing/WidgetTesting.h"
 
@@ -16,7 +17,7 @@ struct ParamWidgets : testing::Test
     }
 
     juce::AudioProcessorGraph processor;
-    juce::AudioParameterFloat& level = *new juce::AudioParameterFloat ({ "Level", 1 }, "Level", { -20, 20, 0.1f }, -8);
+    juce::AudioParameterFloat& level = *new NumberParameter ({ "Level", 1 }, "Level", { -20, 20, 0.1f }, -8);
     juce::AudioParameterBool& on = *new juce::AudioParameterBool ({ "On", 1 }, "On", false);
     Host host { processor };
 };
@@ -74,8 +75,8 @@ TEST_F (ParamWidgets, TheArrowKeysBelongToTheHost)
 TEST_F (ParamWidgets, TypedValues)
 {
     struct { const char* typed; float value; const char* shown; } cases[] = {
-        { "3,5", 3.5f, "3.5" },      { "loud", 0.0f, "0.0" },  { "99", 20.0f, "20.0" },
-        { "1e999", 20.0f, "20.0" },  { "nan", 0.0f, "0.0" },   { "-4.26 dB", -4.3f, "-4.3" },
+        { "3,5", 3.5f, "3.5" }, { "loud", 3.5f, "3.5" }, { "", 3.5f, "3.5" }, { "99", 20.0f, "20.0" },
+        { "-4.26 dB", -4.3f, "-4.3" },
     };
 
     FilmstripSlider_Param_Label knob (level);
@@ -88,7 +89,7 @@ TEST_F (ParamWidgets, TypedValues)
         EXPECT_EQ (knob.valueLabel.getText(), c.shown);
     }
 
-    EXPECT_EQ (host.heard(), "(v)(v)(v)(v)(v)") << "one of the texts changes nothing";
+    EXPECT_EQ (host.heard(), "(v)(v)(v)");
 }
 
 TEST_F (ParamWidgets, AutomationDoesNotInterruptTyping)

@@ -1,4 +1,5 @@
 #include "qelt/editor/overlays/SettingsOverlay.h"
+#include "qelt/core/NumberText.h"
 #include "qelt/core/QeltProcessor.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/Actions.h"
@@ -141,6 +142,10 @@ protected:
         slider.setRange (1, highest, 1);
         slider.setDoubleClickReturnValue (true, defaultValue);
         slider.setTextValueSuffix (suffix);
+        slider.valueFromTextFunction = [&slider] (const juce::String& text)
+        {
+            return readNumber (text).value_or (slider.getValue());
+        };
         slider.setValue (value, juce::dontSendNotification);
         slider.onDragEnd = [this, &slider, &value, action] { change (value, int (slider.getValue()), action); };
         return slider;
