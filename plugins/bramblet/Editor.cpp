@@ -39,6 +39,7 @@ Editor::Editor (Processor& p)   : AudioProcessorEditor (p), processor (p)
     timingSwitch.setFilmstripImage (picture ("Timing_png"), 3);
     timingSwitch.setSliderStyle (juce::Slider::RotaryHorizontalDrag);
     timingSwitch.setMouseDragSensitivity (180);
+    timingSwitch.setVelocityModeParameters (1.0, 1, 0.0, false);    // with ctrl, too, it goes from place to place
 
     vuModeBox.setJustificationType (juce::Justification::right);
 

@@ -55,6 +55,19 @@ TEST_F (ParamWidgets, AltClickAndDoubleClickResetThoughTheHandTrembles)
     }
 }
 
+TEST_F (ParamWidgets, ASlowDragWithCtrlIsFine)
+{
+    FilmstripSlider_Param knob (level);
+    const int modifiers = left | juce::ModifierKeys::ctrlModifier;
+    knob.mouseDown (makeEvent (knob, modifiers));
+
+    for (float y = 0.0f; y > -100.0f; --y)
+        knob.mouseDrag (makeEvent (knob, modifiers, { 0.0f, y }));
+
+    knob.mouseUp (makeEvent (knob, modifiers));
+    EXPECT_NEAR (level, -6.4f, 0.2f);
+}
+
 TEST_F (ParamWidgets, ATurnOfTheWheelIsOneGestureAndShiftMakesItFine)
 {
     FilmstripSlider_Param knob (level);

@@ -5,6 +5,12 @@
 namespace sorrelton
 {
 
+SliderSorrelton::SliderSorrelton()
+{
+    // Without an offset a slow drag, which comes pixel by pixel, wouldn't move the slider at all.
+    setVelocityModeParameters (1.0, 1, 0.02);
+}
+
 void SliderSorrelton::mouseDown (const juce::MouseEvent& e)
 {
     wasReset = e.mods.isAltDown() || e.getNumberOfClicks() > 1;

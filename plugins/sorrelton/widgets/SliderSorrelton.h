@@ -6,10 +6,12 @@ namespace sorrelton
 {
 
 /** A slider that goes back to its default value on an alt-click or a double-click, and that the mouse wheel moves in
-    finer steps while shift is held. */
+    finer steps while shift is held. A drag with ctrl held is finer the slower it is. */
 class SliderSorrelton : public juce::Slider
 {
 public:
+    SliderSorrelton();
+
     double defaultValue = 0.0;
 
     /** The factors for the wheel's horizontal and vertical movement while shift is held. */
