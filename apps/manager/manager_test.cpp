@@ -243,7 +243,8 @@ TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
     auto manager = Start("a", true, ZArguments({"/silent"}));
     ZAddon& addon = manager->model.addons[0];
     // Each file is its own version, though they come together.
-    manager->addons.InstallFiles({server->GetPath("Addons/Strings_2.zproduct"), Save("Strings_3.zproduct", "damaged")});
+    manager->addons.InstallFiles({Save("Strings_3.zproduct", "damaged"), server->GetPath("Addons/Strings_2.zproduct"),
+        server->GetPath("Addons/Strings_1.zproduct")});
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
     EXPECT_EQ(addon.GetStatusText(), "Installed version 2");
     manager->addons.InstallFiles({Save("Broken.zproduct", "damaged")});
@@ -269,6 +270,41 @@ TEST_F(ManagerTest, AFailedAddonCountsAsFarAsItCame)
     manager->addons.Uninstall({"Kit"});
     EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
     EXPECT_EQ(Read("drums"), "2.wav/mine=mine");
+}
+
+TEST_F(ManagerTest, AChosenUpdateNeedsTheFilesBeforeIt)
+{
+    const auto file = [&](int32_t version) { return server->GetPath(ZFormat("Addons/Strings_{0}.zproduct", version)); };
+    for (int32_t version : {1, 2, 3})
+        server->AddAddon("Strings", version, 0, ZFormat("{0}.wav", version));
+    server->Save();
+    Start("a");
+    auto manager = Start("a", false);
+    ZAddon& addon = manager->model.addons[0];
+    const auto install = [&](const ZStringArray& paths) {
+        manager->addons.InstallFiles(paths);
+        EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    };
+    install({file(2)});
+    EXPECT_TRUE(dialogs.HasSaid("needs Strings_1.zproduct"));
+    EXPECT_FALSE(addon.IsInstalled());
+    // As browsers name what they fetch again.
+    ZFile::Copy(file(1), Path("Strings_1 (2).zproduct"));
+    ZFile::Copy(file(2), Path("Strings_2(1).zproduct"));
+    install({Path("Strings_2(1).zproduct"), Path("Strings_1 (2).zproduct")});
+    EXPECT_EQ(addon.GetInstalledVersion(), 2);
+    EXPECT_EQ(Read("samples"), "1.wav=Strings 1;2.wav=Strings 2");
+    install({Save("Strings_3.zproduct", "<html>Please log in.</html>")});
+    EXPECT_TRUE(dialogs.HasSaid("is damaged or incomplete, download it again"));
+    manager->addons.Uninstall({"Strings"});
+    EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+    EXPECT_EQ(Read("samples"), "");
+
+    // With a connection everything comes.
+    manager = Start("b");
+    manager->addons.InstallFiles({file(3)});
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetInstalledVersion() == 3; }));
+    EXPECT_EQ(TakeRequests(".zproduct"), "Strings_1.zproduct Strings_2.zproduct Strings_3.zproduct ");
 }
 
 TEST_F(ManagerTest, AnAddonDownloadCanBeStopped)

@@ -1,5 +1,7 @@
 #include "install/commands/addons.h"
 #include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/package/package.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
@@ -44,19 +46,24 @@ bool ZAddons::Request(ZAddon& addon)
     return true;
 }
 
-void ZAddons::Switch(ZAddon& addon)
+void ZAddons::RequestOrTell(ZAddon& addon)
 {
-    if (addon.IsQueued()) {
-        addon.SetQueued(false);
-        if (addon.GetActivity() == Activity::Downloading)
-            m_services.progress.SetAbortRequested(true);
-    } else if (!addon.IsForVersion(m_model.GetKernelVersion())) {
+    if (!addon.IsForVersion(m_model.GetKernelVersion()))
         m_services.dialogs.InformWithClose(
             ZFormat("To download and install this addon, you need to install at least version {0} of Corvinta plugins.",
                 EscapeXmlText(addon.GetMinVersionText())));
-    } else if (CheckSamplePaths(m_services.dialogs)) {
+    else if (CheckSamplePaths(m_services.dialogs))
         Request(addon);
-    }
+    Changed();
+}
+
+void ZAddons::Switch(ZAddon& addon)
+{
+    if (!addon.IsQueued())
+        return RequestOrTell(addon);
+    addon.SetQueued(false);
+    if (addon.GetActivity() == Activity::Downloading)
+        m_services.progress.SetAbortRequested(true);
     Changed();
 }
 
@@ -139,7 +146,7 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
 {
     for (const ZString& path : paths)
         if (IsAddonFile(path))
-            m_files.push_back({path, nullptr});
+            m_files.push_back(Identify(path));
     BeginChanges();
 }
 
@@ -174,7 +181,7 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
 
 ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
 {
-    const ZDownload download = addon.ChooseNextDownload(m_model.options.GetAddonFolder());
+    const ZDownload download = addon.GetNextDownload(m_model.options.GetAddonFolder());
     // The catalogue names the file, and the folder may hold others of the user's.
     if (!IsAddonFile(download.localPath))
         throw ZException("Unknown addon type " + download.path);
@@ -186,22 +193,24 @@ ZWorker::Job ZAddons::DownloadJob(ZAddon& addon)
                 throw ZException("Addon is not present in offline installation data.");
             DownloadFile(services.server, download, services.progress);
         },
-        [this, &addon, path = download.localPath](const ZString& error) { OnDownloaded(addon, path, error); },
+        [this, file = File{download.localPath, &addon, addon.GetNextVersion(), true}](
+            const ZString& error) { OnDownloaded(file, error); },
     };
 }
 
-void ZAddons::OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error)
+void ZAddons::OnDownloaded(const File& file, const ZString& error)
 {
+    ZAddon& addon = *file.addon;
     addon.SetActivity(Activity::None);
     if (!addon.NeedsDownload())
         m_services.progress.Report("Download has been stopped.", 0);
     else if (error.IsEmpty())
-        m_files.push_front({path, &addon});
+        m_files.push_front(file);
     else if (m_services.mode.offline && !m_services.progress.IsAbortRequested())
         OnMissingOffline(addon, error);
     // Something else goes first.
     else if (!m_services.progress.IsAbortRequested()) {
-        addon.OnDownloadFailed(ZFile::GetSize(path));
+        addon.OnDownloadFailed(ZFile::GetSize(file.path));
         m_services.progress.Report(ZRetry::Describe(addon.GetName(), error), 0);
     }
 }
@@ -245,20 +254,40 @@ void ZAddons::GiveUp(ZAddon& addon, const ZString& error)
 
 std::optional<ZWorker::Job> ZAddons::NextChange()
 {
-    if (!m_files.empty())
+    if (!m_files.empty()) {
+        // Those of one addon go in the order of its versions, however they were chosen.
+        const ZAddon* addon = m_files.front().addon;
+        const auto getOrder = [&](const File& file) { return file.addon == addon ? file.version : INT32_MAX; };
+        std::swap(m_files.front(), *std::ranges::min_element(m_files, {}, getOrder));
         return InstallJob(m_files.front());
+    }
     if (!m_removals.empty())
         return UninstallJob(m_removals.front());
     return {};
 }
 
-// The catalogue may know a file of the user's; the addon then has chosen it.
-ZAddon* ZAddons::FindAddonOf(const ZString& path)
+// Browsers number a file that is there already: "Brass (1).zproduct", "Brass(1).zproduct".
+static ZString WithoutNumber(const ZString& fileName)
 {
-    for (ZAddon& addon : m_model.addons)
-        if (addon.ChooseFile(GetFileName(path)))
-            return &addon;
-    return nullptr;
+    ZString title = GetFileTitle(fileName);
+    const int32_t start = title.ReverseFind(u'(');
+    if (start <= 0 || !title.EndsWith(u")")
+        || title.View().find_first_not_of(u"0123456789", size_t(start) + 1) != size_t(title.Length()) - 1)
+        return fileName;
+    title.Resize(start);
+    title.TrimRight();
+    return title + u'.' + GetExtension(fileName);
+}
+
+// The catalogue may know a file of the user's.
+ZAddons::File ZAddons::Identify(const ZString& path)
+{
+    const ZString fileName = GetFileName(path);
+    for (const ZString& name : {fileName, WithoutNumber(fileName)})
+        for (ZAddon& addon : m_model.addons)
+            if (const int32_t version = addon.FindVersion(name))
+                return {path, &addon, version, false};
+    return {path, nullptr, 0, false};
 }
 
 // Markup.
@@ -285,9 +314,19 @@ void ZAddons::TellOfKeptSounds(const ZString& addon)
             files));
 }
 
+// The user's download may have been cut, or have given a web page in place of the addon.
+static void CheckIsPackage(const ZString& path)
+{
+    ZFileStream(path).Close();
+    if (!Attempt("Open package", [&] { ZPackage().Open(path); }))
+        throw ZException(ZFormat("\"{0}\" is damaged or incomplete, download it again.", path));
+}
+
 ZWorker::Job ZAddons::InstallJob(const File& file)
 {
-    ZAddon* addon = file.addon ? file.addon : FindAddonOf(file.path);
+    ZAddon* addon = file.addon;
+    if (addon && file.version > addon->GetNextVersion())
+        return {[] {}, [this](const ZString&) { OnEarlierFileMissing(); }};
     if (addon)
         addon->SetActivity(Activity::Installing);
     const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
@@ -295,20 +334,26 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
         .path = file.path,
         .name = name,
         .isInCatalogue = addon != nullptr,
-        .isVerified = file.addon != nullptr,
+        .isVerified = file.isDownloaded,
         .keptFiles = m_keptSounds[name],
     };
     const auto keptFiles = std::make_shared<ZKeptFiles>(job.keptFiles);
     return {
         [job, keptFiles, services = m_services] {
-            *keptFiles = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
+            try {
+                *keptFiles = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
+            } catch (const ZException&) {
+                if (!job.isVerified)
+                    CheckIsPackage(job.path);
+                throw;
+            }
         },
-        [this, addon, keptFiles, name](const ZString& error) {
+        [this, addon, version = file.version, keptFiles, name](const ZString& error) {
             m_files.pop_front();
             if (addon) {
                 addon->SetActivity(Activity::None);
                 if (error.IsEmpty())
-                    addon->MarkInstalled();
+                    addon->MarkInstalled(version);
                 // After the program's end it goes on at the next start.
                 else if (!m_services.progress.IsClosing())
                     GiveUp(*addon, error);
@@ -327,6 +372,22 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             TellOfMissing();
         },
     };
+}
+
+// The addon's button brings all of its files.
+void ZAddons::OnEarlierFileMissing()
+{
+    const File file = m_files.front();
+    m_files.pop_front();
+    if (m_services.progress.IsClosing())
+        return;
+    if (!m_services.mode.offline)
+        return RequestOrTell(*file.addon);
+    const ZString missing = GetFileName(file.addon->GetNextDownload(m_model.options.GetAddonFolder()).path);
+    m_services.worker.Wake();
+    m_services.dialogs.Error(EscapeXmlText(ZFormat("{0} is an update of {1} and needs {2}, which isn't installed yet. "
+                                                   "Install that file first, or choose both together.",
+        GetFileName(file.path), file.addon->GetName(), missing)));
 }
 
 ZStringArray ZAddons::FindInstalled()

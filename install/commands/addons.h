@@ -26,7 +26,8 @@ public:
     // don't move along, and the user is told so.
     void ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder);
 
-    // Installs addon files that the user has chosen or dropped; other files are ignored.
+    // Installs addon files that the user has chosen or dropped; other files are ignored. One that needs an earlier file
+    // of its addon, which is missing, isn't installed: the whole addon is fetched, or the user told what is missing.
     void InstallFiles(const ZStringArray& paths);
 
     // The names of all installed addons, also those that are not in the catalogue. When there is none, or others are
@@ -44,8 +45,12 @@ public:
 private:
     struct File {
         ZString path;
-        // The addon that the file was downloaded for; null for a file of the user's.
+        // Null for a file that isn't in the catalogue.
         ZAddon* addon;
+        // The version of the addon that the file brings.
+        int32_t version;
+        // The user's own files were not checked against an MD5 list.
+        bool isDownloaded;
     };
     struct Removal {
         ZAddonRecord record;
@@ -55,6 +60,7 @@ private:
     };
 
     bool Request(ZAddon& addon);
+    void RequestOrTell(ZAddon& addon);
     void BeginChanges();
     void OnMissingOffline(ZAddon& addon, const ZString& error);
     void TellOfMissing();
@@ -62,9 +68,10 @@ private:
     void Changed();
     std::optional<ZWorker::Job> NextChange();
     ZWorker::Job DownloadJob(ZAddon& addon);
-    void OnDownloaded(ZAddon& addon, const ZString& path, const ZString& error);
-    ZAddon* FindAddonOf(const ZString& path);
+    void OnDownloaded(const File& file, const ZString& error);
+    File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
+    void OnEarlierFileMissing();
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
     void OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles);

@@ -78,7 +78,7 @@ std::vector<ZDownload> ZAddon::GetAllDownloads(const ZString& folder) const
 const ZXmlItem* ZAddon::FindNextUpdate() const
 {
     for (const ZXmlItem& update : m_definition.SubItems("update"))
-        if (VersionOf(update) > m_installedVersion)
+        if (m_installed && VersionOf(update) > m_installedVersion)
             return &update;
     return nullptr;
 }
@@ -101,30 +101,36 @@ bool ZAddon::NeedsDownload() const
     return m_installed ? HasUpdate() : m_queued;
 }
 
-ZDownload ZAddon::ChooseNextDownload(const ZString& folder)
+int32_t ZAddon::GetNextVersion() const
 {
-    m_update = m_installed ? FindNextUpdate() : nullptr;
-    return MakeDownload(m_update ? *m_update : m_definition, folder);
+    const ZXmlItem* update = FindNextUpdate();
+    return update ? VersionOf(*update) : m_installed ? m_installedVersion : 1;
 }
 
-bool ZAddon::ChooseFile(const ZString& fileName)
+ZDownload ZAddon::GetNextDownload(const ZString& folder) const
 {
-    auto hasName = [&](const ZXmlItem& entry) {
+    const ZXmlItem* update = FindNextUpdate();
+    return MakeDownload(update ? *update : m_definition, folder);
+}
+
+int32_t ZAddon::FindVersion(const ZString& fileName) const
+{
+    const auto hasName = [&](const ZXmlItem& entry) {
         return EqualNoCaseFolded(GetFileName(entry.GetAttributeText("url")), fileName);
     };
-    m_update = nullptr;
     if (hasName(m_definition))
-        return true;
+        return 1;
+    int32_t version = 0;
     for (const ZXmlItem& update : m_definition.SubItems("update"))
         if (hasName(update))
-            m_update = &update;
-    return m_update;
+            version = VersionOf(update);
+    return version;
 }
 
-void ZAddon::MarkInstalled()
+void ZAddon::MarkInstalled(int32_t version)
 {
     m_installed = true;
-    m_installedVersion = m_update ? VersionOf(*m_update) : 1;
+    m_installedVersion = version;
     m_queued = false;
     SaveState();
 }

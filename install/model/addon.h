@@ -52,16 +52,16 @@ public:
     // The addon is being fetched for another machine, and is not installed here.
     void SetOnlyDownload(bool onlyDownload) { m_onlyDownload = onlyDownload; }
 
-    // Chooses the next file, the addon's own or an update, and gives its download into the folder.
-    // Throws when the catalogue has no sound path for it.
-    ZDownload ChooseNextDownload(const ZString& folder);
+    // Each of the addon's files brings a version, and needs the files before it: its own brings 1, the updates more.
+    // Gives the version of the next file that is missing; when all are there, the installed one.
+    int32_t GetNextVersion() const;
+    // The download of that file into the folder. Throws when the catalogue has no sound path for it.
+    ZDownload GetNextDownload(const ZString& folder) const;
     // The addon's own file and those of all updates.
     std::vector<ZDownload> GetAllDownloads(const ZString& folder) const;
-    // For a file that the user has: chooses the addon's own file or the update with that file name. False when none has
-    // that name.
-    bool ChooseFile(const ZString& fileName);
-    // Marks the addon as installed, in the version of the file that was chosen last.
-    void MarkInstalled();
+    // The version that the file of that name brings; 0 when the addon has no such file.
+    int32_t FindVersion(const ZString& fileName) const;
+    void MarkInstalled(int32_t version);
     void MarkNotInstalled();
 
     // "Queued", "Installing update..." and the like; empty for an addon that is neither installed nor queued.
@@ -75,7 +75,6 @@ private:
 
     const ZXmlItem& m_definition;
     ZXmlItem& m_settings;
-    const ZXmlItem* m_update = nullptr;
     bool m_queued;
     bool m_installed;
     int32_t m_installedVersion;

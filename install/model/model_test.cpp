@@ -174,17 +174,17 @@ TEST_F(ModelTest, AnAddonIsUpdatedStepByStep)
 
     ZString fetched;
     while (addon.NeedsDownload()) {
-        fetched += addon.ChooseNextDownload("/f").localPath + u' ';
-        addon.MarkInstalled();
+        fetched += addon.GetNextDownload("/f").localPath + u' ';
+        addon.MarkInstalled(addon.GetNextVersion());
     }
     EXPECT_EQ(fetched, "/f/Strings.zproduct /f/Strings_3.zproduct ");
     EXPECT_EQ(addon.GetStatusText(), "Installed version 3");
 
     // The user has an older file.
-    EXPECT_FALSE(addon.ChooseFile("Drums.zproduct"));
-    EXPECT_TRUE(addon.ChooseFile("strings_2.zproduct"));
-    addon.MarkInstalled();
-    EXPECT_EQ(addon.GetInstalledVersion(), 2);
+    EXPECT_EQ(addon.FindVersion("Drums.zproduct"), 0);
+    EXPECT_EQ(addon.FindVersion("strings_2.zproduct"), 2);
+    addon.MarkInstalled(2);
+    EXPECT_EQ(addon.GetNextVersion(), 3);
 }
 
 TEST_F(ModelTest, AnAddonNeedsPluginsOfItsVersion)
