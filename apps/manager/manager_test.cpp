@@ -140,6 +140,34 @@ TEST_F(ManagerTest, AnAnswerStartsNoSecondRunOverOneThatHasBegunMeanwhile)
         EXPECT_TRUE(row.IsInstalled());
 }
 
+TEST_F(ManagerTest, WhatAFilterHidesIsRemovedOnlyAfterAQuestion)
+{
+    server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
+    server->Save();
+    auto manager = Start("a");
+    manager->model.SelectAll();
+    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+    manager->model.Search("alp");
+    manager->model.SelectNone();
+    dialogs.agrees = false;
+    for (const bool isSelected : {false, true}) {
+        manager->model.FindRow("Alpha")->SetSelected(isSelected);
+        dialogs.said.clear();
+        EXPECT_FALSE(manager->installer.InstallChange());
+        EXPECT_TRUE(dialogs.HasSaid("Beta, Gamma"));
+        EXPECT_FALSE(dialogs.HasSaid("Alpha"));
+    }
+    dialogs.agrees = true;
+    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.01");
+
+    manager->model.SelectNone();
+    dialogs.said.clear();
+    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+    EXPECT_TRUE(dialogs.said.empty());
+    EXPECT_EQ(Read("a/vst"), "");
+}
+
 TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
 {
     server->AddAddon("Strings", 1);

@@ -169,6 +169,20 @@ static void DeleteFontCaches()
         Attempt("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
 }
 
+// "Select none" also clears plug-ins that a filter or the search hides.
+bool ZInstaller::ConfirmHiddenRemovals()
+{
+    ZStringArray names;
+    for (const ZPluginRow& row : m_model.rows)
+        if (row.IsInstalled() && !row.IsSelected() && !m_model.IsShown(row))
+            names.push_back(row.GetShownName());
+    return names.empty()
+        || m_dialogs.AskYesNo(
+            EscapeXmlText(ZFormat("These installed plugins are not shown now. They are not selected, so "
+                                  "they will be uninstalled, too:\n\n{0}\n\nDo you want to continue?",
+                Join(names, u", "))));
+}
+
 bool ZInstaller::InstallChange(bool repair, bool redownload)
 {
     if (!BeginCommand())
@@ -179,6 +193,8 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (old == ZOldInstallations::KeptByUser)
         return false;
     repair |= old == ZOldInstallations::Removed;
+    if (!ConfirmHiddenRemovals())
+        return false;
 
     if (std::ranges::none_of(m_model.rows, &ZPluginRow::IsSelected)) {
         if (m_model.IsAnyRowInstalled())
@@ -249,7 +265,7 @@ void ZInstaller::ToggleSelection(ZPluginRow& row, bool inDetail)
 {
     if (m_model.IsSelectable(row))
         return row.SetSelected(!row.IsSelected());
-    const ZString name = inDetail ? row.name : row.definition.GetAttributeText("namevisual", row.name);
+    const ZString name = inDetail ? row.name : row.GetShownName();
     ZString text
         = "The " + name + " plugin is not fully compatible with current version: " + m_model.GetKernelVersion();
     if (inDetail)

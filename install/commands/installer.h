@@ -9,8 +9,8 @@ public:
 
     // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
-    // Installs the selected plug-ins and removes the others. A repair installs again what is there; with redownload it
-    // uses no file that was fetched before.
+    // Installs the selected plug-ins and removes the others; the user is asked about those that he doesn't see. A
+    // repair installs again what is there; with redownload it uses no file that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Asks whether to fetch the packages again, and then repairs.
     bool Repair();
@@ -51,6 +51,7 @@ private:
     VstFolder CheckVst64Folder();
 
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
+    bool ConfirmHiddenRemovals();
     void CheckRequiredPacks(const ZString& plugin);
     void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
     void RequestUpkeep(bool withBinaries = false);

@@ -18,6 +18,8 @@ public:
     const ZStringArray& GetPackageNames() const { return m_packageNames; }
     // The names that the plug-in's files have had since it was installed, the present ones included.
     ZStringArray GetInstalledNames() const;
+    // The name on the tile.
+    ZString GetShownName() const { return definition.GetAttributeText("namevisual", name); }
     ZString GetMinKernelVersion() const { return definition.GetAttributeText("minkernel", "17.00.00"); }
     // The path of the tile's picture on the server.
     ZString GetPicturePath() const { return GetServerPath("PluginPictures/" + name + "00.png"); }

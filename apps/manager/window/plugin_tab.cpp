@@ -163,8 +163,8 @@ void ZPluginTab::ShowCatalogue()
 void ZPluginTab::AddTile(ZLayout& grid, size_t index)
 {
     const ZPluginRow& row = m_model.rows[index];
-    ZContainer& plate = m_list->AddTile(grid, row.definition.GetAttributeText("namevisual", row.name),
-        [this, index](ZContainer& plate) { return FillTile(plate, index); });
+    ZContainer& plate = m_list->AddTile(
+        grid, row.GetShownName(), [this, index](ZContainer& plate) { return FillTile(plate, index); });
     plate.tabStop = plate.hidesFocusAfterClick = plate.repaintOnMouseState = true;
     plate.SetHelpText(help::PluginTile);
     const auto toggle = [this, &plate, index] {
