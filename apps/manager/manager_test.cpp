@@ -446,6 +446,23 @@ TEST_F(ManagerTest, ADamagedAddonOfOfflineDataHoldsUpNoOther)
     EXPECT_EQ(Load(Path("own.zproduct")), "mine");
 }
 
+TEST_F(ManagerTest, AnAddonThatTheDriveRefusesHoldsUpNoOther)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1);
+    server->Save();
+    ZFile::CreatePath(Path("stick/Flute_1.zproduct"));
+    auto manager = Start("online");
+    EXPECT_TRUE(manager->offlinePreparation.Start({"Flute", "Oboe"}));
+    EXPECT_TRUE(WaitFor([&] { return !manager->offlinePreparation.IsRunning(); }));
+    EXPECT_TRUE(dialogs.HasSaid("but not all addons"));
+    EXPECT_FALSE(dialogs.HasSaid("successfully created"));
+    EXPECT_TRUE(Start("offline", false)->LoadOfflineData(Path("stick")));
+    EXPECT_TRUE(ZFile::Exists(Path("offline/Corvinta/Oboe_1.zproduct")));
+    EXPECT_TRUE(InstallPlugin(*Start("offline", false), "Alpha"));
+}
+
 TEST_F(ManagerTest, AnInstrumentBringsItsSounds)
 {
     server->AddPlugins({"ZTonewright", "Alpha"}, "17.01");

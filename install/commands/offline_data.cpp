@@ -161,15 +161,12 @@ static void CopyOfflineAddon(const ZString& source, const ZString& target, Downl
     CopyBesideUsersAddon(source, target, [&] { ZFile::Copy(source, target); });
 }
 
-void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
+void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress)
 {
     ZStringArray failures;
-    for (const ZString& name : ZFile::GetFileList(folder, folder, {})) {
-        if (!IsAddonFile(name))
-            continue;
+    for (const auto& copy : copies) {
         try {
-            ZFile::CreatePath(addonFolder);
-            CopyOfflineAddon(ZFile::CombinePath(folder, name), ZFile::CombinePath(addonFolder, name), progress);
+            copy();
         } catch (const ZException& exception) {
             if (progress.IsAbortRequested())
                 throw;
@@ -187,6 +184,18 @@ void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, Downlo
         failures.push_back(ZFormat("The log names {0} more.", count - MaxShown));
     }
     throw ZException(Join(failures, u"\n\n"));
+}
+
+void CopyOfflineAddons(const ZString& folder, const ZString& addonFolder, DownloadProgress& progress)
+{
+    std::vector<std::function<void()>> copies;
+    for (const ZString& name : ZFile::GetFileList(folder, folder, {}))
+        if (IsAddonFile(name))
+            copies.push_back([&, name] {
+                ZFile::CreatePath(addonFolder);
+                CopyOfflineAddon(ZFile::CombinePath(folder, name), ZFile::CombinePath(addonFolder, name), progress);
+            });
+    CopyAll(copies, progress);
 }
 
 ZOfflineSetup FindOfflineSetup(const ZString& folder)

@@ -1,6 +1,7 @@
 #pragma once
 #include "install/download/progress.h"
 #include "install/model/catalogue.h"
+#include <functional>
 
 // Offline installation data: a folder with everything that a manager without a connection needs. A manager with a
 // connection fills the folder (ZOfflinePreparation). It holds the catalogue and the packages as the manager keeps them,
@@ -24,6 +25,8 @@ struct ZOfflineSetup {
 // A setup in the folder for a newer version of this program, or an empty name.
 ZOfflineSetup FindOfflineSetup(const ZString& folder);
 
+// Makes all copies, whichever fail, and then throws with the first reasons. Throws at once when it is aborted.
+void CopyAll(const std::vector<std::function<void()>>& copies, const DownloadProgress& progress);
 // Copies a file that has its MD5 list beside it, and the list: whole and verified, or not at all.
 void CopyVerified(const ZString& source, const ZString& target, DownloadProgress& progress);
 // Whether the target is what CopyVerified would make of it. Reads it whole; throws when it is aborted.

@@ -255,26 +255,27 @@ bool ZOfflinePreparation::HasRoomBesideFormer(
 
 void ZOfflinePreparation::CopyAddons(const std::vector<File>& files, const ZString& folder, DownloadProgress& progress)
 {
-    const auto getSize = [](const File& file) {
-        const int64_t size = ZFile::GetSize(file.download.localPath);
-        if (size < 0)
-            throw ZException("Cannot obtain size of file: " + file.download.localPath
-                + "\nNo downloded addon available, user deleted? Please download offline installation data again.");
-        return double(size);
-    };
+    const auto getSize = [](const File& file) { return double(ZFile::GetSize(file.download.localPath)); };
     double total = 0;
     for (const File& file : files)
-        total += file.addon ? getSize(file) : 0;
+        total += file.addon ? std::max(getSize(file), 0.0) : 0;
     const double start = progress.GetStatus().value;
     double copied = 0;
-    for (const File& file : files) {
-        if (!file.addon)
-            continue;
+    const auto copy = [&](const File& file) {
+        const double size = getSize(file);
+        if (size < 0)
+            throw ZException("Cannot obtain size of file: " + file.download.localPath
+                + "\nNo downloaded addon available, user deleted? Please download offline installation data again.");
         CopyVerified(file.download.localPath, file.target, progress);
-        copied += getSize(file);
+        copied += size;
         progress.Report("Copying file : " + file.download.localPath + " to " + folder,
             std::min(start + copied / total * (1 - start) * AddonsCopied, AddonsCopied));
-    }
+    };
+    std::vector<std::function<void()>> copies;
+    for (const File& file : files)
+        if (file.addon)
+            copies.push_back([&] { copy(file); });
+    CopyAll(copies, progress);
 }
 
 void ZOfflinePreparation::CopyPackages(
@@ -324,20 +325,28 @@ ZWorker::Job ZOfflinePreparation::CreateOfflineInstallData()
             DeleteFormer(database);
             DeleteFormerPackages(folder, former);
         }
-        CopyAddons(missing, folder, services.progress);
+        // What the drive refuses, such as a file of more than 4 GB, leaves the other machine the rest.
+        ZStringArray problems;
+        const auto tryTo = [&](const char* what, auto&& copy) {
+            try {
+                copy();
+            } catch (const ZException& exception) {
+                if (services.progress.IsAbortRequested())
+                    throw;
+                problems.push_back(what + exception.GetMessage());
+            }
+        };
+        tryTo("all addons:\n", [&] { CopyAddons(missing, folder, services.progress); });
         CopyPackages(missing, folder, services.progress);
         catalogue.Save(folder);
         eraseTargets(missing);
         if (hasRoom)
             DeleteFormerPackages(folder, former);
         WriteToLog("\nFile INSTALLERDATABASE.zbx successfully copied.");
-        try {
-            UpdateSetups(folder, version, setups, services);
-        } catch (const ZException& exception) {
-            throw ZException(
-                "All packages successfully copied to target offline folder, but not the setup of ZHarborkeep: "
-                + exception.GetMessage());
-        }
+        tryTo("the setup of ZHarborkeep: ", [&] { UpdateSetups(folder, version, setups, services); });
+        if (!problems.empty())
+            throw ZException("All packages successfully copied to target offline folder, but not "
+                + Join(problems, u"\n\nand not "));
     };
     return {std::move(work), [this](const ZString& error) {
                 m_isWorking = false;
@@ -357,7 +366,7 @@ void ZOfflinePreparation::End(const ZString& error)
         m_services.progress.Report("Download of offline installation data was cancelled.", 0);
     } else if (!error.IsEmpty()) {
         m_services.progress.Report(error, 0);
-        m_services.dialogs.Error(EscapeXmlText(ZFormat("  Exception when copying to offline folder {0} ", error)));
+        m_services.dialogs.Error(EscapeXmlText(ZFormat("Exception when copying to offline folder:\n{0}", error)));
     } else {
         m_services.progress.Report(
             ZFormat("Folder '{0}' containing offline installation data is successfully created!", m_folder), 0);
