@@ -1,5 +1,6 @@
 #include "data/tree/tree_file.h"
 #include "install/testing/served_test.h"
+#include "platform/file.h"
 #include "platform/process.h"
 #include "platform/system.h"
 #include "platform/testing/faults.h"
@@ -124,6 +125,19 @@ TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
     EXPECT_EQ(Run({"/silent"}), 0);
     EXPECT_EQ(Run({"/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+
+    EXPECT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
+    if (platform::GetLabel(Path(Vst3).ToUtf8() + "/Alpha.so").empty())
+        GTEST_SKIP() << "needs a disk with extended attributes";
+    Save(Vst + ZString("/Gamma.so"), "mine");
+    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
+    EXPECT_EQ(Run({"/silent", "Beta"}), 0);
+    EXPECT_EQ(Run({"/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("that they were installed: Alpha. Install them again"));
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02");
+    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
+    EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "Gamma.so=mine");
 }
 
 TEST_F(SilentRunTest, TellsWhyItFailed)

@@ -1,6 +1,7 @@
 #include "install/commands/installer.h"
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -10,6 +11,7 @@
 #include "install/apply/install_record.h"
 #include "install/apply/name_finder.h"
 #include "install/apply/old_installations.h"
+#include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -460,6 +462,43 @@ void ZInstaller::RequestBinaryRemoval(const Rows& rows)
         RequestRemoval(rows, *binaries, false);
 }
 
+// Whoever deletes our records, such as the whole folder of the settings, still has the plug-ins. Their files carry
+// labels.
+void ZInstaller::TellOfForgotten(const Rows& rows)
+{
+    std::optional<ZInstallRecord> record;
+    const ZInstallerPackage* binaries = m_model.GetBinaryPackage();
+    const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
+    // The removal tells what is wrong with a damaged record.
+    if (binaries && ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
+            record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
+        }))
+        return;
+    ZString vst3Folder = m_model.options.GetVst3Folder();
+    if (vst3Folder.IsEmpty())
+        vst3Folder = ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta");
+    const auto isForgotten = [&](const ZString& plugin) {
+        bool isFound = false;
+        const auto look = [&](const ZString& path, bool isFolder) {
+            const std::string systemPath = ToSystemPath(path);
+            isFound |= !isFolder && !platform::GetLabel(systemPath).empty() && !platform::BelongsToOthers(systemPath)
+                && !(record && record->Lists(path));
+        };
+        for (const ZString& folder : {m_model.options.GetVstFolder(), vst3Folder})
+            for (const char* ending : {".so", ".vst3"})
+                Attempt("Find plugin", [&] { ZFile::WalkTree(JoinUntrustedPath(folder, plugin + ending), look); });
+        return isFound;
+    };
+    ZStringArray names;
+    for (const ZPluginRow* row : rows)
+        if (std::ranges::any_of(row->GetPackageNames(), isForgotten))
+            names.push_back(row->GetShownName());
+    if (!names.empty())
+        m_run.AddFailure(ZFormat("These plugins are there, but it isn't known any more that they were installed: {0}. "
+                                 "Install them again, and then remove them.",
+            Join(names, u", ")));
+}
+
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
 {
     if (!BeginCommand())
@@ -475,6 +514,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         if (!m_run.GetFailures().empty())
             return false;
     }
+    TellOfForgotten(rows);
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     if (binaries && m_model.IsAnythingInstalled(*binaries)) {
         RequestRemoval(rows, *binaries, names.empty());
@@ -493,9 +533,11 @@ bool ZInstaller::UninstallAll()
         || RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false)
             == ZOldInstallations::KeptByUser)
         return false;
+    ZStringArray unknown;
+    TellOfForgotten(FindRows({}, true, unknown));
     if (!FindPackagesToRemove().empty())
         return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
-    if (!ForgetPlugins()) {
+    if (!ForgetPlugins() || !m_run.GetFailures().empty()) {
         const ZString message = m_run.GetFailures().empty()
             ? "Nothing to uninstall, you have to install some plugin first!"
             : m_run.GetFailures().front();

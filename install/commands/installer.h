@@ -57,6 +57,7 @@ private:
     void RequestUpkeep(bool withBinaries = false);
 
     void RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll);
+    void TellOfForgotten(const Rows& rows);
     void RequestBinaryRemoval(const Rows& rows);
     std::vector<ZInstallerPackage*> FindPackagesToRemove();
     bool RequestUninstallAll();

@@ -634,6 +634,7 @@ TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
     Save(name, record.substr(0, record.find("<file path=\"Beta")));
     session.installer.UninstallNamed({});
     EXPECT_GE(session.Finish().Find(u"writes it anew"), 0);
+    EXPECT_EQ(session.installer.GetRun().GetFailures().size(), 1u);
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
 
     EXPECT_EQ(session.Install({"Alpha"}), "");
