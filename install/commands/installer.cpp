@@ -89,7 +89,7 @@ ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 }
 
 // Tells the user what is wrong with the folder. One that can't be made is also a failure of the command.
-ZInstaller::VstFolder ZInstaller::CheckVst64Folder()
+ZInstaller::VstFolder ZInstaller::CheckVst64Folder(const ZString& advice)
 {
     const ZString folder = m_model.options.GetVstFolder();
     if (folder.IsEmpty()) {
@@ -106,8 +106,8 @@ ZInstaller::VstFolder ZInstaller::CheckVst64Folder()
     } catch (const ZException& exception) {
         const ZString message
             = ZFormat("The folder \"{0}\" for the 64bit VST plugins can't be made. Please specify another "
-                      "folder or disable VST plugins from installation settings.\n{1}",
-                folder, exception.GetMessage());
+                      "folder or disable VST plugins from installation settings.\n{1}{2}",
+                folder, exception.GetMessage(), advice);
         m_run.AddFailure(message);
         if (!m_mode.silent)
             m_dialogs.Error(EscapeXmlText(message));
@@ -618,7 +618,8 @@ bool ZInstaller::CheckForUpdates()
     if (hasUpdate && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
-        if (const VstFolder vstFolder = CheckUpdateFolder(); vstFolder != VstFolder::Failed)
+        if (const VstFolder vstFolder = CheckUpdateFolder(ZString("\n") + ZInstallRun::UpdateAdvice);
+            vstFolder != VstFolder::Failed)
             return StartUpdate(newest, vstFolder);
     }
     // Silent runs update despite a fixed version: they would go back and forth by turns.
@@ -649,11 +650,11 @@ bool ZInstaller::WantsUpdate(bool hasFixedVersion)
 
 // An update goes on without VST plug-ins when no folder is set for them, but not when theirs can't be made: they would
 // stay behind unnoticed.
-ZInstaller::VstFolder ZInstaller::CheckUpdateFolder()
+ZInstaller::VstFolder ZInstaller::CheckUpdateFolder(const ZString& advice)
 {
     if (!m_model.options.GetFormats().vst || !m_model.IsAnyRowInstalled())
         return VstFolder::Ready;
-    const VstFolder folder = CheckVst64Folder();
+    const VstFolder folder = CheckVst64Folder(advice);
     if (folder != VstFolder::Failed)
         WriteToLog(
             folder == VstFolder::Ready ? "Update: VST64 folder OK" : "Update: VST64 folder not set, disabling VST.");

@@ -48,7 +48,7 @@ private:
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
     bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
-    VstFolder CheckVst64Folder();
+    VstFolder CheckVst64Folder(const ZString& advice = {});
 
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
     bool ConfirmHiddenRemovals();
@@ -66,7 +66,7 @@ private:
     bool WantsUpdate(bool hasFixedVersion);
     int32_t FindOfflineVersion() const;
     bool SetVersion(int32_t index);
-    VstFolder CheckUpdateFolder();
+    VstFolder CheckUpdateFolder(const ZString& advice = {});
     bool StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder);
 
     ZInstallModel& m_model;

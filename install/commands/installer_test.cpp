@@ -294,6 +294,7 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     {
         Session session(*this);
         EXPECT_NE(session.Install({"Alpha"}), "");
+        EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u"\n"), ZInstallRun::UpdateAdvice);
         EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");
@@ -653,6 +654,7 @@ TEST_F(InstallerTest, AVstFolderThatCantBeMadeRefusesTheCommand)
         session.model.options.SetVstFolder(Save("file", "") + "/vst");
         EXPECT_FALSE(session.installer.CheckForUpdates());
         EXPECT_GE(session.Finish().Find(u"can't be made"), 0);
+        EXPECT_GE(session.Finish().Find(u"start ZHarborkeep again"), 0);
         EXPECT_EQ(session.dialogs.HasSaid("be made"), !silent);
         EXPECT_NE(session.ChangeVersion("17.02"), "");
         EXPECT_TRUE(session.model.GetVersionChoice().HasBeta());

@@ -366,6 +366,8 @@ void ZInstallRun::End()
     if (m_cancelled)
         AddFailure(ZFormat("{0} has been cancelled.", what));
     const bool succeeded = m_failures.empty();
+    if (!succeeded && !m_cancelled && kind == Kind::Update && !m_model.GetVersionChoice().IsFixed())
+        AddNote(UpdateAdvice);
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     OnEnded.ExecuteImmediately({this, int64_t(kind)});
     if (m_services.progress.IsClosing())

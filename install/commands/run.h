@@ -12,6 +12,8 @@
 class ZInstallRun : public ZEventTarget {
 public:
     enum class Kind { None, InstallChange, UninstallAll, Update };
+    // Updates to the newest version begin with the program.
+    static constexpr const char* UpdateAdvice = "To repeat the update, start ZHarborkeep again.";
 
     // A silent run gives up a download that keeps failing, and shows no boxes: its owner reports the failures. Any
     // other run tries again until it is cancelled, but offline none does.
