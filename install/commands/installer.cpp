@@ -683,10 +683,9 @@ bool ZInstaller::ChangePluginVersion(int32_t index)
         mode = "This is automatic mode. ZHarborkeep will use the most recent stable packages only. Beta packages will "
                "not be used.";
     if (!m_dialogs.AskYesNo("You are about to change the plugin version to " + EscapeXmlText(choice.name) + ".\n\n"
-                + mode
-                + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
-                  "want to proceed?",
-            true))
+            + mode
+            + "\n\nThis will download any missing packages and re-install all installed packages. Are you sure you "
+              "want to proceed?"))
         return false;
     return SetVersion(index);
 }
