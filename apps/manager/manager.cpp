@@ -248,15 +248,16 @@ bool ZManager::ConfirmClose()
 {
     ZDialogs& dialogs = services.dialogs;
     if (installer.GetRun().IsWritingFiles() || addons.IsBusy())
-        return dialogs.AskYesNo(
+        return dialogs.AskWhile([&] { return installer.IsBusy() || addons.IsBusy(); },
             "An (un)installation is in progress. Exiting now may result in an inconsistent data state. "
             "Please wait a few seconds until the current process is finished, and then you can close "
             "the application. Are you sure you want to exit now?");
     if (installer.IsBusy())
-        return dialogs.AskYesNo(
-            "Plugin (un)installation is in progress. Do you really want to cancel the whole (un)installaion process? ");
+        return dialogs.AskWhile([&] { return installer.IsBusy(); },
+            "Plugin (un)installation is in progress. Do you really want to cancel the whole (un)installation "
+            "process? ");
     if (offlinePreparation.IsRunning())
-        return dialogs.AskYesNo(
+        return dialogs.AskWhile([&] { return offlinePreparation.IsRunning(); },
             "Download of offline installation data is in progress. Do you really want to cancel this whole process? ");
     return true;
 }

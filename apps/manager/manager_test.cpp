@@ -1010,7 +1010,7 @@ TEST_F(ManagerTest, ClosingAsksAboutWhatIsGoingOn)
         const char* question;
         std::vector<Commands> disabled;
     } cases[] = {
-        {[](ZManager& m) { m.installer.InstallNamed({}); }, "cancel the whole (un)installaion",
+        {[](ZManager& m) { m.installer.InstallNamed({}); }, "cancel the whole (un)installation",
             {Commands::Plugins, Commands::DeletePackages, Commands::VersionSwitcher, Commands::PluginSettings,
                 Commands::PrepareOffline, Commands::LoadOffline}},
         {[](ZManager& m) { m.offlinePreparation.Start({}); }, "offline installation data is in progress",
