@@ -6,6 +6,7 @@
 #include "gui/controls/scroller_container.h"
 #include "gui/dialogs/message_box.h"
 #include "gui/dialogs/select_path.h"
+#include "net/http.h"
 
 ZManagerPage::ZManagerPage(ZControl* parent, ZString name, ZManager& manager)
     : ZPanel(parent, std::move(name), false)
@@ -104,8 +105,12 @@ bool ZManagerPage::Folder::IsTyped() const
 
 void ZManagerPage::Folder::Save()
 {
-    if (IsTyped())
-        set(known = edit.GetText());
+    if (!IsTyped())
+        return;
+    known = edit.GetText();
+    // File managers copy a folder as its address, such as "file:///home/me/My%20sounds".
+    constexpr std::u16string_view Address = u"file://";
+    set(known.StartsWith(Address) ? UnescapeUrl(known.Mid(int32_t(Address.size()))) : known);
 }
 
 bool ZManagerPage::ProcessMouseEvent(ZControl* child, const ZInputEvent& event)
