@@ -74,7 +74,8 @@ ZManager::Started ZManager::Start()
         services.dialogs.Inform(EscapeXmlText(
             ExplainOffline("Could not fully connect to Corvinta servers. You may have no internet connection or be "
                            "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
-                + GetWebAddress("downloads") + ", where you can download the offline installation data.")));
+                + GetWebAddress("downloads") + ", where you can download the offline installation data.")
+            + "\n\nTo load that data, click \"Load offline installation data\" on the tab \"Settings\"."));
     KeepSharedFolders();
     // What an interrupted run had requested.
     model.ClearRequests();

@@ -39,7 +39,9 @@ ZOfflinePanel::ZOfflinePanel(ZControl* parent, ZManager& manager)
         AddRow(*this), "OfflineAddons", {"Addons", ZStdIcon::List}, help::OfflineAddons, [this] { ChooseAddons(); });
     addons.layoutRatio.x = 0;
     EnableWith(Commands::OfflineContent, addons);
-    SetSizeMode(ZSizeMode::Alternative);
+    // Without a connection nothing can be installed before the data is loaded here.
+    if (!manager.mode.offline)
+        SetSizeMode(ZSizeMode::Alternative);
 }
 
 void ZOfflinePanel::StartOrStop()

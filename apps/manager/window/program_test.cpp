@@ -326,15 +326,12 @@ TEST_F(ProgramTest, SettingsSurviveTheEndOfTheDisplay)
 
 TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
 {
-    const auto openPanel = [&] {
-        user->Click("Settings");
-        user->Click(ZStdIcon::Down);
-        user->Reads("PC installer");
-    };
     PublishDrums(1);
     ZFile::CreatePath(Path("new/stick"));
     Start();
-    openPanel();
+    user->Click("Settings");
+    user->Click(ZStdIcon::Down);
+    user->Reads("PC installer");
     user->Click("Browse", user->Locate("PC installer"));
     MoveHomeAndChoose(Path("new/stick"));
     user->Click("PC installer");
@@ -351,7 +348,7 @@ TEST_F(ProgramTest, OfflineDataInstallsInAnotherHomeWithoutAServer)
     SetSampleRoot(Path("samples"));
     Start();
     user->Answer("Could not fully connect", "Ok");
-    openPanel();
+    user->Click("Settings");
     user->Click("Load offline installation data");
     MoveHomeAndChoose(Path("former/stick"));
     user->Answer("successfully loaded", "Close");
