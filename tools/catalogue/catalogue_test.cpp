@@ -1,5 +1,6 @@
 #include "apps/manager/manager.h"
 #include "data/tree/tree_file.h"
+#include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/dialogs.h"
 #include "install/commands/self_update.h"
@@ -226,7 +227,9 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
 {
     const ZString description = Save("catalogue.xml", R"(
         <catalogue>
-            <addon name="Strings" source="strings" picture="strings.jpg" www="/strings"/>
+            <addon name="Strings" source="strings" picture="strings.jpg" www="/strings">
+                <update version="2" source="strings"/>
+            </addon>
             <addon name="Kit" type="Thrumwell" source="kit" www="/kit"/>
             <manager version="02.12" source="setup"/>
         </catalogue>)");
@@ -249,6 +252,11 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     EXPECT_EQ(Read("home/.config/Corvinta/ZTonewrightInstruments"), "Violin.xml=device");
     EXPECT_TRUE(ZFile::Exists(Path("home/.config/Corvinta/ZTonewright.presets")));
     EXPECT_EQ(Load(Path("server/download/Addons/Strings.jpg")), "picture");
+    ZXmlItem list;
+    list.LoadFromFile(Path("server/download/PRODUCTSX.xml"));
+    const auto getSize = [&](const char* name) { return ZFile::GetSize(Path("server/download/Addons/") + name); };
+    EXPECT_EQ(list.FindSubItemWhere("item", "name", "Strings")->GetAttributeText("size"),
+        FormatByteSize(getSize("Strings.zproduct") + getSize("Strings_2.zproduct")));
     EXPECT_EQ(Load(Path("server/download/zharborkeep/ZHarborkeep_02_12_setup.exe")), "program");
 }
 

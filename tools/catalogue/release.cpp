@@ -195,7 +195,9 @@ private:
         const ZString name = addon.GetAttribute("name").ToText();
         const ZString type = addon.GetAttributeText("product", addon.GetAttributeText("type", "ZTonewright"));
         addon.RemoveAttribute("product");
+        const bool hasSize = addon.HasAttribute("size");
         const ZString url = PublishAddonFile(addon, type, name);
+        int64_t size = ZFile::GetSize(m_server.GetPath(url));
         if (const ZString picture = Take(addon, "picture"); !picture.IsEmpty()) {
             const ZString path = ChangeExtension(url, GetExtension(picture));
             m_pictures.emplace_back(picture, path);
@@ -208,8 +210,12 @@ private:
                 throw ZException(ZFormat("Update {0} doesn't follow version {1}: updates count up from 2.",
                     update.GetAttributeText("version"), version));
             version = update.GetAttributeInt("version");
-            PublishAddonFile(update, type, name + u'_' + update.GetAttributeText("version"));
+            const ZString path = PublishAddonFile(update, type, name + u'_' + update.GetAttributeText("version"));
+            size += ZFile::GetSize(m_server.GetPath(path));
         }
+        // Clients show what their button fetches, which is all of it.
+        if (!hasSize)
+            addon.SetAttribute("size", FormatByteSize(size));
     }
 
     // A ready file, or a folder to make it from. Gives its path on the server.
