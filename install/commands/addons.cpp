@@ -471,7 +471,7 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
     const ZString errors = Join(m_removalErrors, u"\n");
     const std::set<ZString> files = std::move(m_keptFiles);
     if (!errors.IsEmpty())
-        m_services.dialogs.Error("Some errors occured\n" + EscapeXmlText(errors.Left(262144)));
+        m_services.dialogs.Error("Some errors occurred\n" + EscapeXmlText(errors.Left(262144)));
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These files stay. They were there before or have changed since they were installed, so they may be yours, "

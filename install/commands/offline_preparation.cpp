@@ -199,7 +199,7 @@ static void UpdateSetups(const ZString& folder, const ZString& version, const st
         services.progress.Report("Downloading setup: " + name + " ...", position);
         DownloadManagerSetup(name, folder, services.server, services.progress, position, end);
         position = end;
-        services.progress.Report("Setup: " + name + " downloaded succesfully.");
+        services.progress.Report("Setup: " + name + " downloaded successfully.");
     }
 }
 
@@ -374,7 +374,7 @@ void ZOfflinePreparation::End(const ZString& error)
         m_services.dialogs.Inform(
             ZFormat("Offline installation data successfully created at: <p><p singleline=1><b>{0}</b><p><p>Copy this "
                     "folder i.e. to an external drive, and on the target computer, click the <cgreen>Load offline "
-                    "installatin data</cgreen> button ",
+                    "installation data</cgreen> button ",
                 EscapeXmlText(m_folder)));
         WriteToLog("Offline folder successfully created!");
     }

@@ -56,7 +56,8 @@ constexpr Text Repair
       u"macOS: AU plugins need to integrate with the core audio system of macOS. Restart of the system ensures that "
       u"all system components are properly loaded and the plugin is correctly registered with the system.";
 constexpr Text UninstallAll
-    = u"<name>Uninstall all</name> unistalls all installed plugins or instruments.<p>If you want to uninstall just one "
+    = u"<name>Uninstall all</name> uninstalls all installed plugins or instruments.<p>If you want to uninstall just "
+      u"one "
       u"plugin or instrument, de-select it and use the <reference>Install / change button</reference> instead.";
 
 // --- Addons ---
@@ -67,7 +68,7 @@ constexpr Text InstallAddon
       u"the addon download if you need to. When you click on this button again, it will resume previous download. ";
 constexpr Text InstallAllAddons
     = u"<name>Install all addons</name> lets you install all ZTonewright or Thrumwell addons at once. They will be put "
-      u"into donwload queue and after download will be installed.";
+      u"into download queue and after download will be installed.";
 constexpr Text InstallAddonFiles
     = u"<name>Install manually downloaded addons</name> lets you install multiple ZTonewright or Thrumwell addons you "
       u"have already downloaded. This gets handy if you download some 3rd party addons, download Corvinta addons "
@@ -101,7 +102,7 @@ constexpr Text AutoSelfUpdate
       u"to keep this option set to ON, as it brings all essential bug fixes and security updates to Harborkeep.";
 constexpr Text AutoClear
     = u"Automatic delete of installation packages<p>If enabled Harborkeep will automatically manage to clear unused "
-      u"installation packages - older or other versions packages.Disabling it is usefull in case you want to compare "
+      u"installation packages - older or other versions packages.Disabling it is useful in case you want to compare "
       u"(performing installation) of some older plugin version behaviour with the current plugin version behaviour and "
       u"did not want to download all the packages again on each version change. Note: It is recommended to keep this "
       u"option set to ON unless you test different plugin versions, which can save a lot of disc space. ";
@@ -122,11 +123,11 @@ constexpr Text DownloadFolder
 constexpr Text FactoryFolder
     = u"<name>Thrumwell factory path</name> controls the location of all the Thrumwell data, from samples to rhythms. "
       u"However note that some of the Thrumwell addons may require dozens of gigabytes of space. Note for macOS: you "
-      u"need to spefify folder with sufficient permissions, i.e. /users/your_username/Documents/Thrumwell ";
+      u"need to specify folder with sufficient permissions, i.e. /users/your_username/Documents/Thrumwell ";
 constexpr Text SampleFolder
     = u"<name>ZTonewright sample path</name> controls the location of all samples for ZTonewright. It is highly "
       u"recommended to use a fast SSD drive, so that the streaming is quick enough. However note that some of the "
-      u"ZTonewright addons may require dozens of gigabytes of space. Note for macOS: you need to spefify folder with "
+      u"ZTonewright addons may require dozens of gigabytes of space. Note for macOS: you need to specify folder with "
       u"sufficient permissions, i.e. /users/your_username/Documents/Samples ";
 
 // --- Offline installation ---
