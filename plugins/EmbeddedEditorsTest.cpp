@@ -48,6 +48,55 @@ TEST (EmbeddedEditors, DontCoverEachOtherInDifferentWindows)
     XCloseDisplay (host);
 }
 
+// Hosts resize the window, and the editor learns of it later.
+TEST (EmbeddedEditors, KeepTheSizeThatTheyGotAfterARest)
+{
+    struct : juce::LookAndFeel_V4
+    {
+        std::unique_ptr<juce::LowLevelGraphicsContext> createGraphicsContext (
+            const juce::Image& image, juce::Point<int> origin, const juce::RectangleList<int>& clip) override
+        {
+            picture = image;
+            return LookAndFeel_V4::createGraphicsContext (image, origin, clip);
+        }
+
+        juce::Image picture;
+    } lookAndFeel;
+
+    auto* const host = XOpenDisplay (nullptr);
+    ASSERT_NE (host, nullptr) << "The test needs a display.";
+    const auto window = XCreateSimpleWindow (host, DefaultRootWindow (host), 0, 0, 200, 200, 0, 0, 0);
+    XMapWindow (host, window);
+    XSync (host, False);
+
+    juce::Component editor;
+    editor.setLookAndFeel (&lookAndFeel);
+    editor.setSize (100, 100);
+    editor.addToDesktop (0, reinterpret_cast<void*> (window));
+    editor.setVisible (true);
+
+    // JUCE drops the picture of a window that doesn't paint.
+    ASSERT_TRUE (runMessagesUntil ([&] { return lookAndFeel.picture.getReferenceCount() == 1; }));
+
+    const auto own = reinterpret_cast<Window> (editor.getWindowHandle());
+    XResizeWindow (host, own, 200, 200);
+    XSync (host, False);
+    editor.repaint();
+    editor.getPeer()->performAnyPendingRepaintsNow();
+
+    EXPECT_TRUE (runMessagesUntil ([&]
+    {
+        // JUCE may have the event, but handles it only when another one comes.
+        XClearArea (host, own, 0, 0, 0, 0, True);
+        XFlush (host);
+        return editor.getWidth() == 200;
+    }));
+
+    editor.removeFromDesktop();
+    editor.setLookAndFeel (nullptr);
+    XCloseDisplay (host);
+}
+
 // The test is the window manager: it puts a new window into a frame, and the frame in its place.
 TEST (NewWindow, StaysInItsPlaceWhileItGetsAFrame)
 {
