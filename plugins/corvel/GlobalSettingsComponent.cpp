@@ -34,6 +34,7 @@ GlobalSettingsComponent::GlobalSettingsComponent (Processor& p)
 
     link.setColour (juce::HyperlinkButton::textColourId, lightGrey);
     link.setFont (lookAndFeel.getFont (30.0f), false, juce::Justification::left);
+    link.setWantsKeyboardFocus (false);
 
     for (auto* button : std::initializer_list<Component*> { &closeButton, &saveButton, &link, &showEditValuesToggle,
                                                             &faderSnapsToggle })

@@ -337,6 +337,28 @@ TEST (Product, DeeplyNestedStateIsRefused)
     EXPECT_EQ (join (getTexts (*processor)), join (initial));
 }
 
+static void expectNoUseForKeys (const juce::Component& parent)
+{
+    for (auto* child : parent.getChildren())
+    {
+        if (dynamic_cast<juce::Button*> (child) != nullptr || dynamic_cast<juce::ComboBox*> (child) != nullptr)
+        {
+            EXPECT_FALSE (child->getWantsKeyboardFocus()) << child->getName() << " at "
+                                                          << child->getBounds().toString();
+        }
+
+        expectNoUseForKeys (*child);
+    }
+}
+
+// Return would press a clicked button again, and the arrow keys would go on choosing from a list.
+TEST (Product, ButtonsAndListsLeaveTheKeysToTheHost)
+{
+    const std::unique_ptr<juce::AudioProcessor> processor (createPluginFilter());
+    const std::unique_ptr<juce::AudioProcessorEditor> editor (processor->createEditorIfNeeded());
+    expectNoUseForKeys (*editor);
+}
+
 //==============================================================================
 class Hosted : public testing::TestWithParam<const char*>
 {

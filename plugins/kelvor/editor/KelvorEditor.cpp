@@ -86,7 +86,6 @@ void KelvorEditor::addSwitches()
     {
         control.setComponentID (id);
         control.setLookAndFeel (&lookAndFeel);
-        control.setWantsKeyboardFocus (false);
         addAndMakeVisible (control);
     };
 

@@ -53,7 +53,6 @@ void LumenEditor::setUpToolbarButtons()
 
     fullscreenButton.setButtonText (toText (Symbol::screen));
     fullscreenButton.setLookAndFeel (&symbolLookAndFeel);
-    fullscreenButton.setWantsKeyboardFocus (false);
 
     // Not from within the click: the window that it came through goes.
     fullscreenButton.onClick = [this]

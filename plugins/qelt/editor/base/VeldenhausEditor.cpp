@@ -174,7 +174,6 @@ void VeldenhausEditor::setUpToolbar()
 
     presetBox.setLookAndFeel (&toolbarLookAndFeel);
     presetBox.setRepaintsOnMouseActivity (false);
-    presetBox.setWantsKeyboardFocus (false);        // the arrow keys would go on choosing presets
     presetBox.onRightClick = [this] { showPresetMenu(); };
 
     presetBox.onChange = [this]
@@ -240,6 +239,24 @@ void VeldenhausEditor::updateToolbar()
 
     if (presetState.takeCurrentProgramChanged())
         presetBox.setSelectedId (params.getCurrentProgram() + 1, juce::dontSendNotification);
+}
+
+/** After a click, Return would press a button again, and the arrow keys would go on choosing from a list, though the
+    user means the host. */
+static void leaveKeysToHost (juce::Component& parent)
+{
+    for (auto* child : parent.getChildren())
+    {
+        if (dynamic_cast<juce::Button*> (child) != nullptr || dynamic_cast<juce::ComboBox*> (child) != nullptr)
+            child->setWantsKeyboardFocus (false);
+
+        leaveKeysToHost (*child);
+    }
+}
+
+void VeldenhausEditor::childrenChanged()
+{
+    leaveKeysToHost (*this);
 }
 
 void VeldenhausEditor::resized()

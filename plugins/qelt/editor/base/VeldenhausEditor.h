@@ -107,6 +107,7 @@ public:
     //==============================================================================
     void paint (juce::Graphics& g) override     { g.fillAll (juce::Colours::black); }
     void resized() override;
+    void childrenChanged() override;
     void mouseDown (const juce::MouseEvent&) override;
     bool keyPressed (const juce::KeyPress&) override;
     int getControlParameterIndex (juce::Component&) override;
