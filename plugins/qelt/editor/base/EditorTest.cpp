@@ -140,6 +140,8 @@ TEST_F (EditorTest, PresetsAreCreatedUnderFreeNamesUntilTheSlotsAreFull)
     {
         type (refused);
         EXPECT_FALSE (find<juce::Button> (dialog(), "Create preset").isEnabled()) << refused;
+        find<juce::TextEditor> (dialog()).onReturnKey();
+        EXPECT_FALSE (dialog().getOverlay().isClosing()) << refused;
     }
 
     // The second click of a hasty user makes no second preset.
@@ -153,6 +155,18 @@ TEST_F (EditorTest, PresetsAreCreatedUnderFreeNamesUntilTheSlotsAreFull)
     ASSERT_TRUE (state.saveAsUserPreset ("Other").wasOk());
     editor->handleMenuResult (menuSaveAsUserPreset);
     EXPECT_EQ (dialog().getName(), "ALL USER PRESET SLOTS IN USE");
+}
+
+TEST_F (EditorTest, ReturnLosesNoPreset)
+{
+    ASSERT_TRUE (state.saveAsUserPreset ("Mine").wasOk());
+
+    for (const int question : { menuDeleteUserPreset, menuSaveAsDefault, menuRevertDefault })
+    {
+        editor->handleMenuResult (question);
+        EXPECT_TRUE (runMessagesUntil ([] { return dialog().grabKeyboardFocus(), dialog().hasKeyboardFocus (true); }));
+        EXPECT_EQ (juce::Component::getCurrentlyFocusedComponent()->getName(), "Cancel") << dialog().getName();
+    }
 }
 
 TEST_F (EditorTest, ADialogActsOnThePresetThatItNames)

@@ -17,8 +17,7 @@ QuestionOverlay::QuestionOverlay (const Question& q)
         addAndMakeVisible (button);
     }
 
-    // Before "Cancel", which stands to its left. A dialog without a text field opens with the keyboard on this button.
-    confirmButton.setExplicitFocusOrder (2);
+    // "Cancel" stands to the left, and so has the keyboard in a dialog without a text field.
     cancelButton.setVisible (*q.action != 0);
     cancelButton.onClick = [this] { close(); };
     confirmButton.onClick = [this] { confirm(); };
@@ -85,7 +84,7 @@ NameOverlay::NameOverlay (const Question& q, const juce::String& fieldLabel) : Q
 
     nameEditor.onReturnKey = [this]
     {
-        if (getEnteredName().isNotEmpty())
+        if (confirmButton.isEnabled())
             confirm();
     };
 

@@ -83,7 +83,7 @@ private:
 };
 
 //==============================================================================
-/** A question with a field for a name. The button needs a name that is free; Return takes any that isn't blank. */
+/** A question with a field for a name. The button, which Return presses, needs a name that is free. */
 class NameOverlay : public QuestionOverlay
 {
 public:
