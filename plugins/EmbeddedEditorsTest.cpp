@@ -97,6 +97,27 @@ TEST (EmbeddedEditors, KeepTheSizeThatTheyGotAfterARest)
     XCloseDisplay (host);
 }
 
+// The test is the desktop's program for it.
+TEST (FileDialog, BeginsInItsFolderAndLeavesTheHostInItsOwn)
+{
+    const auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory).getChildFile ("dialog");
+    const auto program = folder.getChildFile ("zenity"), arguments = folder.getChildFile ("arguments");
+    const auto script = "#!/bin/sh\necho \"$@\" >" + arguments.getFullPathName().toStdString() + "\n";
+    ASSERT_TRUE (program.create().wasOk());
+    ASSERT_TRUE (program.replaceWithData (script.data(), script.size()));
+    ASSERT_TRUE (program.setExecutePermission (true));
+    const auto path = folder.getFullPathName() + ":" + juce::SystemStats::getEnvironmentVariable ("PATH", {});
+    setenv ("PATH", path.toRawUTF8(), 1);
+
+    const auto before = juce::File::getCurrentWorkingDirectory();
+    bool isClosed = false;
+    juce::FileChooser chooser ("Save", folder);
+    chooser.launchAsync (juce::FileBrowserComponent::saveMode, [&] (const auto&) { isClosed = true; });
+    EXPECT_TRUE (runMessagesUntil ([&] { return isClosed; }));
+    EXPECT_EQ (juce::File::getCurrentWorkingDirectory(), before);
+    EXPECT_TRUE (arguments.loadFileAsString().trimEnd().endsWith ("--filename=" + folder.getFullPathName() + "/"));
+}
+
 // The test is the window manager: it puts a new window into a frame, and the frame in its place.
 TEST (NewWindow, StaysInItsPlaceWhileItGetsAFrame)
 {

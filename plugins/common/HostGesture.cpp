@@ -1,5 +1,5 @@
 #include "common/HostGesture.h"
-#include "common/HiddenWindow.h"
+#include "common/HostWindow.h"
 
 namespace common
 {

@@ -265,24 +265,15 @@ void LumenEditor::chooseFile (const juce::String& title, const juce::String& wil
 {
     auto& file = lumenProcessor.getGlobalParams().getFile();
     const auto last = file.getSetting ("file_selection", "lastDirectory").value_or ("");
-    const bool isThere = juce::File::isAbsolutePath (last) && juce::File (last).isDirectory();
 
-    fileChooser = std::make_unique<juce::FileChooser> (
-        title, isThere ? juce::File (last) : juce::File::getSpecialLocation (juce::File::userHomeDirectory), wildcard);
-
-    fileChooser->launchAsync (flags | juce::FileBrowserComponent::canSelectFiles,
-                              whileOpen ([this, &file, onChosen] (const juce::FileChooser& chooser)
+    fileWindow.show (title, juce::File::isAbsolutePath (last) ? juce::File (last) : juce::File(), wildcard, flags,
+                     [&file, onChosen] (const juce::File& chosen)
     {
-        giveKeyboardTo (*this);
-
-        if (const auto chosen = chooser.getResult(); chosen != juce::File())
-        {
-            // A folder that can't be remembered is no reason to trouble the user.
-            std::ignore = file.setSetting ("file_selection", "lastDirectory",
-                                           chosen.getParentDirectory().getFullPathName());
-            onChosen (chosen);
-        }
-    }));
+        // A folder that can't be remembered is no reason to trouble the user.
+        std::ignore = file.setSetting ("file_selection", "lastDirectory",
+                                       chosen.getParentDirectory().getFullPathName());
+        onChosen (chosen);
+    });
 }
 
 void LumenEditor::loadPlotFile (int plot, const juce::File& file)

@@ -28,7 +28,6 @@ LumenEditor::LumenEditor (LumenProcessor& owner, bool useOpenGl)
 
 LumenEditor::~LumenEditor()
 {
-    fileChooser.reset();
     close();
     fullScreen.reset();
     lumenProcessor.sendValue (LumenProcessor::stopTone, {});

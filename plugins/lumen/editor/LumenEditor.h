@@ -144,7 +144,7 @@ private:
     FrequencyMagnitudeDisplay display;      // after its children above, so that its render thread stops first
 
     std::unique_ptr<FullScreen> fullScreen;
-    std::unique_ptr<juce::FileChooser> fileChooser;
+    FileWindow fileWindow { *this };
 };
 
 } // namespace qelt::lumen

@@ -243,7 +243,7 @@ void VeldenhausEditor::changeListenerCallback (juce::ChangeBroadcaster* source)
     else if (dialog != nullptr && dialog->getOverlay().isClosing())
     {
         dialog.reset();
-        giveKeyboardTo (*this);
+        keyboardReturn.start();
     }
 }
 

@@ -236,6 +236,32 @@ TEST_F (EditorTest, ModalWindowsBlockOnlyTheirOwnEditor)
     EXPECT_FALSE (isBlocked (*findWindow<juce::AlertWindow>()));
 }
 
+TEST_F (EditorTest, JucesFileWindowBlocksOnlyItsOwnEditor)
+{
+    Processor otherProcessor;
+    Editor other (otherProcessor);
+    other.addToDesktop (0);
+    other.setVisible (true);
+
+    // JUCE's is shown where no program for it is found.
+    setenv ("PATH", "", 1);
+    const auto folder = juce::File::getSpecialLocation (juce::File::tempDirectory);
+    juce::File chosen;
+    FileWindow window (*editor);
+    window.show ("Save", folder, "*", juce::FileBrowserComponent::saveMode, [&] (const auto& file) { chosen = file; });
+
+    auto* shown = findWindow<juce::FileChooserDialogBox>();
+    ASSERT_NE (shown, nullptr);
+    EXPECT_TRUE (editor->knob.isCurrentlyBlockedByAnotherModalComponent());
+    EXPECT_FALSE (other.knob.isCurrentlyBlockedByAnotherModalComponent());
+
+    find<juce::TextEditor> (*shown).setText ("new.zip");
+    runPendingMessages();
+    press (*shown, "Save");
+    EXPECT_EQ (chosen, folder.getChildFile ("new.zip"));
+    EXPECT_FALSE (editor->knob.isCurrentlyBlockedByAnotherModalComponent());
+}
+
 TEST_F (EditorTest, ADialogIsHiddenAndShownWithItsEditor)
 {
     editor->handleMenuResult (menuSaveAsUserPreset);

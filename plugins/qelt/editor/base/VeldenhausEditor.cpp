@@ -1,6 +1,6 @@
 // The editor's life, its toolbar, its scale and its tick. What menus and dialogs do stands in EditorCommands.cpp.
 #include "qelt/editor/base/VeldenhausEditor.h"
-#include "common/HiddenWindow.h"
+#include "common/HostWindow.h"
 #include "qelt/core/NumberText.h"
 #include "qelt/editor/lookandfeel/Drawing.h"
 #include "qelt/editor/overlays/Actions.h"
@@ -495,7 +495,7 @@ void VeldenhausEditor::timerThreadCallback()
     }
 
     updateSliders();
-    deliverWaitingEvents (*this);
+    common::deliverWaitingEvents (*this);
     qeltProcessor.invalidateAll();
 }
 

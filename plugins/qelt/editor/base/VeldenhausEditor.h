@@ -228,6 +228,7 @@ private:
     std::unique_ptr<InfoBanner> infoBanner;
     std::unique_ptr<QeltDialog> dialog;
     AlertBox alertBox { *this };
+    KeyboardReturn keyboardReturn { *this };
 
     VersionCheck versionCheck;
     RefreshThread refreshThread { [this] { timerThreadCallback(); } };

@@ -1,4 +1,5 @@
 #include "qelt/editor/overlays/HelpOverlay.h"
+#include "common/HostWindow.h"
 #include "common/SafeXml.h"
 #include "qelt/core/SettingsFile.h"
 
@@ -125,7 +126,7 @@ void DynamicHelpTip::show (const HelpArea& area, const HelpText& text, float new
     scale = newScale;
     hostScale = getApproximateScaleFactorForComponent (&reference);
     setName (text.title);
-    setOpaque (! canShowTransparentWindows());
+    setOpaque (! common::canShowTransparentWindows());
 
     descriptionEditor.setSize (scaled (float (getMaximumWidth() - 18)), scaled (200));
     descriptionEditor.setText (text.description);

@@ -265,19 +265,8 @@ private:
 
     void chooseFile (const juce::String& title, int flags, std::function<void (const juce::File&)> onChosen)
     {
-        // Not every desktop has such a folder. A missing one would become the name of the file to save.
-        const auto desktop = juce::File::getSpecialLocation (juce::File::userDesktopDirectory);
-        chooser = std::make_unique<juce::FileChooser> (
-            title, desktop.isDirectory() ? desktop : juce::File::getSpecialLocation (juce::File::userHomeDirectory),
-            "*.zip");
-
-        chooser->launchAsync (flags | Flags::canSelectFiles, [this, onChosen] (const juce::FileChooser& finished)
-        {
-            giveKeyboardTo (page);
-
-            if (finished.getResult() != juce::File())
-                onChosen (finished.getResult());
-        });
+        fileWindow.show (title, juce::File::getSpecialLocation (juce::File::userDesktopDirectory), "*.zip", flags,
+                         std::move (onChosen));
     }
 
     void chooseExport()
@@ -324,7 +313,7 @@ private:
 
     const LocalData data { getUserDataFile() };
     AlertBox alertBox { page };
-    std::unique_ptr<juce::FileChooser> chooser;
+    FileWindow fileWindow { page };
 };
 
 class SettingsOverlay::UpdatesSection : public Section

@@ -1,60 +1,14 @@
-#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
 #include "qelt/editor/overlays/Windows.h"
-#include "HostKeys.h"
-#include "common/HiddenWindow.h"
+#include "common/HostWindow.h"
 
 namespace qelt
 {
 
-/** Call it before the window is shown. Hosts keep their plug-in windows above ordinary ones, where a modal window would
-    block the editor without being seen. The same goes for a message that interrupts a dialog. */
-static void keepAbove (juce::Component& window, juce::Component& owner)
+/** Call it before the window is shown. A message that interrupts a dialog belongs above that. */
+static void keepAboveWhatItBlocks (juce::Component& window, juce::Component& owner)
 {
-    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-
-    if (display == nullptr || window.getWindowHandle() == nullptr || owner.getPeer() == nullptr)
-        return;
-
     const auto* interrupted = OwnedWindow::findNewest (owner);
-    const auto managed = interrupted != nullptr ? ::Window (interrupted->getWindowHandle())
-                                                : juce::findManagedWindow (*owner.getPeer());
-    const juce::XWindowSystemUtilities::ScopedXLock lock;
-    juce::X11Symbols::getInstance()->xChangeProperty (display, ::Window (window.getWindowHandle()),
-                                                      XA_WM_TRANSIENT_FOR, XA_WINDOW, 32, PropModeReplace,
-                                                      reinterpret_cast<const unsigned char*> (&managed), 1);
-}
-
-bool canShowTransparentWindows()
-{
-    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-
-    if (display == nullptr)
-        return false;
-
-    const juce::XWindowSystemUtilities::ScopedXLock lock;
-    auto& x = *juce::X11Symbols::getInstance();
-    const auto compositor = "_NET_WM_CM_S" + juce::String (x.xDefaultScreen (display));
-    return x.xGetSelectionOwner (display, x.xInternAtom (display, compositor.toRawUTF8(), False)) != 0;
-}
-
-void deliverWaitingEvents (juce::Component& component)
-{
-    const auto window = ::Window (component.getWindowHandle());
-
-    if (window == 0)
-        return;
-
-    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-    auto& x = *juce::X11Symbols::getInstance();
-    const juce::XWindowSystemUtilities::ScopedXLock lock;
-
-    if (x.xEventsQueued (display, QueuedAlready) == 0)
-        return;
-
-    XEvent meaningless {};
-    meaningless.xclient = { .type = ClientMessage, .window = window, .message_type = XA_INTEGER, .format = 32 };
-    x.xSendEvent (display, window, False, NoEventMask, &meaningless);
-    x.xFlush (display);
+    common::keepAbove (window, interrupted != nullptr ? *interrupted : owner);
 }
 
 juce::File withRequiredExtension (const juce::File& file, const juce::String& extension)
@@ -69,41 +23,24 @@ void openLink (const juce::URL& url)
         url.launchInDefaultBrowser();
 }
 
-/** JUCE's own request bears the time of the window's last event, and counts for nothing once another window has had the
-    keyboard since. */
-static void focusWindow (juce::Component& component)
+void KeyboardReturn::start()
 {
-    const auto* peer = component.getPeer();
-
-    if (peer == nullptr || peer->isFocused() || common::isWindowHidden (*peer))
-        return;
-
-    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-    const juce::XWindowSystemUtilities::ScopedXLock lock;
-    juce::X11Symbols::getInstance()->xSetInputFocus (display, ::Window (peer->getNativeHandle()), RevertToParent,
-                                                     CurrentTime);
-}
-
-void giveKeyboardTo (juce::Component& owner)
-{
-    const auto give = [component = juce::Component::SafePointer (&owner)]
-    {
-        if (component == nullptr)
-            return;
-
-        auto* newest = OwnedWindow::findNewest (*component);
-        auto& receiver = newest != nullptr ? *newest : *component;
-
-        if (! receiver.hasKeyboardFocus (true))
-            receiver.grabKeyboardFocus();
-
-        focusWindow (receiver);
-    };
-
-    give();
+    timerCallback();
 
     // When the closed window has gone, the window manager gives the keyboard to the host's window.
-    juce::Timer::callAfterDelay (200, give);
+    startTimer (200);
+}
+
+void KeyboardReturn::timerCallback()
+{
+    stopTimer();
+    auto* newest = OwnedWindow::findNewest (owner);
+    auto& receiver = newest != nullptr ? *newest : owner;
+
+    if (! receiver.hasKeyboardFocus (true))
+        receiver.grabKeyboardFocus();
+
+    common::focusWindow (receiver);
 }
 
 //==============================================================================
@@ -146,7 +83,7 @@ QeltDialog::~QeltDialog()
 
 void QeltDialog::showAbove (juce::Component& owner)
 {
-    keepAbove (*this, owner);
+    keepAboveWhatItBlocks (*this, owner);
     setVisible (true);
     enterModalState();
 }
@@ -197,7 +134,7 @@ struct AlertBox::Window : juce::AlertWindow, OwnedWindow
     void inputAttemptWhenModal() override                               { raiseBlockingWindow(); }
 };
 
-AlertBox::AlertBox (juce::Component& ownerToUse) : owner (ownerToUse) {}
+AlertBox::AlertBox (juce::Component& ownerToUse) : owner (ownerToUse), keyboardReturn (ownerToUse) {}
 AlertBox::~AlertBox() = default;
 void AlertBox::dismiss()    { window.reset(); }
 
@@ -227,8 +164,8 @@ void AlertBox::open (const juce::String& title, const juce::String& message, con
     }
 
     window->addButton (onYes != nullptr ? "Cancel" : button, 0, juce::KeyPress (juce::KeyPress::escapeKey));
-    window->setOpaque (! canShowTransparentWindows());
-    keepAbove (*window, owner);
+    window->setOpaque (! common::canShowTransparentWindows());
+    keepAboveWhatItBlocks (*window, owner);
 
     const auto finish = [this, shown = juce::Component::SafePointer (window.get()), onYes] (int result)
     {
@@ -237,13 +174,82 @@ void AlertBox::open (const juce::String& title, const juce::String& message, con
             return;
 
         dismiss();
-        giveKeyboardTo (owner);
+        keyboardReturn.start();
 
         if (result != 0 && onYes != nullptr)
             onYes();
     };
 
     window->enterModalState (true, juce::ModalCallbackFunction::create (finish));
+}
+
+//==============================================================================
+/** JUCE's file window, for desktops that have none. It blocks nothing but its editor. */
+struct FileWindow::Browser
+{
+    struct Box : juce::FileChooserDialogBox, OwnedWindow
+    {
+        Box (const juce::String& title, juce::FileBrowserComponent& browser, bool warnsAboutOverwriting,
+             juce::Component& owner)
+            : FileChooserDialogBox (title, {}, browser, warnsAboutOverwriting,
+                                    browser.findColour (juce::AlertWindow::backgroundColourId)),
+              OwnedWindow (&owner) {}
+
+        bool canModalEventBeSentToComponent (const Component* c) override   { return ! isBlocked (*c); }
+        void inputAttemptWhenModal() override                               { raiseBlockingWindow(); }
+    };
+
+    Browser (const juce::String& title, const juce::File& folder, const juce::String& wildcard, int flags,
+             juce::Component& owner)
+        : filter (wildcard, {}, {}), files (flags, folder, &filter, nullptr),
+          box (title, files, (flags & juce::FileBrowserComponent::warnAboutOverwriting) != 0, owner) {}
+
+    juce::WildcardFileFilter filter;
+    juce::FileBrowserComponent files;
+    Box box;
+};
+
+FileWindow::FileWindow (juce::Component& ownerToUse) : owner (ownerToUse), keyboardReturn (ownerToUse) {}
+FileWindow::~FileWindow() = default;
+
+void FileWindow::show (const juce::String& title, const juce::File& wantedFolder, const juce::String& wildcard,
+                       int flags, std::function<void (const juce::File&)> onChosen)
+{
+    const auto folder = wantedFolder.isDirectory()
+                          ? wantedFolder : juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    flags |= juce::FileBrowserComponent::canSelectFiles;
+
+    const auto finish = [this, onChosen] (const juce::File& chosen)
+    {
+        keyboardReturn.start();
+
+        if (chosen != juce::File())
+            onChosen (chosen);
+    };
+
+    if (juce::FileChooser::isPlatformDialogAvailable())
+    {
+        desktopsOwn = std::make_unique<juce::FileChooser> (title, folder, wildcard);
+        desktopsOwn->launchAsync (flags, [finish] (const auto& chooser) { finish (chooser.getResult()); });
+        return;
+    }
+
+    browser = std::make_unique<Browser> (title, folder, wildcard, flags, owner);
+    browser->box.centreWithDefaultSize();
+    keepAboveWhatItBlocks (browser->box, owner);
+
+    const auto close = [this, shown = juce::Component::SafePointer (&browser->box), finish] (int result)
+    {
+        // While the window lives, so does this object.
+        if (shown == nullptr)
+            return;
+
+        const auto chosen = result != 0 ? browser->files.getSelectedFile (0) : juce::File();
+        browser.reset();
+        finish (chosen);
+    };
+
+    browser->box.enterModalState (true, juce::ModalCallbackFunction::create (close));
 }
 
 } // namespace qelt

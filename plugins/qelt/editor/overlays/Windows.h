@@ -43,6 +43,21 @@ private:
     bool usesTab = false;
 };
 
+/** Gives the keyboard back when a dialog, a message or a file window has closed: to the window that it interrupted, or
+    else to its owner. */
+class KeyboardReturn : private juce::Timer
+{
+public:
+    explicit KeyboardReturn (juce::Component& ownerToUse) : owner (ownerToUse) {}
+
+    void start();
+
+private:
+    void timerCallback() override;
+
+    juce::Component& owner;
+};
+
 /** Shows one message box at a time. The box goes with this object, so that none outlives its editor. */
 class AlertBox
 {
@@ -65,11 +80,31 @@ private:
                std::function<void()> onYes);
 
     juce::Component& owner;
+    KeyboardReturn keyboardReturn;
     std::unique_ptr<Window> window;
 };
 
-/** After a dialog, a message or a file window has closed: to the one that it interrupted, or else to its owner. */
-void giveKeyboardTo (juce::Component& owner);
+/** Lets the user choose a file, in the desktop's own window where there is one. Shows one window at a time, which goes
+    with this object. */
+class FileWindow
+{
+public:
+    explicit FileWindow (juce::Component& ownerToUse);
+    ~FileWindow();
+
+    /** Begins in the folder, or in the user's home if that isn't there. The flags are juce::FileBrowserComponent's. The
+        function isn't called if the user cancels. */
+    void show (const juce::String& title, const juce::File& folder, const juce::String& wildcard, int flags,
+               std::function<void (const juce::File&)> onChosen);
+
+private:
+    struct Browser;
+
+    juce::Component& owner;
+    KeyboardReturn keyboardReturn;
+    std::unique_ptr<juce::FileChooser> desktopsOwn;
+    std::unique_ptr<Browser> browser;
+};
 
 /** In the user's browser or mail program. An empty address opens nothing. The address passes through a shell: give only
     constants, and parameters that URL::withParameter has escaped. */
@@ -78,13 +113,5 @@ void openLink (const juce::URL&);
 /** For a file from a save dialog: without its extension the open dialog wouldn't list it. The user has not agreed to
     replace a file of the longer name, so such a name gets a number. */
 juce::File withRequiredExtension (const juce::File&, const juce::String& extension);
-
-/** JUCE handles X events only when its connection has new bytes. An event that Xlib has read while waiting for a reply
-    stays in the queue, so a closed dialog or tip would stay on the editor until the mouse moves. This sends the
-    component's window one more event if any are waiting. */
-void deliverWaitingEvents (juce::Component&);
-
-/** Without a compositor, what a window leaves transparent comes out black. */
-bool canShowTransparentWindows();
 
 } // namespace qelt
