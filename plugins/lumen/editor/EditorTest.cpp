@@ -1116,8 +1116,11 @@ TEST_F (Editor, LeavesFullScreenOrGoesWithItsHostsWindow)
     window.setVisible (true);
     window.addToDesktop (0);
 
+    const auto screen = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->totalArea;
+    shown->setScaleFactor (2.0f);
     shown->setFullScreen (true);
-    EXPECT_EQ (shown->getScreenBounds(), juce::Desktop::getInstance().getDisplays().getPrimaryDisplay()->totalArea);
+    EXPECT_EQ (shown->getScreenBounds(), screen);
+    EXPECT_EQ (shown->getLocalBounds(), screen.withZeroOrigin() / 2);
     shown->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
     runPendingMessages();
     EXPECT_EQ (window.getChildren(), juce::Array<juce::Component*> { shown });

@@ -1,6 +1,6 @@
-#define JUCE_GUI_BASICS_INCLUDE_XHEADERS 1
 #include "lumen/editor/FullScreen.h"
 #include "HostKeys.h"
+#include "common/HostWindow.h"
 
 namespace qelt::lumen
 {
@@ -26,52 +26,55 @@ private:
     FullScreen& owner;
 };
 
-/** Before the window is shown. Otherwise the window manager keeps its panels above it. */
-static void markAsFullScreen (juce::Component& window)
+/** The window that fills the screen. The editor in it keeps the scale that the host has asked for. */
+class FullScreen::Window : public juce::Component
 {
-    auto* display = juce::XWindowSystem::getInstance()->getDisplay();
-    auto& x = *juce::X11Symbols::getInstance();
-    const juce::XWindowSystemUtilities::ScopedXLock lock;
-    const auto state = x.xInternAtom (display, "_NET_WM_STATE_FULLSCREEN", False);
+public:
+    explicit Window (juce::AudioProcessorEditor& editorToShow) : editor (editorToShow)
+    {
+        setOpaque (true);
+        addChildComponent (editor);
+    }
 
-    x.xChangeProperty (display, ::Window (window.getWindowHandle()), x.xInternAtom (display, "_NET_WM_STATE", False),
-                       XA_ATOM, 32, PropModeReplace, reinterpret_cast<const unsigned char*> (&state), 1);
-}
+    void resized() override                     { editor.setBounds (editor.getLocalArea (this, getLocalBounds())); }
+    void userTriedToCloseWindow() override      { editor.userTriedToCloseWindow(); }
+
+private:
+    juce::AudioProcessorEditor& editor;
+};
 
 FullScreen::FullScreen (juce::AudioProcessorEditor& editorToShow)
-    : editor (editorToShow), savedBounds (editor.getBounds()), savedScale (editor.getTransform().mat00),
-      savedParent (editor.getParentComponent())
+    : editor (editorToShow), savedBounds (editor.getBounds()), savedParent (editor.getParentComponent())
 {
     const auto* screen = juce::Desktop::getInstance().getDisplays().getDisplayForRect (editor.getScreenBounds());
 
     // First, so that OpenGL lets go while it still knows the host's window: JUCE would leave a dead listener there.
     editor.setVisible (false);
+    window = std::make_unique<Window> (editor);
 
     if (savedParent != nullptr)
     {
         // The space bar still plays.
         if (const auto* peer = savedParent->getPeer())
-            editor.getProperties().set ("hostWindow", juce::int64 (juce::findManagedWindow (*peer)));
+            window->getProperties().set ("hostWindow", juce::int64 (juce::findManagedWindow (*peer)));
 
-        savedParent->removeChildComponent (&editor);
         savedParent->addChildComponent (placeholder = new Placeholder (*this));
     }
 
-    // A window of its own has the scale of its screen, not the one that the host has asked for.
-    editor.setScaleFactor (1.0f);
-    editor.setBounds (screen->totalArea);
+    window->setBounds (screen->totalArea);
 
     // JUCE makes a window without a shadow a pop-up, which gets no keys.
-    editor.addToDesktop (juce::ComponentPeer::windowAppearsOnTaskbar | juce::ComponentPeer::windowHasDropShadow);
-    markAsFullScreen (editor);
+    window->addToDesktop (juce::ComponentPeer::windowAppearsOnTaskbar | juce::ComponentPeer::windowHasDropShadow);
+    common::markAsFullScreen (*window);
     editor.setVisible (true);
-    editor.toFront (true);
+    window->setVisible (true);
+    window->toFront (true);
     startTimer (100);
 }
 
 FullScreen::~FullScreen()
 {
-    if (placeholder != nullptr)
+    if (window != nullptr)
         leaveScreen();
 }
 
@@ -92,7 +95,7 @@ void FullScreen::timerCallback()
 
     if ((isOpening || windowHasFocus (savedParent)) && ! windowHasFocus (&editor)
         && ! editor.isCurrentlyBlockedByAnotherModalComponent())
-        editor.toFront (true);
+        window->toFront (true);
 }
 
 void FullScreen::leaveScreen()
@@ -100,14 +103,12 @@ void FullScreen::leaveScreen()
     stopTimer();
     delete std::exchange (placeholder, nullptr);
     editor.setVisible (false);
-    editor.removeFromDesktop();
-    editor.getProperties().remove ("hostWindow");
+    window.reset();
 }
 
 void FullScreen::returnToHost()
 {
     leaveScreen();
-    editor.setScaleFactor (savedScale);
     editor.setBounds (savedBounds);
 
     if (savedParent != nullptr)

@@ -17,14 +17,15 @@ public:
 
 private:
     class Placeholder;
+    class Window;
 
     void timerCallback() override;
     void leaveScreen();
 
     juce::AudioProcessorEditor& editor;
     const juce::Rectangle<int> savedBounds;
-    const float savedScale;
     juce::Component::SafePointer<juce::Component> savedParent;
+    std::unique_ptr<Window> window;
     Placeholder* placeholder = nullptr;     // owned, unless the host's window deletes it first
     int openingTicksLeft = 10;
 };
