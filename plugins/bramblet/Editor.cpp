@@ -1,4 +1,5 @@
 #include "bramblet/Editor.h"
+#include "common/HostWindow.h"
 
 namespace bramblet
 {
@@ -134,6 +135,7 @@ void Editor::timerCallback()
         showLamps (vuMode, bypassed);
 
     needle.setPosition ((float) processor.getNeedlePosition());
+    common::deliverWaitingEvents (*this);
 }
 
 /** While the host bypasses the plug-in, both lamps are dark wherever the power switch stands, so a click on them does

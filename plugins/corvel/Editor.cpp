@@ -1,4 +1,5 @@
 #include "corvel/Editor.h"
+#include "common/HostWindow.h"
 
 namespace corvel
 {
@@ -116,6 +117,8 @@ void MainComponent::timerCallback()
 
     if (processor.isBypassedByHost() != isLampDark)
         setLampDark (! isLampDark);
+
+    common::deliverWaitingEvents (*this);
 }
 
 void MainComponent::buttonClicked (juce::Button*)

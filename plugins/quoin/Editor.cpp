@@ -1,4 +1,5 @@
 #include "quoin/Editor.h"
+#include "common/HostWindow.h"
 
 namespace quoin
 {
@@ -111,6 +112,7 @@ void MainComponent::timerCallback()
 
     meterBackground.setImage (meterFaces[processor.meterTypeParam->getIndex()]);
     meterIndicator.setPosition ((float) processor.getMeterReading());
+    common::deliverWaitingEvents (*this);
 }
 
 //==============================================================================
