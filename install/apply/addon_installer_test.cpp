@@ -1,5 +1,6 @@
 #include "install/apply/addon_installer.h"
 #include "data/tree/tree_file.h"
+#include "install/apply/addon_removal.h"
 #include "install/download/md5_list.h"
 #include "install/testing/installation_test.h"
 
@@ -495,8 +496,9 @@ TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
     ZXmlItem index("product");
     AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav"});
     const char* updates[] = {"1.zproduct", "2.zproduct"};
-    for (const char* name : updates) {
+    for (const char* name : updates)
         EXPECT_EQ(Install(Pack(name, index)), "");
+    for (const char* name : updates) {
         ZXmlItem record = LoadCheckedFromFile(GetRecord(name));
         record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
         SaveXmlToFile(record, GetRecord(name));
@@ -518,6 +520,29 @@ TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
         EXPECT_EQ(Join(keptFiles, u";"), Path("samples"));
     }
     EXPECT_EQ(List(Path("elsewhere")), "");
+}
+
+// Older records have only the sizes, and nobody can look at the files now.
+TEST_F(AddonInstallerTest, AFileInTheNewFolderIsTheUsersWhileTheDriveIsAway)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"Kick.wav"});
+    EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
+    ZXmlItem record = LoadCheckedFromFile(GetRecord("A.zproduct"));
+    record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+    for (const char* attribute : {"time", "md5"})
+        record.GetSubItem("Samples").GetSubItem("file").RemoveAttribute(attribute);
+    SaveXmlToFile(record, GetRecord("A.zproduct"));
+    ZFile::Rename(Path("samples"), Path("drive"));
+    target.sampleRoot = Path("new");
+    const ZString kick = Save("new/Kick.wav", "mine");
+    EXPECT_NE(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(Load(kick), "mine");
+    // They are the addon's again when the drive is back.
+    ZFile::Rename(Path("drive"), Path("samples"));
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("samples")), "");
+    EXPECT_EQ(Load(kick), "mine");
 }
 
 TEST_F(AddonInstallerTest, AnUpdateWhileTheDriveIsAwayDoesNotForgetIt)
@@ -617,7 +642,7 @@ TEST_F(AddonInstallerTest, ALongRecordIsKnownByItsBeginning)
     for (int i = 0; i < 300; ++i)
         index.AddSubItem("file").SetAttribute("path", "a sound with a long name " + ZString::FromInt(i));
     EXPECT_EQ(Install(Pack("A.thrumwellpack", index)), "");
-    const std::vector<ZAddonRecord> records = FindAddonRecords();
+    const std::vector<ZAddonSummary> records = FindAddonRecords();
     ASSERT_EQ(records.size(), 1u);
     EXPECT_EQ(records[0].name, "Addon");
     EXPECT_EQ(records[0].weight, 300);

@@ -36,7 +36,8 @@ void ZFileMark::Store(ZXmlItem& recordItem) const
     if (!IsKnown())
         return;
     recordItem.SetAttribute("size", size);
-    recordItem.SetAttribute("time", time);
+    if (time || !size)
+        recordItem.SetAttribute("time", time);
     if (!digest.IsEmpty())
         recordItem.SetAttribute("md5", digest);
     if (isOthers)

@@ -7,7 +7,7 @@ class ZXmlItem;
 struct ZFileMark {
     // -1: unknown, as in records of earlier programs.
     int64_t size = -1;
-    // When the file was last changed, in seconds since 1970, UTC.
+    // When the file was last changed, in seconds since 1970, UTC. 0: unknown, or an empty file's.
     int64_t time = 0;
     // The MD5 digest of the content; empty until the installation has succeeded.
     ZString digest;

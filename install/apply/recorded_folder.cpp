@@ -47,13 +47,18 @@ ZRecordedFolder::ZRecordedFolder(const ZString& path)
         m_mountPoint = {};
 }
 
-ZRecordedFolder::ZRecordedFolder(const ZXmlItem& item, const ZString& attribute)
-    : ZRecordedFolder(GetRecordedPath(item, attribute))
+ZRecordedFolder::ZRecordedFolder(const ZString& path, const ZString& formerMountPoint)
+    : ZRecordedFolder(path)
 {
     // The folder may have moved to another drive since then, but not while it can't be seen.
-    const ZString present = std::exchange(m_mountPoint, FromStoredFolder(item.GetAttributeText(MountPoint)));
+    const ZString present = std::exchange(m_mountPoint, formerMountPoint);
     if (!IsAway())
         m_mountPoint = present;
+}
+
+ZRecordedFolder::ZRecordedFolder(const ZXmlItem& item, const ZString& attribute)
+    : ZRecordedFolder(GetRecordedPath(item, attribute), FromStoredFolder(item.GetAttributeText(MountPoint)))
+{
 }
 
 void ZRecordedFolder::Store(ZXmlItem& item, const ZString& attribute) const

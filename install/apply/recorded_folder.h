@@ -19,6 +19,8 @@ class ZRecordedFolder {
 public:
     // Throws unless the path is absolute.
     explicit ZRecordedFolder(const ZString& path);
+    // The place of the drive when somebody has last seen the folder; empty when nobody knows it.
+    ZRecordedFolder(const ZString& path, const ZString& formerMountPoint);
     // The attribute holds the path, and "mount" the place of the drive, if the record has it.
     ZRecordedFolder(const ZXmlItem& item, const ZString& attribute);
     void Store(ZXmlItem& item, const ZString& attribute) const;

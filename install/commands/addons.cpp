@@ -7,6 +7,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "install/apply/addon_removal.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -397,7 +398,7 @@ ZStringArray ZAddons::FindInstalled()
         m_services.dialogs.Inform(RemovalInProgress);
         return names;
     }
-    for (const ZAddonRecord& record : FindAddonRecords())
+    for (const ZAddonSummary& record : FindAddonRecords())
         if (!Contains(names, record.name))
             names.push_back(record.name);
     if (names.empty())
@@ -416,7 +417,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
     m_keptFiles.clear();
     m_removalErrors.clear();
     m_failedRemoval = {};
-    for (const ZAddonRecord& record : FindAddonRecords())
+    for (const ZAddonSummary& record : FindAddonRecords())
         if (Contains(names, record.name))
             m_removals.push_back({record});
     double total = 0;
@@ -484,7 +485,7 @@ void ZAddons::MarkIfGone(const ZString& name)
 {
     // What the program's end has interrupted may have lost a part: it can be installed or removed again.
     if (!m_services.progress.IsClosing())
-        for (const ZAddonRecord& record : FindAddonRecords())
+        for (const ZAddonSummary& record : FindAddonRecords())
             if (EqualNoCaseFolded(record.name, name))
                 return;
     for (ZAddon& addon : m_model.addons) {

@@ -53,7 +53,7 @@ private:
         bool isDownloaded;
     };
     struct Removal {
-        ZAddonRecord record;
+        ZAddonSummary record;
         // The removal's share of the progress bar.
         double progressStart = 0;
         double progressEnd = 1;

@@ -452,7 +452,7 @@ void ZInstallModel::BuildAddons()
     ItemsByName states(settings.addons, "item");
     m_addonTypes.clear();
     std::set<ZString, ZNameLess> recorded;
-    for (const ZAddonRecord& record : FindAddonRecords())
+    for (const ZAddonSummary& record : FindAddonRecords())
         recorded.insert(record.name);
     for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
         ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));

@@ -1,0 +1,376 @@
+#include "install/apply/addon_record.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/file/safe_path.h"
+#include "data/file/system_path.h"
+#include "data/stream/memory_stream.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/fold.h"
+#include "platform/file.h"
+#include "runtime/folders.h"
+#include "runtime/shared_folders.h"
+#include <algorithm>
+#include <set>
+
+using Whereabouts = ZAddonFolder::Whereabouts;
+
+// The names of the entries in the file, by their kinds.
+static constexpr const char* EntryNames[] = {"file", "found", "dir"};
+static constexpr const char* Borrowed = "borrowed";
+
+ZString GetInstallLogPath()
+{
+    return GetDataPath_User("InstalledProducts");
+}
+
+static ZString GetAddonName(const ZXmlItem& record, const ZString& recordPath)
+{
+    const ZString name = record.GetAttributeText("name");
+    return name.IsEmpty() ? GetFileTitle(recordPath) : name;
+}
+
+// The folder in which an instrument looks for its content. The product is what a package calls itself.
+static ZString GetProductDevicesPath(const ZString& product)
+{
+    ZString name = product + "Devices";
+    if (EqualNoCaseFolded(product, u"ZTonewright"))
+        name = "ZTonewrightInstruments";
+    else if (EqualNoCaseFolded(product, u"ZXXX"))
+        name = "Corvinta ZXXX/ActivePresets";
+    return JoinUntrustedPath(GetSystemPath(ZFolder::UserData), name);
+}
+
+static bool IsFile(const ZAddonEntry& entry)
+{
+    return entry.kind == ZAddonEntry::Kind::File;
+}
+
+// There is one for each kind and place.
+template <class Folders> static auto FindFolder(Folders& folders, const ZString& kind, const ZString& path)
+{
+    const auto folder = std::ranges::find_if(
+        folders, [&](const ZAddonFolder& f) { return f.kind == kind && f.place && f.place->GetPath() == path; });
+    return folder == folders.end() ? nullptr : &*folder;
+}
+
+ZString ZAddonFolder::Locate(const ZAddonEntry& entry) const
+{
+    return JoinUntrustedPath(place->GetPath(), entry.path);
+}
+
+bool ZAddonFolder::HasOtherPresent() const
+{
+    return place && present && place->GetPath() != present->GetPath();
+}
+
+// --- Loading ---
+
+ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target)
+    : path(recordPath)
+    , m_sampleRoot(target.sampleRoot)
+{
+    ZXmlItem tree;
+    try {
+        tree = LoadCheckedFromFile(path);
+    } catch (const ZException& exception) {
+        problem = exception.GetMessage();
+        Attempt("Read damaged record", [&] { tree.LoadFromFile(path); });
+    }
+    name = GetAddonName(tree, path);
+    product = tree.GetAttributeText("PluginID");
+    for (const ZXmlItem& list : tree)
+        ReadFolder(list);
+    FollowMovedFiles();
+    CompleteMarks();
+    for (ZAddonFolder& folder : folders)
+        if (folder.whereabouts == Whereabouts::Away && IsReplaced(folder))
+            folder.whereabouts = Whereabouts::Replaced;
+}
+
+void ZAddonRecord::ReadFolder(const ZXmlItem& list)
+{
+    std::optional<ZRecordedFolder> place;
+    Attempt("Find folder", [&] {
+        // Older records don't name it: the present one is the best guess.
+        place = list.HasAttribute("folder") ? ZRecordedFolder(list, "folder") : GetPresentFolder(list.GetName());
+    });
+    ZAddonFolder& folder = GetFolder(list.GetName(), place);
+    for (const ZXmlItem& item : list) {
+        const auto name = std::ranges::find_if(
+            EntryNames, [&](const char* name) { return EqualNoCaseFolded(item.GetName(), ZString(name)); });
+        // Items of older records have the path as the value. Anybody may have changed it: what leads out of the folder
+        // is left alone.
+        const ZString path = item.GetAttributeText("path", item.GetValue().ToText());
+        if (name == std::end(EntryNames) || !Attempt("Read path", [&] { JoinUntrustedPath("/", path); }))
+            continue;
+        folder.entries.push_back({
+            .kind = ZAddonEntry::Kind(name - EntryNames),
+            .path = path,
+            .mark = ZFileMark::Load(item),
+            .isBorrowed = item.HasAttribute(Borrowed),
+        });
+    }
+}
+
+ZRecordedFolder ZAddonRecord::GetPresentFolder(const ZString& kind) const
+{
+    const auto isNamed = [&](std::u16string_view name) { return EqualNoCaseFolded(kind, name); };
+    const ZString path = isNamed(u"Samples") ? m_sampleRoot
+        : isNamed(u"Thrumwell")              ? GetThrumwellFactoryPath()
+        : isNamed(u"Devices") ? GetProductDevicesPath(product.IsEmpty() ? ZString("ZTonewright") : product)
+                              : GetProductDevicesPath(kind);
+    return ZRecordedFolder(path, {});
+}
+
+ZAddonFolder& ZAddonRecord::GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place)
+{
+    if (ZAddonFolder* folder = place ? FindFolder(folders, kind, place->GetPath()) : nullptr)
+        return *folder;
+    ZAddonFolder& folder = folders.emplace_back(ZAddonFolder{kind, place});
+    if (place && place->GetProblem().IsEmpty())
+        folder.whereabouts = Whereabouts::Here;
+    Attempt("Find folder", [&] { folder.present = GetPresentFolder(kind); });
+    return folder;
+}
+
+// Who chooses another folder often moves his sounds there, and they then move on record, too.
+void ZAddonRecord::FollowMovedFiles()
+{
+    for (size_t i = 0; i < folders.size(); ++i) {
+        ZAddonFolder& former = folders[i];
+        if (!former.HasOtherPresent())
+            continue;
+        const auto isThere = [&](const ZAddonEntry& entry) {
+            return !IsGone(JoinUntrustedPath(former.present->GetPath(), entry.path));
+        };
+        const auto moved = std::ranges::stable_partition(
+            former.entries, [&](const ZAddonEntry& entry) { return !IsFile(entry) || !IsGone(former.Locate(entry)); });
+        if (std::ranges::none_of(moved, isThere))
+            continue;
+        ZAddonFolder& now = GetFolder(former.kind, former.present);
+        const size_t count = now.entries.size();
+        if (former.whereabouts == Whereabouts::Away) {
+            // What is on a drive that is away stays on record, and may have been copied, at several times.
+            std::set<ZString> known;
+            for (const ZAddonEntry& entry : now.entries)
+                known.insert(entry.path);
+            std::ranges::copy_if(moved, std::back_inserter(now.entries),
+                [&](const ZAddonEntry& entry) { return !known.contains(entry.path) && isThere(entry); });
+        } else {
+            now.entries.insert(now.entries.end(), moved.begin(), moved.end());
+            former.entries.erase(moved.begin(), moved.end());
+            // Nobody needs the former drive any more once it has none of them.
+            if (std::ranges::none_of(former.entries, IsFile))
+                former.entries.clear();
+        }
+        isChanged |= now.entries.size() > count;
+    }
+    std::erase_if(folders, [](const ZAddonFolder& folder) { return folder.entries.empty(); });
+}
+
+// Earlier programs kept the sizes of sounds at most. What has changed since they wrote the record may be the user's: it
+// gets the mark of an empty file.
+void ZAddonRecord::CompleteMarks()
+{
+    platform::FileStatus record;
+    if (platform::GetStatus(ToSystemPath(path), record))
+        return;
+    for (ZAddonFolder& folder : folders) {
+        if (folder.whereabouts != Whereabouts::Here)
+            continue;
+        for (ZAddonEntry& entry : folder.entries) {
+            if (!IsFile(entry) || entry.mark.time)
+                continue;
+            platform::FileStatus file;
+            const bool isInstalled = platform::GetStatus(ToSystemPath(folder.Locate(entry)), file) == 0
+                && (entry.mark.IsKnown() ? entry.mark.size == file.size && file.writeTime <= record.writeTime
+                                         : file.changeTime <= record.writeTime);
+            entry.mark = isInstalled ? ZFileMark{file.size, file.writeTime, {}} : ZFileMark{0, 0, {}};
+        }
+    }
+}
+
+// Whether most of the files are in the folder of now: their drive is mounted there, or a new one has taken its place.
+bool ZAddonRecord::IsReplaced(const ZAddonFolder& folder) const
+{
+    const ZAddonFolder* now
+        = folder.HasOtherPresent() ? FindFolder(folders, folder.kind, folder.present->GetPath()) : nullptr;
+    if (!now)
+        return false;
+    // One alone may be a licence that other addons have brought there, too.
+    const auto isThere = [&](const ZAddonEntry& entry) { return IsFile(entry) && !IsGone(now->Locate(entry)); };
+    if (std::ranges::count_if(folder.entries, isThere) <= std::ranges::count_if(folder.entries, IsFile) / 2)
+        return false;
+    // An update may have replaced them since. Only what is on record for the folder of now knows that.
+    return std::ranges::any_of(now->entries,
+        [&](const ZAddonEntry& entry) { return IsFile(entry) && entry.mark.Matches(now->Locate(entry)); });
+}
+
+// --- Saving ---
+
+void ZAddonRecord::Add(const ZAddonFolder& installed, bool isComplete)
+{
+    std::map<ZString, const ZFileMark*> marks;
+    for (const ZAddonEntry& entry : installed.entries)
+        marks[entry.path] = &entry.mark;
+    ZAddonFolder& folder = GetFolder(installed.kind, installed.place);
+    folder.place = installed.place;
+    std::erase_if(folder.entries, [&](const ZAddonEntry& entry) {
+        const auto mark = marks.find(entry.path);
+        return mark != marks.end()
+            && (isComplete || (mark->second->size == entry.mark.size && mark->second->time == entry.mark.time));
+    });
+    folder.entries.insert(folder.entries.end(), installed.entries.begin(), installed.entries.end());
+}
+
+int32_t ZAddonRecord::CountFiles() const
+{
+    int64_t count = 0;
+    for (const ZAddonFolder& folder : folders)
+        count += std::ranges::count_if(folder.entries, IsFile);
+    return int32_t(count);
+}
+
+void ZAddonRecord::Save() const
+{
+    // One that is merely out of reach must not be replaced.
+    if (!IsGone(path))
+        ZFileStream(path).Close();
+    ZXmlItem record("Installation");
+    record.SetAttribute("name", name);
+    record.SetAttribute("type", product.IsEmpty() ? ZString("Thrumwell") : product);
+    if (!product.IsEmpty())
+        record.SetAttribute("PluginID", product);
+    record.SetAttribute("count", CountFiles());
+    for (const ZAddonFolder& folder : folders) {
+        if (folder.entries.empty())
+            continue;
+        ZXmlItem& list = record.AddSubItem(folder.kind);
+        if (folder.place)
+            folder.place->Store(list, "folder");
+        for (const ZAddonEntry& entry : folder.entries) {
+            ZXmlItem& item = list.AddSubItem(EntryNames[int(entry.kind)]);
+            item.SetAttribute("path", entry.path);
+            if (entry.isBorrowed)
+                item.SetAttribute(Borrowed, 1);
+            entry.mark.Store(item);
+        }
+    }
+    SaveXmlToFile(record, path);
+}
+
+// --- All records ---
+
+ZAddonFiles::ZAddonFiles(const ZString& folder, const ZAddonTarget& target, const ZString& exceptRecord)
+    : m_folder(folder)
+{
+    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+        if (path == exceptRecord)
+            continue;
+        ZAddonRecord& record = m_records.emplace_back(path, target);
+        for (ZAddonFolder& listed : record.folders) {
+            if (!listed.place)
+                continue;
+            // The folder may be on record by another name, such as that of a link.
+            const bool isSame = listed.place->GetPath() == folder || ZFile::IsSame(listed.place->GetPath(), folder);
+            m_isAway |= isSame && listed.whereabouts != Whereabouts::Here;
+            for (ZAddonEntry& entry : listed.entries)
+                if (IsFile(entry)) {
+                    const ZString path = JoinUntrustedPath(folder, entry.path);
+                    m_files.emplace(isSame ? path : listed.Locate(entry), File{entry, record});
+                    if (!isSame)
+                        m_elsewhere.emplace(path, File{entry, record});
+                }
+        }
+    }
+}
+
+std::vector<const ZAddonFiles::File*> ZAddonFiles::Find(const ZString& path) const
+{
+    std::vector<const File*> found;
+    // On some disks, names that differ only in case are one file.
+    const auto [first, last] = m_files.equal_range(path);
+    for (auto file = first; file != last; ++file)
+        if (file->first == path || ZFile::IsSame(file->first, path))
+            found.push_back(&file->second);
+    return found;
+}
+
+bool ZAddonFiles::HasAny() const
+{
+    return std::ranges::any_of(
+        m_files, [&](const auto& file) { return file.first.StartsWith(m_folder + u'/') && !IsGone(file.first); });
+}
+
+const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
+{
+    for (const File* file : Find(path))
+        if (file->entry.mark.Matches(path))
+            return &file->entry.mark;
+    return nullptr;
+}
+
+bool ZAddonFiles::IsCopyOf(const ZString& addon, const ZString& path) const
+{
+    bool isCopy = false;
+    const auto [first, last] = m_elsewhere.equal_range(path);
+    for (auto file = first; file != last; ++file) {
+        const auto& [entry, record] = file->second;
+        if (!entry.mark.Matches(path))
+            continue;
+        if (!EqualNoCaseFolded(record.name, addon))
+            return false;
+        isCopy |= !entry.isBorrowed;
+    }
+    return isCopy;
+}
+
+ZString ZAddonFiles::FindOtherAddon(const ZString& path, const ZAddonRecord& record) const
+{
+    for (const File* file : Find(path))
+        if (!file->entry.isBorrowed && file->record.path != record.path
+            && !EqualNoCaseFolded(file->record.name, record.name))
+            return file->record.name;
+    return {};
+}
+
+void ZAddonFiles::UpdateMark(const ZString& path, const ZFileMark& mark)
+{
+    for (const File* file : Find(path)) {
+        file->entry.mark = mark;
+        file->record.isChanged = true;
+    }
+}
+
+void ZAddonFiles::Save(const ZString& exceptRecord) const
+{
+    for (const ZAddonRecord& record : m_records)
+        // A damaged one must not pass for a whole one.
+        if (record.isChanged && record.problem.IsEmpty() && record.path != exceptRecord)
+            Attempt("Save installation log", [&] { record.Save(); });
+}
+
+bool RecordAddonFiles(const ZString& folder, const ZAddonTarget& target)
+{
+    const ZAddonFiles files(folder, target);
+    files.Save();
+    return files.HasAny();
+}
+
+std::vector<ZAddonSummary> FindAddonRecords()
+{
+    std::vector<ZAddonSummary> records;
+    for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
+        // The root's attributes are enough, and a record may list ten thousand files.
+        ZXmlItem record;
+        Attempt("Read installation log", [&] {
+            ZMemoryStream beginning;
+            ZFileStream(path).CopyTo(beginning, 4096);
+            beginning.Seek(0);
+            record.Load(beginning);
+        });
+        records.push_back({path, GetAddonName(record, path), std::max(record.GetAttributeInt("count", 1000), 1)});
+    }
+    return records;
+}

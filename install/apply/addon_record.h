@@ -1,0 +1,147 @@
+#pragma once
+#include "foundation/text/name_map.h"
+#include "install/apply/file_mark.h"
+#include "install/apply/recorded_folder.h"
+#include <deque>
+#include <functional>
+#include <map>
+#include <optional>
+#include <vector>
+
+class ZXmlItem;
+
+// The folder with the record of each installed addon.
+ZString GetInstallLogPath();
+
+struct ZAddonTarget {
+    // The user's folder for samples. When it is empty the user is asked for one, which is passed to saveSampleRoot.
+    ZString sampleRoot;
+    std::function<void(const ZString& folder)> saveSampleRoot;
+};
+
+struct ZAddonEntry {
+    // Found is a file of the same content that was there before the addon.
+    enum class Kind { File, Found, Folder };
+    Kind kind = Kind::File;
+    // Seen from the folder that has it.
+    ZString path;
+    // A file's. Older records have the size at most; the time stays unknown until the file's drive is there.
+    ZFileMark mark = {};
+    // Another addon's sound that stands in the place of the addon's own. It serves both, and stays until both are
+    // removed.
+    bool isBorrowed = false;
+};
+
+// What a record lists for one folder. While an update replaces a file, there may be several entries for it.
+struct ZAddonFolder {
+    // Here also means that the user has deleted them. Away: their drive is, or nobody knows the folder any more.
+    // Replaced: their drive is away, but the present folder has most of them.
+    enum class Whereabouts { Here, Away, Replaced };
+
+    ZString Locate(const ZAddonEntry& entry) const;
+    // The user has chosen another folder since.
+    bool HasOtherPresent() const;
+
+    // What goes there: "Samples", "Thrumwell" for drums, "Devices", or the name of the product whose devices they are.
+    ZString kind;
+    std::optional<ZRecordedFolder> place;
+    // Where such files go now, if that is known.
+    std::optional<ZRecordedFolder> present = {};
+    Whereabouts whereabouts = Whereabouts::Away;
+    std::vector<ZAddonEntry> entries = {};
+};
+
+// What one file of an addon has put on the disk. An addon has a record for each of its updates.
+class ZAddonRecord {
+public:
+    // Completes an older record, and follows files that the user has moved to the present folder. Of a damaged one the
+    // entries before the damage are there, and still protect their files.
+    ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target);
+    // Throws when the record is there but can't be opened.
+    void Save() const;
+
+    int32_t CountFiles() const;
+    // Where files of the kind go now. Throws when nobody knows.
+    ZRecordedFolder GetPresentFolder(const ZString& kind) const;
+
+    // Takes what an installation brings. What earlier ones have put elsewhere, or in addition, stays on record. Until
+    // the new files are complete, so do the marks of those that they replace: each may still be there.
+    void Add(const ZAddonFolder& installed, bool isComplete);
+
+    ZString path;
+    // Why the record can't be read as a whole, as when there is none.
+    ZString problem;
+    // The addon's name.
+    ZString name;
+    // The instrument that the addon is for; empty for a pack of drums.
+    ZString product;
+    // One for each kind and place.
+    std::deque<ZAddonFolder> folders;
+    // The record knows more than its file.
+    bool isChanged = false;
+
+private:
+    void ReadFolder(const ZXmlItem& list);
+    ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place);
+    void FollowMovedFiles();
+    void CompleteMarks();
+    bool IsReplaced(const ZAddonFolder& folder) const;
+
+    ZString m_sampleRoot;
+};
+
+// What addons have put into a folder, by all records but the one. Any other file belongs to the user.
+class ZAddonFiles {
+public:
+    ZAddonFiles(const ZString& folder, const ZAddonTarget& target, const ZString& exceptRecord = {});
+
+    // The drive of the folder is away.
+    bool IsAway() const { return m_isAway; }
+    // Whether any of them is still there.
+    bool HasAny() const;
+    bool Contains(const ZString& path) const { return !Find(path).empty(); }
+    // The mark of a file that is still what an addon has put there; null for the user's.
+    const ZFileMark* FindInstalled(const ZString& path) const;
+    // Whether the user has copied the file from another folder, where it is on record as that addon's alone. What other
+    // addons need here, too, must not go with this one: their records don't know the copy.
+    bool IsCopyOf(const ZString& addon, const ZString& path) const;
+    // Another addon than the record's that has put the file there; empty when there is none.
+    ZString FindOtherAddon(const ZString& path, const ZAddonRecord& record) const;
+
+    // The file has been replaced for another addon. Those that have it, too, would take it for the user's.
+    void UpdateMark(const ZString& path, const ZFileMark& mark);
+    // Saves what has changed.
+    void Save(const ZString& exceptRecord = {}) const;
+
+private:
+    struct File {
+        ZAddonEntry& entry;
+        ZAddonRecord& record;
+    };
+    using FileMap = std::multimap<ZString, File, ZNameLess>;
+
+    std::vector<const File*> Find(const ZString& path) const;
+
+    const ZString m_folder;
+    std::deque<ZAddonRecord> m_records;
+    FileMap m_files;
+    // The files of other folders, by the paths that copies of them would have in this one.
+    FileMap m_elsewhere;
+    bool m_isAway = false;
+};
+
+// Puts on record what the user has moved to the folder: once another one is chosen, nobody would find it. Gives whether
+// the folder has any files of addons.
+bool RecordAddonFiles(const ZString& folder, const ZAddonTarget& target);
+
+// What the beginning of a record tells.
+struct ZAddonSummary {
+    // The record's.
+    ZString path;
+    // The addon's name.
+    ZString name;
+    // How much of the progress bar the removal takes, compared with that of other records.
+    int32_t weight;
+};
+// Has damaged records, too: their removal fails and says why.
+std::vector<ZAddonSummary> FindAddonRecords();
