@@ -3,6 +3,7 @@
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "runtime/folders.h"
+#include "runtime/recorded_folder.h"
 #include "runtime/shared_settings.h"
 
 ZString MakeAbsoluteFromHome(ZString folder)
@@ -47,6 +48,8 @@ struct SharedFolder {
     const char* key;
     // The home folder at that time. A folder in it moves along when it gets another name.
     const char* homeKey;
+    // Where its drive was mounted.
+    const char* mountKey;
     // The name of the default folder, which lies beside the folder for programs.
     const char* otherwise;
 
@@ -66,22 +69,41 @@ struct SharedFolder {
         const ZString followed = MakeAbsoluteFromHome(FollowHome(path));
         return followed == GetDefault() || ZFile::Exists(followed) ? followed : MakeAbsoluteFromHome(path);
     }
-    void Set(const ZString& path) const
+    bool IsChosen(const ZString& path) const { return settings.Load().GetAttributeText(key) == path; }
+    // The chosen folder with its drive, which may be away.
+    ZRecordedFolder WithDrive(const ZString& path) const
+    {
+        return {path, FromStoredFolder(settings.Load().GetAttributeText(mountKey))};
+    }
+    void Choose(const ZString& path) const
+    {
+        const ZString folder = path.IsEmpty() ? GetDefault() : MakeAbsoluteFromHome(path);
+        Set(IsChosen(folder) ? WithDrive(folder) : ZRecordedFolder(folder));
+    }
+    void Set(const ZRecordedFolder& folder) const
     {
         settings.Change([&](ZXmlItem& tree) {
-            tree.SetAttribute(key, MakeAbsoluteFromHome(path));
+            tree.SetAttribute(key, folder.GetPath());
             tree.SetAttribute(homeKey, GetSystemPath(ZFolder::Home));
+            tree.SetAttribute(mountKey, ToStoredFolder(folder.GetMountPoint()));
         });
     }
-    bool IsFromPresentHome() const
+    // The home folder may have got another name, and the folder may be on another drive now.
+    void Keep() const
     {
         const ZXmlItem tree = settings.Load();
-        return !tree.HasAttribute(key) || tree.GetAttributeText(homeKey) == GetSystemPath(ZFolder::Home);
+        if (!tree.HasAttribute(key))
+            return;
+        const ZRecordedFolder folder = WithDrive(Get());
+        if (tree.GetAttributeText(homeKey) != GetSystemPath(ZFolder::Home)
+            || tree.GetAttributeText(mountKey) != ToStoredFolder(folder.GetMountPoint()))
+            Set(folder);
     }
 };
 
-constexpr SharedFolder ThrumwellFactory = {{"ThrumwellConfig.xml", "ThrumwellConfig"}, "Path", "PathHome", "Thrumwell"};
-constexpr SharedFolder SampleRoot = {GpuSettings, "SampleRoot", "SampleRootHome", "Samples"};
+constexpr SharedFolder ThrumwellFactory
+    = {{"ThrumwellConfig.xml", "ThrumwellConfig"}, "Path", "PathHome", "PathMount", "Thrumwell"};
+constexpr SharedFolder SampleRoot = {GpuSettings, "SampleRoot", "SampleRootHome", "SampleRootMount", "Samples"};
 
 }
 
@@ -91,7 +113,7 @@ ZString GetThrumwellFactoryPath()
 }
 void SetThrumwellFactoryPath(const ZString& path)
 {
-    ThrumwellFactory.Set(path);
+    ThrumwellFactory.Choose(path);
 }
 ZString GetSampleRoot()
 {
@@ -99,12 +121,19 @@ ZString GetSampleRoot()
 }
 void SetSampleRoot(const ZString& path)
 {
-    SampleRoot.Set(path);
+    SampleRoot.Choose(path);
+}
+ZRecordedFolder FindSharedFolder(const ZString& path)
+{
+    for (const SharedFolder& folder : {ThrumwellFactory, SampleRoot})
+        if (folder.IsChosen(path))
+            return folder.WithDrive(path);
+    return {path, {}};
 }
 void KeepSharedFolders()
 {
-    if (IsGone(ThrumwellFactory.settings.GetPath()) || !ThrumwellFactory.IsFromPresentHome())
-        Attempt("KeepSharedFolders", [] { ThrumwellFactory.Set(ThrumwellFactory.Get()); });
-    if (!SampleRoot.IsFromPresentHome())
-        Attempt("KeepSharedFolders", [] { SampleRoot.Set(SampleRoot.Get()); });
+    if (IsGone(ThrumwellFactory.settings.GetPath()))
+        Attempt("KeepSharedFolders", [] { SetThrumwellFactoryPath({}); });
+    for (const SharedFolder& folder : {ThrumwellFactory, SampleRoot})
+        Attempt("KeepSharedFolders", [&] { folder.Keep(); });
 }

@@ -1,5 +1,5 @@
 #pragma once
-#include "foundation/text/string.h"
+#include "runtime/recorded_folder.h"
 
 // A folder as a person has typed it, in absolute form: "~/" and relative paths are seen from the home folder, wherever
 // the program was started. An empty path stays empty.
@@ -23,6 +23,10 @@ void SetSampleRoot(const ZString& path);
 ZString GetThrumwellFactoryPath();
 void SetThrumwellFactoryPath(const ZString& path);
 
+// The folder together with its drive, when it is one of these and the settings know that.
+ZRecordedFolder FindSharedFolder(const ZString& path);
+
 // For the start of a program: corrects both when the home folder has got another name, so that the instruments find
-// them, too. The drum instrument knows no default folder: without a file, writes one with it.
+// them, too, and when they are on another drive. One that is away stays known. The drum instrument knows no default
+// folder: without a file, writes one with it.
 void KeepSharedFolders();

@@ -55,3 +55,35 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
     ZFile::DeleteFolder(home + "/Kits");
     ZFile::Delete(GpuSettings.GetPath());
 }
+
+TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
+{
+    const ZString home = GetSystemPath(ZFolder::Home);
+    const struct {
+        const char* name;
+        ZString folder, mountPoint, expected;
+        bool isAway;
+    } cases[] = {
+        {"stored by an earlier program", "/proc/sys", "", "/proc", false},
+        {"moved to another drive", "/proc/sys", "/", "/proc", false},
+        {"on a drive that is away", home + "/nas/Samples", "~/nas", "~/nas", true},
+        {"at home", home + "/Samples", "", "", false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        GpuSettings.Change([&](ZXmlItem& tree) {
+            tree.SetAttribute("SampleRoot", c.folder);
+            tree.SetAttribute("SampleRootMount", c.mountPoint);
+        });
+        // Choosing the same folder again is no news of its drive.
+        for (const auto& keep : {KeepSharedFolders, +[] { SetSampleRoot(GetSampleRoot()); }}) {
+            keep();
+            EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRootMount"), c.expected);
+            EXPECT_EQ(!FindSharedFolder(c.folder).GetProblem().IsEmpty(), c.isAway);
+        }
+    }
+    // A new folder is no folder on a drive that is away.
+    SetSampleRoot("/new/Samples");
+    EXPECT_EQ(FindSharedFolder("/new/Samples").GetProblem(), "");
+    ZFile::Delete(GpuSettings.GetPath());
+}

@@ -161,13 +161,14 @@ private:
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
-        const ZString folder = m_record.GetPresentFolder(kind).GetPath();
+        const ZRecordedFolder present = m_record.GetPresentFolder(kind);
+        const ZString& folder = present.GetPath();
         ZAddonFiles recorded(folder, m_target);
         // Otherwise the files would go to the disk below, and vanish when the drive is back.
-        if (recorded.IsAway())
+        if (recorded.IsAway() || !present.GetProblem().IsEmpty())
             throw ZException(DescribeOutOfReach(folder));
         ZFile::CreatePath(folder);
-        ZAddonFolder installed = {kind, ZRecordedFolder(folder)};
+        ZAddonFolder installed = {kind, present};
         const ZXmlItem chosen = ChooseItems(index, recorded, installed, mergesPresets);
         options.index = &chosen;
         std::map<ZString, ZString> digests;

@@ -3,6 +3,7 @@
 #include "install/apply/addon_removal.h"
 #include "install/download/md5_list.h"
 #include "install/testing/installation_test.h"
+#include "runtime/shared_settings.h"
 
 namespace {
 
@@ -489,6 +490,27 @@ TEST_F(AddonInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     target.sampleRoot = Path("moved");
     EXPECT_EQ(Uninstall("A.zproduct"), "");
     EXPECT_EQ(List(Path("moved")), "");
+}
+
+TEST_F(AddonInstallerTest, NothingGoesBelowTheMountPointOfADriveThatIsAway)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav"});
+    const ZString path = Pack("A.zproduct", index);
+    EXPECT_EQ(Install(path), "");
+    // The user has moved his sounds to the drive.
+    target.sampleRoot = Path("nas/samples");
+    ZFile::CreatePath(target.sampleRoot);
+    SetSampleRoot(target.sampleRoot);
+    GpuSettings.Change([&](ZXmlItem& tree) { tree.SetAttribute("SampleRootMount", Path("nas")); });
+    ZFile::Rename(Path("samples"), Path("drive"));
+    ZFile::DeleteFolder(target.sampleRoot);
+    for (const auto& action : {std::function([&] { return Install(path); }), {[&] { return Uninstall("A.zproduct"); }}})
+        EXPECT_NE(action().find(target.sampleRoot.ToUtf8() + "\" can't be reached"), std::string::npos);
+    EXPECT_EQ(List(Path("nas")), "");
+    ZFile::Rename(Path("drive"), target.sampleRoot);
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(Path("nas")), "samples");
 }
 
 TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)

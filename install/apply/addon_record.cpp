@@ -120,7 +120,7 @@ ZRecordedFolder ZAddonRecord::GetPresentFolder(const ZString& kind) const
         : isNamed(u"Thrumwell")              ? GetThrumwellFactoryPath()
         : isNamed(u"Devices") ? GetProductDevicesPath(product.IsEmpty() ? ZString("ZTonewright") : product)
                               : GetProductDevicesPath(kind);
-    return ZRecordedFolder(path, {});
+    return FindSharedFolder(path);
 }
 
 ZAddonFolder& ZAddonRecord::GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place)

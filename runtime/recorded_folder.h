@@ -13,19 +13,21 @@ ZString FindDeadLink(ZString path);
 // The folder's path from a record, whose attribute holds it.
 ZString GetRecordedPath(const ZXmlItem& item, const ZString& attribute);
 
-// A folder whose files are on record. The record also keeps where the folder's drive was mounted: what is missing while
-// the drive is away has not been removed.
+// A folder whose files are on record, or that the user has chosen for them. The record also keeps where the folder's
+// drive was mounted: what is missing while the drive is away has not been removed.
 class ZRecordedFolder {
 public:
     // Throws unless the path is absolute.
     explicit ZRecordedFolder(const ZString& path);
-    // The place of the drive when somebody has last seen the folder; empty when nobody knows it.
+    // With the mount point that is on record; empty when none is.
     ZRecordedFolder(const ZString& path, const ZString& formerMountPoint);
     // The attribute holds the path, and "mount" the place of the drive, if the record has it.
     ZRecordedFolder(const ZXmlItem& item, const ZString& attribute);
     void Store(ZXmlItem& item, const ZString& attribute) const;
 
     const ZString& GetPath() const { return m_path; }
+    // Empty: unknown, or the drive of the home folder.
+    const ZString& GetMountPoint() const { return m_mountPoint; }
     // Tells that the folder can't be reached, so that nobody knows which of its files exist. Empty when it is there,
     // and also when somebody has deleted it: then its files are gone.
     ZString GetProblem() const;
@@ -34,6 +36,5 @@ private:
     bool IsAway() const;
 
     ZString m_path;
-    // Empty: unknown, or the drive of the home folder.
     ZString m_mountPoint;
 };

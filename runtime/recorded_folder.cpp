@@ -1,10 +1,9 @@
-#include "install/apply/recorded_folder.h"
+#include "runtime/recorded_folder.h"
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "install/apply/file_status.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/shared_folders.h"
@@ -19,7 +18,7 @@ ZString DescribeOutOfReach(const ZString& folder)
 
 static constexpr const char* MountPoint = "mount";
 
-static ZString GetMountPoint(const ZString& path)
+static ZString FindMountPoint(const ZString& path)
 {
     return ZString::FromFileName(platform::GetMountPoint(ToSystemPath(path)));
 }
@@ -41,9 +40,9 @@ ZRecordedFolder::ZRecordedFolder(const ZString& path)
 {
     if (!path.StartsWith(u"/"))
         throw ZException(ZFormat("The folder \"{0}\" is not absolute.", path), ZErrorCode::CorruptContent);
-    m_mountPoint = GetMountPoint(path);
+    m_mountPoint = FindMountPoint(path);
     // The record lies on that drive, too: where one of them is, the other is.
-    if (IsInHome(path) && m_mountPoint == GetMountPoint(GetSystemPath(ZFolder::Home)))
+    if (IsInHome(path) && m_mountPoint == FindMountPoint(GetSystemPath(ZFolder::Home)))
         m_mountPoint = {};
 }
 
@@ -72,7 +71,9 @@ ZString FindDeadLink(ZString path)
 {
     while (IsGone(path))
         path = GetDirectory(path);
-    return IsLink(path) && ResolveLinks(path).IsEmpty() ? path : ZString();
+    platform::FileStatus status;
+    const bool isThere = platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) == 0;
+    return isThere && platform::GetStatus(ToSystemPath(path), status) ? path : ZString();
 }
 
 bool ZRecordedFolder::IsAway() const
@@ -85,7 +86,7 @@ bool ZRecordedFolder::IsAway() const
     // An empty folder may be the place of the drive.
     std::vector<platform::FolderEntry> entries;
     platform::ReadFolder(ToSystemPath(m_path), entries);
-    return entries.empty() && GetMountPoint(m_mountPoint) != m_mountPoint;
+    return entries.empty() && FindMountPoint(m_mountPoint) != m_mountPoint;
 }
 
 ZString ZRecordedFolder::GetProblem() const
