@@ -248,7 +248,8 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
     updateQuality();
     updateChannels();
 
-    if (startsAfresh.exchange (false))
+    // An empty block is none.
+    if (buffer.getNumSamples() > 0 && startsAfresh.exchange (false))
         engine.reset();
 
     auto main = getBusBuffer (buffer, true, 0);

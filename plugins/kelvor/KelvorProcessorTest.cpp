@@ -242,6 +242,10 @@ TEST (Kelvor, StartsWithTheSettingsOfTheFirstBlock)
     set (processor, bypass, "On");
     prepare (processor, sampleRate);
 
+    juce::AudioBuffer<double> empty (4, 0);
+    juce::MidiBuffer midi;
+    processor.processBlock (empty, midi);
+
     // By the host's automation, and as a state, of which the processor hears at once.
     change (processor);
     playAndCompare (processor, expected);

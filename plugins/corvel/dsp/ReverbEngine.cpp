@@ -53,11 +53,17 @@ void ReverbEngine::prepare (const juce::dsp::ProcessSpec& spec)
     core.prepare (spec.sampleRate, sliceLength);
     onFade.reset (spec.sampleRate, 0.01);
     mix.reset (spec.sampleRate, 0.01);
-    hasPlayed = false;
     reset();
 }
 
 void ReverbEngine::reset()
+{
+    hasPlayed = false;
+    clearSound();
+}
+
+/** Fades and glides come to their end. */
+void ReverbEngine::clearSound()
 {
     endGlides();
 
@@ -78,7 +84,7 @@ void ReverbEngine::setOn (bool on)
 {
     // The delay lines still hold the sound from before the rest.
     if (on && isResting())
-        reset();
+        clearSound();
 
     onFade.setTargetValue (on ? 1.0f : 0.0f);
 
@@ -236,7 +242,7 @@ void ReverbEngine::process (juce::dsp::AudioBlock<float> block)
 
         if (broken != 0)
         {
-            reset();
+            clearSound();
 
             for (int c = 0; c < channelCount; ++c)
                 std::fill (channels[c], channels[c] + count, 0.0f);

@@ -13,7 +13,7 @@ public:
     /** The only operation that allocates. setParameters must follow before the next block. */
     void prepare (const juce::dsp::ProcessSpec&);
 
-    /** Clears the signal state, and with it the tail. Fades and glides come to their end. */
+    /** Clears the tail. What is set before the next block takes effect at once. */
     void reset();
 
     /** Fades to the input, after which the engine rests, and back with a new tail. Before the first block there is no
@@ -45,6 +45,7 @@ private:
         Biquad<StereoSample> lowState, highState;
     };
 
+    void clearSound();
     void takeGlideStep();
     void endGlides();
     void applySettings();
@@ -72,7 +73,7 @@ private:
     Shelf lowShelf, highShelf;
     std::array<std::vector<float>, 2> dry;
     juce::SmoothedValue<float> onFade { 1.0f }, mix { 1.0f };
-    bool hasPlayed = false;         // since it was prepared
+    bool hasPlayed = false;         // since the last reset
 };
 
 } // namespace corvel

@@ -218,6 +218,20 @@ TEST (ReverbEngine, BlocksOfAnyLengthGiveTheSameSamples)
     }
 }
 
+TEST (ReverbEngine, AfterAResetNewSettingsTakeEffectAtOnce)
+{
+    const EngineSettings settings { .decaySeconds = 4.0f, .characterB = 0.7f, .mix = 0.5f };
+    Engine fresh (settings), used ({ .decaySeconds = 1.0f });
+    auto former = makeNoise (2, 4096), sound = makeNoise (2, 4096), expected = sound;
+
+    used.process (former);
+    used.engine.reset();
+    used.engine.setParameters (settings);
+    used.process (sound);
+    fresh.process (expected);
+    EXPECT_TRUE (isEqual (sound, expected));
+}
+
 TEST (ReverbEngine, JumpingSettingsDoNotClick)
 {
     const EngineSettings plain { .decaySeconds = 2.0f }, dry { .decaySeconds = 2.0f, .mix = 0.0f },

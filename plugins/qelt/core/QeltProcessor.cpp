@@ -280,7 +280,9 @@ void QeltProcessor::HostUpdater::timerCallback()
 
     if (++numTicks % 20 == 0)
     {
+        // Others save to the same file, and a host may export without preparing the plug-in anew.
         owner.presetState.refreshUserPresets();
+        owner.readRenderingQuality();
 
         // Otherwise the host wouldn't ask whether to save the project. It may read the whole state each time.
         if (owner.projectChanged.exchange (false))

@@ -28,7 +28,6 @@ CompressorCore::Settings SignalPath::getCompressorSettings (const Controls& cont
 void SignalPath::prepare (double newSampleRate)
 {
     sampleRate = static_cast<float> (newSampleRate);
-    isConfigured = false;
 
     using Coefficients = sorrelton::BiquadCoefficients;
     outFollower.setup (sampleRate, Coefficients::lowPassOfBandwidth (sampleRate, 5.0, 2.0), 300.0, 300.0);
@@ -48,6 +47,8 @@ void SignalPath::reset()
         strip.saturator.reset();
         strip.compressor.reset();
     }
+
+    isConfigured = false;
 }
 
 void SignalPath::configure (const Controls& controls)

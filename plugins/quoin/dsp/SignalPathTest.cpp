@@ -263,6 +263,25 @@ TEST (QuoinSignalPath, KnobsAndBypassMoveTheSoundWithoutAStep)
     }
 }
 
+TEST (QuoinSignalPath, AfterAResetNewSettingsTakeEffectAtOnce)
+{
+    TestPath used, fresh;
+    const auto play = [] (SignalPath& path, float outputDb)
+    {
+        auto samples = makeSine<double> (0.5, 441);
+        double* channels[] = { samples.data() };
+        path.process (channels, 1, 441, withInput (0.0f, outputDb));
+        return samples;
+    };
+
+    play (used, 20.0f);
+    used.reset();
+    const auto sound = play (used, -20.0f), expected = play (fresh, -20.0f);
+
+    for (size_t i = 0; i < sound.size(); ++i)
+        ASSERT_NEAR (sound[i], expected[i], 1.0e-3) << i;
+}
+
 TEST (QuoinSignalPath, Meters)
 {
     TestPath path;

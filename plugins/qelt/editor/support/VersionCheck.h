@@ -46,7 +46,9 @@ private:
 
     /** Since the time stored under the key. */
     double getMillisecondsSince (const char* key) const;
-    bool isDayAgo (const char* key) const       { return getMillisecondsSince (key) > 86400000; }
+
+    /** Also if the clock was wrong when the time was stored, and says now that this is still to come. */
+    bool isDayAgo (const char* key) const   { return std::abs (getMillisecondsSince (key)) > 86400000; }
 
     const QeltProduct& product;
     SettingsFile& settings;
