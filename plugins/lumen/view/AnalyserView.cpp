@@ -240,8 +240,13 @@ void AnalyserView::advance()
         for (size_t i = 0; i < peakFilters.size(); ++i)
         {
             auto& filter = peakFilters[i];
-            const bool rises = bandLevel[i] > filter.y;
+            const double before = filter.y;
+            const bool rises = bandLevel[i] > before;
             moved |= filter.step (bandLevel[i], rises ? attack : release) > smallestStepDb;
+
+            // A step also counts the last input. That may be far below a fading curve, which would first fall on.
+            if (rises)
+                filter.y = std::max (filter.y, before);
 
             // With fewer than three frames from spectrum to spectrum, the attack would swing past the level.
             if (rises && attack.lastOutput < 0.0)

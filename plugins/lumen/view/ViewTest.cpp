@@ -141,7 +141,7 @@ TEST (AnalyserView, DecodesTwoChannels)
     }
 }
 
-TEST (AnalyserView, ARisingPeakNeverPassesItsLevel)
+TEST (AnalyserView, ARisingPeakNeitherFallsNorPassesItsLevel)
 {
     for (const int framesPerSpectrum : { 1, 2, 3, 5 })
     {
@@ -155,6 +155,12 @@ TEST (AnalyserView, ARisingPeakNeverPassesItsLevel)
         }
 
         EXPECT_NEAR (view.levelAt (1000.0), -20.0, 0.001);
+
+        // The next hit comes while the first one still fades.
+        view.play (makeFlatSpectrum (0.0, 0.0), 20, framesPerSpectrum);
+        const double faded = view.levelAt (1000.0);
+        view.play (makeFlatSpectrum (0.1, 0.1), 1);
+        EXPECT_GE (view.levelAt (1000.0), faded) << framesPerSpectrum;
     }
 }
 
