@@ -367,15 +367,20 @@ TEST_F (Editor, ASoundMasksTheOthersWhicheverPlotShowsIt)
     Instance soft, loud;
     click (legend().maskingButton);
 
-    for (const int softPlot : { 0, 1 })
+    // In a second plot the loud sound is silent.
+    for (const auto& [softPlot, silentPlot, loudPlot] : { std::array { 0, 1, 2 }, std::array { 1, 2, 0 } })
     {
-        const int loudPlot = 1 - softPlot;
         choose (editor->createSourceMenu (softPlot), soft.getInstanceName());
+        choose (editor->createSourceMenu (silentPlot), loud.getInstanceName());
         choose (editor->createSourceMenu (loudPlot), loud.getInstanceName());
+
+        for (const int plot : { softPlot, silentPlot, loudPlot })
+            set (processor, getPlotParameter (plot, plotDecode), plot == silentPlot ? "Diff" : "LR Avg");
 
         for (const bool loudIsShown : { false, true })
         {
             set (processor, getPlotParameter (softPlot, plotVisible), "On");
+            set (processor, getPlotParameter (silentPlot, plotVisible), "On");
             set (processor, getPlotParameter (loudPlot, plotVisible), loudIsShown ? "On" : "Off");
 
             EXPECT_TRUE (runMessagesUntil ([&]

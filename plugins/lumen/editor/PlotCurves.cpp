@@ -288,20 +288,23 @@ void PlotCurves::updateMasking()
     maskingModel.setFrequencies (grid.getFrequencies());
     maskingSum.assign (grid.size(), 0.0);
 
-    const auto sounds = [] (const LumenState::Plot& plot) { return plot.visible && plot.source != sourceIsFile; };
+    // A sound masks once, as loud as in the loudest of its plots. Others may show a channel in which it is silent.
+    std::map<std::pair<PlotSource, juce::String>, std::vector<double>> sounds;
 
-    // A sound masks once, however many plots show it.
     for (size_t i = 0; i < plots.size(); ++i)
     {
         const auto& plot = state.plots[i];
-        const bool isCounted = std::ranges::any_of (std::span (state.plots).first (i), [&] (auto& earlier)
-        {
-            return sounds (earlier) && earlier.shows (plot.source, plot.sourceName);
-        });
 
-        if (sounds (plot) && ! isCounted)
-            std::ranges::transform (maskingSum, getView (i).getBandPower(), maskingSum.begin(), std::plus());
+        if (! plot.visible || plot.source == sourceIsFile)
+            continue;
+
+        auto& loudest = sounds[{ plot.source, plot.sourceName }];
+        loudest.resize (grid.size());
+        std::ranges::transform (loudest, getView (i).getBandPower(), loudest.begin(), std::ranges::max);
     }
+
+    for (const auto& [_, power] : sounds)
+        std::ranges::transform (maskingSum, power, maskingSum.begin(), std::plus());
 
     maskingModel.computeThreshold (maskingSum, maskingThreshold);
     const double now = juce::Time::getMillisecondCounterHiRes();
