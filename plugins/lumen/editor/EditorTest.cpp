@@ -888,6 +888,67 @@ TEST_F (Editor, AnalysesAFileAnewIfItWasClosedMeanwhile)
     editor.reset();
 }
 
+TEST_F (Editor, KeepsAFilesCurveUntilItsNextVersionIsAnalysed)
+{
+    load (0, writeSine ("mix.wav", 500.0, 1));
+    const auto file = writeSine ("mix.wav", 2000.0, 60), elsewhere = inHome ("elsewhere.wav");
+    editor->loadPlotFile (0, file);
+    juce::MemoryBlock project;
+    processor.getStateInformation (project);
+    editor.reset();
+    ASSERT_TRUE (file.moveFileTo (elsewhere));
+
+    Instance reopened;
+    reopened.setStateInformation (project.getData(), int (project.getSize()));
+
+    for (const float frequency : { 500.0f, 2000.0f })
+    {
+        editor = std::make_unique<LumenEditor> (reopened, false);
+        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
+        EXPECT_EQ (getSourceText (0), "mix");
+        EXPECT_NEAR (getPeak (0, frequency).level, -20.0 - windowLossDb, 0.5);
+        editor.reset();
+        elsewhere.moveFileTo (file);
+    }
+}
+
+TEST_F (Editor, AFileKeepsItsNameWhenItsStateIsCopiedDuringTheAnalysis)
+{
+    const auto paste = [&]
+    {
+        editor->pasteStateFromClipboard();
+        tick();
+        return getSourceText (0);
+    };
+
+    // The second time, the file has a curve already.
+    for (const double frequency : { 500.0, 2000.0 })
+    {
+        editor->loadPlotFile (0, writeSine ("mix.wav", frequency, 60));
+        tick();
+        editor->copyStateToClipboard();
+        EXPECT_EQ (paste(), "mix");
+        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
+        EXPECT_EQ (paste(), "mix");
+        EXPECT_FALSE (editor->getCurves().isLoading (0));
+        EXPECT_NEAR (getPeak (0, float (frequency)).level, -20.0 - windowLossDb, 0.5);
+    }
+
+    // Another instance is analysing another file of that name.
+    editor->loadPlotFile (0, writeSine ("mix.wav", 500.0, 60));
+    tick();
+    editor->copyStateToClipboard();
+    Instance other;
+    editor = std::make_unique<LumenEditor> (other, false);
+    inHome ("other").createDirectory();
+    editor->loadPlotFile (0, writeSine ("other/mix.wav", 2000.0, 60));
+    tick();
+    EXPECT_EQ (paste(), "mix (2)");
+    EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
+    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    editor.reset();
+}
+
 TEST_F (Editor, ADamagedFileGivesAMessageAndChangesNothing)
 {
     load (0, writeSine ("good.wav", 500.0, 1));

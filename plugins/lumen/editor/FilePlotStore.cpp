@@ -12,7 +12,8 @@ FilePlotStore::Record FilePlotStore::read (int place) const
         return processor.getProjectAttribute (juce::String ("plotSourceFile") + item + "_" + juce::String (place));
     };
 
-    return { get ("Name"), get ("Path"), get ("Data") };
+    const auto data = get ("Data");
+    return { get ("Name"), get ("Path"), data, data.isEmpty() || get ("Pending").isNotEmpty() };
 }
 
 void FilePlotStore::write (int place, const Record& record)
@@ -25,6 +26,7 @@ void FilePlotStore::write (int place, const Record& record)
     set ("Name", record.name);
     set ("Path", record.path);
     set ("Data", record.data);
+    set ("Pending", record.isPending ? "1" : "");
 }
 
 std::vector<FilePlotStore::Record> FilePlotStore::readAll() const
@@ -67,7 +69,7 @@ PlotData::Ptr FilePlotStore::find (const juce::String& name)
 
     const auto record = found != records.end() ? *found : Record();
 
-    if (record.data.isEmpty() && juce::File::isAbsolutePath (record.path) && ! isLoading (name))
+    if (record.isPending && juce::File::isAbsolutePath (record.path) && ! isLoading (name))
         std::ignore = analyse (record.path, name);
 
     return makePlotData (name, record.data);
@@ -163,10 +165,16 @@ juce::Result FilePlotStore::load (const juce::File& file, const juce::String& na
     if (result.failed())
         return result;
 
+    // The curve of a sound file's former version stays until the new one is there.
+    const auto path = file.getFullPathName();
+    const auto records = readAll();
+    const auto former = std::ranges::find (records, path, &Record::path);
+    const auto text = isPlotFile ? data.toFloatBlock() : former != records.end() ? former->data : juce::String();
+
     // The file that this plot has shown so far makes room.
     auto after = state;
     after.plots[size_t (plot)].sourceName = name;
-    store ({ name, file.getFullPathName(), isPlotFile ? data.toFloatBlock() : juce::String() }, after);
+    store ({ name, path, text, ! isPlotFile }, after);
 
     if (isPlotFile)
     {
@@ -189,28 +197,6 @@ juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String&
     return result;
 }
 
-FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
-{
-    News news { std::exchange (newRecords, {}) };
-
-    news.projectHasChanged = std::erase_if (analyses, [&] (const auto& item)
-    {
-        const auto& [name, analysis] = item;
-        const auto [record, isFinal] = analysis.thread->takeNews();
-
-        if (record != nullptr)
-            news.records.push_back (record);
-
-        if (isFinal)
-            store ({ name, analysis.path, record->toFloatBlock() }, state);
-
-        return isFinal;
-    }) > 0;
-
-    return news;
-}
-
-//==============================================================================
 struct FilePlotStore::CopiedFiles
 {
     juce::String stateText;
@@ -223,6 +209,35 @@ FilePlotStore::CopiedFiles& FilePlotStore::getCopiedFiles()
     return files;
 }
 
+FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
+{
+    News news { std::exchange (newRecords, {}) };
+
+    news.projectHasChanged = std::erase_if (analyses, [&] (const auto& item)
+    {
+        const auto& [name, analysis] = item;
+        const auto [record, isFinal] = analysis.thread->takeNews();
+
+        if (record != nullptr)
+            news.records.push_back (record);
+
+        if (! isFinal)
+            return false;
+
+        const Record analysed { name, analysis.path, record->toFloatBlock() };
+        store (analysed, state);
+
+        for (auto& copied : getCopiedFiles().records)
+            if (copied.isPending && copied.name == name && copied.path == analysis.path)
+                copied = analysed;
+
+        return true;
+    }) > 0;
+
+    return news;
+}
+
+//==============================================================================
 void FilePlotStore::keepForPaste (const juce::String& stateText, const LumenState& state) const
 {
     auto records = readAll();
@@ -261,12 +276,15 @@ void FilePlotStore::takeCopiedFiles (const juce::String& stateText, juce::XmlEle
         name = findFreeName (file, [&, own = readAll()] (const juce::String& candidate)
         {
             const auto record = std::ranges::find (own, candidate, &Record::name);
-            return isLoading (candidate) || (record != own.end() && record->data != found->data);
+            return (isLoading (candidate) && ! found->isPending)
+                || (record != own.end() && ! record->isSameAs (*found));
         });
 
         pasted.setAttribute (key, name);
-        store ({ name, found->path, found->data }, after);
-        newRecords.push_back (makePlotData (name, found->data));
+        store ({ name, found->path, found->data, found->isPending }, after);
+
+        if (! isLoading (name))
+            newRecords.push_back (find (name));
     }
 }
 

@@ -51,7 +51,14 @@ public:
 private:
     struct Record
     {
-        juce::String name, path, data;                  // without data until the file is analysed
+        /** Whether one may replace the other: they have the same data, and don't wait for different files. */
+        bool isSameAs (const Record& other) const
+        {
+            return data == other.data && isPending == other.isPending && (! isPending || path == other.path);
+        }
+
+        juce::String name, path, data;
+        bool isPending = false;         // the file is still to be analysed; any data is that of its former version
     };
 
     struct Analysis
