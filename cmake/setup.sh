@@ -46,7 +46,7 @@ install_packages() {
     local root=()
     if [ "$(id -u)" != 0 ]; then
         # Whoever gave root a password when he installed Debian has no rights with sudo.
-        if ! command -v sudo >/dev/null || ! sudo -v; then
+        if ! command -v sudo >/dev/null || ! { sudo -n true 2>/dev/null || sudo -v; }; then
             cat >&2 <<END
 
 You may not install Debian packages with sudo here. Type this, with the password of root, and then start $0 again:
