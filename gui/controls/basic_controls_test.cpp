@@ -266,6 +266,23 @@ TEST_F(ScrollTest, AScrollerMovesItsContentAndFollowsTheFocus)
     EXPECT_EQ(scroller.GetContent().GetWindowPosition().y, top);
 }
 
+TEST_F(ScrollTest, ATileThatAKeySwitchesIsInSight)
+{
+    auto& scroller = AddClient<ZScrollerContainer>("Scroller");
+    auto& tile = scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Top).Add<ZContainer>("Tile");
+    tile.selectable = tile.tabStop = true;
+    tile.minimalClientSize.height = 20;
+    auto& space = scroller.GetContent().AddLayout<ZSideLayout>(ZSide::Top).Add<ZPanel>("Space", false);
+    space.minimalClientSize.height = 1000;
+    Open();
+    tile.SetFocus();
+    scroller.RevealDescendant(space);
+    ASSERT_NE(tile.GetVisibleRect(), tile.GetRect());
+    PressKey(ZKey::Space);
+    EXPECT_TRUE(tile.IsSelected());
+    EXPECT_EQ(tile.GetVisibleRect(), tile.GetRect());
+}
+
 TEST_F(ScrollTest, ScrollingChangesNoValueThatComesUnderTheRestingPointer)
 {
     auto& scroller = AddClient<ZScrollerContainer>("Scroller");

@@ -50,7 +50,12 @@ bool ZContainer::OnKeyDown(const ZInputEvent& event)
 {
     if (!event.IsPressKey() || !HasFocus())
         return ZControl::OnKeyDown(event);
-    if (!event.isRepeat)
+    if (event.isRepeat)
+        return true;
+    // The user may have scrolled it away since he clicked it.
+    const ZControlPtr self(this);
+    Reveal();
+    if (self)
         Toggle();
     return true;
 }

@@ -2,6 +2,7 @@
 #include "gui/controls/edit.h"
 #include "gui/controls/selector.h"
 #include "gui/controls/value_editors.h"
+#include "gui/core/input_router.h"
 #include "gui/core/testing/control_test.h"
 #include "gui/describe/unit_links.h"
 #include <set>
@@ -96,6 +97,7 @@ TEST_F(PianoTest, TheNoteEditorWritesFrequencies)
     EXPECT_EQ(edit.GetText(), "40000.0000");
 
     for (const ZControl* helper : std::initializer_list<ZControl*>{&piano, Window().FindControl("Octave up")}) {
+        ZInputRouter::SetFocus(Window(), nullptr);
         Click(*helper);
         Type(U"7");
         EXPECT_EQ(edit.GetText(), "7");

@@ -37,6 +37,8 @@ static void WriteText(ZEdit* edit, const ZString& text)
         return;
     edit->SetText(text);
     edit->SelectAll();
+    if (!edit->GetFocusedControl())
+        edit->SetFocus();
 }
 
 static void WriteNumber(ZEdit* edit, double number)

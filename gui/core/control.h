@@ -289,6 +289,8 @@ public:
     ZControl* GetFocusedControl() const;
     // Nothing when the control can't take it. A window is activated first.
     void SetFocus();
+    // Has whatever scrolls around the control scroll to it.
+    void Reveal();
 
     // The pointer is over the control or one of its children.
     bool IsHovered() const { return m_isHovered; }
@@ -483,8 +485,8 @@ protected:
     virtual void OnSizeModeChanged() { }
     // The size that a window gets while the user drags its border to this one.
     virtual ZSize AdjustTrackedRectangle(ZSize size) { return size; }
-    // A key has moved the focus to a control below this one: the time to scroll.
-    virtual void RevealDescendant(ZControl& /*focused*/) { }
+    // A key is about to act on a control below this one, or has moved the focus there: the time to scroll.
+    virtual void RevealDescendant(ZControl& /*control*/) { }
     // The style is another, or has other settings: forget what was measured with it, and call the base.
     virtual void OnStyleChanged();
     // Has the style paint the background. True when PaintContent is to follow.

@@ -37,6 +37,13 @@ void ZControl::SetFocus()
         ZInputRouter::SetFocus(*m_window, this);
 }
 
+void ZControl::Reveal()
+{
+    const ZControlPtr self(this);
+    for (ZControl* ancestor = this; self && (ancestor = ancestor->GetParent());)
+        ancestor->RevealDescendant(*this);
+}
+
 void ZControl::FocusNext()
 {
     ZInputRouter::FocusByKey(*this, true);
@@ -261,6 +268,9 @@ bool ZControl::OnMouseUp(const ZMouseInput& input)
 
 bool ZControl::OnKeyDown(const ZInputEvent& event)
 {
+    // After a click that took the focus away, an arrow would lead to the title bar.
+    if (event.key >= ZKey::Left && event.key <= ZKey::Down && !GetFocusedControl())
+        return false;
     switch (event.key) {
     case ZKey::Tab: event.HasShift() ? FocusPrevious() : FocusNext(); return true;
     case ZKey::Left:

@@ -375,8 +375,8 @@ void ZInputRouter::FocusByKey(ZControl& from, bool forward)
         return;
     const ZControlPtr next(*found);
     SetFocus(from.GetWindow(), next);
-    for (ZControl* ancestor = next; next && (ancestor = ancestor->GetParent());)
-        ancestor->RevealDescendant(*next);
+    if (next)
+        next->Reveal();
 }
 
 void ZInputRouter::MoveFocusAway(ZControl& from)

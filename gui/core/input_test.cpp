@@ -170,6 +170,7 @@ TEST_F(InputTest, AClickOnACommandLeavesTheFocusWhereNoKeyDoesHarm)
     EXPECT_TRUE(text.HasFocus());
     Click(button);
     Click(command);
+    PressKey(ZKey::Down);
     EXPECT_EQ(Window().GetFocusedControl(), nullptr);
     Click(picture);
     EXPECT_TRUE(picture.HasFocus());
