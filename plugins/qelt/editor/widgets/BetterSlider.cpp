@@ -103,8 +103,9 @@ double BetterSlider::snapValue (double attemptedValue, DragMode)
 
 void BetterSlider::mouseDown (const juce::MouseEvent& e)
 {
-    dragModifiers = e.mods;
+    // JUCE asks at once for the value to begin with, which mustn't snap: a click alone changes nothing.
     Slider::mouseDown (e);
+    dragModifiers = e.mods;
 }
 
 void BetterSlider::mouseDrag (const juce::MouseEvent& e)

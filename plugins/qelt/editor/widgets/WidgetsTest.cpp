@@ -79,6 +79,13 @@ TEST_F (SliderTest, ADragSnapsWithTheModifierOrInStepModeWithoutIt)
     {
         slider.showParameterValue();
         slider.setStepMode (c.stepMode);
+
+        // A click alone changes nothing.
+        const double before = slider.getValue();
+        slider.mouseDown (makeEvent (slider, c.buttons));
+        slider.mouseUp (makeEvent (slider, c.buttons));
+        EXPECT_EQ (slider.getValue(), before) << &c - cases;
+
         drag (slider, { 0, -15 }, c.buttons);
         EXPECT_NEAR (slider.getValue(), c.to, 1e-6) << &c - cases;
     }
