@@ -294,7 +294,8 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     {
         Session session(*this);
         EXPECT_NE(session.Install({"Alpha"}), "");
-        EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u"\n"), ZInstallRun::UpdateAdvice);
+        // Silent runs print the failures last.
+        EXPECT_EQ(session.installer.GetRun().GetFailures().back(), ZInstallRun::UpdateAdvice);
         EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
     }
     EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01");

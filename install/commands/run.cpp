@@ -367,7 +367,7 @@ void ZInstallRun::End()
         AddFailure(ZFormat("{0} has been cancelled.", what));
     const bool succeeded = m_failures.empty();
     if (!succeeded && !m_cancelled && kind == Kind::Update && !m_model.GetVersionChoice().IsFixed())
-        AddNote(UpdateAdvice);
+        AddFailure(UpdateAdvice);
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     OnEnded.ExecuteImmediately({this, int64_t(kind)});
     if (m_services.progress.IsClosing())
