@@ -468,9 +468,15 @@ void ZInstaller::TellOfForgotten(const Rows& rows)
 {
     std::optional<ZInstallRecord> record;
     const ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-    const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
+    // Without a catalogue, a package is known by its record.
+    for (const ZInstallerPackage& package : m_model.retiredPackages)
+        if (!binaries && package.IsBinaryPackage())
+            binaries = &package;
+    if (!binaries)
+        return;
+    const ZString statePath = m_model.GetStatePath(*binaries);
     // The removal tells what is wrong with a damaged record.
-    if (binaries && ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
+    if (ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
             record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
         }))
         return;

@@ -573,9 +573,13 @@ TEST_F(InstallerTest, WithoutItsCatalogueNothingIsForgotten)
     server->definition.ClearSubItems();
     Session session(*this);
     EXPECT_FALSE(session.installer.UninstallNamed({}));
-    EXPECT_NE(session.Finish(), "");
+    EXPECT_EQ(session.Finish(), "The catalogue needed to uninstall package BINEffects_binx64 is missing.");
     EXPECT_TRUE(
         session.model.settings.plugins.FindSubItemWhere("item", "name", "Alpha")->GetAttributeBool("Installed"));
+    // The records are enough to remove everything.
+    EXPECT_TRUE(session.installer.UninstallAll());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3"), "");
 }
 
 TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
