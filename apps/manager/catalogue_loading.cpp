@@ -52,6 +52,7 @@ public:
             definition.LoadChecked(m_content);
             CheckHolds(definition, {"category", "files", "directory"});
         } catch (const ZException& exception) {
+            definition.Clear();
             throw ZException("Could not load file InstallerDefinition.install.\nPlease re-install the app.\n\nError: "
                 + exception.GetMessage()
                 + "\n\nInstallerDefinition.zbx is probably corrupt, please reinstall the app.");
@@ -106,15 +107,13 @@ private:
 
 }
 
-ZCatalogue DownloadCatalogue(ZServer& server, const std::function<void(const ZString& message)>& onProblem,
-    const std::function<bool()>& isAborted)
+void DownloadCatalogue(ZServer& server, ZCatalogue& catalogue,
+    const std::function<void(const ZString& message)>& onProblem, const std::function<bool()>& isAborted)
 {
-    ZCatalogue catalogue;
     CatalogueDownload download(server, onProblem, isAborted);
     download.FetchDefinition(catalogue.installerDefinition);
     download.FetchAddonList(catalogue.addonList);
     download.FetchDatabase(catalogue.installerDatabase);
-    return catalogue;
 }
 
 ZCatalogue LoadKeptCatalogue(const ZString& dataFolder, bool withAddons)

@@ -102,22 +102,30 @@ ZString ZManager::ExplainOffline(const ZString& advice) const
 
 void ZManager::LoadCatalogue()
 {
+    ZCatalogue fetched;
     if (!mode.offline) {
         try {
-            return FetchCatalogue();
-        } catch (const ZException&) {
+            return FetchCatalogue(fetched);
+        } catch (const ZException& exception) {
             // A removal works without a connection, too.
             if (!arguments.uninstallMode || progress.IsAbortRequested())
                 throw;
+            WriteToLog(exception.GetMessage());
             mode.offline = true;
         }
     }
-    model.SetCatalogue(LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode));
+    ZCatalogue catalogue = LoadKeptCatalogue(model.dataFolder, !arguments.uninstallMode);
+    if (fetched.installerDefinition.GetSubItemCount())
+        catalogue.installerDefinition = std::move(fetched.installerDefinition);
+    // A removal needs no versions, but the model has no packages without a database.
+    if (arguments.uninstallMode && catalogue.installerDefinition.GetSubItemCount())
+        catalogue.installerDatabase.GetOrAddSubItem("versions");
+    model.SetCatalogue(std::move(catalogue));
 }
 
-void ZManager::FetchCatalogue()
+// After a failure the catalogue holds what has arrived, unless the model has refused it.
+void ZManager::FetchCatalogue(ZCatalogue& catalogue)
 {
-    ZCatalogue catalogue;
     ZStringArray problems;
     services.RunBehindWait("Downloading the list of plugins and addons...", [&] {
         auto onProblem = [&](const ZString& problem) {
@@ -125,11 +133,11 @@ void ZManager::FetchCatalogue()
                 throw ZException(problem);
             problems.push_back(problem);
         };
-        catalogue = DownloadCatalogue(server, onProblem, [&] { return progress.IsAbortRequested(); });
+        DownloadCatalogue(server, catalogue, onProblem, [&] { return progress.IsAbortRequested(); });
     });
     for (const ZString& problem : problems)
         ShowError(problem);
-    model.SetCatalogue(std::move(catalogue));
+    model.SetCatalogue(std::exchange(catalogue, {}));
     if (problems.empty())
         KeepCatalogue();
 }

@@ -97,7 +97,7 @@ public:
 private:
     void TestConnection();
     void LoadCatalogue();
-    void FetchCatalogue();
+    void FetchCatalogue(ZCatalogue& catalogue);
     ZString KeepCatalogue();
     void RunStartupCommands();
     void Shutdown();

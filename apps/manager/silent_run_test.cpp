@@ -254,10 +254,10 @@ TEST_F(SilentRunTest, RemovesWithoutAServerAsLongAsItKnowsHow)
     server->Save();
     EXPECT_EQ(Run({"/silent"}), 5);
     EXPECT_TRUE(HasTold("required attribute (path)"));
-    SetOnline(false);
     EXPECT_EQ(Run({"/silent", "Alpha", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst3), "Beta.so=Beta 17.01");
 
+    SetOnline(false);
     const ZString definition = DataPath("ZInstallerDefinition.zbx");
     ZFile::Rename(definition, Path("kept"));
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
@@ -345,6 +345,10 @@ TEST_F(SilentRunTest, ALogInPageIsNoListAndStopsNoRemoval)
         EXPECT_EQ(Run({"/silent"}), 5);
         EXPECT_TRUE(HasTold("corrupt"));
         EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
+        // A removal needs only the definition, from the server or from the copy of a former start.
+        ZFile::Delete(DataPath("ZINSTALLERDATABASE.zbx"));
+        if (name != std::string_view("ZInstallerDefinition.install"))
+            ZFile::Delete(DataPath("ZInstallerDefinition.zbx"));
         EXPECT_EQ(Run({"/uninstall"}), 0);
         EXPECT_EQ(Read(Vst3), "");
         server->Save();
