@@ -22,25 +22,24 @@ TEST (Vst2Wrapper, AsksForTheTimeBeforeItTellsOfAChange)
         return opcode == Vst2::audioMasterVersion ? 2400 : 0;
     };
 
-    juce::DynamicLibrary library (PLUGINS "/VST/Corvel.so");
+    juce::DynamicLibrary library (PLUGINS "/VST/QELT Kelvor.so");
     const auto create = (Vst2::AEffect* (*) (decltype (+host))) library.getFunction ("VSTPluginMain");
     ASSERT_NE (create, nullptr);
     auto* effect = create (host);
-    const auto dispatch = [&] (int opcode, Vst2::VstIntPtr value = 0, void* data = nullptr)
+    const auto dispatch = [&] (int opcode, Vst2::VstIntPtr value = 0)
     {
-        return effect->dispatcher (effect, opcode, 0, value, data, 0);
+        return effect->dispatcher (effect, opcode, 0, value, nullptr, 0);
     };
 
-    // The state of one value is loaded over another.
+    // The thread that serves the editors tells what another program has changed.
     dispatch (Vst2::effOpen);
     effect->setParameter (effect, 0, 1.0f);
-    void* chunk = nullptr;
-    const auto size = dispatch (Vst2::effGetChunk, 0, &chunk);
-    const juce::MemoryBlock state (chunk, (size_t) size);
-    effect->setParameter (effect, 0, 0.0f);
-    dispatch (Vst2::effSetChunk, size, const_cast<void*> (state.getData()));
-    dispatch (Vst2::effClose);
+    dispatch (Vst2::effSetProgram, 1);
 
+    for (int i = 0; numChanges == 0 && i < 1000; ++i)
+        juce::Thread::sleep (10);
+
+    dispatch (Vst2::effClose);
     EXPECT_GT (numChanges, 0);
     EXPECT_EQ (numWithoutTempo, 0);
 }
