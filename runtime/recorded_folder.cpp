@@ -69,7 +69,7 @@ void ZRecordedFolder::Store(ZXmlItem& item, const ZString& attribute) const
 
 ZString FindDeadLink(ZString path)
 {
-    while (IsGone(path))
+    while (!path.IsEmpty() && IsGone(path))
         path = GetDirectory(path);
     platform::FileStatus status;
     const bool isThere = platform::GetStatus(ToSystemPath(path), status, platform::Links::Stay) == 0;

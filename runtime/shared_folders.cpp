@@ -5,6 +5,8 @@
 #include "runtime/folders.h"
 #include "runtime/recorded_folder.h"
 #include "runtime/shared_settings.h"
+#include <algorithm>
+#include <filesystem>
 
 ZString MakeAbsoluteFromHome(ZString folder)
 {
@@ -40,6 +42,15 @@ ZString FollowHome(const ZString& folder)
     return end > 0 && !ZFile::Exists(folder.Left(end)) ? home + folder.Mid(end) : folder;
 }
 
+// Whether the folder is on the drive that was mounted there, or may be: what can't be followed may lead to it.
+static bool MayBeBelow(const ZString& folder, const ZString& mountPoint)
+{
+    std::error_code error;
+    const std::filesystem::path place = std::filesystem::weakly_canonical(ToSystemPath(folder), error);
+    const std::filesystem::path drive = ToSystemPath(mountPoint);
+    return error || !FindDeadLink(folder).IsEmpty() || std::ranges::mismatch(drive, place).in1 == drive.end();
+}
+
 namespace {
 
 // A folder that the instruments look up, too, so its path is stored in full.
@@ -70,10 +81,12 @@ struct SharedFolder {
         return followed == GetDefault() || ZFile::Exists(followed) ? followed : MakeAbsoluteFromHome(path);
     }
     bool IsChosen(const ZString& path) const { return settings.Load().GetAttributeText(key) == path; }
-    // The chosen folder with its drive, which may be away.
+    // The chosen folder with its drive, which may be away. Programs that know nothing of drives choose another folder
+    // and leave the drive of the former one.
     ZRecordedFolder WithDrive(const ZString& path) const
     {
-        return {path, FromStoredFolder(settings.Load().GetAttributeText(mountKey))};
+        const ZString mountPoint = FromStoredFolder(settings.Load().GetAttributeText(mountKey));
+        return {path, MayBeBelow(path, mountPoint) ? mountPoint : ZString()};
     }
     void Choose(const ZString& path) const
     {

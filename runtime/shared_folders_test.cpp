@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "runtime/folders.h"
 #include "runtime/shared_settings.h"
+#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(SharedFolders, AreTypedFromTheHomeFolder)
@@ -67,8 +68,14 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
         {"stored by an earlier program", "/proc/sys", "", "/proc", false},
         {"moved to another drive", "/proc/sys", "/", "/proc", false},
         {"on a drive that is away", home + "/nas/Samples", "~/nas", "~/nas", true},
+        {"behind a link to its mount point", home + "/link/Samples", "~/nas", "~/nas", true},
+        {"behind a dead link", home + "/dead link", "/no drive", "/no drive", true},
         {"at home", home + "/Samples", "", "", false},
+        {"chosen by a program that doesn't know drives", home + "/Samples", "/no drive", "", false},
     };
+    ZFile::CreatePath(home + "/nas");
+    std::filesystem::create_symlink((home + "/nas").ToUtf8(), (home + "/link").ToUtf8());
+    std::filesystem::create_symlink("/no drive/Samples", (home + "/dead link").ToUtf8());
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         GpuSettings.Change([&](ZXmlItem& tree) {
@@ -85,5 +92,8 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
     // A new folder is no folder on a drive that is away.
     SetSampleRoot("/new/Samples");
     EXPECT_EQ(FindSharedFolder("/new/Samples").GetProblem(), "");
+    for (const char* name : {"/link", "/dead link"})
+        ZFile::Delete(home + name);
+    ZFile::RemoveFolder(home + "/nas");
     ZFile::Delete(GpuSettings.GetPath());
 }
