@@ -214,18 +214,22 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.GetInstalledVersion(), 3);
 
-    // One damaged record, and the addon is not gone.
+    // One damaged record, and the addon is there in part: it can be removed or installed again.
     const ZString record = GetInstallLogPath() + "/Strings_2.zproduct.xml";
     ZFile::Copy(Save("cut", Load(record).substr(0, Load(record).find("<file"))), record);
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_TRUE(dialogs.HasSaid("writes it anew"));
     EXPECT_EQ(manager->GetStatusText(), "Uninstallation of Strings failed.");
-    EXPECT_TRUE(addon.IsInstalled());
+    EXPECT_EQ(addon.GetStatusText(), "");
+    EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
+    manager->addons.Switch(addon);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(addon.GetInstalledVersion(), 3);
 
     // A removal that was killed at its end: the settings don't know of it.
     manager.reset();
-    ZFile::Delete(record);
+    ZFile::DeleteFolder(GetInstallLogPath());
     EXPECT_FALSE(Start("a")->model.addons[0].IsInstalled());
 }
 

@@ -447,8 +447,15 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
 {
     m_removals.pop_front();
     m_keptFiles.insert(keptFiles.begin(), keptFiles.end());
-    if (error.IsEmpty() || m_services.progress.IsClosing())
-        MarkIfGone(name);
+    // A failed removal may have deleted a part. The addon can be installed again, and removed as long as it has a
+    // record.
+    for (ZAddon& addon : m_model.addons) {
+        if (EqualNoCaseFolded(addon.GetName(), name)) {
+            addon.SetQueued(false);
+            addon.MarkNotInstalled();
+        }
+    }
+    m_model.settings.Save();
     if (error.IsEmpty()) {
         ++m_removedCount;
     } else {
@@ -478,21 +485,4 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
             "These files stay. They were there before or have changed since they were installed, so they may be yours, "
             "or their drive is away.",
             {files.begin(), files.end()}));
-}
-
-// An addon has a record for each update, and is installed as long as one of them is left.
-void ZAddons::MarkIfGone(const ZString& name)
-{
-    // What the program's end has interrupted may have lost a part: it can be installed or removed again.
-    if (!m_services.progress.IsClosing())
-        for (const ZAddonSummary& record : FindAddonRecords())
-            if (EqualNoCaseFolded(record.name, name))
-                return;
-    for (ZAddon& addon : m_model.addons) {
-        if (EqualNoCaseFolded(addon.GetName(), name)) {
-            addon.SetQueued(false);
-            addon.MarkNotInstalled();
-        }
-    }
-    m_model.settings.Save();
 }

@@ -75,7 +75,6 @@ private:
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
     void OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles);
-    void MarkIfGone(const ZString& name);
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
