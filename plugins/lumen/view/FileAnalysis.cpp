@@ -1,6 +1,7 @@
 #include "lumen/view/FileAnalysis.h"
 #include "qelt/core/AudioBlocks.h"
 #include <FLAC/stream_decoder.h>
+#include <filesystem>
 #include <future>
 #include <juce_audio_formats/juce_audio_formats.h>
 #define OV_EXCLUDE_STATIC_CALLBACKS
@@ -117,7 +118,12 @@ static void correctUnknownLength (juce::AudioFormatReader& reader)
 static juce::Result openSoundFile (const juce::File& file, std::unique_ptr<juce::AudioFormatReader>& result)
 {
     const auto name = file.getFileName().quoted();
-    std::unique_ptr<juce::AudioFormatReader> reader (SoundFormats().createReaderFor (file));
+    std::unique_ptr<juce::AudioFormatReader> reader;
+    std::error_code error;
+
+    // A project may name anything, and a pipe or a terminal would hold up the host.
+    if (std::filesystem::is_regular_file (file.getFullPathName().toStdString(), error))
+        reader.reset (SoundFormats().createReaderFor (file));
 
     if (reader == nullptr || reader->numChannels == 0 || reader->bitsPerSample < 8 || reader->lengthInSamples <= 0)
         return juce::Result::fail (name + " could not be read as a sound file.");

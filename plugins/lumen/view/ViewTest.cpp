@@ -6,6 +6,7 @@
 #include "testing/SoundFiles.h"
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace qelt::lumen
 {
@@ -383,7 +384,9 @@ TEST (FileAnalysis, RefusesWhatItCantAnalyse)
     writeSoundFile (inHome ("chain.ogg"), { sine, sine }, 48000.0);
     juce::FileOutputStream (inHome ("chain.ogg")).writeFromInputStream (*inHome ("mono.ogg").createInputStream(), -1);
 
-    for (const char* name : { "text.wav", "slow.wav", "missing.wav", "chain.ogg" })
+    ASSERT_EQ (mkfifo (inHome ("pipe.wav").getFullPathName().toRawUTF8(), 0600), 0);
+
+    for (const char* name : { "text.wav", "slow.wav", "missing.wav", "chain.ogg", "pipe.wav" })
         EXPECT_TRUE (FileAnalysis (inHome (name), {}, {}).getStatus().getErrorMessage().contains (name));
 
     for (const char* name : { "cut.wav", "cut.aiff", "cut.flac", "cut.ogg" })
