@@ -163,8 +163,15 @@ void ZSignalGenerator::SerializeUnused(const ZSettingsArchive& archive)
 {
     // Before the others, which copy the settings block.
     if (archive.IsStoring() || archive.GetElement().HasSubItem("AllMagnitudes")) {
-        SerializeTable(archive, "AllMagnitudes", harmonics.tables.levels, ZHarmonicTables::Size);
-        SerializeTable(archive, "AllPhases", harmonics.tables.phases, ZHarmonicTables::Size);
+        ZHarmonicTables& tables = harmonics.tables;
+        const ZHarmonicTables present = tables;
+        SerializeTable(archive, "AllMagnitudes", tables.levels, ZHarmonicTables::Size);
+        SerializeTable(archive, "AllPhases", tables.phases, ZHarmonicTables::Size);
+        // A damaged element may have others for the harmonics that sound.
+        if (mode == ZGeneratorMode::Harmonics) {
+            std::copy_n(present.levels.begin(), harmonicCount, tables.levels.begin());
+            std::copy_n(present.phases.begin(), harmonicCount, tables.phases.begin());
+        }
     }
     if (mode == ZGeneratorMode::Harmonics)
         SerializeShape(archive);

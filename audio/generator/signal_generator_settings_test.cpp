@@ -275,3 +275,17 @@ TEST(GeneratorSettings, DamagedPresetsGiveAWaveOrAnError)
 }
 
 } // namespace
+
+TEST(GeneratorSettings, DamageToWhatIsUnusedChangesNoSound)
+{
+    ZSignalGenerator generator;
+    generator.mode = ZGeneratorMode::Harmonics;
+    generator.Apply();
+    ZXmlItem unused("OtherMode");
+    generator.SerializeUnused(ZSettingsArchive::Storing(unused));
+    unused.FindSubItem("AllMagnitudes")->SetValue(ZString());
+    generator.SerializeUnused(ZSettingsArchive::Loading(unused));
+    std::array<float, ZWavetable::Size> shown;
+    generator.RenderShape(shown);
+    EXPECT_TRUE(std::equal(shown.begin(), shown.end(), generator.GetWavetable().Entries()));
+}
