@@ -80,7 +80,10 @@ struct SharedFolder {
         const ZString followed = MakeAbsoluteFromHome(FollowHome(path));
         return followed == GetDefault() || ZFile::Exists(followed) ? followed : MakeAbsoluteFromHome(path);
     }
-    bool IsChosen(const ZString& path) const { return settings.Load().GetAttributeText(key) == path; }
+    bool IsChosen(const ZString& path) const
+    {
+        return ZFile::NormalizePath(settings.Load().GetAttributeText(key)) == ZFile::NormalizePath(path);
+    }
     // The chosen folder with its drive, which may be away. Programs that know nothing of drives choose another folder
     // and leave the drive of the former one.
     ZRecordedFolder WithDrive(const ZString& path) const

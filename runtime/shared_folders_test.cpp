@@ -68,6 +68,7 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
         {"stored by an earlier program", "/proc/sys", "", "/proc", false},
         {"moved to another drive", "/proc/sys", "/", "/proc", false},
         {"on a drive that is away", home + "/nas/Samples", "~/nas", "~/nas", true},
+        {"with a slash at its end", home + "/nas/Samples/", "~/nas", "~/nas", true},
         {"behind a link to its mount point", home + "/link/Samples", "~/nas", "~/nas", true},
         {"behind a dead link", home + "/dead link", "/no drive", "/no drive", true},
         {"at home", home + "/Samples", "", "", false},

@@ -202,9 +202,10 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     // One record for each of its files.
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
     manager->addons.Uninstall({"Strings"});
+    EXPECT_TRUE(WaitFor([&] { return !addon.IsInstalled(); }));
+    EXPECT_TRUE(FindAddonRecords().empty());
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_FALSE(ZFile::Exists(Path("moved/Strings.wav")));
-    EXPECT_FALSE(addon.IsInstalled());
     EXPECT_TRUE(manager->addons.FindInstalled().empty());
 
     // From the user's own files. The others are none.

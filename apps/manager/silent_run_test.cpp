@@ -131,6 +131,10 @@ TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
         GTEST_SKIP() << "needs a disk with extended attributes";
     Save(Vst + ZString("/Gamma.so"), "mine");
     ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
+    server->WriteFile("ZINSTALLERDATABASE.xml", "<html/>");
+    EXPECT_EQ(Run({"/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("that they were installed: Alpha, Beta. Install them again"));
+    server->Save();
     EXPECT_EQ(Run({"/silent", "Beta"}), 0);
     EXPECT_EQ(Run({"/uninstall"}), 5);
     EXPECT_TRUE(HasTold("that they were installed: Alpha. Install them again"));

@@ -416,7 +416,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
     m_removedCount = 0;
     m_keptFiles.clear();
     m_removalErrors.clear();
-    m_failedRemoval = {};
+    m_failedRemovals.clear();
     for (const ZAddonSummary& record : FindAddonRecords())
         if (Contains(names, record.name))
             m_removals.push_back({record});
@@ -447,10 +447,12 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
 {
     m_removals.pop_front();
     m_keptFiles.insert(keptFiles.begin(), keptFiles.end());
-    // A failed removal may have deleted a part. The addon can be installed again, and removed as long as it has a
-    // record.
+    // There is a record for each update. A failed removal may have deleted a part: the addon can be installed again,
+    // and removed as long as it has a record.
+    const bool isLast = m_services.progress.IsClosing()
+        || std::ranges::none_of(m_removals, [&](const Removal& r) { return EqualNoCaseFolded(r.record.name, name); });
     for (ZAddon& addon : m_model.addons) {
-        if (EqualNoCaseFolded(addon.GetName(), name)) {
+        if (isLast && EqualNoCaseFolded(addon.GetName(), name)) {
             addon.SetQueued(false);
             addon.MarkNotInstalled();
         }
@@ -459,14 +461,16 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
     if (error.IsEmpty()) {
         ++m_removedCount;
     } else {
-        m_failedRemoval = name;
+        if (!Contains(m_failedRemovals, name))
+            m_failedRemovals.push_back(name);
         // The records of an addon's updates often fail alike.
         if (std::ranges::find(m_removalErrors, error) == m_removalErrors.end())
             m_removalErrors.push_back(error);
     }
+    const ZString failure = ZFormat("Uninstallation of {0} failed.", Join(m_failedRemovals, u", "));
     if (m_removals.empty()) {
-        if (!m_failedRemoval.IsEmpty())
-            m_services.progress.Report(ZFormat("Uninstallation of {0} failed.", m_failedRemoval), 0);
+        if (!m_failedRemovals.empty())
+            m_services.progress.Report(failure, 0);
         else if (m_removedCount > 1)
             m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
     }
@@ -479,7 +483,7 @@ void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZSt
     const ZString errors = Join(m_removalErrors, u"\n");
     const std::set<ZString> files = std::move(m_keptFiles);
     if (!errors.IsEmpty())
-        m_services.dialogs.Error("Some errors occurred\n" + EscapeXmlText(errors.Left(262144)));
+        m_services.dialogs.Error("Some errors occurred\n" + EscapeXmlText(failure + u'\n' + errors.Left(262144)));
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These files stay. They were there before or have changed since they were installed, so they may be yours, "

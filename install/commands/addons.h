@@ -89,9 +89,9 @@ private:
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
     // Removals that were asked for together: how many have succeeded, what they have left to the user, and why others
-    // have failed, with the last addon that is still there.
+    // have failed, with their addons.
     int32_t m_removedCount = 0;
     std::set<ZString> m_keptFiles;
     ZStringArray m_removalErrors;
-    ZString m_failedRemoval;
+    ZStringArray m_failedRemovals;
 };

@@ -472,11 +472,9 @@ void ZInstaller::TellOfForgotten(const Rows& rows)
     for (const ZInstallerPackage& package : m_model.retiredPackages)
         if (!binaries && package.IsBinaryPackage())
             binaries = &package;
-    if (!binaries)
-        return;
-    const ZString statePath = m_model.GetStatePath(*binaries);
+    const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
     // The removal tells what is wrong with a damaged record.
-    if (ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
+    if (binaries && ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
             record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
         }))
         return;

@@ -536,7 +536,8 @@ void ZInstallModel::Save()
 {
     options.Store();
     // Without a database the list lacks the fixed versions, and the user's choice may be one of them.
-    if (m_catalogue.HasDatabase() || !settings.packages.HasAttribute(VersionChoice))
+    const ZXmlItem* versions = m_catalogue.installerDatabase.FindSubItem("versions");
+    if ((versions && versions->GetSubItemCount()) || !settings.packages.HasAttribute(VersionChoice))
         settings.packages.SetAttribute(VersionChoice, GetVersionChoice().name);
     settings.Save();
 }

@@ -278,6 +278,19 @@ TEST_F(ModelTest, KeepsWhatWasInADamagedSettingsFile)
     EXPECT_EQ(saved.GetAttributeInt("CheckVST"), 1);
 }
 
+TEST_F(ModelTest, WithoutAListOfVersionsTheChosenOneStays)
+{
+    const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
+    ZCatalogue catalogue;
+    catalogue.installerDatabase.AddSubItem("versions");
+    ZInstallModel model(m_folder);
+    model.SetCatalogue(std::move(catalogue));
+    model.Save();
+    ZXmlItem saved;
+    saved.LoadFromFile(path);
+    EXPECT_EQ(saved.GetAttributeText("ZSwitcherPluginVersion"), "17.01");
+}
+
 TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
 {
     const ZString path = Save("SettingsPackage.xml", R"(<x ZSwitcherPluginVersion="17.01"/>)");
