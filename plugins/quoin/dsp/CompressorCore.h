@@ -42,16 +42,13 @@ private:
     sorrelton::LowPass lowPass;
 };
 
-/** 20 log10 |v| to within about 0.01 dB. An exact 0 reads -18.87 dB. */
+/** 20 log10 |v| to within about 0.01 dB. Zero reads as one of the smallest numbers, some -6000 dB. */
 inline double approxDecibels (double v)
 {
-    const auto bits = std::bit_cast<uint64_t> (v);
-    const auto biasedExponent = static_cast<int> (bits >> 52 & 0x7ff);
-    const auto isZero = biasedExponent == 0;
-
     // v = fraction * 2 ^ exponent, the fraction from 0.5 to 1.
-    const auto fraction = isZero ? 0.0 : std::bit_cast<double> ((bits & 0x000fffffffffffff) | 0x3fe0000000000000);
-    const auto exponent = isZero ? 0 : biasedExponent - 1022;
+    const auto bits = std::bit_cast<uint64_t> (v);
+    const auto fraction = std::bit_cast<double> ((bits & 0x000fffffffffffff) | 0x3fe0000000000000);
+    const auto exponent = static_cast<int> (bits >> 52 & 0x7ff) - 1022;
     return (((1.23149591368684 * fraction - 4.11852516267426) * fraction + 6.02197014179219) * fraction
             - 3.13396450166353 + exponent) * 0.3010299956639812 * 20.0;
 }

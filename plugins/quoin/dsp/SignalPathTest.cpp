@@ -45,9 +45,12 @@ SignalPath::Controls withInput (float inputDb, float outputDb = 0.0f)
 
 TEST (QuoinCompressor, ApproximateDecibels)
 {
-    for (double level : { 0.001, 0.1, 1.0, 2.0 })
+    for (double level : { 1e-300, 0.001, 0.1, 1.0, 2.0 })
         EXPECT_NEAR (approxDecibels (level), decibels (level), 0.02);
-    EXPECT_NEAR (approxDecibels (0.0), -18.8683464, 1e-6);
+
+    // Silence is below every threshold.
+    for (double level : { 0.0, std::numeric_limits<double>::denorm_min() })
+        EXPECT_LT (approxDecibels (level), -6000.0);
 }
 
 TEST (QuoinCompressor, GainLaw)
@@ -76,21 +79,26 @@ TEST (QuoinCompressor, GainLaw)
 
 TEST (QuoinCompressor, ForgetsALoudSoundInAPause)
 {
-    auto controls = withInput (20.0f);
-    controls.negative = true;
-    CompressorCore core, fresh;
-
-    for (auto* c : { &core, &fresh })
-        c->configure (testRate, SignalPath::getCompressorSettings (controls));
-
-    for (int i = 0; i < 5 * 44100; ++i)
-        core.process (i < 44100 ? 5.0 : 0.0);
-
-    // Beats, since the release is what would differ.
-    for (int i = 0; i < 44100; ++i)
+    for (const auto& [negative, relaxed] : { std::pair (false, false), { true, false }, { false, true } })
     {
-        const auto beat = i % 4410 < 441 ? 0.5 : 0.0;
-        ASSERT_NEAR (core.process (beat), fresh.process (beat), 1.0e-5) << i;
+        auto controls = withInput (20.0f);
+        controls.negative = negative;
+        controls.relaxed = relaxed;
+        CompressorCore core, fresh;
+
+        for (auto* c : { &core, &fresh })
+            c->configure (testRate, SignalPath::getCompressorSettings (controls));
+
+        // Long enough for the level to reach zero.
+        for (int i = 0; i < 7 * 44100; ++i)
+            core.process (i < 44100 ? 5.0f : 0.0f);
+
+        // Beats, since the release is what would differ.
+        for (int i = 0; i < 44100; ++i)
+        {
+            const auto beat = i % 4410 < 441 ? 0.5f : 0.0f;
+            ASSERT_NEAR (core.process (beat), fresh.process (beat), 1.0e-5) << i;
+        }
     }
 }
 
