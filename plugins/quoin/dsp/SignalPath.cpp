@@ -2,6 +2,8 @@
 #include "sorrelton/dsp/AllFinite.h"
 #include "quoin/dsp/MeterLaw.h"
 
+#include <utility>
+
 namespace quoin
 {
 
@@ -49,6 +51,7 @@ void SignalPath::reset()
     }
 
     isConfigured = false;
+    firstServesBoth = true;
 }
 
 void SignalPath::configure (const Controls& controls)
@@ -112,6 +115,10 @@ void SignalPath::processChannels (Sample* const* channels, int numSamples, const
     constexpr auto noiseDepth = 1.7782794e-4f; // -75 dB
     const auto linked = numChannels == 2 && ! controls.dualMono;
 
+    // The second compressor goes on where the first one is.
+    if (! linked && std::exchange (firstServesBoth, false))
+        strips[1].compressor = strips[0].compressor;
+
     for (int i = 0; i < numSamples; ++i)
     {
         const auto gainIn = static_cast<Sample> (inputGain.next()), gainOut = static_cast<Sample> (outputGain.next()),
@@ -125,18 +132,22 @@ void SignalPath::processChannels (Sample* const* channels, int numSamples, const
         }
 
         if (linked)
-            detector[0] = std::max (detector[0], detector[numChannels - 1]);
+            std::fill_n (detector, numChannels, std::max (detector[0], detector[numChannels - 1]));
 
         loudestDetector = std::max<double> (loudestDetector, detector[0]);
-        const auto firstGain = strips[0].compressor.process (detector[0]);
-        lowestGain = std::min (lowestGain, firstGain);
+        double gain[numChannels];
+
+        for (int c = 0; c < numChannels; ++c)
+            gain[c] = c > 0 && firstServesBoth ? gain[0] : strips[c].compressor.process (detector[c]);
+
+        // Once linked, the second gain comes to the first one by attack and release.
+        firstServesBoth |= linked && std::abs (gain[numChannels - 1] - gain[0]) < 1.0e-4 * gain[0];
+        lowestGain = std::min (lowestGain, gain[0]);
 
         for (int c = 0; c < numChannels; ++c)
         {
-            auto& strip = strips[c];
-            const auto gain = c == 0 || linked ? firstGain : strip.compressor.process (detector[c]);
             const auto noise = Sample (1.0f + noiseDepth * float (noiseRandom()) / float (noiseRandom.max()));
-            const auto wet = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * gainOut * noise;
+            const auto wet = strips[c].saturator.process (audio[c]) * static_cast<Sample> (gain[c]) * gainOut * noise;
             channels[c][i] += (wet - channels[c][i]) * mix;
         }
     }

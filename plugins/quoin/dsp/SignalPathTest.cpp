@@ -234,6 +234,51 @@ TEST (QuoinSignalPath, LinkAndSwitches)
     EXPECT_LT (rightGain (100.0, linked), rightGain (100.0, deep) - 3.0);
 }
 
+TEST (QuoinSignalPath, DualMonoIsSwitchedWithoutAJump)
+{
+    // With equal channels the switch makes no difference, whatever was played before.
+    auto linked = withInput (10.0f), dualMono = linked;
+    dualMono.dualMono = true;
+    TestPath path, other;
+
+    for (int part = 0; part < 8; ++part)
+    {
+        auto expected = makeSine<double> (part % 4 < 2 ? 1.0 : 0.03, 4410), left = expected, right = expected;
+        double* channels[] = { left.data(), right.data() };
+        path.process (channels, 2, 4410, part % 2 == 0 ? linked : dualMono);
+        channels[0] = expected.data();
+        other.process (channels, 1, 4410, linked);
+
+        for (int i = 0; i < 4410; ++i)
+            ASSERT_NEAR (right[i], expected[i], std::abs (expected[i]) * 4e-4 + 1e-7) << part << " " << i;
+    }
+}
+
+TEST (QuoinSignalPath, LinkingMovesTheRightGainByAttackAndRelease)
+{
+    // First the left channel is the loud one, then the right one. A wave has four samples.
+    for (const double leftLevel : { 1.0, 0.001 })
+    {
+        auto controls = withInput (10.0f);
+        controls.relaxed = true;
+        auto left = makeSine<double> (leftLevel, 2 * 44100, testRate / 4),
+             right = makeSine<double> (0.001 / leftLevel, 2 * 44100, testRate / 4);
+        TestPath path;
+
+        for (const bool dualMono : { true, false })
+        {
+            const int start = dualMono ? 0 : 44100;
+            double* channels[] = { left.data() + start, right.data() + start };
+            controls.dualMono = dualMono;
+            path.process (channels, 2, 44100, controls);
+        }
+
+        // Every second sample is a crest.
+        for (size_t i = 44101; i < right.size(); i += 2)
+            ASSERT_NEAR (decibels (std::abs (right[i] / right[i - 2])), 0.0, 0.2) << leftLevel << " " << i;
+    }
+}
+
 TEST (QuoinSignalPath, WithoutMixTheInputIsUntouched)
 {
     TestPath path;
