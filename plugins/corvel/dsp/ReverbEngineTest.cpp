@@ -115,8 +115,8 @@ TEST (ReverbEngine, TheSoundStaysWhatItIs)
     // Left and right, an eighth and a quarter of a second after a burst of noise began.
     struct { double sampleRate; EngineSettings settings; float samples[4]; } cases[] = {
         { 44100, { .decaySeconds = 1.98f }, { -0.01306f, -0.02354f, -0.04581f, -0.03299f } },
-        { 48000, bright, { -0.03614f, -0.15194f, 0.00504f, 0.00485f } },
-        { 48000, modulating (2, 0.09f, dark), { 0.06831f, 0.00224f, -0.02664f, -0.01864f } },
+        { 48000, bright, { 0.02890f, -0.18378f, 0.00162f, -0.00066f } },
+        { 48000, modulating (2, 0.09f, dark), { 0.08502f, 0.01306f, -0.01022f, -0.01452f } },
         { 96000, modulating (2, 0.12f, sparse), { 0.03772f, -0.01005f, -0.03186f, -0.07372f } },
         { 192000, { .decaySeconds = 3.0f }, { -0.01238f, -0.00786f, 0.00394f, 0.00330f } },
         { 32000, { .decaySeconds = 3.0f }, { 0.01447f, -0.05601f, 0.04291f, 0.03518f } },
@@ -230,6 +230,18 @@ TEST (ReverbEngine, AfterAResetNewSettingsTakeEffectAtOnce)
     used.process (sound);
     fresh.process (expected);
     EXPECT_TRUE (isEqual (sound, expected));
+}
+
+TEST (ReverbEngine, TheFirstSoundHasTheRoomOfTheSecond)
+{
+    const EngineSettings small { .characterC = 0.7f, .stereoInput = true };
+    Engine engine (small);
+    auto first = makeNoise (2, 8192), second = first;
+
+    engine.process (first);
+    engine.engine.reset();
+    engine.process (second);
+    EXPECT_TRUE (isEqual (first, second));
 }
 
 TEST (ReverbEngine, JumpingSettingsDoNotClick)

@@ -4,7 +4,7 @@
 namespace corvel
 {
 
-/** Glides the room size to a new value within 100 ms, in steps of a few samples. */
+/** Glides the room size to a new value within 100 ms, in steps of a few samples. Before the first sample it jumps. */
 class SizeGlide
 {
 public:
@@ -13,9 +13,17 @@ public:
         value.reset ((int) std::floor (0.1 * sampleRate / interval));
         value.setCurrentAndTargetValue (size);
         counter = 0;
+        hasPlayed = false;
     }
 
-    void setTarget (float size)     { value.setTargetValue (size); }
+    void setTarget (float size)
+    {
+        if (hasPlayed)
+            value.setTargetValue (size);
+        else
+            value.setCurrentAndTargetValue (size);
+    }
+
     float next()                    { return value.getNextValue(); }
     float get() const               { return value.getCurrentValue(); }
 
@@ -31,12 +39,17 @@ public:
         return std::min (count, counter == interval ? interval + 1 : interval - counter);
     }
 
-    void advance (int count)        { counter = (counter + count) % (interval + 1); }
+    void advance (int count)
+    {
+        counter = (counter + count) % (interval + 1);
+        hasPlayed = true;
+    }
 
 private:
     static constexpr int interval = 5;
     juce::SmoothedValue<float> value;
     int counter = 0;
+    bool hasPlayed = false;         // since the last reset
 };
 
 /** A reverberator with one input and two outputs: a diffuser and filters before a network of delay lines. A subclass
