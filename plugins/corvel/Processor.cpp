@@ -1,4 +1,5 @@
 #include "corvel/Processor.h"
+#include "common/ReadNumber.h"
 #include "common/SafeXml.h"
 #include "corvel/Editor.h"
 #include "sorrelton/common/ParameterState.h"
@@ -37,6 +38,12 @@ namespace
         return juce::StringArray ("DRY", "OFF").contains (text.trim(), true) ? 0.0f : readNumber (text);
     }
 
+    std::optional<float> readPreDelay (const juce::String& text)
+    {
+        const auto time = common::readTime (text, 1.0);
+        return time ? std::optional ((float) *time) : readAmount (text);
+    }
+
     std::optional<float> readMix (const juce::String& text)
     {
         return text.trim().equalsIgnoreCase ("WET") ? 100.0f : readAmount (text);
@@ -44,8 +51,8 @@ namespace
 
     std::optional<float> readDecayTime (const juce::String& text)
     {
-        const auto seconds = readNumber (text);
-        return seconds ? std::optional (decaySecondsToPosition (*seconds)) : std::nullopt;
+        const auto time = common::readTime (text, 1000.0);
+        return time ? std::optional (decaySecondsToPosition ((float) (*time / 1000.0))) : std::nullopt;
     }
 }
 
@@ -119,7 +126,7 @@ juce::AudioProcessorValueTreeState::ParameterLayout Processor::createParameterLa
         std::make_unique<Number> (ID ("DECAY", 1), "decay time", Range (0.0f, 1.0f, 0.001f), 0.33f, decayTexts,
                                   readDecayTime),
         std::make_unique<Number> (ID ("PREDELAYMS", 1), "pre-delay", Range (0.0f, 250.0f, 0.1f, 0.75f), 0.0f,
-                                  preDelayTexts, readAmount),
+                                  preDelayTexts, readPreDelay),
         std::make_unique<Number> (ID ("MIX", 1), "mix", Range (0.0f, 100.0f, 0.1f), 100.0f, mixTexts, readMix),
         std::make_unique<sorrelton::ChoiceParameter> (ID ("IN", 1), "input", juce::StringArray { "mono", "stereo" }, 0),
         std::make_unique<Number> (ID ("CHARACTER", 1), "character", Range (-10.0f, 10.0f, 0.01f), 0.0f),

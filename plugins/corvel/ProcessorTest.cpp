@@ -74,7 +74,8 @@ TEST (CorvelProcessor, TypedDecayTimes)
 
     struct { const char* text; float position; } cases[] = {
         { "0.5", 0.0f }, { "1", 0.167f }, { "3", 0.389f }, { "5 s", 0.5f }, { "20", 1.0f },
-        { "0.2", 0.0f }, { "25", 1.0f }, { "abc", 0.33f },
+        { "0.2", 0.0f }, { "25", 1.0f }, { "abc", 0.33f }, { "500 ms", 0.0f }, { "3000ms", 0.389f },
+        { "3000 milliseconds", 0.389f }, { "3sec", 0.389f },
     };
 
     for (auto& c : cases)
@@ -89,6 +90,7 @@ TEST (CorvelProcessor, TypedWords)
         { "MIX", "WET", "WET" }, { "MIX", " wet", "WET" }, { "MIX", "DRY", "DRY" }, { "MIX", "off", "DRY" },
         { "MIX", "35 %", "35.0" }, { "MIX", "", "50.0" }, { "MIX", "loud", "50.0" }, { "MIX", "nan", "50.0" },
         { "PREDELAYMS", "OFF", "OFF" }, { "PREDELAYMS", "wet", "99.2" },
+        { "PREDELAYMS", "20ms", "20.0" }, { "PREDELAYMS", "0,1 s", "100.0" },
         { "CHARACTER", "nan", "0.00" }, { "CHARACTER", "-2.5", "-2.50" },
     };
 

@@ -109,23 +109,18 @@ juce::String TimeParameter::getTextWithLabelForValue (double x) const
 
 std::optional<double> TimeParameter::parseTime (const juce::String& text, bool guessSeconds) const
 {
-    const auto number = readNumber (text.replaceCharacter (',', '.'));
+    const auto time = common::readTime (text, 1.0);
 
-    if (! number)
+    if (! time)
         return parseTextAtEnds (text);
 
-    auto pieces = juce::StringArray::fromTokens (text, " ", "\"");
-    pieces.removeEmptyStrings();
-    const double inSeconds = *number * 1000.0;
+    // The same as above if the text names a unit.
+    const double inSeconds = *common::readTime (text, 1000.0);
 
-    if (pieces[1].equalsIgnoreCase ("s") || pieces[1].equalsIgnoreCase ("sec"))
+    if (guessSeconds && *time < getMinimum() && inSeconds >= getMinimum() && inSeconds <= getMaximum())
         return inSeconds;
 
-    if (guessSeconds && pieces.size() == 1 && *number < getMinimum() && inSeconds >= getMinimum()
-        && inSeconds <= getMaximum())
-        return inSeconds;
-
-    return number;
+    return time;
 }
 
 //==============================================================================
