@@ -103,11 +103,20 @@ TEST(PresetLookup, TheIndexListsAndCountsWhatIsFound)
 
 TEST(PresetLookup, TheCurrentPresetIsStoredByItsReference)
 {
+    const struct {
+        const char *name, *reference;
+        bool storesName;
+    } cases[]
+        = {{"Warm", "Bass~Warm", false}, {"Bass ~ soft", "Pads~Bass ~ soft", true}, {"", "~12", true}, {"", "", false}};
+    // Into an element that holds another selection.
     ZXmlItem element;
-    ZPresetSelection{"other", "Bass~Warm"}.Serialize(ZSettingsArchive::Storing(element));
-    ZPresetSelection loaded;
-    loaded.Serialize(ZSettingsArchive::Loading(element));
-    EXPECT_EQ(loaded.reference + " " + loaded.name, "Bass~Warm Warm");
+    for (const auto& c : cases) {
+        ZPresetSelection{c.name, c.reference}.Serialize(ZSettingsArchive::Storing(element));
+        EXPECT_EQ(element.HasAttribute("CurrentPresetName"), c.storesName);
+        ZPresetSelection loaded;
+        loaded.Serialize(ZSettingsArchive::Loading(element));
+        EXPECT_EQ(loaded.reference + "|" + loaded.name, ZString(c.reference) + "|" + c.name);
+    }
 }
 
 TEST(PresetEdits, PresetsMovePastFolders)

@@ -1,15 +1,23 @@
 #include "data/tree/preset_selection.h"
 #include "data/tree/settings_archive.h"
 
+static ZString GetLastPart(const ZString& reference)
+{
+    return reference.Mid(reference.ReverseFind(u'~') + 1);
+}
+
 void ZPresetSelection::Serialize(const ZSettingsArchive& archive)
 {
     ZXmlItem& element = archive.GetElement();
     if (!archive.IsStoring()) {
         reference = element.GetAttributeText("CurrentPresetID");
-        name = element.GetAttributeText("CurrentPresetName", reference.Mid(reference.ReverseFind(u'~') + 1));
+        name = element.GetAttributeText("CurrentPresetName", GetLastPart(reference));
         return;
     }
-    element.RemoveAttribute("CurrentPresetName");
+    if (name == GetLastPart(reference))
+        element.RemoveAttribute("CurrentPresetName");
+    else
+        element.SetAttribute("CurrentPresetName", name);
     if (reference.IsEmpty())
         element.RemoveAttribute("CurrentPresetID");
     else

@@ -5,7 +5,7 @@ class ZSettingsArchive;
 
 // The preset that an object's settings came from. Both texts are empty when there is none.
 struct ZPresetSelection {
-    // Only the reference is stored. Unless the element has a name too, the name loads as the reference's last part.
+    // The name is stored only when it isn't the reference's last part, as with "Bass ~ soft".
     void Serialize(const ZSettingsArchive& archive);
 
     ZString name;
