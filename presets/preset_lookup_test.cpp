@@ -156,12 +156,15 @@ TEST(PresetEdits, ReplacingTheRootKeepsTheRandomizer)
 TEST(PresetNames, RepeatedNamesAreCountedOn)
 {
     ZXmlItem folder;
-    for (const char* name : {"Pad", "pad", "Pad", "Lead Z", "Lead Z", "", "", "", "", ""})
-        folder.AddSubItem("preset").SetAttribute("name", name);
+    for (const char16_t* name : {u"Pad", u"pad", u"Pad", u"Lead Z", u"Lead Z", u"", u"", u"", u"", u"", u"BASS",
+             u"BASS", u"A", u"\u00C5", u"\u00E5", u"\u043C\u043E\u0438", u"\u043C\u043E\u0439"})
+        folder.AddSubItem("preset").SetAttribute("name", ZString(name));
     EXPECT_TRUE(HasRepeatedNames(folder));
     MakeNamesUnique(folder);
     EXPECT_FALSE(HasRepeatedNames(folder));
-    EXPECT_EQ(DescribePresets(folder), "Pad= pad A= Pad B= Lead Z= Lead Z A= = X= Y= Z= Z A=");
+    EXPECT_EQ(DescribePresets(folder),
+        u"Pad= pad A= Pad B= Lead Z= Lead Z A= = X= Y= Z= Z A= BASS= BASS A= A= \u00C5= \u00E5 A= \u043C\u043E\u0438= "
+        u"\u043C\u043E\u0439=");
 }
 
 TEST(PresetNames, ARenamedPresetLeavesTheOthersTheirNames)

@@ -6,6 +6,7 @@
 #include "foundation/random.h"
 #include "foundation/text/format.h"
 #include "runtime/folders.h"
+#include <algorithm>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -45,21 +46,23 @@ ZString MakeRandomPresetName(ZRandomState& random)
     }
 }
 
-static ZString Fold(const ZString& name)
+ZString FoldPresetName(ZString name)
 {
-    ZString folded = FoldAccents(name);
-    folded.MakeLower();
-    return folded;
+    char16_t* data = name.MutableData();
+    std::transform(data, data + name.Length(), data, FoldCase);
+    return name;
 }
 
 static ZString GetNextName(ZString name)
 {
     if (name.IsEmpty())
         return "X";
-    char16_t& last = name.MutableData()[name.Length() - 1];
-    if (last < 'A' || last > 'Y')
+    const int32_t last = name.Length() - 1;
+    // In "BASS" the last letter is part of the word.
+    const bool isCounter = name[last] >= 'A' && name[last] <= 'Y' && (last == 0 || name[last - 1] == ' ');
+    if (!isCounter)
         return name + " A";
-    ++last;
+    ++name.MutableData()[last];
     return name;
 }
 
@@ -68,7 +71,7 @@ bool HasRepeatedNames(const ZXmlItem& folder)
     const ZXmlKey key = "name";
     std::unordered_set<ZString> names;
     for (const ZXmlItem& preset : folder.SubItems("preset"))
-        if (!names.insert(Fold(preset.GetAttributeText(key))).second)
+        if (!names.insert(FoldPresetName(preset.GetAttributeText(key))).second)
             return true;
     return false;
 }
@@ -81,12 +84,12 @@ void MakeNamesUnique(ZXmlItem& folder)
     std::unordered_map<ZString, ZString> lastGiven;
     for (ZXmlItem& preset : folder.SubItems("preset")) {
         const ZString name = preset.GetAttributeText(key);
-        if (names.insert(Fold(name)).second)
+        if (names.insert(FoldPresetName(name)).second)
             continue;
         ZString& candidate = lastGiven.try_emplace(name, name).first->second;
         do
             candidate = GetNextName(candidate);
-        while (!names.insert(Fold(candidate)).second);
+        while (!names.insert(FoldPresetName(candidate)).second);
         preset.SetAttribute(key, candidate);
     }
 }
@@ -98,9 +101,9 @@ void RenamePreset(ZXmlItem& preset, const ZString& name)
     if (name != preset.GetAttributeText(key))
         for (const ZXmlItem& other : preset.GetParent()->SubItems("preset"))
             if (&other != &preset)
-                taken.insert(Fold(other.GetAttributeText(key)));
+                taken.insert(FoldPresetName(other.GetAttributeText(key)));
     ZString candidate = name;
-    while (taken.contains(Fold(candidate)))
+    while (taken.contains(FoldPresetName(candidate)))
         candidate = GetNextName(candidate);
     preset.SetAttribute(key, candidate);
 }

@@ -5,7 +5,10 @@
 // user's data folder replace the built-in lists. When a list has no words, the date and time.
 ZString MakeRandomPresetName(ZRandomState& random);
 
-// Among the folder's own presets, whatever their case and accents.
+// Equal for names that count as one: their case doesn't matter, but "Å" and "A" are two.
+ZString FoldPresetName(ZString name);
+
+// Among the folder's own presets.
 bool HasRepeatedNames(const ZXmlItem& folder);
 // The second and third "Pad" become "Pad A" and "Pad B".
 void MakeNamesUnique(ZXmlItem& folder);

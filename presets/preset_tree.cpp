@@ -4,33 +4,22 @@
 #include "foundation/text/fold.h"
 #include "presets/preset_edits.h"
 #include "presets/preset_lookup.h"
+#include "presets/preset_names.h"
 #include <unordered_map>
 
 using Mode = ZPresetMergeOptions::Mode;
 
 namespace {
 
-// Neither case nor accents count. A folder may hold tens of thousands of names that begin alike.
-struct FoldedName {
-    size_t operator()(const ZString& name) const
-    {
-        size_t hash = 0;
-        for (const char16_t c : name)
-            hash = hash * 131 + FoldCharacter(c);
-        return hash;
-    }
-    bool operator()(const ZString& a, const ZString& b) const { return a == b || EqualNoCaseFolded(a, b); }
-};
-
 // The items of a target folder that arriving ones are merged with.
 class Partners {
 public:
-    void Add(const ZString& name, ZXmlItem& item) { m_namesakes[name].items.push_back(&item); }
+    void Add(const ZString& name, ZXmlItem& item) { m_namesakes[FoldPresetName(name)].items.push_back(&item); }
 
     // Null without one. In replacing, each item is a partner once, so that namesakes don't overwrite each other.
     ZXmlItem* Take(const ZString& name, Mode mode)
     {
-        const auto found = m_namesakes.find(name);
+        const auto found = m_namesakes.find(FoldPresetName(name));
         if (found == m_namesakes.end())
             return nullptr;
         auto& [items, taken] = found->second;
@@ -42,7 +31,7 @@ private:
         std::vector<ZXmlItem*> items;
         size_t taken = 0;
     };
-    std::unordered_map<ZString, Namesakes, FoldedName, FoldedName> m_namesakes;
+    std::unordered_map<ZString, Namesakes> m_namesakes;
 };
 
 }

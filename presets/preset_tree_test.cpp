@@ -68,6 +68,8 @@ TEST(PresetTree, MergesFolders)
         {"a:1", "a:1", {.mode = Mode::Add}, 1, "a:1 a:1"},
         {"x[a:1] y[]", "X[a:2 b:2] z[d:1 e[f:1]]", {.mode = Mode::Keep, .exchangeIndex = 7}, 3,
             "x[a:1 b:2#7] y[] z[d:1#7 e[f:1#7]]"},
+        {"A:1 A[]", "\xC5:2 \xE5:3 \xC5[]", {.mode = Mode::Replace}, 2, "A:1 A[] \u00C5:2 \u00E5:3 \u00C5[]"},
+        {"A:1 \xC5:1 \xC5[]", "\xE5:2 \xE5[a:1]", {.mode = Mode::Replace}, 2, "A:1 \u00E5:2 \u00C5[a:1]"},
         {":1", ":1 :2", {.mode = Mode::Keep}, 1, ":1 :2"},
         {"Bass[a:1]", "DeepBasses[b:1] HarpPads[] Bassdrum[] Bassline[] Other[]",
             {.mode = Mode::Add, .categories = true}, 1, "Bass[a:1 b:1] Arp[] Drums[] Other[]"},
