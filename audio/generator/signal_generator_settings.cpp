@@ -213,6 +213,8 @@ void ZSignalGenerator::SerializeStepSequence(const ZSettingsArchive& archive)
     // The step sequencer shows two steps at least.
     steps.count = std::clamp(steps.count, 2, ZShapeSettings::MaxSteps);
     archive.Serialize("Quantization", steps.quantization, 1);
+    // Older presets lack it.
+    archive.SerializeAlways("BaseLowest", steps.baseLowest);
     if (archive.IsStoring())
         for (int32_t i = 0; i < ZShapeSettings::MaxSteps; ++i)
             archive.SerializeAlways("Item" + ZString::FromInt(i), settings.stepValues[i]);

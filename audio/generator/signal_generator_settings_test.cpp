@@ -169,6 +169,24 @@ TEST(GeneratorSettings, ReadsOlderFormsAndLimitsWhatItReads)
     }
 }
 
+TEST(GeneratorSettings, AStepPresetBringsItsBaseUnlessItIsOlder)
+{
+    ZSignalGenerator g;
+    bool& isOn = g.shapeData.steps.baseLowest;
+    for (const bool stored : {false, true}) {
+        ZXmlItem preset;
+        isOn = stored;
+        g.SerializeStepSequence(ZSettingsArchive::Storing(preset));
+        isOn = !stored;
+        g.SerializeStepSequence(ZSettingsArchive::Loading(preset));
+        EXPECT_EQ(isOn, stored);
+
+        preset.RemoveAttribute("BaseLowest");
+        g.SerializeStepSequence(ZSettingsArchive::Loading(preset));
+        EXPECT_EQ(isOn, stored);
+    }
+}
+
 TEST(GeneratorSettings, TakesOnlyACustomSampleOfTheRightSize)
 {
     ZSignalGenerator g;

@@ -32,6 +32,13 @@ void ZSettingsArchive::Serialize(const ZXmlKey& key, double& value, double byDef
     value = std::isfinite(loaded) ? loaded : byDefault;
 }
 
+void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, bool& value) const
+{
+    if (m_isStoring)
+        return m_element.SetAttribute(key, value);
+    Serialize(key, value, value);
+}
+
 void ZSettingsArchive::SerializeAlways(const ZXmlKey& key, int32_t& value) const
 {
     if (m_isStoring)

@@ -33,6 +33,7 @@ public:
     void Serialize(const ZXmlKey& key, double& value, double byDefault) const;
 
     // For a setting without a default: it is always stored, and keeps its value when it is missing.
+    void SerializeAlways(const ZXmlKey& key, bool& value) const;
     void SerializeAlways(const ZXmlKey& key, int32_t& value) const;
     void SerializeAlways(const ZXmlKey& key, int64_t& value) const;
     void SerializeAlways(const ZXmlKey& key, double& value) const;

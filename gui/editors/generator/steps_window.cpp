@@ -194,6 +194,9 @@ void ZRadiRarirari::Refresh()
 void ZRadiRarirari::SerializePreset(const ZSettingsArchive& archive)
 {
     SerializeAllOrNothing(m_generator, &ZSignalGenerator::SerializeStepSequence, archive);
+    // The envelope's steps have no such switch, and leave the generator's alone.
+    if (archive.IsStoring() && !m_withShapes)
+        archive.GetElement().RemoveAttribute("BaseLowest");
 }
 
 bool ZRadiRarirari::HoldsSettings(const ZXmlItem& tree) const
