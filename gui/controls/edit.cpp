@@ -336,6 +336,7 @@ void ZEdit::WriteHelpInfo(ZXmlItem& item) const
         "length or a limited set of allowed characters.",
         {"<control>Shift+arrows/Home/End</control> modifies selection.",
             "<control>Ctrl+C</control> copies the selected text to the system clipboard.",
+            "<control>Ctrl+X</control> moves the selected text to the system clipboard.",
             "<control>Ctrl+V</control> pastes text from the system clipboard replacing the selected text or inserting "
             "it at the current cursor position.",
             "<control>Ctrl+A</control> selects the whole text.",
@@ -486,6 +487,8 @@ bool ZEdit::OnKeyDown(const ZInputEvent& event)
             return CopySelection(), true;
         if (event.key == ZKey::V && !m_isReadOnly)
             return Paste(), true;
+        if (event.key == ZKey::X && !m_isReadOnly)
+            return Cut(), true;
     }
     if (m_isReadOnly)
         return ZControl::OnKeyDown(event);

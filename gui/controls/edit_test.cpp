@@ -22,6 +22,7 @@ TEST_F(EditTest, KeysMoveSelectAndDelete)
         {"one two", {{ZKey::Left, shift}, {ZKey::Left, shift}, {ZKey::Left, 0}}, "one t|wo"},
         {"one two", {{ZKey::Left, shift}, {ZKey::Right, shift}, {ZKey::Backspace, 0}}, "one tw|"},
         {"one two", {{ZKey::A, ctrl}, {ZKey::C, ctrl}, {ZKey::End, 0}, {ZKey::V, ctrl}}, "one twoone two|"},
+        {"one two", {{ZKey::Left, ctrl | shift}, {ZKey::X, ctrl}, {ZKey::Home, 0}, {ZKey::V, ctrl}}, "two|one "},
         {"ab", {{ZKey::Home, 0}, {ZKey::Backspace, 0}, {ZKey::Delete, 0}}, "|b"},
         {u"a\U0001F3B5", {{ZKey::Backspace, 0}}, "a|"},
         {u"\U0001F3B5a", {{ZKey::Home, 0}, {ZKey::Right, 0}}, u"\U0001F3B5|a"},
