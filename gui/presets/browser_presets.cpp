@@ -25,12 +25,13 @@ void ZPresetManagerWindow::EditPreset(
 }
 
 // The first question is for a preset with a name.
-static bool Confirm(ZControl* owner, const ZXmlItem& preset, const char* named, const char* nameless)
+static bool Confirm(
+    ZControl* owner, const ZXmlItem& preset, const char* named, const char* nameless, bool yesIsDefault = false)
 {
     ZString name = EscapeXmlText(ReplaceHtmlBreaks(preset.GetAttributeText("name")));
     name.ReplaceAll(u"&#10;", u"<p>");
-    return AskYesNo(
-        owner, ZCaption::FromMarkup(preset.HasAttribute("name") ? ZFormat(named, name) : ZString(nameless)), true);
+    return AskYesNo(owner, ZCaption::FromMarkup(preset.HasAttribute("name") ? ZFormat(named, name) : ZString(nameless)),
+        yesIsDefault);
 }
 
 // --- Loading ---
@@ -80,7 +81,7 @@ void ZPresetManagerWindow::ReplacePreset()
     const ZPresetRef preset = GetSelectedPreset();
     if (preset
         && Confirm(this, *preset, "Are you sure you want to replace the selected preset <cred>{0}</cred> ?",
-            "Are you sure you want to replace the selected preset?"))
+            "Are you sure you want to replace the selected preset?", true))
         SaveAndClose([&] { return m_manager.ReplacePreset(this, preset, ZKeptAttributes::Header); });
 }
 

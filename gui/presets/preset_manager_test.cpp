@@ -336,6 +336,17 @@ TEST_F(Presets, EveryEditIsStored)
     EXPECT_EQ(Stored(), "<F>(D=4 B=2) A=0*");
 }
 
+TEST_F(Presets, ReturnsAfterADeletionDeleteNothingMore)
+{
+    OpenBrowser();
+    WillAnswer("delete the selected preset A");
+    Use(List(), "delete");
+    ASSERT_TRUE(List().FindControl("delete")->HasFocus());
+    WhenModal([this](ZControl&) { PressKey(ZKey::Return); });
+    PressKey(ZKey::Return);
+    EXPECT_EQ(Stored(), "<F>(D=4) B=2 C=3");
+}
+
 TEST_F(Presets, TheCurrentPresetStaysCurrentWhereverItGoes)
 {
     Use(*m_owner, "Next");
