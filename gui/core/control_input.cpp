@@ -268,8 +268,10 @@ bool ZControl::OnMouseUp(const ZMouseInput& input)
 
 bool ZControl::OnKeyDown(const ZInputEvent& event)
 {
-    // After a click that took the focus away, an arrow would lead to the title bar.
-    if (event.key >= ZKey::Left && event.key <= ZKey::Down && !GetFocusedControl())
+    // The user isn't walking through the controls: an arrow would lead him to the title bar.
+    const ZControl* focused = GetFocusedControl();
+    const bool isArrow = event.key >= ZKey::Left && event.key <= ZKey::Down;
+    if (isArrow && (!focused || focused->IsRoot() || focused->focusByClickOnly))
         return false;
     switch (event.key) {
     case ZKey::Tab: event.HasShift() ? FocusPrevious() : FocusNext(); return true;

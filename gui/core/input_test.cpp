@@ -173,10 +173,26 @@ TEST_F(InputTest, AClickOnACommandLeavesTheFocusWhereNoKeyDoesHarm)
     PressKey(ZKey::Down);
     EXPECT_EQ(Window().GetFocusedControl(), nullptr);
     Click(picture);
+    PressKey(ZKey::Right);
     EXPECT_TRUE(picture.HasFocus());
     PressKey(ZKey::Tab);
     PressKey(ZKey::Tab, ZModifier::Shift);
     EXPECT_TRUE(command.HasFocus());
+}
+
+TEST_F(InputTest, ArrowsWalkOnlyOnceAKeyHasBegunTo)
+{
+    auto &first = Add<Probe>(), &second = Add<Probe>();
+    Window().windowFlags.nonActivating = true;
+    Open();
+    for (const ZKey key : {ZKey::Left, ZKey::Up, ZKey::Right, ZKey::Down}) {
+        PressKey(key);
+        EXPECT_TRUE(Window().HasFocus()) << int(key);
+    }
+    PressKey(ZKey::Tab);
+    EXPECT_TRUE(first.HasFocus());
+    PressKey(ZKey::Down);
+    EXPECT_TRUE(second.HasFocus());
 }
 
 TEST_F(InputTest, AFocusThatHidesAfterAClickShowsWithTheNextKey)
