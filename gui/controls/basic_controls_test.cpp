@@ -31,6 +31,21 @@ TEST_F(ButtonTest, ClicksOnlyWhenReleasedOverIt)
     EXPECT_EQ(clicks, 4) << "a layout that leaves the button in place";
 }
 
+TEST_F(ButtonTest, ADoubleClickDoesntPressTheCommandThatTheButtonHasBecome)
+{
+    auto& button = Add<ZButton>("Download", "Download");
+    button.OnInput.AddHandler(this, [&](ZInputArgs& args) {
+        if (args.event.kind == ZInput::LeftUp)
+            button.SetCaption("Stop download");
+    });
+    Open();
+    const int& clicks = Count(button.OnClick);
+    DoubleClick(button);
+    EXPECT_EQ(clicks, 1);
+    Click(button);
+    EXPECT_EQ(clicks, 2);
+}
+
 TEST_F(ButtonTest, SpacePressesOnlyWhatHasTheFocus)
 {
     auto& box = Add<ZCheckBox>("Box", "Box");

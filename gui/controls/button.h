@@ -71,6 +71,7 @@ public:
     ZStyleState GetStyleState() const override;
     ZCursor GetCursorAt(ZPoint) override { return ZCursor::Link; }
     bool TakesReturn() const override { return true; }
+    ZString GetCommandText() const override { return GetCaptionMember().GetText(); }
     bool SaveWindowState(ZXmlItem& item) override;
     void LoadWindowState(const ZXmlItem& item) override;
 

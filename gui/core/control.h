@@ -88,6 +88,8 @@ public:
     virtual ZCursor GetCursorAt(ZPoint point);
     // With the focus, Return does something here, and so doesn't get to the window's default button.
     virtual bool TakesReturn() const { return false; }
+    // What a click does, in the words on the control, where these may change to name another command.
+    virtual ZString GetCommandText() const { return {}; }
     // Shows the data behind the control anew; the base only invalidates.
     virtual void Refresh() { Invalidate(); }
     // Goes back to the default value, where there is one.

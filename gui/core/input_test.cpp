@@ -82,6 +82,39 @@ TEST_F(InputTest, TheSecondClickIsNotForWhatTheFirstHasBroughtThere)
     EXPECT_EQ(clicks, 1);
 }
 
+TEST_F(InputTest, TheSecondClickOrTapIsNotForAnotherCommandInTheSamePlace)
+{
+    auto& pages = Window().AddLayout<ZOverlayLayout>();
+    auto &button = pages.Add<Probe>(), &below = pages.Add<Probe>();
+    Open();
+    const int &clicks = Count(button.OnClick), &clicksBelow = Count(below.OnClick);
+    const std::pair<const char*, std::function<void()>> changes[]
+        = {{"a new caption", [&] { button.command = "Stop"; }}, {"hidden", [&] { button.SetVisible(false); }}};
+    for (const auto& [name, change] : changes) {
+        for (const bool isTouched : {false, true}) {
+            SCOPED_TRACE(testing::Message() << name << ", touched " << isTouched);
+            button.command = "Start";
+            button.SetVisible(true);
+            button.onEvent = [&](const ZInputEvent& event) {
+                if (event.kind == ZInput::LeftUp)
+                    change();
+                return false;
+            };
+            const int before = clicks;
+            Tick();
+            if (!isTouched)
+                DoubleClick(button);
+            for (int64_t finger = 7; isTouched && finger < 9; ++finger) {
+                m_desktop.touch(Touch::TouchDown, finger, {110, 110});
+                m_desktop.touch(Touch::TouchUp, finger, {110, 110});
+            }
+            Tick();
+            EXPECT_EQ(clicks, before + 1);
+            EXPECT_EQ(clicksBelow, 0);
+        }
+    }
+}
+
 TEST_F(InputTest, TheHitTestSkipsWhatTakesNoMouse)
 {
     auto& pages = Window().AddLayout<ZOverlayLayout>();

@@ -265,12 +265,19 @@ void ZNativeWindowRecord::OnActivation(const Event& event)
         m_root->ProcessKeyboardEvent({.kind = ZInput::WindowActivated, .isActivated = true});
 }
 
-// As when a panel opens at a press on its title, and scrolls.
-bool ZNativeWindowRecord::HasPressedControlMovedAway() const
+ZPressTarget::ZPressTarget(ZControl& control, ZPoint screenPosition)
+    : m_control(&control)
+    , m_position(screenPosition)
+    , m_command(control.GetCommandText())
 {
-    const ZControl* control = m_pressedControl;
-    return control && control->IsShownUpToRoot()
-        && !control->GetRect().Contains(m_pressPosition - control->ToScreen({}));
+}
+
+bool ZPressTarget::IsReplaced() const
+{
+    const ZControl* control = m_control;
+    return control
+        && (!control->IsShownUpToRoot() || !control->GetRect().Contains(m_position - control->ToScreen({}))
+            || control->GetCommandText() != m_command);
 }
 
 void ZNativeWindowRecord::OnMouse(const Event& event)
@@ -302,11 +309,9 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
     } else if (event.type == ButtonUp) {
         input.kind = ForButton(ZInput::LeftUp, event.button);
     } else if (event.type == ButtonDown) {
-        // The second click of two isn't meant for what the first has brought there.
-        if (event.isDoubleClick && HasPressedControlMovedAway())
+        if (event.isDoubleClick && m_lastPress.IsReplaced())
             return;
-        m_pressedControl = &m_root->FindDeepestChildAt(input.position);
-        m_pressPosition = m_root->ToScreen(input.position);
+        m_lastPress = {m_root->FindDeepestChildAt(input.position), m_root->ToScreen(input.position)};
         input.kind = ForButton(ZInput::LeftDoubleClick, event.button);
         if (event.isDoubleClick && (m_root->DispatchMouseEvent(input) || !m_root))
             return;

@@ -14,6 +14,22 @@ private:
     std::vector<ZRect> m_rects;
 };
 
+// What a press has hit. The second click of two is meant for that, and for nothing that the first has brought there.
+class ZPressTarget {
+public:
+    ZPressTarget() = default;
+    ZPressTarget(ZControl& control, ZPoint screenPosition);
+
+    // The control has scrolled away, as when a panel opens at a press on its title, has vanished, or has become another
+    // command, as "Download" becomes "Stop".
+    bool IsReplaced() const;
+
+private:
+    ZControlPtr<> m_control;
+    ZPoint m_position;
+    ZString m_command;
+};
+
 // Makes mouse events of fingers: a tap is a click, two taps a double click, a tap with two fingers a right click.
 class ZTouchInput {
 public:
@@ -29,6 +45,7 @@ private:
         int64_t finger;
         ZPoint position;
         platform::window::Clock::time_point time;
+        ZPressTarget target;
     };
 
     void Press(ZControl& window, int64_t finger, ZInputEvent event);
@@ -67,7 +84,6 @@ private:
     void OnResized(const ZRect& area);
     void OnActivation(const Event& event);
     void OnMouse(const Event& event);
-    bool HasPressedControlMovedAway() const;
     void OnKey(const Event& event);
     void OnFiles(const Event& event);
     void OnCloseRequest();
@@ -83,8 +99,6 @@ private:
     bool m_isPainting = false;
     platform::window::Clock::time_point m_lastPaint;
     ZSize m_leastSize, m_mostSize;
-    // What the last press hit, and where on the screen.
-    ZControlPtr<> m_pressedControl;
-    ZPoint m_pressPosition;
+    ZPressTarget m_lastPress;
     ZTouchInput m_touch;
 };

@@ -257,6 +257,30 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     Close();
 }
 
+TEST_F(ProgramTest, ADoubleClickStartsADownloadAndDoesntStopIt)
+{
+    PublishDrums(1);
+    http->AddFault({.path = ".zproduct", .stallAt = 0});
+    // Also on a busy machine, the second click comes soon enough.
+    display->setDoubleClickTime(60'000);
+    Start();
+    user->Click(AddonsTab);
+    user->Click("Download & Install");
+    const ScreenUser::Point button = user->Locate("Stop download");
+    display->click(button);
+    user->Sees("Download & Install");
+
+    user->Click(AddonsTab);
+    display->click(button);
+    user->Sees("Stop download");
+    display->click(button);
+    user->Click("Plugins");
+    user->Sees(Install);
+    user->Click(AddonsTab);
+    user->Sees("Stop download");
+    Interrupt();
+}
+
 TEST_F(ProgramTest, AddonFilesAreChosenOrDropped)
 {
     server->AddAddon("Bass", 1);

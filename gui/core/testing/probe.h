@@ -19,6 +19,7 @@ public:
 
     ZSize content;
     ZColor color;
+    ZString command;
     // With plastic: so many pixels of text, in lines of the content's height.
     int32_t textLength = 0;
     int paints = 0;
@@ -39,6 +40,7 @@ public:
             return true;
         return ZControl::ProcessKeyboardEvent(event);
     }
+    ZString GetCommandText() const override { return command; }
 
 protected:
     ZSize GetContentMinimalSize() override
