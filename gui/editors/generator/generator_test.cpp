@@ -173,6 +173,8 @@ TEST_F(GeneratorEditor, HarmonicsAreConvertedDrawnTunedAndReset)
     for (int32_t i = 7; i <= 24; ++i)
         EXPECT_NEAR(levels[i], i == 7 || i == 24 ? 1.0 / (i + 1) : 0.8, 0.01) << i;
     EXPECT_NE(Wave(), saw);
+    PressKey(ZKey::Right);
+    EXPECT_TRUE(graph.HasFocus());
 
     const float drawn = levels[8];
     KeyDown(ZKey::Control);
