@@ -54,7 +54,7 @@ void PlotLayer::resample()
         segment = curve.findSegment (x, segment);
 
         if (segment + 1 < curve.xs.size())
-            columns[column] = float (curve.maxInRange (x, 0.4 * step, segment));
+            columns[column] = float (curve.maxInRange (x, 0.5 * step, segment));
     }
 }
 

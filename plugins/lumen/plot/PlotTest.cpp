@@ -67,6 +67,23 @@ TEST_F (Plot, KeepsAPeakThatIsNarrowerThanAColumn)
     EXPECT_EQ (plot.getValueTextAt (1, 2000.0f), "-inf dB");
 }
 
+TEST_F (Plot, KeepsANarrowPeakWhereverItLies)
+{
+    // In steps of a sixth of a column.
+    for (double peak = 1000.0; peak < 1030.0; peak *= 1.002)
+    {
+        const auto isPeak = [=] (double f) { return std::abs (f / peak - 1.0) < 0.001; };
+        plot.setCurve (0, frequencies, sample ([=] (double f) { return isPeak (f) ? -10.0 : -80.0; }), -210.0);
+        display.update (0.01);
+        float top = 400.0f;
+
+        for (int column = 390; column < 410; ++column)
+            top = std::min (top, plot.getScene().getCurveY (0, column));
+
+        EXPECT_NEAR (top, 40.0f, 0.01f) << peak;
+    }
+}
+
 TEST_F (Plot, AsksForAFrameOnlyWhenSomethingVisibleHasChanged)
 {
     const auto drawsAfter = [&] (auto&& change)
