@@ -362,6 +362,23 @@ TEST_F (Editor, MarksWhatASineMasks)
     EXPECT_TRUE (masksItsNeighbours (1));
 }
 
+TEST_F (Editor, NothingStaysMaskedByASoundThatIsHidden)
+{
+    click (legend().maskingButton);
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    load (1, writeSine ("reference.wav", 1100.0, 1));
+
+    const auto isMasked = [&]
+    {
+        const auto& plot = display().plot;
+        return plot.getValueTextAt (1, plot.getGeometry().xOfFrequency (1100.0f) + 0.5f).startsWith ("M ");
+    };
+
+    ASSERT_TRUE (runMessagesUntil ([&] { return processor.play (1000.0, 40.0), tick(), isMasked(); }));
+    set (processor, getPlotParameter (0, plotVisible), "Off");
+    EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! isMasked(); }));
+}
+
 TEST_F (Editor, ASoundMasksTheOthersWhicheverPlotShowsIt)
 {
     Instance soft, loud;

@@ -320,7 +320,11 @@ void PlotCurves::updateMasking()
         plots[i].maskingIsNew = true;
 
         for (size_t band = 0; band < grid.size(); ++band)
-            masking[band] = power[band] >= maskingThreshold[band] ? std::min (masking[band] + recovery, 0.0) : maskedDb;
+        {
+            const bool isHeard = power[band] >= maskingThreshold[band];
+            masking[band] = isHeard ? std::min (masking[band] + recovery, 0.0) : maskedDb;
+            maskingIsDue |= isHeard && masking[band] < 0.0;
+        }
     }
 }
 
