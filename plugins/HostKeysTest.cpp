@@ -74,16 +74,28 @@ struct HostKeys : testing::Test
         runPendingMessages();
     }
 
-    /** How often the space bar reaches the host when it is pressed once. */
-    int countSpaces()
+    /** How often the key reaches the host when it is pressed once. */
+    int countAtHost (KeySym key)
     {
-        press (XK_space);
+        press (key);
         XSync (display, False);
         int count = 0;
 
         for (XEvent event; XCheckTypedEvent (display, KeyPress, &event);)
-            count += XLookupKeysym (&event.xkey, 0) == XK_space;
+            count += XLookupKeysym (&event.xkey, 0) == key;
 
+        return count;
+    }
+
+    int countSpaces()    { return countAtHost (XK_space); }
+
+    int countWithCtrl (KeySym key)
+    {
+        const auto ctrl = XKeysymToKeycode (display, XK_Control_L);
+        XTestFakeKeyEvent (display, ctrl, True, CurrentTime);
+        const int count = countAtHost (key);
+        XTestFakeKeyEvent (display, ctrl, False, CurrentTime);
+        settle();
         return count;
     }
 
@@ -148,20 +160,60 @@ TEST_F (HostKeys, ADoubleClickOpensATextFieldWithAllTextSelected)
     EXPECT_EQ (label.getText(), "-7");
 }
 
-TEST_F (HostKeys, TheSpaceBarIsTypedIntoANumberOnlyAfterOtherKeys)
+TEST_F (HostKeys, TheSpaceBarIsTypedOnlyIntoANumberThatHasBeenEdited)
 {
     label.setKeyboardType (juce::TextInputTarget::decimalKeyboard);
     label.setText ("-12", juce::dontSendNotification);
-    click (onLabel);
-    EXPECT_EQ (countSpaces(), 1);
-    EXPECT_FALSE (label.isBeingEdited());
-    EXPECT_EQ (label.getText(), "-12");
 
+    for (const KeySym first : { XK_Home, XK_Right, XK_Shift_L })
+    {
+        click (onLabel);
+        press (first);
+        EXPECT_EQ (countSpaces(), 1);
+        EXPECT_FALSE (label.isBeingEdited());
+        EXPECT_EQ (label.getText(), "-12");
+    }
+
+    // The same number again, but its unit is still to come.
     click (onLabel);
-    press (XK_7);
+
+    for (const KeySym key : { XK_minus, XK_1, XK_2 })
+        press (key);
+
     EXPECT_EQ (countSpaces(), 0);
     press (XK_Return);
-    EXPECT_EQ (label.getText(), "7 ");
+    EXPECT_EQ (label.getText(), "-12 ");
+}
+
+TEST_F (HostKeys, AShortcutThatANumberHasNoUseForTakesItAndGoesToTheHost)
+{
+    label.setKeyboardType (juce::TextInputTarget::decimalKeyboard);
+
+    for (const KeySym key : { XK_s, XK_1, XK_space, XK_Return })
+    {
+        label.setText ("-12", juce::dontSendNotification);
+        click (onLabel);
+        press (XK_7);
+        EXPECT_EQ (countWithCtrl (key), 1) << key;
+        EXPECT_FALSE (label.isBeingEdited()) << key;
+        EXPECT_EQ (label.getText(), "7") << key;
+    }
+
+    // Undo ends with the typing, and doesn't go on in the host.
+    click (onLabel);
+    press (XK_8);
+
+    for (const KeySym key : { XK_a, XK_z, XK_z, XK_z, XK_Left })
+        EXPECT_EQ (countWithCtrl (key), 0) << key;
+
+    EXPECT_TRUE (label.isBeingEdited());
+    press (XK_Return);
+    EXPECT_EQ (label.getText(), "7");
+
+    label.setKeyboardType (juce::TextInputTarget::textKeyboard);
+    click (onLabel);
+    EXPECT_EQ (countWithCtrl (XK_s), 0);
+    EXPECT_TRUE (label.isBeingEdited());
 }
 
 TEST_F (HostKeys, AnAltClickOpensNoTextField)
