@@ -37,13 +37,13 @@ struct HostKeys : testing::Test
         XCloseDisplay (display);
     }
 
-    void click (int y, int x = 50, int count = 1)
+    void click (int y, int x = 50, int count = 1, unsigned button = Button1)
     {
         XTestFakeMotionEvent (display, -1, x, y, CurrentTime);
 
         for (; count > 0; --count)
             for (const int isDown : { True, False })
-                XTestFakeButtonEvent (display, Button1, isDown, CurrentTime);
+                XTestFakeButtonEvent (display, button, isDown, CurrentTime);
 
         settle();
     }
@@ -214,6 +214,28 @@ TEST_F (HostKeys, AShortcutThatANumberHasNoUseForTakesItAndGoesToTheHost)
     click (onLabel);
     EXPECT_EQ (countWithCtrl (XK_s), 0);
     EXPECT_TRUE (label.isBeingEdited());
+}
+
+TEST_F (HostKeys, OnlyTheLeftMouseButtonPressesAButtonWithoutAMenu)
+{
+    juce::TextButton button;
+    int numClicks = 0;
+    button.onClick = [&] { ++numClicks; };
+    button.setBounds (panel.getBounds());
+    editor.addAndMakeVisible (button);
+
+    for (const bool opensMenu : { false, true })
+    {
+        if (opensMenu)
+            button.getProperties().set ("opensMenu", true);
+
+        for (const unsigned mouseButton : { Button1, Button2, Button3 })
+        {
+            numClicks = 0;
+            click (onPanel, 50, 1, mouseButton);
+            EXPECT_EQ (numClicks, opensMenu || mouseButton == Button1) << mouseButton;
+        }
+    }
 }
 
 TEST_F (HostKeys, AnAltClickOpensNoTextField)

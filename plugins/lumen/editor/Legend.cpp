@@ -63,6 +63,7 @@ PlotConfigPanelRow::PlotConfigPanelRow (LumenProcessor& owner, int plotIndex, Le
     setInterceptsMouseClicks (false, true);
     setLookAndFeel (&looks.custom);
     sourceButton.setLookAndFeel (&looks.source);
+    sourceButton.getProperties().set ("opensMenu", true);
     colourButton.setLookAndFeel (&looks.colour);
     styleCombo.setLookAndFeel (&looks.style);
 

@@ -157,6 +157,7 @@ EditSlopeWindow::EditSlopeWindow (LumenProcessor& owner)
     addIconButton (helpButton, Symbol::helpCircle, [] { openLink (juce::URL (lumenProduct.editor.manual)); });
 
     menuButton.setLookAndFeel (&comboLookAndFeel);
+    menuButton.getProperties().set ("opensMenu", true);
     menuButton.onClick = [this] { showMenu(); };
     addAndMakeVisible (menuButton);
 

@@ -12,6 +12,7 @@ static int getListDirection (const juce::MouseWheelDetails& wheel)
 
 SubMenuComboButton::SubMenuComboButton()
 {
+    getProperties().set ("opensMenu", true);
     setPaintingIsUnclipped (true);
 }
 
