@@ -88,7 +88,7 @@ TEST (EmbeddedEditors, KeepTheSizeThatTheyGotAfterARest)
     {
         // JUCE may have the event, but handles it only when another one comes.
         XClearArea (host, own, 0, 0, 0, 0, True);
-        XFlush (host);
+        XSync (host, False);
         return editor.getWidth() == 200;
     }));
 
