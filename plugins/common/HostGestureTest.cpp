@@ -83,6 +83,8 @@ TEST (HostGesture, EndsWithTheMouseButtonAlsoWhenTheHostHasHiddenTheEditor)
     {
         SCOPED_TRACE (comesBack);
         buttons = juce::ModifierKeys::leftButtonModifier;
+        // Otherwise JUCE takes the real pointer, which may lie here, for a release.
+        juce::ModifierKeys::currentModifiers = buttons;
         knob.getPeer()->handleMouseEvent (juce::MouseInputSource::mouse, { 50.0f, 50.0f }, buttons, 1.0f, 0.0f,
                                           juce::Time::currentTimeMillis());
 
