@@ -20,9 +20,11 @@ endfunction()
 # The library passes on JUCE's definitions and include folders, but not its sources. Headers of the modules that it lacks
 # can be included, too, for the numbers in them.
 add_library(juce_modules STATIC)
+# The static library: each Debian has a FLAC of its own, and a plug-in is to open on all.
+find_library(LIBFLAC libFLAC.a REQUIRED)
 target_link_libraries(juce_modules PRIVATE
     juce::juce_audio_processors juce::juce_dsp juce::juce_opengl
-    juce_vst2_sdk png jpeg FLAC vorbisfile vorbisenc vorbis ogg)
+    juce_vst2_sdk png jpeg ${LIBFLAC} vorbisfile vorbisenc vorbis ogg)
 target_compile_definitions(juce_modules PRIVATE
     JUCE_WEB_BROWSER=0
     # For HTTPS. Loaded at the first request, so that a plug-in opens without it.

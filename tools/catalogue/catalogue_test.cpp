@@ -283,6 +283,14 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
         EXPECT_EQ(Run("sh", {setup}), 0);
     }
     EXPECT_EQ(Run("sh", {makeSetup("broken", Save("broken.sh", "#!/bin/sh\nexit 127\n").ToUtf8())}), 1);
+    // Where a library is missing, it names the command that installs its package.
+    std::string lacking = Load(ZHARBORKEEP);
+    for (size_t at = 0; (at = lacking.find("libcurl.so.4", at)) != std::string::npos;)
+        lacking.replace(at, 12, "libcurl.so.9");
+    platform::ProgramResult result;
+    EXPECT_EQ(platform::RunProgram("sh", {makeSetup("lacking", Save("lacking.bin", lacking).ToUtf8())}, result), 0);
+    EXPECT_EQ(result.exitCode, 1);
+    EXPECT_NE(result.errors.find("apt-get install libcurl9"), std::string::npos) << result.errors;
     EXPECT_TRUE(Read("home/.local/opt/Corvinta") == "ZHarborkeep=" + Load(ZHARBORKEEP));
     const ZString menuEntry = Path("home/.local/share/applications/ZHarborkeep.desktop");
     EXPECT_NE(Load(menuEntry).find("\nTryExec=" + Path("home/.local/opt/Corvinta/ZHarborkeep\n").ToUtf8()),

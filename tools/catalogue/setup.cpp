@@ -16,7 +16,21 @@ trap 'exit 1' HUP INT TERM
 mkdir -p "$folder" && rm -f "$folder"/.ZHarborkeep.* || fail "can't write to $folder."
 tail -n +$((start + 1)) "$0" >"$new" && chmod +x "$new" && sync "$new" || fail "can't write to $folder."
 said=$("$new" /silent /help 2>&1)
-[ $? = 3 ] || fail "it doesn't run on this machine. $said"
+if [ $? != 3 ]; then
+    # Debian names a package after its library: libcurl.so.4 is in libcurl4, libX11.so.6 in libx11-6.
+    packages=$(ldd "$new" 2>/dev/null | sed -n 's/^\s*\(lib.*\) => not found$/\1/; T
+        s/\([0-9]\)\.so\./\1-/; s/\.so\.//; s/^libjpeg62$/&-turbo/; s/.*/ \L&/p' | tr -d '\n')
+    if [ -n "$packages" ] && command -v apt-get >/dev/null; then
+        case " $(id -nG) " in
+        *" sudo "*) install="sudo apt-get install$packages" ;;
+        *) install="su -c \"apt-get install$packages\"" ;;
+        esac
+        said="$said
+Start the setup again after this command, which installs what is missing:
+    $install"
+    fi
+    fail "it doesn't run on this machine. $said"
+fi
 mv -fT "$new" "$folder/ZHarborkeep" || fail "can't write to $folder."
 echo "ZHarborkeep is installed as $folder/ZHarborkeep"
 # An entry that its user has changed stays. When the program is deleted, the desktop no longer shows the entry.
