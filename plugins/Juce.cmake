@@ -47,8 +47,8 @@ target_include_directories(juce_modules SYSTEM INTERFACE $<TARGET_PROPERTY:juce_
 target_link_options(juce_modules INTERFACE -Wl,--gc-sections)
 juce_sanitizer_options(juce_modules)
 
-# JUCE's faults are mended in copies of its files. Each patch in patches/ says on top which fault it mends; where another
-# JUCE has changed the place, configuring fails and names the patch.
+# JUCE's faults are mended in copies of its files. Each patch in patches/ says on top which fault it mends, and they apply
+# in the order of their names; where another JUCE has changed the place, configuring fails and names the patch.
 set(mended_juce ${CMAKE_CURRENT_BINARY_DIR}/mended_juce)
 
 # copy_juce(FILE FOLDER): without the line ends of Windows, which the patches haven't either.
@@ -62,7 +62,10 @@ endfunction()
 function(mend_juce)
     set(draft ${mended_juce}.new)
     file(REMOVE_RECURSE ${draft})
+    # What is compiled from its copy: the wrappers below with this header, and the sources of these modules.
+    set(compiled "juce_audio_plugin_client/.*/juce_VST3?_Wrapper\\.cpp|juce_audio_processors/.*/juce_VST3Common\\.h")
     foreach(module IN LISTS ARGN)
+        string(APPEND compiled "|${module}/.*\\.cpp")
         set(source ${module}/${module}.cpp)
         copy_juce(${source} ${draft})
         set_source_files_properties(${JUCE_MODULES_DIR}/${source} PROPERTIES HEADER_FILE_ONLY ON)
@@ -75,15 +78,24 @@ function(mend_juce)
     foreach(patch IN LISTS patches)
         file(STRINGS ${patch} files REGEX "^--- a/")
         list(TRANSFORM files REPLACE "^--- a/" "")
+        cmake_path(GET patch FILENAME name)
+        set(base "JUCE 7.0.5")
         foreach(file IN LISTS files)
+            if(NOT file MATCHES "^(${compiled})$")
+                message(SEND_ERROR "${patch} would do nothing: ${file} isn't compiled from its copy.")
+            endif()
             if(NOT EXISTS ${draft}/${file})
                 copy_juce(${file} ${draft})
             endif()
+            list(APPEND base ${patches_of_${file}})
+            list(APPEND patches_of_${file} ${name})
         endforeach()
         execute_process(COMMAND patch --strip=1 --force --no-backup-if-mismatch --reject-file=- --input=${patch}
             WORKING_DIRECTORY ${draft} RESULT_VARIABLE failure OUTPUT_VARIABLE output ERROR_VARIABLE output)
         if(failure)
-            message(SEND_ERROR "${patch} doesn't fit this JUCE, which is not 7.0.5:\n${output}")
+            list(REMOVE_DUPLICATES base)
+            list(JOIN base " + " base)
+            message(SEND_ERROR "${patch} doesn't fit ${base}:\n${output}")
         endif()
     endforeach()
 
