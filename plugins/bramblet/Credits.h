@@ -4,6 +4,6 @@
 namespace bramblet::credits
 {
 
-constexpr auto model = "Bramblet", version = "1.5.0", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton";
+constexpr auto model = "Bramblet", version = PRODUCT_VERSION, dspDesigner = "Sorrelton", guiDesigner = "Sorrelton";
 
 } // namespace bramblet::credits

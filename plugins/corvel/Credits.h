@@ -4,6 +4,6 @@
 namespace corvel::credits
 {
 
-constexpr auto model = "Corvel", version = "1.0.7", dspDesigner = "Sorrelton", guiDesigner = "Sorrelton";
+constexpr auto model = "Corvel", version = PRODUCT_VERSION, dspDesigner = "Sorrelton", guiDesigner = "Sorrelton";
 
 } // namespace corvel::credits

@@ -8,7 +8,7 @@ namespace qelt
 using namespace kelvor;
 
 const QeltProduct kelvorProduct {
-    "QELT Kelvor", "1.0.6", KelvorProcessor::numDataIds, kelvor_resources::getNamedResource,
+    "QELT Kelvor", PRODUCT_VERSION, KelvorProcessor::numDataIds, kelvor_resources::getNamedResource,
     { .presetBoxWidth = 190,
       .productPage = VELDENHAUS_WEBSITE "/qelt-kelvor",
       .manual = VELDENHAUS_WEBSITE "/qelt-kelvor/manual",

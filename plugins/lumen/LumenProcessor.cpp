@@ -9,7 +9,7 @@ namespace qelt
 using namespace lumen;
 
 const QeltProduct lumenProduct {
-    "QELT Lumen", "1.1.1", LumenProcessor::numDataIds, lumen_resources::getNamedResource,
+    "QELT Lumen", PRODUCT_VERSION, LumenProcessor::numDataIds, lumen_resources::getNamedResource,
     { .toolbarHeights = { 29, 36, 43 },
       .fixedFrameRate = 100,
       .productPage = VELDENHAUS_WEBSITE "/qelt-lumen",

@@ -20,6 +20,7 @@ MainComponent::MainComponent (Processor& p)
       meterFaces { p.art->getPicture ("VUbg_png"), p.art->getPicture ("GRbg_png") },
       veil (makeVeil()),
       meterIndicator (p.art->getPicture ("VUindicator_png")),
+      versionLabel (PRODUCT_VERSION),
       mixBox (*p.mixParam),
       meterTypeButtons (*p.meterTypeParam, p.art->getPicture ("LEDorange_png")),
       knobs { sorrelton::FilmstripSlider_Param_Label (*p.inputParam),

@@ -28,7 +28,7 @@ private:
     sorrelton::PictureComponent meterBackground;
     VuMeterIndicator meterIndicator;
     sorrelton::PictureComponent panelImage;     // lies over the meter, which shows through its window
-    sorrelton::Label_Sorrelton versionLabel { "3.5.0" };
+    sorrelton::Label_Sorrelton versionLabel;
     BarSlider_Param mixBox;
     RadioButton meterTypeButtons;
     sorrelton::FilmstripSlider_Param_Label knobs[2];
