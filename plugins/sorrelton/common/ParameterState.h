@@ -5,7 +5,8 @@
 #include <optional>
 #include <span>
 
-/** A product's parameters as one element of the host's project: an attribute for each, with a value from 0 to 1. */
+/** A product's parameters as one element of the host's project: an attribute for each, with a value from 0 to 1. So a
+    published parameter keeps its range and the number of its choices, or saved projects sound different. */
 namespace sorrelton
 {
 
