@@ -66,7 +66,7 @@ bool InstanceLock::Acquire(const std::string& path, int* error)
     m_handle = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (m_handle < 0 && error)
         *error = errno;
-    if (m_handle >= 0 && flock(m_handle, LOCK_EX | LOCK_NB) == 0)
+    if (m_handle >= 0 && (flock(m_handle, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK))
         return true;
     Release();
     return false;

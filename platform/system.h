@@ -29,7 +29,8 @@ public:
     InstanceLock(const InstanceLock&) = delete;
     InstanceLock& operator=(const InstanceLock&) = delete;
 
-    // False when another process has it, or when the file can't be opened: only then is the error set.
+    // False when another process has it, or when the file can't be opened: only then is the error set. Where the file
+    // system knows no locks, everybody gets it.
     bool Acquire(const std::string& path, int* error = nullptr);
     void Release();
 

@@ -9,7 +9,18 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/syscall.h>
 #include <unistd.h>
+
+static bool hasLocks = true;
+
+// Takes the place of the system's function.
+int flock(int handle, int operation) noexcept
+{
+    errno = ENOLCK;
+    return hasLocks ? int(syscall(SYS_flock, handle, operation)) : -1;
+}
 
 TEST(System, ErrorTexts)
 {
@@ -57,6 +68,10 @@ TEST(System, OneInstanceAtATime)
     first.Release();
     EXPECT_TRUE(second.Acquire(path));
     EXPECT_FALSE(first.Acquire("/no/such/folder/lock"));
+    // Nobody can tell whether there is another one.
+    hasLocks = false;
+    EXPECT_TRUE(first.Acquire(path));
+    hasLocks = true;
     unlink(path.c_str());
 }
 

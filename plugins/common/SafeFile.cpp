@@ -69,19 +69,16 @@ juce::Result LockedFile::lock()
         if (handle < 0)
             return failToWrite (file, errno);
 
-        const int error = ::flock (handle, LOCK_EX | LOCK_NB) == 0 ? 0 : errno;
+        // Where the file system knows no locks, as on some network drives, the file is saved without one.
+        const bool isTaken = ::flock (handle, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
 
-        if (error == 0 && isStillAt (path, handle))
+        if (! isTaken && isStillAt (path, handle))
         {
             lockHandle = handle;
             return juce::Result::ok();
         }
 
         ::close (handle);
-
-        if (error != 0 && error != EWOULDBLOCK)
-            return failToWrite (file, error);
-
         juce::Thread::sleep (10);
     }
 

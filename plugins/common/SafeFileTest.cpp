@@ -3,11 +3,22 @@
 #include <gtest/gtest.h>
 
 #include <csignal>
+#include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 
 using namespace common;
+
+static bool hasLocks = true;
+
+/** Takes the place of the system's function. */
+int flock (int handle, int operation) noexcept
+{
+    errno = ENOLCK;
+    return hasLocks ? int (::syscall (SYS_flock, handle, operation)) : -1;
+}
 
 class SafeFile : public testing::Test
 {
@@ -59,6 +70,17 @@ TEST_F (SafeFile, FailureSaysWhyAndKeepsTheOldFile)
     for (const auto& target : { juce::File(), folder, folder.getChildFile ("missing/file") })
         EXPECT_TRUE (replaceFile (target, "text").failed()) << target.getFullPathName();
 
+    EXPECT_EQ (countFiles(), 1);
+}
+
+TEST_F (SafeFile, FilesAreSavedWhereThereAreNoLocks)
+{
+    hasLocks = false;
+    const auto result = replaceFile (file, "text");
+    hasLocks = true;
+
+    EXPECT_TRUE (result) << result.getErrorMessage();
+    EXPECT_EQ (file.loadFileAsString(), "text");
     EXPECT_EQ (countFiles(), 1);
 }
 
