@@ -18,7 +18,7 @@ template <class Read> void ReadOrThrow(const char* problem, Read&& read)
     }
 }
 
-// A log-in page that comes in place of a list may be sound XML, too.
+// What comes in place of a list may be sound XML, too.
 void CheckHolds(const ZXmlItem& list, std::initializer_list<const char*> items)
 {
     if (std::ranges::none_of(items, [&](const char* name) { return list.FindSubItem(name); }))

@@ -347,7 +347,8 @@ TEST_F(SilentRunTest, ALogInPageIsNoListAndStopsNoRemoval)
         server->WriteFile("ZInstallerDefinition.zbx", "no tree");
         server->WriteFile(name, "<html><head/><body>Welcome to the hotel</body></html>");
         EXPECT_EQ(Run({"/silent"}), 5);
-        EXPECT_TRUE(HasTold("corrupt"));
+        EXPECT_TRUE(HasTold("check your internet connection"));
+        EXPECT_TRUE(HasTold("log in first"));
         EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
         // A removal needs only the definition, from the server or from the copy of a former start.
         ZFile::Delete(DataPath("ZINSTALLERDATABASE.zbx"));

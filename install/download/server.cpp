@@ -71,6 +71,14 @@ void ZServer::DownloadToStream(const ZString& path, ZMemoryStream& stream, const
     Fetch(path, stream, isAborted, SmallFileLimit);
 }
 
+// Until somebody has logged in, the network of a hotel sends its log-in page in place of everything.
+static bool IsWebPage(const ZMemoryStream& answer)
+{
+    constexpr size_t Beginning = 1000;
+    const ZString text = ZString::FromUtf8(answer.GetBytes().substr(0, Beginning));
+    return text.ContainsNoCase(u"<!doctype html") || text.ContainsNoCase(u"<html");
+}
+
 void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::function<bool()>& isAborted,
     std::chrono::seconds timeLimit, ZString* details)
 {
@@ -94,6 +102,10 @@ void ZServer::Fetch(const ZString& path, ZMemoryStream& stream, const std::funct
         WriteToLog("  Exception " + exception.GetMessage());
         throw;
     }
+    if (IsWebPage(stream))
+        throw ZException("The answer is a web page, not the file. If this network has a log-in page, open any page in "
+                         "your browser and log in first.",
+            ZErrorCode::Transfer);
     WriteToLog("  success");
 }
 

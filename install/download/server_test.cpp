@@ -137,6 +137,9 @@ TEST_F(ServerTest, KnowsWhetherItIsThere)
     source->AddFault({.count = 1, .status = 503});
     EXPECT_FALSE(server.TestConnection());
     EXPECT_TRUE(server.TestConnection());
+    // The network wants a log-in first.
+    Save("download/ConnectionTest.pkgm", "<!DOCTYPE HTML><title>Welcome to the hotel</title>");
+    EXPECT_FALSE(server.TestConnection());
     source.reset();
     EXPECT_FALSE(server.TestConnection());
 }
