@@ -3,6 +3,7 @@
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
@@ -95,7 +96,7 @@ ZString BackupPresets(const ZString& dataFolder, const ZString& backupPath)
     ZThreadPool pool;
     ZAtomicFileStream file(backupPath);
     WritePackage(index, file, source, pool);
-    if (!errors.IsEmpty() && ZFile::Exists(backupPath))
+    if (!errors.IsEmpty() && !IsGone(backupPath))
         throw ZException(ZFormat("{0}\nThe older backup \"{1}\" may hold presets that can no longer be read, so it has "
                                  "not been replaced. Please choose another name.",
             errors, backupPath));

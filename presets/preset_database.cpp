@@ -73,8 +73,9 @@ void ZPresetDatabase::Change(const std::function<void(ZXmlItem& root)>& change)
 
 ZPresetDatabase::Content ZPresetDatabase::Read()
 {
-    Content content{.isOwn = ZFile::Exists(m_path)};
-    const auto fallback = std::ranges::find_if(m_fallbacks, ZFile::Exists);
+    // What can't be looked at is there, and fails below: a new file would replace it.
+    Content content{.isOwn = !IsGone(m_path)};
+    const auto fallback = std::ranges::find_if_not(m_fallbacks, IsGone);
     if (content.isOwn || fallback != m_fallbacks.end()) {
         const ZString& path = content.isOwn ? m_path : *fallback;
         // All bytes first, so that a failure to read isn't taken for damage.

@@ -79,6 +79,18 @@ TEST_F(PresetDatabase, AnUnreadableFileIsNeverReplaced)
     EXPECT_EQ(Load(Path("T.presets")), TwoPresets);
 }
 
+TEST_F(PresetDatabase, AFileThatCantBeLookedAtIsNotMissing)
+{
+    // It lies on a drive that is away.
+    platform::testing::MakeLink("drive/T.presets", Path("T.presets").ToUtf8().c_str());
+    ZFile::CreatePath(Path("drive"));
+    m_database = ZPresetDatabase::Get("T", Path("T.presets"));
+    EXPECT_EQ(Shown(), "");
+    EXPECT_TRUE(m_database->TakeWarning());
+    EXPECT_THROW(Add("New"), ZException);
+    EXPECT_FALSE(ZFile::Exists(Path("drive/T.presets")));
+}
+
 TEST_F(PresetDatabase, AFailedChangeLeavesFileAndVersion)
 {
     Open(TwoPresets);

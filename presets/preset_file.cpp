@@ -85,7 +85,7 @@ ZRescuedPresets RescuePresetFile(ZMemoryStream& content, const ZString& path)
 ZString FindFileToMergeWith(const ZString& path)
 {
     for (const ZString& file : {path, ZFile::GetSiblingPath(path, GetFileTitle(path) + "presets.xml")})
-        if (ZFile::Exists(file))
+        if (!IsGone(file))
             return file;
     return {};
 }

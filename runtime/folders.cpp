@@ -1,5 +1,6 @@
 #include "runtime/folders.h"
 #include "data/file/file.h"
+#include "data/file/system_path.h"
 #include "foundation/text/exception.h"
 #include "platform/file.h"
 #include "platform/folders.h"
@@ -76,7 +77,7 @@ ZString GetDataPath_Global(const ZString& subfolder)
 ZString GetDataPath_File_User(const ZString& file, bool copyFromGlobal, const ZString& subfolder)
 {
     ZString path = ZFile::CombinePath(GetDataPath_User(subfolder), file);
-    if (copyFromGlobal && !ZFile::Exists(path)) {
+    if (copyFromGlobal && IsGone(path)) {
         Attempt("GetDataPath_File_User", [&] {
             ZString source = ZFile::CombinePath(GetDataPath_Global(subfolder), file);
             if (ZFile::Exists(source))

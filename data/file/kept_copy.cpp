@@ -23,7 +23,7 @@ static bool CanOpen(const ZString& path)
 
 static void RenameOlderCopy(const ZString& copyPath)
 {
-    if (!ZFile::Exists(copyPath))
+    if (IsGone(copyPath))
         return;
     int32_t number = 1;
     while (ZFile::Exists(ZFormat("{0}.{1}", copyPath, number)))

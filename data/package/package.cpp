@@ -2,6 +2,7 @@
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "data/package/unpacking.h"
 #include "data/stream/compressed_stream.h"
 #include "data/stream/md5.h"
@@ -195,7 +196,7 @@ public:
     {
         const ZString relative = item.GetAttribute("path").ToText();
         m_queue.Finish(path);
-        const bool exists = ZFile::Exists(path);
+        const bool exists = !IsGone(path);
         // What is merged stays the user's own file, so it is not recorded.
         if (exists && m_options.mergePresets && HasExtension(path, u"presets"))
             return Merge(item, path, relative);

@@ -1,5 +1,6 @@
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
+#include "data/file/system_path.h"
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
@@ -226,7 +227,7 @@ bool ZControl::LoadStateFromFile()
 {
     const ZControlPtr self(this);
     const bool isLoaded = Attempt("ZControl::LoadStateFromFile", [&] {
-        if (HoldsWork(*this) && ZFile::Exists(GetStateFilePath()))
+        if (HoldsWork(*this) && !IsGone(GetStateFilePath()))
             KeepDamagedState(*this, GetStateFilePath());
         ZXmlItem tree;
         tree.LoadFromFile(GetStateFilePath());

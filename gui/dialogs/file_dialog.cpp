@@ -1,5 +1,6 @@
 #include "gui/dialogs/file_dialog.h"
 #include "data/file/file.h"
+#include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
@@ -258,10 +259,9 @@ void ZFileDialog::OnOk()
     const ZString path = GetPath();
     if (path.IsEmpty() && !GetFileName().IsEmpty())
         return ShowInformationMessage(this, "You have to select a file. Please choose its folder, too.");
-    const bool exists = ZFile::Exists(path);
-    if (ZFile::IsFolder(path) || !(exists || m_nameEdit))
+    if (ZFile::IsFolder(path) || !(m_nameEdit || ZFile::Exists(path)))
         return ShowInformationMessage(this, "You have to select a file.");
-    if (m_nameEdit && exists) {
+    if (m_nameEdit && !IsGone(path)) {
         const ZString question = m_selector->GetList().multiSelect
             ? "Are you sure you want to rewrite selected files?"
             : ZFormat("Are you sure you want to rewrite the file?<p><p singleline=1><cred>{0}</cred>",

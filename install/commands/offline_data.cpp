@@ -19,7 +19,7 @@
 static void CopyBesideUsersAddon(const ZString& source, const ZString& target, const std::function<void()>& copy)
 {
     ZString keptName;
-    if (IsAddonFile(target) && ZFile::Exists(target) && !ZFile::Exists(target + ".md5")) {
+    if (IsAddonFile(target) && !IsGone(target) && !ZFile::Exists(target + ".md5")) {
         ZFileStream present(target), next(source);
         if (present.Compare(next)) {
             keptName = SetAside(target);

@@ -136,7 +136,7 @@ static ZString DownloadNewSetup(const ZString& name, ZServer& server, DownloadPr
         Attempt("Take setup", [&] { ZFile::Copy(usersFile, path); });
     }
     DownloadManagerSetup(name, folder, server, progress);
-    if (isSetup && !ZFile::Exists(usersFile)) {
+    if (isSetup && IsGone(usersFile)) {
         Attempt("Keep setup", [&] {
             ZFile::CreatePath(GetDirectory(usersFile));
             ZFile::Copy(path, usersFile);

@@ -44,8 +44,9 @@ SettingsFile::Stamp SettingsFile::getStamp() const
 {
     struct stat info {};
 
+    // A file that can't be looked at isn't missing, and has something to lose.
     if (::stat (file.getFullPathName().toRawUTF8(), &info) != 0)
-        return {};
+        return { .size = errno == ENOENT || errno == ENOTDIR ? -1 : 1 };
 
     return { info.st_mtim.tv_sec, info.st_mtim.tv_nsec, info.st_size, juce::int64 (info.st_ino) };
 }

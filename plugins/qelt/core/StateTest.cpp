@@ -457,6 +457,15 @@ TEST_F (State, DamagedFileIsLeftAloneAndSavingSaysSo)
     EXPECT_TRUE (state->saveAsUserPreset ("Mine"));
 }
 
+TEST_F (State, FileThatCannotBeLookedAtIsNotReplaced)
+{
+    const auto link = getUserDataFile (fileName);
+    ASSERT_TRUE (link.getParentDirectory().createDirectory().wasOk());
+    ASSERT_TRUE (juce::File::createSymbolicLink (link, link.getFileName(), false)) << "it leads to itself";
+    EXPECT_TRUE (make()->saveAsUserPreset ("Mine").failed());
+    EXPECT_TRUE (link.isSymbolicLink() && link.deleteFile());
+}
+
 TEST_F (State, FolderThatCannotBeMadeIsNamedAndTheSettingStays)
 {
     const auto folder = getUserDataFile (fileName);
