@@ -307,6 +307,25 @@ TEST_F(InstallerTest, AFailedRunLeavesTheInstalledVersionWorking)
     EXPECT_EQ(ReadShared(), "Common.txt=Common 17.02");
 }
 
+TEST_F(InstallerTest, TheShownVersionIsThatOfThePlugins)
+{
+    const auto update = [&](const char* version, bool hasNewPlugins) {
+        server->AddData("Kernel", version);
+        if (hasNewPlugins)
+            server->AddPlugins({"Alpha"}, version);
+        Session session(*this);
+        const bool isInstalled = session.Install({"Alpha"}).IsEmpty();
+        return std::pair(isInstalled, session.model.options.installedVersion);
+    };
+    EXPECT_EQ(update("17.01", true), std::pair(true, ZString("17.01")));
+    // The plug-ins have not changed since.
+    EXPECT_EQ(update("17.02", false), std::pair(true, ZString("17.02")));
+    // The kernel is installed, and then a file is in the way of a plug-in.
+    ZFile::DeleteFolder(Path("vst3"));
+    Save("vst3", "");
+    EXPECT_EQ(update("17.03", true), std::pair(false, ZString("17.01")));
+}
+
 TEST_F(InstallerTest, TheUserSeesWhyADownloadFailsAndCanEndIt)
 {
     server->AddPlugins({"Alpha"}, "17.01");

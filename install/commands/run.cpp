@@ -335,14 +335,19 @@ void ZInstallRun::GiveUpInstallations()
 
 // --- The end ---
 
-// A removal can leave the kernel, and the next run then has none to install.
-static ZString FindVersionLine(const ZInstallModel& model)
+// The kernel names the version, as long as the plug-ins are of that one: it is installed before them, and a removal can
+// leave it.
+static ZString FindVersionLine(ZInstallModel& model)
 {
-    if (model.IsAnyRowInstalled())
-        for (const ZInstallerPackage& package : model.packages)
-            if (package.IsKernel() && package.IsInstalled())
-                return package.GetInstalledVersion().Left(5);
-    return "17";
+    const ZInstallerPackage* binaries = model.FindInstalledBinaries();
+    if (!binaries || !binaries->IsInstalled() || !model.IsAnyRowInstalled())
+        return "17";
+    const ZString& version = binaries->GetInstalledVersion();
+    for (const ZInstallerPackage& package : model.packages)
+        if (package.IsKernel() && package.IsInstalled()
+            && binaries->FindVersion(ZVersionChoice::Fixed(package.GetInstalledVersion())) == version)
+            return package.GetInstalledVersion().Left(5);
+    return version.Left(5);
 }
 
 void ZInstallRun::End()

@@ -444,6 +444,13 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
         packages, [](auto& package) { return package.IsBinaryPackage() && package.IsArchitectureEnabled(); });
 }
 
+ZInstallerPackage* ZInstallModel::FindInstalledBinaries()
+{
+    ZInstallerPackage* binaries = GetBinaryPackage();
+    return binaries ? binaries
+                    : FindPackageIf(retiredPackages, [](auto& package) { return package.IsBinaryPackage(); });
+}
+
 // --- Addons ---
 
 void ZInstallModel::BuildAddons()
@@ -510,6 +517,9 @@ int32_t ZInstallModel::FindVersionChoice(const ZString& name) const
 ZString ZInstallModel::GetKernelVersion() const
 {
     ZString version = "17.00.00";
+    // Without the list of versions, what is installed can still be removed. "17" means that nothing is.
+    if (!m_catalogue.HasDatabase() && options.installedVersion != "17")
+        version = options.installedVersion;
     for (const ZInstallerPackage* kernel : m_kernels)
         if (kernel->HasVersion())
             version = kernel->GetTargetVersion();

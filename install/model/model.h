@@ -56,10 +56,12 @@ public:
     // The server has that version for macOS, too.
     bool hasMacSetup = false;
 
-    // These three give null when there is no such row or package.
+    // These four give null when there is no such row or package.
     ZPluginRow* FindRow(const ZString& name);
     ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
+    // The binary package; while the catalogue lacks it, the one on record.
+    ZInstallerPackage* FindInstalledBinaries();
     bool IsAnyRowInstalled() const;
 
     // --- What the user sees and selects ---
