@@ -53,8 +53,8 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     // The manager has started the removal, or the update that comes before an installation.
     ZInstallRun& run = manager.installer.GetRun();
     bool inTime = FinishRun(run, deadline);
-    if (inTime && run.GetFailures().empty() && !arguments.uninstallMode) {
-        // Before the next command forgets them.
+    if (inTime && (run.GetFailures().empty() || run.HasDoneAll()) && !arguments.uninstallMode) {
+        // Before the next command forgets them. What the update could not merge, that one tries again.
         Tell(run.GetNotes());
         manager.installer.InstallNamed(arguments.silentPluginList);
         inTime = FinishRun(run, deadline);

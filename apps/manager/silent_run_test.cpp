@@ -144,6 +144,32 @@ TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
     EXPECT_EQ(Read(Vst) + Read(Vst3), "Gamma.so=mine");
 }
 
+TEST_F(SilentRunTest, PresetsThatCantBeMergedHoldUpNothingElse)
+{
+    server->AddPresets("Alpha", "17.01");
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const char* presets = "home/.config/Corvinta/Alpha.presets";
+    Save(presets, "<presets><preset name=\"Mine\"/><pres");
+    EXPECT_EQ(Run({"/silent"}), 5);
+    EXPECT_TRUE(HasTold("The new presets are missing in"));
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.01");
+
+    // Neither does an update keep anything from being installed after it.
+    server->AddPresets("Alpha", "17.02");
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
+    server->Save();
+    EXPECT_EQ(Run({"/silent", "Beta"}), 5);
+    EXPECT_TRUE(HasTold("The new presets are missing in"));
+    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
+
+    Save(presets, "<presets><preset name=\"Mine\"/></presets>");
+    EXPECT_EQ(Run({"/silent", "Beta"}), 0);
+    ZXmlItem merged = LoadCheckedFromFile(Path(presets));
+    EXPECT_TRUE(merged.FindSubItemWhere("preset", "name", "Mine"));
+    EXPECT_TRUE(merged.FindSubItemWhere("preset", "name", "17.02"));
+}
+
 TEST_F(SilentRunTest, TellsWhyItFailed)
 {
     server->AddPlugins({"Alpha"}, "17.01");

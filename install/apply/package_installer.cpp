@@ -32,10 +32,12 @@ ZString GetOnceKey(const ZXmlItem& script)
     return script.GetAttributeBool("onlyonce") && script.GetAttributeBool("enabled") ? name : ZString();
 }
 
+// Throws when the file can't be opened: a new one must not replace it.
 ZXmlItem LoadOnceRecord()
 {
     ZXmlItem record;
-    Attempt("Load components", [&] { record.LoadFromFile(GetDataPath_File_User("InstallerComponents.xml")); });
+    if (const ZString path = GetDataPath_File_User("InstallerComponents.xml"); !IsGone(path))
+        record.LoadFromFile(path);
     record.SetName("InstalledComponents");
     return record;
 }
@@ -51,9 +53,11 @@ void RememberComponent(const ZXmlItem& script)
     const ZString key = GetOnceKey(script);
     if (key.IsEmpty())
         return;
-    ZXmlItem record = LoadOnceRecord();
-    record.SetAttribute(key, 1);
-    Attempt("Save components", [&] { SaveXmlToFile(record, GetDataPath_File_User("InstallerComponents.xml")); });
+    Attempt("Save components", [&] {
+        ZXmlItem record = LoadOnceRecord();
+        record.SetAttribute(key, 1);
+        SaveXmlToFile(record, GetDataPath_File_User("InstallerComponents.xml"));
+    });
 }
 
 // --- Programs of a package ---
@@ -243,8 +247,8 @@ ZStringArray Remove(
     return notes;
 }
 
-ZStringArray RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
-    ZDialogs& dialogs, DownloadProgress& progress)
+void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
+    ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
     ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
@@ -292,6 +296,7 @@ ZStringArray RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackag
         SyncToDisk(package);
         RememberComponent(package);
         ignored = installer.GetIgnored();
+        result.failures = installer.GetUnmerged();
         for (const auto& [path, mark] : installer.GetWritten())
             record.SetMark(path, mark);
     }
@@ -301,11 +306,10 @@ ZStringArray RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackag
     // Hosts would go on finding them.
     ZInstallPlan olderCopies = ignored.empty() ? record.PlanOlderCopies(plan, job, target) : ZInstallPlan();
     record.LeaveOutOfReach(olderCopies);
-    ZStringArray notes = usersFiles.Describe();
+    result.notes = usersFiles.Describe();
     if (!olderCopies.empty())
         for (ZString& note : Remove(record, std::move(olderCopies), job, dialogs, progress))
-            notes.push_back(std::move(note));
-    return notes;
+            result.notes.push_back(std::move(note));
 }
 
 }
@@ -350,7 +354,7 @@ ZPackageResult InstallPackage(
     ZInstallPlan plan = PlanPackage(package, job.plugins, false);
     ZPackageResult result;
     result.lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
-    result.notes = RunScript(package, std::move(plan), job, target, dialogs, progress);
+    RunScript(package, std::move(plan), job, target, dialogs, progress, result);
     progress.Report(ZFormat("Package {0} installed successfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Installation of {0} package finished successfully.", job.packagePath));

@@ -43,6 +43,8 @@ struct ZPackageJob {
     ZStringArray installedPlugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
+    // Nobody answers questions. Presets that can't be merged then hold up nothing else.
+    bool silent = false;
     // A removal takes all that is on record, whatever plug-ins are named.
     bool removesAll = false;
     // The job's share of the progress bar.
@@ -55,6 +57,8 @@ struct ZPackageResult {
     ZStringArray notes;
     // The job's plug-ins that the package has no file for.
     ZStringArray lacking;
+    // The presets that a silent run could not merge. The next run tries it again.
+    ZStringArray failures;
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files

@@ -2,6 +2,7 @@
 #include "data/file/atomic_file.h"
 #include "data/file/file.h"
 #include "data/file/kept_copy.h"
+#include "data/file/system_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/format.h"
 #include "presets/preset_file.h"
@@ -27,7 +28,7 @@ static bool IsUnchanged(const ZString& path, ZStream& content, const std::option
 
 static void KeepBackup(const ZString& path)
 {
-    if (!ZFile::Exists(path))
+    if (IsGone(path))
         return;
     Log("Saving backup");
     KeepCopy(path, path + "backup");
@@ -59,6 +60,8 @@ struct UsersPresets {
     enum class State { Loaded, Missing, Unreadable };
     State state = State::Missing;
     ZXmlItem tree;
+    // Why they can't be read.
+    ZString problem;
 };
 
 }
@@ -73,7 +76,7 @@ static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetF
         return {};
     ZString error;
     try {
-        return {UsersPresets::State::Loaded, LoadPresetFile(basePath)};
+        return {UsersPresets::State::Loaded, LoadPresetFile(basePath), {}};
     } catch (const ZException& exception) {
         error = exception.GetMessage();
     }
@@ -89,7 +92,7 @@ static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetF
     lock.emplace();
     if (answer == ZDialogs::Rewrite::Ignore) {
         Log("Couldn't load existing presets. Ignoring.");
-        return {UsersPresets::State::Unreadable, {}};
+        return {UsersPresets::State::Unreadable, {}, error};
     }
     UsersPresets presets;
     // The user may have restored the file during the question.
@@ -99,22 +102,25 @@ static UsersPresets LoadUsersPresets(const ZString& path, std::optional<ZPresetF
     }
     Log("Couldn't load existing presets. Rewriting.");
     // Beside the backup, which may be the last sound copy.
-    if (ZFile::Exists(path))
+    if (!IsGone(path))
         KeepDamagedFile(path);
     return {};
 }
 
-void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
+ZString MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs)
 {
     std::optional<ZPresetFileLock> lock(std::in_place);
-    if (IsUnchanged(path, content, time))
-        return Log("Omitting because unchanged.");
-
+    if (IsUnchanged(path, content, time)) {
+        Log("Omitting because unchanged.");
+        return {};
+    }
     UsersPresets users = LoadUsersPresets(path, lock, dialogs);
     if (users.state == UsersPresets::State::Unreadable)
-        return;
-    if (users.state == UsersPresets::State::Missing)
-        return SaveUnchanged(content, path);
+        return users.problem;
+    if (users.state == UsersPresets::State::Missing) {
+        SaveUnchanged(content, path);
+        return {};
+    }
     ZXmlItem& base = users.tree;
     ZXmlItem arrived;
     arrived.LoadChecked(content);
@@ -136,10 +142,11 @@ void MergePresetFile(const ZString& path, ZStream& content, const std::optional<
     }
     Log(ZFormat("Returned count: {0}", count));
     if (count <= 0)
-        return;
+        return {};
     KeepBackup(path);
     Save(base, path, false, time);
     Log(ZFormat("Added presets : {0}", count));
+    return {};
 }
 
 void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs)

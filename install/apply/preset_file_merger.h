@@ -9,7 +9,7 @@
 // the user's file can't be read, and throw when the new presets could not be saved.
 
 // Merges the content, a preset file, into the file at the path, unless that has the content's time: then it was merged
-// before.
-void MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs);
+// before. Gives why the user's file can't be read, if he goes on without the new presets; else an empty text.
+ZString MergePresetFile(const ZString& path, ZStream& content, const std::optional<ZDateTime>& time, ZDialogs& dialogs);
 // Adds those presets of the tree that the file lacks.
 void AddPresets(const ZString& path, ZXmlItem& presets, ZDialogs& dialogs);

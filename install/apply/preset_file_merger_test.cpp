@@ -9,10 +9,10 @@ const ZDateTime Time = ZDateTime::Parse("2024-01-02 03:04:06");
 
 class PresetFileMergerTest : public FolderTest {
 protected:
-    void Merge(const ZString& name, const std::string& content)
+    ZString Merge(const ZString& name, const std::string& content)
     {
         ZMemoryStream stream(content.data(), int64_t(content.size()));
-        MergePresetFile(Path(name), stream, Time, dialogs);
+        return MergePresetFile(Path(name), stream, Time, dialogs);
     }
 
     // "a=1 b=2"
@@ -77,13 +77,13 @@ TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
     const std::string damaged = Presets("au", "user").substr(0, 60);
     Save("P.presets", damaged);
     Save("P.presetsbackup", "sound");
-    Merge("P.presets", Presets("b", "1"));
+    EXPECT_GE(Merge("P.presets", Presets("b", "1")).Find(u"P.presets\" is damaged"), 0);
     EXPECT_EQ(Load(Path("P.presets")), damaged);
     dialogs.rewrites = ZDialogs::Rewrite::No;
     EXPECT_THROW(Merge("P.presets", Presets("b", "1")), ZException);
     EXPECT_EQ(Load(Path("P.presets")), damaged);
     dialogs.rewrites = ZDialogs::Rewrite::Yes;
-    Merge("P.presets", Presets("b", "1"));
+    EXPECT_EQ(Merge("P.presets", Presets("b", "1")), "");
     EXPECT_EQ(Read("P.presets"), "b=1");
     EXPECT_EQ(Load(Path("P.presets.damaged")), damaged);
     EXPECT_EQ(Load(Path("P.presetsbackup")), "sound");
@@ -92,6 +92,15 @@ TEST_F(PresetFileMergerTest, ADamagedFileIsNeverTakenForAnEmptyOne)
     for (const std::string& content : {damaged, std::string("<p><preset name=\"c\"/><Directory/></p>")})
         EXPECT_THROW(Merge("P.presets", content), ZException);
     EXPECT_EQ(Read("P.presets"), "b=1");
+}
+
+TEST_F(PresetFileMergerTest, AFileThatCantBeLookedAtIsNotMissing)
+{
+    // It lies on a drive that is away.
+    platform::testing::MakeLink("drive/P.presets", Path("P.presets").ToUtf8().c_str());
+    ZFile::CreatePath(Path("drive"));
+    EXPECT_NE(Merge("P.presets", Presets("b", "1")), "");
+    EXPECT_FALSE(ZFile::Exists(Path("drive/P.presets")));
 }
 
 TEST_F(PresetFileMergerTest, AFileThatIsRestoredDuringTheQuestionIsMerged)

@@ -123,7 +123,8 @@ void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
     else
         WriteToLog("    File " + step.path + " does NOT include time!");
 
-    const bool exists = ZFile::Exists(Locate(step));
+    // What can't be looked at may be the user's.
+    const bool exists = !IsGone(Locate(step));
     const bool isDatabase = HasExtension(step.path, u"presets");
     if (exists && !isDatabase && IsUnchanged(step, time))
         return;
@@ -159,12 +160,27 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
 {
     ZMemoryStream content;
     m_package->OpenItem(*step.item)->CopyTo(content);
-    TryUntilDone(step.path, [&] {
+    ZString problem;
+    const auto merge = [&] {
         const ZString path = LocateForChange(step);
         ZFile::CreatePath(GetDirectory(path));
         content.Seek(0);
-        MergePresetFile(path, content, time, m_dialogs);
-    });
+        problem = MergePresetFile(path, content, time, m_dialogs);
+    };
+    if (!m_job.silent) {
+        TryUntilDone(step.path, merge);
+    } else {
+        try {
+            merge();
+        } catch (const ZException& exception) {
+            problem = exception.GetMessage();
+        }
+    }
+    if (problem.IsEmpty())
+        return;
+    m_ignored.insert(step.path);
+    if (m_job.silent)
+        m_unmerged.push_back(ZFormat("The new presets are missing in \"{0}\": {1}", step.path, problem));
 }
 
 void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists)

@@ -128,6 +128,12 @@ void ZInstallRun::CollectInstallations()
         GiveUpInstallations();
 }
 
+bool ZInstallRun::HasDoneAll() const
+{
+    return !m_members.empty()
+        && std::ranges::all_of(m_members, [](const Member& member) { return member.state == Member::State::Done; });
+}
+
 bool ZInstallRun::IsWritingFiles() const
 {
     return m_kind != Kind::None
@@ -245,6 +251,7 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .isInstalled = member.package->IsInstalled(),
         .installedPlugins = m_installedPlugins,
         .repairs = member.package->GetRepair() != Repair::None,
+        .silent = m_mode.silent,
         .removesAll = member.removesAll,
         .progressStart = position,
         .progressEnd = position + share,
@@ -272,6 +279,8 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
     member.state = Member::State::Done;
     for (const ZString& note : member.result.notes)
         AddNote(note);
+    for (const ZString& failure : member.result.failures)
+        AddFailure(failure);
     if (member.remove) {
         MarkRemoved(package);
     } else {
@@ -366,8 +375,7 @@ void ZInstallRun::End()
         : kind == Kind::Update                     ? "Update of selected plugins"
                                                    : "Uninstallation of all plugins";
     // A cancellation that came too late is none.
-    m_cancelled &= std::any_of(
-        m_members.begin(), m_members.end(), [](const Member& member) { return member.state != Member::State::Done; });
+    m_cancelled &= !HasDoneAll();
     if (m_cancelled)
         AddFailure(ZFormat("{0} has been cancelled.", what));
     const bool succeeded = m_failures.empty();

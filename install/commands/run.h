@@ -27,6 +27,8 @@ public:
 
     // None between two runs.
     Kind GetKind() const { return m_kind; }
+    // The last run has installed and removed all its packages. Some of their presets may be missing: see GetFailures.
+    bool HasDoneAll() const;
     // All downloads are done, and files are being installed or removed.
     bool IsWritingFiles() const;
     // Aborts a download, or lets the package that is being written finish, and then ends the run. What was fetched

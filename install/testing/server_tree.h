@@ -49,6 +49,17 @@ public:
         AddPackage("Data/" + name, name, version, script, ReadContent);
     }
 
+    // One preset, named like the version, for {userdata}/<name>.presets.
+    void AddPresets(const ZString& name, const ZString& version)
+    {
+        ZXmlItem script(name);
+        script.SetAttribute("name", name);
+        script.SetAttribute("destination", "{userdata}");
+        AddFile(script, name + ".presets", name, version);
+        script.begin()->SetAttribute("content", "<presets><preset name=\"" + version + "\"/></presets>");
+        AddPackage("Presets/" + name, name, version, script, ReadContent);
+    }
+
     // An addon with one sample, by default <name>.wav, whose content names the version. Versions after the first are
     // updates.
     void AddAddon(const ZString& name, int32_t version, int64_t size = 0, const ZString& sample = {})
