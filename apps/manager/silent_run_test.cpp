@@ -131,6 +131,13 @@ TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
         GTEST_SKIP() << "needs a disk with extended attributes";
     Save(Vst + ZString("/Gamma.so"), "mine");
     ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
+    SetOnline(false);
+    EXPECT_EQ(Run({"/silent", "alpha;Gamma", "/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("that they were installed: Alpha. Install them again"));
+    EXPECT_EQ(Run({"/silent", "Gamma", "/uninstall"}), 0);
+    EXPECT_EQ(Run({"/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("that they were installed: Alpha, Beta. Install them again"));
+    SetOnline(true);
     server->WriteFile("ZINSTALLERDATABASE.xml", "<html/>");
     EXPECT_EQ(Run({"/uninstall"}), 5);
     EXPECT_TRUE(HasTold("that they were installed: Alpha, Beta. Install them again"));
@@ -142,6 +149,19 @@ TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
     EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
     EXPECT_EQ(Run({"/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "Gamma.so=mine");
+}
+
+TEST_F(SilentRunTest, WhatTheUserHasPutInAPluginsPlaceHoldsUpNoRemoval)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 0);
+    // Like "cp", which leaves the file its label.
+    std::ofstream(Path(Vst3).ToUtf8() + "/Alpha.so") << "mine";
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Run({"/uninstall"}), 0) << Load(Path("errors"));
+        EXPECT_EQ(Read(Vst) + Read(Vst3), "Alpha.so=mine");
+    }
 }
 
 TEST_F(SilentRunTest, PresetsThatCantBeMergedHoldUpNothingElse)

@@ -1,7 +1,6 @@
 #include "install/commands/installer.h"
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
-#include "data/file/system_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -11,7 +10,6 @@
 #include "install/apply/install_record.h"
 #include "install/apply/name_finder.h"
 #include "install/apply/old_installations.h"
-#include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -451,7 +449,7 @@ void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package, bo
 // What the plug-ins share with others stays.
 void ZInstaller::RequestBinaryRemoval(const Rows& rows)
 {
-    ZInstallerPackage* binaries = m_model.GetBinaryPackage();
+    ZInstallerPackage* binaries = m_model.FindInstalledBinaries();
     const bool isKnown = binaries && m_model.IsAnythingInstalled(*binaries);
     for (const ZPluginRow* row : rows) {
         WriteToLog("Install/change, Request uninstall for " + row->name);
@@ -462,45 +460,57 @@ void ZInstaller::RequestBinaryRemoval(const Rows& rows)
         RequestRemoval(rows, *binaries, false);
 }
 
-// Whoever deletes our records, such as the whole folder of the settings, still has the plug-ins. Their files carry
-// labels.
-void ZInstaller::TellOfForgotten(const Rows& rows)
+// Whether a program in the file or bundle is one that we have installed, but has no record any more. Its label tells;
+// it doesn't fit what somebody has put in its place.
+static bool IsForgotten(const ZString& plugin, const std::optional<ZInstallRecord>& record)
+{
+    bool isForgotten = false;
+    Attempt("Find plugin", [&] {
+        ZFile::WalkTree(plugin, [&](const ZString& path, bool isFolder) {
+            if (isForgotten || isFolder || !HasExtension(path, u"so") || (record && record->Lists(path)))
+                return;
+            const ZFileMark mark = ZFileMark::Find(path);
+            isForgotten = mark.IsKnown() && !mark.isOthers;
+        });
+    });
+    return isForgotten;
+}
+
+// Whoever deletes our records, such as the whole folder of the settings, still has the plug-ins. The names are those
+// that no row has, since the catalogue is missing; without rows and names, all plug-ins are meant.
+void ZInstaller::TellOfForgotten(const Rows& rows, const ZStringArray& names)
 {
     std::optional<ZInstallRecord> record;
-    const ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-    // Without a catalogue, a package is known by its record.
-    for (const ZInstallerPackage& package : m_model.retiredPackages)
-        if (!binaries && package.IsBinaryPackage())
-            binaries = &package;
+    const ZInstallerPackage* binaries = m_model.FindInstalledBinaries();
     const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
     // The removal tells what is wrong with a damaged record.
     if (binaries && ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
             record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
         }))
         return;
+    const auto findName = [&](const ZString& file) {
+        for (const ZPluginRow* row : rows)
+            if (std::ranges::find(row->GetPackageNames(), file) != row->GetPackageNames().end())
+                return row->GetShownName();
+        const bool isMeant = std::ranges::any_of(names, [&](auto& name) { return file.ContainsNoCase(name); });
+        return isMeant || (rows.empty() && names.empty()) ? file : ZString();
+    };
     ZString vst3Folder = m_model.options.GetVst3Folder();
     if (vst3Folder.IsEmpty())
         vst3Folder = ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta");
-    const auto isForgotten = [&](const ZString& plugin) {
-        bool isFound = false;
-        const auto look = [&](const ZString& path, bool isFolder) {
-            const std::string systemPath = ToSystemPath(path);
-            isFound |= !isFolder && !platform::GetLabel(systemPath).empty() && !platform::BelongsToOthers(systemPath)
-                && !(record && record->Lists(path));
-        };
-        for (const ZString& folder : {m_model.options.GetVstFolder(), vst3Folder})
-            for (const char* ending : {".so", ".vst3"})
-                Attempt("Find plugin", [&] { ZFile::WalkTree(JoinUntrustedPath(folder, plugin + ending), look); });
-        return isFound;
-    };
-    ZStringArray names;
-    for (const ZPluginRow* row : rows)
-        if (std::ranges::any_of(row->GetPackageNames(), isForgotten))
-            names.push_back(row->GetShownName());
-    if (!names.empty())
+    ZStringArray plugins = ZFile::GetFileList(vst3Folder, {}, {.folders = true});
+    if (const ZString vstFolder = m_model.options.GetVstFolder(); !vstFolder.IsEmpty())
+        AddNames(plugins, ZFile::GetFileList(vstFolder, {}, {.folders = true}));
+    std::set<ZString, ZNameLess> forgotten;
+    for (const ZString& plugin : plugins)
+        if (HasExtension(plugin, u"so") || HasExtension(plugin, u"vst3"))
+            if (const ZString name = findName(GetFileTitle(plugin));
+                !name.IsEmpty() && !forgotten.contains(name) && IsForgotten(plugin, record))
+                forgotten.insert(name);
+    if (!forgotten.empty())
         m_run.AddFailure(ZFormat("These plugins are there, but it isn't known any more that they were installed: {0}. "
                                  "Install them again, and then remove them.",
-            Join(names, u", ")));
+            Join(ZStringArray(forgotten.begin(), forgotten.end()), u", ")));
 }
 
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
@@ -518,7 +528,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         if (!m_run.GetFailures().empty())
             return false;
     }
-    TellOfForgotten(rows);
+    TellOfForgotten(rows, unknown);
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     if (binaries && m_model.IsAnythingInstalled(*binaries)) {
         RequestRemoval(rows, *binaries, names.empty());
@@ -538,7 +548,7 @@ bool ZInstaller::UninstallAll()
             == ZOldInstallations::KeptByUser)
         return false;
     ZStringArray unknown;
-    TellOfForgotten(FindRows({}, true, unknown));
+    TellOfForgotten(FindRows({}, true, unknown), {});
     if (!FindPackagesToRemove().empty())
         return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
     if (!ForgetPlugins() || !m_run.GetFailures().empty()) {

@@ -585,6 +585,21 @@ TEST_F(InstallerTest, APluginThatLeftTheCatalogueCanStillBeRemoved)
     EXPECT_EQ(Read("vst"), "");
 }
 
+TEST_F(InstallerTest, ARemovalNeedsNoListOfVersions)
+{
+    server->AddData("Kernel", "17.01");
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->definition.GetSubItem("category").begin()->SetAttribute("minkernel", "17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
+    server->database = ZXmlItem();
+    Session session(*this, {});
+    session.installer.ToggleSelection(*session.model.FindRow("Alpha"), false);
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst"), "Beta.so=Beta 17.01");
+    EXPECT_EQ(session.model.options.installedVersion, "17.01");
+}
+
 TEST_F(InstallerTest, WithoutItsCatalogueNothingIsForgotten)
 {
     server->AddPlugins({"Alpha"}, "17.01");
