@@ -1,9 +1,19 @@
 # Sourced by ./run and ./test: installs the Debian packages that are missing and makes the build folder.
 
-# The plug-ins would be installed for root alone, and nobody else could build here any more.
-if [ "$(id -u)" = 0 ] && [ -z "${CI-}" ] && { [ "${SUDO_USER-root}" != root ] || [ ! -O . ]; }; then
-    echo "Start this as yourself, not as root: it asks for a password when it needs one." >&2
-    exit 1
+# explain: prints the comment on top of the script.
+explain() {
+    sed -n '2,/^[^#]/s/^# \?//p' "${0##*/}"
+}
+case ${1-} in -h | --help) explain; exit ;; esac
+
+# The plug-ins would be installed for root alone, and nobody else could build here any more. In a container a person is
+# root from the start: there is no account with the number of the login.
+if [ "$(id -u)" = 0 ] && [ -z "${CI-}" ]; then
+    login=$({ id -un "$(cat /proc/self/loginuid)" || echo root; } 2>/dev/null)
+    if [ "${SUDO_USER-root}" != root ] || [ "$login" != root ]; then
+        echo "Start this as yourself, not as root: it asks for a password when it needs one." >&2
+        exit 1
+    fi
 fi
 
 packages=(
@@ -16,11 +26,17 @@ packages=(
     # The server that ./run starts, and its catalogue
     libssl-dev libexpat1-dev
     # The plug-ins and their art
-    juce-modules-source juce-modules-source-data juce-tools fst-dev
+    fst-dev
     libasound2-dev libgl-dev libx11-dev libxext-dev libxrandr-dev libxinerama-dev libxcursor-dev libxrender-dev
     libvorbis-dev libogg-dev
     fonts-dejavu-core fonts-font-awesome fonts-inter fonts-leckerli-one fonts-open-sans fonts-opendin fonts-routed-gothic
 )
+# The mends in plugins/patches are for JUCE 7.0.5, which only Debian 12 has: elsewhere see provide_juce.
+juce_packages=(juce-modules-source juce-modules-source-data)
+if grep -q '^12' /etc/debian_version; then
+    packages+=("${juce_packages[@]}")
+    juce_packages=()
+fi
 # With CORVINTA_TESTS
 test_packages=(
     # Tests and their tools
@@ -30,9 +46,16 @@ test_packages=(
     curl pigz zip unzip
 )
 
-# explain: prints the comment on top of the script.
-explain() {
-    sed -n '2,/^[^#]/s/^# \?//p' "$0"
+# give_up WHAT ERRORS: says what apt-get could not install. Without a connection its errors fill several screens.
+give_up() {
+    local reason
+    if grep -qE '^E: (Failed to fetch|Unable to locate)' <<<"$2"; then
+        reason=$(sed -En '/Failed to fetch|Unable to locate/ { s/^.: (Failed to fetch \S+ +)?//p; q }' <<<"$2")
+        echo "$1 can't be downloaded: $reason. Is this machine connected to the internet?" >&2
+    else
+        printf '%s\n' "$2" "$1 could not be installed." >&2
+    fi
+    exit 1
 }
 
 install_packages() {
@@ -43,28 +66,55 @@ install_packages() {
         [[ $states$'\n' == *$'\n'"$name installed"$'\n'* ]] || missing+=("$name")
     done
     [ ${#missing[@]} = 0 ] && return
-    local root=()
+    local errors root=(env DEBIAN_FRONTEND=noninteractive LC_ALL=C)
     if [ "$(id -u)" != 0 ]; then
         # Whoever gave root a password when he installed Debian has no rights with sudo.
         if ! command -v sudo >/dev/null || ! { sudo -n true 2>/dev/null || sudo -v; }; then
             cat >&2 <<END
 
-You may not install Debian packages with sudo here. Type this, with the password of root, and then start $0 again:
+sudo doesn't install Debian packages for you. If the password was only mistyped, start $0 again.
+Otherwise type this first, with the password of root:
 
-    su -c "apt-get update; apt-get install -y --no-install-recommends ${missing[*]}"
+    su -c "apt-get update; apt-get install -y --no-install-recommends -o DPkg::Lock::Timeout=300 ${missing[*]}"
 
 END
             exit 1
         fi
-        root=(sudo)
+        root=(sudo "${root[@]}")
     fi
     echo "Installing ${missing[*]}"
-    # A package list that can't be refreshed may still be good enough.
-    "${root[@]}" apt-get update -qq || true
-    # Shortly after its start, the desktop looks for updates itself and holds the lock.
-    "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends \
-        -o DPkg::Lock::Timeout=300 "${missing[@]}" >/dev/null ||
-        { echo "These Debian packages could not be installed: ${missing[*]}" >&2; exit 1; }
+    errors=$({
+        # A package list that can't be refreshed may still be good enough.
+        "${root[@]}" apt-get update -qq || true
+        # Shortly after its start, the desktop looks for updates itself and holds the lock.
+        "${root[@]}" apt-get install -y -qq --no-install-recommends -o DPkg::Lock::Timeout=300 "${missing[@]}"
+    } 2>&1 >/dev/null) || give_up "The missing Debian packages" "$errors"
+}
+
+# provide_juce: where the system has another JUCE than ours, unpacks the packages of Debian 12 in build/juce.
+provide_juce() {
+    [ ${#juce_packages[@]} != 0 ] && [ ! -e build/juce ] || return 0
+    echo "Unpacking JUCE 7.0.5 in build/juce"
+    local draft=$PWD/build/juce.new errors mirror package
+    rm -rf "$draft"
+    mkdir -p "$draft/lists/partial"
+    mirror=$(apt-get indextargets --format '$(SITE)' 'Label: Debian' | grep -m 1 '^http' || true)
+    echo "deb [target=Packages signed-by=/usr/share/keyrings/debian-archive-keyring.gpg]" \
+        "${mirror:-http://deb.debian.org/debian} bookworm main" >"$draft/sources.list"
+    # apt-get with its own lists needs no rights.
+    apt_get() {
+        LC_ALL=C apt-get -qq -o Dir::Etc::SourceList="$draft/sources.list" -o Dir::Etc::SourceParts=/dev/null \
+            -o Dir::State::Lists="$draft/lists" -o Dir::Cache="$draft" -o APT::Sandbox::User=root "$@"
+    }
+    errors=$({
+        cd "$draft" && apt_get update && apt_get download "${juce_packages[@]/%//bookworm}"
+    } 2>&1 >/dev/null) || give_up "JUCE 7.0.5, the package juce-modules-source of Debian 12," "$errors"
+    for package in "$draft"/*.deb; do
+        dpkg-deb -x "$package" "$draft/juce"
+    done
+    sed -i 's|"/usr/|"${CMAKE_CURRENT_LIST_DIR}/../../../../|' "$draft"/juce/usr/lib/*/cmake/JUCE-*/*.cmake
+    mv "$draft/juce" build/juce
+    rm -r "$draft"
 }
 
 # follow_sources BUILD: for sources that were moved or copied together with that folder. CMake refuses it until its

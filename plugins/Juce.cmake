@@ -1,6 +1,7 @@
 # JUCE, compiled once for all plug-ins, and the mends that it needs.
 
-find_package(JUCE CONFIG REQUIRED)
+# Where the system has another version, ./run and ./test unpack this one in build/juce.
+find_package(JUCE 7.0.5 EXACT CONFIG REQUIRED PATHS ${PROJECT_SOURCE_DIR}/build/juce/usr)
 juce_set_vst2_sdk_path(vst2)
 # The free VST2 header is full of #warning lines.
 target_compile_options(juce_vst2_sdk INTERFACE -Wno-cpp)

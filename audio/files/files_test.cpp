@@ -2,6 +2,7 @@
 #include "data/file/testing/test_folder.h"
 #include "data/stream/memory_stream.h"
 #include "foundation/random.h"
+#include <algorithm>
 #include <cmath>
 #include <sndfile.h>
 

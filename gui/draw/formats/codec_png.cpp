@@ -87,7 +87,9 @@ static bool ReadHeader(PngReader& reader)
             png_error(png, "read error");
     });
     // The packed data is checked chunk by chunk; a second sum over what it unpacks to would only take time.
+#ifdef PNG_IGNORE_ADLER32
     png_set_option(reader.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
+#endif
     png_read_info(reader.png, reader.info);
     // Whatever the file holds, rows of blue, green, red, alpha.
     png_set_expand(reader.png);

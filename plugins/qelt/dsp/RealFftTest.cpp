@@ -2,6 +2,7 @@
 #include "qelt/dsp/MinimumPhase.h"
 #include "qelt/dsp/AnalogFilter.h"
 #include <gtest/gtest.h>
+#include <algorithm>
 #include <numbers>
 #include <random>
 
