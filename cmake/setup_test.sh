@@ -1,10 +1,67 @@
 #!/usr/bin/env bash
-# setup_test.sh: what was built, and is then copied or moved, is built again from its own sources, with its settings.
+# setup_test.sh: tests setup.sh.
 set -euo pipefail
-. "$(dirname "$0")/setup.sh"
+cd "$(dirname "$0")"
+. ./setup.sh
 folder=$(mktemp -d)
 trap 'rm -rf "$folder"' EXIT
 
+# fail WHAT EXPECTED FOUND
+fail() {
+    printf '%s\n' "$1" "Expected: $2" "Found: $3" >&2
+    exit 1
+}
+
+# Root may start the scripts, but nobody who has become root. "none" is a login without an account here, as in a
+# container, or root without sudo.
+while read -r login_name sudo_user expected; do
+    found=$(
+        CI=
+        unset SUDO_USER
+        [ "$sudo_user" = none ] || SUDO_USER=$sudo_user
+        id() {
+            if [ "$1" = -u ]; then echo 0; else [ "$login_name" != none ] && echo "$login_name"; fi
+        }
+        . ./setup.sh 2>/dev/null
+        echo starts
+    ) || found=refused
+    [ "$found" = "$expected" ] || fail "Root, logged in as $login_name, sudo by $sudo_user" "$expected" "$found"
+done <<'END'
+none none starts
+root none starts
+root root starts
+anna none refused
+anna root refused
+none anna refused
+END
+
+# What apt-get says when it fails, and what install_packages makes of it.
+mkdir "$folder/bin"
+printf '%s\n' '#!/bin/sh' '[ "$1" = update ] || { cat "$ERRORS" >&2; exit 100; }' >"$folder/bin/apt-get"
+chmod +x "$folder/bin/apt-get"
+# expect_errors EXPECTED, with apt-get's errors as standard input
+expect_errors() {
+    local found
+    cat >"$folder/errors"
+    found=$(
+        id() { echo 0; }
+        export PATH=$folder/bin:$PATH ERRORS=$folder/errors
+        install_packages no-such-package 2>&1 >/dev/null
+    ) && fail "apt-get has failed" "a failure" "none"
+    [ "$found" = "$1" ] || fail "apt-get has failed" "$1" "$found"
+}
+expect_errors "The missing Debian packages can't be downloaded: Temporary failure resolving 'debian.test'. Is this \
+machine connected to the internet?" <<'END'
+E: Failed to fetch http://debian.test/a.deb  Temporary failure resolving 'debian.test'
+E: Failed to fetch http://debian.test/b.deb  Temporary failure resolving 'debian.test'
+E: Unable to fetch some archives, maybe run apt-get update or try with --fix-missing?
+END
+expect_errors "E: You don't have enough free space in /var/cache/apt/archives/.
+The missing Debian packages could not be installed." <<'END'
+E: You don't have enough free space in /var/cache/apt/archives/.
+END
+
+# What was built, and is then copied or moved, is built again from its own sources, with its settings.
 # build NAME [cmake arguments]: its "build/copy" is to hold the name.
 build() {
     cd "$folder/$1"
