@@ -95,24 +95,22 @@ END
 provide_juce() {
     [ ${#juce_packages[@]} != 0 ] && [ ! -e build/juce ] || return 0
     echo "Unpacking JUCE 7.0.5 in build/juce"
-    local draft=$PWD/build/juce.new errors mirror package
+    local draft=$PWD/build/juce.new apt errors mirror package
     rm -rf "$draft"
     mkdir -p "$draft/lists/partial"
     mirror=$(apt-get indextargets --format '$(SITE)' 'Label: Debian' | grep -m 1 '^http' || true)
     echo "deb [target=Packages signed-by=/usr/share/keyrings/debian-archive-keyring.gpg]" \
         "${mirror:-http://deb.debian.org/debian} bookworm main" >"$draft/sources.list"
     # apt-get with its own lists needs no rights.
-    apt_get() {
-        LC_ALL=C apt-get -qq -o Dir::Etc::SourceList="$draft/sources.list" -o Dir::Etc::SourceParts=/dev/null \
-            -o Dir::State::Lists="$draft/lists" -o Dir::Cache="$draft" -o APT::Sandbox::User=root "$@"
-    }
+    apt=(env LC_ALL=C apt-get -qq -o Dir::Etc::SourceList="$draft/sources.list" -o Dir::Etc::SourceParts=/dev/null
+        -o Dir::State::Lists="$draft/lists" -o Dir::Cache="$draft" -o APT::Sandbox::User=root)
     errors=$({
-        cd "$draft" && apt_get update && apt_get download "${juce_packages[@]/%//bookworm}"
+        cd "$draft" && "${apt[@]}" update && "${apt[@]}" download "${juce_packages[@]/%//bookworm}"
     } 2>&1 >/dev/null) || give_up "JUCE 7.0.5, the package juce-modules-source of Debian 12," "$errors"
     for package in "$draft"/*.deb; do
         dpkg-deb -x "$package" "$draft/juce"
     done
-    sed -i 's|"/usr/|"${CMAKE_CURRENT_LIST_DIR}/../../../../|' "$draft"/juce/usr/lib/*/cmake/JUCE-*/*.cmake
+    sed -i 's|"/usr/|"${CMAKE_CURRENT_LIST_DIR}/../../../../|g' "$draft"/juce/usr/lib/*/cmake/JUCE-*/*.cmake
     mv "$draft/juce" build/juce
     rm -r "$draft"
 }
