@@ -35,8 +35,8 @@ set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers -Wno-restric
 if(NOT "$ENV{CI}" STREQUAL "")
     list(APPEND CORVINTA_WARNINGS -Werror)
 endif()
-if(CORVINTA_SANITIZE)
-    # Between a sanitizer's checks the compiler loses sight of what is initialized.
+if(CORVINTA_SANITIZE OR CMAKE_CXX_COMPILER_VERSION VERSION_GREATER_EQUAL 13)
+    # Between a sanitizer's checks the compiler loses sight of what is initialized, and g++ 14 does in std::optional, too.
     list(APPEND CORVINTA_WARNINGS -Wno-maybe-uninitialized)
 endif()
 
