@@ -30,8 +30,9 @@ elseif(CORVINTA_SANITIZE STREQUAL "thread")
 endif()
 
 # Our own code only: what a dependency's headers say is its own matter.
-# -Wrestrict: g++ 12 sees overlaps in its own std::string that aren't there.
-set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict)
+# -Wrestrict: g++ 12 sees overlaps in its own std::string that aren't there. -Wdeprecated-declarations: what a library of
+# Debian 13 gives up may be all that Debian 12 has.
+set(CORVINTA_WARNINGS -Wall -Wextra -Wno-missing-field-initializers -Wno-restrict -Wno-deprecated-declarations)
 if(NOT "$ENV{CI}" STREQUAL "")
     list(APPEND CORVINTA_WARNINGS -Werror)
 endif()
