@@ -87,6 +87,7 @@ static bool ReadHeader(PngReader& reader)
             png_error(png, "read error");
     });
     // The packed data is checked chunk by chunk; a second sum over what it unpacks to would only take time.
+    // Debian 13 builds libpng without this option.
 #ifdef PNG_IGNORE_ADLER32
     png_set_option(reader.png, PNG_IGNORE_ADLER32, PNG_OPTION_ON);
 #endif
