@@ -101,10 +101,18 @@ public:
 
         const auto levelDb = static_cast<Sample> (approxDecibels (static_cast<Sample> (heldLevel)));
         const auto gainDb = static_cast<Sample> (computeGainDb (levelDb));
-        const double target = static_cast<Sample> (std::exp (gainDb * 0.11512925464970229));
+        target = static_cast<Sample> (std::exp (gainDb * 0.11512925464970229));
+        return approachTarget();
+    }
 
-        gain = target + (gain - target) * (gain > target ? attackCoef : releaseCoef);
-        return gain;
+    /** For a channel that is linked to the leader's, in place of "process" and after the leader's: the gain comes to the
+        leader's by attack and release. All else is the leader's at once, so that the channel can go on alone. */
+    double follow (const CompressorCore& leader)
+    {
+        const auto ownGain = gain;
+        *this = leader;
+        gain = ownGain;
+        return approachTarget();
     }
 
     /** The gain law. Also sets the release time, which grows with the overshoot since the gain was last 1. */
@@ -128,6 +136,11 @@ public:
     bool isFinite() const    { return std::isfinite (heldLevel); }
 
 private:
+    double approachTarget()
+    {
+        return gain = target + (gain - target) * (gain > target ? attackCoef : releaseCoef);
+    }
+
     double decay (double timeMs) const    { return std::exp (-1.0 / (samplesPerMs * timeMs)); }
 
     /** A rational form of e ^ y. */
@@ -141,7 +154,7 @@ private:
     double ratioShape = 1.0, thresholdDb = 0.0;
     bool rms = false;
     double rmsCoef = 0.0, holdCoef = 0.0, attackCoef = 0.0, releaseBaseMs = 0.0, releaseCoef = 0.0;
-    double meanSquare = 0.0, heldLevel = 0.0, peakOver = 0.0, gain = 1.0;
+    double meanSquare = 0.0, heldLevel = 0.0, peakOver = 0.0, target = 1.0, gain = 1.0;
 };
 
 } // namespace quoin

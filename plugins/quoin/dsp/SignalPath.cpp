@@ -2,8 +2,6 @@
 #include "sorrelton/dsp/AllFinite.h"
 #include "quoin/dsp/MeterLaw.h"
 
-#include <utility>
-
 namespace quoin
 {
 
@@ -51,7 +49,6 @@ void SignalPath::reset()
     }
 
     isConfigured = false;
-    firstServesBoth = true;
 }
 
 void SignalPath::configure (const Controls& controls)
@@ -115,10 +112,6 @@ void SignalPath::processChannels (Sample* const* channels, int numSamples, const
     constexpr auto noiseDepth = 1.7782794e-4f; // -75 dB
     const auto linked = numChannels == 2 && ! controls.dualMono;
 
-    // The second compressor goes on where the first one is.
-    if (! linked && std::exchange (firstServesBoth, false))
-        strips[1].compressor = strips[0].compressor;
-
     for (int i = 0; i < numSamples; ++i)
     {
         const auto gainIn = static_cast<Sample> (inputGain.next()), gainOut = static_cast<Sample> (outputGain.next()),
@@ -132,22 +125,20 @@ void SignalPath::processChannels (Sample* const* channels, int numSamples, const
         }
 
         if (linked)
-            std::fill_n (detector, numChannels, std::max (detector[0], detector[numChannels - 1]));
+            detector[0] = std::max (detector[0], detector[numChannels - 1]);
 
         loudestDetector = std::max<double> (loudestDetector, detector[0]);
-        double gain[numChannels];
-
-        for (int c = 0; c < numChannels; ++c)
-            gain[c] = c > 0 && firstServesBoth ? gain[0] : strips[c].compressor.process (detector[c]);
-
-        // Once linked, the second gain comes to the first one by attack and release.
-        firstServesBoth |= linked && std::abs (gain[numChannels - 1] - gain[0]) < 1.0e-4 * gain[0];
-        lowestGain = std::min (lowestGain, gain[0]);
+        const auto firstGain = strips[0].compressor.process (detector[0]);
+        lowestGain = std::min (lowestGain, firstGain);
 
         for (int c = 0; c < numChannels; ++c)
         {
+            auto& strip = strips[c];
+            const auto gain = c == 0 ? firstGain
+                            : linked ? strip.compressor.follow (strips[0].compressor)
+                                     : strip.compressor.process (detector[c]);
             const auto noise = Sample (1.0f + noiseDepth * float (noiseRandom()) / float (noiseRandom.max()));
-            const auto wet = strips[c].saturator.process (audio[c]) * static_cast<Sample> (gain[c]) * gainOut * noise;
+            const auto wet = strip.saturator.process (audio[c]) * static_cast<Sample> (gain) * gainOut * noise;
             channels[c][i] += (wet - channels[c][i]) * mix;
         }
     }

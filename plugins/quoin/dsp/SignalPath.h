@@ -63,7 +63,6 @@ private:
     float sampleRate = 44100.0f;
     Controls configured;
     bool isConfigured = false;
-    bool firstServesBoth = true;    // the first compressor gives the gain of both channels, and the second one rests
     double lowestGain = 1.0, loudestDetector = 0.0; // of this block
     std::atomic<double> grMeterValue { 1.0 }, outMeterValue { 0.0 };
 };

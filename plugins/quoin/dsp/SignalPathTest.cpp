@@ -279,6 +279,30 @@ TEST (QuoinSignalPath, LinkingMovesTheRightGainByAttackAndRelease)
     }
 }
 
+TEST (QuoinSignalPath, LinkedChannelsSoundAlikeWhateverOneOfThemHasPlayed)
+{
+    auto controls = withInput (20.0f);
+    controls.negative = true;
+    TestPath path;
+
+    for (int second = 0; second < 4; ++second)
+    {
+        // At first the left channel is the louder one. Short notes, so that the gains keep moving.
+        auto left = makeSine<double> (second == 0 ? 1.0 : 0.1, 44100), right = makeSine<double> (0.1, 44100);
+
+        for (size_t i = 0; i < left.size(); ++i)
+            for (auto* sample : { &left[i], &right[i] })
+                *sample *= std::exp (-3.0 * double (i % 5512) / 44100.0);
+
+        double* channels[] = { left.data(), right.data() };
+        controls.dualMono = second == 0;
+        path.process (channels, 2, 44100, controls);
+
+        for (size_t i = 0; i < left.size() && second == 3; ++i)
+            ASSERT_NEAR (right[i], left[i], std::abs (left[i]) * 4e-4) << i;
+    }
+}
+
 TEST (QuoinSignalPath, WithoutMixTheInputIsUntouched)
 {
     TestPath path;
