@@ -196,11 +196,34 @@ void LumenProcessor::Source::setHeard (bool shouldBeHeard)
         analyser.endSound();
 }
 
-juce::var LumenProcessor::Source::getNewSpectrum()
+SpectrumList LumenProcessor::Source::takeNewSpectra()
 {
-    const auto spectrum = analyser.getSpectrum();
-    return spectrum != nullptr && lastSerial.exchange (spectrum->serial) != spectrum->serial
-         ? juce::var (spectrum.get()) : juce::var();
+    auto spectra = analyser.getSpectra();
+
+    if (! spectra.empty())
+        removeSeen (spectra, lastSerial.exchange (spectra.back()->serial));
+
+    return spectra;
+}
+
+SpectrumList LumenProcessor::takeNewSpectra (PlotSource source)
+{
+    return (source == sourceIsInput ? input : sidechain).takeNewSpectra();
+}
+
+SpectrumList LumenProcessor::getSpectraOfInstance (const juce::String& name, Precision precision, Window window)
+{
+    const auto& instances = Instances::get();
+    const juce::ScopedLock lock (instances.getLock());
+
+    const auto found = std::ranges::find (instances.all(), name, &QeltProcessor::getInstanceName);
+    auto* source = found != instances.all().end() ? dynamic_cast<LumenProcessor*> (*found) : nullptr;
+
+    if (source == nullptr)
+        return {};
+
+    source->samplesForOthers = juce::roundToInt (source->getAnalysisSampleRate());
+    return source->input.analyser.getSpectra (precision, window);
 }
 
 LumenProcessor::Meters LumenProcessor::readMeters() const
@@ -210,26 +233,21 @@ LumenProcessor::Meters LumenProcessor::readMeters() const
 
 juce::var LumenProcessor::getValue (int id)
 {
+    const auto getLast = [] (const SpectrumList& spectra)
+    {
+        return spectra.empty() ? juce::var() : juce::var (spectra.back().get());
+    };
+
     switch (id)
     {
         case busIsMono:             return readMeters().busIsMono;
         case lastBlockWasBypassed:  return readMeters().lastBlockWasBypassed;
         case sidechainIsActive:     return readMeters().sidechainIsActive;
-        case newInputSpectrum:      return input.getNewSpectrum();
-        case newSidechainSpectrum:  return sidechain.getNewSpectrum();
+        case newInputSpectrum:      return getLast (input.takeNewSpectra());
+        case newSidechainSpectrum:  return getLast (sidechain.takeNewSpectra());
         case binWidth:              return readMeters().binWidth;
         case playbackHasStarted:    return takePlaybackStarted();
-
-        case inputSpectrum:
-            samplesForOthers = juce::roundToInt (getAnalysisSampleRate());
-
-            if (const auto spectrum = input.analyser.getSpectrum())
-                return spectrum.get();
-
-            return {};
-
-        default:
-            return {};
+        default:                    return {};
     }
 }
 

@@ -14,14 +14,11 @@ extern const QeltProduct lumenProduct;
 class LumenProcessor : public QeltProcessor
 {
 public:
-    /** The values that other instances can ask for, and the spectra for the editor, too. Spectra are objects, see
-        Spectrum::from. */
+    /** The values that can be asked for. Spectra are objects, see Spectrum::from. */
     enum DataId
     {
         busIsMono, lastBlockWasBypassed, sidechainIsActive,
         newInputSpectrum, newSidechainSpectrum,     // void unless changed since the last request
-        inputSpectrum,                              // for other instances, which compare the serial; for a second from
-                                                    // each request on, the input is analysed for them
         binWidth,                                   // in Hz
         playbackHasStarted,                         // since the last request
         numDataIds
@@ -47,6 +44,13 @@ public:
     };
 
     Meters readMeters() const;
+
+    /** The spectra of the input or the side chain since the last call, for the plots of this instance. */
+    SpectrumList takeNewSpectra (lumen::PlotSource);
+
+    /** The last spectra of an instance's input, analysed as the caller wants for a second from each call on. None if
+        there is no such instance. */
+    static SpectrumList getSpectraOfInstance (const juce::String& name, Precision, Window);
 
     /** Whether the host has started to play since the last call. */
     bool takePlaybackStarted()                      { return playbackStarted.exchange (false); }
@@ -83,11 +87,11 @@ private:
     /** An analyser, with the last spectrum that this instance's editor has fetched from it. */
     struct Source
     {
-        juce::var getNewSpectrum();
+        SpectrumList takeNewSpectra();
         void setHeard (bool);
 
         FftAnalyser analyser;
-        std::atomic<int> lastSerial { 0 };
+        std::atomic<juce::int64> lastSerial { 0 };
         bool isHeard = false;                       // in the last block
     };
 

@@ -166,10 +166,10 @@ TEST (Lumen, ShowsTheSpectraOfItsBuses)
         }
 
         // Other instances show it, too.
-        ASSERT_TRUE (Instances::get().fetchInstanceValue (processor.getInstanceName(), LumenProcessor::inputSpectrum));
-        const auto shared = Instances::get().getInstanceValue (processor.getInstanceName(),
-                                                               LumenProcessor::inputSpectrum);
-        EXPECT_EQ (getTone (*Spectrum::from (shared), 0), c.input[0]);
+        const auto shared = LumenProcessor::getSpectraOfInstance (processor.getInstanceName(), Precision::medium,
+                                                                  Window::hann);
+        ASSERT_FALSE (shared.empty());
+        EXPECT_EQ (getTone (*shared.back(), 0), c.input[0]);
 
         processor.fetchValue (LumenProcessor::busIsMono);
         processor.fetchValue (LumenProcessor::sidechainIsActive);
@@ -200,13 +200,14 @@ TEST (Lumen, AnalysesWithTheChosenPrecisionAndWindow)
     // The settings change while the processor plays.
     LumenProcessor processor;
     prepare (processor, sampleRate);
-    processor.fetchValue (LumenProcessor::newInputSpectrum);
 
     for (const auto& c : cases)
     {
         SCOPED_TRACE (c.window);
         set (processor, fftPrecision, c.precision);
         set (processor, fftWindowType, c.window);
+        processor.dispatchIfFree();
+        processor.fetchValue (LumenProcessor::newInputSpectrum);
         auto sound = makeTones (4, c.frameLength);
         play (processor, sound);
 
@@ -403,6 +404,8 @@ TEST (Lumen, AudioThreadGoesOnWhateverOthersDo)
         for (int id = 0; id < LumenProcessor::numDataIds; ++id)
             if (processor.fetchValue (id) && id == LumenProcessor::newInputSpectrum)
                 processor.setParameterValue (fftPrecision, float (++numSpectra % 3) * 0.5f);
+
+        LumenProcessor::getSpectraOfInstance (processor.getInstanceName(), Precision::low, Window (round / 1000 % 4));
 
         if (round % 100 == 0)
         {

@@ -176,6 +176,13 @@ TEST_F (Editor, ShowsAnotherInstanceUntilThatIsGone)
     EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, other.get()));
     EXPECT_EQ (getSourceText (0), other->getInstanceName());
 
+    // Only the settings of the one that shows it count.
+    setChoice (processor, fftPrecision, int (Precision::low));
+    setChoice (processor, fftWindowType, int (Window::none));
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0, other.get()));
+    setChoice (processor, fftWindowType, int (Window::hann));
+    EXPECT_TRUE (comesToShow (0, 1000.0f, -20.0 - windowLossDb, other.get()));
+
     processor.getPresetState().copyAToB();
     other->renameInstance ("Drums");
     set (*other, getPlotParameter (0, plotVisible), "On");
@@ -269,25 +276,56 @@ TEST_F (Editor, APauseHoldsTheSoundButNotWhatIsMadeOfIt)
 
     set (processor, getPlotParameter (0, plotOffset), "-7");
     set (processor, getPlotParameter (0, plotOffsetActive), "On");
-    set (processor, fftPrecision, "Low");
     EXPECT_TRUE (showsHeldSine (level - 7.0));
+
+    // The held sound can't be analysed anew. It gets the level that noise has in bins of twice the width.
+    const double heldLevel = level - 7.0 + 10.0 * std::log10 (2.0);
+    setChoice (processor, fftPrecision, int (Precision::low));
+    EXPECT_TRUE (showsHeldSine (heldLevel));
 
     writeSoundFile (inHome ("louder.wav"), { makeSine<float> (0.2, 48000, 1000.0, rate) }, rate);
     load (0, inHome ("louder.wav"));
     EXPECT_TRUE (showsHeldSine (level - 7.0 + 6.0));
     choose (editor->createSourceMenu (0), "Input");
-    EXPECT_TRUE (showsHeldSine (level - 7.0));
+    EXPECT_TRUE (showsHeldSine (heldLevel));
 
     // What wasn't shown is held from now on, and what was isn't forgotten for it.
     set (processor, getPlotParameter (0, plotSource), "Sidechain");
     EXPECT_TRUE (comesToShow (0, 2000.0f, level - 7.0));
     set (processor, getPlotParameter (0, plotSource), "Input");
-    EXPECT_TRUE (showsHeldSine (level - 7.0));
+    EXPECT_TRUE (showsHeldSine (heldLevel));
 
     click (find<juce::Button> (*editor, "Pause"));
     EXPECT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 1000.0f).level < -100.0f; }));
     load (0, inHome ("held.lumen"));
-    EXPECT_TRUE (showsHeldSine (level - 7.0));
+    EXPECT_TRUE (showsHeldSine (heldLevel));
+}
+
+TEST_F (Editor, ShowsAShortSoundInALargeBlock)
+{
+    setChoice (processor, fftPrecision, int (Precision::low));
+    set (processor, getPlotParameter (0, plotDetection), "Peak");
+    set (processor, getPlotParameter (0, plotTiming), "Infinite");
+    tick();
+
+    // The first frame, to its last sample: nothing waits for the analysis any more when the plot shows it.
+    for (int i = 0; i < 2; ++i)
+        processor.play (2000.0, -20.0);
+
+    ASSERT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 2000.0f).level > -30.0f; }));
+
+    // The short sound fills one frame, and others only in part.
+    juce::AudioBuffer<double> sound (4, 16384);
+    sound.clear();
+
+    for (int channel = 0; channel < 4; ++channel)
+        sound.copyFrom (channel, 4800, makeSine<double> (0.1, 4800, 1000.0, rate).data(), 4800);
+
+    testHost::play (processor, sound, sound.getNumSamples());
+    EXPECT_TRUE (runMessagesUntil ([&]
+    {
+        return tick(), std::abs (getPeak (0, 1000.0f).level + 20.0 + windowLossDb) < 0.05;
+    }));
 }
 
 TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)

@@ -264,7 +264,7 @@ void PlotLegendPanel::show (const LumenState& state)
     showToggle (auditoryBandwidthButton, state.auditoryBandwidth);
     invertMaskingButton.setEnabled (state.masking);
 
-    const auto precision = params.getParameter (fftPrecision).getTextForValue (state.precision);
+    const auto precision = params.getParameter (fftPrecision).getTextForValue (int (state.precision));
     precisionButton.setButtonText ("Precision " + precision.replace ("Medium", "Med"));
     weightingButton.setButtonText (getWeightingName (processor, state.weighting).replace (" weighting", ""));
 

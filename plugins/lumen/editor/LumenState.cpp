@@ -44,7 +44,8 @@ LumenState LumenState::read (LumenProcessor& processor)
     const auto get = [&] (int index) { return params.getParameter (index).getIntValue(); };
 
     LumenState state;
-    state.precision = get (fftPrecision);
+    state.precision = Precision (get (fftPrecision));
+    state.window = Window (get (fftWindowType));
     state.weighting = get (fftWeighting);
     state.range = get (fftRange);
     state.maximum = get (fftMax);

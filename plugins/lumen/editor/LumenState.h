@@ -51,7 +51,9 @@ struct LumenState
     bool operator== (const LumenState&) const = default;
 
     std::array<Plot, numPlots> plots;
-    int precision = 0, weighting = 0, range = 0, maximum = 0;      // the parameters' values
+    Precision precision {};
+    Window window {};
+    int weighting = 0, range = 0, maximum = 0;      // the parameters' values
     bool masking = false, maskingInverted = false, ridgeLines = false, auditoryBandwidth = false;
     bool hasSidechain = false;
     double sampleRate = 0.0, binWidth = 0.0;

@@ -70,8 +70,8 @@ void PlotCurves::setState (const LumenState& newState)
                 auto& then = (*pause)[i];
                 then.view.setGrid (grid);
 
-                if (const auto* sound = Spectrum::from (then.spectrum))
-                    then.view.settleOn (*sound);
+                if (then.spectrum != nullptr)
+                    then.view.settleOn (*then.spectrum);
 
                 updateHeldView (i);
             }
@@ -107,7 +107,7 @@ void PlotCurves::setState (const LumenState& newState)
         }
 
         if (! now.visible || hasNewSource)
-            spectrum = juce::var();
+            spectrum = nullptr;
 
         if (pause)
             updateHeldView (i);
@@ -144,7 +144,7 @@ const PlotCurves::Moment* PlotCurves::findHeldSound (const LumenState::Plot& plo
 {
     const auto found = std::ranges::find_if (*pause, [&] (const Moment& then)
     {
-        return ! then.spectrum.isVoid() && plot.shows (then.settings.source, then.settings.sourceName);
+        return then.spectrum != nullptr && plot.shows (then.settings.source, then.settings.sourceName);
     });
 
     return found != pause->end() ? &*found : nullptr;
@@ -162,7 +162,7 @@ void PlotCurves::updateHeldView (size_t plot)
     held.setDetection (now.detection, now.timing);
 
     // Infinite timing has the totals of both detections.
-    const bool keepsCurve = ! then.spectrum.isVoid() && now.shows (then.settings.source, then.settings.sourceName)
+    const bool keepsCurve = then.spectrum != nullptr && now.shows (then.settings.source, then.settings.sourceName)
                          && now.decode == then.settings.decode && now.timing == then.settings.timing
                          && (now.detection == then.settings.detection || now.timing == Timing::infinite);
 
@@ -171,7 +171,7 @@ void PlotCurves::updateHeldView (size_t plot)
         held.reset();
 
         if (const auto* sound = findHeldSound (now))
-            held.settleOn (*Spectrum::from (sound->spectrum));
+            held.settleOn (*sound->spectrum);
     }
 
     held.setSmoothing (now.smoothing);
@@ -239,38 +239,36 @@ bool PlotCurves::advance()
 
 void PlotCurves::takeSpectra()
 {
-    const auto fetchIfShown = [&] (PlotSource source, LumenProcessor::DataId id)
+    const auto takeIfShown = [&] (PlotSource source)
     {
         const auto showsIt = [&] (auto& plot) { return plot.visible && plot.source == source; };
-        return std::ranges::any_of (state.plots, showsIt) && processor.fetchValue (id) ? processor.getStoredValue (id)
-                                                                                       : juce::var();
+        return std::ranges::any_of (state.plots, showsIt) ? processor.takeNewSpectra (source) : SpectrumList();
     };
 
-    const auto input = fetchIfShown (sourceIsInput, LumenProcessor::newInputSpectrum);
-    const auto sidechain = fetchIfShown (sourceIsSidechain, LumenProcessor::newSidechainSpectrum);
-    const auto& instances = Instances::get();
+    const auto input = takeIfShown (sourceIsInput), sidechain = takeIfShown (sourceIsSidechain);
 
     for (size_t i = 0; i < plots.size(); ++i)
     {
         const auto source = state.plots[i].source;
-        const auto& name = state.plots[i].sourceName;
+        auto& live = plots[i].live;
 
         if (! state.plots[i].visible || source == sourceIsFile)
             continue;
 
-        if (source == sourceIsPlugin && ! instances.fetchInstanceValue (name, LumenProcessor::inputSpectrum))
+        auto spectra = source == sourceIsInput ? input : source == sourceIsSidechain ? sidechain
+                     : LumenProcessor::getSpectraOfInstance (state.plots[i].sourceName, state.precision, state.window);
+
+        // A plot that has just been shown begins with the last one.
+        if (! spectra.empty())
+            removeSeen (spectra, live.spectrum != nullptr ? live.spectrum->serial : spectra.back()->serial - 1);
+
+        if (spectra.empty())
             continue;
 
-        const auto value = source == sourceIsPlugin ? instances.getInstanceValue (name, LumenProcessor::inputSpectrum)
-                         : source == sourceIsInput ? input : sidechain;
-        const auto* spectrum = Spectrum::from (value);
-        auto& live = plots[i].live;
+        for (const auto& spectrum : spectra)
+            live.view.addSpectrum (*spectrum);
 
-        if (spectrum == nullptr || spectrum == live.spectrum.getObject())
-            continue;
-
-        live.spectrum = value;
-        live.view.addSpectrum (*spectrum);
+        live.spectrum = spectra.back();
         maskingIsDue = true;
 
         if (pause && findHeldSound (state.plots[i]) == nullptr)

@@ -55,7 +55,7 @@ private:
     struct Heard
     {
         AnalyserView view;
-        juce::var spectrum;             // the last one; void before the first, and for a file
+        Spectrum::Ptr spectrum;         // the last one; null before the first, and for a file
     };
 
     struct Plot

@@ -8,7 +8,7 @@ static constexpr double endMark = std::numeric_limits<double>::infinity();
 
 FftAnalyser::FftAnalyser()
 {
-    analysis.prepare (settings);
+    prepare (sampleRate);
     worker = std::thread ([this] { run(); });
 }
 
@@ -21,25 +21,30 @@ FftAnalyser::~FftAnalyser()
 
 double FftAnalyser::getBinWidth() const
 {
-    const auto wanted = getWantedSettings();
-    return wanted.sampleRate / chooseFftSize (wanted.sampleRate, wanted.resolutionHz);
+    return sampleRate / chooseFftSize (sampleRate, getSettings (precision, window).resolutionHz);
 }
 
 void FftAnalyser::prepare (double newSampleRate)
 {
-    const juce::ScopedLock scopedLock (analysisLock);
+    const juce::ScopedLock scopedLock (analysisLock), scopedFeedLock (feedLock);
     sampleRate = newSampleRate;
-    settings = getWantedSettings();
-    analysis.prepare (settings);
+    feedsInUse.clear();
+    feeds.clear();
     fifo.reset();
     forgetSound();
 }
 
 void FftAnalyser::forgetSound()
 {
-    analysis.reset();
-    const juce::ScopedLock scopedSpectrumLock (spectrumLock);
-    newest = nullptr;
+    mean.reset (juce::roundToInt (sampleRate.load()));
+    const juce::ScopedLock scopedLock (feedLock);
+
+    for (auto& feed : feeds)
+    {
+        feed->analysis.reset();
+        feed->coming.clear();
+        feed->newest.clear();
+    }
 }
 
 //==============================================================================
@@ -93,42 +98,99 @@ bool FftAnalyser::analyseSome()
 
     // The samples first: those that were pushed after a change of the settings then never meet the old ones.
     const auto read = fifo.read (juce::jmin (fifo.getNumReady(), mostSamples));
+    const int numSamples = read.blockSize1 + read.blockSize2;
 
-    if (const auto wanted = getWantedSettings(); wanted != settings)
+    if (numSamples == 0)
     {
-        settings = wanted;
-        analysis.prepare (settings);
+        for (auto* feed : feedsInUse)
+            publish (*feed);
+
+        return false;
     }
+
+    updateFeeds();
 
     read.forEach ([this] (int index)
     {
-        if (const auto x = samples[size_t (index)]; x[0] == endMark)
-            forgetSound();
-        else if (analysis.push (x) && spectrumWanted.exchange (false))
-            publish();
+        const auto x = samples[size_t (index)];
+
+        if (x[0] == endMark)
+            return forgetSound();
+
+        mean.push (x);
+
+        for (auto* feed : feedsInUse)
+            if (feed->analysis.push (x) && feed->samplesWanted > 0)
+                addSpectrum (*feed);
     });
 
-    return read.blockSize1 > 0;
+    for (auto* feed : feedsInUse)
+        if (feed->samplesWanted > 0)
+            feed->samplesWanted -= numSamples;
+
+    return true;
 }
 
-void FftAnalyser::publish()
+/** Keeps the feeds that somebody wants, and that of this instance: its editor may open at any time. */
+void FftAnalyser::updateFeeds()
 {
-    // Somebody may still be looking at the one before the last.
-    if (spare == nullptr || spare->getReferenceCount() > 1)
-        spare = new Spectrum;
+    const juce::ScopedLock scopedLock (feedLock);
+    const auto& own = getFeed (getSettings (precision, window));
 
-    analysis.makeSpectrum (*spare);
-    spare->serial = ++serial;
-    const juce::ScopedLock scopedLock (spectrumLock);
-    std::swap (newest, spare);
+    std::erase_if (feeds, [&] (auto& feed)
+    {
+        if (feed->samplesWanted <= 0)
+            feed->newest.clear();
+
+        return feed->samplesWanted <= 0 && feed.get() != &own;
+    });
+
+    feedsInUse.clear();
+
+    for (auto& feed : feeds)
+        feedsInUse.push_back (feed.get());
 }
 
-Spectrum::Ptr FftAnalyser::getSpectrum()
+/** Call it under feedLock. */
+FftAnalyser::Feed& FftAnalyser::getFeed (const AnalysisSettings& settings)
 {
-    // Under the lock, or the spectrum that this call returns could use up its wish for the next one.
-    const juce::ScopedLock scopedLock (spectrumLock);
-    spectrumWanted = true;
-    return newest;
+    const auto found = std::ranges::find (feeds, settings, &Feed::settings);
+    return found != feeds.end() ? **found : *feeds.emplace_back (std::make_unique<Feed> (settings));
+}
+
+void FftAnalyser::addSpectrum (Feed& feed)
+{
+    static std::atomic<juce::int64> lastSerial { 0 };
+
+    // Somebody may still be looking at the spare one.
+    if (feed.spare == nullptr || feed.spare->getReferenceCount() > 1)
+        feed.spare = new Spectrum;
+
+    feed.analysis.makeSpectrum (*feed.spare);
+    feed.spare->mean = mean.getMean();
+    feed.spare->serial = ++lastSerial;
+    feed.coming.push_back (std::exchange (feed.spare, nullptr));
+
+    if (feed.coming.size() == mostSpectra)
+        publish (feed);
+}
+
+void FftAnalyser::publish (Feed& feed)
+{
+    const juce::ScopedLock scopedLock (feedLock);
+    feed.newest.insert (feed.newest.end(), feed.coming.begin(), feed.coming.end());
+    feed.coming.clear();
+
+    for (; feed.newest.size() > mostSpectra; feed.newest.erase (feed.newest.begin()))
+        feed.spare = feed.newest.front();
+}
+
+SpectrumList FftAnalyser::getSpectra (Precision wantedPrecision, Window wantedWindow)
+{
+    const juce::ScopedLock scopedLock (feedLock);
+    auto& feed = getFeed (getSettings (wantedPrecision, wantedWindow));
+    feed.samplesWanted = juce::roundToInt (sampleRate.load());
+    return feed.newest;
 }
 
 } // namespace qelt

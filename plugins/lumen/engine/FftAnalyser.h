@@ -1,4 +1,5 @@
 #pragma once
+#include "lumen/engine/RunningMean.h"
 #include "lumen/engine/SpectrumAnalysis.h"
 #include <atomic>
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -7,7 +8,8 @@
 namespace qelt
 {
 
-/** Analyses the samples that the audio thread pushes, on a thread of its own, as long as spectra are asked for. */
+/** Analyses the samples that the audio thread pushes, on a thread of its own, as long as spectra are asked for. Each
+    precision and window that somebody wants is analysed once, for all who want it. */
 class FftAnalyser
 {
 public:
@@ -20,7 +22,7 @@ public:
     /** Restarts the analysis. Don't call it while the audio thread is pushing. */
     void prepare (double sampleRate);
 
-    // Any thread may call these setters; they take effect with the next samples.
+    // Those of this instance. Any thread may call these setters; they take effect with the next samples.
     void setPrecision (Precision newPrecision)      { precision = newPrecision; }
     void setWindow (Window newWindow)               { window = newWindow; }
 
@@ -42,17 +44,40 @@ public:
     /** Analyses the queued samples on the caller's thread, as the analysis thread would. Not for the audio thread. */
     void catchUp();
 
-    /** The newest spectrum, or null. The call also asks for another spectrum, which is ready after the next frame. */
-    Spectrum::Ptr getSpectrum();
+    /** The last spectra, at least those of a block of 16384 samples. From each call on, every frame of the next second
+        of sound becomes a spectrum. */
+    SpectrumList getSpectra (Precision, Window);
+
+    /** The same with the instance's own settings. */
+    SpectrumList getSpectra()                       { return getSpectra (precision, window); }
 
     double getBinWidth() const;
 
 private:
+    /** The sound as one precision and window shows it. */
+    struct Feed
+    {
+        explicit Feed (const AnalysisSettings& s) : settings (s)    { analysis.prepare (settings); }
+
+        const AnalysisSettings settings;
+        SpectrumAnalysis analysis;
+        std::atomic<int> samplesWanted { 0 };       // still to be made into spectra
+        SpectrumList coming;                        // until all of a block is analysed: the plots take it as one moment
+        SpectrumList newest;                        // for the readers
+        Spectrum::Ptr spare;
+    };
+
+    // At 44.1 kHz and the lowest precision, each 1152 samples make a spectrum.
+    static constexpr size_t mostSpectra = 16;
+
     void run();
     bool analyseSome();
     void forgetSound();
-    void publish();
-    AnalysisSettings getWantedSettings() const      { return getAnalysisSettings (sampleRate, precision, window); }
+    void addSpectrum (Feed&);
+    void publish (Feed&);
+    Feed& getFeed (const AnalysisSettings&);
+    void updateFeeds();
+    AnalysisSettings getSettings (Precision p, Window w) const      { return getAnalysisSettings (sampleRate, p, w); }
 
     std::atomic<double> sampleRate { 44100.0 };
     std::atomic<Precision> precision { Precision::medium };
@@ -63,14 +88,12 @@ private:
     std::atomic<int> wakeCount { 0 };
     std::atomic<bool> finished { false };
 
-    juce::CriticalSection analysisLock;     // taken before spectrumLock
-    AnalysisSettings settings;
-    SpectrumAnalysis analysis;
+    juce::CriticalSection analysisLock;             // taken before feedLock
+    RunningMean<S_Sample> mean;                     // of the last second
+    std::vector<Feed*> feedsInUse;
 
-    std::atomic<bool> spectrumWanted { false };
-    juce::CriticalSection spectrumLock;
-    Spectrum::Ptr newest, spare;
-    int serial = 0;
+    juce::CriticalSection feedLock;                 // for the list, and the spectra in it
+    std::vector<std::unique_ptr<Feed>> feeds;       // removed only under both locks
 
     std::thread worker;
 };

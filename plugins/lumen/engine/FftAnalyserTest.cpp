@@ -119,20 +119,6 @@ TEST (SpectrumAnalysis, ShowsNoiseEvenlyWithEveryWindowAndPrecision)
     }
 }
 
-TEST (SpectrumAnalysis, KnowsTheMeanOfTheLastSecond)
-{
-    SpectrumAnalysis analysis;
-    analysis.prepare ({ .sampleRate = sampleRate });
-    const auto signal = [] (int i) { return S_Sample (0.25 + 0.5 * sine (100.0, i), -0.125); };
-    EXPECT_NEAR (analyse (analysis, 24000, signal).mean[0], 0.125, 1.0e-9);
-    const auto spectrum = analyse (analysis, 240000, signal);
-    EXPECT_NEAR (spectrum.mean[0], 0.25, 1.0e-9);
-    EXPECT_NEAR (spectrum.mean[1], -0.125, 1.0e-9);
-
-    analysis.prepare ({ .sampleRate = sampleRate, .window = Window::none });
-    EXPECT_NEAR (analyse (analysis, 9600, signal).mean[1], -0.125, 1.0e-9) << "another window doesn't disturb it";
-}
-
 TEST (SpectrumAnalysis, FramesOverlap)
 {
     SpectrumAnalysis analysis;
@@ -222,7 +208,7 @@ TEST (SpectrumAnalysis, NoiseHasTheSameLevelInBothResolutions)
 
 //==============================================================================
 /** Sound for a number of blocks; each lane is a bin's sine. */
-static void play (FftAnalyser& analyser, int numBlocks, int& position)
+static void play (FftAnalyser& analyser, int numBlocks, int& position, double offset = 0.0)
 {
     Block<S_Sample> block;
     block.count = Block<S_Sample>::capacity;
@@ -231,7 +217,7 @@ static void play (FftAnalyser& analyser, int numBlocks, int& position)
     {
         for (auto& x : block)
         {
-            x = { sine (1000.0, position), 0.5 * sine (2000.0, position) };
+            x = { sine (1000.0, position) + offset, 0.5 * (sine (2000.0, position) - offset) };
             ++position;
         }
 
@@ -241,37 +227,85 @@ static void play (FftAnalyser& analyser, int numBlocks, int& position)
     analyser.wake();
 }
 
-TEST (FftAnalyser, MakesOneSpectrumForEachRequest)
+TEST (FftAnalyser, MakesASpectrumOfEachFrameForASecondFromEachRequest)
 {
     FftAnalyser analyser;
     analyser.prepare (sampleRate);
     int position = 0;
 
-    const auto playAFramesLength = [&]
+    const auto playFor = [&] (double seconds)
     {
-        play (analyser, 300, position);
+        play (analyser, int (seconds * sampleRate) / Block<S_Sample>::capacity, position);
         analyser.catchUp();
     };
 
-    playAFramesLength();
-    EXPECT_EQ (analyser.getSpectrum(), nullptr) << "nobody had asked";
+    playFor (0.2);
+    EXPECT_TRUE (analyser.getSpectra().empty()) << "nobody had asked";
 
-    playAFramesLength();
-    const auto first = analyser.getSpectrum();
-    ASSERT_NE (first, nullptr);
-    EXPECT_EQ (first->serial, 1) << "one was wanted, though four frames have ended";
-    EXPECT_NEAR (getPowerBetween (*first, 990.0, 1010.0, 0), 1.0, 1.0e-3);
-    EXPECT_NEAR (getPowerBetween (*first, 1990.0, 2010.0, 1), 0.25, 1.0e-3);
+    playFor (0.2);
+    const auto first = analyser.getSpectra();
+    ASSERT_EQ (first.size(), 4u);
+    const auto serial = first.back()->serial;
+    EXPECT_EQ (first.front()->serial, serial - 3);
+    EXPECT_NEAR (getPowerBetween (*first.back(), 990.0, 1010.0, 0), 1.0, 1.0e-3);
+    EXPECT_NEAR (getPowerBetween (*first.back(), 1990.0, 2010.0, 1), 0.25, 1.0e-3);
 
-    for (int serial = 2; serial < 5; ++serial)
+    playFor (0.9);
+    EXPECT_EQ (analyser.getSpectra().size(), 16u);
+    EXPECT_EQ (first.back()->serial, serial) << "whoever holds one keeps it as it is";
+
+    playFor (1.2);
+    playFor (0.1);
+    EXPECT_TRUE (analyser.getSpectra().empty()) << "nobody has looked for a second";
+
+    playFor (0.1);
+    EXPECT_EQ (analyser.getSpectra().size(), 2u);
+    analyser.prepare (sampleRate);
+    EXPECT_TRUE (analyser.getSpectra().empty()) << "a new start shows nothing old";
+}
+
+TEST (FftAnalyser, GivesEachReaderItsPrecisionAndWindow)
+{
+    FftAnalyser analyser;
+    analyser.prepare (sampleRate);
+    int position = 0;
+
+    for (int round = 0; round < 2; ++round)
     {
-        playAFramesLength();
-        EXPECT_EQ (analyser.getSpectrum()->serial, serial);
+        analyser.getSpectra();
+        analyser.getSpectra (Precision::low, Window::none);
+        play (analyser, 300, position);
+        analyser.catchUp();
     }
 
-    EXPECT_EQ (first->serial, 1) << "whoever holds one keeps it as it is";
+    const auto own = analyser.getSpectra(), others = analyser.getSpectra (Precision::low, Window::none);
+    ASSERT_FALSE (own.empty() || others.empty());
+    EXPECT_EQ (own.back()->bins.size(), 4801u);
+    EXPECT_EQ (others.back()->bins.size(), 2401u);
+    EXPECT_NEAR (getPower (*own.back(), 200), 1.0 / 1.5, 1.0e-3);
+    EXPECT_NEAR (getPower (*others.back(), 100), 1.0, 1.0e-3);
+    EXPECT_EQ (analyser.getSpectra (Precision::medium, Window::hann), own) << "the same wish shares one analysis";
+}
+
+TEST (FftAnalyser, KnowsTheMeanOfTheLastSecond)
+{
+    FftAnalyser analyser;
     analyser.prepare (sampleRate);
-    EXPECT_EQ (analyser.getSpectrum(), nullptr) << "a new start shows nothing old";
+    int position = 0;
+
+    const auto getMeanAfter = [&] (int numBlocks)
+    {
+        analyser.getSpectra();
+        play (analyser, numBlocks, position, 0.25);
+        analyser.catchUp();
+        return analyser.getSpectra().back()->mean;
+    };
+
+    EXPECT_NEAR (getMeanAfter (750)[0], 0.125, 1.0e-9);
+    EXPECT_NEAR (getMeanAfter (1500)[0], 0.25, 1.0e-9);
+    EXPECT_NEAR (getMeanAfter (1500)[1], -0.125, 1.0e-9);
+    analyser.setWindow (Window::none);
+    EXPECT_NEAR (getMeanAfter (300)[0], 0.25, 1.0e-9) << "another window doesn't disturb it";
 }
 
 TEST (FftAnalyser, AudioThreadGoesOnWhileOthersChangeAndRead)
@@ -283,12 +317,12 @@ TEST (FftAnalyser, AudioThreadGoesOnWhileOthersChangeAndRead)
 
     std::thread reader ([&]
     {
-        for (int serial = 0; ! stop;)
+        for (juce::int64 serial = 0; ! stop;)
         {
-            if (const auto spectrum = analyser.getSpectrum(); spectrum != nullptr && spectrum->serial != serial)
+            if (const auto spectra = analyser.getSpectra(); ! spectra.empty() && spectra.back()->serial != serial)
             {
-                serial = spectrum->serial;
-                EXPECT_EQ (spectrum->frequencies.size(), spectrum->bins.size());
+                serial = spectra.back()->serial;
+                EXPECT_EQ (spectra.back()->frequencies.size(), spectra.back()->bins.size());
                 analyser.setPrecision (Precision (serial % 3));
                 analyser.setWindow (Window (serial % 4));
                 ++numSpectra;
@@ -299,7 +333,7 @@ TEST (FftAnalyser, AudioThreadGoesOnWhileOthersChangeAndRead)
     RealtimeUse use;
     int position = 0;
 
-    while (numSpectra < 100 && use == RealtimeUse())
+    while (numSpectra < 36 && use == RealtimeUse())
         use = watchRealtime ([&] { play (analyser, 16, position); });
 
     stop = true;

@@ -23,10 +23,19 @@ struct Spectrum : juce::ReferenceCountedObject
     /** The spectrum in a var, or null if the var holds none. */
     static const Spectrum* from (const juce::var& value)   { return dynamic_cast<const Spectrum*> (value.getObject()); }
 
-    int serial = 0;                         // grows with each spectrum of one source
+    juce::int64 serial = 0;                 // grows with each live spectrum in the process
     std::vector<double> frequencies;        // of the bins in Hz, rising; the first is 0
     std::vector<Bin> bins;
     S_Sample mean { 0.0 };                  // the DC level of the last second
 };
+
+/** Spectra of one source, the oldest first. */
+using SpectrumList = std::vector<Spectrum::Ptr>;
+
+/** Keeps those that are newer than the one with the serial. */
+inline void removeSeen (SpectrumList& spectra, juce::int64 lastSeen)
+{
+    std::erase_if (spectra, [lastSeen] (auto& spectrum) { return spectrum->serial <= lastSeen; });
+}
 
 } // namespace qelt

@@ -19,7 +19,6 @@ AnalysisSettings getAnalysisSettings (double sampleRate, Precision precision, Wi
 //==============================================================================
 void SpectrumAnalysis::prepare (const AnalysisSettings& newSettings)
 {
-    const bool keepsMean = frame.getSize() > 0 && newSettings.sampleRate == settings.sampleRate;
     settings = newSettings;
     const int size = chooseFftSize (settings.sampleRate, settings.resolutionHz);
     frame.prepare (size, settings.window);
@@ -27,19 +26,10 @@ void SpectrumAnalysis::prepare (const AnalysisSettings& newSettings)
     if (settings.dualResolution)
         shortFrame.prepare (size / 2, settings.window);
 
-    if (keepsMean)
-        resetFrames();
-    else
-        reset();
+    reset();
 }
 
 void SpectrumAnalysis::reset()
-{
-    resetFrames();
-    mean.reset (juce::roundToInt (settings.sampleRate));
-}
-
-void SpectrumAnalysis::resetFrames()
 {
     const int size = frame.getSize();
     history.assign (size_t (2 * size), 0.0);
@@ -52,7 +42,6 @@ bool SpectrumAnalysis::push (S_Sample x)
 {
     const int size = frame.getSize();
     history[size_t (writeIndex++)] = x;
-    mean.push (x);
     const bool complete = writeIndex == nextFrameAt;
 
     if (complete)
@@ -78,7 +67,6 @@ void SpectrumAnalysis::makeSpectrum (Spectrum& spectrum)
 {
     spectrum.frequencies.clear();
     spectrum.bins.clear();
-    spectrum.mean = mean.getMean();
     frame.transform (&history[size_t (writeIndex - frame.getSize())]);
 
     if (settings.dualResolution)

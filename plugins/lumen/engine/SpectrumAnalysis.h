@@ -1,6 +1,5 @@
 #pragma once
 #include "lumen/engine/AnalysisFrame.h"
-#include "lumen/engine/RunningMean.h"
 
 namespace qelt
 {
@@ -28,20 +27,18 @@ AnalysisSettings getAnalysisSettings (double sampleRate, Precision, Window);
 class SpectrumAnalysis
 {
 public:
-    /** Begins a new frame. The mean of the last second goes on, unless the sample rate is a new one. */
     void prepare (const AnalysisSettings&);
 
-    /** Clears the signal state. */
+    /** Begins a new frame. */
     void reset();
 
     /** Says whether the sample completes a frame: makeSpectrum can now be called for it. */
     bool push (S_Sample);
 
-    /** Fills in the whole spectrum except its serial. */
+    /** Fills in the frequencies and the bins. */
     void makeSpectrum (Spectrum&);
 
 private:
-    void resetFrames();
     void addBin (Spectrum&, int frequencyIndex, Spectrum::Bin) const;
     void mergeFrames (Spectrum&);
 
@@ -52,7 +49,6 @@ private:
     // Twice as long as a frame, so that every frame is contiguous.
     std::vector<S_Sample> history;
     int writeIndex = 0, nextFrameAt = 0;
-    RunningMean<S_Sample> mean;
 };
 
 } // namespace qelt

@@ -64,6 +64,7 @@ void AnalyserView::reset()
     hold.assign (grid.size(), 0.0);
     sum = hold;
     count = 0;
+    spectraInFrame = 0;
     resetFilters();
 
     const int dcLength = std::max (1, juce::roundToInt (2.0 * grid.getBinWidth()));
@@ -139,6 +140,32 @@ void AnalyserView::setSmoothing (Smoothing newSmoothing)
 }
 
 //==============================================================================
+/** The power of noise in a bin grows with the bin's width. For a sound to be as high in one plot as in another, powers
+    of another precision are multiplied by the ratio of the widths; only pure tones are then off by as much.
+
+    One precision has half the width of the next. Smaller differences come from the sample rate, are below 0.2 dB, and
+    stay: tones don't have them. */
+static double getPrecisionGain (const std::vector<double>& frequencies, double wantedBinWidth)
+{
+    static constexpr double mostSteps = 2.0;        // what is further away has no bins of ours
+
+    if (frequencies.size() < 2)
+        return 1.0;
+
+    const double steps = std::round (std::log2 (wantedBinWidth / (frequencies[1] - frequencies[0])));
+    return std::abs (steps) <= mostSteps ? std::exp2 (steps) : 1.0;
+}
+
+void AnalyserView::mapToBands (const std::vector<double>& frequencies, const std::vector<double>& powers,
+                               DisplayGrid::Reduction reduction, std::vector<double>& result) const
+{
+    grid.mapToDisplayBands (frequencies, powers, reduction, result);
+
+    if (const double gain = getPrecisionGain (frequencies, grid.getBinWidth()); gain != 1.0)
+        for (auto& power : result)
+            power *= gain;
+}
+
 /** Fills in the bands' power as the detection sees it, and returns the DC value. */
 double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy, std::vector<double>& power)
 {
@@ -167,8 +194,8 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy,
         });
     }
 
-    grid.mapToDisplayBands (spectrum.frequencies, binPower,
-                            peak ? DisplayGrid::Reduction::maximum : DisplayGrid::Reduction::mean, power);
+    mapToBands (spectrum.frequencies, binPower,
+                peak ? DisplayGrid::Reduction::maximum : DisplayGrid::Reduction::mean, power);
     return mix (spectrum.mean);
 }
 
@@ -182,16 +209,24 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
         reset();
 
     const bool peak = detection == Detection::peak;
-    const double dc = decodeSpectrum (spectrum, detection, bandPower);
+    const double dc = decodeSpectrum (spectrum, detection, newPower);
     dcSum += dc;
     ++dcCount;
+
+    // A large block brings many spectra at once, and one of them may have all of a short sound.
+    ++spectraInFrame;
+
+    for (size_t i = 0; i < bandPower.size(); ++i)
+        bandPower[i] = spectraInFrame == 1 ? newPower[i]
+                     : peak ? std::max (bandPower[i], newPower[i])
+                     : std::lerp (bandPower[i], newPower[i], 1.0 / spectraInFrame);
 
     if (timing == Timing::infinite)
     {
         // The user may go to the other detection and back.
         decodeSpectrum (spectrum, peak ? Detection::rms : Detection::peak, otherPower);
-        std::ranges::transform (hold, peak ? bandPower : otherPower, hold.begin(), std::ranges::max);
-        std::ranges::transform (sum, peak ? otherPower : bandPower, sum.begin(), std::plus());
+        std::ranges::transform (hold, peak ? newPower : otherPower, hold.begin(), std::ranges::max);
+        std::ranges::transform (sum, peak ? otherPower : newPower, sum.begin(), std::plus());
         ++count;
         changed = true;
     }
@@ -229,6 +264,7 @@ void AnalyserView::advance()
     static const auto dcSmoothing = Coefficients::design (getCyclesPerFrame (0.5));
 
     framesSinceSpectrum = std::min (framesSinceSpectrum + 1, 100);
+    spectraInFrame = 0;
 
     if (showsTotals())
         return;
@@ -334,8 +370,8 @@ void AnalyserView::showStoredData()
     if (stored == nullptr)
         return;
 
-    grid.mapToDisplayBands (stored->frequencies, stored->means[size_t (decode)], DisplayGrid::Reduction::mean, sum);
-    grid.mapToDisplayBands (stored->frequencies, stored->peaks[size_t (decode)], DisplayGrid::Reduction::maximum, hold);
+    mapToBands (stored->frequencies, stored->means[size_t (decode)], DisplayGrid::Reduction::mean, sum);
+    mapToBands (stored->frequencies, stored->peaks[size_t (decode)], DisplayGrid::Reduction::maximum, hold);
     bandPower = detection == Detection::peak ? hold : sum;
     count = 1;
     changed = true;

@@ -50,7 +50,7 @@ public:
 
     double getDcLevelDb() const;
 
-    /** The bands' power in the last spectrum. */
+    /** The bands' power in the last frame that had a spectrum: the highest or the mean of its spectra. */
     const std::vector<double>& getBandPower() const     { return bandPower; }
 
     //==============================================================================
@@ -84,6 +84,8 @@ private:
         double x, y;
     };
 
+    void mapToBands (const std::vector<double>& frequencies, const std::vector<double>& powers, DisplayGrid::Reduction,
+                     std::vector<double>& result) const;
     double decodeSpectrum (const Spectrum&, Detection seenBy, std::vector<double>& power);
     void showStoredData();
     void resetFilters();
@@ -99,12 +101,12 @@ private:
     bool changed = true;
 
     std::vector<double> binPower, bandPower, bandLevel;
-    std::vector<double> otherPower;                     // as the other detection sees the bands; for the totals
+    std::vector<double> newPower, otherPower;           // of one spectrum, as this detection and the other one see it
 
     Coefficients release, attack;
     std::vector<Filter> rmsFilters, peakFilters;        // of powers; of decibels
     RunningMean<double> framesPerSpectrum;
-    int framesSinceSpectrum = 0;
+    int framesSinceSpectrum = 0, spectraInFrame = 0;
 
     // The totals: since the reset with infinite timing, or those of the stored record.
     std::vector<double> hold, sum;

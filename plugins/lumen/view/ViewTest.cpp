@@ -23,14 +23,14 @@ size_t bandAt (double frequency)
 }
 
 /** Real bins of the same amplitudes up to 24 kHz. */
-Spectrum makeFlatSpectrum (double left, double right, double dc = 0.0)
+Spectrum makeFlatSpectrum (double left, double right, double dc = 0.0, double binWidth = 5.0)
 {
     Spectrum spectrum;
     spectrum.mean = dc;
 
-    for (int i = 0; i <= 4800; ++i)
+    for (int i = 0; i * binWidth <= 24000.0; ++i)
     {
-        spectrum.frequencies.push_back (5.0 * i);
+        spectrum.frequencies.push_back (binWidth * i);
         spectrum.bins.push_back ({ { left, right }, 0.0 });
     }
 
@@ -139,6 +139,54 @@ TEST (AnalyserView, DecodesTwoChannels)
         view.setDecode (c.decode);
         view.play (makeFlatSpectrum (0.3, -0.5), 200);
         EXPECT_NEAR (view.levelAt (3000.0), 10.0 * std::log10 (c.power), 0.001) << &c - cases;
+    }
+}
+
+TEST (AnalyserView, NoiseIsAsHighInEachPrecision)
+{
+    const struct { double binWidth, gainDb; } cases[] =
+    {
+        { 10.0, -3.0103 }, { 5.0, 0.0 }, { 2.5, 3.0103 },
+        { 4.78515625, 0.0 },        // at 44.1 kHz; a tone has the same height as at 48 kHz
+        { 0.5, 0.0 },               // no precision of ours
+    };
+
+    for (const auto& c : cases)
+    {
+        SCOPED_TRACE (c.binWidth);
+        const auto spectrum = makeFlatSpectrum (0.1, 0.1, 0.0, c.binWidth);
+        auto record = std::make_shared<PlotData>();
+        record->frequencies = spectrum.frequencies;
+        record->peaks.fill (std::vector (spectrum.bins.size(), 0.01));
+        record->means = record->peaks;
+
+        for (const auto detection : { Detection::peak, Detection::rms })
+        {
+            View live (detection, Timing::fast), stored (detection, Timing::fast);
+            live.settleOn (spectrum);
+            stored.setStoredData (record);
+            EXPECT_NEAR (live.levelAt (3000.0), -20.0 + c.gainDb, 0.001);
+            EXPECT_NEAR (stored.levelAt (3000.0), -20.0 + c.gainDb, 0.001);
+            EXPECT_EQ (stored.copyToPlotData().peaks, record->peaks) << "it's saved as it was";
+        }
+    }
+}
+
+TEST (AnalyserView, TakesTheHighestOrTheMeanOfTheSpectraInOneFrame)
+{
+    for (const auto& [detection, power] : { std::pair (Detection::peak, 1.0), { Detection::rms, 0.5 } })
+    {
+        View view (detection, Timing::fast);
+
+        for (int frame = 0; frame < 200; ++frame)
+        {
+            for (const double amplitude : { 0.0, 1.0, 1.0, 0.0 })
+                view.addSpectrum (makeFlatSpectrum (amplitude, amplitude));
+
+            view.advance();
+        }
+
+        EXPECT_NEAR (view.levelAt (1000.0), 10.0 * std::log10 (power), 0.001);
     }
 }
 
