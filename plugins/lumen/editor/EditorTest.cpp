@@ -967,6 +967,50 @@ TEST_F (Editor, KeepsAFilesCurveUntilItsNextVersionIsAnalysed)
     }
 }
 
+TEST_F (Editor, AnalysesAFileAnewWithOtherSettingsWhileItIsTheSame)
+{
+    // After a change of the precision a tone is at its level only if it has been analysed again.
+    const double level = -20.0 - windowLossDb, factorOfTwoDb = 10.0 * std::log10 (2.0);
+    const auto comesTo = [&] (double expected)
+    {
+        return runMessagesUntil ([&] { return tick(), std::abs (getPeak (0, 500.0f).level - expected) < 0.5; });
+    };
+
+    load (0, writeSine ("mix.wav", 500.0, 2));
+    tick();
+    editor->copyStateToClipboard();
+    setChoice (processor, fftPrecision, int (Precision::high));
+    EXPECT_TRUE (comesTo (level));
+    setChoice (processor, fftWindowType, int (Window::none));
+    EXPECT_TRUE (comesTo (-20.0));
+
+    editor->pasteStateFromClipboard();
+    EXPECT_TRUE (comesTo (level));
+    EXPECT_EQ (getSourceText (0), "mix");
+    ASSERT_TRUE (processor.getPresetState().undo());
+    EXPECT_TRUE (comesTo (-20.0));
+
+    editor.reset();
+    setChoice (processor, fftWindowType, int (Window::hann));
+    open();
+    EXPECT_TRUE (comesTo (level));
+    EXPECT_EQ (getSourceText (0), "mix");
+
+    // The next bounce has overwritten it. The other file takes as long.
+    writeSine ("mix.wav", 2000.0, 2);
+    setChoice (processor, fftPrecision, int (Precision::medium));
+    load (1, writeSine ("other.wav", 500.0, 2));
+    EXPECT_TRUE (comesTo (level + factorOfTwoDb));
+
+    // Projects of older versions don't say what they have analysed.
+    load (0, writeSine ("mix.wav", 500.0, 2));
+    EXPECT_TRUE (comesTo (level));
+    processor.setProjectAttribute ("plotSourceFileVersion_0", {});
+    processor.setProjectAttribute ("plotSourceFileSettings_0", {});
+    setChoice (processor, fftPrecision, int (Precision::high));
+    EXPECT_TRUE (comesTo (level - factorOfTwoDb));
+}
+
 TEST_F (Editor, AFileKeepsItsNameWhenItsStateIsCopiedDuringTheAnalysis)
 {
     const auto paste = [&]

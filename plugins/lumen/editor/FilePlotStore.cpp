@@ -1,4 +1,5 @@
 #include "lumen/editor/FilePlotStore.h"
+#include <filesystem>
 
 namespace qelt::lumen
 {
@@ -13,7 +14,8 @@ FilePlotStore::Record FilePlotStore::read (int place) const
     };
 
     const auto data = get ("Data");
-    return { get ("Name"), get ("Path"), data, data.isEmpty() || get ("Pending").isNotEmpty() };
+    return { get ("Name"), get ("Path"), data, data.isEmpty() || get ("Pending").isNotEmpty(),
+             get ("Version"), get ("Settings") };
 }
 
 void FilePlotStore::write (int place, const Record& record)
@@ -27,6 +29,8 @@ void FilePlotStore::write (int place, const Record& record)
     set ("Path", record.path);
     set ("Data", record.data);
     set ("Pending", record.isPending ? "1" : "");
+    set ("Version", record.fileVersion);
+    set ("Settings", record.settings);
 }
 
 std::vector<FilePlotStore::Record> FilePlotStore::readAll() const
@@ -67,12 +71,61 @@ PlotData::Ptr FilePlotStore::find (const juce::String& name)
     const auto records = readAll();
     const auto found = std::ranges::find (records, name, &Record::name);
 
-    const auto record = found != records.end() ? *found : Record();
-
-    if (record.isPending && juce::File::isAbsolutePath (record.path) && ! isLoading (name))
-        std::ignore = analyse (record.path, name);
-
+    const auto record = found != records.end() ? *found : Record { name };
+    analyseIfDue (record);
     return makePlotData (name, record.data);
+}
+
+bool FilePlotStore::isLoading (const juce::String& name) const
+{
+    const auto found = analyses.find (name);
+    return found != analyses.end() && ! found->second.isRenewal;
+}
+
+/** Tells a file from the one that had its place before. */
+static juce::String getFileVersion (const juce::String& path)
+{
+    std::error_code error;
+    const std::filesystem::path file (path.toStdString());
+    const auto size = std::filesystem::file_size (file, error);
+    const auto time = error ? std::filesystem::file_time_type() : std::filesystem::last_write_time (file, error);
+
+    if (error)
+        return {};
+
+    const auto sinceEpoch = std::chrono::file_clock::to_sys (time).time_since_epoch();
+    return juce::String (juce::int64 (size)) + " "
+         + juce::String (juce::int64 (std::chrono::nanoseconds (sinceEpoch).count()));
+}
+
+juce::String FilePlotStore::getSettings() const
+{
+    const auto& params = processor.getParams();
+    return juce::String (params.getParameter (fftPrecision).getIntValue()) + " "
+         + juce::String (params.getParameter (fftWindowType).getIntValue());
+}
+
+/** Begins the analysis that the record lacks. The end of a file's first analysis calls this again. */
+void FilePlotStore::analyseIfDue (const Record& record)
+{
+    if (isLoading (record.name) || ! juce::File::isAbsolutePath (record.path))
+        return;
+
+    const auto settings = getSettings();
+
+    if (const auto running = analyses.find (record.name); running != analyses.end())
+    {
+        if (running->second.record.isOfSameFile (record) && running->second.record.settings == settings)
+            return;
+
+        analyses.erase (running);
+    }
+
+    const bool isOutdated = record.settings != settings && record.fileVersion.isNotEmpty()
+                         && record.fileVersion == getFileVersion (record.path);
+
+    if (record.isPending || isOutdated)
+        std::ignore = analyse (record.path, record.name, ! record.isPending);
 }
 
 /** In the place of the record of that name, in a free one, or in one that no plot shows. */
@@ -185,14 +238,16 @@ juce::Result FilePlotStore::load (const juce::File& file, const juce::String& na
     return result;
 }
 
-juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String& name)
+juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String& name, bool isRenewal)
 {
     const auto get = [this] (int index) { return processor.getParams().getParameter (index).getIntValue(); };
+    const auto path = file.getFullPathName();
+    const Record record { .name = name, .path = path, .fileVersion = getFileVersion (path), .settings = getSettings() };
     auto analysis = std::make_unique<FileAnalysis> (file, Precision (get (fftPrecision)), Window (get (fftWindowType)));
     const auto result = analysis->getStatus();
 
     if (result.wasOk())
-        analyses[name] = { file.getFullPathName(), std::make_unique<AnalyzerThread> (std::move (analysis), name) };
+        analyses[name] = { record, isRenewal, std::make_unique<AnalyzerThread> (std::move (analysis), name) };
 
     return result;
 }
@@ -209,31 +264,63 @@ FilePlotStore::CopiedFiles& FilePlotStore::getCopiedFiles()
     return files;
 }
 
+/** Puts a record in the place of the same file's former one. False if that is gone, or the file has changed. */
+bool FilePlotStore::renew (const Record& record)
+{
+    const juce::ScopedLock lock (processor.getPresetState().getLock());
+    const auto records = readAll();
+    const auto former = std::ranges::find (records, record.name, &Record::name);
+
+    if (former == records.end() || former->isPending || ! former->isOfSameFile (record))
+        return false;
+
+    write (int (former - records.begin()), record);
+    return true;
+}
+
 FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
 {
     News news { std::exchange (newRecords, {}) };
+    std::vector<Record> finished;
 
-    news.projectHasChanged = std::erase_if (analyses, [&] (const auto& item)
+    std::erase_if (analyses, [&] (const auto& item)
     {
         const auto& [name, analysis] = item;
-        const auto [record, isFinal] = analysis.thread->takeNews();
+        const auto [data, isFinal] = analysis.thread->takeNews();
 
-        if (record != nullptr)
-            news.records.push_back (record);
+        if (isFinal)
+        {
+            auto record = analysis.record;
+            record.data = data->toFloatBlock();
 
-        if (! isFinal)
-            return false;
+            // Somebody may have written to the file meanwhile.
+            if (getFileVersion (record.path) != record.fileVersion)
+                record.fileVersion.clear();
 
-        const Record analysed { name, analysis.path, record->toFloatBlock() };
-        store (analysed, state);
+            if (! analysis.isRenewal)
+                store (record, state);
+            else if (! renew (record))
+                return true;
 
-        for (auto& copied : getCopiedFiles().records)
-            if (copied.isPending && copied.name == name && copied.path == analysis.path)
-                copied = analysed;
+            for (auto& copied : getCopiedFiles().records)
+                if (copied.isPending && copied.name == name && copied.path == record.path)
+                    copied = record;
 
-        return true;
-    }) > 0;
+            finished.push_back (record);
+        }
 
+        // While a file is analysed with other settings, its former curve stays.
+        if (data != nullptr && (isFinal || ! analysis.isRenewal))
+            news.records.push_back (data);
+
+        return isFinal;
+    });
+
+    // The settings may have changed during the analysis.
+    for (const auto& record : finished)
+        analyseIfDue (record);
+
+    news.projectHasChanged = ! finished.empty();
     return news;
 }
 
@@ -281,7 +368,9 @@ void FilePlotStore::takeCopiedFiles (const juce::String& stateText, juce::XmlEle
         });
 
         pasted.setAttribute (key, name);
-        store ({ name, found->path, found->data, found->isPending }, after);
+        auto record = *found;
+        record.name = name;
+        store (record, after);
 
         if (! isLoading (name))
             newRecords.push_back (find (name));

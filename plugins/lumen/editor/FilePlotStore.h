@@ -18,7 +18,9 @@ public:
     juce::StringArray getOfferedNames() const;
 
     /** A record that is missing or damaged comes as an empty one of that name. If an editor was closed during the
-        analysis of its file, that begins again. */
+        analysis of its file, that begins again.
+
+        A record of another precision or window is replaced in the background, unless the file has changed since. */
     PlotData::Ptr find (const juce::String& name);
 
     //==============================================================================
@@ -29,8 +31,8 @@ public:
         the background, and stored by `takeNews`. */
     juce::Result load (const juce::File&, const juce::String& name, int plot, const LumenState&);
 
-    /** Whether the file is still being analysed. */
-    bool isLoading (const juce::String& name) const     { return analyses.contains (name); }
+    /** Whether the file is still being analysed, and not only anew with other settings. */
+    bool isLoading (const juce::String& name) const;
 
     struct News
     {
@@ -51,19 +53,28 @@ public:
 private:
     struct Record
     {
-        /** Whether one may replace the other: they have the same data, and don't wait for different files. */
+        /** Whether one may replace the other: they show the same sound, and don't wait for different files. */
         bool isSameAs (const Record& other) const
         {
-            return data == other.data && isPending == other.isPending && (! isPending || path == other.path);
+            return (data == other.data || isOfSameFile (other)) && isPending == other.isPending
+                && (! isPending || path == other.path);
+        }
+
+        bool isOfSameFile (const Record& other) const
+        {
+            return path == other.path && fileVersion == other.fileVersion && fileVersion.isNotEmpty();
         }
 
         juce::String name, path, data;
         bool isPending = false;         // the file is still to be analysed; any data is that of its former version
+        juce::String fileVersion;       // the file's size and time when it was analysed; empty if that isn't known
+        juce::String settings;          // those of the analysis
     };
 
     struct Analysis
     {
-        juce::String path;
+        Record record;                  // what will be stored, without the data
+        bool isRenewal = false;         // of the same file with other settings
         std::unique_ptr<AnalyzerThread> thread;
     };
 
@@ -77,7 +88,10 @@ private:
     std::vector<Record> readAll() const;
 
     void store (const Record&, const LumenState&);
-    juce::Result analyse (const juce::File&, const juce::String& name);
+    bool renew (const Record&);
+    juce::String getSettings() const;
+    void analyseIfDue (const Record&);
+    juce::Result analyse (const juce::File&, const juce::String& name, bool isRenewal = false);
 
     QeltProcessor& processor;
     std::map<juce::String, Analysis> analyses;          // by the names of the files

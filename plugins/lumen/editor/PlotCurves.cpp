@@ -113,6 +113,10 @@ void PlotCurves::setState (const LumenState& newState)
             updateHeldView (i);
     }
 
+    // The sounds are analysed anew.
+    if (! isFirst && (state.precision != old.precision || state.window != old.window))
+        reloadFiles();
+
     maskingIsDue = true;
 }
 
