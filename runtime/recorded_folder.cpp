@@ -7,13 +7,11 @@
 #include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/shared_folders.h"
+#include <cerrno>
 
 ZString DescribeOutOfReach(const ZString& folder)
 {
-    // Any file shows that the place is in use again, and that nobody waits for the drive.
-    return ZFormat("The folder \"{0}\" can't be reached. Mount its drive and try again. If the drive is lost for good, "
-                   "put a new folder with any file in that place.",
-        folder);
+    return ZFormat("The folder \"{0}\" can't be reached. Mount its drive and try again.", folder);
 }
 
 static constexpr const char* MountPoint = "mount";
@@ -80,13 +78,21 @@ bool ZRecordedFolder::IsAway() const
 {
     if (!FindDeadLink(m_path).IsEmpty())
         return true;
+    std::vector<platform::FolderEntry> entries;
+    const int error = platform::ReadFolder(ToSystemPath(m_path), entries);
+    // The drive is mounted, but doesn't answer: a server that is off, or a cable that has come loose.
+    if (error && error != ENOENT && error != ENOTDIR && error != EACCES)
+        return true;
     // Records of earlier programs don't know the drive. Who deletes the folder leaves the one around it.
     if (m_mountPoint.IsEmpty())
         return !IsInHome(m_path) && IsGone(m_path) && IsGone(GetDirectory(m_path));
     // An empty folder may be the place of the drive.
-    std::vector<platform::FolderEntry> entries;
-    platform::ReadFolder(ToSystemPath(m_path), entries);
     return entries.empty() && FindMountPoint(m_mountPoint) != m_mountPoint;
+}
+
+bool ZRecordedFolder::IsOnHomeDrive() const
+{
+    return m_mountPoint.IsEmpty() || m_mountPoint == FindMountPoint(GetSystemPath(ZFolder::Home));
 }
 
 ZString ZRecordedFolder::GetProblem() const

@@ -3,7 +3,7 @@
 
 class ZXmlItem;
 
-// What to tell the user about a folder whose drive isn't mounted.
+// What to tell the user about a folder whose drive isn't mounted, or doesn't answer.
 ZString DescribeOutOfReach(const ZString& folder);
 
 // The link that leads nowhere on the way to the path; empty when there is none. Who moves a folder to a drive puts a
@@ -28,6 +28,9 @@ public:
     const ZString& GetPath() const { return m_path; }
     // Empty: unknown, or the drive of the home folder.
     const ZString& GetMountPoint() const { return m_mountPoint; }
+    // For a folder that can be reached: no other drive can have taken the place of this one, so what is missing there
+    // was deleted.
+    bool IsOnHomeDrive() const;
     // Tells that the folder can't be reached, so that nobody knows which of its files exist. Empty when it is there,
     // and also when somebody has deleted it: then its files are gone.
     ZString GetProblem() const;

@@ -26,6 +26,8 @@ TEST_F(RecordedFolderTest, IsOutOfReachOnlyWhileItsDriveIsAway)
         {"/no drive/deleted", "", true},
         {Path("link"), "/", true},
         {Path("link/folder"), "/", true},
+        // Stands for a drive that doesn't answer: the system can't tell whether the folder exists.
+        {Path(std::string(300, 'x').c_str()), "/", true},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.path.ToUtf8() + ' ' + c.mountPoint);

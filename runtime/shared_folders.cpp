@@ -2,11 +2,14 @@
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
+#include "platform/main_thread.h"
 #include "runtime/folders.h"
 #include "runtime/recorded_folder.h"
 #include "runtime/shared_settings.h"
 #include <algorithm>
 #include <filesystem>
+#include <thread>
+#include <vector>
 
 ZString MakeAbsoluteFromHome(ZString folder)
 {
@@ -105,15 +108,19 @@ struct SharedFolder {
         });
     }
     // The home folder may have got another name, and the folder may be on another drive now.
-    void Keep() const
+    std::function<void()> Check() const
     {
         const ZXmlItem tree = settings.Load();
         if (!tree.HasAttribute(key))
-            return;
+            return [] {};
         const ZRecordedFolder folder = WithDrive(Get());
-        if (tree.GetAttributeText(homeKey) != GetSystemPath(ZFolder::Home)
-            || tree.GetAttributeText(mountKey) != ToStoredFolder(folder.GetMountPoint()))
-            Set(folder);
+        if (tree.GetAttributeText(homeKey) == GetSystemPath(ZFolder::Home)
+            && tree.GetAttributeText(mountKey) == ToStoredFolder(folder.GetMountPoint()))
+            return [] {};
+        return [*this, folder, stored = tree.GetAttributeText(key)] {
+            if (settings.Load().GetAttributeText(key) == stored)
+                Set(folder);
+        };
     }
 };
 
@@ -146,10 +153,20 @@ ZRecordedFolder FindSharedFolder(const ZString& path)
             return folder.WithDrive(path);
     return {path, {}};
 }
+std::function<void()> CheckSharedFolders()
+{
+    std::vector<std::function<void()>> changes;
+    for (const SharedFolder& folder : {ThrumwellFactory, SampleRoot})
+        Attempt("CheckSharedFolders", [&] { changes.push_back(folder.Check()); });
+    return [changes] {
+        for (const auto& change : changes)
+            Attempt("CheckSharedFolders", change);
+    };
+}
 void KeepSharedFolders()
 {
     if (IsGone(ThrumwellFactory.settings.GetPath()))
         Attempt("KeepSharedFolders", [] { SetThrumwellFactoryPath({}); });
-    for (const SharedFolder& folder : {ThrumwellFactory, SampleRoot})
-        Attempt("KeepSharedFolders", [&] { folder.Keep(); });
+    // Nobody waits for this thread: a drive that doesn't answer may hold it up for minutes.
+    Guard("KeepSharedFolders", [] { std::thread([] { platform::main_thread::post(CheckSharedFolders()); }).detach(); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "runtime/recorded_folder.h"
+#include <functional>
 
 // A folder as a person has typed it, in absolute form: "~/" and relative paths are seen from the home folder, wherever
 // the program was started. An empty path stays empty.
@@ -26,7 +27,10 @@ void SetThrumwellFactoryPath(const ZString& path);
 // The folder together with its drive, when it is one of these and the settings know that.
 ZRecordedFolder FindSharedFolder(const ZString& path);
 
-// For the start of a program: corrects both when the home folder has got another name, so that the instruments find
-// them, too, and when they are on another drive. One that is away stays known. The drum instrument knows no default
-// folder: without a file, writes one with it.
+// Looks whether the home folder has got another name, so that the instruments would not find them, and whether they are
+// on another drive. One that is away stays known. Any thread. Gives what corrects the settings on the main thread,
+// unless another folder has been chosen meanwhile.
+std::function<void()> CheckSharedFolders();
+// For the start of a program: does that beside it. The drum instrument knows no default folder: without a file, writes
+// one with it.
 void KeepSharedFolders();

@@ -1,5 +1,6 @@
 #include "runtime/shared_folders.h"
 #include "data/file/file.h"
+#include "platform/main_thread.h"
 #include "runtime/folders.h"
 #include "runtime/shared_settings.h"
 #include <filesystem>
@@ -46,7 +47,7 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
             tree.SetAttribute("SampleRootHome", formerHome);
         });
         EXPECT_EQ(GetSampleRoot(), expected);
-        KeepSharedFolders();
+        CheckSharedFolders()();
         // What the instruments read.
         EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), expected);
         ZFile::DeleteFolder(home + "/Kits");
@@ -54,6 +55,29 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
         ZFile::CreatePath(home + "/Kits");
     }
     ZFile::DeleteFolder(home + "/Kits");
+    ZFile::Delete(GpuSettings.GetPath());
+}
+
+TEST(SharedFolders, AreCorrectedBesideTheStart)
+{
+    const auto setFolder = [](const char* path) {
+        GpuSettings.Change([&](ZXmlItem& tree) {
+            tree.SetAttribute("SampleRoot", path);
+            tree.SetAttribute("SampleRootMount", "/");
+        });
+    };
+    const auto getMountPoint = [] { return GpuSettings.Load().GetAttributeText("SampleRootMount"); };
+    setFolder("/proc/sys");
+    KeepSharedFolders();
+    platform::main_thread::serveUntil([&] { return getMountPoint() == "/proc"; });
+
+    // The user chooses another one before the former drive answers.
+    setFolder("/proc/sys");
+    const std::function<void()> correct = CheckSharedFolders();
+    setFolder("/dev");
+    correct();
+    EXPECT_EQ(GetSampleRoot(), "/dev");
+    EXPECT_EQ(getMountPoint(), "/");
     ZFile::Delete(GpuSettings.GetPath());
 }
 
@@ -84,7 +108,7 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
             tree.SetAttribute("SampleRootMount", c.mountPoint);
         });
         // Choosing the same folder again is no news of its drive.
-        for (const auto& keep : {KeepSharedFolders, +[] { SetSampleRoot(GetSampleRoot()); }}) {
+        for (const auto& keep : {+[] { CheckSharedFolders()(); }, +[] { SetSampleRoot(GetSampleRoot()); }}) {
             keep();
             EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRootMount"), c.expected);
             EXPECT_EQ(!FindSharedFolder(c.folder).GetProblem().IsEmpty(), c.isAway);

@@ -234,6 +234,81 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_FALSE(Start("a")->model.addons[0].IsInstalled());
 }
 
+TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
+{
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 1);
+    server->Save();
+    {
+        auto manager = Start("a");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+    }
+    ZFile::Rename(Path("samples"), Path("away"));
+    MakeLink("drive", "samples");
+    for (const char* name : {"Flute", "Oboe"})
+        server->AddAddon(name, 2);
+    server->Save();
+    auto manager = Start("a");
+    const auto isDone = [&] {
+        return !manager->IsBusy() && std::ranges::all_of(manager->model.addons, [](const ZAddon& addon) {
+            return addon.GetActivity() == ZAddon::Activity::None && addon.GetNextTry() > Clock::now();
+        });
+    };
+    EXPECT_TRUE(WaitFor(isDone));
+    EXPECT_EQ(dialogs.said.size(), 1u) << Join(dialogs.said, u"\n").ToUtf8();
+    EXPECT_TRUE(dialogs.HasSaid("tries this update again at its next start"));
+
+    manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("new"));
+    EXPECT_TRUE(dialogs.HasSaid("or install the addons again"));
+    manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("samples"));
+
+    for (const bool isLost : {false, true}) {
+        dialogs.said.clear();
+        dialogs.agrees = isLost;
+        manager->addons.Uninstall({"Flute", "Oboe"});
+        EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
+        EXPECT_TRUE(dialogs.HasSaid("Is that drive lost for good?"));
+        EXPECT_EQ(dialogs.HasSaid("Some errors occurred"), !isLost);
+        EXPECT_EQ(dialogs.said.size(), isLost ? 1u : 2u);
+        EXPECT_EQ(FindAddonRecords().size(), isLost ? 0u : 2u);
+    }
+    EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
+}
+
+TEST_F(ManagerTest, AnUpdateGoesToNoOtherDriveInThePlace)
+{
+    server->AddAddon("Flute", 1);
+    server->Save();
+    {
+        auto manager = Start("a");
+        manager->addons.InstallAll();
+        EXPECT_TRUE(FinishAddons(*manager));
+    }
+    server->AddAddon("Flute", 2);
+    server->Save();
+    ZFile::Rename(Path("samples"), Path("right"));
+    Save("samples/mine", "mine");
+    {
+        auto manager = Start("a");
+        EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("mount the right one"); }));
+        EXPECT_EQ(manager->model.addons[0].GetStatusText(), "Installed version 1");
+        EXPECT_EQ(Read("samples"), "mine=mine");
+    }
+    ZFile::Rename(Path("samples"), Path("other"));
+    ZFile::Rename(Path("right"), Path("samples"));
+    EXPECT_TRUE(FinishAddons(*Start("a")));
+    EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2");
+    // That drive is lost, and the addon comes anew.
+    ZFile::Rename(Path("samples"), Path("right"));
+    auto manager = Start("a");
+    manager->addons.MarkNotInstalled(manager->model.addons[0]);
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2");
+    EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 2);
+}
+
 // A licence that each addon brings must not have all of them installed again.
 TEST_F(ManagerTest, ARemovalChangesNoOtherAddon)
 {

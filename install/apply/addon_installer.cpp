@@ -167,6 +167,9 @@ private:
         // Otherwise the files would go to the disk below, and vanish when the drive is back.
         if (recorded.IsAway() || !present.GetProblem().IsEmpty())
             throw ZException(DescribeOutOfReach(folder));
+        if (recorded.LacksMost(kind, m_job.earlierRecords))
+            throw ZException(DescribeMissing(folder)
+                + " If there is none, install the addon again: double-click \"Installed version\" on its tile first.");
         ZFile::CreatePath(folder);
         ZAddonFolder installed = {kind, present};
         const ZXmlItem chosen = ChooseItems(index, recorded, installed, mergesPresets);
@@ -178,7 +181,18 @@ private:
         // Before the first file, so that a killed or failed installation can be taken back, too.
         m_record.Add(installed, false);
         m_record.Save();
-        ExtractPackage(m_package, folder, options);
+        try {
+            ExtractPackage(m_package, folder, options);
+        } catch (const ZException& exception) {
+            // An update leaves an addon that can be used, and is tried again.
+            if (!m_job.earlierRecords.empty())
+                throw;
+            throw ZException(exception.GetMessage()
+                    + "\n\nWhat has been written so far takes up room until the addon is installed. \"Uninstall "
+                      "addons\" "
+                      "frees it.",
+                exception.GetCode());
+        }
         for (ZAddonEntry& entry : installed.entries)
             if (const auto digest = digests.find(entry.path); digest != digests.end()) {
                 entry.mark.digest = digest->second;

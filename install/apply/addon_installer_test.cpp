@@ -4,6 +4,7 @@
 #include "install/download/md5_list.h"
 #include "install/testing/installation_test.h"
 #include "runtime/shared_settings.h"
+#include <algorithm>
 
 namespace {
 
@@ -33,7 +34,7 @@ protected:
     }
     std::string Uninstall(const ZString& name)
     {
-        return GetFailure([&] { keptFiles = UninstallAddon(GetRecord(name), target, progress); });
+        return GetFailure([&] { keptFiles = UninstallAddon({{GetRecord(name)}}, target, progress); });
     }
     static ZString GetRecord(const ZString& name) { return GetInstallLogPath() + u'/' + name + ".xml"; }
 
@@ -437,6 +438,119 @@ TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
     }
 }
 
+TEST_F(AddonInstallerTest, AfterAFailedUpdateTheWholeAddonCanBeRemoved)
+{
+    const auto pack = [&](const char* name, const std::string& snare) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", "Snare.wav", "Tom.wav"});
+        for (ZXmlItem& file : index)
+            file.SetAttribute("content", name);
+        index.FindSubItemWhere("file", "path", "Snare.wav")->SetAttribute("content", ZString::FromUtf8(snare));
+        return Pack(name, index);
+    };
+    ZStringArray records = {GetRecord("1.thrumwellpack"), GetRecord("2.thrumwellpack")};
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Install(pack("1.thrumwellpack", "first")), "");
+        {
+            platform::testing::FullDisk disk(20'000);
+            EXPECT_NE(Install(pack("2.thrumwellpack", std::string(300'000, 'x'))), "");
+        }
+        EXPECT_EQ(Load(Path("drums/Snare.wav")), "first");
+        const ZString tom = Save("drums/Tom.wav", "mine, and longer");
+        EXPECT_EQ(GetFailure([&] { keptFiles = UninstallAddon({records}, target, progress); }), "");
+        EXPECT_EQ(Join(keptFiles, u";"), tom);
+        EXPECT_EQ(List(Path("drums")), "Tom.wav");
+        EXPECT_TRUE(FindAddonRecords().empty());
+        ZFile::Delete(tom);
+        std::ranges::reverse(records);
+    }
+}
+
+TEST_F(AddonInstallerTest, AnUpdateNeedsMostOfTheEarlierFiles)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Devices"), {"a.dev"});
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav"});
+    EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
+    ZXmlItem update("product");
+    AddFiles(update.AddSubItem("Samples"), {"3.wav", "4.wav"});
+    const ZAddonJob job
+        = {.path = Pack("2.zproduct", update), .name = "Addon", .earlierRecords = {GetRecord("1.zproduct")}};
+    const auto install = [&] { return GetFailure([&] { InstallAddon(job, target, dialogs, progress); }); };
+    // Another drive is mounted there.
+    ZFile::Rename(Path("samples"), Path("drive"));
+    Save("samples/1.wav", "mine");
+    const std::string error = install();
+    EXPECT_NE(error.find(Path("samples").ToUtf8()), std::string::npos);
+    EXPECT_NE(error.find("double-click \"Installed version\""), std::string::npos);
+    EXPECT_EQ(List(Path("samples")), "1.wav");
+    ZFile::DeleteFolder(Path("samples"));
+    ZFile::Rename(Path("drive"), Path("samples"));
+    // The user doesn't like that one.
+    ZFile::Delete(Path("samples/1.wav"));
+    EXPECT_EQ(install(), "");
+    EXPECT_EQ(List(Path("samples")), "2.wav;3.wav;4.wav");
+    EXPECT_EQ(Uninstall("2.zproduct") + Uninstall("1.zproduct"), "");
+}
+
+TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
+{
+    // Stands for a drive.
+    const ZString drive = "/dev/shm/samples" + ZString::FromInt(getpid());
+    const struct {
+        const char* name;
+        // Where the samples are, and what becomes of them.
+        ZString folder;
+        std::function<void()> lose;
+        bool isAsked;
+    } cases[] = {
+        {"the files were deleted at home", Path("samples"), [&] { ZFile::DeleteFolder(Path("samples")); }, false},
+        {"another drive is mounted", drive,
+            [&] {
+                for (const char* name : {"/1.wav", "/2.wav", "/3.wav", "/4.wav"})
+                    ZFile::Delete(drive + name);
+            },
+            true},
+        {"the drive is away", Path("link"),
+            [&] {
+                ZFile::Delete(Path("link"));
+                MakeLink("/no drive", "link");
+            },
+            true},
+    };
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav", "4.wav", "5.wav"});
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        ZFile::CreatePath(drive);
+        if (c.folder == Path("link"))
+            MakeLink("samples", "link");
+        ZFile::CreatePath(Path("samples"));
+        target.sampleRoot = c.folder;
+        EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
+        c.lose();
+        const ZString mine = drive + "/2.wav";
+        ZFile::Copy(Save("mine", "mine"), mine);
+        for (const bool isLost : {false, true}) {
+            ZStringArray asked;
+            const auto answer = [&](const ZString& folder) {
+                asked.push_back(folder);
+                return isLost;
+            };
+            const std::string error = GetFailure([&] {
+                UninstallAddon({{GetRecord("A.zproduct")}, answer}, target, progress);
+            });
+            EXPECT_EQ(Join(asked, u";"), c.isAsked ? c.folder : ZString());
+            EXPECT_EQ(error.find(c.folder.ToUtf8()) != std::string::npos, c.isAsked && !isLost) << error;
+            EXPECT_EQ(FindAddonRecords().empty(), isLost || !c.isAsked);
+            if (!c.isAsked)
+                break;
+        }
+        EXPECT_EQ(List(drive) + '=' + Load(mine), "2.wav=mine");
+        ZFile::DeleteFolder(drive);
+    }
+}
+
 TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 {
     ZXmlItem index("pack");
@@ -630,7 +744,7 @@ TEST_F(AddonInstallerTest, SoundsMayComeBackFromABackupLater)
     target.sampleRoot = Path("new");
     // Another addon brings one of its files to the new drive first.
     install("B.zproduct", {"licence"}, "");
-    EXPECT_TRUE(RecordAddonFiles(target.sampleRoot, target));
+    EXPECT_EQ(RecordAddonFiles(target.sampleRoot, target).size(), 1u);
     for (const char* name : {"/1.wav", "/2.wav"})
         ZFile::Copy(Path("backup") + name, Path("new") + name);
     install("A.zproduct", {"licence", "1.wav", "2.wav"}, "an update");

@@ -7,11 +7,11 @@
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
+#include "foundation/text/format.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
 #include "runtime/shared_folders.h"
 #include <algorithm>
-#include <set>
 
 using Whereabouts = ZAddonFolder::Whereabouts;
 
@@ -139,7 +139,7 @@ void ZAddonRecord::FollowMovedFiles()
 {
     for (size_t i = 0; i < folders.size(); ++i) {
         ZAddonFolder& former = folders[i];
-        if (!former.HasOtherPresent())
+        if (!former.HasOtherPresent() || !former.present->GetProblem().IsEmpty())
             continue;
         const auto isThere = [&](const ZAddonEntry& entry) {
             return !IsGone(JoinUntrustedPath(former.present->GetPath(), entry.path));
@@ -196,7 +196,7 @@ bool ZAddonRecord::IsReplaced(const ZAddonFolder& folder) const
 {
     const ZAddonFolder* now
         = folder.HasOtherPresent() ? FindFolder(folders, folder.kind, folder.present->GetPath()) : nullptr;
-    if (!now)
+    if (!now || now->whereabouts != Whereabouts::Here)
         return false;
     // One alone may be a licence that other addons have brought there, too.
     const auto isThere = [&](const ZAddonEntry& entry) { return IsFile(entry) && !IsGone(now->Locate(entry)); };
@@ -262,11 +262,11 @@ void ZAddonRecord::Save() const
 
 // --- All records ---
 
-ZAddonFiles::ZAddonFiles(const ZString& folder, const ZAddonTarget& target, const ZString& exceptRecord)
+ZAddonFiles::ZAddonFiles(const ZString& folder, const ZAddonTarget& target, const ZStringArray& exceptRecords)
     : m_folder(folder)
 {
     for (const ZString& path : ZFile::GetFileList(GetInstallLogPath(), {}, {})) {
-        if (path == exceptRecord)
+        if (std::ranges::find(exceptRecords, path) != exceptRecords.end())
             continue;
         ZAddonRecord& record = m_records.emplace_back(path, target);
         for (ZAddonFolder& listed : record.folders) {
@@ -297,10 +297,25 @@ std::vector<const ZAddonFiles::File*> ZAddonFiles::Find(const ZString& path) con
     return found;
 }
 
-bool ZAddonFiles::HasAny() const
+std::set<ZString> ZAddonFiles::List() const
 {
-    return std::ranges::any_of(
-        m_files, [&](const auto& file) { return file.first.StartsWith(m_folder + u'/') && !IsGone(file.first); });
+    std::set<ZString> files;
+    for (const auto& [path, file] : m_files)
+        if (path.StartsWith(m_folder + u'/') && (m_isAway || !IsGone(path)))
+            files.insert(path.Mid(m_folder.Length() + 1));
+    return files;
+}
+
+bool ZAddonFiles::LacksMost(const ZString& kind, const ZStringArray& records) const
+{
+    std::set<ZString> files;
+    for (const ZAddonRecord& record : m_records)
+        if (std::ranges::find(records, record.path) != records.end())
+            for (const ZAddonFolder& folder : record.folders)
+                for (const ZAddonEntry& entry : folder.entries)
+                    if (folder.kind == kind && entry.kind != ZAddonEntry::Kind::Folder)
+                        files.insert(entry.path);
+    return AreMostMissing(m_folder, files);
 }
 
 const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
@@ -351,11 +366,24 @@ void ZAddonFiles::Save(const ZString& exceptRecord) const
             Attempt("Save installation log", [&] { record.Save(); });
 }
 
-bool RecordAddonFiles(const ZString& folder, const ZAddonTarget& target)
+std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& target)
 {
     const ZAddonFiles files(folder, target);
     files.Save();
-    return files.HasAny();
+    return files.List();
+}
+
+bool AreMostMissing(const ZString& folder, const std::set<ZString>& files)
+{
+    const auto isMissing = [&](const ZString& path) { return IsGone(JoinUntrustedPath(folder, path)); };
+    return std::ranges::count_if(files, isMissing) > std::ranges::ssize(files) / 2;
+}
+
+ZString DescribeMissing(const ZString& folder)
+{
+    return ZFormat("Most of the addon's files are missing in the folder \"{0}\". If another drive is mounted there, "
+                   "mount the right one and try again.",
+        folder);
 }
 
 std::vector<ZAddonSummary> FindAddonRecords()

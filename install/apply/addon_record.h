@@ -6,6 +6,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <vector>
 
 class ZXmlItem;
@@ -90,15 +91,20 @@ private:
     ZString m_sampleRoot;
 };
 
-// What addons have put into a folder, by all records but the one. Any other file belongs to the user.
+// What addons have put into a folder, by all records but those. Any other file belongs to the user.
 class ZAddonFiles {
 public:
-    ZAddonFiles(const ZString& folder, const ZAddonTarget& target, const ZString& exceptRecord = {});
+    ZAddonFiles(const ZString& folder, const ZAddonTarget& target, const ZStringArray& exceptRecords = {});
+    // The maps lead into the records.
+    ZAddonFiles(const ZAddonFiles&) = delete;
+    ZAddonFiles& operator=(const ZAddonFiles&) = delete;
 
     // The drive of the folder is away.
     bool IsAway() const { return m_isAway; }
-    // Whether any of them is still there.
-    bool HasAny() const;
+    // Those that are there, or may be while the drive is away, as seen from the folder.
+    std::set<ZString> List() const;
+    // Whether the folder lacks most of what these records list for that kind of files.
+    bool LacksMost(const ZString& kind, const ZStringArray& records) const;
     bool Contains(const ZString& path) const { return !Find(path).empty(); }
     // The mark of a file that is still what an addon has put there; null for the user's.
     const ZFileMark* FindInstalled(const ZString& path) const;
@@ -130,9 +136,15 @@ private:
     bool m_isAway = false;
 };
 
-// Puts on record what the user has moved to the folder: once another one is chosen, nobody would find it. Gives whether
-// the folder has any files of addons.
-bool RecordAddonFiles(const ZString& folder, const ZAddonTarget& target);
+// Puts on record what the user has moved to the folder: once another one is chosen, nobody would find it. Gives all
+// files of addons there, as ZAddonFiles::List does.
+std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& target);
+
+// Whether most of the files are missing in the folder, of which these are the relative paths: somebody has deleted
+// them, or another drive is mounted in the place of theirs.
+bool AreMostMissing(const ZString& folder, const std::set<ZString>& files);
+// What to tell the user then.
+ZString DescribeMissing(const ZString& folder);
 
 // What the beginning of a record tells.
 struct ZAddonSummary {

@@ -14,43 +14,56 @@ namespace {
 
 class AddonRemoval {
 public:
-    AddonRemoval(
-        const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress, double start, double end)
-        : m_target(target)
-        , m_record(recordPath, target)
+    AddonRemoval(const ZAddonRemovalJob& job, const ZAddonTarget& target, DownloadProgress& progress)
+        : m_job(job)
+        , m_target(target)
         , m_progress(progress)
-        , m_value(start)
-        , m_step((end - start) / std::max(m_record.CountFiles(), 1))
+        , m_value(job.progressStart)
     {
-        if (!m_record.problem.IsEmpty())
-            throw ZException(
-                ZFormat("The record \"{0}\" of what was installed can't be read. Install the addon again, which "
-                        "writes it anew, and then remove it. {1}",
-                    recordPath, m_record.problem));
+        int32_t count = 0;
+        for (const ZString& path : job.records) {
+            const ZAddonRecord& record = m_records.emplace_back(path, target);
+            if (!record.problem.IsEmpty())
+                throw ZException(
+                    ZFormat("The record \"{0}\" of what was installed can't be read. Install the addon again, which "
+                            "writes it anew, and then remove it. {1}",
+                        path, record.problem));
+            count += record.CountFiles();
+        }
+        m_step = (job.progressEnd - job.progressStart) / std::max(count, 1);
+        FindEmptiedFolders();
     }
 
     ZStringArray Run()
     {
         std::set<ZString> lostFolders;
-        for (ZAddonFolder& folder : m_record.folders) {
-            if (folder.whereabouts == Whereabouts::Here) {
-                RemoveFiles(folder);
-            } else if (folder.whereabouts == Whereabouts::Replaced) {
-                // Nobody may ever bring back the former drive. If somebody does, it may still have them.
-                lostFolders.insert(folder.place->GetPath());
-                folder.entries.clear();
-            } else {
-                m_failures.insert(folder.place ? DescribeOutOfReach(folder.place->GetPath())
-                                               : ZString("The folder of the files is not known any more."));
+        for (ZAddonRecord& record : m_records) {
+            for (ZAddonFolder& folder : record.folders) {
+                if (folder.whereabouts == Whereabouts::Replaced) {
+                    // Nobody may ever bring back the former drive. If somebody does, it may still have them.
+                    lostFolders.insert(folder.place->GetPath());
+                    folder.entries.clear();
+                } else if (!folder.place) {
+                    m_failures.insert("The folder of the files is not known any more.");
+                } else if (folder.whereabouts == Whereabouts::Away) {
+                    if (IsLost(folder.place->GetPath()))
+                        folder.entries.clear();
+                } else if (!m_emptiedFolders.contains(folder.place->GetPath())
+                    || IsLost(folder.place->GetPath(), DescribeMissing)) {
+                    RemoveFiles(folder);
+                }
             }
         }
         if (!m_failures.empty()) {
             // What is gone is off the record: whoever makes a file of that name now keeps it.
-            Attempt("Save installation log", [&] { m_record.Save(); });
+            for (const ZAddonRecord& record : m_records)
+                Attempt("Save installation log", [&] { record.Save(); });
             throw ZException(Join({m_failures.begin(), m_failures.end()}, u"\n"));
         }
-        ZFile::Delete(m_record.path);
-        m_progress.Report(ZFormat("Uninstallation of {0} completed successfully.", m_record.name), 0);
+        const ZString name = m_records.front().name;
+        for (const ZAddonRecord& record : m_records)
+            ZFile::Delete(record.path);
+        m_progress.Report(ZFormat("Uninstallation of {0} completed successfully.", name), 0);
         std::erase_if(m_keptFiles, IsGone);
         m_keptFiles.merge(lostFolders);
         for (const ZString& path : m_keptFiles)
@@ -59,17 +72,43 @@ public:
     }
 
 private:
+    // Another drive may be mounted in the place of theirs.
+    void FindEmptiedFolders()
+    {
+        std::map<ZString, std::set<ZString>> files;
+        for (const ZAddonRecord& record : m_records)
+            for (const ZAddonFolder& folder : record.folders)
+                if (folder.whereabouts == Whereabouts::Here && !folder.place->IsOnHomeDrive())
+                    for (const ZAddonEntry& entry : folder.entries)
+                        if (entry.kind == ZAddonEntry::Kind::File)
+                            files[folder.place->GetPath()].insert(entry.path);
+        for (const auto& [folder, paths] : files)
+            if (AreMostMissing(folder, paths))
+                m_emptiedFolders.insert(folder);
+    }
+
+    // Otherwise the removal fails.
+    bool IsLost(const ZString& folder, ZString (*describe)(const ZString& folder) = DescribeOutOfReach)
+    {
+        if (m_job.isLost && m_job.isLost(folder))
+            return true;
+        m_failures.insert(describe(folder));
+        return false;
+    }
+
     // What is still there, or may be, stays in the folder's list.
     void RemoveFiles(ZAddonFolder& folder)
     {
         const ZString& root = folder.place->GetPath();
-        const ZAddonFiles filesOfOthers(root, m_target, m_record.path);
+        const ZAddonFiles& filesOfOthers
+            = m_filesOfOthers.try_emplace(root, root, m_target, m_job.records).first->second;
         const auto leave = [&](const ZString& path) {
             if (!filesOfOthers.Contains(path))
                 m_keptFiles.insert(path);
         };
         // The user may have moved the files to the present folder, and its drive may be away.
-        const ZString presentProblem = folder.HasOtherPresent() ? folder.present->GetProblem() : ZString();
+        const bool isPresentAway = folder.HasOtherPresent() && !folder.present->GetProblem().IsEmpty();
+        const ZString awayFolder = isPresentAway ? folder.present->GetPath() : ZString();
         std::set<ZString> subfolders;
         std::vector<ZAddonEntry> rest;
         for (const ZAddonEntry& entry : folder.entries) {
@@ -84,9 +123,14 @@ private:
                 // Copies in the present folder are his.
                 if (folder.HasOtherPresent())
                     leave(JoinUntrustedPath(folder.present->GetPath(), entry.path));
-                if (!filesOfOthers.Contains(path) && !RemoveFile(path, entry.mark, presentProblem))
+                if (!filesOfOthers.Contains(path) && !RemoveFile(path, entry.mark, awayFolder))
                     rest.push_back(entry);
             }
+        }
+        // Of a drive that was pulled out meanwhile nobody knows what is left on it.
+        if (const ZString problem = folder.place->GetProblem(); !problem.IsEmpty()) {
+            m_failures.insert(problem);
+            return;
         }
         folder.entries = std::move(rest);
         // The inner ones first, and upwards as long as nothing else is there.
@@ -97,15 +141,20 @@ private:
     }
 
     // False when the file is still there, or may be on a drive that is away.
-    bool RemoveFile(const ZString& path, const ZFileMark& mark, const ZString& presentProblem)
+    bool RemoveFile(const ZString& path, const ZFileMark& mark, const ZString& awayFolder)
     {
-        m_progress.ThrowIfClosing();
-        m_progress.Show(ZFormat("Uninstalling {0}...", m_record.name), m_value += m_step);
-        ZString problem;
+        // The record then keeps the rest for the next removal.
+        if (m_progress.IsClosing()) {
+            m_failures.insert("The removal has been interrupted.");
+            return false;
+        }
+        m_progress.Show(ZFormat("Uninstalling {0}...", m_records.front().name), m_value += m_step);
         if (IsGone(path)) {
             const ZString deadLink = FindDeadLink(path);
-            problem = deadLink.IsEmpty() ? presentProblem : DescribeOutOfReach(deadLink);
-        } else if (!mark.Matches(path)) {
+            const ZString& place = deadLink.IsEmpty() ? awayFolder : deadLink;
+            return place.IsEmpty() || IsLost(place);
+        }
+        if (!mark.Matches(path)) {
             // Another of its marks may still remove it.
             m_keptFiles.insert(path);
         } else if (!HasExtension(path, u"presets")) {
@@ -113,27 +162,28 @@ private:
             try {
                 ZFile::Delete(path);
             } catch (const ZException& exception) {
-                problem = exception.GetMessage();
+                m_failures.insert(exception.GetMessage());
+                return false;
             }
         }
-        if (!problem.IsEmpty())
-            m_failures.insert(problem);
-        return problem.IsEmpty();
+        return true;
     }
 
+    const ZAddonRemovalJob& m_job;
     const ZAddonTarget& m_target;
-    ZAddonRecord m_record;
     DownloadProgress& m_progress;
+    std::deque<ZAddonRecord> m_records;
+    std::set<ZString> m_emptiedFolders;
+    std::map<ZString, ZAddonFiles> m_filesOfOthers;
     double m_value;
-    const double m_step;
+    double m_step = 0;
     std::set<ZString> m_failures;
     std::set<ZString> m_keptFiles;
 };
 
 }
 
-ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
-    double progressStart, double progressEnd)
+ZStringArray UninstallAddon(const ZAddonRemovalJob& job, const ZAddonTarget& target, DownloadProgress& progress)
 {
-    return AddonRemoval(recordPath, target, progress, progressStart, progressEnd).Run();
+    return AddonRemoval(job, target, progress).Run();
 }

@@ -2,9 +2,20 @@
 #include "install/apply/addon_record.h"
 #include "install/download/progress.h"
 
-// Deletes the files that a record lists, unless another addon has them too, and then, if that succeeds, the record.
+struct ZAddonRemovalJob {
+    // The paths of all records of the addon. After a failed update, a file may be on the disk as any of them knows it.
+    ZStringArray records;
+    // Asked for each folder that can't be reached, or that lacks most of the files although its drive may only have
+    // been exchanged: whether its drive is lost for good, and with it the files that are missing. Without an answer it
+    // isn't.
+    std::function<bool(const ZString& folder)> isLost = {};
+    // The removal's share of the progress bar.
+    double progressStart = 0;
+    double progressEnd = 1;
+};
+
+// Deletes the files that the records list, unless another addon has them too, and then, if that succeeds, the records.
 // Gives the paths of those that stay because they may be the user's: they were there before, or have changed since; and
 // the folder on a drive that is away, when another one has taken its place. Throws when something could not be done.
 // Any thread, without locks held.
-ZStringArray UninstallAddon(const ZString& recordPath, const ZAddonTarget& target, DownloadProgress& progress,
-    double progressStart = 0, double progressEnd = 1);
+ZStringArray UninstallAddon(const ZAddonRemovalJob& job, const ZAddonTarget& target, DownloadProgress& progress);

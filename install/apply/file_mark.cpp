@@ -55,8 +55,10 @@ bool ZFileMark::MatchesStatus(const ZString& path) const
 
 bool ZFileMark::Matches(const ZString& path) const
 {
+    if (MatchesStatus(path))
+        return true;
     platform::FileStatus status;
-    if (MatchesStatus(path) || platform::GetStatus(ToSystemPath(path), status) == EACCES)
+    if (const int error = platform::GetStatus(ToSystemPath(path), status); error && error != ENOENT && error != ENOTDIR)
         return true;
     return !digest.IsEmpty() && ZFile::GetSize(path) == size && HasDigest(path, digest);
 }

@@ -24,8 +24,9 @@ struct ZFileMark {
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is
     // nothing in it to lose.
     bool MatchesStatus(const ZString& path) const;
-    // Reads the file only when nothing but its time has changed: a copy may have a new one. What lies in a folder that
-    // can't be entered matches, so that whoever tries to change it fails and says why.
+    // Reads the file only when nothing but its time has changed: a copy may have a new one. What nobody can look at
+    // matches, in a folder that can't be entered or on a drive that doesn't answer, so that whoever tries to change it
+    // fails and says why.
     bool Matches(const ZString& path) const;
     // As Matches, and takes the new time of a file that had to be read, so that nobody reads it again.
     bool Recognize(const ZString& path);

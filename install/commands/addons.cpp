@@ -1,13 +1,14 @@
 #include "install/commands/addons.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
+#include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
-#include "install/apply/addon_removal.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -43,6 +44,7 @@ bool ZAddons::Request(ZAddon& addon)
 {
     if (!addon.IsForVersion(m_model.GetKernelVersion()))
         return false;
+    m_toldReasons.clear();
     addon.SetQueued(true);
     return true;
 }
@@ -131,20 +133,26 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
     ZString former;
     // Of settings that can't be read the folder is unknown, and can be chosen anew.
     Attempt("Get folder", [&] { former = get(); });
-    bool hasSounds = false;
+    std::set<ZString> sounds;
+    bool isAway = false;
     if (former.StartsWith(u"/"))
-        Attempt("Find sounds", [&] { hasSounds = RecordAddonFiles(former, GetTarget()); });
+        Attempt("Find sounds", [&] {
+            sounds = RecordAddonFiles(former, GetTarget());
+            isAway = !FindSharedFolder(former).GetProblem().IsEmpty();
+        });
     set(folder);
     const ZString present = get();
-    if (hasSounds && former != present && !ZFile::IsSame(former, present))
+    const auto isMissing = [&](const ZString& path) { return IsGone(JoinUntrustedPath(present, path)); };
+    if (former != present && std::ranges::any_of(sounds, isMissing))
         m_services.dialogs.Inform(EscapeXmlText(ZFormat(
-            "The sounds of your addons are still in \"{0}\", and instruments now look for them in \"{1}\". Move "
-            "them there, or install the addons again: double-click \"Installed version\" on their tiles first.",
-            former, present)));
+            "The sounds of your addons are still in \"{0}\", and instruments now look for them in \"{1}\". {2} "
+            "install the addons again: double-click \"Installed version\" on their tiles first.",
+            former, present, isAway ? "That drive is away: mount it and move them there, or" : "Move them there, or")));
 }
 
 void ZAddons::InstallFiles(const ZStringArray& paths)
 {
+    m_toldReasons.clear();
     for (const ZString& path : paths)
         if (IsAddonFile(path))
             m_files.push_back(Identify(path));
@@ -331,11 +339,19 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     if (addon)
         addon->SetActivity(Activity::Installing);
     const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
+    ZStringArray earlierRecords;
+    if (file.version > 1)
+        for (const ZAddonSummary& record : FindAddonRecords())
+            // Named like its file.
+            if (const File earlier = Identify(GetFileTitle(record.path));
+                earlier.addon == addon && earlier.version < file.version)
+                earlierRecords.push_back(record.path);
     const ZAddonJob job = {
         .path = file.path,
         .name = name,
         .isInCatalogue = addon != nullptr,
         .isVerified = file.isDownloaded,
+        .earlierRecords = earlierRecords,
         .keptFiles = m_keptSounds[name],
     };
     const auto keptFiles = std::make_shared<ZKeptFiles>(job.keptFiles);
@@ -367,12 +383,22 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             // Nobody may be there to answer a box while the other addons come.
             m_services.worker.Wake();
             if (!error.IsEmpty())
-                m_services.dialogs.Error(EscapeXmlText(error));
+                TellOfFailure(addon, error);
             if (!isUpdatedNext)
                 TellOfKeptSounds(name);
             TellOfMissing();
         },
     };
+}
+
+void ZAddons::TellOfFailure(const ZAddon* addon, const ZString& error)
+{
+    // The first paragraph names the file.
+    if (!m_toldReasons.insert(error.Mid(std::max(error.Find(u"\n\n"), 0))).second)
+        return;
+    const bool isUpdate = addon && addon->NeedsDownload();
+    m_services.dialogs.Error(
+        EscapeXmlText(isUpdate ? error + "\n\nZHarborkeep tries this update again at its next start." : error));
 }
 
 // The addon's button brings all of its files.
@@ -414,19 +440,22 @@ void ZAddons::Uninstall(const ZStringArray& names)
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
     m_removedCount = 0;
-    m_keptFiles.clear();
-    m_removalErrors.clear();
-    m_failedRemovals.clear();
-    for (const ZAddonSummary& record : FindAddonRecords())
-        if (Contains(names, record.name))
-            m_removals.push_back({record});
     double total = 0;
-    for (const Removal& removal : m_removals)
-        total += removal.record.weight;
+    for (const ZAddonSummary& record : FindAddonRecords()) {
+        if (!Contains(names, record.name))
+            continue;
+        auto removal = std::ranges::find_if(
+            m_removals, [&](const Removal& r) { return EqualNoCaseFolded(r.name, record.name); });
+        if (removal == m_removals.end())
+            removal = m_removals.insert(removal, {record.name});
+        removal->records.push_back(record.path);
+        removal->progressEnd += record.weight;
+        total += record.weight;
+    }
     double position = 0;
     for (Removal& removal : m_removals) {
         removal.progressStart = position;
-        removal.progressEnd = position += removal.record.weight / total;
+        removal.progressEnd = position += removal.progressEnd / total;
     }
     BeginChanges();
 }
@@ -434,56 +463,94 @@ void ZAddons::Uninstall(const ZStringArray& names)
 ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
     const auto keptFiles = std::make_shared<ZStringArray>();
+    const auto missingFolders = std::make_shared<std::set<ZString>>();
     return {
-        [removal, keptFiles, services = m_services] {
+        [removal, keptFiles, missingFolders, services = m_services] {
+            const auto isLost = [&](const ZString& folder) {
+                return removal.lostFolders.contains(folder) || (missingFolders->insert(folder), false);
+            };
             *keptFiles = UninstallAddon(
-                removal.record.path, GetTarget(), services.progress, removal.progressStart, removal.progressEnd);
+                {removal.records, isLost, removal.progressStart, removal.progressEnd}, GetTarget(), services.progress);
         },
-        [this, keptFiles, name = removal.record.name](const ZString& error) { OnUninstalled(name, error, *keptFiles); },
+        [this, keptFiles, missingFolders](const ZString& error) { OnUninstalled(error, *keptFiles, *missingFolders); },
     };
 }
 
-void ZAddons::OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles)
+static ZString DescribeFailure(const auto& failedRemovals)
 {
+    ZStringArray names;
+    for (const auto& failed : failedRemovals)
+        names.push_back(failed.removal.name);
+    return ZFormat("Uninstallation of {0} failed.", Join(names, u", "));
+}
+
+void ZAddons::OnUninstalled(
+    const ZString& error, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders)
+{
+    const Removal removal = m_removals.front();
     m_removals.pop_front();
     m_keptFiles.insert(keptFiles.begin(), keptFiles.end());
-    // There is a record for each update. A failed removal may have deleted a part: the addon can be installed again,
-    // and removed as long as it has a record.
-    const bool isLast = m_services.progress.IsClosing()
-        || std::ranges::none_of(m_removals, [&](const Removal& r) { return EqualNoCaseFolded(r.record.name, name); });
+    // A failed removal may have deleted a part: the addon can be installed again, and removed as long as it has a
+    // record.
     for (ZAddon& addon : m_model.addons) {
-        if (isLast && EqualNoCaseFolded(addon.GetName(), name)) {
+        if (EqualNoCaseFolded(addon.GetName(), removal.name)) {
             addon.SetQueued(false);
             addon.MarkNotInstalled();
         }
     }
     m_model.settings.Save();
-    if (error.IsEmpty()) {
-        ++m_removedCount;
-    } else {
-        if (!Contains(m_failedRemovals, name))
-            m_failedRemovals.push_back(name);
-        // The records of an addon's updates often fail alike.
-        if (std::ranges::find(m_removalErrors, error) == m_removalErrors.end())
-            m_removalErrors.push_back(error);
-    }
-    const ZString failure = ZFormat("Uninstallation of {0} failed.", Join(m_failedRemovals, u", "));
+    if (error.IsEmpty())
+        m_removedCount += int32_t(removal.records.size());
+    else
+        m_failedRemovals.push_back({removal, error, missingFolders});
     if (m_removals.empty()) {
         if (!m_failedRemovals.empty())
-            m_services.progress.Report(failure, 0);
+            m_services.progress.Report(DescribeFailure(m_failedRemovals), 0);
         else if (m_removedCount > 1)
             m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
     }
     if (m_services.progress.IsClosing())
         return;
     m_services.worker.Wake();
-    if (!m_removals.empty())
-        return;
+    if (m_removals.empty())
+        TellOfRemovals();
+}
+
+void ZAddons::TellOfRemovals()
+{
     // During a box the next removals may begin.
-    const ZString errors = Join(m_removalErrors, u"\n");
-    const std::set<ZString> files = std::move(m_keptFiles);
-    if (!errors.IsEmpty())
-        m_services.dialogs.Error("Some errors occurred\n" + EscapeXmlText(failure + u'\n' + errors.Left(262144)));
+    const std::vector<FailedRemoval> failedRemovals = std::exchange(m_failedRemovals, {});
+    const std::set<ZString> files = std::exchange(m_keptFiles, {});
+    std::set<ZString> missingFolders;
+    // Addons often fail alike.
+    std::set<ZString> errors;
+    for (const FailedRemoval& failed : failedRemovals) {
+        missingFolders.insert(failed.missingFolders.begin(), failed.missingFolders.end());
+        errors.insert(failed.error);
+    }
+    const ZString failure = DescribeFailure(failedRemovals);
+    if (!missingFolders.empty()
+        && m_services.dialogs.AskYesNo(
+            DescribeKeptFiles(
+                failure + " These folders can't be reached, or most of the addons' files are missing there:",
+                {missingFolders.begin(), missingFolders.end()})
+            + EscapeXmlText("\n\nIs that drive lost for good?\n\nIf it is, or if you have deleted the files yourself, "
+                            "they go off the record. If not, mount it and try again."))) {
+        // The others are told of when these are done.
+        m_keptFiles.insert(files.begin(), files.end());
+        for (const FailedRemoval& failed : failedRemovals) {
+            if (failed.missingFolders.empty()) {
+                m_failedRemovals.push_back(failed);
+                continue;
+            }
+            m_removals.push_back(failed.removal);
+            m_removals.back().lostFolders.insert(failed.missingFolders.begin(), failed.missingFolders.end());
+        }
+        return BeginChanges();
+    }
+    if (!errors.empty())
+        m_services.dialogs.Error("Some errors occurred\n"
+            + EscapeXmlText(failure + u'\n' + Join({errors.begin(), errors.end()}, u"\n").Left(262144)));
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These files stay. They were there before or have changed since they were installed, so they may be yours, "

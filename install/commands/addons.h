@@ -1,5 +1,6 @@
 #pragma once
 #include "install/apply/addon_installer.h"
+#include "install/apply/addon_removal.h"
 #include "install/commands/run.h"
 #include <set>
 
@@ -52,11 +53,21 @@ private:
         // The user's own files were not checked against an MD5 list.
         bool isDownloaded;
     };
+    // Of one addon, with the records of all its updates.
     struct Removal {
-        ZAddonSummary record;
+        ZString name;
+        ZStringArray records = {};
         // The removal's share of the progress bar.
         double progressStart = 0;
-        double progressEnd = 1;
+        double progressEnd = 0;
+        // Folders on drives that the user has given up.
+        std::set<ZString> lostFolders = {};
+    };
+    struct FailedRemoval {
+        Removal removal;
+        ZString error;
+        // Folders that can't be reached or were emptied: their drives may be lost.
+        std::set<ZString> missingFolders;
     };
 
     bool Request(ZAddon& addon);
@@ -72,9 +83,11 @@ private:
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
     void OnEarlierFileMissing();
+    void TellOfFailure(const ZAddon* addon, const ZString& error);
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
-    void OnUninstalled(const ZString& name, const ZString& error, const ZStringArray& keptFiles);
+    void OnUninstalled(const ZString& error, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders);
+    void TellOfRemovals();
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
@@ -88,10 +101,12 @@ private:
     // Queues; the first entry of each may be under way.
     std::deque<File> m_files;
     std::deque<Removal> m_removals;
-    // Removals that were asked for together: how many have succeeded, what they have left to the user, and why others
-    // have failed, with their addons.
+    // Why addons could not be installed, each without its name. The user is told a reason once, until he asks for
+    // something again: a drive that is away holds up all of them.
+    std::set<ZString> m_toldReasons;
+    // Removals that were asked for together: how many records are gone, what they have left to the user, and what has
+    // failed.
     int32_t m_removedCount = 0;
     std::set<ZString> m_keptFiles;
-    ZStringArray m_removalErrors;
-    ZStringArray m_failedRemovals;
+    std::vector<FailedRemoval> m_failedRemovals;
 };
