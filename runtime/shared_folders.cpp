@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <thread>
-#include <vector>
 
 ZString MakeAbsoluteFromHome(ZString folder)
 {
@@ -69,9 +68,9 @@ struct SharedFolder {
 
     ZString GetDefault() const { return ZFile::GetSiblingPath(GetSystemPath(ZFolder::Programs), otherwise); }
 
-    ZString Get() const
+    ZString Get() const { return Get(settings.LoadWith(key)); }
+    ZString Get(const ZXmlItem& tree) const
     {
-        const ZXmlItem tree = settings.LoadWith(key);
         const ZString path = tree.GetAttributeText(key);
         const ZString home = tree.GetAttributeText(homeKey);
         if (path.IsEmpty())
@@ -89,9 +88,10 @@ struct SharedFolder {
     }
     // The chosen folder with its drive, which may be away. Programs that know nothing of drives choose another folder
     // and leave the drive of the former one.
-    ZRecordedFolder WithDrive(const ZString& path) const
+    ZRecordedFolder WithDrive(const ZString& path) const { return WithDrive(path, settings.Load()); }
+    ZRecordedFolder WithDrive(const ZString& path, const ZXmlItem& tree) const
     {
-        const ZString mountPoint = FromStoredFolder(settings.Load().GetAttributeText(mountKey));
+        const ZString mountPoint = FromStoredFolder(tree.GetAttributeText(mountKey));
         return {path, MayBeBelow(path, mountPoint) ? mountPoint : ZString()};
     }
     void Choose(const ZString& path) const
@@ -107,19 +107,16 @@ struct SharedFolder {
             tree.SetAttribute(mountKey, ToStoredFolder(folder.GetMountPoint()));
         });
     }
-    // The home folder may have got another name, and the folder may be on another drive now.
-    std::function<void()> Check() const
+    // The home folder may have got another name, and the folder may be on another drive now. Looks at that drive, and
+    // gives what corrects the settings if the folder is still the chosen one.
+    std::function<void()> Check(const ZXmlItem& tree) const
     {
-        const ZXmlItem tree = settings.Load();
-        if (!tree.HasAttribute(key))
-            return [] {};
-        const ZRecordedFolder folder = WithDrive(Get());
-        if (tree.GetAttributeText(homeKey) == GetSystemPath(ZFolder::Home)
-            && tree.GetAttributeText(mountKey) == ToStoredFolder(folder.GetMountPoint()))
-            return [] {};
-        return [*this, folder, stored = tree.GetAttributeText(key)] {
-            if (settings.Load().GetAttributeText(key) == stored)
-                Set(folder);
+        return [*this, folder = WithDrive(Get(tree), tree), stored = tree.GetAttributeText(key)] {
+            const ZXmlItem now = settings.Load();
+            if (now.GetAttributeText(key) == stored
+                && (now.GetAttributeText(homeKey) != GetSystemPath(ZFolder::Home)
+                    || now.GetAttributeText(mountKey) != ToStoredFolder(folder.GetMountPoint())))
+                Attempt("KeepSharedFolders", [&] { Set(folder); });
         };
     }
 };
@@ -153,20 +150,17 @@ ZRecordedFolder FindSharedFolder(const ZString& path)
             return folder.WithDrive(path);
     return {path, {}};
 }
-std::function<void()> CheckSharedFolders()
-{
-    std::vector<std::function<void()>> changes;
-    for (const SharedFolder& folder : {ThrumwellFactory, SampleRoot})
-        Attempt("CheckSharedFolders", [&] { changes.push_back(folder.Check()); });
-    return [changes] {
-        for (const auto& change : changes)
-            Attempt("CheckSharedFolders", change);
-    };
-}
-void KeepSharedFolders()
+void KeepSharedFolders(const std::function<void()>& done)
 {
     if (IsGone(ThrumwellFactory.settings.GetPath()))
         Attempt("KeepSharedFolders", [] { SetThrumwellFactoryPath({}); });
+    const auto check = [drums = ThrumwellFactory.settings.Load(), samples = SampleRoot.settings.Load(), done] {
+        for (const auto& [folder, tree] : {std::pair(ThrumwellFactory, &drums), {SampleRoot, &samples}})
+            if (tree->HasAttribute(folder.key))
+                Attempt("KeepSharedFolders", [&] { platform::main_thread::post(folder.Check(*tree)); });
+        if (done)
+            platform::main_thread::post(done);
+    };
     // Nobody waits for this thread: a drive that doesn't answer may hold it up for minutes.
-    Guard("KeepSharedFolders", [] { std::thread([] { platform::main_thread::post(CheckSharedFolders()); }).detach(); });
+    Guard("KeepSharedFolders", [&] { std::thread(check).detach(); });
 }

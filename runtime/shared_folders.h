@@ -27,10 +27,9 @@ void SetThrumwellFactoryPath(const ZString& path);
 // The folder together with its drive, when it is one of these and the settings know that.
 ZRecordedFolder FindSharedFolder(const ZString& path);
 
-// Looks whether the home folder has got another name, so that the instruments would not find them, and whether they are
-// on another drive. One that is away stays known. Any thread. Gives what corrects the settings on the main thread,
-// unless another folder has been chosen meanwhile.
-std::function<void()> CheckSharedFolders();
-// For the start of a program: does that beside it. The drum instrument knows no default folder: without a file, writes
-// one with it.
-void KeepSharedFolders();
+// For the start of a program: corrects both when the home folder has got another name, so that the instruments find
+// them, too, and when they are on another drive. One that is away stays known. The drives are looked at meanwhile,
+// since one that doesn't answer takes minutes; the main thread then stores the result, unless another folder has been
+// chosen, and calls the function. The drum instrument knows no default folder: without a file, writes one with it at
+// once.
+void KeepSharedFolders(const std::function<void()>& done = {});

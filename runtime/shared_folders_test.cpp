@@ -6,6 +6,14 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 
+static void KeepAndWait(const std::function<void()>& meanwhile = [] {})
+{
+    bool isDone = false;
+    KeepSharedFolders([&] { isDone = true; });
+    meanwhile();
+    platform::main_thread::serveUntil([&] { return isDone; });
+}
+
 TEST(SharedFolders, AreTypedFromTheHomeFolder)
 {
     const ZString home = GetSystemPath(ZFolder::Home);
@@ -47,7 +55,7 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
             tree.SetAttribute("SampleRootHome", formerHome);
         });
         EXPECT_EQ(GetSampleRoot(), expected);
-        CheckSharedFolders()();
+        KeepAndWait();
         // What the instruments read.
         EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), expected);
         ZFile::DeleteFolder(home + "/Kits");
@@ -58,7 +66,7 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
     ZFile::Delete(GpuSettings.GetPath());
 }
 
-TEST(SharedFolders, AreCorrectedBesideTheStart)
+TEST(SharedFolders, AreCorrectedUnlessAnotherIsChosen)
 {
     const auto setFolder = [](const char* path) {
         GpuSettings.Change([&](ZXmlItem& tree) {
@@ -68,14 +76,11 @@ TEST(SharedFolders, AreCorrectedBesideTheStart)
     };
     const auto getMountPoint = [] { return GpuSettings.Load().GetAttributeText("SampleRootMount"); };
     setFolder("/proc/sys");
-    KeepSharedFolders();
-    platform::main_thread::serveUntil([&] { return getMountPoint() == "/proc"; });
-
-    // The user chooses another one before the former drive answers.
+    KeepAndWait();
+    EXPECT_EQ(getMountPoint(), "/proc");
+    // The user chooses another one before the drive answers.
     setFolder("/proc/sys");
-    const std::function<void()> correct = CheckSharedFolders();
-    setFolder("/dev");
-    correct();
+    KeepAndWait([&] { setFolder("/dev"); });
     EXPECT_EQ(GetSampleRoot(), "/dev");
     EXPECT_EQ(getMountPoint(), "/");
     ZFile::Delete(GpuSettings.GetPath());
@@ -108,7 +113,7 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
             tree.SetAttribute("SampleRootMount", c.mountPoint);
         });
         // Choosing the same folder again is no news of its drive.
-        for (const auto& keep : {+[] { CheckSharedFolders()(); }, +[] { SetSampleRoot(GetSampleRoot()); }}) {
+        for (const auto& keep : {+[] { KeepAndWait(); }, +[] { SetSampleRoot(GetSampleRoot()); }}) {
             keep();
             EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRootMount"), c.expected);
             EXPECT_EQ(!FindSharedFolder(c.folder).GetProblem().IsEmpty(), c.isAway);

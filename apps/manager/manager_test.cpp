@@ -260,7 +260,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
     EXPECT_TRUE(dialogs.HasSaid("tries this update again at its next start"));
 
     manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("new"));
-    EXPECT_TRUE(dialogs.HasSaid("or install the addons again"));
+    EXPECT_TRUE(dialogs.HasSaid("whose drive is away, and instruments"));
     manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("samples"));
 
     for (const bool isLost : {false, true}) {

@@ -520,6 +520,20 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     };
     ZXmlItem index("product");
     AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav", "4.wav", "5.wav"});
+    // What was never written is not missing.
+    ZXmlItem large = index;
+    large.GetSubItem("Samples")
+        .FindSubItemWhere("file", "path", "2.wav")
+        ->SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
+    target.sampleRoot = drive;
+    {
+        platform::testing::FullDisk disk(20'000);
+        EXPECT_NE(Install(Pack("A.zproduct", large)).find("\"Uninstall addons\" frees it"), std::string::npos);
+    }
+    EXPECT_EQ(List(drive), "1.wav");
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(drive), "");
+
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         ZFile::CreatePath(drive);

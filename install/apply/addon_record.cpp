@@ -183,7 +183,12 @@ void ZAddonRecord::CompleteMarks()
             if (!IsFile(entry) || entry.mark.time)
                 continue;
             platform::FileStatus file;
-            const bool isInstalled = platform::GetStatus(ToSystemPath(folder.Locate(entry)), file) == 0
+            const ZString path = folder.Locate(entry);
+            const bool isSeen = platform::GetStatus(ToSystemPath(path), file) == 0;
+            // Another time, when the drive answers or the folder can be entered.
+            if (!isSeen && !IsGone(path))
+                continue;
+            const bool isInstalled = isSeen
                 && (entry.mark.IsKnown() ? entry.mark.size == file.size && file.writeTime <= record.writeTime
                                          : file.changeTime <= record.writeTime);
             entry.mark = isInstalled ? ZFileMark{file.size, file.writeTime, {}} : ZFileMark{0, 0, {}};
@@ -308,14 +313,14 @@ std::set<ZString> ZAddonFiles::List() const
 
 bool ZAddonFiles::LacksMost(const ZString& kind, const ZStringArray& records) const
 {
-    std::set<ZString> files;
+    std::vector<const ZAddonEntry*> entries;
     for (const ZAddonRecord& record : m_records)
         if (std::ranges::find(records, record.path) != records.end())
             for (const ZAddonFolder& folder : record.folders)
-                for (const ZAddonEntry& entry : folder.entries)
-                    if (folder.kind == kind && entry.kind != ZAddonEntry::Kind::Folder)
-                        files.insert(entry.path);
-    return AreMostMissing(m_folder, files);
+                if (folder.kind == kind)
+                    for (const ZAddonEntry& entry : folder.entries)
+                        entries.push_back(&entry);
+    return AreMostMissing(m_folder, entries);
 }
 
 const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
@@ -373,16 +378,25 @@ std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& ta
     return files.List();
 }
 
-bool AreMostMissing(const ZString& folder, const std::set<ZString>& files)
+bool AreMostMissing(const ZString& folder, const std::vector<const ZAddonEntry*>& entries)
 {
-    const auto isMissing = [&](const ZString& path) { return IsGone(JoinUntrustedPath(folder, path)); };
-    return std::ranges::count_if(files, isMissing) > std::ranges::ssize(files) / 2;
+    std::set<ZString> present, missing;
+    for (const ZAddonEntry* entry : entries) {
+        if (entry->kind == ZAddonEntry::Kind::Folder)
+            continue;
+        if (!IsGone(JoinUntrustedPath(folder, entry->path)))
+            present.insert(entry->path);
+        // Without a digest, the installation has failed and may never have written it.
+        else if (!entry->mark.time || !entry->mark.digest.IsEmpty())
+            missing.insert(entry->path);
+    }
+    return missing.size() > present.size();
 }
 
 ZString DescribeMissing(const ZString& folder)
 {
     return ZFormat("Most of the addon's files are missing in the folder \"{0}\". If another drive is mounted there, "
-                   "mount the right one and try again.",
+                   "mount the right one.",
         folder);
 }
 

@@ -140,9 +140,9 @@ private:
 // files of addons there, as ZAddonFiles::List does.
 std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& target);
 
-// Whether most of the files are missing in the folder, of which these are the relative paths: somebody has deleted
-// them, or another drive is mounted in the place of theirs.
-bool AreMostMissing(const ZString& folder, const std::set<ZString>& files);
+// Whether most of the files are missing in the folder: somebody has deleted them, or another drive is mounted in the
+// place of theirs.
+bool AreMostMissing(const ZString& folder, const std::vector<const ZAddonEntry*>& entries);
 // What to tell the user then.
 ZString DescribeMissing(const ZString& folder);
 

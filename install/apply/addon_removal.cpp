@@ -75,15 +75,14 @@ private:
     // Another drive may be mounted in the place of theirs.
     void FindEmptiedFolders()
     {
-        std::map<ZString, std::set<ZString>> files;
+        std::map<ZString, std::vector<const ZAddonEntry*>> entries;
         for (const ZAddonRecord& record : m_records)
             for (const ZAddonFolder& folder : record.folders)
                 if (folder.whereabouts == Whereabouts::Here && !folder.place->IsOnHomeDrive())
                     for (const ZAddonEntry& entry : folder.entries)
-                        if (entry.kind == ZAddonEntry::Kind::File)
-                            files[folder.place->GetPath()].insert(entry.path);
-        for (const auto& [folder, paths] : files)
-            if (AreMostMissing(folder, paths))
+                        entries[folder.place->GetPath()].push_back(&entry);
+        for (const auto& [folder, listed] : entries)
+            if (AreMostMissing(folder, listed))
                 m_emptiedFolders.insert(folder);
     }
 

@@ -145,9 +145,9 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
     const auto isMissing = [&](const ZString& path) { return IsGone(JoinUntrustedPath(present, path)); };
     if (former != present && std::ranges::any_of(sounds, isMissing))
         m_services.dialogs.Inform(EscapeXmlText(ZFormat(
-            "The sounds of your addons are still in \"{0}\", and instruments now look for them in \"{1}\". {2} "
-            "install the addons again: double-click \"Installed version\" on their tiles first.",
-            former, present, isAway ? "That drive is away: mount it and move them there, or" : "Move them there, or")));
+            "The sounds of your addons are still in \"{0}\"{1}, and instruments now look for them in \"{2}\". Move "
+            "them there, or install the addons again: double-click \"Installed version\" on their tiles first.",
+            former, isAway ? ", whose drive is away" : "", present)));
 }
 
 void ZAddons::InstallFiles(const ZStringArray& paths)
@@ -529,13 +529,16 @@ void ZAddons::TellOfRemovals()
         errors.insert(failed.error);
     }
     const ZString failure = DescribeFailure(failedRemovals);
-    if (!missingFolders.empty()
-        && m_services.dialogs.AskYesNo(
+    const auto askWhetherLost = [&] {
+        return m_services.dialogs.AskYesNo(
             DescribeKeptFiles(
                 failure + " These folders can't be reached, or most of the addons' files are missing there:",
                 {missingFolders.begin(), missingFolders.end()})
-            + EscapeXmlText("\n\nIs that drive lost for good?\n\nIf it is, or if you have deleted the files yourself, "
-                            "they go off the record. If not, mount it and try again."))) {
+            + EscapeXmlText("\n\nIs that drive lost for good?\n\n\"Yes\" forgets the files that are missing, which is "
+                            "also right when you have deleted them yourself. With \"No\", mount the drive and try "
+                            "again."));
+    };
+    if (!missingFolders.empty() && askWhetherLost()) {
         // The others are told of when these are done.
         m_keptFiles.insert(files.begin(), files.end());
         for (const FailedRemoval& failed : failedRemovals) {
