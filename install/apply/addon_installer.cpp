@@ -188,9 +188,7 @@ private:
             if (!m_job.earlierRecords.empty())
                 throw;
             throw ZException(exception.GetMessage()
-                    + "\n\nWhat has been written takes up room until the addon is installed. \"Uninstall addons\" "
-                      "frees "
-                      "it.",
+                    + "\n\nWhat has been written so far takes up room. \"Uninstall addons\" removes it.",
                 exception.GetCode());
         }
         for (ZAddonEntry& entry : installed.entries)

@@ -528,7 +528,7 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     target.sampleRoot = drive;
     {
         platform::testing::FullDisk disk(20'000);
-        EXPECT_NE(Install(Pack("A.zproduct", large)).find("\"Uninstall addons\" frees it"), std::string::npos);
+        EXPECT_NE(Install(Pack("A.zproduct", large)).find("\"Uninstall addons\" removes it"), std::string::npos);
     }
     EXPECT_EQ(List(drive), "1.wav");
     EXPECT_EQ(Uninstall("A.zproduct"), "");
