@@ -21,6 +21,8 @@ ZString GetStateName(size_t elementIndex)
 ZGraphEditor::ZGraphEditor(ZControl* parent, ZString name)
     : ZControl(parent, std::move(name), ZControlType::Display)
 {
+    // A graph has no use for keys.
+    focusByClickOnly = true;
     auto& layout = AddLayout<ZCornerLayout>();
     for (const ZAxis axis : BothAxes) {
         const bool isX = axis == ZAxis::Horizontal;

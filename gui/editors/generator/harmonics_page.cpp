@@ -76,7 +76,6 @@ ZGraphEditor& ZHarmonicsPage::AddGraph(ZLayout& layout, const char* name, const 
 {
     auto& graph = layout.Add<ZGraphEditor>(name);
     graph.SetHelpText(help);
-    graph.focusByClickOnly = true;
     graph.controlType = ZControlType::NoBackground;
     graph.showsZoomer.y = false;
     graph.hasBottomLabels = false;
