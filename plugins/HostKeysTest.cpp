@@ -206,6 +206,8 @@ TEST_F (HostKeys, AShortcutThatANumberHasNoUseForTakesItAndGoesToTheHost)
     for (const KeySym key : { XK_a, XK_z, XK_z, XK_z, XK_Left })
         EXPECT_EQ (countWithCtrl (key), 0) << key;
 
+    // On a Russian keyboard: the letter on the key of "C".
+    EXPECT_FALSE (label.getCurrentTextEditor()->keyPressed ({ XK_Cyrillic_es, juce::ModifierKeys::ctrlModifier, 0 }));
     EXPECT_TRUE (label.isBeingEdited());
     press (XK_Return);
     EXPECT_EQ (label.getText(), "7");
