@@ -105,7 +105,7 @@ public:
         return approachTarget();
     }
 
-    /** For a channel that is linked to the leader's, in place of "process" and after the leader's: the gain comes to the
+    /** In place of "process" for a channel that is linked to the leader's, and after that one's. The gain comes to the
         leader's by attack and release. All else is the leader's at once, so that the channel can go on alone. */
     double follow (const CompressorCore& leader)
     {
