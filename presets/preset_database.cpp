@@ -73,9 +73,9 @@ void ZPresetDatabase::Change(const std::function<void(ZXmlItem& root)>& change)
 
 ZPresetDatabase::Content ZPresetDatabase::Read()
 {
-    // What can't be looked at is there, and fails below: a new file would replace it.
+    // What can't be looked at is there, and fails below: a new file would replace it. Nothing replaces a fallback.
     Content content{.isOwn = !IsGone(m_path)};
-    const auto fallback = std::ranges::find_if_not(m_fallbacks, IsGone);
+    const auto fallback = std::ranges::find_if(m_fallbacks, ZFile::Exists);
     if (content.isOwn || fallback != m_fallbacks.end()) {
         const ZString& path = content.isOwn ? m_path : *fallback;
         // All bytes first, so that a failure to read isn't taken for damage.

@@ -178,7 +178,11 @@ TEST_F(PresetDatabase, AFirstFileBeginsWithTheOlderOrTheSharedOne)
     ParsePresets(TwoPresets).SaveToFile(ZFile::CombinePath(GetDataPath_Global({}), "Shared.presets"));
     ParsePresets(TwoPresets).SaveToFile(ZFile::CombinePath(GetDataPath_Global({}), "Old.presets"));
     ParsePresets("<p><preset name='C' v='3'/></p>").SaveToFile(GetDataPath_File_User("Oldpresets.xml"));
-    for (const auto& [product, expected] : {std::pair{"Shared", "A=1 B=2 N="}, {"Old", "C=3 N="}, {"None", "N="}}) {
+    // The administrator's drive is away.
+    platform::testing::MakeLink(
+        "no drive", ZFile::CombinePath(GetDataPath_Global({}), "Away.presets").ToUtf8().c_str());
+    for (const auto& [product, expected] :
+        {std::pair{"Shared", "A=1 B=2 N="}, {"Old", "C=3 N="}, {"None", "N="}, {"Away", "N="}}) {
         m_database = ZPresetDatabase::Get(product);
         Shown();
         EXPECT_FALSE(ZFile::Exists(m_database->GetPath()));
