@@ -156,11 +156,21 @@ TEST_F(SilentRunTest, WhatTheUserHasPutInAPluginsPlaceHoldsUpNoRemoval)
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
     server->Save();
     EXPECT_EQ(Run({"/silent"}), 0);
+    const auto copy = [&](const ZString& from, const ZString& to) {
+        int exitCode = -1;
+        platform::StartProgram("cp", {"-a", Path(from).ToUtf8(), Path(to).ToUtf8()}, &exitCode);
+        EXPECT_EQ(exitCode, 0);
+    };
+    copy(Vst3 + ZString("/Beta.so"), "older.so");
+    server->AddPlugins({"Alpha", "Beta"}, "17.03");
+    server->Save();
+    EXPECT_EQ(Run({"/silent"}), 0);
     // Like "cp", which leaves the file its label.
     std::ofstream(Path(Vst3).ToUtf8() + "/Alpha.so") << "mine";
+    copy("older.so", Vst3 + ZString("/Beta.so"));
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(Run({"/uninstall"}), 0) << Load(Path("errors"));
-        EXPECT_EQ(Read(Vst) + Read(Vst3), "Alpha.so=mine");
+        EXPECT_EQ(Read(Vst) + Read(Vst3), "Alpha.so=mine;Beta.so=Beta 17.01");
     }
 }
 

@@ -31,6 +31,19 @@ ZFileMark ZFileMark::Find(const ZString& path)
     return {status.size, status.writeTime, digest, platform::BelongsToOthers(systemPath)};
 }
 
+void ZFileMark::RemoveLabels(const ZString& path)
+{
+    Attempt("Remove labels", [&] {
+        ZFile::WalkTree(path, [](const ZString& entry, bool isFolder) {
+            const std::string systemPath = ToSystemPath(entry);
+            platform::File file;
+            if (!isFolder && !platform::GetLabel(systemPath).empty()
+                && file.Open(systemPath, platform::File::Mode::Read) == 0)
+                file.SetLabel({});
+        });
+    });
+}
+
 void ZFileMark::Store(ZXmlItem& recordItem) const
 {
     if (!IsKnown())

@@ -19,6 +19,8 @@ struct ZFileMark {
     // For a file whose record is lost or older: installed files carry their digest as a label. Unknown when the file
     // has none, or has changed since.
     static ZFileMark Find(const ZString& path);
+    // Takes the labels off a file, or off all files in a folder, that are the user's from now on.
+    static void RemoveLabels(const ZString& path);
 
     bool IsKnown() const { return size >= 0; }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is

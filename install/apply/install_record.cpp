@@ -563,12 +563,17 @@ ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
             places.insert(GetPlace(step));
             continue;
         }
-        ZString place = FindForeignPlace(step);
+        const ZString place = FindForeignPlace(step);
         if (place.IsEmpty())
             continue;
-        if (std::ranges::any_of(GetOthers(), [&](const ZInstallRecord& other) { return other.Owns(step.path, step); }))
-            place = step.path;
-        else if (mark.IsKnown() || IsLink(place))
+        if (std::ranges::any_of(
+                GetOthers(), [&](const ZInstallRecord& other) { return other.Owns(step.path, step); })) {
+            places.insert(step.path);
+            continue;
+        }
+        // An older version of ours would look like one whose record is lost.
+        ZFileMark::RemoveLabels(place);
+        if (mark.IsKnown() || IsLink(place))
             notes.push_back(ZFormat("\"{0}\" has been replaced since it was installed, and stays.", place));
         else
             notes.push_back(DescribeKeptFile(place, SetAside(place)));

@@ -973,6 +973,31 @@ TEST_F(PackageInstallerTest, InstalledFilesAreKnownWithoutTheirRecord)
     }
 }
 
+// Else it would seem to be a plug-in whose record is lost.
+TEST_F(PackageInstallerTest, WhatARemovalLeavesToTheUserLosesItsLabel)
+{
+    const auto install = [&](const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(bundle, "A.so", content);
+        AddFile(bundle, "same.so", "same");
+        Pack(script);
+        EXPECT_EQ(Install(), "");
+    };
+    install("older");
+    if (!ZFileMark::Find(Path("vst/A.vst3/A.so")).IsKnown())
+        GTEST_SKIP() << "needs a disk with extended attributes";
+    ZFile::Rename(Path("vst/A.vst3"), Path("older"));
+    m_job.version = "17.02";
+    install("new");
+    ZFile::DeleteFolder(Path("vst/A.vst3"));
+    ZFile::Rename(Path("older"), Path("vst/A.vst3"));
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=older;A.vst3/same.so=same");
+    for (const char* name : {"A.so", "same.so"})
+        EXPECT_FALSE(ZFileMark::Find(Path(ZString("vst/A.vst3/") + name)).IsKnown()) << name;
+}
+
 TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
 {
     ZXmlItem script = MakeScript("Plugins");
