@@ -312,9 +312,9 @@ TEST_F(InstallerTest, TheShownVersionIsThatOfThePlugins)
     const auto update = [&](const char* version, bool hasNewPlugins) {
         server->AddData("Kernel", version);
         if (hasNewPlugins)
-            server->AddPlugins({"Alpha"}, version);
+            server->AddPlugins({"Alpha", "Beta"}, version);
         Session session(*this);
-        const bool isInstalled = session.Install({"Alpha"}).IsEmpty();
+        const bool isInstalled = session.Install({"Alpha", "Beta"}).IsEmpty();
         return std::pair(isInstalled, session.model.options.installedVersion);
     };
     EXPECT_EQ(update("17.01", true), std::pair(true, ZString("17.01")));
@@ -323,7 +323,26 @@ TEST_F(InstallerTest, TheShownVersionIsThatOfThePlugins)
     // The kernel is installed, and then a file is in the way of a plug-in.
     ZFile::DeleteFolder(Path("vst3"));
     Save("vst3", "");
-    EXPECT_EQ(update("17.03", true), std::pair(false, ZString("17.01")));
+    EXPECT_EQ(update("17.03", true), std::pair(false, ZString("17.02")));
+    ZFile::Delete(Path("vst3"));
+    {
+        Session session(*this);
+        session.installer.UninstallNamed({"Beta"});
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_EQ(session.model.options.installedVersion, "17.02");
+    }
+    EXPECT_EQ(update("17.03", true), std::pair(true, ZString("17.03")));
+    // A second beta may have another kernel alone.
+    server->isBeta = true;
+    for (const auto& [version, hasNewPlugins] : {std::pair("17.04", true), {"17.05", false}}) {
+        server->AddData("Kernel", version);
+        if (hasNewPlugins)
+            server->AddPlugins({"Alpha", "Beta"}, version);
+        Session session(*this);
+        session.ChangeVersion("Latest + beta");
+        EXPECT_EQ(session.Install({"Alpha"}), "");
+        EXPECT_EQ(session.model.options.installedVersion, version);
+    }
 }
 
 TEST_F(InstallerTest, TheUserSeesWhyADownloadFailsAndCanEndIt)

@@ -344,19 +344,19 @@ void ZInstallRun::GiveUpInstallations()
 
 // --- The end ---
 
-// The kernel names the version, as long as the plug-ins are of that one: it is installed before them, and a removal can
-// leave it.
-static ZString FindVersionLine(ZInstallModel& model)
+// The kernel names the version. It is installed before the plug-ins, so after a failure they may still be of the former
+// one; and a removal can leave it.
+ZString ZInstallRun::FindVersionLine() const
 {
-    const ZInstallerPackage* binaries = model.FindInstalledBinaries();
-    if (!binaries || !binaries->IsInstalled() || !model.IsAnyRowInstalled())
+    if (!m_model.IsAnyRowInstalled())
         return "17";
-    const ZString& version = binaries->GetInstalledVersion();
-    for (const ZInstallerPackage& package : model.packages)
-        if (package.IsKernel() && package.IsInstalled()
-            && binaries->FindVersion(ZVersionChoice::Fixed(package.GetInstalledVersion())) == version)
-            return package.GetInstalledVersion().Left(5);
-    return version.Left(5);
+    const auto isInstallation = [](const Member& member) { return !member.remove; };
+    const auto hasFailed = [](const Member& member) { return !member.remove && member.state != Member::State::Done; };
+    if (std::ranges::any_of(m_members, isInstallation) && std::ranges::none_of(m_members, hasFailed))
+        for (const ZInstallerPackage& package : m_model.packages)
+            if (package.IsKernel() && package.IsInstalled())
+                return package.GetInstalledVersion().Left(5);
+    return m_model.options.installedVersion;
 }
 
 void ZInstallRun::End()
@@ -368,7 +368,7 @@ void ZInstallRun::End()
     if (m_mode.offline)
         for (ZInstallerPackage& package : m_model.packages)
             package.KeepInstalledVersion();
-    m_model.options.installedVersion = FindVersionLine(m_model);
+    m_model.options.installedVersion = FindVersionLine();
     m_model.Save();
 
     const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"

@@ -78,6 +78,7 @@ private:
     void MarkRemoved(ZInstallerPackage& package);
     void MarkInstalledPlugins(const Member& binaries);
     void GiveUpInstallations();
+    ZString FindVersionLine() const;
     void End();
     void ShowMessages(const ZString& success = {});
 
