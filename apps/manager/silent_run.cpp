@@ -54,10 +54,14 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     ZInstallRun& run = manager.installer.GetRun();
     bool inTime = FinishRun(run, deadline);
     if (inTime && (run.GetFailures().empty() || run.HasDoneAll()) && !arguments.uninstallMode) {
-        // Before the next command forgets them. What the update could not merge, that one tries again.
+        // Before the next command forgets them.
         Tell(run.GetNotes());
+        const ZStringArray unmerged = run.GetFailures();
         manager.installer.InstallNamed(arguments.silentPluginList);
         inTime = FinishRun(run, deadline);
+        // That command doesn't try all of them again.
+        for (const ZString& failure : unmerged)
+            run.AddFailure(failure);
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");

@@ -198,6 +198,35 @@ TEST_F(SilentRunTest, PresetsThatCantBeMergedHoldUpNothingElse)
     ZXmlItem merged = LoadCheckedFromFile(Path(presets));
     EXPECT_TRUE(merged.FindSubItemWhere("preset", "name", "Mine"));
     EXPECT_TRUE(merged.FindSubItemWhere("preset", "name", "17.02"));
+
+    // The user's presets are on a drive that is away.
+    ZFile::CreatePath(Path("drive"));
+    ZFile::Rename(Path(presets), Path("drive/Alpha.presets"));
+    MakeLink("../../../drive/Alpha.presets", presets);
+    ZFile::Rename(Path("drive"), Path("away"));
+    EXPECT_EQ(Run({"/silent"}), 0);
+    server->AddPresets("Alpha", "17.03");
+    server->AddPlugins({"Alpha", "Beta"}, "17.03");
+    server->Save();
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(Run({"/silent"}), 5);
+        EXPECT_TRUE(HasTold("Mount its drive"));
+        EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.03;Beta.so=Beta 17.03");
+    }
+    ZFile::Rename(Path("away"), Path("drive"));
+    EXPECT_EQ(Run({"/silent"}), 0);
+    merged = LoadCheckedFromFile(Path("drive/Alpha.presets"));
+    EXPECT_TRUE(merged.FindSubItemWhere("preset", "name", "Mine"));
+    EXPECT_TRUE(merged.FindSubItemWhere("preset", "name", "17.03"));
+
+    // Only the update tries to install these.
+    for (const char* version : {"17.04", "17.05"}) {
+        server->AddPresets("USER_PRESETS", version, false);
+        server->Save();
+        EXPECT_EQ(Run({"/silent"}), version == std::string_view("17.04") ? 0 : 5);
+        Save("home/.config/Corvinta/USER_PRESETS.presets", "<pres");
+    }
+    EXPECT_TRUE(HasTold("The new presets are missing in"));
 }
 
 TEST_F(SilentRunTest, TellsWhyItFailed)

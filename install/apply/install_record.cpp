@@ -521,12 +521,20 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFilter* filter) const
     return Plan([&](const Entry& entry) { return !filter || filter->Wants(entry.step); });
 }
 
+ZString ZInstallRecord::FindProblem(const ZInstallStep& step) const
+{
+    const auto folder = m_folders.find(step.root);
+    const ZString problem = folder == m_folders.end() ? ZString() : folder->second.GetProblem();
+    const ZString link = problem.IsEmpty() ? FindDeadLink(step.path) : ZString();
+    return link.IsEmpty() ? problem : DescribeOutOfReach(link);
+}
+
 ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
 {
     ZStringArray problems;
     for (const auto& [root, folder] : m_folders) {
         const ZString problem = folder.GetProblem();
-        const auto isInside = [&](const ZInstallStep& step) { return step.root == root; };
+        const auto isInside = [&](const ZInstallStep& step) { return step.root == root && !IsOnlyMerged(step); };
         const auto isFileInside = [&](const ZInstallStep& step) { return isInside(step) && !GetKey(step).second; };
         if (problem.IsEmpty())
             continue;
@@ -538,9 +546,9 @@ ZStringArray ZInstallRecord::LeaveOutOfReach(ZInstallPlan& plan) const
     // The user may have moved a plug-in or a folder of them to a drive, and left a link to it.
     std::set<ZString> deadLinks;
     std::erase_if(plan, [&](const ZInstallStep& step) {
-        const ZString link = FindDeadLink(step.path);
+        const ZString link = IsOnlyMerged(step) ? ZString() : FindDeadLink(step.path);
         const bool isLost = !link.IsEmpty() && Lists(link);
-        if (isLost)
+        if (isLost && !GetKey(step).second)
             deadLinks.insert(link);
         return isLost;
     });

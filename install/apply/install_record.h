@@ -62,7 +62,10 @@ public:
 
     // The steps that remove what belongs to the plug-ins; without a filter, everything.
     ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
-    // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons.
+    // Why the step's file can't be reached now; empty when it can.
+    ZString FindProblem(const ZInstallStep& step) const;
+    // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons. Files that presets are
+    // only merged into aren't ours, and stay in it.
     ZStringArray LeaveOutOfReach(ZInstallPlan& plan) const;
     // Takes what isn't ours any more out of the plan, and off the record. Gives what the user should know of it.
     ZStringArray LeaveForeignFiles(ZInstallPlan& plan);

@@ -247,17 +247,36 @@ ZStringArray Remove(
     return notes;
 }
 
+// The user's presets may be on a drive that is away, which holds up nothing else. Gives the files that lack new ones.
+std::set<ZString> LeavePresetsOutOfReach(
+    ZInstallPlan& plan, const ZInstallRecord& record, const ZPackageJob& job, ZPackageResult& result)
+{
+    std::set<ZString> lacking;
+    std::erase_if(plan, [&](const ZInstallStep& step) {
+        const ZString problem = IsOnlyMerged(step) ? record.FindProblem(step) : ZString();
+        if (!problem.IsEmpty() && step.kind == Kind::WriteFile
+            && (job.repairs || !record.HasVersion(step, job.version))) {
+            lacking.insert(step.path);
+            result.failures.push_back(DescribeUnmerged(step.path, problem));
+        }
+        return !problem.IsEmpty();
+    });
+    return lacking;
+}
+
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
     const std::vector<Program> programs = GetPrograms(package, plan);
     ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
-    // A folder that seems empty would get the files on another drive, and its own would stay behind.
-    ZInstallPlan reachable = plan;
-    if (const ZStringArray problems = record.LeaveOutOfReach(reachable); !problems.empty())
-        throw ZException(Join(problems, u"\n"));
-    record.FindInstalledFiles(plan);
     const bool isInstalledForGood = IsInstalledForGood(package);
+    // A folder that seems empty would get the files on another drive, and its own would stay behind.
+    if (const ZStringArray problems = record.LeaveOutOfReach(plan); !problems.empty())
+        throw ZException(Join(problems, u"\n"));
+    std::set<ZString> ignored;
+    if (!isInstalledForGood)
+        ignored = LeavePresetsOutOfReach(plan, record, job, result);
+    record.FindInstalledFiles(plan);
     // A package deletes only what an earlier version of it has brought.
     std::erase_if(plan, [&](const ZInstallStep& step) {
         return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);
@@ -276,7 +295,6 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
             record.SetMark(step.path, GetOthersMark(step));
     record.Save();
     WriteToLog("Performing installation");
-    std::set<ZString> ignored;
     if (isInstalledForGood) {
         WriteToLog("    It has been installed before, and once is enough.");
         plan.clear();
@@ -295,8 +313,8 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
                 Start(program, progress);
         SyncToDisk(package);
         RememberComponent(package);
-        ignored = installer.GetIgnored();
-        result.failures = installer.GetUnmerged();
+        ignored.insert(installer.GetIgnored().begin(), installer.GetIgnored().end());
+        result.failures.insert(result.failures.end(), installer.GetUnmerged().begin(), installer.GetUnmerged().end());
         for (const auto& [path, mark] : installer.GetWritten())
             record.SetMark(path, mark);
     }

@@ -57,7 +57,7 @@ struct ZPackageResult {
     ZStringArray notes;
     // The job's plug-ins that the package has no file for.
     ZStringArray lacking;
-    // The presets that a silent run could not merge. The next run tries it again.
+    // The presets that a silent run could not merge, or that are on a drive that is away. The next run tries it again.
     ZStringArray failures;
 };
 

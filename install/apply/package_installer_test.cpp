@@ -50,7 +50,12 @@ protected:
     std::string Install()
     {
         m_notes.clear();
-        return GetFailure([&] { m_notes = InstallPackage(m_job, m_target, dialogs, progress).notes; });
+        m_failures.clear();
+        return GetFailure([&] {
+            ZPackageResult result = InstallPackage(m_job, m_target, dialogs, progress);
+            m_notes = std::move(result.notes);
+            m_failures = std::move(result.failures);
+        });
     }
     // Kills this process when the installation comes to that preset file.
     void InstallAndDieAt(const ZString& presetFile)
@@ -81,6 +86,8 @@ protected:
     ZInstallTarget m_target;
     // Of the last installation or removal.
     ZStringArray m_notes;
+    // Of the last installation.
+    ZStringArray m_failures;
 };
 
 }
@@ -1040,6 +1047,43 @@ TEST_F(PackageInstallerTest, PluginsMovedToADriveBehindALinkStayOnRecord)
     ZFile::Rename(Path("away"), Path("drive"));
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("drive"), "");
+}
+
+TEST_F(PackageInstallerTest, PresetsOnADriveThatIsAwayHoldUpNothingElse)
+{
+    // The user has moved the file, or the folder around it.
+    for (const char* moved : {"Corvinta/Sub/A.presets", "Corvinta/Sub"}) {
+        SCOPED_TRACE(moved);
+        const auto install = [&](const char* version, const char* presets) {
+            ZXmlItem script = MakeScript();
+            AddFile(AddFolder(script, "Sub"), "A.presets", Presets(presets));
+            AddFile(script, "B", version);
+            Pack(script);
+            m_job.version = version;
+            return Install();
+        };
+        EXPECT_EQ(install("17.01", "a"), "");
+        ZFile::Rename(Path(moved), Path("away"));
+        MakeLink((m_folder + "/drive").ToUtf8().c_str(), moved);
+        EXPECT_EQ(install("17.02", "b"), "");
+        EXPECT_EQ(m_failures.size(), 1u);
+        EXPECT_EQ(Load(Path("Corvinta/B")), "17.02");
+        ZFile::Rename(Path("away"), Path("drive"));
+        EXPECT_EQ(install("17.02", "b"), "");
+        EXPECT_EQ(m_failures.size(), 0u);
+        EXPECT_EQ(ReadPresets(Path("Corvinta/Sub/A.presets")), "ab");
+
+        ZFile::Rename(Path("drive"), Path("away"));
+        EXPECT_EQ(install("17.02", "b"), "");
+        EXPECT_EQ(m_failures.size(), 0u);
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_FALSE(ZFile::Exists(Path("Corvinta/B")));
+        EXPECT_FALSE(ZInstallRecord::ListsFiles(m_job.statePath));
+        ZFile::Rename(Path("away"), Path("drive"));
+        EXPECT_EQ(ReadPresets(Path("Corvinta/Sub/A.presets")), "ab");
+        ZFile::DeleteFolder(Path("Corvinta"));
+        ZFile::DeleteFolder(Path("drive"));
+    }
 }
 
 TEST_F(PackageInstallerTest, APluginLeavesItsFormerFolder)

@@ -45,6 +45,17 @@ bool MayHoldUsersPresets(const ZInstallStep& step)
     return step.path != step.bundle && (HasExtension(step.path, u"presets") || HasInName(step.path, u"presets.xml"));
 }
 
+bool IsOnlyMerged(const ZInstallStep& step)
+{
+    return step.kind == Kind::WriteFile ? MergesPresets(step)
+                                        : step.kind == Kind::DeleteFile && MayHoldUsersPresets(step);
+}
+
+ZString DescribeUnmerged(const ZString& path, const ZString& problem)
+{
+    return ZFormat("The new presets are missing in \"{0}\": {1}", path, problem);
+}
+
 // Work is counted in bytes. Folders take no time worth showing, and an empty file takes some.
 static constexpr double WorkOfAFile = 4096;
 
@@ -180,7 +191,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
         return;
     m_ignored.insert(step.path);
     if (m_job.silent)
-        m_unmerged.push_back(ZFormat("The new presets are missing in \"{0}\": {1}", step.path, problem));
+        m_unmerged.push_back(DescribeUnmerged(step.path, problem));
 }
 
 void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists)

@@ -16,6 +16,10 @@ bool ReplacesFile(const ZInstallStep& step);
 bool IsStateFile(const ZString& path);
 // Such a file is never deleted.
 bool MayHoldUsersPresets(const ZInstallStep& step);
+// The step writes or deletes a file of the user's, which only gets new presets and is never deleted.
+bool IsOnlyMerged(const ZInstallStep& step);
+// Tells the user that presets could not be merged into the file.
+ZString DescribeUnmerged(const ZString& path, const ZString& problem);
 
 // Carries out the plan of one package. No file is seen before it is complete, no old one goes before its successor is
 // on the disk, and a bundle changes in one step. Files are unpacked on all processors, and take their places in the

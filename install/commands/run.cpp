@@ -379,7 +379,7 @@ void ZInstallRun::End()
     if (m_cancelled)
         AddFailure(ZFormat("{0} has been cancelled.", what));
     const bool succeeded = m_failures.empty();
-    if (!succeeded && !m_cancelled && kind == Kind::Update && !m_model.GetVersionChoice().IsFixed())
+    if (!succeeded && !m_cancelled && kind == Kind::Update && !HasDoneAll() && !m_model.GetVersionChoice().IsFixed())
         AddFailure(UpdateAdvice);
     m_services.progress.Report(ZFormat(succeeded ? "{0} finished successfully." : "{0} failed.", what), 0);
     OnEnded.ExecuteImmediately({this, int64_t(kind)});

@@ -50,9 +50,10 @@ public:
     }
 
     // One preset, named like the version, for {userdata}/<name>.presets.
-    void AddPresets(const ZString& name, const ZString& version)
+    void AddPresets(const ZString& name, const ZString& version, bool canBeRemoved = true)
     {
         ZXmlItem script(name);
+        script.SetAttribute("uninstall", canBeRemoved);
         script.SetAttribute("name", name);
         script.SetAttribute("destination", "{userdata}");
         AddFile(script, name + ".presets", name, version);
