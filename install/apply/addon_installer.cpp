@@ -101,16 +101,23 @@ public:
         const ZString product = m_record.product = m_package.GetAttributeText("PluginID", Sampler);
         // The list's name tells a removal the folder.
         const ZString devicesKind = EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices";
+        const ZXmlItem* devices = m_package.FindSubItem("Devices");
+        const ZXmlItem* samples = m_package.FindSubItem("Samples");
+        // An update that fails is tried again at each start. It must not replace the user's presets each time.
+        if (devices)
+            CheckFolder(devicesKind);
+        if (samples)
+            CheckFolder("Samples");
         ZFile::CreatePath(m_record.GetPresentFolder(devicesKind).GetPath());
         if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
             m_progress.Report("Installing presets", 0);
             AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets, m_dialogs);
         }
-        if (const ZXmlItem* devices = m_package.FindSubItem("Devices")) {
+        if (devices) {
             m_progress.Report("Installing devices", 0);
             Extract(*devices, devicesKind, true);
         }
-        if (const ZXmlItem* samples = m_package.FindSubItem("Samples")) {
+        if (samples) {
             m_progress.Report("Installing samples", 0);
             Extract(*samples, "Samples");
         }
@@ -146,6 +153,23 @@ private:
                 md5.GetDigestText()));
     }
 
+    // Throws when the folder's drive is away, or may be another one.
+    void CheckFolder(const ZString& kind) const
+    {
+        const ZRecordedFolder present = m_record.GetPresentFolder(kind);
+        CheckFolder(kind, present, ZAddonFiles(present.GetPath(), m_target));
+    }
+    void CheckFolder(const ZString& kind, const ZRecordedFolder& present, const ZAddonFiles& recorded) const
+    {
+        const ZString& folder = present.GetPath();
+        // Otherwise the files would go to the disk below, and vanish when the drive is back.
+        if (recorded.IsAway() || !present.GetProblem().IsEmpty())
+            throw ZException(DescribeOutOfReach(folder));
+        if (recorded.LacksMost(kind, m_job.earlierRecords))
+            throw ZException(DescribeMissing(folder)
+                + " If there is none, install the addon again: double-click \"Installed version\" on its tile first.");
+    }
+
     void Extract(const ZXmlItem& index, const ZString& kind, bool mergesPresets = false)
     {
         ZString status;
@@ -164,12 +188,8 @@ private:
         const ZRecordedFolder present = m_record.GetPresentFolder(kind);
         const ZString& folder = present.GetPath();
         ZAddonFiles recorded(folder, m_target);
-        // Otherwise the files would go to the disk below, and vanish when the drive is back.
-        if (recorded.IsAway() || !present.GetProblem().IsEmpty())
-            throw ZException(DescribeOutOfReach(folder));
-        if (recorded.LacksMost(kind, m_job.earlierRecords))
-            throw ZException(DescribeMissing(folder)
-                + " If there is none, install the addon again: double-click \"Installed version\" on its tile first.");
+        // The drive may have gone during a question.
+        CheckFolder(kind, present, recorded);
         ZFile::CreatePath(folder);
         ZAddonFolder installed = {kind, present};
         const ZXmlItem chosen = ChooseItems(index, recorded, installed, mergesPresets);

@@ -473,17 +473,25 @@ TEST_F(AddonInstallerTest, AnUpdateNeedsMostOfTheEarlierFiles)
     AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav"});
     EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
     ZXmlItem update("product");
+    update.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
+    AddFiles(update.AddSubItem("Devices"), {"b.dev"});
     AddFiles(update.AddSubItem("Samples"), {"3.wav", "4.wav"});
     const ZAddonJob job
         = {.path = Pack("2.zproduct", update), .name = "Addon", .earlierRecords = {GetRecord("1.zproduct")}};
     const auto install = [&] { return GetFailure([&] { InstallAddon(job, target, dialogs, progress); }); };
-    // Another drive is mounted there.
+    const std::string userData = List(GetSystemPath(ZFolder::UserData));
     ZFile::Rename(Path("samples"), Path("drive"));
+    MakeLink("/no drive", "samples");
+    EXPECT_NE(install().find(Path("samples").ToUtf8() + "\" can't be reached"), std::string::npos);
+    ZFile::Delete(Path("samples"));
+    // Another drive is mounted there.
     Save("samples/1.wav", "mine");
     const std::string error = install();
     EXPECT_NE(error.find(Path("samples").ToUtf8()), std::string::npos);
     EXPECT_NE(error.find("double-click \"Installed version\""), std::string::npos);
     EXPECT_EQ(List(Path("samples")), "1.wav");
+    // Neither presets nor instruments have come.
+    EXPECT_EQ(List(GetSystemPath(ZFolder::UserData)), userData);
     ZFile::DeleteFolder(Path("samples"));
     ZFile::Rename(Path("drive"), Path("samples"));
     // The user doesn't like that one.
