@@ -196,8 +196,10 @@ private:
         options.index = &chosen;
         std::map<ZString, ZString> digests;
         options.time = m_time;
-        options.onWritten
-            = [&](const ZXmlItem& item, const ZString& digest) { digests[item.GetAttributeText("path")] = digest; };
+        options.onWritten = [&](const ZXmlItem& item, const ZString& digest) {
+            digests[item.GetAttributeText("path")] = digest;
+            m_hasWritten = true;
+        };
         // Before the first file, so that a killed or failed installation can be taken back, too.
         m_record.Add(installed, false);
         m_record.Save();
@@ -205,7 +207,7 @@ private:
             ExtractPackage(m_package, folder, options);
         } catch (const ZException& exception) {
             // An update leaves an addon that can be used, and is tried again.
-            if (!m_job.earlierRecords.empty())
+            if (!m_job.earlierRecords.empty() || !m_hasWritten)
                 throw;
             throw ZException(exception.GetMessage()
                     + "\n\nWhat has been written so far takes up room. \"Uninstall addons\" removes it.",
@@ -294,6 +296,7 @@ private:
     const bool m_isRecordDamaged;
     const ZDateTime m_time = ZDateTime::NowUtc();
     ZKeptFiles m_keptFiles;
+    bool m_hasWritten = false;
     // The user's answers.
     std::map<ZString, bool> m_updated;
 };

@@ -541,6 +541,15 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     EXPECT_EQ(List(drive), "1.wav");
     EXPECT_EQ(Uninstall("A.zproduct"), "");
     EXPECT_EQ(List(drive), "");
+    // Nothing to remove when not even the first one has been written.
+    large.GetSubItem("Samples").GetSubItem("file").Remove();
+    {
+        platform::testing::FullDisk disk(20'000);
+        const std::string error = Install(Pack("A.zproduct", large));
+        EXPECT_NE(error, "");
+        EXPECT_EQ(error.find("Uninstall addons"), std::string::npos);
+    }
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
 
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
