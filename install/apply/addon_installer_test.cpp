@@ -582,6 +582,67 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
     }
 }
 
+TEST_F(AddonInstallerTest, ANewInstallationElsewhereDoesNotForgetAnExchangedDrive)
+{
+    // Stand for drives that are mounted in the same place.
+    const ZString drive = "/dev/shm/samples" + ZString::FromInt(getpid());
+    const ZString away = drive + "away";
+    const char* updates[] = {"1.zproduct", "update.zproduct"};
+    const auto install = [&](const ZString& folder) {
+        target.sampleRoot = folder;
+        for (const char* name : updates) {
+            ZXmlItem index("product");
+            ZXmlItem& samples = index.AddSubItem("Samples");
+            AddFiles(samples, {"1.wav", "2.wav", name == updates[0] ? "licence" : "3.wav"});
+            for (ZXmlItem& file : samples)
+                if (file.GetAttributeText("path") != "licence")
+                    file.SetAttribute("content", name);
+            EXPECT_EQ(Install(Pack(name, index)), "");
+        }
+    };
+    std::set<ZString> asked;
+    const auto uninstall = [&] {
+        asked.clear();
+        const auto isLost = [&](const ZString& folder) {
+            asked.insert(folder);
+            return false;
+        };
+        return GetFailure([&] {
+            UninstallAddon({{GetRecord(updates[0]), GetRecord(updates[1])}, isLost}, target, progress);
+        });
+    };
+    install(drive);
+    ZFile::Rename(drive, away);
+    ZFile::CreatePath(drive);
+    // Another addon brings the licence, too.
+    target.sampleRoot = Path("samples");
+    ZXmlItem other("product");
+    AddFiles(other.AddSubItem("Samples"), {"licence"});
+    EXPECT_EQ(Install(Pack("B.zproduct", other), "B"), "");
+    for (const bool isInstalledAnew : {false, true}) {
+        if (isInstalledAnew)
+            install(Path("samples"));
+        EXPECT_NE(uninstall().find(drive.ToUtf8()), std::string::npos);
+        EXPECT_TRUE(asked == std::set{drive});
+        EXPECT_EQ(List(Path("samples")), "licence");
+    }
+    ZFile::DeleteFolder(drive);
+    ZFile::Rename(away, drive);
+    EXPECT_EQ(uninstall(), "");
+    EXPECT_EQ(List(drive), "");
+
+    // Who moves his sounds is asked nothing.
+    install(drive);
+    ZFile::Rename(drive, away);
+    target.sampleRoot = away;
+    EXPECT_EQ(uninstall(), "");
+    EXPECT_TRUE(asked.empty());
+    EXPECT_EQ(List(away), "");
+    for (const ZString& folder : {drive, away})
+        if (ZFile::Exists(folder))
+            ZFile::DeleteFolder(folder);
+}
+
 TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 {
     ZXmlItem index("pack");

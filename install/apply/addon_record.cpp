@@ -141,15 +141,32 @@ void ZAddonRecord::FollowMovedFiles()
         ZAddonFolder& former = folders[i];
         if (!former.HasOtherPresent() || !former.present->GetProblem().IsEmpty())
             continue;
-        const auto isThere = [&](const ZAddonEntry& entry) {
-            return !IsGone(JoinUntrustedPath(former.present->GetPath(), entry.path));
+        // Another drive may be mounted in the place of the one that still has them. What has been installed anew since
+        // then has not moved.
+        const bool mayBeExchanged = former.whereabouts == Whereabouts::Here && !former.place->IsOnHomeDrive();
+        std::set<ZString> installedAnew;
+        if (const ZAddonFolder* now = FindFolder(folders, former.kind, former.present->GetPath());
+            now && mayBeExchanged)
+            for (const ZAddonEntry& entry : now->entries)
+                if (!entry.mark.digest.IsEmpty())
+                    installedAnew.insert(entry.path);
+        const auto moved = std::ranges::stable_partition(former.entries, [&](const ZAddonEntry& entry) {
+            return !IsFile(entry) || installedAnew.contains(entry.path) || !IsGone(former.Locate(entry));
+        });
+        const auto locateNow
+            = [&](const ZAddonEntry& entry) { return JoinUntrustedPath(former.present->GetPath(), entry.path); };
+        const auto isThere = [&](const ZAddonEntry& entry) { return !IsGone(locateNow(entry)); };
+        const auto count = std::ranges::count_if(moved, isThere);
+        if (!count)
+            continue;
+        // Some may have come with another addon, or be those that an update has replaced.
+        const auto isSame = [&](const ZAddonEntry& entry) {
+            return isThere(entry) && (!entry.mark.time || entry.mark.Matches(locateNow(entry)));
         };
-        const auto moved = std::ranges::stable_partition(
-            former.entries, [&](const ZAddonEntry& entry) { return !IsFile(entry) || !IsGone(former.Locate(entry)); });
-        if (std::ranges::none_of(moved, isThere))
+        if (mayBeExchanged && (count <= std::ranges::ssize(moved) / 2 || std::ranges::none_of(moved, isSame)))
             continue;
         ZAddonFolder& now = GetFolder(former.kind, former.present);
-        const size_t count = now.entries.size();
+        const size_t countBefore = now.entries.size();
         if (former.whereabouts == Whereabouts::Away) {
             // What is on a drive that is away stays on record, and may have been copied, at several times.
             std::set<ZString> known;
@@ -164,7 +181,7 @@ void ZAddonRecord::FollowMovedFiles()
             if (std::ranges::none_of(former.entries, IsFile))
                 former.entries.clear();
         }
-        isChanged |= now.entries.size() > count;
+        isChanged |= now.entries.size() > countBefore;
     }
     std::erase_if(folders, [](const ZAddonFolder& folder) { return folder.entries.empty(); });
 }
