@@ -460,6 +460,14 @@ TEST_F (Editor, AMovedPlotKeepsWhatItHasGathered)
     set (processor, getPlotParameter (1, plotSource), "Sidechain");
     ASSERT_TRUE (comesToShow (0, 1000.0f, level) && comesToShow (1, 2000.0f, level));
 
+    // At first the mean is lower: the sound begins within a frame.
+    set (processor, getPlotParameter (0, plotDetection), "RMS");
+    ASSERT_TRUE (runMessagesUntil ([&]
+    {
+        return processor.play (1000.0, -20.0), tick(), getPeak (0, 1000.0f).level > level - 2.6;
+    }));
+    set (processor, getPlotParameter (0, plotDetection), "Peak");
+
     const auto expectInput = [&] (size_t plot)
     {
         tick();

@@ -1,5 +1,4 @@
 #include "lumen/editor/FilePlotStore.h"
-#include <filesystem>
 
 namespace qelt::lumen
 {
@@ -82,22 +81,6 @@ bool FilePlotStore::isLoading (const juce::String& name) const
     return found != analyses.end() && ! found->second.isRenewal;
 }
 
-/** Tells a file from the one that had its place before. */
-static juce::String getFileVersion (const juce::String& path)
-{
-    std::error_code error;
-    const std::filesystem::path file (path.toStdString());
-    const auto size = std::filesystem::file_size (file, error);
-    const auto time = error ? std::filesystem::file_time_type() : std::filesystem::last_write_time (file, error);
-
-    if (error)
-        return {};
-
-    const auto sinceEpoch = std::chrono::file_clock::to_sys (time).time_since_epoch();
-    return juce::String (juce::int64 (size)) + " "
-         + juce::String (juce::int64 (std::chrono::nanoseconds (sinceEpoch).count()));
-}
-
 juce::String FilePlotStore::getSettings() const
 {
     const auto& params = processor.getParams();
@@ -105,7 +88,7 @@ juce::String FilePlotStore::getSettings() const
          + juce::String (params.getParameter (fftWindowType).getIntValue());
 }
 
-/** Begins the analysis that the record lacks. The end of a file's first analysis calls this again. */
+/** Begins the analysis that the record lacks. The end of an analysis calls this again. */
 void FilePlotStore::analyseIfDue (const Record& record)
 {
     if (isLoading (record.name) || ! juce::File::isAbsolutePath (record.path))
@@ -113,19 +96,18 @@ void FilePlotStore::analyseIfDue (const Record& record)
 
     const auto settings = getSettings();
 
-    if (const auto running = analyses.find (record.name); running != analyses.end())
+    if (record.isPending)
+        std::ignore = analyse (record.path, record.name);
+    else if (const auto running = analyses.find (record.name); running == analyses.end())
     {
-        if (running->second.record.isOfSameFile (record) && running->second.record.settings == settings)
-            return;
-
-        analyses.erase (running);
+        if (record.settings != settings && record.fileVersion.isNotEmpty())
+            analyseAnew (record);
     }
-
-    const bool isOutdated = record.settings != settings && record.fileVersion.isNotEmpty()
-                         && record.fileVersion == getFileVersion (record.path);
-
-    if (record.isPending || isOutdated)
-        std::ignore = analyse (record.path, record.name, ! record.isPending);
+    else if (running->second.record.settings != settings || ! running->second.record.isOfSameFile (record))
+    {
+        running->second.isGivenUp = true;
+        running->second.thread->stop();
+    }
 }
 
 /** In the place of the record of that name, in a free one, or in one that no plot shows. */
@@ -238,18 +220,44 @@ juce::Result FilePlotStore::load (const juce::File& file, const juce::String& na
     return result;
 }
 
-juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String& name, bool isRenewal)
+/** For any thread. */
+std::function<std::unique_ptr<FileAnalysis>()> FilePlotStore::makeOpener (const juce::File& file) const
 {
     const auto get = [this] (int index) { return processor.getParams().getParameter (index).getIntValue(); };
-    const auto path = file.getFullPathName();
-    const Record record { .name = name, .path = path, .fileVersion = getFileVersion (path), .settings = getSettings() };
-    auto analysis = std::make_unique<FileAnalysis> (file, Precision (get (fftPrecision)), Window (get (fftWindowType)));
+
+    return [file, precision = Precision (get (fftPrecision)), window = Window (get (fftWindowType))]
+    {
+        return std::make_unique<FileAnalysis> (file, precision, window);
+    };
+}
+
+juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String& name)
+{
+    auto analysis = makeOpener (file)();
     const auto result = analysis->getStatus();
 
     if (result.wasOk())
-        analyses[name] = { record, isRenewal, std::make_unique<AnalyzerThread> (std::move (analysis), name) };
+    {
+        auto getOpened = [opened = std::move (analysis)]() mutable { return std::move (opened); };
+        analyses[name] = { { .name = name, .path = file.getFullPathName(), .settings = getSettings() },
+                           std::make_unique<AnalyzerThread> (std::move (getOpened), name) };
+    }
 
     return result;
+}
+
+void FilePlotStore::analyseAnew (const Record& former)
+{
+    auto openIfUnchanged = [open = makeOpener (former.path), version = former.fileVersion]
+    {
+        auto analysis = open();
+        const bool isUnchanged = analysis->getStatus().wasOk() && analysis->getFileVersion() == version;
+        return isUnchanged ? std::move (analysis) : nullptr;
+    };
+
+    auto record = former;
+    record.settings = getSettings();
+    analyses[record.name] = { record, std::make_unique<AnalyzerThread> (std::move (openIfUnchanged), record.name), true };
 }
 
 struct FilePlotStore::CopiedFiles
@@ -281,21 +289,18 @@ bool FilePlotStore::renew (const Record& record)
 FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
 {
     News news { std::exchange (newRecords, {}) };
-    std::vector<Record> finished;
+    std::vector<juce::String> ended;
 
     std::erase_if (analyses, [&] (const auto& item)
     {
         const auto& [name, analysis] = item;
-        const auto [data, isFinal] = analysis.thread->takeNews();
+        const auto [data, isFinal, fileVersion] = analysis.thread->takeNews();
 
-        if (isFinal)
+        if (isFinal && data != nullptr)
         {
             auto record = analysis.record;
             record.data = data->toFloatBlock();
-
-            // Somebody may have written to the file meanwhile.
-            if (getFileVersion (record.path) != record.fileVersion)
-                record.fileVersion.clear();
+            record.fileVersion = fileVersion;
 
             if (! analysis.isRenewal)
                 store (record, state);
@@ -306,21 +311,23 @@ FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
                 if (copied.isPending && copied.name == name && copied.path == record.path)
                     copied = record;
 
-            finished.push_back (record);
+            news.projectHasChanged = true;
         }
 
         // While a file is analysed with other settings, its former curve stays.
         if (data != nullptr && (isFinal || ! analysis.isRenewal))
             news.records.push_back (data);
 
+        if (isFinal && (data != nullptr || analysis.isGivenUp))
+            ended.push_back (name);
+
         return isFinal;
     });
 
     // The settings may have changed during the analysis.
-    for (const auto& record : finished)
-        analyseIfDue (record);
+    for (const auto& name : ended)
+        std::ignore = find (name);
 
-    news.projectHasChanged = ! finished.empty();
     return news;
 }
 

@@ -73,9 +73,10 @@ private:
 
     struct Analysis
     {
-        Record record;                  // what will be stored, without the data
-        bool isRenewal = false;         // of the same file with other settings
+        Record record;                  // what will be stored, but for the data
         std::unique_ptr<AnalyzerThread> thread;
+        bool isRenewal = false;         // of the same file with other settings
+        bool isGivenUp = false;         // another one is due
     };
 
     struct CopiedFiles;
@@ -91,7 +92,9 @@ private:
     bool renew (const Record&);
     juce::String getSettings() const;
     void analyseIfDue (const Record&);
-    juce::Result analyse (const juce::File&, const juce::String& name, bool isRenewal = false);
+    std::function<std::unique_ptr<FileAnalysis>()> makeOpener (const juce::File&) const;
+    juce::Result analyse (const juce::File&, const juce::String& name);
+    void analyseAnew (const Record& former);
 
     QeltProcessor& processor;
     std::map<juce::String, Analysis> analyses;          // by the names of the files

@@ -238,7 +238,24 @@ private:
 };
 
 //==============================================================================
-FileAnalysis::FileAnalysis (const juce::File& file, Precision precision, Window window)
+/** The size and the time of the last change. Empty for a file that can't be looked at. */
+static juce::String readFileVersion (const juce::File& file)
+{
+    std::error_code error;
+    const std::filesystem::path path (file.getFullPathName().toStdString());
+    const auto size = std::filesystem::file_size (path, error);
+    const auto time = error ? std::filesystem::file_time_type() : std::filesystem::last_write_time (path, error);
+
+    if (error)
+        return {};
+
+    const auto sinceEpoch = std::chrono::file_clock::to_sys (time).time_since_epoch();
+    return juce::String (juce::int64 (size)) + " "
+         + juce::String (juce::int64 (std::chrono::nanoseconds (sinceEpoch).count()));
+}
+
+FileAnalysis::FileAnalysis (const juce::File& soundFile, Precision precision, Window window)
+    : file (soundFile), versionBefore (readFileVersion (file))
 {
     std::unique_ptr<juce::AudioFormatReader> readers[2];
 
@@ -263,6 +280,11 @@ bool FileAnalysis::proceed (std::stop_token stop)
     auto second = std::async ([&] { return secondHalf->proceed (stop); });
     const bool firstGoesOn = firstHalf->proceed (stop);
     return second.get() || firstGoesOn;
+}
+
+juce::String FileAnalysis::getFileVersion() const
+{
+    return readFileVersion (file) == versionBefore ? versionBefore : juce::String();
 }
 
 PlotData FileAnalysis::getResult() const
@@ -291,21 +313,29 @@ PlotData FileAnalysis::getResult() const
 }
 
 //==============================================================================
-AnalyzerThread::AnalyzerThread (std::unique_ptr<FileAnalysis> opened, const juce::String& name)
+void AnalyzerThread::run (std::unique_ptr<FileAnalysis> analysis, const juce::String& name, const std::stop_token& stop)
 {
-    thread = std::jthread ([this, name, analysis = std::move (opened)] (std::stop_token stop)
-    {
-        juce::Thread::setCurrentThreadName ("analyzer");
+    juce::Thread::setCurrentThreadName ("analyzer");
 
-        for (bool goesOn = true; goesOn && ! stop.stop_requested();)
-        {
-            goesOn = analysis->proceed (stop);
-            auto record = std::make_shared<PlotData> (analysis->getResult());
-            record->name = name;
-            const std::scoped_lock lock (mutex);
-            news = { std::move (record), ! goesOn };
-        }
-    });
+    const auto publish = [this] (News latest)
+    {
+        const std::scoped_lock lock (mutex);
+        news = std::move (latest);
+    };
+
+    for (bool goesOn = analysis != nullptr; goesOn && ! stop.stop_requested();)
+    {
+        goesOn = analysis->proceed (stop);
+        auto record = std::make_shared<PlotData> (analysis->getResult());
+        record->name = name;
+
+        if (! goesOn)
+            return publish ({ std::move (record), true, analysis->getFileVersion() });
+
+        publish ({ std::move (record) });
+    }
+
+    publish ({ .isFinal = true });
 }
 
 AnalyzerThread::News AnalyzerThread::takeNews()

@@ -28,9 +28,14 @@ public:
     /** The result of what has been analysed so far. */
     PlotData getResult() const;
 
+    /** Tells the file from the ones that had its place before. Empty if it has changed since it was opened. */
+    juce::String getFileVersion() const;
+
 private:
     class Part;
 
+    const juce::File file;
+    const juce::String versionBefore;
     juce::Result status = juce::Result::ok();
     std::unique_ptr<Part> firstHalf, secondHalf;
 };
@@ -42,17 +47,28 @@ class AnalyzerThread
 public:
     struct News
     {
-        PlotData::Ptr record;               // null if there is nothing new
+        PlotData::Ptr record;               // null if there is nothing new, or nothing at all in the end
         bool isFinal = false;
+        juce::String fileVersion;           // in the end
     };
 
-    /** The name is that of the records. */
-    AnalyzerThread (std::unique_ptr<FileAnalysis>, const juce::String& name);
+    /** The function opens the file, also in the background: its drive may be asleep. It may return null. The name is
+        that of the records. */
+    template <typename Open>
+    AnalyzerThread (Open openFile, const juce::String& name)
+        : thread ([this, name, open = std::move (openFile)] (std::stop_token stop) mutable { run (open(), name, stop); })
+    {
+    }
+
+    /** Gives the analysis up, without waiting for its end. */
+    void stop()                             { thread.request_stop(); }
 
     /** The record grows about ten times a second. */
     News takeNews();
 
 private:
+    void run (std::unique_ptr<FileAnalysis>, const juce::String& name, const std::stop_token&);
+
     std::mutex mutex;
     News news;
     std::jthread thread;
