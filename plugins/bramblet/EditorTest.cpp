@@ -174,7 +174,7 @@ TEST_F (BrambletEditor, SettingsHoldAtOnceAndForTheNextEditorOnceSaved)
     EXPECT_TRUE (page.isVisible());
 
     changeEverySetting (page);
-    const auto& label = find<juce::Label> (*knob.getParentComponent());
+    auto& label = find<juce::Label> (*knob.getParentComponent());
     ASSERT_TRUE (runMessagesUntil ([&] { return ! processor.grMeterToVu && ! label.isVisible(); }));
     drag (knob, { 125, 0 });
     EXPECT_NEAR (*processor.makeupParam, 24.0f, 1e-4f);

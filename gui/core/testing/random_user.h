@@ -9,7 +9,8 @@ inline std::vector<ZControl*> ListTree(ZControl& control)
 {
     std::vector<ZControl*> controls{&control};
     for (size_t i = 0; i < controls.size(); ++i)
-        controls.insert(controls.end(), controls[i]->GetChildren().begin(), controls[i]->GetChildren().end());
+        for (ZControl* child : controls[i]->GetChildren())
+            controls.push_back(child);
     return controls;
 }
 

@@ -162,7 +162,7 @@ TEST_F (Editor, ShowsTheTotalGain)
         const auto loss = float (playTone (0.5));
         tick();
 
-        const auto& scale = find<GRMeterScaleVU> (*editor);
+        auto& scale = find<GRMeterScaleVU> (*editor);
         const auto hasArrived = [&] { return std::abs (scale.getMarkAngle (-c.gainWithoutReduction) - 60) < 1; };
         ASSERT_TRUE (runMessagesUntil (hasArrived));
         EXPECT_NEAR (scale.getMarkAngle (loss), seeNeedle(), 5);
