@@ -2,11 +2,13 @@
 
 #pragma GCC visibility push(default)
 
-/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. */
+/** JUCE 7.0.5 loses a few bytes for each editor that its VST2 host opens, and for each OpenGL context. Mesa 25 never
+    frees what it has learnt about a display. */
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:XQueryTree\n"
-           "leak:XGetVisualInfo\n";
+           "leak:XGetVisualInfo\n"
+           "leak:libGLX_mesa.so\n";
 }
 
 /** Tests read what plughost prints. */
