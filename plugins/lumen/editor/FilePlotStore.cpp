@@ -257,7 +257,8 @@ void FilePlotStore::analyseAnew (const Record& former)
 
     auto record = former;
     record.settings = getSettings();
-    analyses[record.name] = { record, std::make_unique<AnalyzerThread> (std::move (openIfUnchanged), record.name), true };
+    analyses[record.name] = { record, std::make_unique<AnalyzerThread> (std::move (openIfUnchanged), record.name),
+                              true };
 }
 
 struct FilePlotStore::CopiedFiles

@@ -56,7 +56,10 @@ public:
         that of the records. */
     template <typename Open>
     AnalyzerThread (Open openFile, const juce::String& name)
-        : thread ([this, name, open = std::move (openFile)] (std::stop_token stop) mutable { run (open(), name, stop); })
+        : thread ([this, name, open = std::move (openFile)] (std::stop_token stop) mutable
+                  {
+                      run (open(), name, stop);
+                  })
     {
     }
 
