@@ -215,9 +215,7 @@ SpectrumList LumenProcessor::getSpectraOfInstance (const juce::String& name, Pre
 {
     const auto& instances = Instances::get();
     const juce::ScopedLock lock (instances.getLock());
-
-    const auto found = std::ranges::find (instances.all(), name, &QeltProcessor::getInstanceName);
-    auto* source = found != instances.all().end() ? dynamic_cast<LumenProcessor*> (*found) : nullptr;
+    auto* source = dynamic_cast<LumenProcessor*> (instances.find (name));
 
     if (source == nullptr)
         return {};

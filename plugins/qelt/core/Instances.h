@@ -20,6 +20,9 @@ public:
     const juce::CriticalSection& getLock() const                { return lock; }
     const std::vector<QeltProcessor*>& all() const              { return processors; }
 
+    /** Null if there is no instance with this name. Hold the lock as long as you use the result. */
+    QeltProcessor* find (const juce::String& name) const;
+
     juce::StringArray getInstanceNames() const;
     bool isInstanceNameFree (const juce::String& name) const    { return isNameFree (name, nullptr); }
 
@@ -33,8 +36,6 @@ public:
     juce::var getInstanceValue (const juce::String& name, int id) const;
 
 private:
-    QeltProcessor* find (const juce::String& name) const;
-
     juce::CriticalSection lock;
     std::vector<QeltProcessor*> processors;
 };
