@@ -449,13 +449,13 @@ void ZAddons::Uninstall(const ZStringArray& names)
         if (removal == m_removals.end())
             removal = m_removals.insert(removal, {record.name});
         removal->records.push_back(record.path);
-        removal->progressEnd += record.weight;
+        removal->weight += record.weight;
         total += record.weight;
     }
     double position = 0;
     for (Removal& removal : m_removals) {
         removal.progressStart = position;
-        removal.progressEnd = position += removal.progressEnd / total;
+        removal.progressEnd = position += removal.weight / total;
     }
     BeginChanges();
 }
@@ -467,7 +467,10 @@ ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
     return {
         [removal, keptFiles, missingFolders, services = m_services] {
             const auto isLost = [&](const ZString& folder) {
-                return removal.lostFolders.contains(folder) || (missingFolders->insert(folder), false);
+                const bool isGivenUp = removal.lostFolders.contains(folder);
+                if (!isGivenUp)
+                    missingFolders->insert(folder);
+                return isGivenUp;
             };
             *keptFiles = UninstallAddon(
                 {removal.records, isLost, removal.progressStart, removal.progressEnd}, GetTarget(), services.progress);

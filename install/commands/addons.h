@@ -57,6 +57,8 @@ private:
     struct Removal {
         ZString name;
         ZStringArray records = {};
+        // That of all the records.
+        double weight = 0;
         // The removal's share of the progress bar.
         double progressStart = 0;
         double progressEnd = 0;
