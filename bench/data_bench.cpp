@@ -64,9 +64,8 @@ int main()
             return ZFile::GetSize(copy);
         };
     };
-    CompareSpeed("copying a file of 200 MB", "cp", copyWith([&] { ZFile::Copy(path, copy); }), copyWith([&] {
-        run("cp", {path, copy});
-    }));
+    CompareSpeed("copying a file of 200 MB", "cp", copyWith([&] { ZFile::Copy(path, copy); }),
+        copyWith([&] { run("cp", {path, copy}); }));
 
     const std::string content = MakeContent(4'000'000);
     const std::string compressed = Deflate(content);

@@ -143,8 +143,7 @@ static void CompareLoading(const char* name, const char* library, std::string_vi
             load(bitmap);
         return Probe(bitmap);
     };
-    CompareSpeed(
-        name, library, [&] { return repeat(loadOurs); }, [&] { return repeat(loadTheirs); });
+    CompareSpeed(name, library, [&] { return repeat(loadOurs); }, [&] { return repeat(loadTheirs); });
 }
 
 static void ComparePng(const char* name, const ZBitmap& picture, int repeats)

@@ -77,7 +77,7 @@ void Compare(const std::string& name, const Job& ours, const Job& theirs)
 void CompareFunctions()
 {
     std::printf("\nBeside libmvec at equal width; aim 1 or less. SSE2 calls the plain C library.\n");
-    const auto compare = [](const char* name, auto ZFunctionTable::*function, auto& x) {
+    const auto compare = [](const char* name, auto ZFunctionTable::* function, auto& x) {
         Compare(
             name, [&](const Variant& v) { (v.functions.*function)(x.left, x.a, x.b, Count); },
             [&](const Variant& v) { (v.libraryFunctions.*function)(x.left, x.a, x.b, Count); });
@@ -96,8 +96,7 @@ void CompareFunctions()
 // For what no library does: beside the SSE2 variant, whose functions are those of the C library.
 void CompareWithSse2(const std::string& name, auto job)
 {
-    Compare(
-        name, [=](const Variant& v) { job(v.kernels); }, [=](const Variant&) { job(ZKernelsSse2); });
+    Compare(name, [=](const Variant& v) { job(v.kernels); }, [=](const Variant&) { job(ZKernelsSse2); });
 }
 
 void CompareOscillatorsAndCurves()

@@ -76,8 +76,7 @@ static void Compare(const std::string& job, const char* library, ZBitmap& ours, 
             draw();
         return 0;
     };
-    CompareSpeed(
-        job.c_str(), library, [&] { return repeat(drawOurs); }, [&] { return repeat(drawTheirs); });
+    CompareSpeed(job.c_str(), library, [&] { return repeat(drawOurs); }, [&] { return repeat(drawTheirs); });
 }
 
 static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
@@ -132,9 +131,7 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
         pixman_image_set_filter(picture, PIXMAN_FILTER_BILINEAR, nullptr, 0);
         Compare(
             "StretchBlt, doubled" + name, "pixman bilinear over", ours, theirs, repeats,
-            [&] {
-                drawer.StretchBlt(all, source, {0, 0, width / 2 - 1, height / 2 - 1}, 255, ZBlendMode::AlphaBlend);
-            },
+            [&] { drawer.StretchBlt(all, source, {0, 0, width / 2 - 1, height / 2 - 1}, 255, ZBlendMode::AlphaBlend); },
             [&] { over(picture, nullptr); }, false);
 
         // By half a radian about the centre.
@@ -158,9 +155,7 @@ static void ComparePictures(int32_t width, int32_t height, int32_t repeats)
     const size_t bytes = size_t(width) * sizeof(ZColor);
     Compare(
         "FillRectangle, opaque" + size, "memset", ours, theirs, repeats,
-        [&] {
-            drawer.FillRectangle(all, {7, 7, 7, 255}, ZBlendMode::AlphaBlend);
-        },
+        [&] { drawer.FillRectangle(all, {7, 7, 7, 255}, ZBlendMode::AlphaBlend); },
         [&] {
             for (int32_t y = all.top; y <= all.bottom; ++y)
                 std::memset(static_cast<void*>(theirs.GetRow(y) + all.left), 7, bytes);
@@ -203,40 +198,26 @@ static void CompareShapes()
             cairo_stroke(cairo);
         };
         compare(
-            "Line" + size, repeats,
-            [&] {
-                drawer.Line({20, 20}, {20 + length, 20 + length / 3}, pen);
-            },
+            "Line" + size, repeats, [&] { drawer.Line({20, 20}, {20 + length, 20 + length / 3}, pen); },
             [&] { line(length, length / 3); });
         compare(
-            "LineF" + size, repeats,
-            [&] {
-                drawer.LineF({20, 20}, {20.0 + length, 20 + length / 3.0}, pen);
-            },
+            "LineF" + size, repeats, [&] { drawer.LineF({20, 20}, {20.0 + length, 20 + length / 3.0}, pen); },
             [&] { line(length, length / 3.0); });
         compare(
-            "LineF, steep" + size, repeats,
-            [&] {
-                drawer.LineF({20, 20}, {20 + length / 3.0, 20.0 + length}, pen);
-            },
+            "LineF, steep" + size, repeats, [&] { drawer.LineF({20, 20}, {20 + length / 3.0, 20.0 + length}, pen); },
             [&] { line(length / 3.0, length); });
 
         const int32_t radius = length / 2;
         const auto circle = [&] { cairo_arc(cairo, 30.5 + radius, 30.5 + radius, radius, 0, 2 * M_PI); };
         compare(
-            "Circle" + size, repeats,
-            [&] {
-                drawer.Circle({30 + radius, 30 + radius}, radius, color, pen.mode);
-            },
+            "Circle" + size, repeats, [&] { drawer.Circle({30 + radius, 30 + radius}, radius, color, pen.mode); },
             [&] {
                 circle();
                 cairo_stroke(cairo);
             });
         compare(
             "FillCircle" + size, repeats,
-            [&] {
-                drawer.FillCircle({30 + radius, 30 + radius}, radius, color, pen.mode);
-            },
+            [&] { drawer.FillCircle({30 + radius, 30 + radius}, radius, color, pen.mode); },
             [&] {
                 circle();
                 cairo_fill(cairo);

@@ -70,7 +70,7 @@ public:
 
     std::string GetName() const { return fs::path(m_command[0]).filename(); }
 
-    double GetMedian(double Times::*figure)
+    double GetMedian(double Times::* figure)
     {
         std::ranges::sort(m_runs, {}, figure);
         return m_runs[m_runs.size() / 2].*figure;
@@ -141,7 +141,7 @@ void PublishSample(const fs::path& folder, const std::string& address)
 // "prepare" comes before each of our own runs.
 void Compare(
     const char* title, const Command& command, const Command& rivalCommand,
-    const std::function<void()>& prepare = [] {})
+    const std::function<void()>& prepare = [] { })
 {
     VirtualDisplay display(VirtualDisplay::Manager::None, {1920, 1080});
     Contestant ours(display, command);

@@ -124,9 +124,8 @@ int main(int argumentCount, char** arguments)
         root.RepaintWindow();
     });
     ReportAgainstBudget("measure and place 1,000 tiles", FrameMilliseconds, [&] { root.RecalculateWindowLayout(); });
-    ReportAgainstBudget("place 1,000 tiles at another width", FrameMilliseconds, [&] {
-        root.SetSize({(isOdd = !isOdd) ? 1200 : 1280, 800});
-    });
+    ReportAgainstBudget("place 1,000 tiles at another width", FrameMilliseconds,
+        [&] { root.SetSize({(isOdd = !isOdd) ? 1200 : 1280, 800}); });
     ReportAgainstBudget("scroll step in 1,000 tiles, with its paint", FrameMilliseconds, [&] {
         root.DispatchMouseEvent(
             {.kind = ZInput::Wheel, .position = {600, 400}, .modifiers = ZModifier::Control, .value = -ZWheelNotch});

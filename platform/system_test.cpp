@@ -80,7 +80,7 @@ TEST(System, WhatWasStartedWithNohupOutlivesItsTerminal)
     for (const bool isIgnored : {false, true})
         EXPECT_TRUE(platform::testing::RunAsUser([&] {
             std::signal(SIGHUP, isIgnored ? SIG_IGN : SIG_DFL);
-            platform::OnEndRequested([] {});
+            platform::OnEndRequested([] { });
             return (std::signal(SIGHUP, SIG_DFL) == SIG_IGN) == isIgnored;
         })) << isIgnored;
 }

@@ -10,7 +10,7 @@ struct ZExchangeHooks {
     // Posts the form to the exchange server and fills in its answer.
     std::function<void(const ZExchangeForm& form, ZMemoryStream& answer)> transfer;
     // Called before each line of the answer is read.
-    std::function<void()> onLine = [] {};
+    std::function<void()> onLine = [] { };
 };
 
 struct ZExchangeResult {

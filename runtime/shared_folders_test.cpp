@@ -6,7 +6,7 @@
 #include <filesystem>
 #include <gtest/gtest.h>
 
-static void KeepAndWait(const std::function<void()>& meanwhile = [] {})
+static void KeepAndWait(const std::function<void()>& meanwhile = [] { })
 {
     bool isDone = false;
     KeepSharedFolders([&] { isDone = true; });

@@ -6,7 +6,7 @@ namespace {
 
 constexpr struct {
     std::u16string_view name;
-    bool ZArguments::*value;
+    bool ZArguments::* value;
 } Switches[] = {
     {u"/help", &ZArguments::help},
     {u"/silent", &ZArguments::silentMode},
@@ -15,7 +15,7 @@ constexpr struct {
     {u"/flcloud", &ZArguments::cloudMode},
 };
 
-bool ZArguments::*FindSwitch(const ZString& argument)
+bool ZArguments::* FindSwitch(const ZString& argument)
 {
     for (const auto& option : Switches)
         if (EqualNoCaseFolded(argument, option.name))
@@ -35,7 +35,7 @@ ZArguments::ZArguments(const ZStringArray& arguments)
             help = silentMode = true;
             continue;
         }
-        if (bool ZArguments::*option = FindSwitch(argument)) {
+        if (bool ZArguments::* option = FindSwitch(argument)) {
             this->*option = true;
             // People also write the names behind "/uninstall".
             listMayFollow = option == &ZArguments::silentMode || option == &ZArguments::uninstallMode;

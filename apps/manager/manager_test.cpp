@@ -45,7 +45,7 @@ protected:
     template <class IsDone> static bool WaitFor(IsDone&& isDone)
     {
         // Files change without a sign.
-        platform::main_thread::Timer look([] {});
+        platform::main_thread::Timer look([] { });
         look.start(10ms);
         return platform::main_thread::serveUntil(isDone, Clock::now() + 120s);
     }

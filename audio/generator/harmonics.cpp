@@ -14,7 +14,7 @@ constexpr double FullBin = ZWavetable::Size / 2;
 
 // All end at 1.
 constexpr struct {
-    double ZHarmonicSettings::*value;
+    double ZHarmonicSettings::* value;
     double lowest;
 } Knobs[] = {
     {&ZHarmonicSettings::harmonicity, -1},

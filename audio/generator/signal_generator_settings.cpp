@@ -17,8 +17,7 @@ void SerializeCurve(const ZSettingsArchive& archive, const char* name, ZEnvelope
 void LimitTypesAndQuantization(ZStepData& steps)
 {
     steps.quantization = std::clamp(steps.quantization, 1, ZStepData::MaxQuantization);
-    std::ranges::replace_if(
-        steps.types, [](int32_t type) { return type < 0 || type >= ZStepShape::TypeCount; }, 0);
+    std::ranges::replace_if(steps.types, [](int32_t type) { return type < 0 || type >= ZStepShape::TypeCount; }, 0);
 }
 
 // "STEPPRESET", beside the element "Step", stands for the default values.

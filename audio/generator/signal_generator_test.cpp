@@ -172,8 +172,7 @@ TEST(SignalGenerator, SkewsLikeTheOscillators)
             RenderOscillatorBlock(
                 generator.GetWavetable(), type, expected.data(), 0, 1.0 / Size, (1 + amount) / 2, 0, Size, false);
             generator.settings.*setting = amount;
-            ExpectWave(
-                Render(generator).data(), [&](double t) { return expected[size_t(t * Size)]; }, 1e-3);
+            ExpectWave(Render(generator).data(), [&](double t) { return expected[size_t(t * Size)]; }, 1e-3);
         }
     }
 }

@@ -241,7 +241,7 @@ void ZCompressedStream::Seek(int64_t offset, ZSeekOrigin origin)
 
 ZZlibStream::ZZlibStream(ZStream& other, ZCompression direction, int32_t quality, bool scramble)
     : ZCompressedStream(
-        other, std::make_unique<ZlibEngine>(direction, quality), direction == ZCompression::Decompress, scramble)
+          other, std::make_unique<ZlibEngine>(direction, quality), direction == ZCompression::Decompress, scramble)
 {
 }
 

@@ -46,9 +46,7 @@ TEST_P(KernelFunctions, AreGoodToTheLastPlaces)
     EXPECT_LT(MeasureError(f.log, logl, 0, 1e38), 1.5);
     EXPECT_LT(MeasureError(f.sin, sinl, -1e4, 1e4, 1), 1);
     EXPECT_LT(MeasureError(f.cos, cosl, -1e4, 1e4, 1), 1);
-    EXPECT_LT(MeasureError(
-                  f.pow, [](long double x) { return powl(x, x); }, 0, 2),
-        3);
+    EXPECT_LT(MeasureError(f.pow, [](long double x) { return powl(x, x); }, 0, 2), 3);
     EXPECT_LT(MeasureError(f.expDouble, expl, -708, 708), 1.5);
     EXPECT_LT(MeasureError(f.logDouble, logl, 0, 3), 1.5);
     EXPECT_LT(MeasureError(f.logDouble, logl, 0, 1e-300), 1.5);

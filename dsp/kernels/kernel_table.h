@@ -7,8 +7,8 @@ template <class Curve, class Value> struct ZCurveKernels {
     void (*transform)(const Curve&, Value* out, const Value* in, int32_t count);
 };
 
-template <class... Curves> struct ZCurveKernelSet : ZCurveKernels<Curves, float>..., ZCurveKernels<Curves, double>... {
-};
+template <class... Curves>
+struct ZCurveKernelSet : ZCurveKernels<Curves, float>..., ZCurveKernels<Curves, double>... { };
 
 // The roots of unity for a real Fourier transform whose size is a power of two, from 2 on. ZRealFft makes them.
 struct ZFftRoots {

@@ -68,7 +68,7 @@ TEST(Exception, GuardStopsEverythingAndTracesTheForeign)
     traced = {};
     SetSystemExceptionTrace([](const ZString& text) { traced += text; });
     ExpectedDrops drops;
-    EXPECT_TRUE(Guard("a", [] {}));
+    EXPECT_TRUE(Guard("a", [] { }));
     EXPECT_FALSE(Attempt("b", [] { throw ZException("known"); }));
     EXPECT_EQ(drops.GetCount(), 0);
     EXPECT_FALSE(Guard("b", [] { throw ZException("known"); }));

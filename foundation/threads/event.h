@@ -143,7 +143,7 @@ public:
 
 private:
     template <class Target, class Method>
-    requires std::is_member_function_pointer_v<Method>
+        requires std::is_member_function_pointer_v<Method>
     static Handler MakeHandler(Target* target, Method method)
     {
         static_assert(sizeof(method) <= sizeof(Handler::method));
@@ -164,7 +164,7 @@ private:
     }
 
     template <class Lambda>
-    requires std::is_class_v<Lambda>
+        requires std::is_class_v<Lambda>
     static Handler MakeHandler(ZEventTarget* target, Lambda lambda)
     {
         Handler handler;

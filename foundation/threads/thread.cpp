@@ -78,15 +78,13 @@ void ZThread::RequestTerminate()
 bool ZThread::SleepUntilTerminated(uint32_t milliseconds)
 {
     std::unique_lock lock(m_mutex);
-    return m_changed.Wait(
-        lock, [this] { return IsTerminateRequested(); }, In(milliseconds));
+    return m_changed.Wait(lock, [this] { return IsTerminateRequested(); }, In(milliseconds));
 }
 
 bool ZThread::Wait(uint32_t milliseconds)
 {
     std::unique_lock lock(m_mutex);
-    if (!m_changed.Wait(
-            lock, [this] { return !IsRunning(); }, In(milliseconds)))
+    if (!m_changed.Wait(lock, [this] { return !IsRunning(); }, In(milliseconds)))
         return false;
     if (m_thread.joinable())
         m_thread.join();

@@ -149,7 +149,7 @@ TEST(Thread, FinishedHandlerMayDestroyTheThread)
 namespace {
 
 struct Task : ZTask {
-    explicit Task(std::function<void()> work = [] {})
+    explicit Task(std::function<void()> work = [] { })
         : work(std::move(work))
     {
     }
@@ -266,7 +266,7 @@ TEST(ThreadPool, NothingWaitsForEver)
     Task last([&] {
         running.Release();
         // The main thread answers once it waits in Stop.
-        platform::main_thread::call([] {});
+        platform::main_thread::call([] { });
     });
     Task dropped([&] { ++runs; }), awaited;
     awaited.ready = false;
@@ -288,7 +288,7 @@ TEST(ThreadPool, WhoWaitsWhileThePoolStopsRunsNothing)
         pool.SetThreadCount(1);
         int runs = 0;
         // The main thread answers once it waits in Stop.
-        Task last([] { platform::main_thread::call([] {}); }), dropped([&] { ++runs; });
+        Task last([] { platform::main_thread::call([] { }); }), dropped([&] { ++runs; });
         pool.AddTask(last);
         pool.AddTask(dropped);
         std::thread waiter([&] {

@@ -278,9 +278,8 @@ TEST_F(ListBoxTest, TheDialogTicksTheRowsThatAreClicked)
     dialog.list.itemChecks = true;
     for (const char* name : {"Bass", "Drums", "Strings"})
         dialog.list.items.Add<ZListTextItem>(name);
-    const auto getPoint = [&](int32_t row, int32_t x) {
-        return dialog.list.GetItemRect(row).TopLeft() + ZPoint{x, 12};
-    };
+    const auto getPoint
+        = [&](int32_t row, int32_t x) { return dialog.list.GetItemRect(row).TopLeft() + ZPoint{x, 12}; };
     WhenModal([&](ZControl&) {
         DoubleClick(dialog.list, getPoint(0, 12));
         Click(dialog.list, getPoint(0, 60));

@@ -104,9 +104,7 @@ TEST_F(MenuTest, EveryOtherEndingClosesTheWholeChainWithoutAResult)
     auto& button = Add<ZButton>("Below", "Below");
     const int& clicks = Count(button.OnClick);
     const std::function<void()> endings[] = {
-        [&] {
-            Click(button, ZPoint{2, 2});
-        },
+        [&] { Click(button, ZPoint{2, 2}); },
         [&] { m_desktop.focusOtherProgram(); },
         [&] { Click(*TopMenu().FindControl("Close")); },
         [&] { ZPopupMenu::Create(Window()); },

@@ -106,7 +106,7 @@ TEST_F(ValueControlTest, StateHoldsWhatIsNotTheDefault)
 
 TEST_F(ValueControlTest, ADescriptionMakesTheLinks)
 {
-    const auto reader = std::exchange(ZGuiServices::Get().readDescription, [](ZControl&, const ZXmlItem&) {});
+    const auto reader = std::exchange(ZGuiServices::Get().readDescription, [](ZControl&, const ZXmlItem&) { });
     ZXmlItem item("knob");
     item.SetAttribute("label", "Width");
     for (const auto& [name, number] : {std::pair{"value", 2}, {"maxvalue", 7}}) {

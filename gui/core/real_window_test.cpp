@@ -47,9 +47,8 @@ protected:
     }
     bool Shows(const ZControl& control, uint32_t color)
     {
-        return m_display.waitFor([&] {
-            return m_display.screenshot({Middle(control).x, Middle(control).y, 1, 1}).at({}) == color;
-        });
+        return m_display.waitFor(
+            [&] { return m_display.screenshot({Middle(control).x, Middle(control).y, 1, 1}).at({}) == color; });
     }
 
     VirtualDisplay m_display{GetParam()};

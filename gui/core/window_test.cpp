@@ -106,7 +106,7 @@ TEST_F(WindowTest, ADialogWhoseOpenerIsGoneIsCancelled)
         });
         return dialog.ShowModal();
     };
-    EXPECT_EQ(answerAfter([] {}), ZModal_Ok);
+    EXPECT_EQ(answerAfter([] { }), ZModal_Ok);
     EXPECT_EQ(answerAfter([&] { delete &first; }), ZModal_Cancel);
 
     dialog.SetOwnerWindow(&second);
@@ -116,9 +116,9 @@ TEST_F(WindowTest, ADialogWhoseOpenerIsGoneIsCancelled)
             delete opener.Get();
         return false;
     };
-    EXPECT_EQ(answerAfter([] {}), ZModal_Cancel);
+    EXPECT_EQ(answerAfter([] { }), ZModal_Cancel);
     dialog.SetOwnerWindow(nullptr);
-    EXPECT_EQ(answerAfter([] {}), ZModal_Ok);
+    EXPECT_EQ(answerAfter([] { }), ZModal_Ok);
 }
 
 TEST_F(WindowTest, AWindowThatIsClosedWhileItOpensIsNotShown)

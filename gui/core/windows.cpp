@@ -215,7 +215,7 @@ bool ZWindows::EndLoop(const ZControl& root, int32_t result)
 void ZWindows::RunMainLoop()
 {
     Loop loop;
-    RunLoop(loop, [] {});
+    RunLoop(loop, [] { });
 }
 
 void ZWindows::PostQuit()

@@ -70,7 +70,7 @@ TEST(WindowsModule, APostFromAnotherThreadEndsTheRestOfTheTick)
     ZWindowsModule module([] { return std::make_shared<ZPlainStyle>(); });
     module.InitializeGui();
     ZEvent event;
-    event.AddHandler(&module, [] {});
+    event.AddHandler(&module, [] { });
     const auto resting = std::chrono::milliseconds(100);
 
     ZWindows::Get().OnTimer();

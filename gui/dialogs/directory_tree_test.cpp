@@ -157,7 +157,7 @@ TEST_F(FolderWindow, RemembersItsFolderUnlessItIsGivenOne)
         EXPECT_EQ(dialog.ShowModal(), ZModal_Ok);
         return dialog.GetPath();
     };
-    const auto nothing = [](ZSelectPathDialog&) {};
+    const auto nothing = [](ZSelectPathDialog&) { };
     run([&](ZSelectPathDialog& dialog) {
         EXPECT_FALSE(dialog.FindControl("Ok")->IsEnabled());
         Click(*dialog.FindControl("Home"));

@@ -265,7 +265,7 @@ void ZFileDialog::OnOk()
         const ZString question = m_selector->GetList().multiSelect
             ? "Are you sure you want to rewrite selected files?"
             : ZFormat("Are you sure you want to rewrite the file?<p><p singleline=1><cred>{0}</cred>",
-                EscapeXmlText(GetShownName(path)))
+                  EscapeXmlText(GetShownName(path)))
                   .GetText();
         if (!AskYesNo(this, ZCaption::FromMarkup(question)))
             return;

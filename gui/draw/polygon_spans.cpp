@@ -150,9 +150,8 @@ static void FillOutline(const ZRect& clip, const ZSpanFunction& span, size_t cou
 
 void ForEachPolygonSpan(std::span<const ZPoint> points, ZPoint origin, const ZRect& clip, const ZSpanFunction& span)
 {
-    FillOutline(clip, span, points.size(), [&](size_t i) {
-        return Point{int64_t(points[i].x) + origin.x, int64_t(points[i].y) + origin.y};
-    });
+    FillOutline(clip, span, points.size(),
+        [&](size_t i) { return Point{int64_t(points[i].x) + origin.x, int64_t(points[i].y) + origin.y}; });
 }
 
 void ForEachPolygonSpan(std::span<const ZPointF> points, ZPoint origin, const ZRect& clip, const ZSpanFunction& span)
@@ -162,7 +161,6 @@ void ForEachPolygonSpan(std::span<const ZPointF> points, ZPoint origin, const ZR
             return;
     // Far outside it makes no difference how far.
     const auto truncate = [](double value) { return int64_t(std::clamp(value, -0x1p30, 0x1p30)); };
-    FillOutline(clip, span, points.size(), [&](size_t i) {
-        return Point{truncate(points[i].x + origin.x), truncate(points[i].y + origin.y)};
-    });
+    FillOutline(clip, span, points.size(),
+        [&](size_t i) { return Point{truncate(points[i].x + origin.x), truncate(points[i].y + origin.y)}; });
 }

@@ -297,7 +297,7 @@ void ZBitmap::HalveFrom(const ZBitmap& source)
                 row[x] = upper[0];
                 continue;
             }
-            const auto mix = [&](uint8_t ZColor::*channel) {
+            const auto mix = [&](uint8_t ZColor::* channel) {
                 return uint8_t((upper[0].*channel * upper[0].alpha + upper[1].*channel * upper[1].alpha
                                    + lower[0].*channel * lower[0].alpha + lower[1].*channel * lower[1].alpha)
                     / alpha);

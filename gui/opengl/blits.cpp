@@ -60,9 +60,8 @@ void ZDrawerOpenGL::PaintGLTexture(
 void ZDrawerOpenGL::PatBlt(
     const ZRect& destination, const ZBitmap& source, const ZRect& part, uint8_t opacity, ZBlendMode mode)
 {
-    Draw("ZDrawerOpenGL::PatBlt", [&] {
-        PaintGLTexture(ToRectF(destination), source, part, {true, true}, opacity, mode);
-    });
+    Draw("ZDrawerOpenGL::PatBlt",
+        [&] { PaintGLTexture(ToRectF(destination), source, part, {true, true}, opacity, mode); });
 }
 
 void ZDrawerOpenGL::BitBlt(

@@ -241,9 +241,8 @@ TEST_F(OpenGL, AGraphFadesToItsSecondColor)
     GraphColors colors;
     colors.first = Ink;
     colors.second = ZColor::Rgb(0, 0, 255);
-    const ZBitmap drawn = Render([&](ZDrawer& d) {
-        d.PaintHorizontalGraph({{0, 10}, {199, 10}}, 150, colors, Mode::Copy);
-    });
+    const ZBitmap drawn
+        = Render([&](ZDrawer& d) { d.PaintHorizontalGraph({{0, 10}, {199, 10}}, 150, colors, Mode::Copy); });
     EXPECT_LE(GetDistance(drawn.GetPixel(100, 11), colors.first), 4);
     EXPECT_LE(GetDistance(drawn.GetPixel(100, 149), colors.second), 4);
 }
@@ -270,9 +269,8 @@ TEST_F(OpenGL, TexturesFollowTheirImages)
     const auto gl = platform::window::Gl::get();
     ZBitmap wide(gl->maxTextureSize + 100, 21);
     wide.CopyRect({gl->maxTextureSize, 0, INT32_MAX, 20}, picture, {});
-    ExpectAsInSoftware("too large for one texture", [&](ZDrawer& d) {
-        d.BitBlt(All, wide, {gl->maxTextureSize - 10, 0}, 255, Mode::AlphaBlend);
-    });
+    ExpectAsInSoftware("too large for one texture",
+        [&](ZDrawer& d) { d.BitBlt(All, wide, {gl->maxTextureSize - 10, 0}, 255, Mode::AlphaBlend); });
 
     ZRect part{0, 0, 29, 20};
     const GLuint name = ZOpenGLTexture::Get(picture, part, false)->GetName();

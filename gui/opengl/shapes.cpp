@@ -66,18 +66,16 @@ void ZDrawerOpenGL::FillRectangleGradient(
 
 void ZDrawerOpenGL::RoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode)
 {
-    Draw("ZDrawerOpenGL::RoundRectangle", [&] {
-        round_shapes::RoundRectangle(RectPainter{GetBatch({mode}), m_clip, color}, rect, radius);
-    });
+    Draw("ZDrawerOpenGL::RoundRectangle",
+        [&] { round_shapes::RoundRectangle(RectPainter{GetBatch({mode}), m_clip, color}, rect, radius); });
 }
 
 void ZDrawerOpenGL::Circle(ZPoint center, int32_t radius, ZColor color, ZBlendMode mode)
 {
     if (radius < 1)
         return SetPixel(center, color);
-    Draw("ZDrawerOpenGL::Circle", [&] {
-        round_shapes::Circle(RectPainter{GetBatch({mode}), m_clip, color}, center, radius);
-    });
+    Draw("ZDrawerOpenGL::Circle",
+        [&] { round_shapes::Circle(RectPainter{GetBatch({mode}), m_clip, color}, center, radius); });
 }
 
 void ZDrawerOpenGL::FillRoundRectangle(const ZRect& rect, int32_t radius, ZColor color, ZBlendMode mode)
@@ -128,9 +126,8 @@ void ZDrawerOpenGL::FillSpans(const Points& points, ZPoint origin, ZColor color,
 {
     Draw("ZDrawerOpenGL::FillPolygon", [&] {
         ZOpenGLBatch& batch = GetBatch({mode});
-        ForEachPolygonSpan(points, origin, m_clip, [&](int32_t left, int32_t right, int32_t y) {
-            batch.AddRect({left, y, right, y}, color);
-        });
+        ForEachPolygonSpan(points, origin, m_clip,
+            [&](int32_t left, int32_t right, int32_t y) { batch.AddRect({left, y, right, y}, color); });
     });
 }
 

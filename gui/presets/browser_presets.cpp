@@ -63,17 +63,15 @@ void ZPresetManagerWindow::AddPreset()
 {
     const ZPresetRef selected = GetSelectedPreset();
     const ZString name = selected ? selected->GetAttributeText("name") : ZString();
-    SaveAndClose([&] {
-        return m_manager.AddCurrentPreset(GetSelectedFolder(), {m_list->GetCount(), this, false, name});
-    });
+    SaveAndClose(
+        [&] { return m_manager.AddCurrentPreset(GetSelectedFolder(), {m_list->GetCount(), this, false, name}); });
 }
 
 void ZPresetManagerWindow::AddRandomPreset()
 {
     const ZString name = MakeRandomPresetName(ZRandomState::Shared());
-    SaveAndClose([&] {
-        return m_manager.AddCurrentPreset(GetSelectedFolder(), {m_list->GetCount(), this, true, name});
-    });
+    SaveAndClose(
+        [&] { return m_manager.AddCurrentPreset(GetSelectedFolder(), {m_list->GetCount(), this, true, name}); });
 }
 
 void ZPresetManagerWindow::ReplacePreset()

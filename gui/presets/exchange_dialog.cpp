@@ -101,7 +101,7 @@ void OnlinePresetExchange(const ZPresetManager& manager, ZControl* window, ZPres
     const ZString outcome = result->added
         ? ZFormat("{0} new presets have been added to the folder ONLINE EXCHANGE. {1} presets have already been "
                   "downloaded previously.",
-            result->added, result->known)
+              result->added, result->known)
         : ZString("No new presets are currently available in the online preset exchange database.");
     ShowInformationMessage(
         owner, ZCaption::FromMarkup("<l1>Preset download has successfully been finished.</l1><p><p>" + outcome));

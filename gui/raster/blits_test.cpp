@@ -41,72 +41,36 @@ TEST(Blits, Mapping)
         int32_t position;
         std::string expected;
     } cases[] = {
-        {"pattern",
-            [&](Sheet& s) {
-                s.PatBlt({0, 0, 9, 9}, source, {2, 3, 5, 6}, 255, Copy);
-            },
-            false, 0, "20 30 40 50 20 30 40 50 20 30 . ."},
-        {"pattern down",
-            [&](Sheet& s) {
-                s.PatBlt({0, 0, 9, 9}, source, {2, 3, 5, 6}, 255, Copy);
-            },
-            true, 0, "30 40 50 60 30 40 50 60 30 40 . ."},
+        {"pattern", [&](Sheet& s) { s.PatBlt({0, 0, 9, 9}, source, {2, 3, 5, 6}, 255, Copy); }, false, 0,
+            "20 30 40 50 20 30 40 50 20 30 . ."},
+        {"pattern down", [&](Sheet& s) { s.PatBlt({0, 0, 9, 9}, source, {2, 3, 5, 6}, 255, Copy); }, true, 0,
+            "30 40 50 60 30 40 50 60 30 40 . ."},
         {"clipped pattern",
             [&](Sheet& s) {
                 s.SetClipRect({3, 0, 99, 99});
                 s.PatBlt({0, 0, 9, 9}, source, {0, 0, 1, 1}, 255, Copy);
             },
             false, 0, ". . . 10 0 10 0 10 0 10 . ."},
-        {"tile larger than its picture",
-            [&](Sheet& s) {
-                s.PatBlt({0, 0, 9, 9}, source, {8, 8, 99, 99}, 255, Copy);
-            },
+        {"tile larger than its picture", [&](Sheet& s) { s.PatBlt({0, 0, 9, 9}, source, {8, 8, 99, 99}, 255, Copy); },
             false, 0, "80 90 80 90 80 90 80 90 80 90 . ."},
-        {"picture from before its left edge",
-            [&](Sheet& s) {
-                s.BitBlt({1, 0, 11, 0}, source, {-3, 0}, 255, Add);
-            },
+        {"picture from before its left edge", [&](Sheet& s) { s.BitBlt({1, 0, 11, 0}, source, {-3, 0}, 255, Add); },
             false, 0, ". . . . 0 10 20 30 40 50 60 70"},
-        {"picture that ends",
-            [&](Sheet& s) {
-                s.BitBlt({1, 0, 11, 0}, source, {7, 0}, 255, Copy);
-            },
-            false, 0, ". 70 80 90 . . . . . . . ."},
-        {"same size",
-            [&](Sheet& s) {
-                s.StretchBlt({1, 0, 10, 9}, source, {0, 0, 9, 9}, 255, Copy);
-            },
-            false, 5, ". 0 10 20 30 40 50 60 70 80 90 ."},
-        {"shrunk",
-            [&](Sheet& s) {
-                s.StretchBlt({0, 0, 3, 9}, source, {0, 0, 9, 9}, 255, Copy);
-            },
-            false, 5, "0 30 60 90 . . . . . . . ."},
-        {"enlarged",
-            [&](Sheet& s) {
-                s.StretchBlt({0, 0, 4, 9}, source, {0, 0, 2, 9}, 255, Copy);
-            },
-            false, 5, "0 5 10 14 20 . . . . . . ."},
-        {"nearest, halves to even",
-            [&](Sheet& s) {
-                s.StretchBlt({0, 0, 4, 0}, line, {0, 0, 2, 0}, 255, Copy);
-            },
-            false, 0, "0 0 10 20 20 . . . . . . ."},
-        {"part from before the source",
-            [&](Sheet& s) {
-                s.StretchBlt({0, 0, 9, 9}, source, {-4, 0, 5, 9}, 255, Copy);
-            },
+        {"picture that ends", [&](Sheet& s) { s.BitBlt({1, 0, 11, 0}, source, {7, 0}, 255, Copy); }, false, 0,
+            ". 70 80 90 . . . . . . . ."},
+        {"same size", [&](Sheet& s) { s.StretchBlt({1, 0, 10, 9}, source, {0, 0, 9, 9}, 255, Copy); }, false, 5,
+            ". 0 10 20 30 40 50 60 70 80 90 ."},
+        {"shrunk", [&](Sheet& s) { s.StretchBlt({0, 0, 3, 9}, source, {0, 0, 9, 9}, 255, Copy); }, false, 5,
+            "0 30 60 90 . . . . . . . ."},
+        {"enlarged", [&](Sheet& s) { s.StretchBlt({0, 0, 4, 9}, source, {0, 0, 2, 9}, 255, Copy); }, false, 5,
+            "0 5 10 14 20 . . . . . . ."},
+        {"nearest, halves to even", [&](Sheet& s) { s.StretchBlt({0, 0, 4, 0}, line, {0, 0, 2, 0}, 255, Copy); }, false,
+            0, "0 0 10 20 20 . . . . . . ."},
+        {"part from before the source", [&](Sheet& s) { s.StretchBlt({0, 0, 9, 9}, source, {-4, 0, 5, 9}, 255, Copy); },
             false, 0, ". . . . 0 10 20 30 40 50 . ."},
-        {"part beyond the source",
-            [&](Sheet& s) {
-                s.StretchBlt({0, 0, 9, 9}, source, {0, 0, 19, 9}, 255, Copy);
-            },
+        {"part beyond the source", [&](Sheet& s) { s.StretchBlt({0, 0, 9, 9}, source, {0, 0, 19, 9}, 255, Copy); },
             false, 0, "0 21 42 63 84 . . . . . . ."},
-        {"rows stretched",
-            [&](Sheet& s) {
-                s.StretchBltH({0, 0, 9, 9}, line, {0, 0, 2, 0}, 255, Copy);
-            },
-            true, 0, "0 0 0 0 0 0 0 0 0 0 . ."},
+        {"rows stretched", [&](Sheet& s) { s.StretchBltH({0, 0, 9, 9}, line, {0, 0, 2, 0}, 255, Copy); }, true, 0,
+            "0 0 0 0 0 0 0 0 0 0 . ."},
         {"rows repeated",
             [&](Sheet& s) {
                 s.SetClipRect({0, 4, 99, 99});
@@ -114,72 +78,40 @@ TEST(Blits, Mapping)
             },
             true, 0, ". . . . 30 40 20 30 40 20 . ."},
         {"rows beyond the last column",
-            [&](Sheet& s) {
-                s.StretchBltH({0, 0, 9, 9}, source, {10, 0, 20, 9}, 255, Copy);
-            },
-            false, 0, ". . . . . . . . . . . ."},
+            [&](Sheet& s) { s.StretchBltH({0, 0, 9, 9}, source, {10, 0, 20, 9}, 255, Copy); }, false, 0,
+            ". . . . . . . . . . . ."},
         {"columns repeated",
             [&](Sheet& s) {
                 s.SetClipRect({3, 0, 99, 99});
                 s.StretchBltV({0, 0, 9, 9}, source, {4, 0, 5, 9}, 255, Copy);
             },
             false, 0, ". . . 50 40 50 40 50 40 50 . ."},
-        {"columns stretched",
-            [&](Sheet& s) {
-                s.StretchBltV({0, 0, 9, 7}, source, {0, -2, 9, 3}, 255, Copy);
-            },
-            true, 0, ". . 0 7 14 21 28 35 . . . ."},
-        {"column of nearest rows",
-            [&](Sheet& s) {
-                s.StretchBltV({0, 0, 2, 4}, column, {0, 0, 0, 2}, 255, Copy);
-            },
+        {"columns stretched", [&](Sheet& s) { s.StretchBltV({0, 0, 9, 7}, source, {0, -2, 9, 3}, 255, Copy); }, true, 0,
+            ". . 0 7 14 21 28 35 . . . ."},
+        {"column of nearest rows", [&](Sheet& s) { s.StretchBltV({0, 0, 2, 4}, column, {0, 0, 0, 2}, 255, Copy); },
             true, 1, "0 0 10 20 20 . . . . . . ."},
-        {"not turned",
-            [&](Sheet& s) {
-                s.RotatedBlt({1, 0, 10, 9}, source, {0, 0, 9, 9}, 0, 255, Copy);
-            },
-            false, 0, ". 0 10 20 30 40 50 60 70 80 90 ."},
+        {"not turned", [&](Sheet& s) { s.RotatedBlt({1, 0, 10, 9}, source, {0, 0, 9, 9}, 0, 255, Copy); }, false, 0,
+            ". 0 10 20 30 40 50 60 70 80 90 ."},
         {"turned, cut by the clip",
             [&](Sheet& s) {
                 s.SetClipRect({3, 0, 99, 99});
                 s.RotatedBlt({1, 0, 10, 9}, source, {0, 0, 9, 9}, 0, 255, Copy);
             },
             false, 0, ". . . 20 30 40 50 60 70 80 90 ."},
-        {"turned to one column",
-            [&](Sheet& s) {
-                s.RotatedBlt({1, 0, 1, 9}, source, {0, 0, 9, 9}, 0, 255, Copy);
-            },
+        {"turned to one column", [&](Sheet& s) { s.RotatedBlt({1, 0, 1, 9}, source, {0, 0, 9, 9}, 0, 255, Copy); },
             false, 0, ". . . . . . . . . . . ."},
-        {"whole sector",
-            [&](Sheet& s) {
-                s.StretchBltArc({0, 0, 9, 9}, source, {0, 0, 9, 9}, 0, 2 * pi, 255, Copy);
-            },
+        {"whole sector", [&](Sheet& s) { s.StretchBltArc({0, 0, 9, 9}, source, {0, 0, 9, 9}, 0, 2 * pi, 255, Copy); },
             false, 9, "0 10 20 30 40 50 60 70 80 90 . ."},
-        {"left half",
-            [&](Sheet& s) {
-                s.StretchBltArc({0, 0, 8, 8}, source, {0, 0, 8, 8}, pi, 0, 255, Copy);
-            },
-            false, 0, "0 10 20 30 40 . . . . . . ."},
-        {"left half, below",
-            [&](Sheet& s) {
-                s.StretchBltArc({0, 0, 8, 8}, source, {0, 0, 8, 8}, pi, 0, 255, Copy);
-            },
+        {"left half", [&](Sheet& s) { s.StretchBltArc({0, 0, 8, 8}, source, {0, 0, 8, 8}, pi, 0, 255, Copy); }, false,
+            0, "0 10 20 30 40 . . . . . . ."},
+        {"left half, below", [&](Sheet& s) { s.StretchBltArc({0, 0, 8, 8}, source, {0, 0, 8, 8}, pi, 0, 255, Copy); },
             false, 8, "0 10 20 30 . . . . . . . ."},
-        {"no such sector",
-            [&](Sheet& s) {
-                s.StretchBltArc({0, 0, 8, 8}, source, {0, 0, 8, 8}, 7, 8, 255, Copy);
-            },
+        {"no such sector", [&](Sheet& s) { s.StretchBltArc({0, 0, 8, 8}, source, {0, 0, 8, 8}, 7, 8, 255, Copy); },
             false, 8, ". . . . . . . . . . . ."},
-        {"no mode",
-            [&](Sheet& s) {
-                s.BitBlt({0, 0, 9, 9}, source, {}, 255, None);
-            },
-            false, 0, ". . . . . . . . . . . ."},
-        {"empty source",
-            [&](Sheet& s) {
-                s.StretchBlt({0, 0, 9, 9}, {}, {0, 0, 9, 9}, 255, Copy);
-            },
-            false, 0, ". . . . . . . . . . . ."},
+        {"no mode", [&](Sheet& s) { s.BitBlt({0, 0, 9, 9}, source, {}, 255, None); }, false, 0,
+            ". . . . . . . . . . . ."},
+        {"empty source", [&](Sheet& s) { s.StretchBlt({0, 0, 9, 9}, {}, {0, 0, 9, 9}, 255, Copy); }, false, 0,
+            ". . . . . . . . . . . ."},
         {"onto itself",
             [&](Sheet& s) {
                 s.BitBlt({0, 0, 9, 9}, source, {}, 255, Copy);
@@ -348,12 +280,8 @@ TEST(Blits, AnyCoordinateIsSafe)
             [&] { drawer.PaintHorizontalGraph(pointsF, number(), colors, mode, point()); },
             [&] { drawer.PaintHorizontalIntervalGraph(pointsF, pointsF, color, mode, point()); },
             [&] { drawer.SetPixel(point(), color); },
-            [&] {
-                drawer.BlitNineSlice(rect(), source, rect(), {number(), number()}, {}, byte(), mode, real());
-            },
-            [&] {
-                drawer.BlitFitted(rect(), source, rect(), byte(), byte(), mode, {number(), number()});
-            },
+            [&] { drawer.BlitNineSlice(rect(), source, rect(), {number(), number()}, {}, byte(), mode, real()); },
+            [&] { drawer.BlitFitted(rect(), source, rect(), byte(), byte(), mode, {number(), number()}); },
             [&] {
                 drawer.PaintBox({rect(), mode, mode, number(), number(), color, color, {}, ZGradient::Vertical,
                     ZBoxStyle::Shape(random() % 11)});

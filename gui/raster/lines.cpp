@@ -134,7 +134,7 @@ static void DrawLineF(ZBitmap& target, const ZBlendRows& rows, ZPointF from, ZPo
         step = {-step.x, -step.y};
     }
     // Each sample, one pixel's length after the other, is shared out over the four pixels around it.
-    double ZPointF::*const axis = alongY ? &ZPointF::y : &ZPointF::x;
+    double ZPointF::* const axis = alongY ? &ZPointF::y : &ZPointF::x;
     for (ZPointF at = from; at.*axis <= to.*axis; at = {at.x + step.x, at.y + step.y}) {
         const auto x = int32_t(at.x);
         const auto y = int32_t(at.y);

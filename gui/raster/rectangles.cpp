@@ -40,7 +40,7 @@ void ZDrawerToZBitmap::FillRectangleGradient(
         return weight == 0  ? first
             : weight == 255 ? second
                             : ZColor{mix(first.blue, second.blue), mix(first.green, second.green),
-                                mix(first.red, second.red), mix(first.alpha, second.alpha)};
+                                  mix(first.red, second.red), mix(first.alpha, second.alpha)};
     };
     Draw("ZDrawerToZBitmap::FillRectangleGradient", mode, [&](ZBitmap& target, const ZBlendRows& rows) {
         ZRect area = whole;

@@ -48,52 +48,26 @@ TEST(Shapes, Coverage)
         std::function<void(Sheet&)> draw;
         std::vector<std::pair<int32_t, std::string>> rows;
     } cases[] = {
-        {"line",
-            [&](Sheet& s) {
-                s.Line({1, 1}, {10, 4}, pen);
-            },
+        {"line", [&](Sheet& s) { s.Line({1, 1}, {10, 4}, pen); },
             {{1, ". 255 170 85"}, {2, ". . 85 170 255 170 85"}, {3, ". . . . . 85 170 255 170 85"},
                 {4, ". . . . . . . . 85 170 255"}, {5, "."}}},
-        {"line backwards",
-            [&](Sheet& s) {
-                s.Line({10, 4}, {1, 1}, pen);
-            },
+        {"line backwards", [&](Sheet& s) { s.Line({10, 4}, {1, 1}, pen); },
             {{1, ". 255 170 85"}, {2, ". . 85 170 255 170 85"}, {4, ". . . . . . . . 85 170 255"}}},
-        {"line half way between rows",
-            [&](Sheet& s) {
-                s.Line({0, 0}, {4, 2}, pen);
-            },
+        {"line half way between rows", [&](Sheet& s) { s.Line({0, 0}, {4, 2}, pen); },
             {{0, "255 128"}, {1, ". 127 255 128"}, {2, ". . . 127 255"}}},
-        {"line up",
-            [&](Sheet& s) {
-                s.Line({2, 0}, {0, 4}, pen);
-            },
+        {"line up", [&](Sheet& s) { s.Line({2, 0}, {0, 4}, pen); },
             {{0, ". . 255"}, {1, ". 128 127"}, {2, ". 255"}, {3, "128 127"}, {4, "255"}}},
-        {"line of one pixel",
-            [&](Sheet& s) {
-                s.Line({2, 3}, {2, 3}, pen);
-            },
-            {{3, ". . 255"}}},
+        {"line of one pixel", [&](Sheet& s) { s.Line({2, 3}, {2, 3}, pen); }, {{3, ". . 255"}}},
         {"clipped line",
             [&](Sheet& s) {
                 s.SetClipRect({0, 0, 9, 9});
                 s.Line({-5, 5}, {15, 5}, pen);
             },
             {{5, "255 255 255 255 255 255 255 255 255 255"}}},
-        {"smooth line on a row",
-            [&](Sheet& s) {
-                s.LineF({1, 5}, {4, 5}, pen);
-            },
-            {{5, ". 255 255 255 255"}, {6, "."}}},
-        {"smooth line between rows",
-            [&](Sheet& s) {
-                s.LineF({1, 5.5}, {4, 5.5}, pen);
-            },
+        {"smooth line on a row", [&](Sheet& s) { s.LineF({1, 5}, {4, 5}, pen); }, {{5, ". 255 255 255 255"}, {6, "."}}},
+        {"smooth line between rows", [&](Sheet& s) { s.LineF({1, 5.5}, {4, 5.5}, pen); },
             {{5, ". 128 128 128 128"}, {6, ". 127 127 127 127"}}},
-        {"smooth vertical line",
-            [&](Sheet& s) {
-                s.LineF({3, 7.5}, {3, 5}, pen);
-            },
+        {"smooth vertical line", [&](Sheet& s) { s.LineF({3, 7.5}, {3, 5}, pen); },
             {{5, ". . . 255"}, {7, ". . . 255"}, {8, "."}}},
         {"smooth line at the clip's edge",
             [&](Sheet& s) {
@@ -101,119 +75,54 @@ TEST(Shapes, Coverage)
                 s.LineF({3, 4}, {9, 4}, pen);
             },
             {{4, ". . . 255 255"}}},
-        {"triangle",
-            [&](Sheet& s) {
-                s.FillTriangle({0, 0}, {3, 0}, {0, 3}, Ink, Copy);
-            },
+        {"triangle", [&](Sheet& s) { s.FillTriangle({0, 0}, {3, 0}, {0, 3}, Ink, Copy); },
             {{0, "255 255 255 255"}, {1, "255 255 255"}, {2, "255 255"}, {3, "255"}, {4, "."}}},
-        {"triangle without width",
-            [&](Sheet& s) {
-                s.FillTriangle({0, 0}, {3, 2}, {0, 0}, Ink, Copy);
-            },
+        {"triangle without width", [&](Sheet& s) { s.FillTriangle({0, 0}, {3, 2}, {0, 0}, Ink, Copy); },
             {{0, "255"}, {1, ". . 255"}, {2, ". . . 255"}}},
-        {"sliver",
-            [&](Sheet& s) {
-                s.FillPolygon({{5, 0}, {6, 0}, {5, 4}}, Ink, Copy);
-            },
+        {"sliver", [&](Sheet& s) { s.FillPolygon({{5, 0}, {6, 0}, {5, 4}}, Ink, Copy); },
             {{0, ". . . . . 255 255"}, {2, ". . . . . 255"}}},
-        {"rounded rectangle",
-            [&](Sheet& s) {
-                s.RoundRectangle({0, 0, 10, 10}, 4, Ink, Copy);
-            },
+        {"rounded rectangle", [&](Sheet& s) { s.RoundRectangle({0, 0, 10, 10}, 4, Ink, Copy); },
             {{0, ". . 118 222 255 255 255 222 118"}, {1, ". 164 137 33 . . . 33 137 164"},
                 {2, "118 137 . . . . . . . 137 118"}, {9, ". 164 137 33 . . . 33 137 164"},
                 {10, ". . 118 222 255 255 255 222 118"}}},
         {"rounded rectangle with too large a radius",
-            [&](Sheet& s) {
-                s.RoundRectangle({0, 0, 10, 6}, 100, Ink, Copy);
-            },
+            [&](Sheet& s) { s.RoundRectangle({0, 0, 10, 6}, 100, Ink, Copy); },
             {{0, ". 60 211 255 255 255 255 255 211 60"}, {1, "60 195 44 . . . . . 44 195 60"}}},
-        {"rounded rectangle with radius 1",
-            [&](Sheet& s) {
-                s.RoundRectangle({0, 0, 3, 3}, 1, Ink, Copy);
-            },
+        {"rounded rectangle with radius 1", [&](Sheet& s) { s.RoundRectangle({0, 0, 3, 3}, 1, Ink, Copy); },
             {{0, "0 255 255 0"}, {1, "255 . . 255"}, {3, "0 255 255 0"}}},
-        {"filled rounded rectangle, radius 1",
-            [&](Sheet& s) {
-                s.FillRoundRectangle({3, 2, 0, 0}, 1, Ink, Copy);
-            },
+        {"filled rounded rectangle, radius 1", [&](Sheet& s) { s.FillRoundRectangle({3, 2, 0, 0}, 1, Ink, Copy); },
             {{0, "149 255 255 149"}, {1, "255 255 255 255"}, {2, "149 255 255 149"}}},
-        {"filled rounded rectangle, radius 2",
-            [&](Sheet& s) {
-                s.FillRoundRectangle({0, 0, 9, 8}, 2, Ink, Copy);
-            },
+        {"filled rounded rectangle, radius 2", [&](Sheet& s) { s.FillRoundRectangle({0, 0, 9, 8}, 2, Ink, Copy); },
             {{0, "44 195 255 255 255 255 255 255 195 44"}, {1, "195 255 255 255 255 255 255 255 255 195"},
                 {6, "255 255 255 255 255 255 255 255 255 255"}, {7, "195 255 255 255 255 255 255 255 255 195"},
                 {8, "44 195 255 255 255 255 255 255 195 44"}}},
-        {"filled rounded rectangle, radius 3",
-            [&](Sheet& s) {
-                s.FillRoundRectangle({0, 0, 11, 10}, 3, Ink, Copy);
-            },
+        {"filled rounded rectangle, radius 3", [&](Sheet& s) { s.FillRoundRectangle({0, 0, 11, 10}, 3, Ink, Copy); },
             {{0, ". 101 214 255 255 255 255 255 255 214 101"}, {1, "101 255 255 255 255 255 255 255 255 255 255 101"},
                 {2, "214 255 255 255 255 255 255 255 255 255 255 214"},
                 {3, "255 255 255 255 255 255 255 255 255 255 255 255"}}},
-        {"filled rounded rectangle, radius 4",
-            [&](Sheet& s) {
-                s.FillRoundRectangle({0, 0, 13, 12}, 4, Ink, Copy);
-            },
+        {"filled rounded rectangle, radius 4", [&](Sheet& s) { s.FillRoundRectangle({0, 0, 13, 12}, 4, Ink, Copy); },
             {{1, "0 255 255 255 255 255 255 255 255 255 255 255 255 0"}}},
-        {"filled rounded rectangle of one row",
-            [&](Sheet& s) {
-                s.FillRoundRectangle({1, 1, 4, 1}, 9, Ink, Copy);
-            },
+        {"filled rounded rectangle of one row", [&](Sheet& s) { s.FillRoundRectangle({1, 1, 4, 1}, 9, Ink, Copy); },
             {{0, "."}, {1, ". 255 255 255 255"}, {2, "."}}},
-        {"circle, radius 2",
-            [&](Sheet& s) {
-                s.Circle({2, 2}, 2, Ink, Copy);
-            },
+        {"circle, radius 2", [&](Sheet& s) { s.Circle({2, 2}, 2, Ink, Copy); },
             {{0, ". 186 255 186"}, {1, "186 69 . 69 186"}, {2, "255 . . . 255"}, {4, ". 186 255 186"}}},
-        {"circle, radius 3",
-            [&](Sheet& s) {
-                s.Circle({3, 3}, 3, Ink, Copy);
-            },
+        {"circle, radius 3", [&](Sheet& s) { s.Circle({3, 3}, 3, Ink, Copy); },
             {{0, ". 60 211 255 211 60"}, {1, "60 195 44 . 44 195 60"}, {2, "211 44 . . . 44 211"},
                 {3, "255 . . . . . 255"}}},
-        {"circle, radius 5",
-            [&](Sheet& s) {
-                s.Circle({5, 5}, 5, Ink, Copy);
-            },
+        {"circle, radius 5", [&](Sheet& s) { s.Circle({5, 5}, 5, Ink, Copy); },
             {{0, ". . 0 148 229 255 229 148 0"}, {1, ". 0 255 107 26 . 26 107 255 0"}}},
-        {"circle outside the clip",
-            [&](Sheet& s) {
-                s.Circle({-6, 5}, 5, Ink, Copy);
-            },
-            {{5, "."}}},
-        {"circle that touches the clip",
-            [&](Sheet& s) {
-                s.Circle({-5, 5}, 5, Ink, Copy);
-            },
-            {{5, "255"}}},
-        {"filled circle, radius 0",
-            [&](Sheet& s) {
-                s.FillCircle({5, 5}, 0, Ink, Copy);
-            },
-            {{5, "."}}},
-        {"filled circle, radius 1",
-            [&](Sheet& s) {
-                s.FillCircle({1, 1}, 1, Ink, Copy);
-            },
+        {"circle outside the clip", [&](Sheet& s) { s.Circle({-6, 5}, 5, Ink, Copy); }, {{5, "."}}},
+        {"circle that touches the clip", [&](Sheet& s) { s.Circle({-5, 5}, 5, Ink, Copy); }, {{5, "255"}}},
+        {"filled circle, radius 0", [&](Sheet& s) { s.FillCircle({5, 5}, 0, Ink, Copy); }, {{5, "."}}},
+        {"filled circle, radius 1", [&](Sheet& s) { s.FillCircle({1, 1}, 1, Ink, Copy); },
             {{0, "149 255 149"}, {1, "255 255 255"}, {2, "149 255 149"}}},
-        {"filled circle, radius 2",
-            [&](Sheet& s) {
-                s.FillCircle({2, 2}, 2, Ink, Copy);
-            },
+        {"filled circle, radius 2", [&](Sheet& s) { s.FillCircle({2, 2}, 2, Ink, Copy); },
             {{0, ". 195 255 195"}, {1, "195 255 255 255 195"}, {2, "255 255 255 255 255"}, {4, ". 195 255 195"}}},
-        {"filled circle, radius 5",
-            [&](Sheet& s) {
-                s.FillCircle({5, 5}, 5, Ink, Copy);
-            },
+        {"filled circle, radius 5", [&](Sheet& s) { s.FillCircle({5, 5}, 5, Ink, Copy); },
             {{0, ". . . 157 230 255 230 157"}, {1, ". 88 255 255 255 255 255 255 255 88"},
                 {2, ". 255 255 255 255 255 255 255 255 255"}, {3, "157 255 255 255 255 255 255 255 255 255 157"},
                 {4, "230 255 255 255 255 255 255 255 255 255 230"}}},
-        {"filled circle, radius 10",
-            [&](Sheet& s) {
-                s.FillCircle({10, 10}, 10, Ink, Copy);
-            },
+        {"filled circle, radius 10", [&](Sheet& s) { s.FillCircle({10, 10}, 10, Ink, Copy); },
             {{0, ". . . . . . . 143 205 242 255 242 205 143"},
                 {1, ". . . . . 180 255 255 255 255 255 255 255 255 255 180"}}},
         {"pixel",
@@ -246,16 +155,8 @@ TEST(Shapes, EachPixelIsDrawnOnce)
         std::function<void(Sheet&)> draw;
         int32_t once, twice;
     } cases[] = {
-        {"square",
-            [&](Sheet& s) {
-                s.FillPolygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}}, Ink, Add);
-            },
-            121, 0},
-        {"triangle",
-            [&](Sheet& s) {
-                s.FillTriangle({0, 10}, {0, 0}, {10, 0}, Ink, Add);
-            },
-            66, 0},
+        {"square", [&](Sheet& s) { s.FillPolygon({{0, 0}, {10, 0}, {10, 10}, {0, 10}}, Ink, Add); }, 121, 0},
+        {"triangle", [&](Sheet& s) { s.FillTriangle({0, 10}, {0, 0}, {10, 0}, Ink, Add); }, 66, 0},
         {"square wound twice",
             [&](Sheet& s) {
                 s.FillPolygon({{0, 0}, {4, 0}, {4, 4}, {0, 4}, {0, 0}, {4, 0}, {4, 4}, {0, 4}}, Ink, Add);
@@ -268,54 +169,16 @@ TEST(Shapes, EachPixelIsDrawnOnce)
             },
             137, 0},
         {"truncated corners",
-            [&](Sheet& s) {
-                s.FillPolygonF({{-0.5, 3.9}, {4.9, 3.1}, {4.2, 5.5}, {0.9, 5}}, Ink, Add);
-            },
-            15, 0},
-        {"rectangle",
-            [&](Sheet& s) {
-                s.Rectangle({4, 3, 0, 0}, Ink, Add);
-            },
-            14, 0},
-        {"rectangle of one row",
-            [&](Sheet& s) {
-                s.Rectangle({0, 0, 4, 0}, Ink, Add);
-            },
-            0, 5},
-        {"rectangle of one column",
-            [&](Sheet& s) {
-                s.Rectangle({0, 0, 0, 4}, Ink, Add);
-            },
-            2, 3},
-        {"filled rectangle",
-            [&](Sheet& s) {
-                s.FillRectangle({-3, -3, 4, 3}, Ink, Add);
-            },
-            20, 0},
-        {"rounded rectangle",
-            [&](Sheet& s) {
-                s.RoundRectangle({0, 0, 10, 10}, 4, Ink, Copy);
-            },
-            48, 0},
-        {"sharp rounded rectangle",
-            [&](Sheet& s) {
-                s.RoundRectangle({0, 0, 4, 3}, 0, Ink, Add);
-            },
-            10, 4},
-        {"filled circle",
-            [&](Sheet& s) {
-                s.FillCircle({10, 10}, 6, Ink, Copy);
-            },
-            137, 0},
-        {"corner of a strip",
-            [&](Sheet& s) {
-                s.PolyLine({{0, 0}, {0, 0}, {10, 0}, {10, 10}}, {Ink, 5, Add});
-            },
-            20, 1},
-        {"graph",
-            [&](Sheet& s) {
-                s.PaintHorizontalIntervalGraph({{0, 0}, {10, 0}}, {{0, 10}, {10, 10}}, Ink, Add);
-            },
+            [&](Sheet& s) { s.FillPolygonF({{-0.5, 3.9}, {4.9, 3.1}, {4.2, 5.5}, {0.9, 5}}, Ink, Add); }, 15, 0},
+        {"rectangle", [&](Sheet& s) { s.Rectangle({4, 3, 0, 0}, Ink, Add); }, 14, 0},
+        {"rectangle of one row", [&](Sheet& s) { s.Rectangle({0, 0, 4, 0}, Ink, Add); }, 0, 5},
+        {"rectangle of one column", [&](Sheet& s) { s.Rectangle({0, 0, 0, 4}, Ink, Add); }, 2, 3},
+        {"filled rectangle", [&](Sheet& s) { s.FillRectangle({-3, -3, 4, 3}, Ink, Add); }, 20, 0},
+        {"rounded rectangle", [&](Sheet& s) { s.RoundRectangle({0, 0, 10, 10}, 4, Ink, Copy); }, 48, 0},
+        {"sharp rounded rectangle", [&](Sheet& s) { s.RoundRectangle({0, 0, 4, 3}, 0, Ink, Add); }, 10, 4},
+        {"filled circle", [&](Sheet& s) { s.FillCircle({10, 10}, 6, Ink, Copy); }, 137, 0},
+        {"corner of a strip", [&](Sheet& s) { s.PolyLine({{0, 0}, {0, 0}, {10, 0}, {10, 10}}, {Ink, 5, Add}); }, 20, 1},
+        {"graph", [&](Sheet& s) { s.PaintHorizontalIntervalGraph({{0, 0}, {10, 0}}, {{0, 10}, {10, 10}}, Ink, Add); },
             121, 0},
     };
     for (const auto& c : cases) {
@@ -453,21 +316,11 @@ TEST(Shapes, AClipCutsAndChangesNothing)
         for (int k = 0; k < 6; ++k)
             points.push_back({coordinate(), coordinate()});
         const std::function<void(Sheet&)> shapes[] = {
-            [&](Sheet& s) {
-                s.Rectangle(rect, {99, 7, 3, 100}, AlphaBlend);
-            },
-            [&](Sheet& s) {
-                s.RoundRectangle(rect, radius, {99, 7, 3, 100}, AlphaBlend);
-            },
-            [&](Sheet& s) {
-                s.FillRoundRectangle(rect, radius, {99, 7, 3, 100}, AlphaBlend);
-            },
-            [&](Sheet& s) {
-                s.Circle({rect.left, rect.top}, radius, {99, 7, 3, 100}, AlphaBlend);
-            },
-            [&](Sheet& s) {
-                s.FillPolygon(points, {99, 7, 3, 100}, AlphaBlend);
-            },
+            [&](Sheet& s) { s.Rectangle(rect, {99, 7, 3, 100}, AlphaBlend); },
+            [&](Sheet& s) { s.RoundRectangle(rect, radius, {99, 7, 3, 100}, AlphaBlend); },
+            [&](Sheet& s) { s.FillRoundRectangle(rect, radius, {99, 7, 3, 100}, AlphaBlend); },
+            [&](Sheet& s) { s.Circle({rect.left, rect.top}, radius, {99, 7, 3, 100}, AlphaBlend); },
+            [&](Sheet& s) { s.FillPolygon(points, {99, 7, 3, 100}, AlphaBlend); },
         };
         for (const auto& draw : shapes) {
             Sheet whole(50, 50);

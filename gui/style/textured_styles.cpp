@@ -390,7 +390,7 @@ ZBitmap MakeProgramIcon(int32_t size)
     const auto pastCorner = [&](int32_t place) { return std::max(std::abs(place + 0.5 - size / 2.0) - radius, 0.0); };
     for (int32_t y = 0; y < size; ++y)
         for (int32_t x = 0; x < size; ++x) {
-            const auto mix = [&](uint8_t ZColor::*channel) {
+            const auto mix = [&](uint8_t ZColor::* channel) {
                 return uint8_t(std::lerp(colors.accent.*channel, colors.field.*channel, anchor.GetRow(y)[x] / 255.0));
             };
             const double coverage = std::clamp(radius - std::hypot(pastCorner(x), pastCorner(y)) + 0.5, 0.0, 1.0);

@@ -397,10 +397,7 @@ TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
     } cases[] = {
         {"a whole record", [] {}},
         {"copied sounds", [&] { setTime(Path("drums/Snare.wav"), 100); }},
-        {"a record with sizes",
-            [&] {
-                strip({"time", "md5"}, 10);
-            }},
+        {"a record with sizes", [&] { strip({"time", "md5"}, 10); }},
         {"a failed update",
             [&] {
                 platform::testing::FullDisk disk(20'000);
@@ -568,9 +565,8 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
                 asked.push_back(folder);
                 return isLost;
             };
-            const std::string error = GetFailure([&] {
-                UninstallAddon({{GetRecord("A.zproduct")}, answer}, target, progress);
-            });
+            const std::string error
+                = GetFailure([&] { UninstallAddon({{GetRecord("A.zproduct")}, answer}, target, progress); });
             EXPECT_EQ(Join(asked, u";"), c.isAsked ? c.folder : ZString());
             EXPECT_EQ(error.find(c.folder.ToUtf8()) != std::string::npos, c.isAsked && !isLost) << error;
             EXPECT_EQ(FindAddonRecords().empty(), isLost || !c.isAsked);
@@ -607,9 +603,8 @@ TEST_F(AddonInstallerTest, ANewInstallationElsewhereDoesNotForgetAnExchangedDriv
             asked.insert(folder);
             return false;
         };
-        return GetFailure([&] {
-            UninstallAddon({{GetRecord(updates[0]), GetRecord(updates[1])}, isLost}, target, progress);
-        });
+        return GetFailure(
+            [&] { UninstallAddon({{GetRecord(updates[0]), GetRecord(updates[1])}, isLost}, target, progress); });
     };
     install(drive);
     ZFile::Rename(drive, away);

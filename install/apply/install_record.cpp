@@ -367,7 +367,7 @@ void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
         // The folders in a bundle are as much ours as its files.
         if (!step.bundle.IsEmpty())
             for (ZString folder = GetDirectory(path); folder.Length() >= step.bundle.Length();
-                 folder = GetDirectory(folder))
+                folder = GetDirectory(folder))
                 Add({MakeRemovalStep(Kind::RemoveFolder, root, folder)});
         Add({std::move(step), {}, std::move(mark)});
     };

@@ -17,7 +17,7 @@ namespace {
 struct SettingsFile {
     const char* name;
     const char* root;
-    ZXmlItem ZInstallerSettings::*tree;
+    ZXmlItem ZInstallerSettings::* tree;
 };
 
 constexpr SettingsFile Files[] = {
@@ -28,7 +28,7 @@ constexpr SettingsFile Files[] = {
 
 struct Switch {
     const char* key;
-    bool ZInstallOptions::*value;
+    bool ZInstallOptions::* value;
 };
 
 constexpr Switch Switches[] = {
@@ -42,7 +42,7 @@ constexpr Switch Switches[] = {
 
 constexpr struct {
     const char* key;
-    bool ZPluginFormats::*value;
+    bool ZPluginFormats::* value;
 } Formats[]
     = {{"CheckVST", &ZPluginFormats::vst}, {"CheckVST3", &ZPluginFormats::vst3}, {"CheckAAX", &ZPluginFormats::aax}};
 

@@ -40,7 +40,7 @@ protected:
     template <class IsDone> static bool WaitFor(IsDone&& isDone)
     {
         // Files change without a sign.
-        platform::main_thread::Timer look([] {});
+        platform::main_thread::Timer look([] { });
         look.start(std::chrono::milliseconds(10));
         return platform::main_thread::serveUntil(isDone, platform::main_thread::Clock::now() + std::chrono::minutes(2));
     }

@@ -119,8 +119,7 @@ template <class Items> ZString ListNames(const Items& items)
 
 ZString CollapseBlanks(std::string text)
 {
-    std::ranges::replace_if(
-        text, [](char c) { return uint8_t(c) <= ' '; }, ' ');
+    std::ranges::replace_if(text, [](char c) { return uint8_t(c) <= ' '; }, ' ');
     text.erase(std::unique(text.begin(), text.end(), [](char a, char b) { return a == ' ' && b == ' '; }), text.end());
     ZString collapsed = ZString::FromUtf8(text);
     collapsed.Trim();

@@ -83,17 +83,13 @@ static ZBitmap DrawShapes(const Fonts& fonts)
         Draw draw;
     } rows[] = {
         {"BitBlt",
-            [&](auto& d, ZPoint at, ZBlendMode m) {
-                d.BitBlt(ZRect{14, 14, 33, 33} + at, picture, {}, 230, m);
-            }},
+            [&](auto& d, ZPoint at, ZBlendMode m) { d.BitBlt(ZRect{14, 14, 33, 33} + at, picture, {}, 230, m); }},
         {"PatBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.PatBlt(area + at, picture, all, 230, m); }},
         {"StretchBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBlt(area + at, picture, all, 230, m); }},
         {"StretchBltH", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltH(area + at, picture, all, 230, m); }},
         {"StretchBltV", [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltV(area + at, picture, all, 230, m); }},
         {"BlitNineSlice",
-            [&](auto& d, ZPoint at, ZBlendMode m) {
-                d.BlitNineSlice(area + at, picture, all, {9, 9}, {}, 230, m);
-            }},
+            [&](auto& d, ZPoint at, ZBlendMode m) { d.BlitNineSlice(area + at, picture, all, {9, 9}, {}, 230, m); }},
         {"RotatedBlt", [&](auto& d, ZPoint at, ZBlendMode m) { d.RotatedBlt(area + at, picture, all, 0.5f, 230, m); }},
         {"StretchBltArc",
             [&](auto& d, ZPoint at, ZBlendMode m) { d.StretchBltArc(area + at, picture, all, 0.8, 4.5, 230, m); }},
@@ -120,14 +116,8 @@ static ZBitmap DrawShapes(const Fonts& fonts)
                     d.LineF(ZPointF{4, 4} + at, ZPointF{i, 43} + at, {color, 1, m});
                 }
             }},
-        {"PolyLine",
-            [&](auto& d, ZPoint at, ZBlendMode m) {
-                d.PolyLine(star, {color, 1, m}, at);
-            }},
-        {"PolyLineF",
-            [&](auto& d, ZPoint at, ZBlendMode m) {
-                d.PolyLineF(wave, {color, 1, m}, at);
-            }},
+        {"PolyLine", [&](auto& d, ZPoint at, ZBlendMode m) { d.PolyLine(star, {color, 1, m}, at); }},
+        {"PolyLineF", [&](auto& d, ZPoint at, ZBlendMode m) { d.PolyLineF(wave, {color, 1, m}, at); }},
         {"Rectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.Rectangle(area + at, color, m); }},
         {"FillRectangle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillRectangle(area + at, color, m); }},
         {"Gradient, across",
@@ -148,14 +138,8 @@ static ZBitmap DrawShapes(const Fonts& fonts)
                 d.PaintBox({area + at, m, m, 5, 10, color, Paper, color, ZGradient::Vertical,
                     ZBoxStyle::Shape((int(m) - 1) % 11)});
             }},
-        {"Circle",
-            [&](auto& d, ZPoint at, ZBlendMode m) {
-                d.Circle(ZPoint{24, 24} + at, 18, color, m);
-            }},
-        {"FillCircle",
-            [&](auto& d, ZPoint at, ZBlendMode m) {
-                d.FillCircle(ZPoint{24, 24} + at, 18, color, m);
-            }},
+        {"Circle", [&](auto& d, ZPoint at, ZBlendMode m) { d.Circle(ZPoint{24, 24} + at, 18, color, m); }},
+        {"FillCircle", [&](auto& d, ZPoint at, ZBlendMode m) { d.FillCircle(ZPoint{24, 24} + at, 18, color, m); }},
         {"FillTriangle",
             [&](auto& d, ZPoint at, ZBlendMode m) {
                 d.FillTriangle(ZPoint{4, 4} + at, ZPoint{43, 14} + at, ZPoint{20, 43} + at, color, m);

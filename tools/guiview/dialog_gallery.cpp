@@ -96,9 +96,8 @@ ZDialogGallery::ZDialogGallery()
     Add("Yes or no", [=, this] { return AskYesNo(this, question()); });
     Add("Yes, no or cancel", [=, this] { return int32_t(AskYesNoCancel(this, question())); });
     Add("Yes, no or ignore", [=, this] { return int32_t(AskYesNoIgnore(this, question())); });
-    Add("Three answers", [=, this] {
-        return AskQuestion(this, question(), {"Keep", "Delete", "Rename"}, 0).value_or(-1);
-    });
+    Add("Three answers",
+        [=, this] { return AskQuestion(this, question(), {"Keep", "Delete", "Rename"}, 0).value_or(-1); });
     Add("Line", [=, this] { return edited(EditText(this, "Name", m_text)); });
     Add("Password", [=, this] { return edited(EditText(this, "Password", m_text, {.isPassword = true})); });
     Add("Lines", [=, this] { return edited(EditMultiLineText(this, "Notes", m_text)); });

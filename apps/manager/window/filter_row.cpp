@@ -25,7 +25,7 @@ public:
 
     int32_t AddHeightForWidth(int32_t width, int32_t) const override
     {
-        return Flow(width, [](ZControl&, const ZRect&) {});
+        return Flow(width, [](ZControl&, const ZRect&) { });
     }
 
     void Place(ZRect& area, int32_t) override

@@ -66,8 +66,7 @@ ZCheckBox& ZManagerPage::AddCheckBox(ZLayout& layout, ZString name, ZCaption cap
         option = isOn;
         m_model.Save();
     };
-    return AddCheckBox(
-        layout, std::move(name), std::move(caption), help, [&option] { return option; }, set);
+    return AddCheckBox(layout, std::move(name), std::move(caption), help, [&option] { return option; }, set);
 }
 
 ZPathSelector& ZManagerPage::AddFolder(ZControl& panel, ZString name, const ZString& label, const ZString& help,

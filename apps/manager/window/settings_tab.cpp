@@ -34,7 +34,7 @@ void ZSettingsTab::AddPluginSettings(ZControl& panel)
             [&] { return options.GetVstFolder(); }, [&](const ZString& folder) { options.SetVstFolder(folder); }));
 
     AddHeading(panel, "Audio plugins installation type");
-    const auto addFormat = [&](const char* name, const ZString& help, bool ZPluginFormats::*format) {
+    const auto addFormat = [&](const char* name, const ZString& help, bool ZPluginFormats::* format) {
         const auto get = [&options, format] { return options.GetFormats().*format; };
         const auto set = [this, format](bool isOn) {
             ZPluginFormats formats = m_model.options.GetFormats();

@@ -4,8 +4,7 @@
 
 #define OURS(call)                                                                                                     \
     [](auto* out, auto* xs, auto* ys, int32_t count) {                                                                 \
-        Map(                                                                                                           \
-            out, count, [](auto x, [[maybe_unused]] auto y) { return call; }, xs, ys);                                 \
+        Map(out, count, [](auto x, [[maybe_unused]] auto y) { return call; }, xs, ys);                                 \
     }
 
 constinit const ZFunctionTable FOR_THIS_SET(ZFunctions) = {OURS(Exp(x)), OURS(Log(x)), OURS(Pow(x, y)), OURS(Sin(x)),

@@ -110,10 +110,7 @@ template <class T> auto FormulaOf(const ZSineCurve& curve)
     };
 }
 
-template <class Curve> constexpr bool IsComputedInDouble = requires(Curve curve)
-{
-    ValueAt(curve, 0.0);
-};
+template <class Curve> constexpr bool IsComputedInDouble = requires(Curve curve) { ValueAt(curve, 0.0); };
 
 template <class Curve, class Value> void PutValueAt(const Curve& curve, Value& out, double x)
 {

@@ -6,7 +6,7 @@
 
 namespace {
 
-template <class V> constexpr bool IsApproximated = HasFma&& IsVector<V>;
+template <class V> constexpr bool IsApproximated = HasFma && IsVector<V>;
 
 inline float Exp(float x)
 {

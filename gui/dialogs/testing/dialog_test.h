@@ -36,7 +36,7 @@ protected:
     // and a yes, but those for files are cancelled: they could reach the whole machine. Gives the number of dialogs.
     using RandomStep = std::function<void(RandomUser&)>;
     int32_t UseAtRandom(
-        int32_t steps, const RandomStep& showWindow, const RandomStep& duringDialog = [](RandomUser&) {})
+        int32_t steps, const RandomStep& showWindow, const RandomStep& duringDialog = [](RandomUser&) { })
     {
         RandomUser user(m_desktop);
         SCOPED_TRACE(user.GetSeed());

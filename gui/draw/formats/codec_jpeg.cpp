@@ -107,18 +107,18 @@ static bool ReadHeader(JpegReader& reader)
         info->err->format_message(info, job.message);
         std::longjmp(job.failed, 1);
     };
-    reader.errors.output_message = [](j_common_ptr) {};
+    reader.errors.output_message = [](j_common_ptr) { };
     if (setjmp(reader.failed))
         return false;
 
     jpeg_create_decompress(&reader.info);
     // Pictures in several passes are held as a whole, in up to 6 bytes a pixel.
     reader.info.mem->max_memory_to_use = 1 << 30;
-    reader.source.init_source = [](j_decompress_ptr) {};
+    reader.source.init_source = [](j_decompress_ptr) { };
     reader.source.fill_input_buffer = FillBuffer;
     reader.source.skip_input_data = Skip;
     reader.source.resync_to_restart = jpeg_resync_to_restart;
-    reader.source.term_source = [](j_decompress_ptr) {};
+    reader.source.term_source = [](j_decompress_ptr) { };
     reader.info.src = &reader.source;
     reader.progress.progress_monitor = LimitWork;
     reader.info.progress = &reader.progress;

@@ -360,9 +360,8 @@ static std::vector<Sample> MakeSamples()
         const ZColor c = ColorAt(x, y);
         row += {char(c.red), 9, char(c.green), 9, char(c.blue), 9};
     };
-    const auto addGreyAndAlpha = [](int x, int y, std::string& row) {
-        row += {char(GreyAt(x, y)), char(ColorAt(x, y).alpha)};
-    };
+    const auto addGreyAndAlpha
+        = [](int x, int y, std::string& row) { row += {char(GreyAt(x, y)), char(ColorAt(x, y).alpha)}; };
     const auto addIndex = [](int x, int y, std::string& row) { row += char(GreyAt(x, y) / 85); };
     const std::vector<ZColor> greys
         = {ZColor::Rgb(0, 0, 0), ZColor::Rgb(85, 85, 85), ZColor::Rgb(170, 170, 170), ZColor::Rgb(255, 255, 255, 0)};

@@ -4,7 +4,7 @@
 
 ZOscillatorCustomShape::ZOscillatorCustomShape(ZControl& owner, ZSignalGenerator& generator)
     : ZEnvelopeEditorWindow(
-        &owner, "SignalGenerator_EnvelopeEditor", "Edit the signal shape", generator.shapeData.envelope)
+          &owner, "SignalGenerator_EnvelopeEditor", "Edit the signal shape", generator.shapeData.envelope)
 {
     SetHelpText("<name>Signal generator custom shape editor</name> controls the custom shape. You can edit virtually "
                 "any shape that you can imagine and then blend it with the standard shapes, the step sequencer etc.");

@@ -13,7 +13,7 @@ constexpr auto Percent = ZNumberSetting::Display::Percent;
 
 ZHarmonicsGeneratorWindow::ZHarmonicsGeneratorWindow(ZControl& owner, ZSignalGenerator& generator)
     : ZPresetWindow(
-        owner, "SignalGenerator_Harmonics_Generator", "Harmonics generator", "ZOscillator_HarmonicGenerator")
+          owner, "SignalGenerator_Harmonics_Generator", "Harmonics generator", "ZOscillator_HarmonicGenerator")
     , m_generator(generator)
     , m_controls(generator, [this] { Generate(); })
     , m_positionMark(&generator.analysis.position)

@@ -128,8 +128,7 @@ SdlDisplay::SdlDisplay(::Display* x)
 {
     // By itself Xlib ends the program on the spot, with whatever its other threads are writing.
     XSetIOErrorHandler([](::Display*) { return 0; });
-    XSetIOErrorExitHandler(
-        x, [](::Display*, void* self) { static_cast<SdlDisplay*>(self)->m_isLost = true; }, this);
+    XSetIOErrorExitHandler(x, [](::Display*, void* self) { static_cast<SdlDisplay*>(self)->m_isLost = true; }, this);
 
     int ignored;
     XQueryExtension(x, "XInputExtension", &m_inputExtension, &ignored, &ignored);

@@ -541,7 +541,7 @@ Screenshot VirtualDisplay::screenshot(Rect area) const
     const Size size{std::min(area.x + area.width, m_server->screen.width) - from.x,
         std::min(area.y + area.height, m_server->screen.height) - from.y};
     XImage* image = size.width > 0 && size.height > 0 ? XGetImage(m_server->x, DefaultRootWindow(m_server->x), from.x,
-                        from.y, size.width, size.height, AllPlanes, ZPixmap)
+                                                            from.y, size.width, size.height, AllPlanes, ZPixmap)
                                                       : nullptr;
     if (!image)
         return {};
