@@ -78,9 +78,11 @@ struct SharedFolder {
         if (!home.IsEmpty())
             return (path + u'/').StartsWith(home + u'/') ? GetSystemPath(ZFolder::Home) + path.Mid(home.Length())
                                                          : MakeAbsoluteFromHome(path);
-        // Earlier programs didn't store the home folder. What is missing in the present one lies on a drive.
+        // Earlier programs didn't store the home folder. What is missing in the present one lies on a drive. Nothing
+        // is looked at without a choice, since a drive may take minutes to answer.
+        const ZString stored = MakeAbsoluteFromHome(path);
         const ZString followed = MakeAbsoluteFromHome(FollowHome(path));
-        return followed == GetDefault() || ZFile::Exists(followed) ? followed : MakeAbsoluteFromHome(path);
+        return followed == stored || followed == GetDefault() || ZFile::Exists(followed) ? followed : stored;
     }
     bool IsChosen(const ZString& path) const
     {
