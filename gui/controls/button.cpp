@@ -65,7 +65,7 @@ void ZButton::Click(ZPoint position, ZModifiers modifiers)
     if (switchable && togglesOnClick)
         SetSwitched(!IsSwitched());
     OnChange.Post({this});
-    ZClickArgs args{{this}, position, modifiers};
+    ZClickArgs args{{this}, position, modifiers, GetCommandText()};
     if (modalValue == ZModal_None) {
         OnClick.Post(args);
         return;

@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/text/string.h"
 #include "foundation/threads/event.h"
 #include "gui/core/control_ptr.h"
 #include "gui/draw/geometry.h"
@@ -107,5 +108,7 @@ struct ZClickArgs : ZEventArgs {
     // In the coordinates of the window.
     ZPoint position;
     ZModifiers modifiers = 0;
+    // The control's GetCommandText when it was clicked: a posted click may find another command there.
+    ZString command;
 };
 using ZClickEvent = ZEventOf<ZClickArgs>;

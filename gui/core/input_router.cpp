@@ -183,7 +183,7 @@ bool ZInputRouter::AcceptFilesAt(ZControl& window, const ZStringArray& files, ZP
 static void PostClick(ZControl& control, ZClickEvent& click, const ZInputEvent& event)
 {
     if (control.GetContentRect().Contains(event.position - control.GetWindowPosition()))
-        click.Post({{&control}, event.position, event.modifiers});
+        click.Post({{&control}, event.position, event.modifiers, control.GetCommandText()});
 }
 
 static void RepaintForMouseState(ZControl& control)

@@ -82,35 +82,44 @@ TEST_F(InputTest, TheSecondClickIsNotForWhatTheFirstHasBroughtThere)
     EXPECT_EQ(clicks, 1);
 }
 
-TEST_F(InputTest, TheSecondClickOrTapIsNotForAnotherCommandInTheSamePlace)
+TEST_F(InputTest, QuickClicksOrTapsAreNotForAnotherCommandInTheSamePlace)
 {
+    const std::pair<const char*, void (*)(Probe&)> changes[] = {
+        {"a new caption", [](Probe& button) { button.command = "Stop"; }},
+        {"hidden", [](Probe& button) { button.SetVisible(false); }},
+        {"deleted", [](Probe& button) { delete &button; }},
+    };
     auto& pages = Window().AddLayout<ZOverlayLayout>();
-    auto &button = pages.Add<Probe>(), &below = pages.Add<Probe>();
-    Open();
-    const int &clicks = Count(button.OnClick), &clicksBelow = Count(below.OnClick);
-    const std::pair<const char*, std::function<void()>> changes[]
-        = {{"a new caption", [&] { button.command = "Stop"; }}, {"hidden", [&] { button.SetVisible(false); }}};
+    Open({200, 100});
+    int x = 110;
     for (const auto& [name, change] : changes) {
         for (const bool isTouched : {false, true}) {
             SCOPED_TRACE(testing::Message() << name << ", touched " << isTouched);
-            button.command = "Start";
-            button.SetVisible(true);
-            button.onEvent = [&](const ZInputEvent& event) {
+            const ZControlPtr<Probe> button(&pages.Add<Probe>()), below(&pages.Add<Probe>());
+            int presses = 0;
+            button->onEvent = [&, change](const ZInputEvent& event) {
+                presses += event.kind == ZInput::LeftDown;
                 if (event.kind == ZInput::LeftUp)
-                    change();
+                    change(*button);
                 return false;
             };
-            const int before = clicks;
+            const int& clicksBelow = Count(below->OnClick);
             Tick();
-            if (!isTouched)
-                DoubleClick(button);
-            for (int64_t finger = 7; isTouched && finger < 9; ++finger) {
-                m_desktop.touch(Touch::TouchDown, finger, {110, 110});
-                m_desktop.touch(Touch::TouchUp, finger, {110, 110});
+            // Three, each at a place of its own.
+            x += 30;
+            if (!isTouched) {
+                m_desktop.doubleClick({x, 110});
+                m_desktop.clickAgain();
+            }
+            for (int64_t finger = 7; isTouched && finger < 10; ++finger) {
+                m_desktop.touch(Touch::TouchDown, finger, {x, 110});
+                m_desktop.touch(Touch::TouchUp, finger, {x, 110});
             }
             Tick();
-            EXPECT_EQ(clicks, before + 1);
+            EXPECT_EQ(presses, 1);
             EXPECT_EQ(clicksBelow, 0);
+            delete button.Get();
+            delete below.Get();
         }
     }
 }

@@ -178,6 +178,13 @@ void ZNativeWindowRecord::Paint(const ZRect& exposed, ZBitmap* picture)
 void ZNativeWindowRecord::OnEvent(const Event& event)
 {
     using enum Event::Type;
+    if (event.type == ButtonDown || event.type == TouchDown) {
+        const ZPoint position = FromNative(event.position);
+        if (!event.isRepeated)
+            m_firstPress = {m_root->FindDeepestChildAt(position), m_root->ToScreen(position)};
+        else if (m_firstPress.IsReplaced())
+            return;
+    }
     switch (event.type) {
     case Paint: return this->Paint(FromNative(event.area));
     case Close: return OnCloseRequest();
@@ -275,9 +282,8 @@ ZPressTarget::ZPressTarget(ZControl& control, ZPoint screenPosition)
 bool ZPressTarget::IsReplaced() const
 {
     const ZControl* control = m_control;
-    return control
-        && (!control->IsShownUpToRoot() || !control->GetRect().Contains(m_position - control->ToScreen({}))
-            || control->GetCommandText() != m_command);
+    return !control || !control->IsShownUpToRoot() || !control->GetRect().Contains(m_position - control->ToScreen({}))
+        || control->GetCommandText() != m_command;
 }
 
 void ZNativeWindowRecord::OnMouse(const Event& event)
@@ -309,9 +315,6 @@ void ZNativeWindowRecord::OnMouse(const Event& event)
     } else if (event.type == ButtonUp) {
         input.kind = ForButton(ZInput::LeftUp, event.button);
     } else if (event.type == ButtonDown) {
-        if (event.isDoubleClick && m_lastPress.IsReplaced())
-            return;
-        m_lastPress = {m_root->FindDeepestChildAt(input.position), m_root->ToScreen(input.position)};
         input.kind = ForButton(ZInput::LeftDoubleClick, event.button);
         if (event.isDoubleClick && (m_root->DispatchMouseEvent(input) || !m_root))
             return;

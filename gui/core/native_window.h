@@ -14,14 +14,15 @@ private:
     std::vector<ZRect> m_rects;
 };
 
-// What a press has hit. The second click of two is meant for that, and for nothing that the first has brought there.
+// What the first of several quick presses at one place has hit. The others are meant for that, and for nothing that the
+// first has brought there.
 class ZPressTarget {
 public:
     ZPressTarget() = default;
     ZPressTarget(ZControl& control, ZPoint screenPosition);
 
-    // The control has scrolled away, as when a panel opens at a press on its title, has vanished, or has become another
-    // command, as "Download" becomes "Stop".
+    // The control has scrolled away, as when a panel opens at a press on its title, is hidden or deleted, or has become
+    // another command, as "Download" becomes "Stop".
     bool IsReplaced() const;
 
 private:
@@ -45,7 +46,6 @@ private:
         int64_t finger;
         ZPoint position;
         platform::window::Clock::time_point time;
-        ZPressTarget target;
     };
 
     void Press(ZControl& window, int64_t finger, ZInputEvent event);
@@ -99,6 +99,6 @@ private:
     bool m_isPainting = false;
     platform::window::Clock::time_point m_lastPaint;
     ZSize m_leastSize, m_mostSize;
-    ZPressTarget m_lastPress;
+    ZPressTarget m_firstPress;
     ZTouchInput m_touch;
 };

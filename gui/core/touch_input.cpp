@@ -70,11 +70,9 @@ void ZTouchInput::Press(ZControl& window, int64_t id, ZInputEvent event)
     }
 
     const bool isDoubleTap = !previous && follows(400ms, 16);
-    if (isDoubleTap && last->target.IsReplaced())
-        return;
     m_fingers.push_back({id, event.touchPoint, target});
     if (!isDoubleTap)
-        m_lastTap = {id, event.position, now, {*target, window.ToScreen(event.position)}};
+        m_lastTap = {id, event.position, now};
     event.kind = ZInput::LeftDoubleClick;
     if (isDoubleTap && ZInputRouter::HandleInputHere(*target, event))
         return;

@@ -69,17 +69,21 @@ std::optional<Point> PointerTracker::endDrag()
     return std::exchange(m_ignoresWarps, false) ? m_realPosition : m_position;
 }
 
-std::optional<WindowId> PointerTracker::firstOfTwo(
-    const RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels)
+std::optional<WindowId> PointerTracker::firstOfTwo(RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels)
 {
-    const bool isSecond = window && m_lastPress && m_lastPress->window && m_lastPress->button == press.button
-        && press.timeMs - m_lastPress->timeMs <= mostMs
-        && std::abs(press.position.x - m_lastPress->position.x) <= mostPixels
-        && std::abs(press.position.y - m_lastPress->position.y) <= mostPixels;
-    if (isSecond)
-        return std::exchange(m_lastPress, {})->window;
-    m_lastPress = {window, press.button, press.position, press.timeMs};
-    return {};
+    const std::optional last = m_lastPress;
+    const bool isQuick = window && last && last->window && last->button == press.button
+        && press.timeMs - last->timeMs <= mostMs && std::abs(press.position.x - last->position.x) <= mostPixels
+        && std::abs(press.position.y - last->position.y) <= mostPixels;
+    const bool isSecond = isQuick && !last->isSecond;
+    press.isRepeated = isQuick && last->window == window;
+    m_lastPress = {window, press.button, press.position, press.timeMs, isSecond};
+    if (!isSecond)
+        return {};
+    // The window doesn't get this press, so the next one begins a series.
+    if (!press.isRepeated)
+        m_lastPress.reset();
+    return last->window;
 }
 
 }

@@ -21,8 +21,8 @@ public:
     // Ends the relative motion once no button is held; gives where the real pointer then belongs.
     std::optional<Point> endDrag();
 
-    // For the second of two quick presses at one place: the window that got the first.
-    std::optional<WindowId> firstOfTwo(const RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels);
+    // For the second of two quick presses at one place: the window that got the first. Sets isRepeated.
+    std::optional<WindowId> firstOfTwo(RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels);
 
     bool isRelative() const { return m_isRelative; }
     Point position() const { return m_position; }
@@ -34,6 +34,7 @@ private:
         Button button;
         Point position;
         uint32_t timeMs;
+        bool isSecond;
     };
 
     Point m_position; // as windows see it

@@ -50,7 +50,7 @@ struct Event {
         Resized, // area: the window on the screen; after Moved when both changed
         Activated, // other: the window that was active, if any
         Deactivated, // other: the window that becomes active; none when it is another program's
-        ButtonDown, // button, isDoubleClick
+        ButtonDown, // button, isDoubleClick, isRepeated
         ButtonUp, // button
         PointerMoved,
         Wheel, // wheel
@@ -59,7 +59,7 @@ struct Event {
         KeyDown, // key; comes again while the key is held
         KeyUp, // key
         Character, // character: printable only, after its KeyDown
-        TouchDown, // touch
+        TouchDown, // touch, isRepeated
         TouchMoved, // touch
         TouchUp, // touch
         FilesDropped, // files
@@ -71,7 +71,8 @@ struct Event {
     Modifiers modifiers = 0;
 
     Button button = Button::Left;
-    bool isDoubleClick = false;
+    bool isDoubleClick = false; // every second one of a quick series of presses at one place
+    bool isRepeated = false; // any but the first one of such a series
     int wheel = 0; // in parts of WheelNotch
     Key key = Key::None;
     char32_t character = 0;

@@ -64,10 +64,13 @@ TEST_F(Windows, TheCaptureGetsAllPointerInputUntilItIsReleased)
 TEST_F(Windows, OnlyEverySecondQuickPressIsADoubleClick)
 {
     desktop.doubleClick({110, 110});
+    desktop.clickAgain();
+    desktop.clickAgain();
     desktop.click({110, 110});
     EXPECT_EQ(pumped(),
         (Log{"main move 10,10", "main down 10,10", "main up 10,10", "main double 10,10", "main up 10,10",
-            "main move 10,10", "main down 10,10", "main up 10,10"}));
+            "main again 10,10", "main up 10,10", "main double 10,10", "main up 10,10", "main move 10,10",
+            "main down 10,10", "main up 10,10"}));
 }
 
 TEST_F(Windows, TheSecondClickOfTwoNeitherActsInAWindowThatTheFirstHasOpenedNorLeavesIt)

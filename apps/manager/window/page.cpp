@@ -32,9 +32,10 @@ void ZManagerPage::Run(const Command& command)
 void ZManagerPage::Connect(ZButton& button, const ZString& help, Command command)
 {
     button.SetHelpText(help);
-    // A click is posted, so a second one may come when the first has disabled the button or opened a box.
-    button.OnClick.AddHandler(this, [this, &button, command] {
-        if (button.IsEnabledUpToRoot() && IsInputAllowed())
+    // A click is posted, so a second one may come when the first has disabled the button, opened a box, or made "Stop"
+    // of "Download".
+    button.OnClick.AddHandler(this, [this, &button, command](const ZClickArgs& click) {
+        if (button.IsEnabledUpToRoot() && IsInputAllowed() && button.GetCommandText() == click.command)
             Run(command);
     });
 }

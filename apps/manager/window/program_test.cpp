@@ -257,7 +257,7 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     Close();
 }
 
-TEST_F(ProgramTest, ADoubleClickStartsADownloadAndDoesntStopIt)
+TEST_F(ProgramTest, QuickClicksStartADownloadAndDontStopIt)
 {
     PublishDrums(1);
     http->AddFault({.path = ".zproduct", .stallAt = 0});
@@ -273,11 +273,26 @@ TEST_F(ProgramTest, ADoubleClickStartsADownloadAndDoesntStopIt)
     user->Click(AddonsTab);
     display->click(button);
     user->Sees("Stop download");
+    const auto isStillLoading = [&] {
+        user->Click("Plugins");
+        user->Sees(Install);
+        user->Click(AddonsTab);
+        user->Sees("Stop download");
+    };
     display->click(button);
-    user->Click("Plugins");
-    user->Sees(Install);
+    display->click(button);
+    isStillLoading();
+    display->click(button);
+    user->Sees("Download & Install");
+
+    // While the program is busy, both clicks wait.
     user->Click(AddonsTab);
+    Run("kill -STOP " + std::to_string(program->id()));
+    display->click(button);
+    display->click(button);
+    Run("kill -CONT " + std::to_string(program->id()));
     user->Sees("Stop download");
+    isStillLoading();
     Interrupt();
 }
 

@@ -50,7 +50,7 @@ private:
         case Resized: return "resized " + pair(event.area.width, event.area.height);
         case Activated: return "activated" + other;
         case Deactivated: return "deactivated" + other;
-        case ButtonDown: return button + (event.isDoubleClick ? "double " : "down ") + at;
+        case ButtonDown: return button + (event.isDoubleClick ? "double " : event.isRepeated ? "again " : "down ") + at;
         case ButtonUp: return button + "up " + at;
         case PointerMoved: return "move " + at;
         case Wheel: return "wheel " + std::to_string(event.wheel);

@@ -191,6 +191,11 @@ void ScriptedDesktop::click(Point position, Button button)
 void ScriptedDesktop::doubleClick(Point position, Button button)
 {
     click(position, button);
+    clickAgain(button);
+}
+
+void ScriptedDesktop::clickAgain(Button button)
+{
     m_screen->timeMs -= 900;
     press(button);
     release(button);

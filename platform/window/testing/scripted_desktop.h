@@ -20,6 +20,8 @@ public:
     // Never the second half of a double click.
     void click(Point position, Button button = Button::Left);
     void doubleClick(Point position, Button button = Button::Left);
+    // At the same place, soon after the last click.
+    void clickAgain(Button button = Button::Left);
     void turnWheel(int notches);
     void touch(Event::Type type, int64_t finger, Point position);
     // At the pointer.
