@@ -213,14 +213,15 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
         OpenTab(Plugins);
         for (int32_t actions = seed ? 600 : 150; actions > 0; --actions)
             ActAtRandom(random);
-        // An end in the middle of a run would leave it half done. The last clicks may still start one.
+        // An end in the middle of a run would leave it half done. The last clicks may still start one, and the bar of
+        // an idle window shows it half a second later.
         int32_t quietLooks = 0;
         User::With<ZControl>({}, [&](ZControl& front) {
             const bool isBox = front.GetOwnerWindow();
             quietLooks = isBox || front.FindControl("Progress")->IsEnabled() ? 0 : quietLooks + 1;
             if (isBox)
                 front.CancelOwnedModalLoops();
-            return quietLooks > 40;
+            return quietLooks > 150;
         });
     });
     const ZXmlItem plugins = LoadCheckedFromFile(GetData() + "/SettingsPlugins.xml");
