@@ -10,6 +10,8 @@
 namespace
 {
 
+using Keys = std::vector<KeySym>;
+
 /** A host's window with an editor in it, and a user before it. */
 struct HostKeys : testing::Test
 {
@@ -48,11 +50,18 @@ struct HostKeys : testing::Test
         settle();
     }
 
+    void hold (const Keys& keys, bool isDown = true)
+    {
+        for (const auto key : keys)
+            XTestFakeKeyEvent (display, XKeysymToKeycode (display, key), isDown, CurrentTime);
+    }
+
+    void letGo (const Keys& keys)    { hold (keys, false); }
+
     void press (KeySym key)
     {
-        for (const int isDown : { True, False })
-            XTestFakeKeyEvent (display, XKeysymToKeycode (display, key), isDown, CurrentTime);
-
+        hold ({ key });
+        letGo ({ key });
         settle();
     }
 
@@ -89,12 +98,11 @@ struct HostKeys : testing::Test
 
     int countSpaces()    { return countAtHost (XK_space); }
 
-    int countWithCtrl (KeySym key)
+    int countAtHost (const Keys& modifiers, KeySym key)
     {
-        const auto ctrl = XKeysymToKeycode (display, XK_Control_L);
-        XTestFakeKeyEvent (display, ctrl, True, CurrentTime);
+        hold (modifiers);
         const int count = countAtHost (key);
-        XTestFakeKeyEvent (display, ctrl, False, CurrentTime);
+        letGo (modifiers);
         settle();
         return count;
     }
@@ -187,34 +195,54 @@ TEST_F (HostKeys, TheSpaceBarIsTypedOnlyIntoANumberThatHasBeenEdited)
 
 TEST_F (HostKeys, AShortcutThatANumberHasNoUseForTakesItAndGoesToTheHost)
 {
+    const Keys ctrl { XK_Control_L }, alt { XK_Alt_L };
     label.setKeyboardType (juce::TextInputTarget::decimalKeyboard);
 
-    for (const KeySym key : { XK_s, XK_1, XK_space, XK_Return })
-    {
-        label.setText ("-12", juce::dontSendNotification);
-        click (onLabel);
-        press (XK_7);
-        EXPECT_EQ (countWithCtrl (key), 1) << key;
-        EXPECT_FALSE (label.isBeingEdited()) << key;
-        EXPECT_EQ (label.getText(), "7") << key;
-    }
+    const struct { Keys modifiers, keys; } shortcuts[] = {
+        { ctrl, { XK_s, XK_1, XK_space, XK_Return } },
+        { alt, { XK_s, XK_1, XK_z, XK_Up } },
+        { { XK_Shift_L, XK_Alt_L }, { XK_s } },
+    };
+
+    for (const auto& [modifiers, keys] : shortcuts)
+        for (const KeySym key : keys)
+        {
+            label.setText ("-12", juce::dontSendNotification);
+            click (onLabel);
+            press (XK_7);
+            EXPECT_EQ (countAtHost (modifiers, key), 1) << key;
+            EXPECT_FALSE (label.isBeingEdited()) << key;
+            EXPECT_EQ (label.getText(), "7") << key;
+        }
 
     // Undo ends with the typing, and doesn't go on in the host.
     click (onLabel);
     press (XK_8);
 
     for (const KeySym key : { XK_a, XK_z, XK_z, XK_z, XK_Left })
-        EXPECT_EQ (countWithCtrl (key), 0) << key;
+        EXPECT_EQ (countAtHost (ctrl, key), 0) << key;
+
+    for (const KeySym key : { XK_Right, XK_Home, XK_BackSpace })
+        EXPECT_EQ (countAtHost (alt, key), 0) << key;
 
     // On a Russian keyboard: the letter on the key of "C".
     EXPECT_FALSE (label.getCurrentTextEditor()->keyPressed ({ XK_Cyrillic_es, juce::ModifierKeys::ctrlModifier, 0 }));
     EXPECT_TRUE (label.isBeingEdited());
+
+    // AltGr types, and so does any key after an Alt that was let go while the window manager had the keyboard.
+    EXPECT_EQ (countAtHost ({ XK_ISO_Level3_Shift }, XK_1), 0);
+    hold (alt);
+    settle();
+    XGrabKeyboard (display, DefaultRootWindow (display), False, GrabModeAsync, GrabModeAsync, CurrentTime);
+    letGo (alt);
+    XUngrabKeyboard (display, CurrentTime);
+    press (XK_2);
     press (XK_Return);
-    EXPECT_EQ (label.getText(), "7");
+    EXPECT_EQ (label.getText(), "127");
 
     label.setKeyboardType (juce::TextInputTarget::textKeyboard);
     click (onLabel);
-    EXPECT_EQ (countWithCtrl (XK_s), 0);
+    EXPECT_EQ (countAtHost (ctrl, XK_s), 0);
     EXPECT_TRUE (label.isBeingEdited());
 }
 
@@ -242,11 +270,10 @@ TEST_F (HostKeys, OnlyTheLeftMouseButtonPressesAButtonWithoutAMenu)
 
 TEST_F (HostKeys, AnAltClickOpensNoTextField)
 {
-    const auto alt = XKeysymToKeycode (display, XK_Alt_L);
     label.setEditable (true, true);
-    XTestFakeKeyEvent (display, alt, True, CurrentTime);
+    hold ({ XK_Alt_L });
     click (onLabel, 50, 2);
-    XTestFakeKeyEvent (display, alt, False, CurrentTime);
+    letGo ({ XK_Alt_L });
     EXPECT_FALSE (label.isBeingEdited());
 }
 
