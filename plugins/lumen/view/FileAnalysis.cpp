@@ -1,9 +1,10 @@
 #include "lumen/view/FileAnalysis.h"
 #include "qelt/core/AudioBlocks.h"
 #include <FLAC/stream_decoder.h>
+#include <dlfcn.h>
 #include <filesystem>
-#include <future>
 #include <juce_audio_formats/juce_audio_formats.h>
+#include <link.h>
 #define OV_EXCLUDE_STATIC_CALLBACKS
 #include <vorbis/vorbisfile.h>
 
@@ -313,7 +314,8 @@ PlotData FileAnalysis::getResult() const
 }
 
 //==============================================================================
-void AnalyzerThread::run (std::unique_ptr<FileAnalysis> analysis, const juce::String& name, const std::stop_token& stop)
+void AnalyzerThread::Shared::run (std::unique_ptr<FileAnalysis> analysis, const juce::String& name,
+                                  const std::stop_token& stop)
 {
     juce::Thread::setCurrentThreadName ("analyzer");
 
@@ -340,8 +342,27 @@ void AnalyzerThread::run (std::unique_ptr<FileAnalysis> analysis, const juce::St
 
 AnalyzerThread::News AnalyzerThread::takeNews()
 {
-    const std::scoped_lock lock (mutex);
-    return std::exchange (news, {});
+    const std::scoped_lock lock (shared->mutex);
+    return std::exchange (shared->news, {});
+}
+
+/** Keeps the library that this code is in from being unloaded until the process ends. */
+static bool keepLibraryLoaded()
+{
+    Dl_info info;
+    void* library = nullptr;
+    return dladdr1 (reinterpret_cast<void*> (keepLibraryLoaded), &info, &library, RTLD_DL_LINKMAP) != 0
+        && dlopen (static_cast<link_map*> (library)->l_name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE) != nullptr;
+}
+
+AnalyzerThread::~AnalyzerThread()
+{
+    stop();
+
+    // A drive that doesn't answer would hold up the host. It may answer long after the host has removed the plug-in.
+    if (shared->end.get_future().wait_for (std::chrono::milliseconds (50)) == std::future_status::timeout
+         && keepLibraryLoaded())
+        thread.detach();
 }
 
 } // namespace qelt::lumen

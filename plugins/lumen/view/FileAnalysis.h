@@ -1,6 +1,7 @@
 #pragma once
 #include "lumen/engine/SpectrumAnalysis.h"
 #include "lumen/view/PlotData.h"
+#include <future>
 #include <mutex>
 #include <thread>
 
@@ -52,16 +53,19 @@ public:
         juce::String fileVersion;           // in the end
     };
 
-    /** The function opens the file, also in the background: its drive may be asleep. It may return null. The name is
-        that of the records. */
+    /** The function opens the file, also in the background: its drive may be asleep. It may return null. The
+        function and what it holds may outlive the AnalyzerThread. The name is that of the records. */
     template <typename Open>
     AnalyzerThread (Open openFile, const juce::String& name)
-        : thread ([this, name, open = std::move (openFile)] (std::stop_token stop) mutable
+        : thread ([shared = shared, name, open = std::move (openFile)] (std::stop_token stop) mutable
                   {
-                      run (open(), name, stop);
+                      shared->run (open(), name, stop);
+                      shared->end.set_value();
                   })
     {
     }
+
+    ~AnalyzerThread();
 
     /** Gives the analysis up, without waiting for its end. */
     void stop()                             { thread.request_stop(); }
@@ -70,10 +74,17 @@ public:
     News takeNews();
 
 private:
-    void run (std::unique_ptr<FileAnalysis>, const juce::String& name, const std::stop_token&);
+    /** Belongs to the thread, too: one whose drive doesn't answer outlives its owner. */
+    struct Shared
+    {
+        void run (std::unique_ptr<FileAnalysis>, const juce::String& name, const std::stop_token&);
 
-    std::mutex mutex;
-    News news;
+        std::mutex mutex;
+        News news;
+        std::promise<void> end;
+    };
+
+    const std::shared_ptr<Shared> shared = std::make_shared<Shared>();
     std::jthread thread;
 };
 
