@@ -5,7 +5,12 @@
 #include "qelt/testing/TestHost.h"
 #include "testing/SoundFiles.h"
 #include "testing/WidgetTesting.h"
+#include "tools/plughost/EditorWindow.h"
+#include <csignal>
+#include <dlfcn.h>
+#include <fcntl.h>
 #include <future>
+#include <unistd.h>
 
 namespace qelt::lumen
 {
@@ -1017,6 +1022,104 @@ TEST_F (Editor, AnalysesAFileAnewWithOtherSettingsWhileItIsTheSame)
     processor.setProjectAttribute ("plotSourceFileSettings_0", {});
     setChoice (processor, fftPrecision, int (Precision::high));
     EXPECT_TRUE (comesTo (level - factorOfTwoDb));
+}
+
+/** Makes a file behave as if its drive didn't answer: whoever opens it waits until wakeUp, or for 45 seconds. */
+class SleepingFile
+{
+public:
+    /** Waits until the file is closed everywhere. */
+    explicit SleepingFile (const juce::File& file)
+        : path (file.getFullPathName()), lease (::open (path.toRawUTF8(), O_RDONLY))
+    {
+        // The system tells of those who wait by a signal, and this one does nothing.
+        fcntl (lease, F_SETSIG, SIGURG);
+        EXPECT_TRUE (runMessagesUntil ([&] { return fcntl (lease, F_SETLEASE, F_WRLCK) == 0; })) << strerror (errno);
+    }
+
+    ~SleepingFile()                 { wakeUp(); }
+
+    void wakeUp()                   { ::close (std::exchange (lease, -1)); }
+
+    bool isAwaited() const          { return fcntl (lease, F_GETLEASE) != F_WRLCK; }
+
+    /** Whether somebody has waited for the 45 seconds. */
+    bool hasHeldUpSomebody() const
+    {
+        const int opened = ::open (path.toRawUTF8(), O_RDONLY | O_NONBLOCK);
+        ::close (opened);
+        return opened >= 0;
+    }
+
+private:
+    const juce::String path;
+    int lease;
+};
+
+TEST_F (Editor, WaitsForNoDriveUnlessAFileIsLoaded)
+{
+    const auto file = writeSine ("mix.wav", 500.0, 60);
+    const auto comesToItsLevel = [&]
+    {
+        return runMessagesUntil ([&]
+        {
+            return tick(), std::abs (getPeak (0, 500.0f).level + 20.0 + windowLossDb) < 0.5;
+        });
+    };
+
+    // The first time, the editor was closed during the analysis; then the precision changes.
+    editor->loadPlotFile (0, file);
+    editor.reset();
+
+    for (const auto precision : { Precision::medium, Precision::high })
+    {
+        SleepingFile drive (file);
+        open();
+        setChoice (processor, fftPrecision, int (precision));
+        tick();
+        EXPECT_TRUE (runMessagesUntil ([&] { return drive.isAwaited(); }));
+        editor.reset();
+        EXPECT_FALSE (drive.hasHeldUpSomebody());
+        drive.wakeUp();
+        open();
+        EXPECT_TRUE (comesToItsLevel());
+    }
+
+    // The host changes the precision while the user waits for the file.
+    SleepingFile drive (file);
+    const auto host = std::async (std::launch::async, [&]
+    {
+        while (! drive.isAwaited())
+            std::this_thread::yield();
+
+        setChoice (processor, fftPrecision, int (Precision::low));
+        drive.wakeUp();
+    });
+    load (0, file);
+    EXPECT_TRUE (comesToItsLevel());
+}
+
+TEST_F (Editor, TheLibraryStaysForAThreadThatADriveHoldsUp)
+{
+    if (! EditorWindow::isDisplayAvailable())
+        GTEST_SKIP() << "There is no display.";
+
+    const auto file = writeSine ("mix.wav", 500.0, 60);
+    editor->loadPlotFile (0, file);
+    editor.reset();
+    juce::MemoryBlock project;
+    processor.getStateInformation (project);
+    SleepingFile drive (file);
+
+    {
+        HostedPlugin plugin { juce::File (PLUGIN_VST) };
+        juce::VSTPluginFormat::setChunkData (&plugin.getInstance(), project.getData(), int (project.getSize()), false);
+        const EditorWindow window (plugin);
+        EXPECT_TRUE (runMessagesUntil ([&] { return drive.isAwaited(); }));
+    }
+
+    EXPECT_FALSE (drive.hasHeldUpSomebody());
+    EXPECT_NE (dlopen (PLUGIN_VST, RTLD_LAZY | RTLD_NOLOAD), nullptr);
 }
 
 TEST_F (Editor, AFileKeepsItsNameWhenItsStateIsCopiedDuringTheAnalysis)

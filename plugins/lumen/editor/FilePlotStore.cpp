@@ -81,11 +81,11 @@ bool FilePlotStore::isLoading (const juce::String& name) const
     return found != analyses.end() && ! found->second.isRenewal;
 }
 
-juce::String FilePlotStore::getSettings() const
+FilePlotStore::Settings FilePlotStore::getSettings() const
 {
-    const auto& params = processor.getParams();
-    return juce::String (params.getParameter (fftPrecision).getIntValue()) + " "
-         + juce::String (params.getParameter (fftWindowType).getIntValue());
+    const auto get = [this] (int index) { return processor.getParams().getParameter (index).getIntValue(); };
+    const int precision = get (fftPrecision), window = get (fftWindowType);
+    return { Precision (precision), Window (window), juce::String (precision) + " " + juce::String (window) };
 }
 
 /** Begins the analysis that the record lacks. The end of an analysis calls this again. */
@@ -95,15 +95,13 @@ void FilePlotStore::analyseIfDue (const Record& record)
         return;
 
     const auto settings = getSettings();
+    const auto running = analyses.find (record.name);
+    const bool isOutdated = record.settings != settings.text && record.fileVersion.isNotEmpty();
 
-    if (record.isPending)
-        std::ignore = analyse (record.path, record.name);
-    else if (const auto running = analyses.find (record.name); running == analyses.end())
-    {
-        if (record.settings != settings && record.fileVersion.isNotEmpty())
-            analyseAnew (record);
-    }
-    else if (running->second.record.settings != settings || ! running->second.record.isOfSameFile (record))
+    if (record.isPending || (running == analyses.end() && isOutdated))
+        analyseInBackground (record, settings);
+    else if (running != analyses.end()
+             && (running->second.record.settings != settings.text || ! running->second.record.isOfSameFile (record)))
     {
         running->second.isGivenUp = true;
         running->second.thread->stop();
@@ -220,45 +218,37 @@ juce::Result FilePlotStore::load (const juce::File& file, const juce::String& na
     return result;
 }
 
-/** For any thread. */
-std::function<std::unique_ptr<FileAnalysis>()> FilePlotStore::makeOpener (const juce::File& file) const
-{
-    const auto get = [this] (int index) { return processor.getParams().getParameter (index).getIntValue(); };
-
-    return [file, precision = Precision (get (fftPrecision)), window = Window (get (fftWindowType))]
-    {
-        return std::make_unique<FileAnalysis> (file, precision, window);
-    };
-}
-
 juce::Result FilePlotStore::analyse (const juce::File& file, const juce::String& name)
 {
-    auto analysis = makeOpener (file)();
+    const auto settings = getSettings();
+    auto analysis = std::make_unique<FileAnalysis> (file, settings.precision, settings.window);
     const auto result = analysis->getStatus();
 
     if (result.wasOk())
     {
         auto getOpened = [opened = std::move (analysis)]() mutable { return std::move (opened); };
-        analyses[name] = { { .name = name, .path = file.getFullPathName(), .settings = getSettings() },
+        analyses[name] = { { .name = name, .path = file.getFullPathName(), .settings = settings.text },
                            std::make_unique<AnalyzerThread> (std::move (getOpened), name) };
     }
 
     return result;
 }
 
-void FilePlotStore::analyseAnew (const Record& former)
+void FilePlotStore::analyseInBackground (const Record& former, const Settings& settings)
 {
-    auto openIfUnchanged = [open = makeOpener (former.path), version = former.fileVersion]
+    auto openIfWanted = [=]
     {
-        auto analysis = open();
-        const bool isUnchanged = analysis->getStatus().wasOk() && analysis->getFileVersion() == version;
-        return isUnchanged ? std::move (analysis) : nullptr;
+        auto analysis = std::make_unique<FileAnalysis> (former.path, settings.precision, settings.window);
+        const bool isWanted = analysis->getStatus().wasOk()
+                           && (former.isPending || analysis->getFileVersion() == former.fileVersion);
+        return isWanted ? std::move (analysis) : nullptr;
     };
 
     auto record = former;
-    record.settings = getSettings();
-    analyses[record.name] = { record, std::make_unique<AnalyzerThread> (std::move (openIfUnchanged), record.name),
-                              true };
+    record.isPending = false;
+    record.settings = settings.text;
+    analyses[record.name] = { record, std::make_unique<AnalyzerThread> (std::move (openIfWanted), record.name),
+                              ! former.isPending };
 }
 
 struct FilePlotStore::CopiedFiles

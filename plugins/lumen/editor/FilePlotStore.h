@@ -18,9 +18,9 @@ public:
     juce::StringArray getOfferedNames() const;
 
     /** A record that is missing or damaged comes as an empty one of that name. If an editor was closed during the
-        analysis of its file, that begins again.
+        analysis of its file, that begins again in the background.
 
-        A record of another precision or window is replaced in the background, unless the file has changed since. */
+        A record of another precision or window is replaced there, too, unless the file has changed since. */
     PlotData::Ptr find (const juce::String& name);
 
     //==============================================================================
@@ -79,6 +79,13 @@ private:
         bool isGivenUp = false;         // another one is due
     };
 
+    struct Settings
+    {
+        Precision precision;
+        Window window;
+        juce::String text;              // as records keep it
+    };
+
     struct CopiedFiles;
     static CopiedFiles& getCopiedFiles();
 
@@ -90,11 +97,10 @@ private:
 
     void store (const Record&, const LumenState&);
     bool renew (const Record&);
-    juce::String getSettings() const;
+    Settings getSettings() const;
     void analyseIfDue (const Record&);
-    std::function<std::unique_ptr<FileAnalysis>()> makeOpener (const juce::File&) const;
     juce::Result analyse (const juce::File&, const juce::String& name);
-    void analyseAnew (const Record& former);
+    void analyseInBackground (const Record& former, const Settings&);
 
     QeltProcessor& processor;
     std::map<juce::String, Analysis> analyses;          // by the names of the files
