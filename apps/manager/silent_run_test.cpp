@@ -167,8 +167,8 @@ TEST_F(SilentRunTest, WhatTheUserHasPutInAPluginsPlaceHoldsUpNoRemoval)
     EXPECT_EQ(Run({"/silent"}), 0);
     // Like "cp", which leaves the file its label.
     std::ofstream(Path(Vst3).ToUtf8() + "/Alpha.so") << "mine";
-    copy("older.so", Vst3 + ZString("/Beta.so"));
     for (int i = 0; i < 2; ++i) {
+        copy("older.so", Vst3 + ZString("/Beta.so"));
         EXPECT_EQ(Run({"/uninstall"}), 0) << Load(Path("errors"));
         EXPECT_EQ(Read(Vst) + Read(Vst3), "Alpha.so=mine;Beta.so=Beta 17.01");
     }

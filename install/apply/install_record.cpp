@@ -12,6 +12,7 @@
 #include "install/apply/tree_installer.h"
 #include "platform/folder_exchange.h"
 #include "runtime/log.h"
+#include "runtime/shared_folders.h"
 #include <algorithm>
 
 using Kind = ZInstallStep::Kind;
@@ -20,6 +21,7 @@ using Kind = ZInstallStep::Kind;
 static constexpr const char* ListName = "installed";
 // Without this mark, the list may have files with the names of plug-ins that were never installed.
 static constexpr const char* HasOnlyInstalled = "exact";
+static constexpr const char* FormerPlace = "former";
 
 // The script as it goes to the disk with these settings, in all formats, also those that are switched off.
 static ZXmlItem ResolveAllFormats(ZXmlItem script, ZInstallTarget target)
@@ -55,6 +57,7 @@ ZInstallRecord ZInstallRecord::OpenForRemoval(const ZPackageJob& job, const ZIns
         record.FindMarks(stored);
         record.SetScript(stored);
         record.TakeNames(FindFolders(ResolveAllFormats(stored, target)));
+        record.m_isSound = list;
     } catch (const ZException& exception) {
         throw ZException(
             ZFormat("The record \"{0}\" of what was installed can't be read. Install or repair the plugins "
@@ -169,6 +172,8 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
             }
         });
     }
+    for (const ZXmlItem& item : list.SubItems(FormerPlace))
+        m_formerPlaces.insert(FromStoredFolder(item.GetAttributeText("path")));
     if (!damage.IsEmpty())
         throw ZException(damage, ZErrorCode::CorruptContent);
 }
@@ -351,11 +356,17 @@ void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& 
 
 // --- Installation ---
 
+bool ZInstallRecord::Remembers(const ZString& place) const
+{
+    return m_isSound && (Lists(place) || m_formerPlaces.contains(place));
+}
+
 void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
 {
-    const auto find = [&](const ZString& root, const ZString& path) {
+    const auto find = [&](const ZString& root, const ZString& path, bool isRemembered) {
         const auto known = m_entries.find({path, false});
-        if ((known != m_entries.end() && known->second.mark.Recognize(path)) || !ZFile::IsFile(path))
+        if ((known != m_entries.end() && known->second.mark.Recognize(path)) || !ZFile::IsFile(path)
+            || (isRemembered && !IsOthers(path)))
             return;
         ZFileMark mark = ZFileMark::Find(path);
         if (!mark.IsKnown())
@@ -374,15 +385,17 @@ void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
     // A former version may have had more files in a bundle.
     std::set<ZString> bundles;
     for (const ZInstallStep& step : plan) {
-        if (step.kind != Kind::WriteFile)
+        if (step.kind != Kind::WriteFile || (!step.bundle.IsEmpty() && !bundles.insert(step.bundle).second))
             continue;
+        // Asked before any file of the bundle is added.
+        const bool isRemembered = Remembers(GetPlace(step));
         if (step.bundle.IsEmpty())
-            find(step.root, step.path);
-        else if (bundles.insert(step.bundle).second)
+            find(step.root, step.path, isRemembered);
+        else
             Attempt("Read bundle", [&] {
                 ZFile::WalkTree(step.bundle, [&](const ZString& path, bool isFolder) {
                     if (!isFolder)
-                        find(step.root, path);
+                        find(step.root, path, isRemembered);
                 });
             });
     }
@@ -589,6 +602,7 @@ ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
     }
     if (places.empty())
         return notes;
+    m_formerPlaces.insert(places.begin(), places.end());
     const auto isForeign
         = [&](const ZInstallStep& step) { return places.contains(step.path) || places.contains(step.bundle); };
     std::erase_if(plan, isForeign);
@@ -598,10 +612,15 @@ ZStringArray ZInstallRecord::LeaveForeignFiles(ZInstallPlan& plan)
 
 void ZInstallRecord::Forget(const ZInstallPlan& plan)
 {
-    // A folder that still holds something gets another chance.
-    for (const ZInstallStep& step : plan)
-        if (step.kind == Kind::DeleteFile || IsGone(step.path))
+    for (const ZInstallStep& step : plan) {
+        const bool isFile = step.kind == Kind::DeleteFile;
+        // Preset files stay where they are.
+        if (isFile && IsGone(step.path))
+            m_formerPlaces.insert(GetPlace(step));
+        // A folder that still holds something gets another chance.
+        if (isFile || IsGone(step.path))
             m_entries.erase(GetKey(step));
+    }
 }
 
 void ZInstallRecord::Save() const
@@ -630,6 +649,9 @@ void ZInstallRecord::Save() const
             item.SetAttribute("version", entry.version);
         entry.mark.Store(item);
     }
+    for (const ZString& place : m_formerPlaces)
+        if (!Lists(place))
+            list.AddSubItem(FormerPlace).SetAttribute("path", ToStoredFolder(place));
     ZFile::CreatePath(GetDirectory(m_path));
     SaveXmlToFile(stored, m_path);
 }

@@ -44,8 +44,12 @@ public:
     // The step's file is on record and unchanged; or, when only its place is, which may be its bundle, that is enough.
     bool Owns(const ZString& place, const ZInstallStep& step) const;
 
-    // Puts on record what former installations have left at the places of the plan, whoever has lost or never had the
-    // record of them.
+    // The record tells what has been installed at the place, a file or bundle, even if that has been removed since.
+    // Anything else there has been put there by the user, also when its label says that it was installed once. False
+    // for every place of a record that was lost or damaged.
+    bool Remembers(const ZString& place) const;
+    // Puts on record what former installations have left at the places of the plan, when the record of them is lost, or
+    // another user's.
     void FindInstalledFiles(const ZInstallPlan& plan);
     // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
     void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
@@ -109,5 +113,9 @@ private:
     std::map<Key, Entry> m_entries;
     // The root of each entry's step by its path.
     std::map<ZString, ZRecordedFolder> m_folders;
+    // The files and bundles that have been removed, or left to the user.
+    std::set<ZString> m_formerPlaces;
+    // The list of files was there, and could be read.
+    bool m_isSound = false;
     mutable std::optional<std::vector<ZInstallRecord>> m_others;
 };

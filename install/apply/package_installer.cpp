@@ -166,6 +166,8 @@ public:
             const ZString name = SetAside(place);
             // The installation may be killed before it can tell.
             WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, name));
+            // An older version of ours that the user puts back would be replaced if the record were lost by then.
+            ZFileMark::RemoveLabels(name);
             m_kept.emplace_back(place, name);
         }
     }

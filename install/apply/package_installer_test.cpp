@@ -908,6 +908,28 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
     }
 }
 
+TEST_F(PackageInstallerTest, UsersWhoShareAFolderUpdateInTurn)
+{
+    if (getuid() != 0)
+        GTEST_SKIP() << "needs root";
+    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
+    const auto install = [&](const char* content, const char* record) {
+        ZXmlItem script = MakeScript("Plugins");
+        AddFile(script, "A.so", content);
+        Pack(script);
+        m_job.version = content;
+        m_job.statePath = Path(record);
+        return Install().empty();
+    };
+    EXPECT_TRUE(install("1", "test.state"));
+    if (platform::GetLabel(Path("vst/A.so").ToUtf8()).empty())
+        GTEST_SKIP() << "needs a disk with extended attributes";
+    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return install("newer", "other/test.state"); }));
+    EXPECT_TRUE(install("newest", "test.state"));
+    EXPECT_EQ(Read("vst"), "A.so=newest");
+}
+
 // As after a change of the user's number, or an installation with "sudo".
 TEST_F(PackageInstallerTest, AFailedUpdateMakesOurFilesNobodyElses)
 {
@@ -947,7 +969,7 @@ TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
     }
 }
 
-// The user has deleted the settings, or has got an older copy of them back.
+// The user has deleted the settings.
 TEST_F(PackageInstallerTest, InstalledFilesAreKnownWithoutTheirRecord)
 {
     const auto install = [&](const char* version, const char* folder) {
@@ -960,22 +982,55 @@ TEST_F(PackageInstallerTest, InstalledFilesAreKnownWithoutTheirRecord)
         m_job.version = version;
         EXPECT_EQ(Install(), "");
     };
-    install("17.01", "former");
+    install("17.02", "former");
     if (platform::GetLabel(Path("vst/B.so").ToUtf8()).empty())
         GTEST_SKIP() << "needs a disk with extended attributes";
-    const std::string older = Load(m_job.statePath);
-    for (const bool isLost : {true, false}) {
-        install("17.02", "former");
-        Save("vst/B.so", "mine");
-        if (isLost)
-            ZFile::Delete(m_job.statePath);
+    Save("vst/B.so", "mine");
+    ZFile::Delete(m_job.statePath);
+    install("17.03", "new");
+    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=17.03;A.vst3/new/;A.vst3/new/info=17.03;B.so=17.03;B.so.backup=mine");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("vst"), "B.so.backup=mine");
+}
+
+// An older version has sounded better. By its label it is ours, but the record knows what was installed there.
+TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
+{
+    const auto install = [&](const char* version, const char* content) {
+        ZXmlItem script = MakeScript("Plugins");
+        ZXmlItem& bundle = AddFolder(script, "A.vst3");
+        AddFile(bundle, content, content);
+        AddFile(bundle, "A.so", content);
+        AddFile(script, "B.so", content);
+        Pack(script);
+        m_job.version = version;
+        EXPECT_EQ(Install(), "");
+    };
+    const struct {
+        const char* version;
+        bool isRemovedBefore;
+    } cases[] = {{"17.02", false}, {"17.03", false}, {"17.03", true}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.version << ' ' << c.isRemovedBefore);
+        install("17.01", "old");
+        ZFile::Rename(Path("vst"), Path("kept"));
+        install("17.02", "newer");
+        if (c.isRemovedBefore)
+            EXPECT_EQ(Uninstall(), "");
         else
-            Save("test.state", older);
-        install("17.03", "new");
-        EXPECT_EQ(
-            Read("vst"), "A.vst3/;A.vst3/A.so=17.03;A.vst3/new/;A.vst3/new/info=17.03;B.so=17.03;B.so.backup=mine");
+            ZFile::DeleteFolder(Path("vst"));
+        ZFile::Rename(Path("kept"), Path("vst"));
+        install(c.version, "newer");
+        EXPECT_EQ(m_notes.size(), 2U);
         EXPECT_EQ(Uninstall(), "");
-        EXPECT_EQ(Read("vst"), "B.so.backup=mine");
+        const std::string kept = "A.vst3.backup/;A.vst3.backup/A.so=old;A.vst3.backup/old=old;B.so.backup=old";
+        EXPECT_EQ(Read("vst"), kept);
+        // The next one has deleted the settings.
+        ZFile::Delete(m_job.statePath);
+        ZFile::Rename(Path("vst/B.so.backup"), Path("vst/B.so"));
+        install("17.04", "newest");
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("vst"), kept);
         ZFile::DeleteFolder(Path("vst"));
     }
 }

@@ -1,6 +1,7 @@
 #include "install/commands/installer.h"
 #include "data/file/file.h"
 #include "data/file/safe_path.h"
+#include "data/file/system_path.h"
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
@@ -464,10 +465,12 @@ void ZInstaller::RequestBinaryRemoval(const Rows& rows)
 // it doesn't fit what somebody has put in its place.
 static bool IsForgotten(const ZString& plugin, const std::optional<ZInstallRecord>& record)
 {
+    if (record && record->Remembers(plugin))
+        return false;
     bool isForgotten = false;
     Attempt("Find plugin", [&] {
         ZFile::WalkTree(plugin, [&](const ZString& path, bool isFolder) {
-            if (isForgotten || isFolder || !HasExtension(path, u"so") || (record && record->Lists(path)))
+            if (isForgotten || isFolder || !HasExtension(path, u"so"))
                 return;
             const ZFileMark mark = ZFileMark::Find(path);
             isForgotten = mark.IsKnown() && !mark.isOthers;
@@ -484,7 +487,7 @@ void ZInstaller::TellOfForgotten(const Rows& rows, const ZStringArray& names)
     const ZInstallerPackage* binaries = m_model.FindInstalledBinaries();
     const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
     // The removal tells what is wrong with a damaged record.
-    if (binaries && ZInstallRecord::ListsFiles(statePath) && !Attempt("Read record", [&] {
+    if (binaries && !IsGone(statePath) && !Attempt("Read record", [&] {
             record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
         }))
         return;
