@@ -331,6 +331,18 @@ TEST_F(InstallerTest, TheShownVersionIsThatOfThePlugins)
         EXPECT_EQ(session.Finish(), "");
         EXPECT_EQ(session.model.options.installedVersion, "17.02");
     }
+    {
+        // The user doesn't want the update now, but another plug-in.
+        Session session(*this, {});
+        session.model.options.checkAutoPkgUpdate = false;
+        session.dialogs.agrees = false;
+        EXPECT_FALSE(session.installer.CheckForUpdates());
+        session.model.FindRow("Beta")->SetSelected(true);
+        EXPECT_TRUE(session.installer.InstallChange());
+        EXPECT_EQ(session.Finish(), "");
+        EXPECT_EQ(Read("vst"), "Alpha.so=Alpha 17.01;Beta.so=Beta 17.01");
+        EXPECT_EQ(session.model.options.installedVersion, "17.02");
+    }
     EXPECT_EQ(update("17.03", true), std::pair(true, ZString("17.03")));
     // A second beta may have another kernel alone.
     server->isBeta = true;

@@ -94,7 +94,9 @@ void ZInstallRun::CollectInstallations()
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsRequested())
             continue;
-        m_members.push_back({.package = &package, .plugins = package.GetRequestedPlugins()});
+        m_members.push_back({.package = &package,
+            .plugins = package.GetRequestedPlugins(),
+            .changesVersion = !package.HasTargetVersion()});
         totalSize += double(package.GetSize(package.GetTargetVersion()));
         if (m_mode.silent)
             WriteToLog("Request install for package " + package.GetName());
@@ -345,14 +347,17 @@ void ZInstallRun::GiveUpInstallations()
 // --- The end ---
 
 // The kernel names the version. It is installed before the plug-ins, so after a failure they may still be of the former
-// one; and a removal can leave it.
-ZString ZInstallRun::FindVersionLine() const
+// one, and so are those that the user adds without updating them. A removal can leave the kernel.
+ZString ZInstallRun::FindVersionLine(Kind kind) const
 {
     if (!m_model.IsAnyRowInstalled())
         return "17";
-    const auto isInstallation = [](const Member& member) { return !member.remove; };
+    const auto hasNewVersion = [&](const Member& member) {
+        return kind == Kind::Update
+            || (member.changesVersion && (member.package->IsKernel() || member.package->IsBinaryPackage()));
+    };
     const auto hasFailed = [](const Member& member) { return !member.remove && member.state != Member::State::Done; };
-    if (std::ranges::any_of(m_members, isInstallation) && std::ranges::none_of(m_members, hasFailed))
+    if (std::ranges::any_of(m_members, hasNewVersion) && std::ranges::none_of(m_members, hasFailed))
         for (const ZInstallerPackage& package : m_model.packages)
             if (package.IsKernel() && package.IsInstalled())
                 return package.GetInstalledVersion().Left(5);
@@ -368,7 +373,7 @@ void ZInstallRun::End()
     if (m_mode.offline)
         for (ZInstallerPackage& package : m_model.packages)
             package.KeepInstalledVersion();
-    m_model.options.installedVersion = FindVersionLine();
+    m_model.options.installedVersion = FindVersionLine(kind);
     m_model.Save();
 
     const char* what = kind == Kind::InstallChange ? "Install/change of selected plugins"

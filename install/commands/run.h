@@ -61,6 +61,8 @@ private:
         ZPackageResult result;
         bool remove = false;
         bool removesAll = false;
+        // The installation brings another version than the one that is there, if any is.
+        bool changesVersion = false;
         State state = State::Waiting;
         // Not used by a removal.
         ZDownload download;
@@ -78,7 +80,7 @@ private:
     void MarkRemoved(ZInstallerPackage& package);
     void MarkInstalledPlugins(const Member& binaries);
     void GiveUpInstallations();
-    ZString FindVersionLine() const;
+    ZString FindVersionLine(Kind kind) const;
     void End();
     void ShowMessages(const ZString& success = {});
 
