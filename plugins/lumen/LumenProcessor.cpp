@@ -97,13 +97,20 @@ void LumenProcessor::updateBuses()
 
 void LumenProcessor::updateTransport()
 {
-    if (playbackStarted || getPlayHead() == nullptr)
+    if (getPlayHead() == nullptr)
         return;
 
     if (const auto position = getPlayHead()->getPosition())
     {
         const bool isPlaying = position->getIsPlaying();
-        playbackStarted = isPlaying && ! wasPlaying;
+
+        if (isPlaying && ! wasPlaying)
+        {
+            playbackStarted = true;
+            input.analyser.startPlayback();
+            sidechain.analyser.startPlayback();
+        }
+
         wasPlaying = isPlaying;
     }
 }

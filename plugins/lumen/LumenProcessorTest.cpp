@@ -330,20 +330,54 @@ TEST (Lumen, TestToneStaysOutOfRenderedFiles)
     }
 }
 
+struct PlayHead : juce::AudioPlayHead
+{
+    juce::Optional<PositionInfo> getPosition() const override
+    {
+        PositionInfo position;
+        position.setIsPlaying (playing);
+        return position;
+    }
+
+    bool playing = false;
+};
+
+TEST (Lumen, SpectraTellThePlaybacksApart)
+{
+    // No editor is open: other instances show these spectra, too.
+    PlayHead playHead;
+    LumenProcessor processor;
+    set (processor, getPlotParameter (1, plotSource), "Sidechain");
+    processor.setPlayHead (&playHead);
+    processor.prepareToPlay (sampleRate, 500);
+    juce::AudioBuffer<double> sound (4, 7200);
+    sound.clear();
+    play (processor, sound);
+    sound.setSize (4, 2400, true);
+
+    // From now on each of these sounds completes a frame.
+    for (const auto& [playing, playback] : { std::pair (false, 0), { true, 1 }, { true, 1 }, { false, 1 },
+                                             { true, 2 } })
+    {
+        for (const auto id : { LumenProcessor::newInputSpectrum, LumenProcessor::newSidechainSpectrum })
+            processor.fetchValue (id);
+
+        playHead.playing = playing;
+        play (processor, sound);
+
+        for (const auto id : { LumenProcessor::newInputSpectrum, LumenProcessor::newSidechainSpectrum })
+        {
+            while (! processor.fetchValue (id))
+                std::this_thread::yield();
+
+            EXPECT_EQ (Spectrum::from (processor.getStoredValue (id))->playback, playback);
+        }
+    }
+}
+
 TEST (Lumen, TellsOnceThatPlaybackHasStarted)
 {
-    struct : juce::AudioPlayHead
-    {
-        juce::Optional<PositionInfo> getPosition() const override
-        {
-            PositionInfo position;
-            position.setIsPlaying (playing);
-            return position;
-        }
-
-        bool playing = false;
-    } playHead;
-
+    PlayHead playHead;
     LumenProcessor processor;
     processor.setPlayHead (&playHead);
     processor.prepareToPlay (sampleRate, 500);

@@ -169,6 +169,7 @@ void FftAnalyser::addSpectrum (Feed& feed)
     feed.analysis.makeSpectrum (*feed.spare);
     feed.spare->mean = mean.getMean();
     feed.spare->serial = ++lastSerial;
+    feed.spare->playback = playback;
     feed.coming.push_back (std::exchange (feed.spare, nullptr));
 
     if (feed.coming.size() == mostSpectra)

@@ -41,6 +41,9 @@ public:
     /** Forgets what was pushed so far; for the audio thread, before it pushes what doesn't follow on it. */
     void endSound();
 
+    /** The spectra from now on belong to a new playback; for the audio thread, before it pushes the first block. */
+    void startPlayback()                            { ++playback; }
+
     /** Analyses the queued samples on the caller's thread, as the analysis thread would. Not for the audio thread. */
     void catchUp();
 
@@ -85,7 +88,7 @@ private:
 
     juce::AbstractFifo fifo { capacity + 1 };
     std::vector<S_Sample> samples = std::vector<S_Sample> (size_t (fifo.getTotalSize()));
-    std::atomic<int> wakeCount { 0 };
+    std::atomic<int> wakeCount { 0 }, playback { 0 };
     std::atomic<bool> finished { false };
 
     juce::CriticalSection analysisLock;             // taken before feedLock

@@ -24,6 +24,7 @@ struct Spectrum : juce::ReferenceCountedObject
     static const Spectrum* from (const juce::var& value)   { return dynamic_cast<const Spectrum*> (value.getObject()); }
 
     juce::int64 serial = 0;                 // grows with each live spectrum in the process
+    int playback = 0;                       // grows each time the source's host starts to play
     std::vector<double> frequencies;        // of the bins in Hz, rising; the first is 0
     std::vector<Bin> bins;
     S_Sample mean { 0.0 };                  // the DC level of the last second

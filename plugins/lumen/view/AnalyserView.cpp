@@ -72,6 +72,7 @@ void AnalyserView::reset()
     dcValuesMissing = dcLength / 2 + 1;
     dcSum = 0.0;
     dcCount = 0;
+    waiting = {};
     dcFilter = floorDb;
     changed = true;
 }
@@ -94,6 +95,7 @@ void AnalyserView::setDetection (Detection newDetection, Timing newTiming)
             getPowers (hold);
             sum = hold;
             count = 1;
+            waiting = {};
         }
 
         for (size_t i = 0; i < grid.size(); ++i)
@@ -199,6 +201,23 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy,
     return mix (spectrum.mean);
 }
 
+static bool isSilent (const Spectrum& spectrum)
+{
+    return std::ranges::all_of (spectrum.bins, [] (auto& bin)
+    {
+        const auto power = bin.real * bin.real + bin.imaginary * bin.imaginary;
+        return toDecibels (std::max (power[0], power[1])) == floorDb;
+    });
+}
+
+void AnalyserView::countWaiting()
+{
+    count += waiting.count;
+    dcCount += waiting.count;
+    dcSum += waiting.dcSum;
+    waiting = {};
+}
+
 void AnalyserView::addSpectrum (const Spectrum& spectrum)
 {
     if (spectrum.bins.empty())
@@ -210,8 +229,16 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
 
     const bool peak = detection == Detection::peak;
     const double dc = decodeSpectrum (spectrum, detection, newPower);
-    dcSum += dc;
-    ++dcCount;
+
+    // Silence from before the host started to play is no pause in the song.
+    if (std::exchange (playback, spectrum.playback) != spectrum.playback)
+        waiting = {};
+
+    ++waiting.count;
+    waiting.dcSum += dc;
+
+    if (! isSilent (spectrum))
+        countWaiting();
 
     // A large block brings many spectra at once, and one of them may have all of a short sound.
     ++spectraInFrame;
@@ -227,7 +254,6 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
         decodeSpectrum (spectrum, peak ? Detection::rms : Detection::peak, otherPower);
         std::ranges::transform (hold, peak ? newPower : otherPower, hold.begin(), std::ranges::max);
         std::ranges::transform (sum, peak ? otherPower : newPower, sum.begin(), std::plus());
-        ++count;
         changed = true;
     }
     else
@@ -252,6 +278,7 @@ void AnalyserView::settleOn (const Spectrum& spectrum)
     stored = nullptr;
     reset();
     addSpectrum (spectrum);
+    countWaiting();
     rmsFilters.assign (bandPower.begin(), bandPower.end());
     std::ranges::transform (bandPower, peakFilters.begin(), toDecibels);
     dcFilter = toDecibels (juce::square (dcSum));

@@ -87,6 +87,7 @@ private:
     void mapToBands (const std::vector<double>& frequencies, const std::vector<double>& powers, DisplayGrid::Reduction,
                      std::vector<double>& result) const;
     double decodeSpectrum (const Spectrum&, Detection seenBy, std::vector<double>& power);
+    void countWaiting();
     void showStoredData();
     void resetFilters();
     void getPowers (std::vector<double>& powers) const;
@@ -119,6 +120,16 @@ private:
     double dcSum = 0.0;
     juce::int64 dcCount = 0;
     Filter dcFilter;
+
+    // Spectra that the means don't count yet: silence waits for the next sound. After the end of a song, the host may
+    // go on with silence for hours.
+    struct Waiting
+    {
+        juce::int64 count = 0;
+        double dcSum = 0.0;
+    } waiting;
+
+    int playback = 0;                                   // that of the last spectrum
 };
 
 } // namespace qelt::lumen

@@ -261,6 +261,37 @@ TEST (AnalyserView, InfiniteTimingKeepsEverythingUntilTheReset)
     }
 }
 
+TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAfterTheSound)
+{
+    auto sound = makeFlatSpectrum (1.0, 1.0, 0.1), silence = makeFlatSpectrum (0.0, 0.0, 0.04);
+    View view (Detection::rms, Timing::infinite);
+    view.setDecode (Decode::right);
+    view.reset();
+
+    const auto expectMeans = [&] (double power, double dc)
+    {
+        EXPECT_NEAR (view.levelAt (1000.0), 10.0 * std::log10 (power), 1.0e-6);
+        EXPECT_NEAR (view.getDcLevelDb(), 20.0 * std::log10 (dc), 1.0e-6);
+    };
+
+    // The song goes on where only the other channel sounds.
+    view.play (sound, 4, 1);
+    view.play (makeFlatSpectrum (1.0, 0.0, 0.1), 4, 1);
+    expectMeans (0.5, 0.1);
+    view.play (silence, 8, 1);
+    expectMeans (0.5, 0.1);
+    view.play (sound, 4, 1);
+    expectMeans (0.4, 0.076);
+
+    // The host stops, and plays again from a place before the next sound.
+    view.play (silence, 1000, 1);
+    sound.playback = silence.playback = 1;
+    view.play (silence, 20, 1);
+    expectMeans (0.4, 0.076);
+    view.play (sound, 20, 1);
+    expectMeans (28.0 / 60.0, 0.072);
+}
+
 TEST (AnalyserView, InfiniteTimingBeginsWithTheCurveThatIsShown)
 {
     for (const auto detection : { Detection::peak, Detection::rms })
