@@ -863,6 +863,45 @@ TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
 }
 
+TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
+{
+    const auto write = [] (const char* folder, double frequency, int seconds)
+    {
+        inHome (folder).createDirectory();
+        return writeSine (folder + juce::String ("/mix.wav"), frequency, seconds);
+    };
+
+    const auto projectsFile = write ("v1", 500.0, 1), otherFile = write ("v2", 2000.0, 60);
+    const auto third = writeSine ("third.wav", 2000.0, 60);
+
+    for (const bool hasCurve : { false, true })
+    {
+        SCOPED_TRACE (hasCurve ? "with its curve" : "saved during the analysis");
+        open();
+
+        if (hasCurve)
+            load (0, projectsFile);
+        else
+            editor->loadPlotFile (0, projectsFile);
+
+        juce::MemoryBlock project;
+        processor.getStateInformation (project);
+        Instance other;
+        editor = std::make_unique<LumenEditor> (other, false);
+        editor->loadPlotFile (0, otherFile);
+        tick();
+        other.setStateInformation (project.getData(), int (project.getSize()));
+
+        // This one takes as long as the other file, and begins later.
+        load (1, third);
+        EXPECT_TRUE (runMessagesUntil ([&] { return tick(), ! editor->getCurves().isLoading (0); }));
+        EXPECT_EQ (getSourceText (0), "mix");
+        EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+        EXPECT_EQ (other.getProjectAttribute ("plotSourceFilePath_0"), projectsFile.getFullPathName());
+        editor.reset();
+    }
+}
+
 TEST_F (Editor, APastedStateBringsItsFiles)
 {
     const auto write = [] (const char* folder, double frequency)

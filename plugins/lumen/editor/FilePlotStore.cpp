@@ -100,8 +100,7 @@ void FilePlotStore::analyseIfDue (const Record& record)
 
     if (record.isPending || (running == analyses.end() && isOutdated))
         analyseInBackground (record, settings);
-    else if (running != analyses.end()
-             && (running->second.record.settings != settings.text || ! running->second.record.isOfSameFile (record)))
+    else if (running != analyses.end() && running->second.record.settings != settings.text)
     {
         running->second.isGivenUp = true;
         running->second.thread->stop();
@@ -263,18 +262,18 @@ FilePlotStore::CopiedFiles& FilePlotStore::getCopiedFiles()
     return files;
 }
 
-/** Puts a record in the place of the same file's former one. False if that is gone, or the file has changed. */
-bool FilePlotStore::renew (const Record& record)
+/** The place of the record that the analysis is for. None if the host has loaded another project since, in which the
+    name means another file or nothing. */
+std::optional<int> FilePlotStore::findPlace (const Analysis& analysis) const
 {
-    const juce::ScopedLock lock (processor.getPresetState().getLock());
     const auto records = readAll();
-    const auto former = std::ranges::find (records, record.name, &Record::name);
+    const auto found = std::ranges::find (records, analysis.record.name, &Record::name);
 
-    if (former == records.end() || former->isPending || ! former->isOfSameFile (record))
-        return false;
+    if (found == records.end() || found->isPending == analysis.isRenewal)
+        return {};
 
-    write (int (former - records.begin()), record);
-    return true;
+    const bool isSame = found->isPending ? found->path == analysis.record.path : found->isOfSameFile (analysis.record);
+    return isSame ? std::optional (int (found - records.begin())) : std::nullopt;
 }
 
 FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
@@ -284,7 +283,16 @@ FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
 
     std::erase_if (analyses, [&] (const auto& item)
     {
+        const juce::ScopedLock lock (processor.getPresetState().getLock());
         const auto& [name, analysis] = item;
+        const auto place = findPlace (analysis);
+
+        if (! place)
+        {
+            ended.push_back (name);
+            return true;
+        }
+
         const auto [data, isFinal, fileVersion] = analysis.thread->takeNews();
 
         if (isFinal && data != nullptr)
@@ -293,10 +301,10 @@ FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
             record.data = data->toFloatBlock();
             record.fileVersion = fileVersion;
 
-            if (! analysis.isRenewal)
+            if (analysis.isRenewal)
+                write (*place, record);
+            else
                 store (record, state);
-            else if (! renew (record))
-                return true;
 
             for (auto& copied : getCopiedFiles().records)
                 if (copied.isPending && copied.name == name && copied.path == record.path)
@@ -315,7 +323,7 @@ FilePlotStore::News FilePlotStore::takeNews (const LumenState& state)
         return isFinal;
     });
 
-    // The settings may have changed during the analysis.
+    // The settings or the project may have changed during the analysis.
     for (const auto& name : ended)
         std::ignore = find (name);
 

@@ -96,7 +96,7 @@ private:
     std::vector<Record> readAll() const;
 
     void store (const Record&, const LumenState&);
-    bool renew (const Record&);
+    std::optional<int> findPlace (const Analysis&) const;
     Settings getSettings() const;
     void analyseIfDue (const Record&);
     juce::Result analyse (const juce::File&, const juce::String& name);
