@@ -237,7 +237,8 @@ int File::SetSize(int64_t size)
 
 int File::SetWriteTime(int64_t time)
 {
-    const timespec times[] = {{0, UTIME_OMIT}, {time, 0}};
+    // Some drivers for exFAT and NTFS ignore a call that leaves one of both times as it is.
+    const timespec times[] = {{0, UTIME_NOW}, {time, 0}};
     return Check(futimens(m_handle, times));
 }
 
