@@ -638,6 +638,46 @@ TEST_F(AddonInstallerTest, ANewInstallationElsewhereDoesNotForgetAnExchangedDriv
             ZFile::DeleteFolder(folder);
 }
 
+TEST_F(AddonInstallerTest, AnEarlierProgramsRecordOutlastsAnExchangedDrive)
+{
+    // Stand for drives that are mounted in the same place.
+    const ZString drive = "/dev/shm/samples" + ZString::FromInt(getpid());
+    const ZString away = drive + "away";
+    target.sampleRoot = drive;
+    const auto setTime = [](const ZString& path, int64_t secondsFromNow) {
+        const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + secondsFromNow);
+        ZFile::SetTimes(path, &time);
+    };
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav", "4.wav"});
+    EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
+    for (const ZString& path : ZFile::GetFileList(drive, {}, {}))
+        setTime(path, -200);
+    const ZString record = GetRecord("A.zproduct");
+    ZXmlItem root = LoadCheckedFromFile(record);
+    for (ZXmlItem& item : root.Tree())
+        for (const char* attribute : {"time", "md5"})
+            item.RemoveAttribute(attribute);
+    SaveXmlToFile(root, record);
+    setTime(record, -100);
+    // Of the same size.
+    ZFile::Copy(Save("mine", "mine!"), drive + "/1.wav");
+    setTime(drive + "/1.wav", -50);
+
+    ZFile::Rename(drive, away);
+    // The other drive has one of that name.
+    ZFile::CreatePath(drive);
+    ZFile::Copy(Save("mine", "other"), drive + "/2.wav");
+    for (int i = 0; i < 2; ++i)
+        EXPECT_NE(Uninstall("A.zproduct").find("mount the right one"), std::string::npos);
+    EXPECT_EQ(List(drive), "2.wav");
+    ZFile::DeleteFolder(drive);
+    ZFile::Rename(away, drive);
+    EXPECT_EQ(Uninstall("A.zproduct"), "");
+    EXPECT_EQ(List(drive) + '=' + Load(drive + "/1.wav"), "1.wav=mine!");
+    ZFile::DeleteFolder(drive);
+}
+
 TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 {
     ZXmlItem index("pack");

@@ -79,16 +79,23 @@ ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target
     }
     name = GetAddonName(tree, path);
     product = tree.GetAttributeText("PluginID");
+    platform::FileStatus status;
+    platform::GetStatus(ToSystemPath(path), status);
     for (const ZXmlItem& list : tree)
-        ReadFolder(list);
+        ReadFolder(list, status.writeTime);
     FollowMovedFiles();
-    CompleteMarks();
-    for (ZAddonFolder& folder : folders)
+    for (ZAddonFolder& folder : folders) {
         if (folder.whereabouts == Whereabouts::Away && IsReplaced(folder))
             folder.whereabouts = Whereabouts::Replaced;
+        // The oldest records lack the sizes, too, by which copies are known.
+        for (ZAddonEntry& entry : folder.entries)
+            if (IsFile(entry) && !entry.mark.IsKnown() && folder.whereabouts == Whereabouts::Here
+                && entry.mark.MatchesStatus(folder.Locate(entry)))
+                entry.mark.size = ZFile::GetSize(folder.Locate(entry));
+    }
 }
 
-void ZAddonRecord::ReadFolder(const ZXmlItem& list)
+void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
 {
     std::optional<ZRecordedFolder> place;
     Attempt("Find folder", [&] {
@@ -104,12 +111,15 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list)
         const ZString path = item.GetAttributeText("path", item.GetValue().ToText());
         if (name == std::end(EntryNames) || !Attempt("Read path", [&] { JoinUntrustedPath("/", path); }))
             continue;
-        folder.entries.push_back({
+        ZAddonEntry& entry = folder.entries.emplace_back(ZAddonEntry{
             .kind = ZAddonEntry::Kind(name - EntryNames),
             .path = path,
             .mark = ZFileMark::Load(item),
             .isBorrowed = item.HasAttribute(Borrowed),
         });
+        // Earlier programs kept the sizes of sounds at most.
+        if (IsFile(entry) && !entry.mark.time && !entry.mark.before)
+            entry.mark.before = writeTime;
     }
 }
 
@@ -184,33 +194,6 @@ void ZAddonRecord::FollowMovedFiles()
         isChanged |= now.entries.size() > countBefore;
     }
     std::erase_if(folders, [](const ZAddonFolder& folder) { return folder.entries.empty(); });
-}
-
-// Earlier programs kept the sizes of sounds at most. What has changed since they wrote the record may be the user's: it
-// gets the mark of an empty file.
-void ZAddonRecord::CompleteMarks()
-{
-    platform::FileStatus record;
-    if (platform::GetStatus(ToSystemPath(path), record))
-        return;
-    for (ZAddonFolder& folder : folders) {
-        if (folder.whereabouts != Whereabouts::Here)
-            continue;
-        for (ZAddonEntry& entry : folder.entries) {
-            if (!IsFile(entry) || entry.mark.time)
-                continue;
-            platform::FileStatus file;
-            const ZString path = folder.Locate(entry);
-            const bool isSeen = platform::GetStatus(ToSystemPath(path), file) == 0;
-            // Another time, when the drive answers or the folder can be entered.
-            if (!isSeen && !IsGone(path))
-                continue;
-            const bool isInstalled = isSeen
-                && (entry.mark.IsKnown() ? entry.mark.size == file.size && file.writeTime <= record.writeTime
-                                         : file.changeTime <= record.writeTime);
-            entry.mark = isInstalled ? ZFileMark{file.size, file.writeTime, {}} : ZFileMark{0, 0, {}};
-        }
-    }
 }
 
 // Whether most of the files are in the folder of now: their drive is mounted there, or a new one has taken its place.
@@ -354,7 +337,8 @@ bool ZAddonFiles::IsCopyOf(const ZString& addon, const ZString& path) const
     const auto [first, last] = m_elsewhere.equal_range(path);
     for (auto file = first; file != last; ++file) {
         const auto& [entry, record] = file->second;
-        if (!entry.mark.Matches(path))
+        // Without a size, it may be any file of that name.
+        if (!entry.mark.IsKnown() || !entry.mark.Matches(path))
             continue;
         if (!EqualNoCaseFolded(record.name, addon))
             return false;

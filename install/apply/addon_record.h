@@ -26,7 +26,7 @@ struct ZAddonEntry {
     Kind kind = Kind::File;
     // Seen from the folder that has it.
     ZString path;
-    // A file's. Older records have the size at most; the time stays unknown until the file's drive is there.
+    // A file's.
     ZFileMark mark = {};
     // Another addon's sound that stands in the place of the addon's own. It serves both, and stays until both are
     // removed.
@@ -55,8 +55,8 @@ struct ZAddonFolder {
 // What one file of an addon has put on the disk. An addon has a record for each of its updates.
 class ZAddonRecord {
 public:
-    // Completes an older record, and follows files that the user has moved to the present folder. Of a damaged one the
-    // entries before the damage are there, and still protect their files.
+    // Follows files that the user has moved to the present folder. Of a damaged record the entries before the damage
+    // are there, and still protect their files.
     ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target);
     // Throws when the record is there but can't be opened.
     void Save() const;
@@ -82,10 +82,9 @@ public:
     bool isChanged = false;
 
 private:
-    void ReadFolder(const ZXmlItem& list);
+    void ReadFolder(const ZXmlItem& list, int64_t writeTime);
     ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place);
     void FollowMovedFiles();
-    void CompleteMarks();
     bool IsReplaced(const ZAddonFolder& folder) const;
 
     ZString m_sampleRoot;

@@ -12,7 +12,8 @@
 ZFileMark ZFileMark::Load(const ZXmlItem& recordItem)
 {
     return {recordItem.GetAttributeInt64("size", -1), recordItem.GetAttributeInt64("time"),
-        recordItem.GetAttributeText("md5"), recordItem.GetAttributeBool("others")};
+        recordItem.GetAttributeText("md5"), recordItem.GetAttributeBool("others"),
+        recordItem.GetAttributeInt64("before")};
 }
 
 static bool HasDigest(const ZString& path, const ZString& digest)
@@ -46,6 +47,8 @@ void ZFileMark::RemoveLabels(const ZString& path)
 
 void ZFileMark::Store(ZXmlItem& recordItem) const
 {
+    if (before)
+        recordItem.SetAttribute("before", before);
     if (!IsKnown())
         return;
     recordItem.SetAttribute("size", size);
@@ -62,8 +65,12 @@ bool ZFileMark::MatchesStatus(const ZString& path) const
     platform::FileStatus status;
     if (platform::GetStatus(ToSystemPath(path), status) || status.isFolder)
         return false;
+    if (status.size == 0)
+        return true;
+    if (!IsKnown())
+        return status.changeTime <= before;
     // FAT drives keep every other second.
-    return status.size == 0 || (status.size == size && std::abs(status.writeTime - time) <= 1);
+    return status.size == size && (before ? status.writeTime <= before : std::abs(status.writeTime - time) <= 1);
 }
 
 bool ZFileMark::Matches(const ZString& path) const

@@ -13,6 +13,9 @@ struct ZFileMark {
     ZString digest;
     // Another user of this machine had installed the same file already. It serves both, and is not ours to remove.
     bool isOthers = false;
+    // When an earlier program wrote the record, which has no times: what has changed since may be the user's. 0: the
+    // time above counts.
+    int64_t before = 0;
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;
