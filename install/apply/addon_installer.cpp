@@ -103,12 +103,15 @@ public:
         const ZString devicesKind = EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices";
         const ZXmlItem* devices = m_package.FindSubItem("Devices");
         const ZXmlItem* samples = m_package.FindSubItem("Samples");
-        // An update that fails is tried again at each start. It must not replace the user's presets each time.
+        // An update that fails is tried again at each start, and must not merge its presets each time. So the samples,
+        // for which the drive may be full, come first.
         if (devices)
             CheckFolder(devicesKind);
-        if (samples)
-            CheckFolder("Samples");
         ZFile::CreatePath(m_record.GetPresentFolder(devicesKind).GetPath());
+        if (samples) {
+            m_progress.Report("Installing samples", 0);
+            Extract(*samples, "Samples");
+        }
         if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
             m_progress.Report("Installing presets", 0);
             AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets, m_dialogs);
@@ -116,10 +119,6 @@ public:
         if (devices) {
             m_progress.Report("Installing devices", 0);
             Extract(*devices, devicesKind, true);
-        }
-        if (samples) {
-            m_progress.Report("Installing samples", 0);
-            Extract(*samples, "Samples");
         }
         m_record.Save();
     }
@@ -229,6 +228,7 @@ private:
     {
         const ZString& folder = installed.place->GetPath();
         ZXmlItem chosen;
+        ZXmlItem merged;
         for (const ZXmlItem& item : index.SubItems("dir")) {
             chosen.AddSubItem(item);
             if (const ZString path = item.GetAttributeText("path"); IsGone(JoinUntrustedPath(folder, path)))
@@ -238,6 +238,7 @@ private:
             const ZString relative = item.GetAttributeText("path");
             const ZString path = JoinUntrustedPath(folder, relative);
             const bool isGone = IsGone(path);
+            const bool isMerged = mergesPresets && HasExtension(path, u"presets");
             const ZString otherAddon = recorded.FindOtherAddon(path, m_record);
             const ZFileMark* present = isGone ? nullptr : recorded.FindInstalled(path);
             // Reads the whole file, so once is enough.
@@ -251,8 +252,8 @@ private:
                 installed.entries.push_back({.path = relative,
                     .mark = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}}});
             m_keptFiles.erase(path);
-            if (isOwn || (mergesPresets && HasExtension(path, u"presets")))
-                chosen.AddSubItem(item);
+            if (isOwn || isMerged)
+                (isMerged ? merged : chosen).AddSubItem(item);
             else if (isSame())
                 installed.entries.push_back({ZAddonEntry::Kind::Found, relative});
             else {
@@ -262,6 +263,9 @@ private:
                     installed.entries.push_back({.path = relative, .mark = *present, .isBorrowed = true});
             }
         }
+        // When all the rest has come.
+        for (const ZXmlItem& item : merged)
+            chosen.AddSubItem(item);
         return chosen;
     }
 

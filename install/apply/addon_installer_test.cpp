@@ -678,6 +678,27 @@ TEST_F(AddonInstallerTest, AnEarlierProgramsRecordOutlastsAnExchangedDrive)
     ZFile::DeleteFolder(drive);
 }
 
+TEST_F(AddonInstallerTest, AFailedInstallationLeavesThePresetsAsTheyAre)
+{
+    const ZString presets = GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments/user.presets";
+    ZFile::CreatePath(GetDirectory(presets));
+    ZFile::Copy(Save("mine", Presets("u")), presets);
+    for (const char* fullFolder : {"Samples", "Devices"}) {
+        SCOPED_TRACE(fullFolder);
+        ZXmlItem index("product");
+        AddFiles(index.AddSubItem("Devices"), {"user.presets"});
+        index.GetSubItem("Devices").GetSubItem("file").SetAttribute("content", ZString::FromUtf8(Presets("d")));
+        index.AddSubItem("Samples");
+        ZXmlItem& large = index.GetSubItem(fullFolder).AddSubItem("file");
+        large.SetAttribute("path", "large");
+        large.SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
+        const ZString package = Pack("A.zproduct", index);
+        platform::testing::FullDisk disk(20'000);
+        EXPECT_NE(Install(package), "");
+        EXPECT_EQ(ReadPresets(presets), "u");
+    }
+}
+
 TEST_F(AddonInstallerTest, ADamagedRecordIsWrittenAnewWithoutTheUsersFiles)
 {
     ZXmlItem index("pack");
