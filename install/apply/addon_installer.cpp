@@ -199,12 +199,32 @@ private:
             digests[item.GetAttributeText("path")] = digest;
             m_hasWritten = true;
         };
-        // Before the first file, so that a killed or failed installation can be taken back, too.
-        m_record.Add(installed, false);
-        m_record.Save();
+        // Before the first file, so that a killed installation can be taken back, too.
+        ZAddonRecord planned = m_record;
+        planned.Add(installed, false);
+        planned.Save();
+        const auto recordWritten = [&](bool isComplete) {
+            std::erase_if(installed.entries, [&](ZAddonEntry& entry) {
+                const ZString path = installed.Locate(entry);
+                const auto digest = digests.find(entry.path);
+                // Never written.
+                if (digest == digests.end())
+                    return IsGone(path);
+                entry.mark.digest = digest->second;
+                // After a failure the former file may still be there.
+                if (isComplete || entry.mark.Matches(path))
+                    recorded.UpdateMark(path, entry.mark);
+                return false;
+            });
+            m_record.Add(installed, isComplete);
+            m_record.Save();
+            recorded.Save(m_record.path);
+        };
         try {
             ExtractPackage(m_package, folder, options);
         } catch (const ZException& exception) {
+            // By the files that were written, a removal notices another drive in the place of theirs.
+            Attempt("Save installation log", [&] { recordWritten(false); });
             // An update leaves an addon that can be used, and is tried again.
             if (!m_job.earlierRecords.empty() || !m_hasWritten)
                 throw;
@@ -212,14 +232,7 @@ private:
                     + "\n\nWhat has been written so far takes up room. \"Uninstall addons\" removes it.",
                 exception.GetCode());
         }
-        for (ZAddonEntry& entry : installed.entries)
-            if (const auto digest = digests.find(entry.path); digest != digests.end()) {
-                entry.mark.digest = digest->second;
-                recorded.UpdateMark(installed.Locate(entry), entry.mark);
-            }
-        m_record.Add(installed, true);
-        m_record.Save();
-        recorded.Save(m_record.path);
+        recordWritten(true);
     }
 
     // Gives the index without the files of the user and of other addons, and lists what it will install.

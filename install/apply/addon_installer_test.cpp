@@ -536,6 +536,12 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
         EXPECT_NE(Install(Pack("A.zproduct", large)).find("\"Uninstall addons\" removes it"), std::string::npos);
     }
     EXPECT_EQ(List(drive), "1.wav");
+    const ZString away = drive + "away";
+    ZFile::Rename(drive, away);
+    ZFile::CreatePath(drive);
+    EXPECT_NE(Uninstall("A.zproduct").find("mount the right one"), std::string::npos);
+    ZFile::DeleteFolder(drive);
+    ZFile::Rename(away, drive);
     EXPECT_EQ(Uninstall("A.zproduct"), "");
     EXPECT_EQ(List(drive), "");
     // Nothing to remove when not even the first one has been written.

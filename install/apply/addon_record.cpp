@@ -381,17 +381,19 @@ std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& ta
 
 bool AreMostMissing(const ZString& folder, const std::vector<const ZAddonEntry*>& entries)
 {
-    std::set<ZString> present, missing;
+    std::set<ZString> present, missing, unfinished;
     for (const ZAddonEntry* entry : entries) {
         if (entry->kind == ZAddonEntry::Kind::Folder)
             continue;
         if (!IsGone(JoinUntrustedPath(folder, entry->path)))
             present.insert(entry->path);
-        // Without a digest, the installation has failed and may never have written it.
-        else if (!entry->mark.time || !entry->mark.digest.IsEmpty())
+        // An installation that was killed may never have written it.
+        else if (entry->mark.time && entry->mark.digest.IsEmpty())
+            unfinished.insert(entry->path);
+        else
             missing.insert(entry->path);
     }
-    return missing.size() > present.size();
+    return missing.size() > present.size() || (present.empty() && !unfinished.empty());
 }
 
 ZString DescribeMissing(const ZString& folder)
