@@ -118,6 +118,27 @@ TEST_F(AddonInstallerTest, ARemovalLeavesWhatAnotherAddonHasToo)
     EXPECT_EQ(List(Path("drums")), "");
 }
 
+TEST_F(AddonInstallerTest, AFailedInstallationForgetsNoSharedFile)
+{
+    ZXmlItem index("pack");
+    AddFiles(index, {"licence"});
+    EXPECT_EQ(Install(Pack("A.thrumwellpack", index), "A"), "");
+    const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() - 100);
+    ZFile::SetTimes(Path("drums/licence"), &time);
+    index.GetSubItem("file").SetAttribute("path", "large.wav");
+    index.GetSubItem("file").SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
+    AddFiles(index, {"licence"});
+    const ZString package = Pack("B.thrumwellpack", index);
+    {
+        platform::testing::FullDisk disk(20'000);
+        EXPECT_NE(Install(package, "B"), "");
+    }
+    EXPECT_EQ(Uninstall("A.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "licence");
+    EXPECT_EQ(Uninstall("B.thrumwellpack"), "");
+    EXPECT_EQ(List(Path("drums")), "");
+}
+
 // The link stands for a disk that ignores case, on which both names are one.
 TEST_F(AddonInstallerTest, ASharedFileMayDifferInCase)
 {

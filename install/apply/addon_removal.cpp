@@ -99,8 +99,7 @@ private:
     void RemoveFiles(ZAddonFolder& folder)
     {
         const ZString& root = folder.place->GetPath();
-        const ZAddonFiles& filesOfOthers
-            = m_filesOfOthers.try_emplace(root, root, m_target, m_job.records).first->second;
+        ZAddonFiles& filesOfOthers = m_filesOfOthers.try_emplace(root, root, m_target, m_job.records).first->second;
         const auto leave = [&](const ZString& path) {
             if (!filesOfOthers.Contains(path))
                 m_keptFiles.insert(path);
@@ -110,6 +109,7 @@ private:
         const ZString awayFolder = isPresentAway ? folder.present->GetPath() : ZString();
         std::set<ZString> subfolders;
         std::vector<ZAddonEntry> rest;
+        bool hasHandedOver = false;
         for (const ZAddonEntry& entry : folder.entries) {
             const ZString path = folder.Locate(entry);
             if (entry.kind == ZAddonEntry::Kind::Folder) {
@@ -122,9 +122,20 @@ private:
                 // Copies in the present folder are his.
                 if (folder.HasOtherPresent())
                     leave(JoinUntrustedPath(folder.present->GetPath(), entry.path));
-                if (!filesOfOthers.Contains(path) && !RemoveFile(path, entry.mark, awayFolder))
-                    rest.push_back(entry);
+                if (!filesOfOthers.Contains(path)) {
+                    if (!RemoveFile(path, entry.mark, awayFolder))
+                        rest.push_back(entry);
+                } else if (!filesOfOthers.FindInstalled(path) && entry.mark.Matches(path)) {
+                    // The other addon's installation was interrupted before it replaced the file.
+                    filesOfOthers.UpdateMark(path, entry.mark);
+                    hasHandedOver = true;
+                }
             }
+        }
+        if (hasHandedOver) {
+            filesOfOthers.Save();
+            // Those for other folders have the same records as they were.
+            m_filesOfOthers.clear();
         }
         // Of a drive that was pulled out meanwhile nobody knows what is left on it.
         if (const ZString problem = folder.place->GetProblem(); !problem.IsEmpty()) {
