@@ -255,9 +255,9 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
             return addon.GetActivity() == ZAddon::Activity::None && addon.GetNextTry() > Clock::now();
         });
     };
-    EXPECT_TRUE(WaitFor(isDone));
+    EXPECT_TRUE(WaitFor([&] { return isDone() && !dialogs.said.empty(); }));
     EXPECT_EQ(dialogs.said.size(), 1u) << Join(dialogs.said, u"\n").ToUtf8();
-    EXPECT_TRUE(dialogs.HasSaid("tries this update again at its next start"));
+    EXPECT_TRUE(dialogs.HasSaid("tries to update Flute, Oboe again at its next start"));
 
     manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("new"));
     EXPECT_TRUE(dialogs.HasSaid("whose drive is away, and instruments"));

@@ -185,6 +185,8 @@ std::optional<ZWorker::Job> ZAddons::NextDownload()
             GiveUp(addon, exception.GetMessage());
         }
     }
+    if (!m_failedUpdates.empty())
+        return ZWorker::Job{[] {}, [this](const ZString&) { TellOfFailedUpdates(); }};
     return {};
 }
 
@@ -365,7 +367,7 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
                 throw;
             }
         },
-        [this, addon, version = file.version, keptFiles, name](const ZString& error) {
+        [this, addon, version = file.version, isDownloaded = file.isDownloaded, keptFiles, name](const ZString& error) {
             m_files.pop_front();
             if (addon) {
                 addon->SetActivity(Activity::None);
@@ -384,6 +386,8 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
             m_services.worker.Wake();
             if (!error.IsEmpty())
                 TellOfFailure(addon, error);
+            if (!isDownloaded)
+                TellOfFailedUpdates();
             if (!isUpdatedNext)
                 TellOfKeptSounds(name);
             TellOfMissing();
@@ -394,11 +398,23 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
 void ZAddons::TellOfFailure(const ZAddon* addon, const ZString& error)
 {
     // The first paragraph names the file.
-    if (!m_toldReasons.insert(error.Mid(std::max(error.Find(u"\n\n"), 0))).second)
-        return;
-    const bool isUpdate = addon && addon->NeedsDownload();
-    m_services.dialogs.Error(
-        EscapeXmlText(isUpdate ? error + "\n\nZHarborkeep tries this update again at its next start." : error));
+    const ZString reason = error.Mid(std::max(error.Find(u"\n\n"), 0));
+    if (addon && addon->NeedsDownload())
+        m_failedUpdates.try_emplace(reason, FailedUpdates{error}).first->second.addons.push_back(addon->GetName());
+    else if (m_toldReasons.insert(reason).second)
+        m_services.dialogs.Error(EscapeXmlText(error));
+}
+
+void ZAddons::TellOfFailedUpdates()
+{
+    const auto failedUpdates = std::exchange(m_failedUpdates, {});
+    m_services.worker.Wake();
+    // The first error stands for all.
+    for (const auto& [reason, failed] : failedUpdates)
+        if (m_toldReasons.insert(reason).second)
+            m_services.dialogs.Error(
+                EscapeXmlText(ZFormat("{0}\n\nZHarborkeep tries to update {1} again at its next start.", failed.error,
+                    Join(failed.addons, u", "))));
 }
 
 // The addon's button brings all of its files.

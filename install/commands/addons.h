@@ -86,6 +86,7 @@ private:
     ZWorker::Job InstallJob(const File& file);
     void OnEarlierFileMissing();
     void TellOfFailure(const ZAddon* addon, const ZString& error);
+    void TellOfFailedUpdates();
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
     void OnUninstalled(const ZString& error, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders);
@@ -106,6 +107,13 @@ private:
     // Why addons could not be installed, each without its name. The user is told a reason once, until he asks for
     // something again: a drive that is away holds up all of them.
     std::set<ZString> m_toldReasons;
+    // Failed updates, by the reason. They come by themselves, and the user is told of all together when no download is
+    // left.
+    struct FailedUpdates {
+        ZString error;
+        ZStringArray addons = {};
+    };
+    std::map<ZString, FailedUpdates> m_failedUpdates;
     // Removals that were asked for together: how many records are gone, what they have left to the user, and what has
     // failed.
     int32_t m_removedCount = 0;
