@@ -272,6 +272,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
         EXPECT_EQ(dialogs.HasSaid("Some errors occurred"), !isLost);
         EXPECT_EQ(dialogs.said.size(), isLost ? 1u : 2u);
         EXPECT_EQ(FindAddonRecords().size(), isLost ? 0u : 2u);
+        EXPECT_EQ(manager->model.addons[0].IsInstalled(), !isLost);
     }
     EXPECT_EQ(Read("away"), "Flute.wav=Flute 1;Oboe.wav=Oboe 1");
 }

@@ -46,10 +46,10 @@ public:
                 } else if (!folder.place) {
                     m_failures.insert("The folder of the files is not known any more.");
                 } else if (folder.whereabouts == Whereabouts::Away) {
-                    if (IsLost(folder.place->GetPath()))
+                    if (IsLost(folder.place->GetPath(), DescribeOutOfReach(folder.place->GetPath())))
                         folder.entries.clear();
                 } else if (!m_emptiedFolders.contains(folder.place->GetPath())
-                    || IsLost(folder.place->GetPath(), DescribeMissing)) {
+                    || IsLost(folder.place->GetPath(), DescribeMissing(folder.place->GetPath()))) {
                     RemoveFiles(folder);
                 }
             }
@@ -86,12 +86,12 @@ private:
                 m_emptiedFolders.insert(folder);
     }
 
-    // Otherwise the removal fails.
-    bool IsLost(const ZString& folder, ZString (*describe)(const ZString& folder) = DescribeOutOfReach)
+    // Otherwise the removal fails with the problem.
+    bool IsLost(const ZString& folder, const ZString& problem)
     {
         if (m_job.isLost && m_job.isLost(folder))
             return true;
-        m_failures.insert(describe(folder));
+        m_failures.insert(problem);
         return false;
     }
 
@@ -162,7 +162,7 @@ private:
         if (IsGone(path)) {
             const ZString deadLink = FindDeadLink(path);
             const ZString& place = deadLink.IsEmpty() ? awayFolder : deadLink;
-            return place.IsEmpty() || IsLost(place);
+            return place.IsEmpty() || IsLost(place, DescribeOutOfReach(place));
         }
         if (!mark.Matches(path)) {
             // Another of its marks may still remove it.
@@ -171,6 +171,8 @@ private:
             // Older records name files into which presets were only merged.
             try {
                 ZFile::Delete(path);
+                if (m_job.onDeleted)
+                    m_job.onDeleted();
             } catch (const ZException& exception) {
                 m_failures.insert(exception.GetMessage());
                 return false;

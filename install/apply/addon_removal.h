@@ -9,6 +9,8 @@ struct ZAddonRemovalJob {
     // been exchanged: whether its drive is lost for good, and with it the files that are missing. Without an answer it
     // isn't.
     std::function<bool(const ZString& folder)> isLost = {};
+    // Called after each file that has been deleted: a removal that fails may have deleted some.
+    std::function<void()> onDeleted = {};
     // The removal's share of the progress bar.
     double progressStart = 0;
     double progressEnd = 1;

@@ -480,18 +480,26 @@ ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
     const auto keptFiles = std::make_shared<ZStringArray>();
     const auto missingFolders = std::make_shared<std::set<ZString>>();
+    const auto hasDeleted = std::make_shared<bool>(false);
     return {
-        [removal, keptFiles, missingFolders, services = m_services] {
+        [removal, keptFiles, missingFolders, hasDeleted, services = m_services] {
             const auto isLost = [&](const ZString& folder) {
                 const bool isGivenUp = removal.lostFolders.contains(folder);
                 if (!isGivenUp)
                     missingFolders->insert(folder);
                 return isGivenUp;
             };
-            *keptFiles = UninstallAddon(
-                {removal.records, isLost, removal.progressStart, removal.progressEnd}, GetTarget(), services.progress);
+            const ZAddonRemovalJob job = {
+                .records = removal.records,
+                .isLost = isLost,
+                .onDeleted = [&] { *hasDeleted = true; },
+                .progressStart = removal.progressStart,
+                .progressEnd = removal.progressEnd,
+            };
+            *keptFiles = UninstallAddon(job, GetTarget(), services.progress);
         },
-        [this, keptFiles, missingFolders](const ZString& error) { OnUninstalled(error, *keptFiles, *missingFolders); },
+        [this, keptFiles, missingFolders, hasDeleted](
+            const ZString& error) { OnUninstalled(error, *hasDeleted, *keptFiles, *missingFolders); },
     };
 }
 
@@ -504,15 +512,16 @@ static ZString DescribeFailure(const auto& failedRemovals)
 }
 
 void ZAddons::OnUninstalled(
-    const ZString& error, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders)
+    const ZString& error, bool hasDeleted, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders)
 {
     const Removal removal = m_removals.front();
     m_removals.pop_front();
     m_keptFiles.insert(keptFiles.begin(), keptFiles.end());
     // A failed removal may have deleted a part: the addon can be installed again, and removed as long as it has a
-    // record.
+    // record. On a drive that is away it is as it was.
+    const bool isUntouched = !missingFolders.empty() && !hasDeleted;
     for (ZAddon& addon : m_model.addons) {
-        if (EqualNoCaseFolded(addon.GetName(), removal.name)) {
+        if (EqualNoCaseFolded(addon.GetName(), removal.name) && !(addon.IsInstalled() && isUntouched)) {
             addon.SetQueued(false);
             addon.MarkNotInstalled();
         }

@@ -89,7 +89,8 @@ private:
     void TellOfFailedUpdates();
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
-    void OnUninstalled(const ZString& error, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders);
+    void OnUninstalled(
+        const ZString& error, bool hasDeleted, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders);
     void TellOfRemovals();
 
     ZInstallModel& m_model;
