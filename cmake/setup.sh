@@ -95,6 +95,9 @@ END
 provide_juce() {
     [ ${#juce_packages[@]} != 0 ] && [ ! -e build/juce ] || return 0
     echo "Unpacking JUCE 7.0.5 in build/juce"
+    # Of two first runs at once, such as ./run and ./test, the second one finds it done.
+    flock 9
+    [ ! -e build/juce ] || return 0
     local draft=$PWD/build/juce.new apt errors mirror package
     rm -rf "$draft"
     mkdir -p "$draft/lists/partial"
@@ -113,7 +116,7 @@ provide_juce() {
     sed -i 's|"/usr/|"${CMAKE_CURRENT_LIST_DIR}/../../../../|g' "$draft"/juce/usr/lib/*/cmake/JUCE-*/*.cmake
     mv "$draft/juce" build/juce
     rm -r "$draft"
-}
+} 9<cmake
 
 # follow_sources BUILD: for sources that were moved or copied together with that folder. CMake refuses it until its
 # cache names the new place, and then keeps the settings.
