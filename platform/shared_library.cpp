@@ -2,8 +2,11 @@
 #include <dlfcn.h>
 
 #ifdef __SANITIZE_ADDRESS__
-// The address sanitizer asks for it. In Debian 13, Mesa never frees what it has learnt about a display, and libcurl
-// loses the name of a server that it looks up in vain.
+#include <link.h>
+
+// The address sanitizer asks for it. It must stand beside the functions through which a program gets at such libraries:
+// the linker leaves out a source that isn't called. In Debian 13, Mesa never frees what it has learnt about a display,
+// and libcurl loses the name of a server that it looks up in vain.
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:libGLX_mesa.so\n"
@@ -24,6 +27,14 @@ void* LoadSharedLibrary(const char* name, std::string& reason)
 void* FindFunction(void* library, const char* name)
 {
     return dlsym(library, name);
+}
+
+void KeepLibrariesForLeakCheck()
+{
+#ifdef __SANITIZE_ADDRESS__
+    for (const link_map* library = _r_debug.r_map; library; library = library->l_next)
+        dlopen(library->l_name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
+#endif
 }
 
 }

@@ -8,4 +8,8 @@ void* LoadSharedLibrary(const char* name, std::string& reason);
 // Null when the library has no such function.
 void* FindFunction(void* library, const char* name);
 
+// Under the address sanitizer, keeps all libraries that are loaded now. It would take what an unloaded OpenGL driver
+// kept in its globals for our leaks.
+void KeepLibrariesForLeakCheck();
+
 }

@@ -1,11 +1,10 @@
 #include "platform/folders.h"
+#include "platform/shared_library.h"
 #include "platform/window/sdl/sdl.h"
 #include <algorithm>
 #include <charconv>
 #include <cstring>
-#include <dlfcn.h>
 #include <filesystem>
-#include <link.h>
 #include <utility>
 
 namespace platform::window {
@@ -46,15 +45,6 @@ XWindow readFocus(::Display* x)
     int ignored;
     XGetInputFocus(x, &focused, &ignored);
     return focused;
-}
-
-// The sanitizer would take what an unloaded OpenGL driver kept in its globals for our leaks.
-void keepLibrariesForLeakCheck()
-{
-#ifdef __SANITIZE_ADDRESS__
-    for (const link_map* library = _r_debug.r_map; library; library = library->l_next)
-        dlopen(library->l_name, RTLD_LAZY | RTLD_NOLOAD | RTLD_NODELETE);
-#endif
 }
 
 // At each start Xlib reads half a megabyte of compose sequences, unless it has a folder for what it makes of them. A
@@ -147,7 +137,7 @@ SdlDisplay::~SdlDisplay()
 {
     SDL_SetEventFilter(nullptr, nullptr);
     if (glContext) {
-        keepLibrariesForLeakCheck();
+        KeepLibrariesForLeakCheck();
         SDL_GL_DeleteContext(glContext);
         SDL_GL_UnloadLibrary();
     }
