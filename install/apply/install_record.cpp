@@ -356,17 +356,46 @@ void ZInstallRecord::AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& 
 
 // --- Installation ---
 
-bool ZInstallRecord::Remembers(const ZString& place) const
+bool ZInstallRecord::IsPutBack(const ZString& place) const
 {
-    return m_isSound && (Lists(place) || m_formerPlaces.contains(place));
+    if (!m_isSound)
+        return false;
+    const bool isKnownPlace = Lists(place);
+    const auto isPutBack = [&](const ZString& path) {
+        const auto known = m_entries.find({path, false});
+        if ((path != place && !HasExtension(path, u"so")) || IsOthers(path)
+            || (known != m_entries.end() && known->second.mark.MatchesStatus(path)))
+            return false;
+        const ZFileMark file = ZFileMark::Find(path);
+        if (!file.IsKnown())
+            return false;
+        // The user may have moved what is on record.
+        if (!isKnownPlace
+            && std::ranges::any_of(m_entries, [&](auto& item) { return item.second.mark.digest == file.digest; }))
+            return false;
+        if (!isKnownPlace && m_formerPlaces.contains(place))
+            return true;
+        // He may have chosen the folder in which he keeps it.
+        return std::ranges::any_of(m_entries, [&](auto& item) {
+            const ZString& installed = item.first.first;
+            return file.time <= item.second.mark.time
+                && (GetFileName(installed) == GetFileName(path) || installed.StartsWith(place + u'/'));
+        });
+    };
+    bool isAny = false;
+    Attempt("Find program", [&] {
+        ZFile::WalkTree(place, [&](const ZString& path, bool isFolder) { isAny |= !isFolder && isPutBack(path); });
+    });
+    return isAny;
 }
 
 void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
 {
-    const auto find = [&](const ZString& root, const ZString& path, bool isRemembered) {
+    // What is found must not decide on the rest.
+    std::vector<Entry> found;
+    const auto find = [&](const ZString& root, const ZString& path) {
         const auto known = m_entries.find({path, false});
-        if ((known != m_entries.end() && known->second.mark.Recognize(path)) || !ZFile::IsFile(path)
-            || (isRemembered && !IsOthers(path)))
+        if ((known != m_entries.end() && known->second.mark.Recognize(path)) || !ZFile::IsFile(path))
             return;
         ZFileMark mark = ZFileMark::Find(path);
         if (!mark.IsKnown())
@@ -379,26 +408,27 @@ void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
         if (!step.bundle.IsEmpty())
             for (ZString folder = GetDirectory(path); folder.Length() >= step.bundle.Length();
                 folder = GetDirectory(folder))
-                Add({MakeRemovalStep(Kind::RemoveFolder, root, folder)});
-        Add({std::move(step), {}, std::move(mark)});
+                found.push_back({MakeRemovalStep(Kind::RemoveFolder, root, folder)});
+        found.push_back({std::move(step), {}, std::move(mark)});
     };
     // A former version may have had more files in a bundle.
     std::set<ZString> bundles;
     for (const ZInstallStep& step : plan) {
-        if (step.kind != Kind::WriteFile || (!step.bundle.IsEmpty() && !bundles.insert(step.bundle).second))
+        if (step.kind != Kind::WriteFile || (!step.bundle.IsEmpty() && !bundles.insert(step.bundle).second)
+            || IsPutBack(GetPlace(step)))
             continue;
-        // Asked before any file of the bundle is added.
-        const bool isRemembered = Remembers(GetPlace(step));
         if (step.bundle.IsEmpty())
-            find(step.root, step.path, isRemembered);
+            find(step.root, step.path);
         else
             Attempt("Read bundle", [&] {
                 ZFile::WalkTree(step.bundle, [&](const ZString& path, bool isFolder) {
                     if (!isFolder)
-                        find(step.root, path, isRemembered);
+                        find(step.root, path);
                 });
             });
     }
+    for (Entry& entry : found)
+        Add(std::move(entry));
 }
 
 void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)

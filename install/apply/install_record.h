@@ -44,12 +44,12 @@ public:
     // The step's file is on record and unchanged; or, when only its place is, which may be its bundle, that is enough.
     bool Owns(const ZString& place, const ZInstallStep& step) const;
 
-    // The record tells what has been installed at the place, a file or bundle, even if that has been removed since.
-    // Anything else there has been put there by the user, also when its label says that it was installed once. False
-    // for every place of a record that was lost or damaged.
-    bool Remembers(const ZString& place) const;
+    // Whether the user has put the file or bundle there, although by its label we have installed it once: a program in
+    // it is of an older version than the record knows, or lies where everything has been removed. A newer one comes
+    // from an installation with other settings, such as another machine's. Without a sound record nobody can tell.
+    bool IsPutBack(const ZString& place) const;
     // Puts on record what former installations have left at the places of the plan, when the record of them is lost, or
-    // another user's.
+    // another installation's.
     void FindInstalledFiles(const ZInstallPlan& plan);
     // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
     void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);

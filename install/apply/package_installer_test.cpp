@@ -45,6 +45,12 @@ protected:
         return file;
     }
 
+    // "17.02" was built on the second day.
+    static std::string GetTime(std::string_view version)
+    {
+        return "2024-01-" + std::string(version.substr(3)) + " 03:04:06";
+    }
+
     void Pack(const ZXmlItem& script) { InstallationTest::Pack("test.pkgm", script); }
 
     std::string Install()
@@ -969,28 +975,39 @@ TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
     }
 }
 
-// The user has deleted the settings.
+// The user has deleted the settings, or has got an older copy of them back.
 TEST_F(PackageInstallerTest, InstalledFilesAreKnownWithoutTheirRecord)
 {
     const auto install = [&](const char* version, const char* folder) {
         ZXmlItem script = MakeScript("Plugins");
         ZXmlItem& bundle = AddFolder(script, "A.vst3");
-        AddFile(AddFolder(bundle, folder), "info", version);
-        AddFile(bundle, "A.so", version);
-        AddFile(script, "B.so", version);
+        const std::string time = GetTime(version);
+        AddFile(AddFolder(bundle, folder), "info", version, time.c_str());
+        AddFile(bundle, "A.so", version, time.c_str());
+        AddFile(script, "A.so", version, time.c_str());
+        AddFile(script, "B.so", version, time.c_str());
         Pack(script);
         m_job.version = version;
         EXPECT_EQ(Install(), "");
     };
-    install("17.02", "former");
+    install("17.01", "former");
     if (platform::GetLabel(Path("vst/B.so").ToUtf8()).empty())
         GTEST_SKIP() << "needs a disk with extended attributes";
-    Save("vst/B.so", "mine");
-    ZFile::Delete(m_job.statePath);
-    install("17.03", "new");
-    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=17.03;A.vst3/new/;A.vst3/new/info=17.03;B.so=17.03;B.so.backup=mine");
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst"), "B.so.backup=mine");
+    const std::string older = Load(m_job.statePath);
+    for (const bool isLost : {true, false}) {
+        install("17.02", "former");
+        Save("vst/B.so", "mine");
+        if (isLost)
+            ZFile::Delete(m_job.statePath);
+        else
+            Save("test.state", older);
+        install("17.03", "new");
+        EXPECT_EQ(Read("vst"),
+            "A.so=17.03;A.vst3/;A.vst3/A.so=17.03;A.vst3/new/;A.vst3/new/info=17.03;B.so=17.03;B.so.backup=mine");
+        EXPECT_EQ(Uninstall(), "");
+        EXPECT_EQ(Read("vst"), "B.so.backup=mine");
+        ZFile::DeleteFolder(Path("vst"));
+    }
 }
 
 // An older version has sounded better. By its label it is ours, but the record knows what was installed there.
@@ -999,9 +1016,10 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
     const auto install = [&](const char* version, const char* content) {
         ZXmlItem script = MakeScript("Plugins");
         ZXmlItem& bundle = AddFolder(script, "A.vst3");
-        AddFile(bundle, content, content);
-        AddFile(bundle, "A.so", content);
-        AddFile(script, "B.so", content);
+        const std::string time = GetTime(version);
+        AddFile(bundle, content, content, time.c_str());
+        AddFile(bundle, "A.so", content, time.c_str());
+        AddFile(script, "B.so", content, time.c_str());
         Pack(script);
         m_job.version = version;
         EXPECT_EQ(Install(), "");
@@ -1010,6 +1028,7 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
         const char* version;
         bool isRemovedBefore;
     } cases[] = {{"17.02", false}, {"17.03", false}, {"17.03", true}};
+    const std::string kept = "A.vst3.backup/;A.vst3.backup/A.so=old;A.vst3.backup/old=old;B.so.backup=old";
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.version << ' ' << c.isRemovedBefore);
         install("17.01", "old");
@@ -1023,7 +1042,6 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
         install(c.version, "newer");
         EXPECT_EQ(m_notes.size(), 2U);
         EXPECT_EQ(Uninstall(), "");
-        const std::string kept = "A.vst3.backup/;A.vst3.backup/A.so=old;A.vst3.backup/old=old;B.so.backup=old";
         EXPECT_EQ(Read("vst"), kept);
         // The next one has deleted the settings.
         ZFile::Delete(m_job.statePath);
@@ -1033,6 +1051,14 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
         EXPECT_EQ(Read("vst"), kept);
         ZFile::DeleteFolder(Path("vst"));
     }
+    // He chooses the folder in which he has kept it.
+    install("17.01", "old");
+    ZFile::Rename(Path("vst"), Path("kept"));
+    install("17.02", "newer");
+    m_target.vstFolder = Path("kept");
+    install("17.02", "newer");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Read("kept"), kept);
 }
 
 // Else it would seem to be a plug-in whose record is lost.

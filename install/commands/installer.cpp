@@ -465,7 +465,7 @@ void ZInstaller::RequestBinaryRemoval(const Rows& rows)
 // it doesn't fit what somebody has put in its place.
 static bool IsForgotten(const ZString& plugin, const std::optional<ZInstallRecord>& record)
 {
-    if (record && record->Remembers(plugin))
+    if (record && (record->Lists(plugin) || record->IsPutBack(plugin)))
         return false;
     bool isForgotten = false;
     Attempt("Find plugin", [&] {
