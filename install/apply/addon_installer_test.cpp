@@ -214,6 +214,26 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundServesBoth)
     EXPECT_EQ(List(Path("drums")), "");
 }
 
+TEST_F(AddonInstallerTest, DuringAQuestionAnotherDriveMayTakeThePlace)
+{
+    const auto install = [&](const char* name) {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", "Snare.wav"});
+        for (ZXmlItem& file : index)
+            file.SetAttribute("content", name);
+        return Install(Pack(ZString(name) + ".thrumwellpack", index), name);
+    };
+    EXPECT_EQ(install("A"), "");
+    dialogs.onQuestion = [&] {
+        ZFile::Rename(Path("drums"), Path("away"));
+        Save("drums/Kick.wav", "mine");
+    };
+    EXPECT_EQ(install("A2"), "");
+    EXPECT_EQ(Join(keptFiles, u";"), Path("drums/Kick.wav"));
+    EXPECT_EQ(Load(Path("drums/Kick.wav")) + ' ' + Load(Path("drums/Snare.wav")), "mine A2");
+    EXPECT_EQ(Load(Path("away/Kick.wav")), "A");
+}
+
 TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
 {
     const auto pack = [&](const char* name, const char* content) {
