@@ -507,8 +507,8 @@ TEST_F(AddonInstallerTest, AfterAFailedUpdateTheWholeAddonCanBeRemoved)
 TEST_F(AddonInstallerTest, AnUpdateNeedsMostOfTheEarlierFiles)
 {
     ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Devices"), {"a.dev"});
-    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav"});
+    AddFiles(index.AddSubItem("Devices"), {"1.dev", "2.dev", "3.dev"});
+    AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav", "5.wav"});
     EXPECT_EQ(Install(Pack("1.zproduct", index)), "");
     ZXmlItem update("product");
     update.AddSubItem("Presets").AddSubItem("preset").SetAttribute("name", "a");
@@ -532,10 +532,12 @@ TEST_F(AddonInstallerTest, AnUpdateNeedsMostOfTheEarlierFiles)
     EXPECT_EQ(List(GetSystemPath(ZFolder::UserData)), userData);
     ZFile::DeleteFolder(Path("samples"));
     ZFile::Rename(Path("drive"), Path("samples"));
-    // The user doesn't like that one.
+    // The user doesn't like that one, and has no use for most of the instruments.
     ZFile::Delete(Path("samples/1.wav"));
+    for (const char* name : {"1.dev", "2.dev"})
+        ZFile::Delete(GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments/" + name);
     EXPECT_EQ(install(), "");
-    EXPECT_EQ(List(Path("samples")), "2.wav;3.wav;4.wav");
+    EXPECT_EQ(List(Path("samples")), "2.wav;3.wav;4.wav;5.wav");
     EXPECT_EQ(Uninstall("2.zproduct") + Uninstall("1.zproduct"), "");
 }
 

@@ -313,14 +313,22 @@ std::set<ZString> ZAddonFiles::List() const
 
 bool ZAddonFiles::LacksMost(const ZString& kind, const ZStringArray& records) const
 {
-    std::vector<const ZAddonEntry*> entries;
-    for (const ZAddonRecord& record : m_records)
-        if (std::ranges::find(records, record.path) != records.end())
-            for (const ZAddonFolder& folder : record.folders)
+    ZAddonEntries ofKind, all;
+    for (const ZAddonRecord& record : m_records) {
+        if (std::ranges::find(records, record.path) == records.end())
+            continue;
+        for (const ZAddonFolder& folder : record.folders)
+            for (const ZAddonEntry& entry : folder.entries) {
+                if (!folder.present)
+                    continue;
+                const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
+                all.emplace(path, &entry);
                 if (folder.kind == kind)
-                    for (const ZAddonEntry& entry : folder.entries)
-                        entries.push_back(&entry);
-    return AreMostMissing(m_folder, entries);
+                    ofKind.emplace(path, &entry);
+            }
+    }
+    const bool areSounds = kind == "Samples" || kind == "Thrumwell";
+    return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));
 }
 
 const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
@@ -379,19 +387,19 @@ std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& ta
     return files.List();
 }
 
-bool AreMostMissing(const ZString& folder, const std::vector<const ZAddonEntry*>& entries)
+bool AreMostMissing(const ZAddonEntries& entries)
 {
     std::set<ZString> present, missing, unfinished;
-    for (const ZAddonEntry* entry : entries) {
+    for (const auto& [path, entry] : entries) {
         if (entry->kind == ZAddonEntry::Kind::Folder)
             continue;
-        if (!IsGone(JoinUntrustedPath(folder, entry->path)))
-            present.insert(entry->path);
+        if (!IsGone(path))
+            present.insert(path);
         // An installation that was killed may never have written it.
         else if (entry->mark.time && entry->mark.digest.IsEmpty())
-            unfinished.insert(entry->path);
+            unfinished.insert(path);
         else
-            missing.insert(entry->path);
+            missing.insert(path);
     }
     return missing.size() > present.size() || (present.empty() && !unfinished.empty());
 }

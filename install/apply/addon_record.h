@@ -102,7 +102,8 @@ public:
     bool IsAway() const { return m_isAway; }
     // Those that are there, or may be while the drive is away, as seen from the folder.
     std::set<ZString> List() const;
-    // Whether the folder lacks most of what these records list for that kind of files.
+    // Whether most of what these records list for that kind of files is missing where such files go now. Of instruments
+    // that counts only when most of the sounds are missing, too: the user may have deleted what he has no use for.
     bool LacksMost(const ZString& kind, const ZStringArray& records) const;
     bool Contains(const ZString& path) const { return !Find(path).empty(); }
     // The mark of a file that is still what an addon has put there; null for the user's.
@@ -139,9 +140,10 @@ private:
 // files of addons there, as ZAddonFiles::List does.
 std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& target);
 
-// Whether most of the files are missing in the folder: somebody has deleted them, or another drive is mounted in the
-// place of theirs.
-bool AreMostMissing(const ZString& folder, const std::vector<const ZAddonEntry*>& entries);
+// Entries by their paths. While an update replaces a file, there may be several for it.
+using ZAddonEntries = std::multimap<ZString, const ZAddonEntry*>;
+// Whether most of the files are missing: somebody has deleted them, or another drive is mounted in the place of theirs.
+bool AreMostMissing(const ZAddonEntries& entries);
 // What to tell the user then.
 ZString DescribeMissing(const ZString& folder);
 

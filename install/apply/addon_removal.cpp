@@ -75,14 +75,14 @@ private:
     // Another drive may be mounted in the place of theirs.
     void FindEmptiedFolders()
     {
-        std::map<ZString, std::vector<const ZAddonEntry*>> entries;
+        std::map<ZString, ZAddonEntries> entries;
         for (const ZAddonRecord& record : m_records)
             for (const ZAddonFolder& folder : record.folders)
                 if (folder.whereabouts == Whereabouts::Here && !folder.place->IsOnHomeDrive())
                     for (const ZAddonEntry& entry : folder.entries)
-                        entries[folder.place->GetPath()].push_back(&entry);
+                        entries[folder.place->GetPath()].emplace(folder.Locate(entry), &entry);
         for (const auto& [folder, listed] : entries)
-            if (AreMostMissing(folder, listed))
+            if (AreMostMissing(listed))
                 m_emptiedFolders.insert(folder);
     }
 
