@@ -24,6 +24,15 @@ protected:
             folder.AddSubItem("file").SetAttribute("path", path);
     }
 
+    ZString PackDrums(const ZString& name, const char* content) const
+    {
+        ZXmlItem index("pack");
+        AddFiles(index, {"Kick.wav", "Snare.wav"});
+        for (ZXmlItem& file : index)
+            file.SetAttribute("content", content);
+        return Pack(name, index);
+    }
+
     std::string Install(const ZString& path, const char* name = "Addon")
     {
         keptFiles.clear();
@@ -37,6 +46,22 @@ protected:
         return GetFailure([&] { keptFiles = UninstallAddon({{GetRecord(name)}}, target, progress); });
     }
     static ZString GetRecord(const ZString& name) { return GetInstallLogPath() + u'/' + name + ".xml"; }
+
+    static void SetTime(const ZString& path, int64_t secondsFromNow)
+    {
+        const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + secondsFromNow);
+        ZFile::SetTimes(path, &time);
+    }
+    // Earlier programs kept less.
+    static void StripRecord(const ZString& path, std::initializer_list<const char*> attributes, int64_t secondsFromNow)
+    {
+        ZXmlItem root = LoadCheckedFromFile(path);
+        for (ZXmlItem& item : root.Tree())
+            for (const char* attribute : attributes)
+                item.RemoveAttribute(attribute);
+        SaveXmlToFile(root, path);
+        SetTime(path, secondsFromNow);
+    }
 
     static std::string List(const ZString& folder)
     {
@@ -123,8 +148,7 @@ TEST_F(AddonInstallerTest, AFailedInstallationForgetsNoSharedFile)
     ZXmlItem index("pack");
     AddFiles(index, {"licence"});
     EXPECT_EQ(Install(Pack("A.thrumwellpack", index), "A"), "");
-    const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() - 100);
-    ZFile::SetTimes(Path("drums/licence"), &time);
+    SetTime(Path("drums/licence"), -100);
     index.GetSubItem("file").SetAttribute("path", "large.wav");
     index.GetSubItem("file").SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
     AddFiles(index, {"licence"});
@@ -216,19 +240,12 @@ TEST_F(AddonInstallerTest, AnotherAddonsSoundServesBoth)
 
 TEST_F(AddonInstallerTest, DuringAQuestionAnotherDriveMayTakeThePlace)
 {
-    const auto install = [&](const char* name) {
-        ZXmlItem index("pack");
-        AddFiles(index, {"Kick.wav", "Snare.wav"});
-        for (ZXmlItem& file : index)
-            file.SetAttribute("content", name);
-        return Install(Pack(ZString(name) + ".thrumwellpack", index), name);
-    };
-    EXPECT_EQ(install("A"), "");
+    EXPECT_EQ(Install(PackDrums("A.thrumwellpack", "A"), "A"), "");
     dialogs.onQuestion = [&] {
         ZFile::Rename(Path("drums"), Path("away"));
         Save("drums/Kick.wav", "mine");
     };
-    EXPECT_EQ(install("A2"), "");
+    EXPECT_EQ(Install(PackDrums("A2.thrumwellpack", "A2"), "A2"), "");
     EXPECT_EQ(Join(keptFiles, u";"), Path("drums/Kick.wav"));
     EXPECT_EQ(Load(Path("drums/Kick.wav")) + ' ' + Load(Path("drums/Snare.wav")), "mine A2");
     EXPECT_EQ(Load(Path("away/Kick.wav")), "A");
@@ -236,18 +253,9 @@ TEST_F(AddonInstallerTest, DuringAQuestionAnotherDriveMayTakeThePlace)
 
 TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
 {
-    const auto pack = [&](const char* name, const char* content) {
-        ZXmlItem index("pack");
-        for (const char* path : {"Kick.wav", "Snare.wav"}) {
-            ZXmlItem& file = index.AddSubItem("file");
-            file.SetAttribute("path", path);
-            file.SetAttribute("content", content);
-        }
-        return Pack(name, index);
-    };
     // Whichever goes first, the last one takes the sounds that they share.
-    const ZString first = pack("1.thrumwellpack", "first");
-    const ZString update = pack("2.thrumwellpack", "longer");
+    const ZString first = PackDrums("1.thrumwellpack", "first");
+    const ZString update = PackDrums("2.thrumwellpack", "longer");
     for (const bool updateGoesFirst : {false, true}) {
         EXPECT_EQ(Install(first), "");
         EXPECT_EQ(Install(update), "");
@@ -270,21 +278,14 @@ TEST_F(AddonInstallerTest, WhatTheUserPutsInASoundsPlaceIsHis)
 
 TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
 {
-    const auto pack = [&](const char* name, const char* content) {
-        ZXmlItem index("pack");
-        AddFiles(index, {"Kick.wav", "Snare.wav"});
-        for (ZXmlItem& file : index)
-            file.SetAttribute("content", content);
-        return Pack(name, index);
-    };
     for (const bool isUpdated : {false, true}) {
         SetThrumwellFactoryPath(Path("drums"));
-        EXPECT_EQ(Install(pack("1.thrumwellpack", "first")), "");
+        EXPECT_EQ(Install(PackDrums("1.thrumwellpack", "first")), "");
         ZFile::Rename(Path("drums"), Path("moved"));
         SetThrumwellFactoryPath(Path("moved"));
         const ZString kick = Save("moved/Kick.wav", "mine");
         if (isUpdated) {
-            EXPECT_EQ(Install(pack("2.thrumwellpack", "second")), "");
+            EXPECT_EQ(Install(PackDrums("2.thrumwellpack", "second")), "");
             EXPECT_EQ(Join(keptFiles, u";"), kick);
             EXPECT_EQ(Load(Path("moved/Snare.wav")), "second");
             EXPECT_EQ(Uninstall("2.thrumwellpack"), "");
@@ -296,7 +297,7 @@ TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
     }
     // A copy is the user's.
     SetThrumwellFactoryPath(Path("drums"));
-    EXPECT_EQ(Install(pack("1.thrumwellpack", "first")), "");
+    EXPECT_EQ(Install(PackDrums("1.thrumwellpack", "first")), "");
     ZFile::CopyFolder(Path("drums"), Path("copy"));
     SetThrumwellFactoryPath(Path("copy"));
     EXPECT_EQ(Uninstall("1.thrumwellpack"), "");
@@ -306,18 +307,11 @@ TEST_F(AddonInstallerTest, SoundsMayMoveToAnotherFolder)
 
 TEST_F(AddonInstallerTest, AnUpdateReplacesCopiedSounds)
 {
-    const auto install = [&](const char* name) {
-        ZXmlItem index("pack");
-        AddFiles(index, {"Kick.wav", "Snare.wav"});
-        for (ZXmlItem& file : index)
-            file.SetAttribute("content", name);
-        EXPECT_EQ(Install(Pack(name, index)), "");
-    };
-    install("1.thrumwellpack");
+    EXPECT_EQ(Install(PackDrums("1.thrumwellpack", "1.thrumwellpack")), "");
     ZFile::CopyFolder(Path("drums"), Path("copy"));
     SetThrumwellFactoryPath(Path("copy"));
     const ZString kick = Save("copy/Kick.wav", "mine");
-    install("2.thrumwellpack");
+    EXPECT_EQ(Install(PackDrums("2.thrumwellpack", "2.thrumwellpack")), "");
     EXPECT_EQ(Join(keptFiles, u";"), kick);
     EXPECT_EQ(Load(Path("copy/Snare.wav")), "2.thrumwellpack");
     for (const char* name : {"1.thrumwellpack", "2.thrumwellpack"})
@@ -409,35 +403,16 @@ TEST_F(AddonInstallerTest, AnEditedInstrumentStays)
 
 TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
 {
-    const auto pack = [&](const char* content) {
-        ZXmlItem index("pack");
-        for (const char* path : {"Kick.wav", "Snare.wav"}) {
-            ZXmlItem& file = index.AddSubItem("file");
-            file.SetAttribute("path", path);
-            file.SetAttribute("content", content);
-        }
-        return Pack("A.thrumwellpack", index);
-    };
-    const auto setTime = [](const ZString& path, int64_t secondsFromNow) {
-        const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + secondsFromNow);
-        ZFile::SetTimes(path, &time);
-    };
-    const ZString record = GetRecord("A.thrumwellpack");
-    // Earlier programs kept less.
+    const auto pack = [&](const char* content) { return PackDrums("A.thrumwellpack", content); };
     const auto strip = [&](std::initializer_list<const char*> attributes, int64_t secondsFromNow) {
-        ZXmlItem root = LoadCheckedFromFile(record);
-        for (ZXmlItem& item : root.Tree())
-            for (const char* attribute : attributes)
-                item.RemoveAttribute(attribute);
-        SaveXmlToFile(root, record);
-        setTime(record, secondsFromNow);
+        StripRecord(GetRecord("A.thrumwellpack"), attributes, secondsFromNow);
     };
     const struct {
         const char* name;
         std::function<void()> prepare;
     } cases[] = {
         {"a whole record", [] {}},
-        {"copied sounds", [&] { setTime(Path("drums/Snare.wav"), 100); }},
+        {"copied sounds", [&] { SetTime(Path("drums/Snare.wav"), 100); }},
         {"a record with sizes", [&] { strip({"time", "md5"}, 10); }},
         {"a failed update",
             [&] {
@@ -450,7 +425,7 @@ TEST_F(AddonInstallerTest, AnEditedSoundOfTheSameLengthStays)
             SCOPED_TRACE(c.name);
             EXPECT_EQ(Install(pack("ours")), "");
             c.prepare();
-            setTime(Save("drums/Kick.wav", "mine"), 50);
+            SetTime(Save("drums/Kick.wav", "mine"), 50);
             if (isUpdated) {
                 EXPECT_EQ(Install(pack("newer")), "");
                 EXPECT_EQ(Join(keptFiles, u";"), Path("drums/Kick.wav"));
@@ -693,25 +668,15 @@ TEST_F(AddonInstallerTest, AnEarlierProgramsRecordOutlastsAnExchangedDrive)
     const ZString drive = "/dev/shm/samples" + ZString::FromInt(getpid());
     const ZString away = drive + "away";
     target.sampleRoot = drive;
-    const auto setTime = [](const ZString& path, int64_t secondsFromNow) {
-        const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + secondsFromNow);
-        ZFile::SetTimes(path, &time);
-    };
     ZXmlItem index("product");
     AddFiles(index.AddSubItem("Samples"), {"1.wav", "2.wav", "3.wav", "4.wav"});
     EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
     for (const ZString& path : ZFile::GetFileList(drive, {}, {}))
-        setTime(path, -200);
-    const ZString record = GetRecord("A.zproduct");
-    ZXmlItem root = LoadCheckedFromFile(record);
-    for (ZXmlItem& item : root.Tree())
-        for (const char* attribute : {"time", "md5"})
-            item.RemoveAttribute(attribute);
-    SaveXmlToFile(root, record);
-    setTime(record, -100);
+        SetTime(path, -200);
+    StripRecord(GetRecord("A.zproduct"), {"time", "md5"}, -100);
     // Of the same size.
     ZFile::Copy(Save("mine", "mine!"), drive + "/1.wav");
-    setTime(drive + "/1.wav", -50);
+    SetTime(drive + "/1.wav", -50);
 
     ZFile::Rename(drive, away);
     // The other drive has one of that name.
@@ -844,9 +809,8 @@ TEST_F(AddonInstallerTest, ADriveMayBeMountedAtAnotherPlace)
     EXPECT_NE(Uninstall("1.zproduct"), "");
     target.sampleRoot = Path("elsewhere");
     // Who copies them to a new drive may give them another time.
-    const ZDateTime time = ZDateTime::FromSeconds(ZDateTime::NowUtc().ToSeconds() + 100);
     for (const ZString& path : ZFile::GetFileList(target.sampleRoot, {}, {}))
-        ZFile::SetTimes(path, &time);
+        SetTime(path, 100);
     for (const char* name : updates) {
         EXPECT_EQ(Uninstall(name), "");
         // The former one has them, too.
