@@ -193,11 +193,11 @@ private:
         ZAddonFolder installed = {kind, present};
         const size_t answers = m_updated.size();
         const ZXmlItem chosen = ChooseItems(index, recorded, installed, mergesPresets);
-        // The drive may have gone meanwhile.
-        CheckFolder(kind, present, recorded);
-        // After a question another one may be there, with files of the user's. The answer stands.
+        // After a question another drive may be there, with files of the user's. The answer stands.
         if (m_updated.size() > answers)
             return Extract(index, kind, mergesPresets);
+        // The drive may have gone meanwhile.
+        CheckFolder(kind, present, recorded);
         options.index = &chosen;
         std::map<ZString, ZString> digests;
         options.time = m_time;

@@ -317,15 +317,16 @@ bool ZAddonFiles::LacksMost(const ZString& kind, const ZStringArray& records) co
     for (const ZAddonRecord& record : m_records) {
         if (std::ranges::find(records, record.path) == records.end())
             continue;
-        for (const ZAddonFolder& folder : record.folders)
+        for (const ZAddonFolder& folder : record.folders) {
+            if (!folder.present)
+                continue;
             for (const ZAddonEntry& entry : folder.entries) {
-                if (!folder.present)
-                    continue;
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
                 all.emplace(path, &entry);
                 if (folder.kind == kind)
                     ofKind.emplace(path, &entry);
             }
+        }
     }
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
     return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));

@@ -478,28 +478,25 @@ void ZAddons::Uninstall(const ZStringArray& names)
 
 ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
-    const auto keptFiles = std::make_shared<ZStringArray>();
-    const auto missingFolders = std::make_shared<std::set<ZString>>();
-    const auto hasDeleted = std::make_shared<bool>(false);
+    const auto result = std::make_shared<RemovalResult>();
     return {
-        [removal, keptFiles, missingFolders, hasDeleted, services = m_services] {
+        [removal, result, services = m_services] {
             const auto isLost = [&](const ZString& folder) {
                 const bool isGivenUp = removal.lostFolders.contains(folder);
                 if (!isGivenUp)
-                    missingFolders->insert(folder);
+                    result->missingFolders.insert(folder);
                 return isGivenUp;
             };
             const ZAddonRemovalJob job = {
                 .records = removal.records,
                 .isLost = isLost,
-                .onDeleted = [&] { *hasDeleted = true; },
+                .onDeleted = [&] { result->hasDeleted = true; },
                 .progressStart = removal.progressStart,
                 .progressEnd = removal.progressEnd,
             };
-            *keptFiles = UninstallAddon(job, GetTarget(), services.progress);
+            result->keptFiles = UninstallAddon(job, GetTarget(), services.progress);
         },
-        [this, keptFiles, missingFolders, hasDeleted](
-            const ZString& error) { OnUninstalled(error, *hasDeleted, *keptFiles, *missingFolders); },
+        [this, result](const ZString& error) { OnUninstalled(error, *result); },
     };
 }
 
@@ -511,15 +508,14 @@ static ZString DescribeFailure(const auto& failedRemovals)
     return ZFormat("Uninstallation of {0} failed.", Join(names, u", "));
 }
 
-void ZAddons::OnUninstalled(
-    const ZString& error, bool hasDeleted, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders)
+void ZAddons::OnUninstalled(const ZString& error, const RemovalResult& result)
 {
     const Removal removal = m_removals.front();
     m_removals.pop_front();
-    m_keptFiles.insert(keptFiles.begin(), keptFiles.end());
+    m_keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
     // A failed removal may have deleted a part: the addon can be installed again, and removed as long as it has a
     // record. On a drive that is away it is as it was.
-    const bool isUntouched = !missingFolders.empty() && !hasDeleted;
+    const bool isUntouched = !result.missingFolders.empty() && !result.hasDeleted;
     for (ZAddon& addon : m_model.addons) {
         if (EqualNoCaseFolded(addon.GetName(), removal.name) && !(addon.IsInstalled() && isUntouched)) {
             addon.SetQueued(false);
@@ -530,7 +526,7 @@ void ZAddons::OnUninstalled(
     if (error.IsEmpty())
         m_removedCount += int32_t(removal.records.size());
     else
-        m_failedRemovals.push_back({removal, error, missingFolders});
+        m_failedRemovals.push_back({removal, error, result.missingFolders});
     if (m_removals.empty()) {
         if (!m_failedRemovals.empty())
             m_services.progress.Report(DescribeFailure(m_failedRemovals), 0);

@@ -65,10 +65,17 @@ private:
         // Folders on drives that the user has given up.
         std::set<ZString> lostFolders = {};
     };
+    struct RemovalResult {
+        // What stays because it may be the user's.
+        ZStringArray keptFiles = {};
+        // Folders that can't be reached or were emptied: their drives may be lost.
+        std::set<ZString> missingFolders = {};
+        // A removal that fails may have deleted a part.
+        bool hasDeleted = false;
+    };
     struct FailedRemoval {
         Removal removal;
         ZString error;
-        // Folders that can't be reached or were emptied: their drives may be lost.
         std::set<ZString> missingFolders;
     };
 
@@ -89,8 +96,7 @@ private:
     void TellOfFailedUpdates();
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
-    void OnUninstalled(
-        const ZString& error, bool hasDeleted, const ZStringArray& keptFiles, const std::set<ZString>& missingFolders);
+    void OnUninstalled(const ZString& error, const RemovalResult& result);
     void TellOfRemovals();
 
     ZInstallModel& m_model;
