@@ -430,7 +430,7 @@ TEST_F(InputTest, FingersClickAndTwoOfThemRightClick)
     EXPECT_FALSE(probe.IsPressed());
 }
 
-TEST_F(InputTest, TheSecondTapOfTwoIsNotMeantForAWindowThatTheFirstHasBrought)
+TEST_F(InputTest, QuickTapsAreNotMeantForAWindowThatTheFirstHasBrought)
 {
     auto& probe = Add<Probe>();
     ZControl box(nullptr, "Box");
@@ -440,9 +440,12 @@ TEST_F(InputTest, TheSecondTapOfTwoIsNotMeantForAWindowThatTheFirstHasBrought)
     probe.OnClick.AddHandler(this, [&] { box.ShowWindow(); });
     const int& clicks = Count(key.OnClick);
     Open();
-    for (int64_t finger : {7, 8, 9}) {
-        m_desktop.touch(Touch::TouchDown, finger, {110, 110});
-        m_desktop.touch(Touch::TouchUp, finger, {110, 110});
+    for (int64_t finger : {7, 8, 9, 10}) {
+        EXPECT_EQ(clicks, 0);
+        // The last is elsewhere.
+        const int x = finger == 10 ? 150 : 110;
+        m_desktop.touch(Touch::TouchDown, finger, {x, 110});
+        m_desktop.touch(Touch::TouchUp, finger, {x, 110});
         Tick();
         ZWindows::Get().AllowPresses();
     }

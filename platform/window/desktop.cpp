@@ -192,15 +192,14 @@ void Desktop::sendInput(WindowId id, Event event)
     pointerOfEvent.reset();
 }
 
-// The second of two quick presses isn't meant for a window that the first has brought there, nor does it take the
-// activation from one that the first has opened beside the pointer.
+// None of several quick presses at one place is meant for a window that an earlier one has brought there, nor does the
+// second take the activation from one that the first has opened beside the pointer.
 bool Desktop::isStray(RawEvent& press, WindowId target)
 {
     constexpr int FingerPixels = 16, MousePixels = 4;
     const int distance = press.type == Type::TouchDown ? int(FingerPixels * displayScale()) : MousePixels;
-    const auto first = pointer.firstOfTwo(press, target, backend->doubleClickMs(), distance);
-    press.isDoubleClick = first == target;
-    if (!first || (first == target && (!active || active == target)))
+    const WindowId first = pointer.firstOfSeries(press, target, backend->doubleClickMs(), distance);
+    if (first == target && (!press.isDoubleClick || !active || active == target))
         return false;
     // The window manager may have given the focus to what was clicked.
     activate(active);

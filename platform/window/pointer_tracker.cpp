@@ -69,21 +69,18 @@ std::optional<Point> PointerTracker::endDrag()
     return std::exchange(m_ignoresWarps, false) ? m_realPosition : m_position;
 }
 
-std::optional<WindowId> PointerTracker::firstOfTwo(RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels)
+WindowId PointerTracker::firstOfSeries(RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels)
 {
     const std::optional last = m_lastPress;
-    const bool isQuick = window && last && last->window && last->button == press.button
+    const bool isQuick = window && last && last->firstWindow && last->button == press.button
         && press.timeMs - last->timeMs <= mostMs && std::abs(press.position.x - last->position.x) <= mostPixels
         && std::abs(press.position.y - last->position.y) <= mostPixels;
+    const WindowId first = isQuick ? last->firstWindow : window;
     const bool isSecond = isQuick && !last->isSecond;
-    press.isRepeated = isQuick && last->window == window;
-    m_lastPress = {window, press.button, press.position, press.timeMs, isSecond};
-    if (!isSecond)
-        return {};
-    // The window doesn't get this press, so the next one begins a series.
-    if (!press.isRepeated)
-        m_lastPress.reset();
-    return last->window;
+    m_lastPress = {first, press.button, press.position, press.timeMs, isSecond};
+    press.isRepeated = isQuick && first == window;
+    press.isDoubleClick = press.isRepeated && isSecond;
+    return first;
 }
 
 }

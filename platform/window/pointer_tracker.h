@@ -21,8 +21,9 @@ public:
     // Ends the relative motion once no button is held; gives where the real pointer then belongs.
     std::optional<Point> endDrag();
 
-    // For the second of two quick presses at one place: the window that got the first. Sets isRepeated.
-    std::optional<WindowId> firstOfTwo(RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels);
+    // The window that got the first press of the quick series at one place to which this one belongs, or which it
+    // begins. Sets isRepeated and isDoubleClick.
+    WindowId firstOfSeries(RawEvent& press, WindowId window, uint32_t mostMs, int mostPixels);
 
     bool isRelative() const { return m_isRelative; }
     Point position() const { return m_position; }
@@ -30,7 +31,7 @@ public:
 
 private:
     struct Press {
-        WindowId window;
+        WindowId firstWindow; // got the first press of the series
         Button button;
         Point position;
         uint32_t timeMs;

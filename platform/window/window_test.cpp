@@ -92,6 +92,36 @@ TEST_F(Windows, TheSecondClickOfTwoNeitherActsInAWindowThatTheFirstHasOpenedNorL
     }
 }
 
+TEST_F(Windows, QuickClicksDoNotActInAWindowThatAnEarlierOneHasOpened)
+{
+    std::unique_ptr<Window> box;
+    int clicks = 0;
+    for (const int opener : {1, 2}) {
+        SCOPED_TRACE("opened by click " + std::to_string(opener));
+        clicks = 0;
+        onEvent = [&, opener](const std::string&, const Event& event) {
+            if (event.type == Type::ButtonUp && ++clicks == opener) {
+                box = open("box", {100, 100, 50, 50}, main.get());
+                box->activate();
+            }
+        };
+        desktop.doubleClick({110, 110});
+        desktop.clickAgain();
+        desktop.clickAgain();
+        pumped();
+        EXPECT_EQ(clicks, opener);
+
+        // Those that are meant: after the time of a double click, and elsewhere.
+        desktop.click({110, 110});
+        desktop.moveTo({120, 110});
+        desktop.clickAgain();
+        pumped();
+        EXPECT_EQ(clicks, opener + 2);
+        box = nullptr;
+        pumped();
+    }
+}
+
 TEST_F(Windows, APopupGetsTheKeysAndHearsOfAPressElsewhere)
 {
     const auto menu = open("menu", {150, 150, 50, 50}, main.get(), true);
