@@ -164,9 +164,12 @@ private:
         // Otherwise the files would go to the disk below, and vanish when the drive is back.
         if (recorded.IsAway() || !present.GetProblem().IsEmpty())
             throw ZException(DescribeOutOfReach(folder));
-        if (recorded.LacksMost(kind, m_job.earlierRecords))
-            throw ZException(DescribeMissing(folder)
-                + " If there is none, install the addon again: double-click \"Installed version\" on its tile first.");
+        if (recorded.LacksNeeded(kind, m_job.earlierRecords))
+            throw ZException(ZFormat(
+                "Files of the addon that the update needs are missing in the folder \"{0}\". If this is the right "
+                "drive, install the addon again: double-click \"Installed version\" on its tile first. Otherwise mount "
+                "the right one.",
+                folder));
     }
 
     void Extract(const ZXmlItem& index, const ZString& kind, bool mergesPresets = false)
@@ -190,11 +193,12 @@ private:
         // The drive may have gone during a question.
         CheckFolder(kind, present, recorded);
         ZFile::CreatePath(folder);
-        ZAddonFolder installed = {kind, present};
+        ZAddonFolder installed = {kind, present, m_record.GetDrive(present)};
         const size_t answers = m_updated.size();
         const ZXmlItem chosen = ChooseItems(index, recorded, installed, mergesPresets);
-        // After a question another drive may be there, with files of the user's. The answer stands.
-        if (m_updated.size() > answers)
+        // Another drive may be there by now, with files of the user's. Where nobody can tell, a question gives him the
+        // time to exchange them. The answer stands.
+        if (m_updated.size() > answers || m_record.GetDrive(present) != installed.drive)
             return Extract(index, kind, mergesPresets);
         // The drive may have gone meanwhile.
         CheckFolder(kind, present, recorded);

@@ -23,8 +23,8 @@ struct ZAddonJob {
     bool isInCatalogue = false;
     // The file has just been checked against its MD5 list.
     bool isVerified = false;
-    // The records of the files that an update needs. When most of what they list is missing, the installation fails:
-    // nobody can use the update alone.
+    // The records of the files that an update needs, in their order. When most of what they list is missing, the
+    // installation fails: nobody can use the update alone.
     ZStringArray earlierRecords = {};
     // What the addon's earlier files have left.
     ZKeptFiles keptFiles = {};

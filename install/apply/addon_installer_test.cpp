@@ -585,8 +585,8 @@ TEST_F(AddonInstallerTest, OnlyTheUserKnowsWhetherADriveIsLost)
         ZFile::Copy(Save("mine", "mine"), mine);
         for (const bool isLost : {false, true}) {
             ZStringArray asked;
-            const auto answer = [&](const ZString& folder) {
-                asked.push_back(folder);
+            const auto answer = [&](const ZMissingFolder& folder) {
+                asked.push_back(folder.path);
                 return isLost;
             };
             const std::string error
@@ -623,8 +623,8 @@ TEST_F(AddonInstallerTest, ANewInstallationElsewhereDoesNotForgetAnExchangedDriv
     std::set<ZString> asked;
     const auto uninstall = [&] {
         asked.clear();
-        const auto isLost = [&](const ZString& folder) {
-            asked.insert(folder);
+        const auto isLost = [&](const ZMissingFolder& folder) {
+            asked.insert(folder.path);
             return false;
         };
         return GetFailure(
@@ -660,6 +660,183 @@ TEST_F(AddonInstallerTest, ANewInstallationElsewhereDoesNotForgetAnExchangedDriv
     for (const ZString& folder : {drive, away})
         if (ZFile::Exists(folder))
             ZFile::DeleteFolder(folder);
+}
+
+namespace {
+
+// Plays drives that take turns in one place.
+class DriveTest : public AddonInstallerTest {
+protected:
+    void SetUp() override
+    {
+        AddonInstallerTest::SetUp();
+        target.sampleRoot = m_place;
+        target.findDrive = [this](const ZString& folder) {
+            const auto drive = m_mounted.find(folder);
+            return drive == m_mounted.end() ? ZString() : "01234567-89ab-cdef-0123-456789abcde" + drive->second;
+        };
+        Mount("A");
+    }
+    void TearDown() override
+    {
+        Mount("");
+        for (const char* drive : {"", "A", "B"})
+            if (ZFile::Exists(m_place + drive))
+                ZFile::DeleteFolder(m_place + drive);
+        AddonInstallerTest::TearDown();
+    }
+
+    void Mount(const char* drive)
+    {
+        if (ZFile::Exists(m_place))
+            ZFile::Rename(m_place, m_place + m_mounted[m_place]);
+        m_mounted[m_place] = drive;
+        if (ZFile::Exists(m_place + drive))
+            ZFile::Rename(m_place + drive, m_place);
+        else
+            ZFile::CreatePath(m_place);
+    }
+    std::string InstallVersion(int version)
+    {
+        ZAddonJob job = {.name = "Addon"};
+        for (int i = 1; i < version; ++i)
+            job.earlierRecords.push_back(GetRecord(ZString::FromInt(i) + ".zproduct"));
+        ZXmlItem index("product");
+        ZXmlItem& samples = index.AddSubItem("Samples");
+        version == 1 ? AddFiles(samples, {"1.wav", "2.wav", "licence"}) : AddFiles(samples, {"1.wav", "licence"});
+        samples.GetSubItem("file").SetAttribute("content", ZString::FromUtf8(std::string(size_t(version), 'x')));
+        job.path = Pack(ZString::FromInt(version) + ".zproduct", index);
+        return GetFailure([&] { InstallAddon(job, target, dialogs, progress); });
+    }
+    // Gives the drives that it asks for.
+    std::string Uninstall(bool isLost = false)
+    {
+        ZAddonRemovalJob job;
+        for (const ZAddonSummary& record : FindAddonRecords())
+            job.records.push_back(record.path);
+        std::set<ZString> asked;
+        job.isLost = [&](const ZMissingFolder& folder) {
+            EXPECT_EQ(folder.path, m_place);
+            asked.insert(folder.drive.Mid(35));
+            return isLost;
+        };
+        const std::string error = GetFailure([&] { keptFiles = UninstallAddon(job, target, progress); });
+        EXPECT_EQ(error.empty(), isLost || asked.empty()) << error;
+        return Join({asked.begin(), asked.end()}, u"").ToUtf8();
+    }
+
+    // On another disk than the home folder.
+    const ZString m_place = "/dev/shm/samples" + ZString::FromInt(getpid());
+    std::map<ZString, ZString> m_mounted;
+};
+
+}
+
+TEST_F(DriveTest, TwoMayHaveTheSameAddon)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    Mount("B");
+    EXPECT_NE(InstallVersion(2), "");
+    for (const int version : {1, 2})
+        EXPECT_EQ(InstallVersion(version), "");
+    Mount("A");
+    // This one lacks the second version.
+    EXPECT_NE(InstallVersion(3), "");
+    EXPECT_EQ(Load(m_place + "/1.wav"), "x");
+    EXPECT_EQ(Uninstall(), "B");
+    EXPECT_EQ(List(m_place), "");
+    Mount("B");
+    EXPECT_EQ(List(m_place) + '=' + Load(m_place + "/1.wav"), "1.wav;2.wav;licence=xx");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(List(m_place), "");
+}
+
+TEST_F(DriveTest, OneMayBeACopyOfTheOther)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::CopyFolder(m_place, m_place + "B");
+    EXPECT_EQ(InstallVersion(2), "");
+    Mount("B");
+    // The copy lacks the second version.
+    EXPECT_NE(InstallVersion(3), "");
+    for (const int version : {1, 2, 3})
+        EXPECT_EQ(InstallVersion(version), "");
+    EXPECT_EQ(Load(m_place + "/1.wav"), "xxx");
+    EXPECT_EQ(Uninstall(true), "A");
+    EXPECT_EQ(List(m_place), "");
+
+    // The user goes on with a copy that has all.
+    for (const int version : {1, 2})
+        EXPECT_EQ(InstallVersion(version), "");
+    ZFile::DeleteFolder(m_place + "A");
+    ZFile::CopyFolder(m_place, m_place + "A");
+    Mount("A");
+    EXPECT_EQ(InstallVersion(3), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(List(m_place), "");
+}
+
+TEST_F(DriveTest, OneMayBeMountedAtAnotherPlace)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    ZXmlItem record = LoadCheckedFromFile(GetRecord("1.zproduct"));
+    record.GetSubItem("Samples").SetAttribute("folder", "/no drive" + m_place.Mid(ZString("/dev/shm").Length()));
+    record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+    SaveXmlToFile(record, GetRecord("1.zproduct"));
+    EXPECT_EQ(InstallVersion(2), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Join(keptFiles, u";"), "");
+    EXPECT_EQ(List(m_place), "");
+}
+
+TEST_F(DriveTest, TheirPlaceMayHaveSeveralNames)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    Mount("B");
+    target.sampleRoot = Path("link");
+    m_mounted[target.sampleRoot] = "B";
+    platform::testing::MakeLink(m_place.ToUtf8().c_str(), target.sampleRoot.ToUtf8().c_str());
+    for (const int version : {1, 2})
+        EXPECT_EQ(InstallVersion(version), "");
+}
+
+TEST_F(DriveTest, OneMayStayWithoutTheSoundsThatAreUsed)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::CopyFolder(m_place, Path("copies"));
+    Mount("B");
+    EXPECT_EQ(RecordAddonFiles(m_place, target).size(), 3u);
+    target.sampleRoot = Path("copies");
+    EXPECT_EQ(InstallVersion(2), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(List(Path("copies")), "");
+    // They are still on the drive that isn't there.
+    EXPECT_EQ(Join(keptFiles, u";"), m_place);
+}
+
+TEST_F(DriveTest, AnEarlierProgramsRecordIsForNoOther)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    StripRecord(GetRecord("1.zproduct"), {"drive"}, 0);
+    Mount("B");
+    EXPECT_EQ(InstallVersion(1), "");
+    Mount("A");
+    EXPECT_EQ(Uninstall(), "B");
+    EXPECT_EQ(List(m_place), "");
+    Mount("B");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(List(m_place), "");
+}
+
+TEST_F(DriveTest, AnEarlierProgramsFilesMayBeGone)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    StripRecord(GetRecord("1.zproduct"), {"drive"}, 0);
+    for (const char* name : {"/1.wav", "/2.wav", "/licence"})
+        ZFile::Delete(m_place + name);
+    EXPECT_EQ(Uninstall(true), "");
+    EXPECT_EQ(List(m_place), "");
+    EXPECT_TRUE(FindAddonRecords().empty());
 }
 
 TEST_F(AddonInstallerTest, AnEarlierProgramsRecordOutlastsAnExchangedDrive)

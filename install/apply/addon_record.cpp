@@ -18,6 +18,7 @@ using Whereabouts = ZAddonFolder::Whereabouts;
 // The names of the entries in the file, by their kinds.
 static constexpr const char* EntryNames[] = {"file", "found", "dir"};
 static constexpr const char* Borrowed = "borrowed";
+static constexpr const char* Drive = "drive";
 
 ZString GetInstallLogPath()
 {
@@ -46,12 +47,22 @@ static bool IsFile(const ZAddonEntry& entry)
     return entry.kind == ZAddonEntry::Kind::File;
 }
 
-// There is one for each kind and place.
-template <class Folders> static auto FindFolder(Folders& folders, const ZString& kind, const ZString& path)
+static bool IsFor(const ZAddonFolder& folder, const ZString& kind, const ZString& path)
+{
+    return folder.kind == kind && folder.place && folder.place->GetPath() == path;
+}
+
+// There is one for each kind and place, and for each drive that had the place. Gives that of the mounted one.
+template <class Folders> static auto FindMounted(Folders& folders, const ZString& kind, const ZString& path)
 {
     const auto folder = std::ranges::find_if(
-        folders, [&](const ZAddonFolder& f) { return f.kind == kind && f.place && f.place->GetPath() == path; });
+        folders, [&](const ZAddonFolder& f) { return f.whereabouts == Whereabouts::Here && IsFor(f, kind, path); });
     return folder == folders.end() ? nullptr : &*folder;
+}
+
+ZString FindDrive(const ZString& folder)
+{
+    return ZString::FromUtf8(platform::GetDriveId(ToSystemPath(folder)));
 }
 
 ZString ZAddonFolder::Locate(const ZAddonEntry& entry) const
@@ -61,14 +72,20 @@ ZString ZAddonFolder::Locate(const ZAddonEntry& entry) const
 
 bool ZAddonFolder::HasOtherPresent() const
 {
-    return place && present && place->GetPath() != present->GetPath();
+    return place && present && place->GetPath() != present->GetPath()
+        && !ZFile::IsSame(place->GetPath(), present->GetPath());
+}
+
+bool ZAddonFolder::HasFiles() const
+{
+    return std::ranges::any_of(entries, IsFile);
 }
 
 // --- Loading ---
 
 ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target)
     : path(recordPath)
-    , m_sampleRoot(target.sampleRoot)
+    , m_target(target)
 {
     ZXmlItem tree;
     try {
@@ -83,9 +100,10 @@ ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target
     platform::GetStatus(ToSystemPath(path), status);
     for (const ZXmlItem& list : tree)
         ReadFolder(list, status.writeTime);
+    FindDrives();
     FollowMovedFiles();
     for (ZAddonFolder& folder : folders) {
-        if (folder.whereabouts == Whereabouts::Away && IsReplaced(folder))
+        if (folder.whereabouts != Whereabouts::Here && IsReplaced(folder))
             folder.whereabouts = Whereabouts::Replaced;
         // The oldest records lack the sizes, too, by which copies are known.
         for (ZAddonEntry& entry : folder.entries)
@@ -95,6 +113,13 @@ ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target
     }
 }
 
+// As seen from its mount point. Empty for a link that leads there.
+static ZString GetPathOnDrive(const ZRecordedFolder& folder)
+{
+    const ZString mountPoint = folder.GetMountPoint() + u'/';
+    return folder.GetPath().StartsWith(mountPoint) ? folder.GetPath().Mid(mountPoint.Length()) : ZString();
+}
+
 void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
 {
     std::optional<ZRecordedFolder> place;
@@ -102,7 +127,16 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
         // Older records don't name it: the present one is the best guess.
         place = list.HasAttribute("folder") ? ZRecordedFolder(list, "folder") : GetPresentFolder(list.GetName());
     });
-    ZAddonFolder& folder = GetFolder(list.GetName(), place);
+    const ZString drive = list.GetAttributeText(Drive);
+    if (FindWhereabouts({list.GetName(), place, drive}) != Whereabouts::Here && !drive.IsEmpty())
+        Attempt("Find drive", [&] {
+            // It may be mounted at another place by now.
+            const ZRecordedFolder present = GetPresentFolder(list.GetName());
+            const ZString pathOnDrive = GetPathOnDrive(present);
+            if (!pathOnDrive.IsEmpty() && pathOnDrive == GetPathOnDrive(*place) && GetDrive(present) == drive)
+                place = present;
+        });
+    ZAddonFolder& folder = GetFolder(list.GetName(), place, drive);
     for (const ZXmlItem& item : list) {
         const auto name = std::ranges::find_if(
             EntryNames, [&](const char* name) { return EqualNoCaseFolded(item.GetName(), ZString(name)); });
@@ -126,20 +160,71 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
 ZRecordedFolder ZAddonRecord::GetPresentFolder(const ZString& kind) const
 {
     const auto isNamed = [&](std::u16string_view name) { return EqualNoCaseFolded(kind, name); };
-    const ZString path = isNamed(u"Samples") ? m_sampleRoot
+    const ZString path = isNamed(u"Samples") ? m_target.sampleRoot
         : isNamed(u"Thrumwell")              ? GetThrumwellFactoryPath()
         : isNamed(u"Devices") ? GetProductDevicesPath(product.IsEmpty() ? ZString("ZTonewright") : product)
                               : GetProductDevicesPath(kind);
     return FindSharedFolder(path);
 }
 
-ZAddonFolder& ZAddonRecord::GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place)
+ZString ZAddonRecord::GetDrive(const ZRecordedFolder& place) const
 {
-    if (ZAddonFolder* folder = place ? FindFolder(folders, kind, place->GetPath()) : nullptr)
-        return *folder;
-    ZAddonFolder& folder = folders.emplace_back(ZAddonFolder{kind, place});
-    if (place && place->GetProblem().IsEmpty())
+    return place.IsOnHomeDrive() ? ZString() : m_target.findDrive(place.GetPath());
+}
+
+Whereabouts ZAddonRecord::FindWhereabouts(const ZAddonFolder& folder) const
+{
+    if (!folder.place || !folder.place->GetProblem().IsEmpty())
+        return Whereabouts::Away;
+    const bool isOnHomeDrive = folder.drive.IsEmpty() && folder.place->IsOnHomeDrive();
+    const ZString mounted = isOnHomeDrive ? ZString() : m_target.findDrive(folder.place->GetPath());
+    return mounted.IsEmpty() || mounted == folder.drive ? Whereabouts::Here : Whereabouts::Exchanged;
+}
+
+// Whether the mounted drive is the folder's, or a copy of it, by the files that are there.
+static bool HasFilesOf(const ZAddonFolder& folder)
+{
+    const auto isThere = [&](const ZAddonEntry& entry) { return IsFile(entry) && !IsGone(folder.Locate(entry)); };
+    const auto isMost = [&](int64_t count) { return count > std::ranges::count_if(folder.entries, IsFile) / 2; };
+    // Earlier programs didn't name the drive. One file of the recorded time is enough.
+    if (folder.drive.IsEmpty())
+        return isMost(std::ranges::count_if(folder.entries, isThere))
+            || std::ranges::any_of(folder.entries, [&](const ZAddonEntry& entry) {
+                   return isThere(entry) && entry.mark.size && entry.mark.MatchesStatus(folder.Locate(entry));
+               });
+    // One of another size is another version.
+    const auto hasSize = [&](const ZAddonEntry& entry) {
+        return isThere(entry) && (!entry.mark.IsKnown() || ZFile::GetSize(folder.Locate(entry)) == entry.mark.size);
+    };
+    return isMost(std::ranges::count_if(folder.entries, hasSize))
+        && std::ranges::any_of(folder.entries,
+            [&](const ZAddonEntry& entry) { return isThere(entry) && entry.mark.Matches(folder.Locate(entry)); });
+}
+
+// Who replaces a drive goes on with copies in the same place, and earlier programs didn't name the drive. So a list
+// that isn't for the mounted one may be, unless that has its own.
+void ZAddonRecord::FindDrives()
+{
+    for (ZAddonFolder& folder : folders) {
+        if (folder.whereabouts != Whereabouts::Exchanged || FindMounted(folders, folder.kind, folder.place->GetPath()))
+            continue;
+        if (!folder.HasOtherPresent() && HasFilesOf(folder)) {
+            folder.drive = GetDrive(*folder.place);
+            isChanged = true;
+        } else if (!folder.drive.IsEmpty())
+            continue;
         folder.whereabouts = Whereabouts::Here;
+    }
+}
+
+ZAddonFolder& ZAddonRecord::GetFolder(
+    const ZString& kind, const std::optional<ZRecordedFolder>& place, const ZString& drive)
+{
+    for (ZAddonFolder& folder : folders)
+        if (place && IsFor(folder, kind, place->GetPath()) && folder.drive == drive)
+            return folder;
+    ZAddonFolder& folder = folders.emplace_back(ZAddonFolder{kind, place, drive});
+    folder.whereabouts = FindWhereabouts(folder);
     Attempt("Find folder", [&] { folder.present = GetPresentFolder(kind); });
     return folder;
 }
@@ -153,15 +238,16 @@ void ZAddonRecord::FollowMovedFiles()
             continue;
         // Another drive may be mounted in the place of the one that still has them. What has been installed anew since
         // then has not moved.
-        const bool mayBeExchanged = former.whereabouts == Whereabouts::Here && !former.place->IsOnHomeDrive();
+        const bool mayBeExchanged = former.whereabouts != Whereabouts::Away && !former.place->IsOnHomeDrive();
         std::set<ZString> installedAnew;
-        if (const ZAddonFolder* now = FindFolder(folders, former.kind, former.present->GetPath());
+        if (const ZAddonFolder* now = FindMounted(folders, former.kind, former.present->GetPath());
             now && mayBeExchanged)
             for (const ZAddonEntry& entry : now->entries)
                 if (!entry.mark.digest.IsEmpty())
                     installedAnew.insert(entry.path);
         const auto moved = std::ranges::stable_partition(former.entries, [&](const ZAddonEntry& entry) {
-            return !IsFile(entry) || installedAnew.contains(entry.path) || !IsGone(former.Locate(entry));
+            return !IsFile(entry) || installedAnew.contains(entry.path)
+                || (former.whereabouts != Whereabouts::Exchanged && !IsGone(former.Locate(entry)));
         });
         const auto locateNow
             = [&](const ZAddonEntry& entry) { return JoinUntrustedPath(former.present->GetPath(), entry.path); };
@@ -175,9 +261,10 @@ void ZAddonRecord::FollowMovedFiles()
         };
         if (mayBeExchanged && (count <= std::ranges::ssize(moved) / 2 || std::ranges::none_of(moved, isSame)))
             continue;
-        ZAddonFolder& now = GetFolder(former.kind, former.present);
+        ZAddonFolder* listed = FindMounted(folders, former.kind, former.present->GetPath());
+        ZAddonFolder& now = listed ? *listed : GetFolder(former.kind, former.present, GetDrive(*former.present));
         const size_t countBefore = now.entries.size();
-        if (former.whereabouts == Whereabouts::Away) {
+        if (former.whereabouts != Whereabouts::Here) {
             // What is on a drive that is away stays on record, and may have been copied, at several times.
             std::set<ZString> known;
             for (const ZAddonEntry& entry : now.entries)
@@ -200,8 +287,8 @@ void ZAddonRecord::FollowMovedFiles()
 bool ZAddonRecord::IsReplaced(const ZAddonFolder& folder) const
 {
     const ZAddonFolder* now
-        = folder.HasOtherPresent() ? FindFolder(folders, folder.kind, folder.present->GetPath()) : nullptr;
-    if (!now || now->whereabouts != Whereabouts::Here)
+        = folder.HasOtherPresent() ? FindMounted(folders, folder.kind, folder.present->GetPath()) : nullptr;
+    if (!now)
         return false;
     // One alone may be a licence that other addons have brought there, too.
     const auto isThere = [&](const ZAddonEntry& entry) { return IsFile(entry) && !IsGone(now->Locate(entry)); };
@@ -219,7 +306,7 @@ void ZAddonRecord::Add(const ZAddonFolder& installed, bool isComplete)
     std::map<ZString, const ZFileMark*> marks;
     for (const ZAddonEntry& entry : installed.entries)
         marks[entry.path] = &entry.mark;
-    ZAddonFolder& folder = GetFolder(installed.kind, installed.place);
+    ZAddonFolder& folder = GetFolder(installed.kind, installed.place, installed.drive);
     folder.place = installed.place;
     std::erase_if(folder.entries, [&](const ZAddonEntry& entry) {
         const auto mark = marks.find(entry.path);
@@ -254,6 +341,8 @@ void ZAddonRecord::Save() const
         ZXmlItem& list = record.AddSubItem(folder.kind);
         if (folder.place)
             folder.place->Store(list, "folder");
+        if (!folder.drive.IsEmpty())
+            list.SetAttribute(Drive, folder.drive);
         for (const ZAddonEntry& entry : folder.entries) {
             ZXmlItem& item = list.AddSubItem(EntryNames[int(entry.kind)]);
             item.SetAttribute("path", entry.path);
@@ -279,11 +368,12 @@ ZAddonFiles::ZAddonFiles(const ZString& folder, const ZAddonTarget& target, cons
                 continue;
             // The folder may be on record by another name, such as that of a link.
             const bool isSame = listed.place->GetPath() == folder || ZFile::IsSame(listed.place->GetPath(), folder);
-            m_isAway |= isSame && listed.whereabouts != Whereabouts::Here;
+            const bool isOnOtherDrive = listed.whereabouts == Whereabouts::Exchanged;
+            m_isAway |= isSame && listed.whereabouts != Whereabouts::Here && !isOnOtherDrive;
             for (ZAddonEntry& entry : listed.entries)
                 if (IsFile(entry)) {
                     const ZString path = JoinUntrustedPath(folder, entry.path);
-                    m_files.emplace(isSame ? path : listed.Locate(entry), File{entry, record});
+                    m_files.emplace(isSame ? path : listed.Locate(entry), File{entry, record, isOnOtherDrive});
                     if (!isSame)
                         m_elsewhere.emplace(path, File{entry, record});
                 }
@@ -297,7 +387,8 @@ std::vector<const ZAddonFiles::File*> ZAddonFiles::Find(const ZString& path) con
     // On some disks, names that differ only in case are one file.
     const auto [first, last] = m_files.equal_range(path);
     for (auto file = first; file != last; ++file)
-        if (file->first == path || ZFile::IsSame(file->first, path))
+        if ((file->first == path || ZFile::IsSame(file->first, path))
+            && (!file->second.isOnOtherDrive || file->second.entry.mark.Matches(path)))
             found.push_back(&file->second);
     return found;
 }
@@ -306,20 +397,27 @@ std::set<ZString> ZAddonFiles::List() const
 {
     std::set<ZString> files;
     for (const auto& [path, file] : m_files)
-        if (path.StartsWith(m_folder + u'/') && (m_isAway || !IsGone(path)))
+        if (path.StartsWith(m_folder + u'/') && (m_isAway || file.isOnOtherDrive || !IsGone(path)))
             files.insert(path.Mid(m_folder.Length() + 1));
     return files;
 }
 
-bool ZAddonFiles::LacksMost(const ZString& kind, const ZStringArray& records) const
+bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) const
 {
     ZAddonEntries ofKind, all;
-    for (const ZAddonRecord& record : m_records) {
-        if (std::ranges::find(records, record.path) == records.end())
+    bool hasAny = false, hasLast = false;
+    for (const ZString& path : records) {
+        const auto record = std::ranges::find(m_records, path, &ZAddonRecord::path);
+        if (record == m_records.end())
             continue;
-        for (const ZAddonFolder& folder : record.folders) {
+        bool isListed = false, isHere = false;
+        for (const ZAddonFolder& folder : record->folders) {
             if (!folder.present)
                 continue;
+            if (folder.kind == kind && folder.HasFiles()) {
+                isListed = true;
+                isHere |= folder.whereabouts != Whereabouts::Exchanged;
+            }
             for (const ZAddonEntry& entry : folder.entries) {
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
                 all.emplace(path, &entry);
@@ -327,7 +425,12 @@ bool ZAddonFiles::LacksMost(const ZString& kind, const ZStringArray& records) co
                     ofKind.emplace(path, &entry);
             }
         }
+        hasAny |= isHere;
+        hasLast = isListed ? isHere : hasLast;
     }
+    // The last one went to another drive.
+    if (hasAny && !hasLast)
+        return true;
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
     return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));
 }
@@ -345,7 +448,7 @@ bool ZAddonFiles::IsCopyOf(const ZString& addon, const ZString& path) const
     bool isCopy = false;
     const auto [first, last] = m_elsewhere.equal_range(path);
     for (auto file = first; file != last; ++file) {
-        const auto& [entry, record] = file->second;
+        const auto& [entry, record, isOnOtherDrive] = file->second;
         // Without a size, it may be any file of that name.
         if (!entry.mark.IsKnown() || !entry.mark.Matches(path))
             continue;
@@ -368,6 +471,8 @@ ZString ZAddonFiles::FindOtherAddon(const ZString& path, const ZAddonRecord& rec
 void ZAddonFiles::UpdateMark(const ZString& path, const ZFileMark& mark)
 {
     for (const File* file : Find(path)) {
+        if (file->isOnOtherDrive)
+            continue;
         file->entry.mark = mark;
         file->record.isChanged = true;
     }
@@ -403,13 +508,6 @@ bool AreMostMissing(const ZAddonEntries& entries)
             missing.insert(path);
     }
     return missing.size() > present.size() || (present.empty() && !unfinished.empty());
-}
-
-ZString DescribeMissing(const ZString& folder)
-{
-    return ZFormat("Most of the addon's files are missing in the folder \"{0}\". If another drive is mounted there, "
-                   "mount the right one.",
-        folder);
 }
 
 std::vector<ZAddonSummary> FindAddonRecords()

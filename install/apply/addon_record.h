@@ -14,10 +14,15 @@ class ZXmlItem;
 // The folder with the record of each installed addon.
 ZString GetInstallLogPath();
 
+// The identity of the drive with the folder; empty when the system doesn't know it.
+ZString FindDrive(const ZString& folder);
+
 struct ZAddonTarget {
     // The user's folder for samples. When it is empty the user is asked for one, which is passed to saveSampleRoot.
     ZString sampleRoot;
     std::function<void(const ZString& folder)> saveSampleRoot;
+    // Tests play drives.
+    std::function<ZString(const ZString& folder)> findDrive = FindDrive;
 };
 
 struct ZAddonEntry {
@@ -36,16 +41,20 @@ struct ZAddonEntry {
 // What a record lists for one folder. While an update replaces a file, there may be several entries for it.
 struct ZAddonFolder {
     // Here also means that the user has deleted them. Away: their drive is, or nobody knows the folder any more.
-    // Replaced: their drive is away, but the present folder has most of them.
-    enum class Whereabouts { Here, Away, Replaced };
+    // Exchanged: another drive is mounted in the place of theirs. Replaced: their drive isn't there, but the present
+    // folder has most of them.
+    enum class Whereabouts { Here, Away, Exchanged, Replaced };
 
     ZString Locate(const ZAddonEntry& entry) const;
     // The user has chosen another folder since.
     bool HasOtherPresent() const;
+    bool HasFiles() const;
 
     // What goes there: "Samples", "Thrumwell" for drums, "Devices", or the name of the product whose devices they are.
     ZString kind;
     std::optional<ZRecordedFolder> place;
+    // The drive that the place was on, by its identity. Empty: unknown, or the drive of the home folder.
+    ZString drive = {};
     // Where such files go now, if that is known.
     std::optional<ZRecordedFolder> present = {};
     Whereabouts whereabouts = Whereabouts::Away;
@@ -64,6 +73,8 @@ public:
     int32_t CountFiles() const;
     // Where files of the kind go now. Throws when nobody knows.
     ZRecordedFolder GetPresentFolder(const ZString& kind) const;
+    // What tells the folder's drive from another one in its place, as ZAddonFolder keeps it.
+    ZString GetDrive(const ZRecordedFolder& place) const;
 
     // Takes what an installation brings. What earlier ones have put elsewhere, or in addition, stays on record. Until
     // the new files are complete, so do the marks of those that they replace: each may still be there.
@@ -76,18 +87,20 @@ public:
     ZString name;
     // The instrument that the addon is for; empty for a pack of drums.
     ZString product;
-    // One for each kind and place.
+    // One for each kind, place and drive.
     std::deque<ZAddonFolder> folders;
     // The record knows more than its file.
     bool isChanged = false;
 
 private:
     void ReadFolder(const ZXmlItem& list, int64_t writeTime);
-    ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place);
+    ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place, const ZString& drive);
+    ZAddonFolder::Whereabouts FindWhereabouts(const ZAddonFolder& folder) const;
+    void FindDrives();
     void FollowMovedFiles();
     bool IsReplaced(const ZAddonFolder& folder) const;
 
-    ZString m_sampleRoot;
+    ZAddonTarget m_target;
 };
 
 // What addons have put into a folder, by all records but those. Any other file belongs to the user.
@@ -100,11 +113,12 @@ public:
 
     // The drive of the folder is away.
     bool IsAway() const { return m_isAway; }
-    // Those that are there, or may be while the drive is away, as seen from the folder.
+    // Those that are there, or may be on a drive that isn't, as seen from the folder.
     std::set<ZString> List() const;
-    // Whether most of what these records list for that kind of files is missing where such files go now. Of instruments
-    // that counts only when most of the sounds are missing, too: the user may have deleted what he has no use for.
-    bool LacksMost(const ZString& kind, const ZStringArray& records) const;
+    // Whether most of what these records list for that kind of files is missing where such files go now, or only the
+    // last of them went to another drive. Of instruments that counts only when most of the sounds are missing, too: the
+    // user may have deleted what he has no use for.
+    bool LacksNeeded(const ZString& kind, const ZStringArray& records) const;
     bool Contains(const ZString& path) const { return !Find(path).empty(); }
     // The mark of a file that is still what an addon has put there; null for the user's.
     const ZFileMark* FindInstalled(const ZString& path) const;
@@ -123,6 +137,8 @@ private:
     struct File {
         ZAddonEntry& entry;
         ZAddonRecord& record;
+        // Another drive is mounted in the place of its own. There, only a copy counts.
+        bool isOnOtherDrive = false;
     };
     using FileMap = std::multimap<ZString, File, ZNameLess>;
 
@@ -144,8 +160,6 @@ std::set<ZString> RecordAddonFiles(const ZString& folder, const ZAddonTarget& ta
 using ZAddonEntries = std::multimap<ZString, const ZAddonEntry*>;
 // Whether most of the files are missing: somebody has deleted them, or another drive is mounted in the place of theirs.
 bool AreMostMissing(const ZAddonEntries& entries);
-// What to tell the user then.
-ZString DescribeMissing(const ZString& folder);
 
 // What the beginning of a record tells.
 struct ZAddonSummary {

@@ -10,6 +10,13 @@
 
 using Whereabouts = ZAddonFolder::Whereabouts;
 
+static ZString DescribeMissing(const ZString& folder)
+{
+    return ZFormat("Files of the addon are missing in the folder \"{0}\". If they are on another drive, mount the "
+                   "right one.",
+        folder);
+}
+
 namespace {
 
 class AddonRemoval {
@@ -42,15 +49,17 @@ public:
                 if (folder.whereabouts == Whereabouts::Replaced) {
                     // Nobody may ever bring back the former drive. If somebody does, it may still have them.
                     lostFolders.insert(folder.place->GetPath());
-                    folder.entries.clear();
                 } else if (!folder.place) {
                     m_failures.insert("The folder of the files is not known any more.");
-                } else if (folder.whereabouts == Whereabouts::Away) {
-                    if (IsLost(folder.place->GetPath(), DescribeOutOfReach(folder.place->GetPath())))
+                } else if (const ZString& path = folder.place->GetPath(); folder.whereabouts == Whereabouts::Away) {
+                    if (IsLost({path, folder.drive}, DescribeOutOfReach(path)))
                         folder.entries.clear();
-                } else if (!m_emptiedFolders.contains(folder.place->GetPath())
-                    || IsLost(folder.place->GetPath(), DescribeMissing(folder.place->GetPath()))) {
-                    RemoveFiles(folder);
+                } else {
+                    const bool mayBeLost = folder.whereabouts == Whereabouts::Exchanged
+                        ? folder.HasFiles()
+                        : m_emptiedFolders.contains(path);
+                    if (!mayBeLost || IsLost({path, folder.drive}, DescribeMissing(path)))
+                        RemoveFiles(folder);
                 }
             }
         }
@@ -87,7 +96,7 @@ private:
     }
 
     // Otherwise the removal fails with the problem.
-    bool IsLost(const ZString& folder, const ZString& problem)
+    bool IsLost(const ZMissingFolder& folder, const ZString& problem)
     {
         if (m_job.isLost && m_job.isLost(folder))
             return true;
@@ -162,7 +171,7 @@ private:
         if (IsGone(path)) {
             const ZString deadLink = FindDeadLink(path);
             const ZString& place = deadLink.IsEmpty() ? awayFolder : deadLink;
-            return place.IsEmpty() || IsLost(place, DescribeOutOfReach(place));
+            return place.IsEmpty() || IsLost({place}, DescribeOutOfReach(place));
         }
         if (!mark.Matches(path)) {
             // Another of its marks may still remove it.

@@ -1,14 +1,23 @@
 #pragma once
 #include "install/apply/addon_record.h"
 #include "install/download/progress.h"
+#include <compare>
+
+// Where files of an addon should be.
+struct ZMissingFolder {
+    ZString path;
+    // The identity of their drive, if it is known: several may have taken turns there.
+    ZString drive = {};
+
+    auto operator<=>(const ZMissingFolder&) const = default;
+};
 
 struct ZAddonRemovalJob {
     // The paths of all records of the addon. After a failed update, a file may be on the disk as any of them knows it.
     ZStringArray records;
-    // Asked for each folder that can't be reached, or that lacks most of the files although its drive may only have
-    // been exchanged: whether its drive is lost for good, and with it the files that are missing. Without an answer it
-    // isn't.
-    std::function<bool(const ZString& folder)> isLost = {};
+    // Asked for each folder that can't be reached, or whose files may be on another drive than the one that is mounted
+    // there: whether their drive is lost for good, and with it the files that are missing. Without an answer it isn't.
+    std::function<bool(const ZMissingFolder& folder)> isLost = {};
     // Called after each file that has been deleted: a removal that fails may have deleted some.
     std::function<void()> onDeleted = {};
     // The removal's share of the progress bar.

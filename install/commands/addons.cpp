@@ -134,16 +134,20 @@ void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder),
     // Of settings that can't be read the folder is unknown, and can be chosen anew.
     Attempt("Get folder", [&] { former = get(); });
     std::set<ZString> sounds;
+    const auto isMissingIn = [](const ZString& folder) {
+        return [folder](const ZString& path) { return IsGone(JoinUntrustedPath(folder, path)); };
+    };
     bool isAway = false;
     if (former.StartsWith(u"/"))
         Attempt("Find sounds", [&] {
             sounds = RecordAddonFiles(former, GetTarget());
-            isAway = !FindSharedFolder(former).GetProblem().IsEmpty();
+            // Another drive may be mounted in the place.
+            isAway
+                = !FindSharedFolder(former).GetProblem().IsEmpty() || std::ranges::all_of(sounds, isMissingIn(former));
         });
     set(folder);
     const ZString present = get();
-    const auto isMissing = [&](const ZString& path) { return IsGone(JoinUntrustedPath(present, path)); };
-    if (former != present && std::ranges::any_of(sounds, isMissing))
+    if (former != present && std::ranges::any_of(sounds, isMissingIn(present)))
         m_services.dialogs.Inform(EscapeXmlText(ZFormat(
             "The sounds of your addons are still in \"{0}\"{1}, and instruments now look for them in \"{2}\". Move "
             "them there, or install the addons again: double-click \"Installed version\" on their tiles first.",
@@ -341,13 +345,17 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     if (addon)
         addon->SetActivity(Activity::Installing);
     const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
+    const auto getVersion = [&](const ZString& record) {
+        // Named like its file.
+        const File earlier = Identify(GetFileTitle(record));
+        return earlier.addon == addon ? earlier.version : INT32_MAX;
+    };
     ZStringArray earlierRecords;
     if (file.version > 1)
         for (const ZAddonSummary& record : FindAddonRecords())
-            // Named like its file.
-            if (const File earlier = Identify(GetFileTitle(record.path));
-                earlier.addon == addon && earlier.version < file.version)
+            if (getVersion(record.path) < file.version)
                 earlierRecords.push_back(record.path);
+    std::ranges::sort(earlierRecords, {}, getVersion);
     const ZAddonJob job = {
         .path = file.path,
         .name = name,
@@ -481,7 +489,7 @@ ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
     const auto result = std::make_shared<RemovalResult>();
     return {
         [removal, result, services = m_services] {
-            const auto isLost = [&](const ZString& folder) {
+            const auto isLost = [&](const ZMissingFolder& folder) {
                 const bool isGivenUp = removal.lostFolders.contains(folder);
                 if (!isGivenUp)
                     result->missingFolders.insert(folder);
@@ -545,7 +553,7 @@ void ZAddons::TellOfRemovals()
     // During a box the next removals may begin.
     const std::vector<FailedRemoval> failedRemovals = std::exchange(m_failedRemovals, {});
     const std::set<ZString> files = std::exchange(m_keptFiles, {});
-    std::set<ZString> missingFolders;
+    std::set<ZMissingFolder> missingFolders;
     // Addons often fail alike.
     std::set<ZString> errors;
     for (const FailedRemoval& failed : failedRemovals) {
@@ -554,13 +562,20 @@ void ZAddons::TellOfRemovals()
     }
     const ZString failure = DescribeFailure(failedRemovals);
     const auto askWhetherLost = [&] {
+        std::map<ZString, int> driveCounts;
+        for (const ZMissingFolder& folder : missingFolders)
+            driveCounts[folder.path] += !folder.drive.IsEmpty();
+        ZStringArray folders;
+        for (const auto& [path, count] : driveCounts)
+            folders.push_back(count > 1 ? ZFormat("{0} ({1} drives)", path, count) : path);
         return m_services.dialogs.AskYesNo(
-            DescribeKeptFiles(
-                failure + " These folders can't be reached, or most of the addons' files are missing there:",
-                {missingFolders.begin(), missingFolders.end()})
-            + EscapeXmlText("\n\nIs that drive lost for good?\n\n\"Yes\" forgets the files that are missing, which is "
-                            "also right when you have deleted them yourself. With \"No\", mount the drive and try "
-                            "again."));
+            DescribeKeptFiles(failure
+                    + " These folders can't be reached, or files of the addons may be on another drive that was "
+                      "mounted there:",
+                folders)
+            + EscapeXmlText(
+                "\n\nIs that drive lost for good?\n\n\"Yes\" removes what is there and forgets the rest, which is also "
+                "right when you have deleted it yourself. With \"No\", mount the drive and try again."));
     };
     if (!missingFolders.empty() && askWhetherLost()) {
         // The others are told of when these are done.

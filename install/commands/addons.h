@@ -63,20 +63,20 @@ private:
         double progressStart = 0;
         double progressEnd = 0;
         // Folders on drives that the user has given up.
-        std::set<ZString> lostFolders = {};
+        std::set<ZMissingFolder> lostFolders = {};
     };
     struct RemovalResult {
         // What stays because it may be the user's.
         ZStringArray keptFiles = {};
         // Folders that can't be reached or were emptied: their drives may be lost.
-        std::set<ZString> missingFolders = {};
+        std::set<ZMissingFolder> missingFolders = {};
         // A removal that fails may have deleted a part.
         bool hasDeleted = false;
     };
     struct FailedRemoval {
         Removal removal;
         ZString error;
-        std::set<ZString> missingFolders;
+        std::set<ZMissingFolder> missingFolders;
     };
 
     bool Request(ZAddon& addon);
