@@ -758,12 +758,35 @@ TEST_F(DriveTest, OneMayBeACopyOfTheOther)
     EXPECT_EQ(InstallVersion(2), "");
     Mount("B");
     // The copy lacks the second version.
-    EXPECT_NE(InstallVersion(3), "");
     for (const int version : {1, 2, 3})
         EXPECT_EQ(InstallVersion(version), "");
     EXPECT_EQ(Load(m_place + "/1.wav"), "xxx");
-    EXPECT_EQ(Uninstall(true), "A");
+    EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(List(m_place), "");
+
+    // The user's own sound stands in for one that went to the other drive.
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::DeleteFolder(m_place + "A");
+    ZFile::CopyFolder(m_place, m_place + "A");
+    ZFile::Copy(Save("mine", "edited"), m_place + "/1.wav");
+    Mount("A");
+    EXPECT_EQ(InstallVersion(2), "");
+    Mount("B");
+    EXPECT_EQ(InstallVersion(3), "");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(List(m_place) + '=' + Load(m_place + "/1.wav"), "1.wav=edited");
+    ZFile::Delete(m_place + "/1.wav");
+
+    // An update went to the backup.
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::DeleteFolder(m_place + "A");
+    ZFile::CopyFolder(m_place, m_place + "A");
+    Mount("A");
+    EXPECT_EQ(InstallVersion(2), "");
+    Mount("B");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(List(m_place), "");
+    EXPECT_EQ(Join(keptFiles, u";"), m_place + ", on the drive that was there before");
 
     // The user goes on with a copy that has all.
     for (const int version : {1, 2})

@@ -19,6 +19,7 @@ using Whereabouts = ZAddonFolder::Whereabouts;
 static constexpr const char* EntryNames[] = {"file", "found", "dir"};
 static constexpr const char* Borrowed = "borrowed";
 static constexpr const char* Drive = "drive";
+static constexpr const char* Copy = "copy";
 
 ZString GetInstallLogPath()
 {
@@ -137,6 +138,7 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
                 place = present;
         });
     ZAddonFolder& folder = GetFolder(list.GetName(), place, drive);
+    folder.isCopy = list.HasAttribute(Copy);
     for (const ZXmlItem& item : list) {
         const auto name = std::ranges::find_if(
             EntryNames, [&](const char* name) { return EqualNoCaseFolded(item.GetName(), ZString(name)); });
@@ -205,15 +207,19 @@ static bool HasFilesOf(const ZAddonFolder& folder)
 // that isn't for the mounted one may be, unless that has its own.
 void ZAddonRecord::FindDrives()
 {
-    for (ZAddonFolder& folder : folders) {
+    for (size_t i = 0; i < folders.size(); ++i) {
+        ZAddonFolder& folder = folders[i];
         if (folder.whereabouts != Whereabouts::Exchanged || FindMounted(folders, folder.kind, folder.place->GetPath()))
             continue;
+        const bool isKnown = !folder.drive.IsEmpty();
         if (!folder.HasOtherPresent() && HasFilesOf(folder)) {
-            folder.drive = GetDrive(*folder.place);
+            ZAddonFolder& mounted = isKnown ? folders.emplace_back(folder) : folder;
+            mounted.drive = GetDrive(*folder.place);
+            mounted.isCopy = isKnown;
+            mounted.whereabouts = Whereabouts::Here;
             isChanged = true;
-        } else if (!folder.drive.IsEmpty())
-            continue;
-        folder.whereabouts = Whereabouts::Here;
+        } else if (!isKnown)
+            folder.whereabouts = Whereabouts::Here;
     }
 }
 
@@ -343,6 +349,8 @@ void ZAddonRecord::Save() const
             folder.place->Store(list, "folder");
         if (!folder.drive.IsEmpty())
             list.SetAttribute(Drive, folder.drive);
+        if (folder.isCopy)
+            list.SetAttribute(Copy, 1);
         for (const ZAddonEntry& entry : folder.entries) {
             ZXmlItem& item = list.AddSubItem(EntryNames[int(entry.kind)]);
             item.SetAttribute("path", entry.path);
@@ -405,12 +413,12 @@ std::set<ZString> ZAddonFiles::List() const
 bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) const
 {
     ZAddonEntries ofKind, all;
-    bool hasAny = false, hasLast = false;
+    bool hasAny = false, lacksLast = false;
     for (const ZString& path : records) {
         const auto record = std::ranges::find(m_records, path, &ZAddonRecord::path);
         if (record == m_records.end())
             continue;
-        bool isListed = false, isHere = false;
+        bool isListed = false, isHere = false, isMissing = false;
         for (const ZAddonFolder& folder : record->folders) {
             if (!folder.present)
                 continue;
@@ -423,13 +431,17 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
                 all.emplace(path, &entry);
                 if (folder.kind == kind)
                     ofKind.emplace(path, &entry);
+                // The user's own file serves, an earlier version doesn't.
+                if (folder.kind == kind && IsFile(entry))
+                    isMissing |= IsGone(path) || (FindInstalled(path) && !entry.mark.Matches(path));
             }
         }
         hasAny |= isHere;
-        hasLast = isListed ? isHere : hasLast;
+        if (isListed)
+            lacksLast = !isHere && isMissing;
     }
     // The last one went to another drive.
-    if (hasAny && !hasLast)
+    if (hasAny && lacksLast)
         return true;
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
     return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));

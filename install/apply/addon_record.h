@@ -55,6 +55,8 @@ struct ZAddonFolder {
     std::optional<ZRecordedFolder> place;
     // The drive that the place was on, by its identity. Empty: unknown, or the drive of the home folder.
     ZString drive = {};
+    // The user has copied all of them to that drive, from the one that had the place before.
+    bool isCopy = false;
     // Where such files go now, if that is known.
     std::optional<ZRecordedFolder> present = {};
     Whereabouts whereabouts = Whereabouts::Away;

@@ -46,18 +46,18 @@ public:
         std::set<ZString> lostFolders;
         for (ZAddonRecord& record : m_records) {
             for (ZAddonFolder& folder : record.folders) {
-                if (folder.whereabouts == Whereabouts::Replaced) {
-                    // Nobody may ever bring back the former drive. If somebody does, it may still have them.
-                    lostFolders.insert(folder.place->GetPath());
+                const bool isExchanged = folder.whereabouts == Whereabouts::Exchanged;
+                if (folder.whereabouts == Whereabouts::Replaced || (isExchanged && IsCopied(folder.drive))) {
+                    // Nobody may ever bring back the other drive. If somebody does, it may still have them.
+                    lostFolders.insert(isExchanged ? folder.place->GetPath() + ", on the drive that was there before"
+                                                   : folder.place->GetPath());
                 } else if (!folder.place) {
                     m_failures.insert("The folder of the files is not known any more.");
                 } else if (const ZString& path = folder.place->GetPath(); folder.whereabouts == Whereabouts::Away) {
                     if (IsLost({path, folder.drive}, DescribeOutOfReach(path)))
                         folder.entries.clear();
                 } else {
-                    const bool mayBeLost = folder.whereabouts == Whereabouts::Exchanged
-                        ? folder.HasFiles()
-                        : m_emptiedFolders.contains(path);
+                    const bool mayBeLost = isExchanged ? folder.HasFiles() : m_emptiedFolders.contains(path);
                     if (!mayBeLost || IsLost({path, folder.drive}, DescribeMissing(path)))
                         RemoveFiles(folder);
                 }
@@ -93,6 +93,16 @@ private:
         for (const auto& [folder, listed] : entries)
             if (AreMostMissing(listed))
                 m_emptiedFolders.insert(folder);
+    }
+
+    // Whether that drive has a copy of what is on the mounted one, or the other way round.
+    bool IsCopied(const ZString& drive) const
+    {
+        return std::ranges::any_of(m_records, [&](const ZAddonRecord& record) {
+            return std::ranges::any_of(record.folders, [&](const ZAddonFolder& folder) {
+                return folder.isCopy && (folder.drive == drive || folder.whereabouts == Whereabouts::Here);
+            });
+        });
     }
 
     // Otherwise the removal fails with the problem.
