@@ -121,6 +121,16 @@ static ZString GetPathOnDrive(const ZRecordedFolder& folder)
     return folder.GetPath().StartsWith(mountPoint) ? folder.GetPath().Mid(mountPoint.Length()) : ZString();
 }
 
+// Whether the drive is mounted at another place by now.
+bool ZAddonRecord::HasMovedWithDrive(const ZAddonFolder& folder) const
+{
+    if (folder.whereabouts == Whereabouts::Here || folder.drive.IsEmpty() || !folder.place || !folder.present)
+        return false;
+    const ZString pathOnDrive = GetPathOnDrive(*folder.present);
+    return !pathOnDrive.IsEmpty() && pathOnDrive == GetPathOnDrive(*folder.place)
+        && GetDrive(*folder.present) == folder.drive;
+}
+
 void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
 {
     std::optional<ZRecordedFolder> place;
@@ -129,15 +139,8 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
         place = list.HasAttribute("folder") ? ZRecordedFolder(list, "folder") : GetPresentFolder(list.GetName());
     });
     const ZString drive = list.GetAttributeText(Drive);
-    if (FindWhereabouts({list.GetName(), place, drive}) != Whereabouts::Here && !drive.IsEmpty())
-        Attempt("Find drive", [&] {
-            // It may be mounted at another place by now.
-            const ZRecordedFolder present = GetPresentFolder(list.GetName());
-            const ZString pathOnDrive = GetPathOnDrive(present);
-            if (!pathOnDrive.IsEmpty() && pathOnDrive == GetPathOnDrive(*place) && GetDrive(present) == drive)
-                place = present;
-        });
-    ZAddonFolder& folder = GetFolder(list.GetName(), place, drive);
+    ZAddonFolder& former = GetFolder(list.GetName(), place, drive);
+    ZAddonFolder& folder = HasMovedWithDrive(former) ? GetFolder(list.GetName(), former.present, drive) : former;
     folder.isCopy = list.HasAttribute(Copy);
     for (const ZXmlItem& item : list) {
         const auto name = std::ranges::find_if(
@@ -178,8 +181,8 @@ Whereabouts ZAddonRecord::FindWhereabouts(const ZAddonFolder& folder) const
 {
     if (!folder.place || !folder.place->GetProblem().IsEmpty())
         return Whereabouts::Away;
-    const bool isOnHomeDrive = folder.drive.IsEmpty() && folder.place->IsOnHomeDrive();
-    const ZString mounted = isOnHomeDrive ? ZString() : m_target.findDrive(folder.place->GetPath());
+    const ZString mounted
+        = folder.drive.IsEmpty() ? GetDrive(*folder.place) : m_target.findDrive(folder.place->GetPath());
     return mounted.IsEmpty() || mounted == folder.drive ? Whereabouts::Here : Whereabouts::Exchanged;
 }
 
@@ -245,10 +248,10 @@ void ZAddonRecord::FollowMovedFiles()
         // Another drive may be mounted in the place of the one that still has them. What has been installed anew since
         // then has not moved.
         const bool mayBeExchanged = former.whereabouts != Whereabouts::Away && !former.place->IsOnHomeDrive();
+        ZAddonFolder* listed = FindMounted(folders, former.kind, former.present->GetPath());
         std::set<ZString> installedAnew;
-        if (const ZAddonFolder* now = FindMounted(folders, former.kind, former.present->GetPath());
-            now && mayBeExchanged)
-            for (const ZAddonEntry& entry : now->entries)
+        if (listed && mayBeExchanged)
+            for (const ZAddonEntry& entry : listed->entries)
                 if (!entry.mark.digest.IsEmpty())
                     installedAnew.insert(entry.path);
         const auto moved = std::ranges::stable_partition(former.entries, [&](const ZAddonEntry& entry) {
@@ -267,7 +270,6 @@ void ZAddonRecord::FollowMovedFiles()
         };
         if (mayBeExchanged && (count <= std::ranges::ssize(moved) / 2 || std::ranges::none_of(moved, isSame)))
             continue;
-        ZAddonFolder* listed = FindMounted(folders, former.kind, former.present->GetPath());
         ZAddonFolder& now = listed ? *listed : GetFolder(former.kind, former.present, GetDrive(*former.present));
         const size_t countBefore = now.entries.size();
         if (former.whereabouts != Whereabouts::Here) {
@@ -412,13 +414,14 @@ std::set<ZString> ZAddonFiles::List() const
 
 bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) const
 {
-    ZAddonEntries ofKind, all;
-    bool hasAny = false, lacksLast = false;
+    ZAddonEntries ofKind, all, lastElsewhere;
+    bool hasAny = false;
     for (const ZString& path : records) {
         const auto record = std::ranges::find(m_records, path, &ZAddonRecord::path);
         if (record == m_records.end())
             continue;
-        bool isListed = false, isHere = false, isMissing = false;
+        ZAddonEntries listed;
+        bool isListed = false, isHere = false;
         for (const ZAddonFolder& folder : record->folders) {
             if (!folder.present)
                 continue;
@@ -430,18 +433,20 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
                 all.emplace(path, &entry);
                 if (folder.kind == kind)
-                    ofKind.emplace(path, &entry);
-                // The user's own file serves, an earlier version doesn't.
-                if (folder.kind == kind && IsFile(entry))
-                    isMissing |= IsGone(path) || (FindInstalled(path) && !entry.mark.Matches(path));
+                    listed.emplace(path, &entry);
             }
         }
+        ofKind.insert(listed.begin(), listed.end());
         hasAny |= isHere;
         if (isListed)
-            lacksLast = !isHere && isMissing;
+            lastElsewhere = isHere ? ZAddonEntries() : std::move(listed);
     }
-    // The last one went to another drive.
-    if (hasAny && lacksLast)
+    // The last one went to another drive. The user's own file serves in place of its own, an earlier version doesn't.
+    const auto isMissing = [&](const auto& item) {
+        const auto& [path, entry] = item;
+        return IsFile(*entry) && (IsGone(path) || (FindInstalled(path) && !entry->mark.Matches(path)));
+    };
+    if (hasAny && std::ranges::any_of(lastElsewhere, isMissing))
         return true;
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
     return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));

@@ -98,6 +98,7 @@ private:
     void ReadFolder(const ZXmlItem& list, int64_t writeTime);
     ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place, const ZString& drive);
     ZAddonFolder::Whereabouts FindWhereabouts(const ZAddonFolder& folder) const;
+    bool HasMovedWithDrive(const ZAddonFolder& folder) const;
     void FindDrives();
     void FollowMovedFiles();
     bool IsReplaced(const ZAddonFolder& folder) const;
