@@ -758,10 +758,12 @@ TEST_F(DriveTest, OneMayBeACopyOfTheOther)
     EXPECT_EQ(InstallVersion(2), "");
     Mount("B");
     // The copy lacks the second version.
+    EXPECT_NE(InstallVersion(3), "");
     for (const int version : {1, 2, 3})
         EXPECT_EQ(InstallVersion(version), "");
     EXPECT_EQ(Load(m_place + "/1.wav"), "xxx");
-    EXPECT_EQ(Uninstall(), "");
+    // It is none any more.
+    EXPECT_EQ(Uninstall(true), "A");
     EXPECT_EQ(List(m_place), "");
 
     // The user's own sound stands in for one that went to the other drive.
@@ -773,7 +775,7 @@ TEST_F(DriveTest, OneMayBeACopyOfTheOther)
     EXPECT_EQ(InstallVersion(2), "");
     Mount("B");
     EXPECT_EQ(InstallVersion(3), "");
-    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Uninstall(true), "A");
     EXPECT_EQ(List(m_place) + '=' + Load(m_place + "/1.wav"), "1.wav=edited");
     ZFile::Delete(m_place + "/1.wav");
 
@@ -783,20 +785,22 @@ TEST_F(DriveTest, OneMayBeACopyOfTheOther)
     ZFile::CopyFolder(m_place, m_place + "A");
     Mount("A");
     EXPECT_EQ(InstallVersion(2), "");
-    Mount("B");
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(List(m_place), "");
-    EXPECT_EQ(Join(keptFiles, u";"), m_place + ", on the drive that was there before");
+    for (const char* drive : {"B", "A"}) {
+        Mount(drive);
+        EXPECT_EQ(Uninstall(), *drive == 'B' ? "A" : "");
+        EXPECT_EQ(List(m_place), "");
+    }
 
     // The user goes on with a copy that has all.
     for (const int version : {1, 2})
         EXPECT_EQ(InstallVersion(version), "");
-    ZFile::DeleteFolder(m_place + "A");
-    ZFile::CopyFolder(m_place, m_place + "A");
-    Mount("A");
+    ZFile::DeleteFolder(m_place + "B");
+    ZFile::CopyFolder(m_place, m_place + "B");
+    Mount("B");
     EXPECT_EQ(InstallVersion(3), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(List(m_place), "");
+    EXPECT_EQ(Join(keptFiles, u";"), m_place + ", on the drive that was there before");
 }
 
 TEST_F(DriveTest, OneMayBeMountedAtAnotherPlace)

@@ -20,6 +20,7 @@ static constexpr const char* EntryNames[] = {"file", "found", "dir"};
 static constexpr const char* Borrowed = "borrowed";
 static constexpr const char* Drive = "drive";
 static constexpr const char* Copy = "copy";
+static constexpr const char* Replaced = "replaced";
 
 ZString GetInstallLogPath()
 {
@@ -156,6 +157,8 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
             .mark = ZFileMark::Load(item),
             .isBorrowed = item.HasAttribute(Borrowed),
         });
+        if (const ZXmlItem* replaced = item.FindSubItem(Replaced))
+            entry.replaced = ZFileMark::Load(*replaced);
         // Earlier programs kept the sizes of sounds at most.
         if (IsFile(entry) && !entry.mark.time && !entry.mark.before)
             entry.mark.before = writeTime;
@@ -215,11 +218,16 @@ void ZAddonRecord::FindDrives()
         if (folder.whereabouts != Whereabouts::Exchanged || FindMounted(folders, folder.kind, folder.place->GetPath()))
             continue;
         const bool isKnown = !folder.drive.IsEmpty();
-        if (!folder.HasOtherPresent() && HasFilesOf(folder)) {
-            ZAddonFolder& mounted = isKnown ? folders.emplace_back(folder) : folder;
+        ZAddonFolder mounted = folder;
+        // It may have missed updates.
+        for (ZAddonEntry& entry : mounted.entries)
+            if (entry.replaced.IsKnown() && entry.replaced.Matches(mounted.Locate(entry)))
+                entry.mark = entry.replaced;
+        if (!folder.HasOtherPresent() && HasFilesOf(mounted)) {
             mounted.drive = GetDrive(*folder.place);
             mounted.isCopy = isKnown;
             mounted.whereabouts = Whereabouts::Here;
+            (isKnown ? folders.emplace_back() : folder) = std::move(mounted);
             isChanged = true;
         } else if (!isKnown)
             folder.whereabouts = Whereabouts::Here;
@@ -316,6 +324,7 @@ void ZAddonRecord::Add(const ZAddonFolder& installed, bool isComplete)
         marks[entry.path] = &entry.mark;
     ZAddonFolder& folder = GetFolder(installed.kind, installed.place, installed.drive);
     folder.place = installed.place;
+    folder.isCopy = false;
     std::erase_if(folder.entries, [&](const ZAddonEntry& entry) {
         const auto mark = marks.find(entry.path);
         return mark != marks.end()
@@ -359,6 +368,8 @@ void ZAddonRecord::Save() const
             if (entry.isBorrowed)
                 item.SetAttribute(Borrowed, 1);
             entry.mark.Store(item);
+            if (entry.replaced.IsKnown())
+                entry.replaced.Store(item.AddSubItem(Replaced));
         }
     }
     SaveXmlToFile(record, path);
@@ -490,6 +501,8 @@ void ZAddonFiles::UpdateMark(const ZString& path, const ZFileMark& mark)
     for (const File* file : Find(path)) {
         if (file->isOnOtherDrive)
             continue;
+        if (!file->entry.replaced.IsKnown() && file->entry.mark.digest != mark.digest)
+            file->entry.replaced = file->entry.mark;
         file->entry.mark = mark;
         file->record.isChanged = true;
     }

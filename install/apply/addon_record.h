@@ -36,6 +36,9 @@ struct ZAddonEntry {
     // Another addon's sound that stands in the place of the addon's own. It serves both, and stays until both are
     // removed.
     bool isBorrowed = false;
+    // What the record's own installation wrote, when a later one has replaced it. A copy on another drive may still
+    // have it.
+    ZFileMark replaced = {};
 };
 
 // What a record lists for one folder. While an update replaces a file, there may be several entries for it.

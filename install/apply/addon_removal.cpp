@@ -47,7 +47,7 @@ public:
         for (ZAddonRecord& record : m_records) {
             for (ZAddonFolder& folder : record.folders) {
                 const bool isExchanged = folder.whereabouts == Whereabouts::Exchanged;
-                if (folder.whereabouts == Whereabouts::Replaced || (isExchanged && IsCopied(folder.drive))) {
+                if (folder.whereabouts == Whereabouts::Replaced || (isExchanged && IsCopied(record, folder))) {
                     // Nobody may ever bring back the other drive. If somebody does, it may still have them.
                     lostFolders.insert(isExchanged ? folder.place->GetPath() + ", on the drive that was there before"
                                                    : folder.place->GetPath());
@@ -95,13 +95,11 @@ private:
                 m_emptiedFolders.insert(folder);
     }
 
-    // Whether that drive has a copy of what is on the mounted one, or the other way round.
-    bool IsCopied(const ZString& drive) const
+    // Whether the folder has a copy of what is on the mounted drive, or the other way round.
+    static bool IsCopied(const ZAddonRecord& record, const ZAddonFolder& folder)
     {
-        return std::ranges::any_of(m_records, [&](const ZAddonRecord& record) {
-            return std::ranges::any_of(record.folders, [&](const ZAddonFolder& folder) {
-                return folder.isCopy && (folder.drive == drive || folder.whereabouts == Whereabouts::Here);
-            });
+        return folder.isCopy || std::ranges::any_of(record.folders, [](const ZAddonFolder& other) {
+            return other.isCopy && other.whereabouts == Whereabouts::Here;
         });
     }
 
