@@ -853,6 +853,21 @@ TEST_F(DriveTest, AnEarlierProgramsRecordIsForNoOther)
     Mount("B");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(List(m_place), "");
+
+    // Another addon that brings the licence to the other drive doesn't change that.
+    EXPECT_EQ(InstallVersion(1), "");
+    StripRecord(GetRecord("1.zproduct"), {"drive", "time"}, -100);
+    Mount("A");
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"licence"});
+    EXPECT_EQ(Install(Pack("Other.zproduct", index), "Other"), "");
+    EXPECT_EQ(InstallVersion(1), "");
+    for (const char* drive : {"A", "B"}) {
+        Mount(drive);
+        Uninstall();
+        EXPECT_EQ(List(m_place), "");
+    }
+    EXPECT_TRUE(FindAddonRecords().empty());
 }
 
 TEST_F(DriveTest, AnEarlierProgramsFilesMayBeGone)

@@ -390,11 +390,14 @@ ZAddonFiles::ZAddonFiles(const ZString& folder, const ZAddonTarget& target, cons
             // The folder may be on record by another name, such as that of a link.
             const bool isSame = listed.place->GetPath() == folder || ZFile::IsSame(listed.place->GetPath(), folder);
             const bool isOnOtherDrive = listed.whereabouts == Whereabouts::Exchanged;
+            const bool mayBeOnOtherDrive
+                = isOnOtherDrive || (listed.drive.IsEmpty() && !record.GetDrive(*listed.place).IsEmpty());
             m_isAway |= isSame && listed.whereabouts != Whereabouts::Here && !isOnOtherDrive;
             for (ZAddonEntry& entry : listed.entries)
                 if (IsFile(entry)) {
                     const ZString path = JoinUntrustedPath(folder, entry.path);
-                    m_files.emplace(isSame ? path : listed.Locate(entry), File{entry, record, isOnOtherDrive});
+                    m_files.emplace(
+                        isSame ? path : listed.Locate(entry), File{entry, record, isOnOtherDrive, mayBeOnOtherDrive});
                     if (!isSame)
                         m_elsewhere.emplace(path, File{entry, record});
                 }
@@ -476,11 +479,11 @@ bool ZAddonFiles::IsCopyOf(const ZString& addon, const ZString& path) const
     bool isCopy = false;
     const auto [first, last] = m_elsewhere.equal_range(path);
     for (auto file = first; file != last; ++file) {
-        const auto& [entry, record, isOnOtherDrive] = file->second;
+        const ZAddonEntry& entry = file->second.entry;
         // Without a size, it may be any file of that name.
         if (!entry.mark.IsKnown() || !entry.mark.Matches(path))
             continue;
-        if (!EqualNoCaseFolded(record.name, addon))
+        if (!EqualNoCaseFolded(file->second.record.name, addon))
             return false;
         isCopy |= !entry.isBorrowed;
     }
@@ -499,7 +502,7 @@ ZString ZAddonFiles::FindOtherAddon(const ZString& path, const ZAddonRecord& rec
 void ZAddonFiles::UpdateMark(const ZString& path, const ZFileMark& mark)
 {
     for (const File* file : Find(path)) {
-        if (file->isOnOtherDrive)
+        if (file->mayBeOnOtherDrive)
             continue;
         if (!file->entry.replaced.IsKnown() && file->entry.mark.digest != mark.digest)
             file->entry.replaced = file->entry.mark;

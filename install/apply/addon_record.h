@@ -145,6 +145,8 @@ private:
         ZAddonRecord& record;
         // Another drive is mounted in the place of its own. There, only a copy counts.
         bool isOnOtherDrive = false;
+        // So may what an earlier program has recorded, when the mounted one lacks most of it.
+        bool mayBeOnOtherDrive = false;
     };
     using FileMap = std::multimap<ZString, File, ZNameLess>;
 
