@@ -411,10 +411,15 @@ std::vector<const ZAddonFiles::File*> ZAddonFiles::Find(const ZString& path) con
     // On some disks, names that differ only in case are one file.
     const auto [first, last] = m_files.equal_range(path);
     for (auto file = first; file != last; ++file)
-        if ((file->first == path || ZFile::IsSame(file->first, path))
-            && (!file->second.isOnOtherDrive || file->second.entry.mark.Matches(path)))
+        if (file->first == path || ZFile::IsSame(file->first, path))
             found.push_back(&file->second);
     return found;
+}
+
+bool ZAddonFiles::Contains(const ZString& path) const
+{
+    return std::ranges::any_of(Find(path), [](const File* file) { return !file->isOnOtherDrive; })
+        || FindInstalled(path);
 }
 
 std::set<ZString> ZAddonFiles::List() const
@@ -468,9 +473,12 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
 
 const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
 {
-    for (const File* file : Find(path))
-        if (file->entry.mark.Matches(path))
-            return &file->entry.mark;
+    const std::vector<const File*> files = Find(path);
+    // Another drive's list may have the same file with another time, and by that one it would be read.
+    for (const auto matches : {&ZFileMark::MatchesStatus, &ZFileMark::Matches})
+        for (const File* file : files)
+            if ((file->entry.mark.*matches)(path))
+                return &file->entry.mark;
     return nullptr;
 }
 
@@ -494,7 +502,8 @@ ZString ZAddonFiles::FindOtherAddon(const ZString& path, const ZAddonRecord& rec
 {
     for (const File* file : Find(path))
         if (!file->entry.isBorrowed && file->record.path != record.path
-            && !EqualNoCaseFolded(file->record.name, record.name))
+            && !EqualNoCaseFolded(file->record.name, record.name)
+            && (!file->isOnOtherDrive || file->entry.mark.Matches(path)))
             return file->record.name;
     return {};
 }

@@ -125,7 +125,7 @@ public:
     // last of them went to another drive. Of instruments that counts only when most of the sounds are missing, too: the
     // user may have deleted what he has no use for.
     bool LacksNeeded(const ZString& kind, const ZStringArray& records) const;
-    bool Contains(const ZString& path) const { return !Find(path).empty(); }
+    bool Contains(const ZString& path) const;
     // The mark of a file that is still what an addon has put there; null for the user's.
     const ZFileMark* FindInstalled(const ZString& path) const;
     // Whether the user has copied the file from another folder, where it is on record as that addon's alone. What other
@@ -150,6 +150,7 @@ private:
     };
     using FileMap = std::multimap<ZString, File, ZNameLess>;
 
+    // Those of other drives, too.
     std::vector<const File*> Find(const ZString& path) const;
 
     const ZString m_folder;
