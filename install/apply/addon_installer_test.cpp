@@ -805,14 +805,26 @@ TEST_F(DriveTest, OneMayBeACopyOfTheOther)
 
 TEST_F(DriveTest, OneMayBeMountedAtAnotherPlace)
 {
+    const ZString drive = "/dev/shm";
+    const auto moveRecord = [&](const ZString& name) {
+        ZXmlItem record = LoadCheckedFromFile(GetRecord(name));
+        record.GetSubItem("Samples").SetAttribute("folder", "/no drive" + target.sampleRoot.Mid(drive.Length()));
+        record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
+        SaveXmlToFile(record, GetRecord(name));
+    };
     EXPECT_EQ(InstallVersion(1), "");
-    ZXmlItem record = LoadCheckedFromFile(GetRecord("1.zproduct"));
-    record.GetSubItem("Samples").SetAttribute("folder", "/no drive" + m_place.Mid(ZString("/dev/shm").Length()));
-    record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
-    SaveXmlToFile(record, GetRecord("1.zproduct"));
+    moveRecord("1.zproduct");
     EXPECT_EQ(InstallVersion(2), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Join(keptFiles, u";"), "");
+    EXPECT_EQ(List(m_place), "");
+
+    // Before another folder is chosen, the place goes on record.
+    EXPECT_EQ(InstallVersion(1), "");
+    moveRecord("1.zproduct");
+    RecordAddonFiles(m_place, target);
+    target.sampleRoot = Path("samples");
+    EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(List(m_place), "");
 }
 

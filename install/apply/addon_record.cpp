@@ -141,7 +141,9 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
     });
     const ZString drive = list.GetAttributeText(Drive);
     ZAddonFolder& former = GetFolder(list.GetName(), place, drive);
-    ZAddonFolder& folder = HasMovedWithDrive(former) ? GetFolder(list.GetName(), former.present, drive) : former;
+    const bool hasMoved = HasMovedWithDrive(former);
+    ZAddonFolder& folder = hasMoved ? GetFolder(list.GetName(), former.present, drive) : former;
+    isChanged |= hasMoved;
     folder.isCopy = list.HasAttribute(Copy);
     for (const ZXmlItem& item : list) {
         const auto name = std::ranges::find_if(
