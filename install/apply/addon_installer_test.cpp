@@ -826,6 +826,17 @@ TEST_F(DriveTest, OneMayBeMountedAtAnotherPlace)
     target.sampleRoot = Path("samples");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(List(m_place), "");
+
+    // The whole drive may be the folder for samples.
+    target.sampleRoot = drive;
+    m_mounted[drive] = "A";
+    ZXmlItem index("product");
+    index.AddSubItem("Samples").AddSubItem("file").SetAttribute("path", GetFileName(m_place) + "/1.wav");
+    EXPECT_EQ(Install(Pack("Whole.zproduct", index)), "");
+    moveRecord("Whole.zproduct");
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Join(keptFiles, u";"), "");
+    EXPECT_FALSE(ZFile::Exists(m_place));
 }
 
 TEST_F(DriveTest, TheirPlaceMayHaveSeveralNames)

@@ -115,11 +115,12 @@ ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target
     }
 }
 
-// As seen from its mount point. Empty for a link that leads there.
+// As seen from its mount point, which is "/". Empty for a link that leads there.
 static ZString GetPathOnDrive(const ZRecordedFolder& folder)
 {
-    const ZString mountPoint = folder.GetMountPoint() + u'/';
-    return folder.GetPath().StartsWith(mountPoint) ? folder.GetPath().Mid(mountPoint.Length()) : ZString();
+    const ZString path = folder.GetPath() + u'/';
+    const ZString& mountPoint = folder.GetMountPoint();
+    return path.StartsWith(mountPoint + u'/') ? path.Mid(mountPoint.Length()) : ZString();
 }
 
 // Whether the drive is mounted at another place by now.
