@@ -864,6 +864,19 @@ TEST_F(DriveTest, OneMayStayWithoutTheSoundsThatAreUsed)
     EXPECT_EQ(Join(keptFiles, u";"), m_place);
 }
 
+TEST_F(DriveTest, OneMayLackAnUpdateThatACopyElsewhereHas)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::CopyFolder(m_place, Path("copies"));
+    target.sampleRoot = Path("copies");
+    EXPECT_EQ(InstallVersion(2), "");
+    target.sampleRoot = m_place;
+    EXPECT_NE(InstallVersion(3), "");
+    for (const int version : {1, 2, 3})
+        EXPECT_EQ(InstallVersion(version), "");
+    EXPECT_EQ(Load(m_place + "/1.wav"), "xxx");
+}
+
 TEST_F(DriveTest, AnEarlierProgramsRecordIsForNoOther)
 {
     EXPECT_EQ(InstallVersion(1), "");

@@ -449,7 +449,7 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
                 continue;
             if (folder.kind == kind && folder.HasFiles()) {
                 isListed = true;
-                isHere |= folder.whereabouts != Whereabouts::Exchanged;
+                isHere |= folder.whereabouts != Whereabouts::Exchanged && !folder.HasOtherPresent();
             }
             for (const ZAddonEntry& entry : folder.entries) {
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
