@@ -217,9 +217,9 @@ private:
             std::erase_if(installed.entries, [&](ZAddonEntry& entry) {
                 const ZString path = installed.Locate(entry);
                 const auto digest = digests.find(entry.path);
-                // Never written.
+                // Never written. Of an installation that has written a part, the rest tells that it isn't complete.
                 if (digest == digests.end())
-                    return IsGone(path);
+                    return IsGone(path) && (isComplete || !m_hasWritten);
                 entry.mark.digest = digest->second;
                 // After a failure the former file may still be there.
                 if (isComplete || entry.mark.Matches(path))

@@ -864,6 +864,32 @@ TEST_F(DriveTest, OneMayStayWithoutTheSoundsThatAreUsed)
     EXPECT_EQ(Join(keptFiles, u";"), m_place);
 }
 
+TEST_F(DriveTest, OneMayHaveAPartOfAnUpdate)
+{
+    for (const char* drive : {"A", "B"}) {
+        Mount(drive);
+        EXPECT_EQ(InstallVersion(1), "");
+    }
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"3.wav"});
+    ZXmlItem& large = index.GetSubItem("Samples").AddSubItem("file");
+    large.SetAttribute("path", "large");
+    large.SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
+    const ZAddonJob update
+        = {.path = Pack("2.zproduct", index), .name = "Addon", .earlierRecords = {GetRecord("1.zproduct")}};
+    const auto install = [&] { InstallAddon(update, target, dialogs, progress); };
+    {
+        platform::testing::FullDisk disk(20'000);
+        EXPECT_NE(GetFailure(install), "");
+    }
+    Mount("A");
+    EXPECT_EQ(GetFailure(install), "");
+    Mount("B");
+    EXPECT_NE(InstallVersion(3), "");
+    EXPECT_EQ(GetFailure(install), "");
+    EXPECT_EQ(InstallVersion(3), "");
+}
+
 TEST_F(DriveTest, OneMayLackAnUpdateThatACopyElsewhereHas)
 {
     EXPECT_EQ(InstallVersion(1), "");

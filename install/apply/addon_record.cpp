@@ -49,6 +49,12 @@ static bool IsFile(const ZAddonEntry& entry)
     return entry.kind == ZAddonEntry::Kind::File;
 }
 
+// An installation that failed or was killed may never have written it.
+static bool IsUnfinished(const ZAddonEntry& entry)
+{
+    return IsFile(entry) && entry.mark.time && entry.mark.digest.IsEmpty();
+}
+
 static bool IsFor(const ZAddonFolder& folder, const ZString& kind, const ZString& path)
 {
     return folder.kind == kind && folder.place && folder.place->GetPath() == path;
@@ -449,7 +455,8 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
                 continue;
             if (folder.kind == kind && folder.HasFiles()) {
                 isListed = true;
-                isHere |= folder.whereabouts != Whereabouts::Exchanged && !folder.HasOtherPresent();
+                isHere |= folder.whereabouts != Whereabouts::Exchanged && !folder.HasOtherPresent()
+                    && std::ranges::none_of(folder.entries, IsUnfinished);
             }
             for (const ZAddonEntry& entry : folder.entries) {
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
@@ -546,8 +553,7 @@ bool AreMostMissing(const ZAddonEntries& entries)
             continue;
         if (!IsGone(path))
             present.insert(path);
-        // An installation that was killed may never have written it.
-        else if (entry->mark.time && entry->mark.digest.IsEmpty())
+        else if (IsUnfinished(*entry))
             unfinished.insert(path);
         else
             missing.insert(path);
