@@ -890,14 +890,19 @@ TEST_F(DriveTest, OneMayHaveAPartOfAnUpdate)
     EXPECT_EQ(InstallVersion(3), "");
 }
 
-TEST_F(DriveTest, OneMayLackAnUpdateThatACopyElsewhereHas)
+TEST_F(DriveTest, OneMayLackUpdatesThatACopyElsewhereHas)
 {
     EXPECT_EQ(InstallVersion(1), "");
     ZFile::CopyFolder(m_place, Path("copies"));
     target.sampleRoot = Path("copies");
     EXPECT_EQ(InstallVersion(2), "");
+    // The user has his own sound in place of the last one.
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"3.wav"});
+    EXPECT_EQ(Install(Pack("3.zproduct", index)), "");
+    ZFile::Copy(Save("mine", "mine"), m_place + "/3.wav");
     target.sampleRoot = m_place;
-    EXPECT_NE(InstallVersion(3), "");
+    EXPECT_NE(InstallVersion(4), "");
     for (const int version : {1, 2, 3})
         EXPECT_EQ(InstallVersion(version), "");
     EXPECT_EQ(Load(m_place + "/1.wav"), "xxx");

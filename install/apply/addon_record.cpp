@@ -442,22 +442,19 @@ std::set<ZString> ZAddonFiles::List() const
 
 bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) const
 {
-    ZAddonEntries ofKind, all, lastElsewhere;
+    ZAddonEntries ofKind, all, elsewhere;
     bool hasAny = false;
     for (const ZString& path : records) {
         const auto record = std::ranges::find(m_records, path, &ZAddonRecord::path);
         if (record == m_records.end())
             continue;
         ZAddonEntries listed;
-        bool isListed = false, isHere = false;
+        bool isHere = false;
         for (const ZAddonFolder& folder : record->folders) {
             if (!folder.present)
                 continue;
-            if (folder.kind == kind && folder.HasFiles()) {
-                isListed = true;
-                isHere |= folder.whereabouts != Whereabouts::Exchanged && !folder.HasOtherPresent()
-                    && std::ranges::none_of(folder.entries, IsUnfinished);
-            }
+            isHere |= folder.kind == kind && folder.HasFiles() && folder.whereabouts != Whereabouts::Exchanged
+                && !folder.HasOtherPresent() && std::ranges::none_of(folder.entries, IsUnfinished);
             for (const ZAddonEntry& entry : folder.entries) {
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
                 all.emplace(path, &entry);
@@ -467,15 +464,17 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
         }
         ofKind.insert(listed.begin(), listed.end());
         hasAny |= isHere;
-        if (isListed)
-            lastElsewhere = isHere ? ZAddonEntries() : std::move(listed);
+        if (isHere)
+            elsewhere.clear();
+        else
+            elsewhere.merge(listed);
     }
-    // The last one went to another drive. The user's own file serves in place of its own, an earlier version doesn't.
+    // The last ones went to another place. The user's own file serves in place of theirs, an earlier version doesn't.
     const auto isMissing = [&](const auto& item) {
         const auto& [path, entry] = item;
         return IsFile(*entry) && (IsGone(path) || (FindInstalled(path) && !entry->mark.Matches(path)));
     };
-    if (hasAny && std::ranges::any_of(lastElsewhere, isMissing))
+    if (hasAny && std::ranges::any_of(elsewhere, isMissing))
         return true;
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
     return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));

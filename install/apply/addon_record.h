@@ -122,7 +122,7 @@ public:
     // Those that are there, or may be on a drive that isn't, as seen from the folder.
     std::set<ZString> List() const;
     // Whether most of what these records list for that kind of files is missing where such files go now, or only the
-    // last of them went to another drive. Of instruments that counts only when most of the sounds are missing, too: the
+    // last of them went to another place. Of instruments that counts only when most of the sounds are missing, too: the
     // user may have deleted what he has no use for.
     bool LacksNeeded(const ZString& kind, const ZStringArray& records) const;
     bool Contains(const ZString& path) const;
