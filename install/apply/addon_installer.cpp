@@ -217,9 +217,15 @@ private:
             std::erase_if(installed.entries, [&](ZAddonEntry& entry) {
                 const ZString path = installed.Locate(entry);
                 const auto digest = digests.find(entry.path);
-                // Never written. Of an installation that has written a part, the rest tells that it isn't complete.
-                if (digest == digests.end())
-                    return IsGone(path) && (isComplete || !m_hasWritten);
+                if (digest == digests.end()) {
+                    // Never written. Of an installation that has written a part, the rest tells that it isn't complete.
+                    if (!isComplete && m_hasWritten)
+                        return false;
+                    // One that has written nothing must not pass for one that found all.
+                    return IsGone(path)
+                        || (!isComplete
+                            && (entry.kind == ZAddonEntry::Kind::Found || entry.kind == ZAddonEntry::Kind::Kept));
+                }
                 entry.mark.digest = digest->second;
                 // After a failure the former file may still be there.
                 if (isComplete || entry.mark.Matches(path))
@@ -264,26 +270,45 @@ private:
             const bool isMerged = mergesPresets && HasExtension(path, u"presets");
             const ZString otherAddon = recorded.FindOtherAddon(path, m_record);
             const ZFileMark* present = isGone ? nullptr : recorded.FindInstalled(path);
-            // Reads the whole file, so once is enough.
+            ZFileMark packed = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
+            // Both files may be large, so each is read once at most.
+            const auto readDigest = [&] {
+                if (packed.digest.IsEmpty()) {
+                    m_progress.ThrowIfClosing();
+                    m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_job.path)), 0);
+                    packed.digest = ReadDigest(m_package, item);
+                }
+                return packed.digest;
+            };
             std::optional<bool> comparison;
-            const auto isSame = [&] { return comparison ? *comparison : *(comparison = HasContentOf(item, path)); };
+            const auto isSame = [&] {
+                if (!comparison)
+                    comparison
+                        = ZFile::IsFile(path) && ZFile::GetSize(path) == packed.size && HasDigest(path, readDigest());
+                return *comparison;
+            };
             // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
             const bool isOwn = isGone || (present && otherAddon.IsEmpty())
                 || ((m_isRecordDamaged || recorded.Contains(path)) && isSame())
                 || (otherAddon.IsEmpty() && recorded.IsCopyOf(m_job.name, path)) || (present && IsUpdateOf(otherAddon));
             if (isOwn)
-                installed.entries.push_back({.path = relative,
-                    .mark = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}}});
+                // Without a digest it isn't written yet.
+                installed.entries.push_back({.path = relative, .mark = {packed.size, packed.time, {}}});
             m_keptFiles.erase(path);
             if (isOwn || isMerged)
                 (isMerged ? merged : chosen).AddSubItem(item);
-            else if (isSame())
-                installed.entries.push_back({ZAddonEntry::Kind::Found, relative});
-            else {
+            else if (isSame()) {
+                // By its own time it is known again without being read.
+                packed.time = ZFile::GetTimes(path).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970;
+                installed.entries.push_back({ZAddonEntry::Kind::Found, relative, packed});
+            } else {
                 // It is the user's when he has changed it since.
                 m_keptFiles[path] = present ? otherAddon : ZString();
                 if (present)
                     installed.entries.push_back({.path = relative, .mark = *present, .isBorrowed = true});
+                else
+                    installed.entries.push_back(
+                        {ZAddonEntry::Kind::Kept, relative, {packed.size, packed.time, readDigest()}});
             }
         }
         // When all the rest has come.
@@ -305,13 +330,6 @@ private:
                                                            "that its sounds replace them?",
                     m_job.name, addon)));
         return answer->second;
-    }
-
-    bool HasContentOf(const ZXmlItem& item, const ZString& path)
-    {
-        m_progress.ThrowIfClosing();
-        m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_job.path)), 0);
-        return HasContent(path, m_package, item);
     }
 
     const ZAddonJob& m_job;

@@ -680,7 +680,7 @@ protected:
     void TearDown() override
     {
         Mount("");
-        for (const char* drive : {"", "A", "B"})
+        for (const char* drive : {"", "A", "B", "C"})
             if (ZFile::Exists(m_place + drive))
                 ZFile::DeleteFolder(m_place + drive);
         AddonInstallerTest::TearDown();
@@ -696,17 +696,36 @@ protected:
         else
             ZFile::CreatePath(m_place);
     }
-    std::string InstallVersion(int version)
+    using Files = std::initializer_list<std::pair<const char*, std::string>>;
+    std::string InstallVersion(int version, Files files)
     {
         ZAddonJob job = {.name = "Addon"};
         for (int i = 1; i < version; ++i)
             job.earlierRecords.push_back(GetRecord(ZString::FromInt(i) + ".zproduct"));
         ZXmlItem index("product");
         ZXmlItem& samples = index.AddSubItem("Samples");
-        version == 1 ? AddFiles(samples, {"1.wav", "2.wav", "licence"}) : AddFiles(samples, {"1.wav", "licence"});
-        samples.GetSubItem("file").SetAttribute("content", ZString::FromUtf8(std::string(size_t(version), 'x')));
+        for (const auto& [path, content] : files) {
+            ZXmlItem& file = samples.AddSubItem("file");
+            file.SetAttribute("path", path);
+            file.SetAttribute("content", ZString::FromUtf8(content));
+        }
         job.path = Pack(ZString::FromInt(version) + ".zproduct", index);
         return GetFailure([&] { InstallAddon(job, target, dialogs, progress); });
+    }
+    std::string InstallVersion(int version)
+    {
+        const std::string sound(size_t(version), 'x');
+        return version == 1 ? InstallVersion(1, {{"1.wav", sound}, {"2.wav", "2.wav"}, {"licence", "licence"}})
+                            : InstallVersion(version, {{"1.wav", sound}, {"licence", "licence"}});
+    }
+    // The drive was mounted elsewhere.
+    void MoveRecord(const ZString& name)
+    {
+        ZXmlItem record = LoadCheckedFromFile(GetRecord(name));
+        ZXmlItem& list = record.GetSubItem("Samples");
+        list.SetAttribute("folder", "/no drive" + target.sampleRoot.Mid(ZString("/dev/shm").Length()));
+        list.SetAttribute("mount", "/no drive");
+        SaveXmlToFile(record, GetRecord(name));
     }
     // Gives the drives that it asks for.
     std::string Uninstall(bool isLost = false)
@@ -805,15 +824,8 @@ TEST_F(DriveTest, OneMayBeACopyOfTheOther)
 
 TEST_F(DriveTest, OneMayBeMountedAtAnotherPlace)
 {
-    const ZString drive = "/dev/shm";
-    const auto moveRecord = [&](const ZString& name) {
-        ZXmlItem record = LoadCheckedFromFile(GetRecord(name));
-        record.GetSubItem("Samples").SetAttribute("folder", "/no drive" + target.sampleRoot.Mid(drive.Length()));
-        record.GetSubItem("Samples").SetAttribute("mount", "/no drive");
-        SaveXmlToFile(record, GetRecord(name));
-    };
     EXPECT_EQ(InstallVersion(1), "");
-    moveRecord("1.zproduct");
+    MoveRecord("1.zproduct");
     EXPECT_EQ(InstallVersion(2), "");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Join(keptFiles, u";"), "");
@@ -821,19 +833,19 @@ TEST_F(DriveTest, OneMayBeMountedAtAnotherPlace)
 
     // Before another folder is chosen, the place goes on record.
     EXPECT_EQ(InstallVersion(1), "");
-    moveRecord("1.zproduct");
+    MoveRecord("1.zproduct");
     RecordAddonFiles(m_place, target);
     target.sampleRoot = Path("samples");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(List(m_place), "");
 
     // The whole drive may be the folder for samples.
-    target.sampleRoot = drive;
-    m_mounted[drive] = "A";
+    target.sampleRoot = "/dev/shm";
+    m_mounted[target.sampleRoot] = "A";
     ZXmlItem index("product");
     index.AddSubItem("Samples").AddSubItem("file").SetAttribute("path", GetFileName(m_place) + "/1.wav");
     EXPECT_EQ(Install(Pack("Whole.zproduct", index)), "");
-    moveRecord("Whole.zproduct");
+    MoveRecord("Whole.zproduct");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Join(keptFiles, u";"), "");
     EXPECT_FALSE(ZFile::Exists(m_place));
@@ -866,28 +878,30 @@ TEST_F(DriveTest, OneMayStayWithoutTheSoundsThatAreUsed)
 
 TEST_F(DriveTest, OneMayHaveAPartOfAnUpdate)
 {
-    for (const char* drive : {"A", "B"}) {
-        Mount(drive);
-        EXPECT_EQ(InstallVersion(1), "");
+    for (const bool isEdited : {false, true}) {
+        SCOPED_TRACE(isEdited);
+        for (const char* drive : {"A", "B"}) {
+            Mount(drive);
+            EXPECT_EQ(InstallVersion(1), "");
+        }
+        // Then the first one isn't written.
+        if (isEdited)
+            ZFile::Copy(Save("mine", "mine"), m_place + "/2.wav");
+        const auto install = [&] { return InstallVersion(2, {{"2.wav", "xx"}, {"large", std::string(300'000, 'x')}}); };
+        {
+            platform::testing::FullDisk disk(20'000);
+            EXPECT_NE(install(), "");
+        }
+        Mount("A");
+        EXPECT_EQ(install(), "");
+        Mount("B");
+        EXPECT_NE(InstallVersion(3), "");
+        EXPECT_EQ(install(), "");
+        EXPECT_EQ(InstallVersion(3), "");
+        Uninstall(true);
+        ZFile::DeleteFolder(m_place);
+        ZFile::DeleteFolder(m_place + "A");
     }
-    ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Samples"), {"3.wav"});
-    ZXmlItem& large = index.GetSubItem("Samples").AddSubItem("file");
-    large.SetAttribute("path", "large");
-    large.SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
-    const ZAddonJob update
-        = {.path = Pack("2.zproduct", index), .name = "Addon", .earlierRecords = {GetRecord("1.zproduct")}};
-    const auto install = [&] { InstallAddon(update, target, dialogs, progress); };
-    {
-        platform::testing::FullDisk disk(20'000);
-        EXPECT_NE(GetFailure(install), "");
-    }
-    Mount("A");
-    EXPECT_EQ(GetFailure(install), "");
-    Mount("B");
-    EXPECT_NE(InstallVersion(3), "");
-    EXPECT_EQ(GetFailure(install), "");
-    EXPECT_EQ(InstallVersion(3), "");
 }
 
 TEST_F(DriveTest, OneMayLackUpdatesThatACopyElsewhereHas)
@@ -906,6 +920,101 @@ TEST_F(DriveTest, OneMayLackUpdatesThatACopyElsewhereHas)
     for (const int version : {1, 2, 3})
         EXPECT_EQ(InstallVersion(version), "");
     EXPECT_EQ(Load(m_place + "/1.wav"), "xxx");
+}
+
+TEST_F(DriveTest, OneMayBeUsedAgainAfterAnUpdateElsewhere)
+{
+    enum class Former { Here, Away, Deleted };
+    for (const Former former : {Former::Here, Former::Away, Former::Deleted}) {
+        SCOPED_TRACE(int(former));
+        target.sampleRoot = former == Former::Away ? m_place : Path("samples");
+        const ZString copy = former == Former::Away ? Path("samples") : m_place;
+        EXPECT_EQ(InstallVersion(1), "");
+        if (ZFile::Exists(copy))
+            ZFile::DeleteFolder(copy);
+        ZFile::CopyFolder(target.sampleRoot, copy);
+        SetTime(copy + "/1.wav", -100);
+        EXPECT_EQ(InstallVersion(2), "");
+        if (former == Former::Away)
+            for (const char* name : {"1.zproduct", "2.zproduct"})
+                MoveRecord(name);
+        else if (former == Former::Deleted)
+            ZFile::DeleteFolder(target.sampleRoot);
+        target.sampleRoot = copy;
+        // The licence is the same in all versions.
+        EXPECT_NE(InstallVersion(3), "");
+        for (const int version : {1, 2, 3})
+            EXPECT_EQ(InstallVersion(version), "");
+        EXPECT_EQ(Load(copy + "/1.wav"), "xxx");
+        ZFile::DeleteFolder(GetInstallLogPath());
+        for (const ZString& folder : {Path("samples"), m_place})
+            if (ZFile::Exists(folder))
+                ZFile::DeleteFolder(folder);
+    }
+}
+
+TEST_F(DriveTest, OneMayBeCopiedInPart)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::CopyFolder(m_place, m_place + "B");
+    SetTime(m_place + "B/1.wav", -100);
+    // Of the same size as before.
+    EXPECT_EQ(InstallVersion(2, {{"1.wav", "y"}, {"3.wav", "3.wav"}, {"licence", "licence"}}), "");
+    ZFile::CopyFolder(m_place, m_place + "C");
+    ZFile::Copy(m_place + "/3.wav", m_place + "B/3.wav");
+    Mount("B");
+    EXPECT_NE(InstallVersion(3), "");
+    Mount("C");
+    EXPECT_EQ(InstallVersion(3), "");
+}
+
+TEST_F(DriveTest, OneMayLackUpdatesThatFoundTheUsersSounds)
+{
+    const auto install
+        = [&] { return InstallVersion(1, {{"1.wav", "x"}, {"2.wav", "2"}, {"3.wav", "3"}, {"4.wav", "4"}}); };
+    const auto update = [&] { return InstallVersion(2, {{"1.wav", "xx"}}); };
+    for (const bool isEdited : {false, true}) {
+        SCOPED_TRACE(isEdited);
+        EXPECT_EQ(install(), "");
+        ZFile::Delete(m_place + "/2.wav");
+        ZFile::CopyFolder(m_place, m_place + "B");
+        if (isEdited) {
+            ZFile::Copy(Save("mine", "mine"), m_place + "/1.wav");
+        } else {
+            EXPECT_EQ(update(), "");
+            // On a new computer.
+            ZFile::DeleteFolder(GetInstallLogPath());
+            EXPECT_EQ(install(), "");
+        }
+        EXPECT_EQ(update(), "");
+        ZFile::CopyFolder(m_place, m_place + "C");
+        Mount("B");
+        EXPECT_NE(InstallVersion(3), "");
+        EXPECT_EQ(install(), "");
+        EXPECT_EQ(update(), "");
+        for (const char* drive : {"B", "C"}) {
+            Mount(drive);
+            EXPECT_EQ(InstallVersion(3), "");
+        }
+        ZFile::DeleteFolder(GetInstallLogPath());
+        ZFile::DeleteFolder(m_place);
+        ZFile::DeleteFolder(m_place + "B");
+        Mount("A");
+        ZFile::DeleteFolder(m_place);
+    }
+}
+
+TEST_F(DriveTest, OneMayHaveSoundsThatWereThereBefore)
+{
+    for (const char* name : {"/1.wav", "/2.wav"})
+        ZFile::Copy(Save("mine", name == ZString("/1.wav") ? "x" : "2.wav"), m_place + name);
+    EXPECT_EQ(InstallVersion(1), "");
+    EXPECT_EQ(InstallVersion(2, {{"1.wav", "xx"}}), "");
+    EXPECT_EQ(Load(m_place + "/1.wav"), "x");
+    // A bigger one, with all of them.
+    ZFile::CopyFolder(m_place, m_place + "B");
+    Mount("B");
+    EXPECT_EQ(InstallVersion(3), "");
 }
 
 TEST_F(DriveTest, AnEarlierProgramsRecordIsForNoOther)
@@ -976,6 +1085,20 @@ TEST_F(AddonInstallerTest, AnEarlierProgramsRecordOutlastsAnExchangedDrive)
     EXPECT_EQ(Uninstall("A.zproduct"), "");
     EXPECT_EQ(List(drive) + '=' + Load(drive + "/1.wav"), "1.wav=mine!");
     ZFile::DeleteFolder(drive);
+}
+
+TEST_F(AddonInstallerTest, PresetsThatStayAsTheyAreDontHoldUpUpdates)
+{
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Devices"), {"user.presets"});
+    index.GetSubItem("Devices").GetSubItem("file").SetAttribute("content", ZString::FromUtf8(Presets("d")));
+    ZAddonJob job = {.name = "Addon"};
+    for (const char* name : {"1.zproduct", "2.zproduct", "3.zproduct"}) {
+        job.path = Pack(name, index);
+        EXPECT_EQ(GetFailure([&] { InstallAddon(job, target, dialogs, progress); }), "");
+        job.earlierRecords.push_back(GetRecord(name));
+        SetTime(GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments/user.presets", -100);
+    }
 }
 
 TEST_F(AddonInstallerTest, AFailedInstallationLeavesThePresetsAsTheyAre)

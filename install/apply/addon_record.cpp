@@ -12,14 +12,17 @@
 #include "runtime/folders.h"
 #include "runtime/shared_folders.h"
 #include <algorithm>
+#include <span>
 
+using EntryKind = ZAddonEntry::Kind;
 using Whereabouts = ZAddonFolder::Whereabouts;
 
 // The names of the entries in the file, by their kinds.
-static constexpr const char* EntryNames[] = {"file", "found", "dir"};
+static constexpr const char* EntryNames[] = {"file", "found", "kept", "dir"};
 static constexpr const char* Borrowed = "borrowed";
 static constexpr const char* Drive = "drive";
 static constexpr const char* Copy = "copy";
+static constexpr const char* Moved = "moved";
 static constexpr const char* Replaced = "replaced";
 
 ZString GetInstallLogPath()
@@ -46,7 +49,12 @@ static ZString GetProductDevicesPath(const ZString& product)
 
 static bool IsFile(const ZAddonEntry& entry)
 {
-    return entry.kind == ZAddonEntry::Kind::File;
+    return entry.kind == EntryKind::File;
+}
+
+static bool IsFolder(const ZAddonEntry& entry)
+{
+    return entry.kind == EntryKind::Folder;
 }
 
 // An installation that failed or was killed may never have written it.
@@ -152,6 +160,7 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
     ZAddonFolder& folder = hasMoved ? GetFolder(list.GetName(), former.present, drive) : former;
     isChanged |= hasMoved;
     folder.isCopy = list.HasAttribute(Copy);
+    folder.isMoved = list.HasAttribute(Moved);
     for (const ZXmlItem& item : list) {
         const auto name = std::ranges::find_if(
             EntryNames, [&](const char* name) { return EqualNoCaseFolded(item.GetName(), ZString(name)); });
@@ -258,6 +267,9 @@ ZAddonFolder& ZAddonRecord::GetFolder(
 // Who chooses another folder often moves his sounds there, and they then move on record, too.
 void ZAddonRecord::FollowMovedFiles()
 {
+    // What a former drive had may have moved with the present one.
+    std::ranges::stable_partition(
+        folders, [](const ZAddonFolder& folder) { return folder.whereabouts == Whereabouts::Here; });
     for (size_t i = 0; i < folders.size(); ++i) {
         ZAddonFolder& former = folders[i];
         if (!former.HasOtherPresent() || !former.present->GetProblem().IsEmpty())
@@ -269,7 +281,7 @@ void ZAddonRecord::FollowMovedFiles()
         std::set<ZString> installedAnew;
         if (listed && mayBeExchanged)
             for (const ZAddonEntry& entry : listed->entries)
-                if (!entry.mark.digest.IsEmpty())
+                if (IsFile(entry) && !entry.mark.digest.IsEmpty())
                     installedAnew.insert(entry.path);
         const auto moved = std::ranges::stable_partition(former.entries, [&](const ZAddonEntry& entry) {
             return !IsFile(entry) || installedAnew.contains(entry.path)
@@ -288,6 +300,11 @@ void ZAddonRecord::FollowMovedFiles()
         if (mayBeExchanged && (count <= std::ranges::ssize(moved) / 2 || std::ranges::none_of(moved, isSame)))
             continue;
         ZAddonFolder& now = listed ? *listed : GetFolder(former.kind, former.present, GetDrive(*former.present));
+        if (!listed) {
+            now.isCopy = former.isCopy;
+            // Earlier programs' marks don't tell an update.
+            now.isMoved = !moved.front().mark.digest.IsEmpty();
+        }
         const size_t countBefore = now.entries.size();
         if (former.whereabouts != Whereabouts::Here) {
             // What is on a drive that is away stays on record, and may have been copied, at several times.
@@ -328,16 +345,20 @@ bool ZAddonRecord::IsReplaced(const ZAddonFolder& folder) const
 
 void ZAddonRecord::Add(const ZAddonFolder& installed, bool isComplete)
 {
-    std::map<ZString, const ZFileMark*> marks;
+    std::map<ZString, const ZAddonEntry*> brought;
     for (const ZAddonEntry& entry : installed.entries)
-        marks[entry.path] = &entry.mark;
+        brought[entry.path] = &entry;
     ZAddonFolder& folder = GetFolder(installed.kind, installed.place, installed.drive);
     folder.place = installed.place;
-    folder.isCopy = false;
-    std::erase_if(folder.entries, [&](const ZAddonEntry& entry) {
-        const auto mark = marks.find(entry.path);
-        return mark != marks.end()
-            && (isComplete || (mark->second->size == entry.mark.size && mark->second->time == entry.mark.time));
+    folder.isCopy = folder.isMoved = false;
+    std::erase_if(folder.entries, [&](const ZAddonEntry& former) {
+        const auto successor = brought.find(former.path);
+        if (successor == brought.end())
+            return false;
+        const ZAddonEntry& entry = *successor->second;
+        // Of a file that the user has changed, the installed one stays on record.
+        return (entry.kind != EntryKind::Kept || former.kind == EntryKind::Kept)
+            && (isComplete || (entry.mark.size == former.mark.size && entry.mark.time == former.mark.time));
     });
     folder.entries.insert(folder.entries.end(), installed.entries.begin(), installed.entries.end());
 }
@@ -371,6 +392,8 @@ void ZAddonRecord::Save() const
             list.SetAttribute(Drive, folder.drive);
         if (folder.isCopy)
             list.SetAttribute(Copy, 1);
+        if (folder.isMoved)
+            list.SetAttribute(Moved, 1);
         for (const ZAddonEntry& entry : folder.entries) {
             ZXmlItem& item = list.AddSubItem(EntryNames[int(entry.kind)]);
             item.SetAttribute("path", entry.path);
@@ -440,44 +463,104 @@ std::set<ZString> ZAddonFiles::List() const
     return files;
 }
 
+namespace {
+
+// What one of an addon's records lists for one kind of files.
+struct Update {
+    ZAddonEntries entries;
+    // To the place that is used now.
+    bool isInstalled = false;
+    bool isUnfinished = false;
+};
+
+}
+
+// What the record's own installation has brought.
+static const ZFileMark& GetBrought(const ZAddonEntry& entry)
+{
+    return entry.replaced.IsKnown() ? entry.replaced : entry.mark;
+}
+
+static bool HasAny(std::span<const Update> updates, const ZString& path, const auto& condition)
+{
+    return std::ranges::any_of(updates, [&](const Update& update) {
+        const auto [first, last] = update.entries.equal_range(path);
+        return std::any_of(first, last, [&](const auto& item) { return condition(*item.second); });
+    });
+}
+
+// Whether something is missing of the updates since the last one that was installed here, or is an earlier version.
+// They went to another place, and the user may have copied all from there, or a part. His own files serve in place of
+// any. The first of them isn't an update.
+static bool LacksLast(std::span<const Update> updates)
+{
+    bool isCopied = false;
+    for (size_t i = updates.size(); i-- > 1 && !updates[i].isInstalled;) {
+        const Update& update = updates[i];
+        const auto isNew = [&](const ZString& path, const ZAddonEntry& entry) {
+            const ZString& digest = GetBrought(entry).digest;
+            return digest.IsEmpty() || !HasAny(updates.first(i), path, [&](const ZAddonEntry& former) {
+                return GetBrought(former).digest == digest;
+            });
+        };
+        const auto isThere = [](const ZString& path, const ZAddonEntry& entry) {
+            return !IsGone(path) && (entry.mark.Matches(path) || entry.replaced.Matches(path));
+        };
+        const auto isOutdated = [&](const ZString& path, const ZAddonEntry& entry) {
+            return HasAny(updates.first(i), path, [&](const ZAddonEntry& former) {
+                // What was there before the addon may be the very file that was kept.
+                return (entry.kind != EntryKind::Kept || former.kind != EntryKind::Found)
+                    && GetBrought(former).Matches(path);
+            }) && !isThere(path, entry);
+        };
+        // One new file tells it: he may have deleted others.
+        isCopied |= !update.isUnfinished && std::ranges::any_of(update.entries, [&](const auto& item) {
+            return isNew(item.first, *item.second) && isThere(item.first, *item.second);
+        });
+        for (const auto& [path, entry] : update.entries)
+            if (isNew(path, *entry) && (IsGone(path) ? !isCopied : isOutdated(path, *entry)))
+                return true;
+    }
+    return false;
+}
+
 bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) const
 {
-    ZAddonEntries ofKind, all, elsewhere;
-    bool hasAny = false;
-    for (const ZString& path : records) {
-        const auto record = std::ranges::find(m_records, path, &ZAddonRecord::path);
+    std::vector<Update> updates;
+    ZAddonEntries ofKind, all;
+    for (const ZString& recordPath : records) {
+        const auto record = std::ranges::find(m_records, recordPath, &ZAddonRecord::path);
         if (record == m_records.end())
             continue;
-        ZAddonEntries listed;
-        bool isHere = false;
+        Update& update = updates.emplace_back();
         for (const ZAddonFolder& folder : record->folders) {
             if (!folder.present)
                 continue;
-            isHere |= folder.kind == kind && folder.HasFiles() && folder.whereabouts != Whereabouts::Exchanged
-                && !folder.HasOtherPresent() && std::ranges::none_of(folder.entries, IsUnfinished);
+            const bool isOfKind = folder.kind == kind;
+            if (isOfKind && folder.whereabouts != Whereabouts::Exchanged && !folder.HasOtherPresent()) {
+                const bool isUnfinished = std::ranges::any_of(folder.entries, IsUnfinished);
+                update.isUnfinished |= isUnfinished;
+                update.isInstalled |= !isUnfinished && !folder.isCopy && !folder.isMoved
+                    && !std::ranges::all_of(folder.entries, IsFolder);
+            }
             for (const ZAddonEntry& entry : folder.entries) {
                 const ZString path = JoinUntrustedPath(folder.present->GetPath(), entry.path);
                 all.emplace(path, &entry);
-                if (folder.kind == kind)
-                    listed.emplace(path, &entry);
+                if (!isOfKind)
+                    continue;
+                ofKind.emplace(path, &entry);
+                // Folders have no mark, nor has what earlier programs found. The user's own that is gone from its
+                // place, too, has been deleted.
+                if (IsFile(entry)
+                    || (entry.mark.IsKnown()
+                        && (folder.whereabouts != Whereabouts::Here || !IsGone(folder.Locate(entry)))))
+                    update.entries.emplace(path, &entry);
             }
         }
-        ofKind.insert(listed.begin(), listed.end());
-        hasAny |= isHere;
-        if (isHere)
-            elsewhere.clear();
-        else
-            elsewhere.merge(listed);
     }
-    // The last ones went to another place. The user's own file serves in place of theirs, an earlier version doesn't.
-    const auto isMissing = [&](const auto& item) {
-        const auto& [path, entry] = item;
-        return IsFile(*entry) && (IsGone(path) || (FindInstalled(path) && !entry->mark.Matches(path)));
-    };
-    if (hasAny && std::ranges::any_of(elsewhere, isMissing))
-        return true;
+    // Instruments have one place, and their presets are merged.
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
-    return AreMostMissing(ofKind) && (areSounds || AreMostMissing(all));
+    return areSounds ? AreMostMissing(ofKind) || LacksLast(updates) : AreMostMissing(ofKind) && AreMostMissing(all);
 }
 
 const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
@@ -498,7 +581,7 @@ bool ZAddonFiles::IsCopyOf(const ZString& addon, const ZString& path) const
     for (auto file = first; file != last; ++file) {
         const ZAddonEntry& entry = file->second.entry;
         // Without a size, it may be any file of that name.
-        if (!entry.mark.IsKnown() || !entry.mark.Matches(path))
+        if (!entry.mark.IsKnown() || (!entry.mark.Matches(path) && !entry.replaced.Matches(path)))
             continue;
         if (!EqualNoCaseFolded(file->second.record.name, addon))
             return false;
@@ -548,7 +631,7 @@ bool AreMostMissing(const ZAddonEntries& entries)
 {
     std::set<ZString> present, missing, unfinished;
     for (const auto& [path, entry] : entries) {
-        if (entry->kind == ZAddonEntry::Kind::Folder)
+        if (entry->kind != EntryKind::File && entry->kind != EntryKind::Found)
             continue;
         if (!IsGone(path))
             present.insert(path);

@@ -26,12 +26,13 @@ struct ZAddonTarget {
 };
 
 struct ZAddonEntry {
-    // Found is a file of the same content that was there before the addon.
-    enum class Kind { File, Found, Folder };
+    // Found and Kept are the user's: a file of the same content that was there before the addon, and one of another
+    // content, with which the addon does without its own.
+    enum class Kind { File, Found, Kept, Folder };
     Kind kind = Kind::File;
     // Seen from the folder that has it.
     ZString path;
-    // A file's.
+    // A file's. Of Kept, that of the addon's own file, which isn't there.
     ZFileMark mark = {};
     // Another addon's sound that stands in the place of the addon's own. It serves both, and stays until both are
     // removed.
@@ -60,6 +61,8 @@ struct ZAddonFolder {
     ZString drive = {};
     // The user has copied all of them to that drive, from the one that had the place before.
     bool isCopy = false;
+    // The files were found there after the user had chosen the folder: they may be older ones of the same names.
+    bool isMoved = false;
     // Where such files go now, if that is known.
     std::optional<ZRecordedFolder> present = {};
     Whereabouts whereabouts = Whereabouts::Away;
@@ -121,9 +124,10 @@ public:
     bool IsAway() const { return m_isAway; }
     // Those that are there, or may be on a drive that isn't, as seen from the folder.
     std::set<ZString> List() const;
-    // Whether most of what these records list for that kind of files is missing where such files go now, or only the
-    // last of them went to another place. Of instruments that counts only when most of the sounds are missing, too: the
-    // user may have deleted what he has no use for.
+    // Whether most of what these records list for that kind of files is missing where such files go now, or whether the
+    // last of them went to another place, and something of theirs is missing here or is an earlier version. Of
+    // instruments the first one counts only when most of the sounds are missing, too: the user may have deleted what he
+    // has no use for.
     bool LacksNeeded(const ZString& kind, const ZStringArray& records) const;
     bool Contains(const ZString& path) const;
     // The mark of a file that is still what an addon has put there; null for the user's.

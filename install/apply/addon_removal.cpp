@@ -47,18 +47,24 @@ public:
         for (ZAddonRecord& record : m_records) {
             for (ZAddonFolder& folder : record.folders) {
                 const bool isExchanged = folder.whereabouts == Whereabouts::Exchanged;
-                if (folder.whereabouts == Whereabouts::Replaced || (isExchanged && IsCopied(record, folder))) {
+                const bool hasFiles = folder.HasFiles();
+                // What was there before the addon needs no drive.
+                const auto isLost = [&](const ZString& problem) {
+                    return !hasFiles || IsLost({folder.place->GetPath(), folder.drive}, problem);
+                };
+                if (folder.whereabouts == Whereabouts::Replaced
+                    || (isExchanged && hasFiles && IsCopied(record, folder))) {
                     // Nobody may ever bring back the other drive. If somebody does, it may still have them.
                     lostFolders.insert(isExchanged ? folder.place->GetPath() + ", on the drive that was there before"
                                                    : folder.place->GetPath());
                 } else if (!folder.place) {
                     m_failures.insert("The folder of the files is not known any more.");
                 } else if (const ZString& path = folder.place->GetPath(); folder.whereabouts == Whereabouts::Away) {
-                    if (IsLost({path, folder.drive}, DescribeOutOfReach(path)))
+                    if (isLost(DescribeOutOfReach(path)))
                         folder.entries.clear();
                 } else {
-                    const bool mayBeLost = isExchanged ? folder.HasFiles() : m_emptiedFolders.contains(path);
-                    if (!mayBeLost || IsLost({path, folder.drive}, DescribeMissing(path)))
+                    const bool mayBeLost = isExchanged || m_emptiedFolders.contains(path);
+                    if (!mayBeLost || isLost(DescribeMissing(path)))
                         RemoveFiles(folder);
                 }
             }
@@ -131,9 +137,10 @@ private:
             const ZString path = folder.Locate(entry);
             if (entry.kind == ZAddonEntry::Kind::Folder) {
                 subfolders.insert(path);
-            } else if (entry.kind == ZAddonEntry::Kind::Found) {
+            } else if (entry.kind != ZAddonEntry::Kind::File) {
                 rest.push_back(entry);
-                leave(path);
+                if (entry.kind == ZAddonEntry::Kind::Found)
+                    leave(path);
             } else {
                 subfolders.insert(GetDirectory(path));
                 // Copies in the present folder are his.

@@ -16,7 +16,7 @@ ZFileMark ZFileMark::Load(const ZXmlItem& recordItem)
         recordItem.GetAttributeInt64("before")};
 }
 
-static bool HasDigest(const ZString& path, const ZString& digest)
+bool HasDigest(const ZString& path, const ZString& digest)
 {
     ZMd5Stream content;
     return Attempt("Read file", [&] { ZFileStream(path).CopyTo(content); }) && content.GetDigestText() == digest;

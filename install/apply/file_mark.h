@@ -3,6 +3,9 @@
 
 class ZXmlItem;
 
+// Whether the file can be read and its content has that MD5 digest.
+bool HasDigest(const ZString& path, const ZString& digest);
+
 // What a record keeps of a file that an installation has written, to tell later whether it is still that file.
 struct ZFileMark {
     // -1: unknown, as in records of earlier programs.

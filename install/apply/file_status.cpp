@@ -1,11 +1,10 @@
 #include "install/apply/file_status.h"
 #include "data/file/file.h"
-#include "data/file/file_stream.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
 #include "data/stream/md5.h"
-#include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "install/apply/file_mark.h"
 #include "platform/file.h"
 
 bool IsLink(const ZString& path)
@@ -29,13 +28,15 @@ ZString DescribeKeptFile(const ZString& path, const ZString& name)
     return ZFormat("\"{0}\" was not the installed file, and is kept as \"{1}\".", path, name);
 }
 
+ZString ReadDigest(const ZPackage& package, const ZXmlItem& item)
+{
+    ZMd5Stream content;
+    package.OpenItem(item)->CopyTo(content);
+    return content.GetDigestText();
+}
+
 bool HasContent(const ZString& path, const ZPackage& package, const ZXmlItem& item)
 {
-    if (!ZFile::IsFile(path) || ZFile::GetSize(path) != item.GetAttributeInt64("filesize"))
-        return false;
-    ZMd5Stream present, packed;
-    if (!Attempt("Read file", [&] { ZFileStream(path).CopyTo(present); }))
-        return false;
-    package.OpenItem(item)->CopyTo(packed);
-    return present.GetDigestText() == packed.GetDigestText();
+    return ZFile::IsFile(path) && ZFile::GetSize(path) == item.GetAttributeInt64("filesize")
+        && HasDigest(path, ReadDigest(package, item));
 }
