@@ -575,7 +575,7 @@ void ZAddons::TellOfRemovals()
                 folders)
             + EscapeXmlText(
                 "\n\nIs that drive lost for good?\n\n\"Yes\" removes what is there and forgets the rest, which is also "
-                "right when you have deleted it yourself. With \"No\", mount the drive and try again."));
+                "right when you have deleted it yourself. With \"No\", mount the drive there and try again."));
     };
     if (!missingFolders.empty() && askWhetherLost()) {
         // The others are told of when these are done.
