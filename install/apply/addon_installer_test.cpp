@@ -953,6 +953,29 @@ TEST_F(DriveTest, OneMayBeUsedAgainAfterAnUpdateElsewhere)
     }
 }
 
+TEST_F(DriveTest, AFolderMayBeCopiedAgainAndAgain)
+{
+    const auto choose = [&](const char* name) {
+        const ZString former = std::exchange(target.sampleRoot, Path(name));
+        ZFile::CopyFolder(former, target.sampleRoot);
+        SetTime(target.sampleRoot + "/1.wav", -100);
+    };
+    target.sampleRoot = Path("first");
+    EXPECT_EQ(InstallVersion(1), "");
+    // Another addon has the licence, too, so the copy passes for the user's.
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"licence"});
+    index.GetSubItem("Samples").GetSubItem("file").SetAttribute("content", "licence");
+    EXPECT_EQ(Install(Pack("Other.zproduct", index), "Other"), "");
+    EXPECT_EQ(InstallVersion(2), "");
+    choose("second");
+    // The sound is as it was at first.
+    EXPECT_EQ(InstallVersion(3, {{"1.wav", "x"}, {"licence", "new"}, {"3.wav", "3.wav"}}), "");
+    EXPECT_EQ(Load(Path("second/licence")), "licence");
+    choose("third");
+    EXPECT_EQ(InstallVersion(4), "");
+}
+
 TEST_F(DriveTest, OneMayBeCopiedInPart)
 {
     EXPECT_EQ(InstallVersion(1), "");

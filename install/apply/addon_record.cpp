@@ -492,34 +492,44 @@ static bool HasAny(std::span<const Update> updates, const ZString& path, const a
 // Whether something is missing of the updates since the last one that was installed here, or is an earlier version.
 // They went to another place, and the user may have copied all from there, or a part. His own files serve in place of
 // any. The first of them isn't an update.
-static bool LacksLast(std::span<const Update> updates)
+static bool LacksLast(std::span<const Update> updates, const auto& isOnRecord)
 {
     bool isCopied = false;
+    // What later ones have brought, too.
+    std::set<ZString> later;
     for (size_t i = updates.size(); i-- > 1 && !updates[i].isInstalled;) {
         const Update& update = updates[i];
+        // Compared with the last one before it.
         const auto isNew = [&](const ZString& path, const ZAddonEntry& entry) {
+            auto earlier = updates.first(i);
+            while (!earlier.empty() && !earlier.back().entries.contains(path))
+                earlier = earlier.first(earlier.size() - 1);
             const ZString& digest = GetBrought(entry).digest;
-            return digest.IsEmpty() || !HasAny(updates.first(i), path, [&](const ZAddonEntry& former) {
-                return GetBrought(former).digest == digest;
-            });
+            const auto isSame = [&](const ZAddonEntry& former) { return GetBrought(former).digest == digest; };
+            return digest.IsEmpty() || earlier.empty() || !HasAny(earlier.last(1), path, isSame);
         };
         const auto isThere = [](const ZString& path, const ZAddonEntry& entry) {
             return !IsGone(path) && (entry.mark.Matches(path) || entry.replaced.Matches(path));
         };
         const auto isOutdated = [&](const ZString& path, const ZAddonEntry& entry) {
-            return HasAny(updates.first(i), path, [&](const ZAddonEntry& former) {
-                // What was there before the addon may be the very file that was kept.
-                return (entry.kind != EntryKind::Kept || former.kind != EntryKind::Found)
-                    && GetBrought(former).Matches(path);
-            }) && !isThere(path, entry);
+            const auto isFormer = [&](const ZAddonEntry& former) { return GetBrought(former).Matches(path); };
+            return HasAny(updates.first(i), path, isFormer) && !isThere(path, entry);
         };
         // One new file tells it: he may have deleted others.
         isCopied |= !update.isUnfinished && std::ranges::any_of(update.entries, [&](const auto& item) {
             return isNew(item.first, *item.second) && isThere(item.first, *item.second);
         });
-        for (const auto& [path, entry] : update.entries)
-            if (isNew(path, *entry) && (IsGone(path) ? !isCopied : isOutdated(path, *entry)))
+        std::set<ZString> brought;
+        for (const auto& [path, entry] : update.entries) {
+            if (later.contains(path) || !isNew(path, *entry))
+                continue;
+            brought.insert(path);
+            // What was kept may be the very file that is here, unless that is on record as the addon's.
+            if ((entry->kind != EntryKind::Kept || isOnRecord(path))
+                && (IsGone(path) ? !isCopied : isOutdated(path, *entry)))
                 return true;
+        }
+        later.merge(brought);
     }
     return false;
 }
@@ -560,7 +570,9 @@ bool ZAddonFiles::LacksNeeded(const ZString& kind, const ZStringArray& records) 
     }
     // Instruments have one place, and their presets are merged.
     const bool areSounds = kind == "Samples" || kind == "Thrumwell";
-    return areSounds ? AreMostMissing(ofKind) || LacksLast(updates) : AreMostMissing(ofKind) && AreMostMissing(all);
+    const auto isOnRecord = [&](const ZString& path) { return FindInstalled(path) != nullptr; };
+    return areSounds ? AreMostMissing(ofKind) || LacksLast(updates, isOnRecord)
+                     : AreMostMissing(ofKind) && AreMostMissing(all);
 }
 
 const ZFileMark* ZAddonFiles::FindInstalled(const ZString& path) const
