@@ -976,6 +976,18 @@ TEST_F(DriveTest, AFolderMayBeCopiedAgainAndAgain)
     EXPECT_EQ(InstallVersion(4), "");
 }
 
+TEST_F(DriveTest, AfterAMoveASoundMayBeDeleted)
+{
+    target.sampleRoot = Path("first");
+    EXPECT_EQ(InstallVersion(1), "");
+    EXPECT_EQ(InstallVersion(2, {{"3.wav", "3.wav"}}), "");
+    ZFile::Rename(Path("first"), Path("second"));
+    target.sampleRoot = Path("second");
+    RecordAddonFiles(target.sampleRoot, target);
+    ZFile::Delete(Path("second/3.wav"));
+    EXPECT_EQ(InstallVersion(3), "");
+}
+
 TEST_F(DriveTest, OneMayBeCopiedInPart)
 {
     EXPECT_EQ(InstallVersion(1), "");

@@ -303,7 +303,9 @@ void ZAddonRecord::FollowMovedFiles()
         if (!listed) {
             now.isCopy = former.isCopy;
             // Earlier programs' marks don't tell an update.
-            now.isMoved = !moved.front().mark.digest.IsEmpty();
+            now.isMoved = !moved.front().mark.digest.IsEmpty()
+                && !std::ranges::all_of(
+                    moved, [&](const ZAddonEntry& entry) { return entry.mark.MatchesStatus(locateNow(entry)); });
         }
         const size_t countBefore = now.entries.size();
         if (former.whereabouts != Whereabouts::Here) {

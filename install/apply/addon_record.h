@@ -61,7 +61,7 @@ struct ZAddonFolder {
     ZString drive = {};
     // The user has copied all of them to that drive, from the one that had the place before.
     bool isCopy = false;
-    // The files were found there after the user had chosen the folder: they may be older ones of the same names.
+    // Files of those names were found there after the user had chosen the folder, and some may be older.
     bool isMoved = false;
     // Where such files go now, if that is known.
     std::optional<ZRecordedFolder> present = {};
