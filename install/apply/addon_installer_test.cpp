@@ -1081,6 +1081,20 @@ TEST_F(DriveTest, AnEarlierProgramsRecordIsForNoOther)
     EXPECT_TRUE(FindAddonRecords().empty());
 }
 
+TEST_F(DriveTest, AnEarlierProgramsUpdateMayBeOnTheOther)
+{
+    EXPECT_EQ(InstallVersion(1), "");
+    ZFile::CopyFolder(m_place, m_place + "B");
+    EXPECT_EQ(InstallVersion(2, {{"3.wav", "3.wav"}, {"4.wav", "4.wav"}}), "");
+    for (const char* name : {"1.zproduct", "2.zproduct"})
+        StripRecord(GetRecord(name), {"drive"}, 0);
+    Mount("B");
+    EXPECT_NE(InstallVersion(3), "");
+    Mount("A");
+    ZFile::Delete(m_place + "/3.wav");
+    EXPECT_EQ(InstallVersion(3), "");
+}
+
 TEST_F(DriveTest, AnEarlierProgramsFilesMayBeGone)
 {
     EXPECT_EQ(InstallVersion(1), "");

@@ -236,6 +236,10 @@ void ZAddonRecord::FindDrives()
         if (folder.whereabouts != Whereabouts::Exchanged || FindMounted(folders, folder.kind, folder.place->GetPath()))
             continue;
         const bool isKnown = !folder.drive.IsEmpty();
+        // Then only what hasn't changed tells that it is their drive. The oldest marks don't tell an update.
+        folder.isMoved |= !isKnown && std::ranges::any_of(folder.entries, [&](const ZAddonEntry& entry) {
+            return IsFile(entry) && !entry.mark.digest.IsEmpty() && !entry.mark.MatchesStatus(folder.Locate(entry));
+        });
         ZAddonFolder mounted = folder;
         // It may have missed updates.
         for (ZAddonEntry& entry : mounted.entries)
