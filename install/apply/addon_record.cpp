@@ -236,7 +236,8 @@ void ZAddonRecord::FindDrives()
         if (folder.whereabouts != Whereabouts::Exchanged || FindMounted(folders, folder.kind, folder.place->GetPath()))
             continue;
         const bool isKnown = !folder.drive.IsEmpty();
-        // Then only what hasn't changed tells that it is their drive. The oldest marks don't tell an update.
+        // What an earlier program has listed may be on another drive, unless all of it is here as it was. The oldest
+        // marks don't tell.
         folder.isMoved |= !isKnown && std::ranges::any_of(folder.entries, [&](const ZAddonEntry& entry) {
             return IsFile(entry) && !entry.mark.digest.IsEmpty() && !entry.mark.MatchesStatus(folder.Locate(entry));
         });
@@ -504,16 +505,18 @@ static bool LacksLast(std::span<const Update> updates, const auto& isOnRecord)
     // What later ones have brought, too.
     std::set<ZString> later;
     for (size_t i = updates.size(); i-- > 1 && !updates[i].isInstalled;) {
-        const Update& update = updates[i];
-        // Compared with the last one before it.
-        const auto isNew = [&](const ZString& path, const ZAddonEntry& entry) {
+        // What it has brought as it was before tells nothing.
+        const auto isUnchanged = [&](const auto& item) {
+            const auto& [path, entry] = item;
             auto earlier = updates.first(i);
             while (!earlier.empty() && !earlier.back().entries.contains(path))
                 earlier = earlier.first(earlier.size() - 1);
-            const ZString& digest = GetBrought(entry).digest;
+            const ZString& digest = GetBrought(*entry).digest;
             const auto isSame = [&](const ZAddonEntry& former) { return GetBrought(former).digest == digest; };
-            return digest.IsEmpty() || earlier.empty() || !HasAny(earlier.last(1), path, isSame);
+            return !digest.IsEmpty() && !earlier.empty() && HasAny(earlier.last(1), path, isSame);
         };
+        ZAddonEntries brought = updates[i].entries;
+        std::erase_if(brought, isUnchanged);
         const auto isThere = [](const ZString& path, const ZAddonEntry& entry) {
             return !IsGone(path) && (entry.mark.Matches(path) || entry.replaced.Matches(path));
         };
@@ -522,20 +525,15 @@ static bool LacksLast(std::span<const Update> updates, const auto& isOnRecord)
             return HasAny(updates.first(i), path, isFormer) && !isThere(path, entry);
         };
         // One new file tells it: he may have deleted others.
-        isCopied |= !update.isUnfinished && std::ranges::any_of(update.entries, [&](const auto& item) {
-            return isNew(item.first, *item.second) && isThere(item.first, *item.second);
-        });
-        std::set<ZString> brought;
-        for (const auto& [path, entry] : update.entries) {
-            if (later.contains(path) || !isNew(path, *entry))
-                continue;
-            brought.insert(path);
+        isCopied |= !updates[i].isUnfinished
+            && std::ranges::any_of(brought, [&](const auto& item) { return isThere(item.first, *item.second); });
+        for (const auto& [path, entry] : brought)
             // What was kept may be the very file that is here, unless that is on record as the addon's.
-            if ((entry->kind != EntryKind::Kept || isOnRecord(path))
+            if (!later.contains(path) && (entry->kind != EntryKind::Kept || isOnRecord(path))
                 && (IsGone(path) ? !isCopied : isOutdated(path, *entry)))
                 return true;
-        }
-        later.merge(brought);
+        for (const auto& [path, entry] : brought)
+            later.insert(path);
     }
     return false;
 }
