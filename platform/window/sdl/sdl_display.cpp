@@ -57,6 +57,9 @@ void keepComposeSequences()
         setenv("XCOMPOSECACHE", folder, 0);
 }
 
+// Thrown out of SDL's handling of events: it would crash on what Xlib gives it in place of the answers that don't come.
+struct LostDisplay { };
+
 SDL_SystemCursor systemCursorOf(Cursor cursor)
 {
     switch (cursor) {
@@ -118,7 +121,13 @@ SdlDisplay::SdlDisplay(::Display* x)
 {
     // By itself Xlib ends the program on the spot, with whatever its other threads are writing.
     XSetIOErrorHandler([](::Display*) { return 0; });
-    XSetIOErrorExitHandler(x, [](::Display*, void* self) { static_cast<SdlDisplay*>(self)->m_isLost = true; }, this);
+    const auto handleLoss = [](::Display*, void* data) {
+        auto& display = *static_cast<SdlDisplay*>(data);
+        display.m_isLost = true;
+        if (display.m_isPumping)
+            throw LostDisplay();
+    };
+    XSetIOErrorExitHandler(x, handleLoss, this);
 
     int ignored;
     XQueryExtension(x, "XInputExtension", &m_inputExtension, &ignored, &ignored);
@@ -187,10 +196,24 @@ std::optional<RawEvent> SdlDisplay::nextEvent()
     return event;
 }
 
+void SdlDisplay::pumpSdl()
+{
+    if (m_isLost)
+        return;
+    m_isPumping = true;
+    try {
+        SDL_PumpEvents();
+    } catch (const LostDisplay&) {
+    }
+    m_isPumping = false;
+}
+
 void SdlDisplay::collectEvents()
 {
     m_collectTime = Clock::now();
-    SDL_PumpEvents();
+    pumpSdl();
+    if (m_isLost)
+        return;
     SDL_FlushEvent(SDL_DROPBEGIN);
     for (SdlWindow* window : windows)
         checkArea(*window);

@@ -1,3 +1,4 @@
+#include "platform/end_request.h"
 #include "platform/testing/faults.h"
 #include "platform/window/desktop.h"
 #include "platform/window/testing/recorder.h"
@@ -433,20 +434,37 @@ TEST_P(RealWindows, FallBackWhenOpenGlIsMissing)
     EXPECT_NE(window->openGlError(), "");
 }
 
+// For a process of its own, since none gets a second display.
+static std::unique_ptr<Window> openWindowAndLoseDisplay(const char* lastCommand)
+{
+    alarm(60);
+    auto& display = *new VirtualDisplay(Manager::Openbox);
+    auto window = Window::open({.title = "last", .area = {100, 100, 300, 200}});
+    window->show();
+    std::ignore = display.waitFor([&] { return display.waitForWindow("last").hasFocus; });
+    const VirtualDisplay::Shown shown = display.waitForWindow("last");
+    std::ignore = std::system(lastCommand);
+    display.disconnect(shown);
+    return window;
+}
+
 TEST(LostDisplay, LetsGoAWindowThatIsJustClosing)
 {
-    // In a process of its own, since none gets a second display.
     const auto closeWindow = [] {
-        alarm(60);
-        VirtualDisplay display(Manager::Openbox);
-        auto window = Window::open({.title = "closing", .area = {100, 100, 300, 200}});
-        window->show();
-        std::ignore = display.waitFor([&] { return display.waitForWindow("closing").hasFocus; });
-        display.disconnect(display.waitForWindow("closing"));
-        window = nullptr;
+        openWindowAndLoseDisplay("true").reset();
         std::_Exit(0);
     };
     EXPECT_EXIT(closeWindow(), ::testing::ExitedWithCode(0), "");
+}
+
+TEST(LostDisplay, EndsTheProgramWhateverItHasStillToHandle)
+{
+    const auto waitForEnd = [] {
+        platform::OnEndRequested([] { std::_Exit(0); });
+        const auto window = openWindowAndLoseDisplay("setxkbmap de");
+        pumpUntil([] { return false; }, platform::main_thread::Forever);
+    };
+    EXPECT_EXIT(waitForEnd(), ::testing::ExitedWithCode(0), "");
 }
 
 TEST(ComposeSequences, AreKeptForTheNextStartUnlessTheUserHasHisOwn)

@@ -48,7 +48,7 @@ SdlWindow::~SdlWindow()
     // have heard before that the window is hidden.
     XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
     XSync(m_x, False);
-    SDL_PumpEvents();
+    m_display.pumpSdl();
     if (!m_display.isLost())
         SDL_DestroyWindow(sdlWindow);
 }
@@ -268,7 +268,7 @@ Size SdlWindow::catchUpWithSize()
     SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     if (known != m_area.size()) {
         XSync(m_x, False);
-        SDL_PumpEvents();
+        m_display.pumpSdl();
         SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     }
     return known;
