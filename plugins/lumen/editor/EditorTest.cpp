@@ -10,6 +10,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <future>
+#include <sys/file.h>
 #include <unistd.h>
 
 namespace qelt::lumen
@@ -148,6 +149,15 @@ struct Editor : testing::Test
 
     Instance processor;
     std::unique_ptr<LumenEditor> editor;
+};
+
+/** All tests run at once on one display, whose clipboard only one of them may use at a time. */
+struct EditorWithClipboard : Editor
+{
+    EditorWithClipboard()               { flock (program, LOCK_EX); }
+    ~EditorWithClipboard() override     { ::close (program); }
+
+    const int program = ::open ("/proc/self/exe", O_RDONLY | O_CLOEXEC);
 };
 
 //==============================================================================
@@ -902,7 +912,7 @@ TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)
     }
 }
 
-TEST_F (Editor, APastedStateBringsItsFiles)
+TEST_F (EditorWithClipboard, APastedStateBringsItsFiles)
 {
     const auto write = [] (const char* folder, double frequency)
     {
@@ -931,7 +941,7 @@ TEST_F (Editor, APastedStateBringsItsFiles)
     editor.reset();
 }
 
-TEST_F (Editor, UndoOfAPasteBringsBackFilesThatHaveTheSamePaths)
+TEST_F (EditorWithClipboard, UndoOfAPasteBringsBackFilesThatHaveTheSamePaths)
 {
     const auto loadFour = [&] (Instance& instance, double frequency)
     {
@@ -1019,7 +1029,7 @@ TEST_F (Editor, KeepsAFilesCurveUntilItsNextVersionIsAnalysed)
     }
 }
 
-TEST_F (Editor, AnalysesAFileAnewWithOtherSettingsWhileItIsTheSame)
+TEST_F (EditorWithClipboard, AnalysesAFileAnewWithOtherSettingsWhileItIsTheSame)
 {
     // After a change of the precision a tone is at its level only if it has been analysed again.
     const double level = -20.0 - windowLossDb, factorOfTwoDb = 10.0 * std::log10 (2.0);
@@ -1161,7 +1171,7 @@ TEST_F (Editor, TheLibraryStaysForAThreadThatADriveHoldsUp)
     EXPECT_NE (dlopen (PLUGIN_VST, RTLD_LAZY | RTLD_NOLOAD), nullptr);
 }
 
-TEST_F (Editor, AFileKeepsItsNameWhenItsStateIsCopiedDuringTheAnalysis)
+TEST_F (EditorWithClipboard, AFileKeepsItsNameWhenItsStateIsCopiedDuringTheAnalysis)
 {
     const auto paste = [&]
     {
