@@ -112,8 +112,8 @@ public:
     bool hasWindowManager() const;
     bool managerSupports(const char* feature) const;
     void requestFocus(WindowId id);
-    // Lets SDL handle what X has sent. Does nothing once the display is lost.
-    void pumpSdl();
+    // For calls that a lost display makes crash or last for ever: such a loss ends them, and none is begun after it.
+    void callSdl(const std::function<void()>& call);
     RawEvent& queue(Event::Type type, const SdlWindow* window);
 
     ::Display* const x;
@@ -158,7 +158,7 @@ private:
 
     const double m_scale;
     bool m_isLost = false;
-    bool m_isPumping = false;
+    bool m_isInGuardedCall = false;
     int m_inputExtension = -1;
     std::deque<RawEvent> m_events;
     std::vector<std::string> m_droppedFiles;

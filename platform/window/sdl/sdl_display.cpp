@@ -57,7 +57,8 @@ void keepComposeSequences()
         setenv("XCOMPOSECACHE", folder, 0);
 }
 
-// Thrown out of SDL's handling of events: it would crash on what Xlib gives it in place of the answers that don't come.
+// Thrown out of a call of SDL. It would crash on what Xlib gives it in place of the answers that don't come, and Xlib
+// itself never comes to the end of data that is longer than its buffer.
 struct LostDisplay { };
 
 SDL_SystemCursor systemCursorOf(Cursor cursor)
@@ -124,7 +125,7 @@ SdlDisplay::SdlDisplay(::Display* x)
     const auto handleLoss = [](::Display*, void* data) {
         auto& display = *static_cast<SdlDisplay*>(data);
         display.m_isLost = true;
-        if (display.m_isPumping)
+        if (display.m_isInGuardedCall)
             throw LostDisplay();
     };
     XSetIOErrorExitHandler(x, handleLoss, this);
@@ -196,22 +197,22 @@ std::optional<RawEvent> SdlDisplay::nextEvent()
     return event;
 }
 
-void SdlDisplay::pumpSdl()
+void SdlDisplay::callSdl(const std::function<void()>& call)
 {
     if (m_isLost)
         return;
-    m_isPumping = true;
+    m_isInGuardedCall = true;
     try {
-        SDL_PumpEvents();
+        call();
     } catch (const LostDisplay&) {
     }
-    m_isPumping = false;
+    m_isInGuardedCall = false;
 }
 
 void SdlDisplay::collectEvents()
 {
     m_collectTime = Clock::now();
-    pumpSdl();
+    callSdl(SDL_PumpEvents);
     if (m_isLost)
         return;
     SDL_FlushEvent(SDL_DROPBEGIN);

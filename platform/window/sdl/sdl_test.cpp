@@ -467,6 +467,18 @@ TEST(LostDisplay, EndsTheProgramWhateverItHasStillToHandle)
     EXPECT_EXIT(waitForEnd(), ::testing::ExitedWithCode(0), "");
 }
 
+TEST(LostDisplay, HoldsUpNoBoxThatIsJustOpening)
+{
+    const auto openBox = [] {
+        const auto window = openWindowAndLoseDisplay("true");
+        const auto box = Window::open({.title = "box", .area = {100, 100, 300, 200}});
+        const std::vector<uint32_t> icon(96 * 96);
+        box->setIcon({icon.data(), 96, 96});
+        std::_Exit(0);
+    };
+    EXPECT_EXIT(openBox(), ::testing::ExitedWithCode(0), "");
+}
+
 TEST(ComposeSequences, AreKeptForTheNextStartUnlessTheUserHasHisOwn)
 {
     for (const bool hasOwn : {false, true}) {

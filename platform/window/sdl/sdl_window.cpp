@@ -48,7 +48,7 @@ SdlWindow::~SdlWindow()
     // have heard before that the window is hidden.
     XWithdrawWindow(m_x, xWindow, DefaultScreen(m_x));
     XSync(m_x, False);
-    m_display.pumpSdl();
+    m_display.callSdl(SDL_PumpEvents);
     if (!m_display.isLost())
         SDL_DestroyWindow(sdlWindow);
 }
@@ -218,7 +218,7 @@ void SdlWindow::setIcon(Pixels icon)
 {
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormatFrom(
         const_cast<uint32_t*>(icon.data), icon.width, icon.height, 32, icon.width * 4, SDL_PIXELFORMAT_ARGB8888);
-    SDL_SetWindowIcon(sdlWindow, surface);
+    m_display.callSdl([&] { SDL_SetWindowIcon(sdlWindow, surface); });
     SDL_FreeSurface(surface);
 }
 
@@ -268,7 +268,7 @@ Size SdlWindow::catchUpWithSize()
     SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     if (known != m_area.size()) {
         XSync(m_x, False);
-        m_display.pumpSdl();
+        m_display.callSdl(SDL_PumpEvents);
         SDL_GetWindowSize(sdlWindow, &known.width, &known.height);
     }
     return known;
