@@ -125,6 +125,7 @@ private:
     // go on with silence for hours.
     struct Waiting
     {
+        bool hasSounded = false;                        // in this playback; silence before the first sound never counts
         juce::int64 count = 0;
         double dcSum = 0.0;
     } waiting;

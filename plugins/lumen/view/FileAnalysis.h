@@ -35,6 +35,8 @@ public:
 private:
     class Part;
 
+    juce::int64 countSoundingFrames() const;
+
     const juce::File file;
     const juce::String versionBefore;
     juce::Result status = juce::Result::ok();
