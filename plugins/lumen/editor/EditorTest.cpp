@@ -343,6 +343,49 @@ TEST_F (Editor, ShowsAShortSoundInALargeBlock)
     }));
 }
 
+TEST_F (Editor, AResetAtPlaybackStartKeepsTheFirstMoment)
+{
+    testHost::PlayHead playHead;
+    processor.setPlayHead (&playHead);
+    auto& settings = processor.getPresetState().getSettings();
+    ASSERT_TRUE (settings.setSetting ("plots", "resetOnPlaybackStart", "1"));
+    setChoice (processor, fftPrecision, int (Precision::low));
+    set (processor, getPlotParameter (0, plotTiming), "Infinite");
+    tick();
+
+    for (int i = 0; i < 4; ++i)
+        processor.play (1000.0, -20.0);
+
+    ASSERT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 1000.0f).level > -30.0f; }));
+
+    const auto getLastSpectrum = [&]
+    {
+        return LumenProcessor::getSpectraOfInstance (processor.getInstanceName(), Precision::low, Window::hann).back();
+    };
+
+    const int before = getLastSpectrum()->playback;
+    juce::AudioBuffer<double> sound (4, 9600);
+    sound.clear();
+    testHost::play (processor, sound);
+
+    // The playback begins with a short sound, and the plot sees all of the large block at once: its end is silent.
+    for (int channel = 0; channel < 4; ++channel)
+        sound.copyFrom (channel, 0, makeSine<double> (0.1, 2400, 3000.0, rate).data(), 2400);
+
+    playHead.playing = true;
+    testHost::play (processor, sound, sound.getNumSamples());
+    ASSERT_TRUE (runMessagesUntil ([&]
+    {
+        return getLastSpectrum()->playback > before && getLastSpectrum()->isSilent();
+    }));
+    tick();
+    tick();
+    EXPECT_GT (getPeak (0, 3000.0f).level, -30.0f);
+    EXPECT_LT (getPeak (0, 1000.0f).level, -40.0f);
+    ASSERT_TRUE (settings.setSetting ("plots", "resetOnPlaybackStart", "0"));
+    processor.setPlayHead (nullptr);
+}
+
 TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
 {
     const auto comesToRest = [&] (double decibels)

@@ -326,14 +326,11 @@ void LumenEditor::timerThreadCallback()
 
     curves.setPaused (frozen || inspectionHold);
 
-    if (curves.advance())
+    if (curves.advance (settings.resetOnPlayback))
         juce::MessageManager::callAsync (whileOpen ([this] { lumenProcessor.refreshHostDisplay(); }));
 
     if (! isHiddenByHost())
         curves.showIn (display.plot);
-
-    if (lumenProcessor.takePlaybackStarted() && settings.resetOnPlayback)
-        curves.reset();
 
     display.update ((now - std::exchange (lastTickMs, now)) / 1000.0);
     pauseButton.setToggleState (frozen, juce::dontSendNotification);

@@ -38,7 +38,7 @@ struct Spectrum : juce::ReferenceCountedObject
     bool isSilent() const               { return std::ranges::all_of (bins, &Bin::isSilent); }
 
     juce::int64 serial = 0;                 // grows with each live spectrum in the process
-    int playback = 0;                       // grows each time the source's host starts to play
+    int playback = 0;                       // grows each time the source's host starts to play, or prepares for it
     std::vector<double> frequencies;        // of the bins in Hz, rising; the first is 0
     std::vector<Bin> bins;
     S_Sample mean { 0.0 };                  // the DC level of the last second

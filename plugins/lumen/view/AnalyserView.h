@@ -36,6 +36,9 @@ public:
     /** Ends the showing of a stored record. */
     void addSpectrum (const Spectrum&);
 
+    /** The playback that the last spectrum belongs to. */
+    int getPlayback() const                             { return playback; }
+
     /** The curve becomes that of a sound that has always had this spectrum. */
     void settleOn (const Spectrum&);
 
@@ -130,7 +133,7 @@ private:
         double dcSum = 0.0;
     } waiting;
 
-    int playback = 0;                                   // that of the last spectrum
+    int playback = 0;
 };
 
 } // namespace qelt::lumen
