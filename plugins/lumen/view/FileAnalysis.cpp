@@ -265,6 +265,12 @@ static juce::String readFileVersion (const juce::File& file)
 FileAnalysis::FileAnalysis (const juce::File& soundFile, Precision precision, Window window)
     : file (soundFile), versionBefore (readFileVersion (file))
 {
+    if (file.hasFileExtension (plotFileExtension))
+    {
+        status = loadPlotData (file, savedPlot.emplace());
+        return;
+    }
+
     std::unique_ptr<juce::AudioFormatReader> readers[2];
 
     for (auto& reader : readers)
@@ -288,6 +294,9 @@ FileAnalysis::~FileAnalysis() = default;
 
 bool FileAnalysis::proceed (std::stop_token stop)
 {
+    if (savedPlot)
+        return false;
+
     auto second = std::async ([&] { return secondHalf->proceed (stop); });
     const bool firstGoesOn = firstHalf->proceed (stop);
     return second.get() || firstGoesOn;
@@ -295,7 +304,7 @@ bool FileAnalysis::proceed (std::stop_token stop)
 
 juce::String FileAnalysis::getFileVersion() const
 {
-    return readFileVersion (file) == versionBefore ? versionBefore : juce::String();
+    return ! savedPlot && readFileVersion (file) == versionBefore ? versionBefore : juce::String();
 }
 
 /** From the first one with sound to the last: live sound has the same mean, whatever silence is around it. */
@@ -308,6 +317,9 @@ juce::int64 FileAnalysis::countSoundingFrames() const
 
 PlotData FileAnalysis::getResult() const
 {
+    if (savedPlot)
+        return *savedPlot;
+
     const double perFrame = 1.0 / double (std::max<juce::int64> (countSoundingFrames(), 1));
     PlotData record;
 
