@@ -11,8 +11,8 @@
 
 using namespace Steinberg;
 
-/** JUCE knows Ardour by its program's name, so the test that asks is run once more by a copy of this program. */
-static bool isArdour()
+/** Runs the test once more as Ardour, which JUCE knows by its program's name. Is true in there. */
+static bool repeatAsArdour()
 {
     if (juce::PluginHostType().isArdour())
         return true;
@@ -114,8 +114,7 @@ protected:
 // While Ardour loads a preset it holds a lock that restartComponent takes, too.
 TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
 {
-    if (! isArdour())
-        return;
+    const bool isArdour = repeatAsArdour();
 
     // Once an editor has been open, the plug-in's messages come from this thread.
     HostedPlugin other { juce::File (Kelvor::bundle) };
@@ -126,14 +125,22 @@ TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
 
     Kelvor kelvor;
     kelvor.component->setState (&preset);
-    EXPECT_EQ (kelvor.controller->setComponentState (&preset), kResultOk) << "Ardour would write its old values back.";
+    const auto result = kelvor.controller->setComponentState (&preset);
+
+    if (! isArdour)
+    {
+        EXPECT_EQ (kelvor.restartFlags, Vst::kParamValuesChanged | Vst::kLatencyChanged);
+        return;
+    }
+
+    EXPECT_EQ (result, kResultOk) << "Ardour would write its old values back.";
     EXPECT_EQ (kelvor.restartFlags, 0);
     EXPECT_TRUE (runMessagesUntil ([&] { return (kelvor.restartFlags & Vst::kLatencyChanged) != 0; }));
 }
 
 TEST_F (Ardour, LooksAgainWhereAutomationHasOverruledItsBypassLight)
 {
-    if (! isArdour())
+    if (! repeatAsArdour())
         return;
 
     HostedPlugin other { juce::File (Kelvor::bundle) };
