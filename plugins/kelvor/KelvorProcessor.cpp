@@ -140,6 +140,9 @@ void KelvorProcessor::parameterChanged (int index)
         updateQuality();
     else
         updateSettings (index);
+
+    if (isStateChange())
+        engine.hurryGains();
 }
 
 /** The other parameters may have changed as well, but each has its turn. */
@@ -240,7 +243,8 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
 {
     const juce::ScopedNoDenormals noDenormals;
 
-    if (startsAfresh)
+    // Half a state may be louder than the former one and the new one.
+    if (startsAfresh || getParams().anyChangeBits (changedWithState))
         dispatchAllParameterChanges();
     else
         dispatchParameterChanges();

@@ -176,6 +176,56 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
     }
 }
 
+// The threshold counts at once: the makeup gain that belonged to the former one mustn't stay.
+TEST (Kelvor, NoChangeOfStateIsLouderThanBothStates)
+{
+    juce::MemoryBlock project;
+    const std::pair<const char*, std::function<void (KelvorProcessor&)>> ways[] = {
+        { "A/B",        [] (auto& p) { p.getPresetState().selectA(); } },
+        { "undo",       [] (auto& p) { p.getPresetState().undo(); } },
+        { "program",    [] (auto& p) { p.setCurrentProgram (1); } },
+        { "reset",      [] (auto& p) { p.getPresetState().reloadCurrentPreset(); } },
+        { "project",    [&] (auto& p) { p.setStateInformation (project.getData(), int (project.getSize())); } }
+    };
+
+    for (const char* chosenQuality : { "Live", "Eco", "Precise" })
+    {
+        for (const auto& [name, goBack] : ways)
+        {
+            KelvorProcessor processor;
+            set (processor, quality, chosenQuality);
+            prepare (processor, sampleRate, 32);
+
+            const auto playBass = [&]
+            {
+                const auto sine = makeSine<double> (0.25, int (sampleRate), 50.0);
+                juce::AudioBuffer<double> sound (4, int (sampleRate));
+
+                for (int channel = 0; channel < 4; ++channel)
+                    sound.copyFrom (channel, 0, sine.data(), int (sampleRate));
+
+                play (processor, sound, 32);
+                return sound;
+            };
+
+            const double plain = getPeak (playBass());
+            processor.getStateInformation (project);
+            auto& state = processor.getPresetState();
+            state.copyAToB();
+            state.selectB();
+            state.setParameterValues ({ { sideHPOn, 0.0f }, { threshold, 0.375f }, { makeup, 0.875f },
+                                        { quality, 1.0f } });
+            playBass();
+            const double compressed = getPeak (playBass());
+            goBack (processor);
+            const auto after = playBass();
+            EXPECT_NEAR (getPeak (after), plain, 0.1) << name << ", " << chosenQuality;
+            EXPECT_LT (juce::Decibels::gainToDecibels (after.getMagnitude (0, 0, int (sampleRate))),
+                       std::max (plain, compressed) + 0.5) << name << ", " << chosenQuality;
+        }
+    }
+}
+
 // Automation passes "Eco" on its way to "Live", and the states A and B may differ in both settings.
 TEST (Kelvor, ChangesInQuickSuccessionDontClick)
 {

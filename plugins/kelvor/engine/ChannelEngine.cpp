@@ -94,6 +94,14 @@ void ChannelEngine<T>::setSettings (const KelvorSettings& s)
 }
 
 template <typename T>
+void ChannelEngine<T>::hurryGains()
+{
+    makeup.hurry();
+    dryMix.hurry();
+    outputGain.hurry();
+}
+
+template <typename T>
 void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool bypassRequest)
 {
     const auto toInput = settings.bypassed || bypassRequest;

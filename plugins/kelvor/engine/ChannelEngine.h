@@ -58,6 +58,9 @@ public:
     void setSettings (const KelvorSettings&);
     const KelvorSettings& getSettings() const       { return settings; }
 
+    /** Ends the gains' glides quickly. */
+    void hurryGains();
+
     /** Both channels have one compressor, and a level each. */
     const KelvorCompressor& getCompressor() const       { return *compressors[settings.feedback]; }
 

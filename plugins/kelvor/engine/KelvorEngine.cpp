@@ -116,6 +116,12 @@ void KelvorEngine::setSettings (const KelvorSettings& settings)
     engines[active.engines].mono.setSettings (settings);
 }
 
+void KelvorEngine::hurryGains()
+{
+    engines[active.engines].stereo.hurryGains();
+    engines[active.engines].mono.hurryGains();
+}
+
 const KelvorCompressor& KelvorEngine::getCompressor() const
 {
     return active.mono ? engines[active.engines].mono.getCompressor() : getStereoCompressor();

@@ -38,6 +38,10 @@ public:
     void setSettings (const KelvorSettings&);
     const KelvorSettings& getSettings() const   { return getStereoEngine().getSettings(); }
 
+    /** Ends the glides of makeup, dry mix and output quickly: a change of the threshold counts at once. What is set
+        afterwards glides slowly again. */
+    void hurryGains();
+
     /** For the meters: the compressor that makes the gain, and the level of the first channel that it looks at. */
     const KelvorCompressor& getCompressor() const;
     double getLevel() const;
