@@ -43,11 +43,12 @@ static constexpr CompressorMode compressorModes[]
 };
 
 //==============================================================================
-KelvorProcessor::KelvorProcessor()
+KelvorProcessor::KelvorProcessor (bool isInArdour)
     : QeltProcessor (kelvorProduct, createParamManager(),
                      BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
                                       .withOutput ("Output", juce::AudioChannelSet::stereo())
-                                      .withInput ("Sidechain", juce::AudioChannelSet::stereo()))
+                                      .withInput ("Sidechain", juce::AudioChannelSet::stereo())),
+      engine (isInArdour ? 8 : 1)
 {
     installSnapPoints();
     registerInstance();

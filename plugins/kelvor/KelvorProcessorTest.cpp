@@ -141,12 +141,14 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
         { compressorMode, "0.8", "0.9" },
     };
 
-    for (const char* mode : { "0.9", "0.5" })
+    const std::pair<const char*, bool> runs[] = { { "0.9", false }, { "0.5", false }, { "0.9", true } };
+
+    for (const auto& [mode, isInArdour] : runs)
     {
         for (const auto& c : cases)
         {
             SCOPED_TRACE (testing::Message() << c.parameter << " " << c.to << " in mode " << mode);
-            KelvorProcessor processor;
+            KelvorProcessor processor (isInArdour);
             set (processor, compressorMode, mode);
             set (processor, threshold, "-20");
             set (processor, output, "6");
@@ -400,6 +402,37 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
 
     EXPECT_TRUE (runMessagesUntil ([&] { return processor.getLatencySamples() == 184; }));
+}
+
+TEST (Kelvor, IsLaterInArdourByAFewSamplesAndNothingElse)
+{
+    for (const double rate : { 44100.0, 96000.0 })
+    {
+        for (const char* chosenQuality : { "Live", "Eco", "Precise" })
+        {
+            for (const char* isBypassed : { "Off", "On" })
+            {
+                KelvorProcessor elsewhere (false), inArdour (true);
+                juce::AudioBuffer<double> sounds[2];
+
+                for (auto* processor : { &elsewhere, &inArdour })
+                {
+                    set (*processor, quality, chosenQuality);
+                    set (*processor, bypass, isBypassed);
+                    prepare (*processor, rate);
+                    sounds[processor == &inArdour] = playSine (*processor);
+                }
+
+                const int latency = inArdour.getLatencySamples(), delay = latency - elsewhere.getLatencySamples();
+                EXPECT_EQ (latency % 8, 0);
+                ASSERT_TRUE (delay >= 0 && delay < 8) << delay;
+
+                for (int i = delay; i < int (sampleRate); ++i)
+                    ASSERT_EQ (sounds[1].getSample (1, i), sounds[0].getSample (1, i - delay))
+                        << i << ", " << chosenQuality << " at " << rate << ", bypass " << isBypassed;
+            }
+        }
+    }
 }
 
 TEST (Kelvor, EditorHearsOnlyOfALatencyThatItChangedItself)

@@ -10,7 +10,11 @@ namespace qelt
 class KelvorEngine
 {
 public:
-    KelvorEngine()      { prepare (44100.0, Quality::precise); }
+    /** The latency is always a multiple of latencyStep, which is at most highestLatencyStep. */
+    explicit KelvorEngine (int latencyStepToUse = 1) : latencyStep (latencyStepToUse)
+    {
+        prepare (44100.0, Quality::precise);
+    }
 
     /** Sets the sample rate and the quality, and resets the engine. */
     void prepare (double sampleRate, Quality);
@@ -71,6 +75,7 @@ private:
     void run (Choice, Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest);
     void run (Choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
 
+    const int latencyStep;
     std::array<Engines, 2> engines;     // the settings go to those of the active choice
     Choice active, leaving;
     LinearCrossfade handover;           // from the engine that leaves to the active one
