@@ -195,6 +195,12 @@ void KelvorProcessor::updateSettings (int index)
     engine.setSettings (settings);
 }
 
+/** A whole state has to count at once: half of it may be louder than the former state and the new one. */
+bool KelvorProcessor::hasNewState() const
+{
+    return getParams().anyChangeBits (changedWithState);
+}
+
 /** Quality and channels wait for the end of a fade, but before the first block nothing is heard that could fade. */
 bool KelvorProcessor::mustWaitForFade()
 {
@@ -236,7 +242,11 @@ void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::Audi
         loadBlock (sidechainSamples, sidechain, start);
         engine.process (samples, sidechainSamples, bypassed);
         storeBlock (samples, main, start);
-        dispatchParameterChangesIncrementally (samples.count);
+
+        if (hasNewState())
+            dispatchAllParameterChanges();
+        else
+            dispatchParameterChangesIncrementally (samples.count);
     }
 }
 
@@ -244,8 +254,7 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
 {
     const juce::ScopedNoDenormals noDenormals;
 
-    // Half a state may be louder than the former one and the new one.
-    if (startsAfresh || getParams().anyChangeBits (changedWithState))
+    if (startsAfresh || hasNewState())
         dispatchAllParameterChanges();
     else
         dispatchParameterChanges();

@@ -61,6 +61,7 @@ private:
     bool isSidechainActive() const;
     Quality getWantedQuality() const;
 
+    bool hasNewState() const;
     bool mustWaitForFade();
     void updateSettings (int parameterIndex);
     void updateQuality();
