@@ -20,7 +20,7 @@ constexpr std::u16string_view ShortNames[][2] = {
     {u"Sorrelton Corvel", u"Corvel"},
 };
 
-constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"aaxplugin", u"lv2"};
+constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"lv2"};
 
 // A leading dot only hides a file.
 bool HasAnyExtension(const ZString& name)
@@ -58,12 +58,6 @@ ZString FindBundle(const ZString& root, ZString path)
         if (IsBundleName(path))
             bundle = path;
     return bundle;
-}
-
-// Such a file stands for a bundle that holds nothing else.
-bool IsAax(const ZString& path)
-{
-    return HasExtension(path, u"aaxplugin");
 }
 
 bool IsWritten(const ZXmlItem& file)
@@ -155,9 +149,6 @@ private:
             if (place.isRewritable)
                 m_plan.push_back(std::move(step));
         } else if (IsWritten(item)) {
-            if (IsAax(path))
-                step.path
-                    += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
             step.kind = Kind::WriteFile;
             step.rewritable = place.isRewritable;
             step.mergesPresets = m_mergesPresets;
@@ -221,8 +212,7 @@ bool IsPluginPackage(const ZXmlItem& script)
 
 ZInstallStep MakeRemovalStep(Kind kind, const ZString& root, const ZString& path)
 {
-    return {kind, root, path, nullptr,
-        FindBundle(root, kind == Kind::RemoveFolder || IsAax(path) ? path : GetDirectory(path))};
+    return {kind, root, path, nullptr, FindBundle(root, kind == Kind::RemoveFolder ? path : GetDirectory(path))};
 }
 
 ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins)
@@ -294,11 +284,12 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
     for (ZXmlItem& copy : script.SubItems("copy")) {
         const ZString name = copy.GetAttributeText("name");
         const bool isVst3 = name.ContainsNoCase(u"(VST3)");
-        // A copy for no known format decides for itself, within our folders.
-        if (hasPlugins && !isVst3 && !name.ContainsNoCase(u"(AAX)"))
-            enable(copy, copy.GetAttributeBool("enabled") ? resolve(copy, "currentpath") : ZString());
-        else if (hasPlugins && !(isVst3 ? target.formats.vst3 : target.formats.aax))
+        // No host on this system loads AAX.
+        if (hasPlugins && (isVst3 ? !target.formats.vst3 : name.ContainsNoCase(u"(AAX)")))
             enable(copy, {});
+        // A copy for no known format decides for itself, within our folders.
+        else if (hasPlugins && !isVst3)
+            enable(copy, copy.GetAttributeBool("enabled") ? resolve(copy, "currentpath") : ZString());
         else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())
             enable(copy, target.vst3Folder);
         else

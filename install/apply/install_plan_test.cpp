@@ -78,9 +78,6 @@ TEST(InstallPlan, FollowsTheScript)
             "folder /x/Corvinta/A.vst3 in /x/Corvinta/A.vst3; write /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3",
             "delete /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3; remove /x/Corvinta/A.vst3 in "
             "/x/Corvinta/A.vst3"},
-        {Package("", "<file name=\"A.aaxplugin\" op=\"create\"/>"),
-            "write /x/Corvinta/A.aaxplugin/Contents/x64/A.aaxplugin in /x/Corvinta/A.aaxplugin",
-            "delete /x/Corvinta/A.aaxplugin in /x/Corvinta/A.aaxplugin"},
         // Only folders without an extension are left out.
         {Package("ignoresubdirs=\"1\"",
              "<dir name=\"d\" op=\"create\"><dir name=\"b.x\" op=\"leave\"><dir name=\"e\" "
@@ -112,11 +109,11 @@ TEST(InstallPlan, PluginsFollowTheUsersFormatsAndFolders)
 {
     const std::string script = "<p name=\"VSTPlugins_x64\" destination=\"{own}\" createpath=\"0\">" + file
         + "<copy name=\"a (vst3)\" destination=\"{own}/3\" createpath=\"0\"/>"
-          "<copy name=\"a (AAX)\" destination=\"{own}/aax\" createpath=\"0\"/>"
+          "<copy name=\"a (AAX)\" enabled=\"1\" destination=\"{own}/aax\" currentpath=\"{own}/aax\"/>"
           "<copy name=\"a\" destination=\"{own}/a\" createpath=\"0\"/></p>";
-    EXPECT_EQ(Plan(script), "write /vst/f.txt; write /vst3/f.txt; write /x/Corvinta/aax/f.txt");
-    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .aax = false}, ""), "write /x/Corvinta/3/f.txt");
-    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .vst3 = false, .aax = false}), "");
+    EXPECT_EQ(Plan(script), "write /vst/f.txt; write /vst3/f.txt");
+    EXPECT_EQ(Plan(script, {}, false, {.vst = false}, ""), "write /x/Corvinta/3/f.txt");
+    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .vst3 = false}), "");
 
     // A copy for no known format says itself whether and where it goes.
     const auto own = [](const std::string& folder) {

@@ -222,7 +222,6 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("  UpdateSelectedComponentsAndPaths");
     WriteToLog(ZFormat("  VST Enabled: {0}", int(formats.vst)));
     WriteToLog(ZFormat("  VST3 Enabled: {0}", int(formats.vst3)));
-    WriteToLog(ZFormat("  AAX Enabled: {0}", int(formats.aax)));
     if (!script.GetAttributeBool("detectitems"))
         return;
     WriteToLog("   Items enabled to : " + Join(job.plugins, u";"));

@@ -43,8 +43,7 @@ constexpr Switch Switches[] = {
 constexpr struct {
     const char* key;
     bool ZPluginFormats::* value;
-} Formats[]
-    = {{"CheckVST", &ZPluginFormats::vst}, {"CheckVST3", &ZPluginFormats::vst3}, {"CheckAAX", &ZPluginFormats::aax}};
+} Formats[] = {{"CheckVST", &ZPluginFormats::vst}, {"CheckVST3", &ZPluginFormats::vst3}};
 
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
 {
