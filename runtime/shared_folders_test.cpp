@@ -31,22 +31,18 @@ TEST(SharedFolders, AreTypedFromTheHomeFolder)
         EXPECT_EQ(MakeAbsoluteFromHome(typed), expected) << typed;
 }
 
-TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
+TEST(SharedFolders, MoveWithTheHomeFolder)
 {
     const ZString home = GetSystemPath(ZFolder::Home);
     const ZString away = GetDirectory(home) + "/away";
-    ZFile::CreatePath(home + "/Kits");
     const struct {
         ZString stored, home, expected;
     } cases[] = {
-        // By earlier programs.
-        {away + "/Kits", "", home + "/Kits"},
-        {away + "/.local/Samples", "", home + "/.local/Samples"},
-        {away + "/Other kits", "", away + "/Other kits"},
-        // By this one.
-        {away + "/New kits", away, home + "/New kits"},
+        {away + "/Kits", away, home + "/Kits"},
         {away, away, home},
         {away + "/Kits", home, away + "/Kits"},
+        // By an instrument.
+        {away + "/Kits", "", away + "/Kits"},
     };
     for (const auto& [stored, formerHome, expected] : cases) {
         SCOPED_TRACE(stored.ToUtf8() + " of " + formerHome.ToUtf8());
@@ -58,11 +54,8 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
         KeepAndWait();
         // What the instruments read.
         EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), expected);
-        ZFile::DeleteFolder(home + "/Kits");
         EXPECT_EQ(GetSampleRoot(), expected);
-        ZFile::CreatePath(home + "/Kits");
     }
-    ZFile::DeleteFolder(home + "/Kits");
     ZFile::Delete(GpuSettings.GetPath());
 }
 
@@ -94,14 +87,14 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
         ZString folder, mountPoint, expected;
         bool isAway;
     } cases[] = {
-        {"stored by an earlier program", "/proc/sys", "", "/proc", false},
+        {"chosen by an instrument", "/proc/sys", "", "/proc", false},
         {"moved to another drive", "/proc/sys", "/", "/proc", false},
         {"on a drive that is away", home + "/nas/Samples", "~/nas", "~/nas", true},
         {"with a slash at its end", home + "/nas/Samples/", "~/nas", "~/nas", true},
         {"behind a link to its mount point", home + "/link/Samples", "~/nas", "~/nas", true},
         {"behind a dead link", home + "/dead link", "/no drive", "/no drive", true},
         {"at home", home + "/Samples", "", "", false},
-        {"chosen by a program that doesn't know drives", home + "/Samples", "/no drive", "", false},
+        {"chosen by an instrument after one on a drive", home + "/Samples", "/no drive", "", false},
     };
     ZFile::CreatePath(home + "/nas");
     std::filesystem::create_symlink((home + "/nas").ToUtf8(), (home + "/link").ToUtf8());

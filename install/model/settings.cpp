@@ -71,19 +71,6 @@ ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& othe
     return text.IsEmpty() ? otherwise : text;
 }
 
-// Earlier programs stored folders in full. Later it would be wrong to look for them in the home folder: what is missing
-// may lie on a drive.
-void StoreFoldersFromHome(ZXmlItem& settings)
-{
-    constexpr const char* IsDone = "FoldersFromHome";
-    if (settings.GetAttributeBool(IsDone))
-        return;
-    for (const char* key : {"VST64PluginsPath", "VST3CustomPath", "DownloadPath", "OfflineFolderPath"})
-        if (const ZString folder = settings.GetAttributeText(key); !folder.IsEmpty())
-            settings.SetAttribute(key, ToStoredFolder(FollowHome(folder)));
-    settings.SetAttribute(IsDone, 1);
-}
-
 ZString MakeAddonFolder(const ZString& chosen)
 {
     const ZString folder = MakeAbsoluteFromHome(chosen.IsEmpty() ? GetSystemPath(ZFolder::Downloads) : chosen);
@@ -153,7 +140,6 @@ void ZInstallerSettings::Save()
 ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolder)
     : m_settings(settings)
 {
-    StoreFoldersFromHome(settings.packages);
     const ZXmlItem& root = settings.packages;
     for (const Switch& option : Switches)
         this->*option.value = root.GetAttributeBool(option.key, this->*option.value);
