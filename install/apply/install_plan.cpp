@@ -241,17 +241,15 @@ bool ZPluginFilter::Wants(const ZInstallStep& step) const
         || !m_names.FindIn(step.GetRelativePath()).empty();
 }
 
-ZStringArray ZPluginFilter::FindLacking(const ZInstallPlan& plan) const
+ZStringArray ZPluginFilter::FindLacking(const ZStringArray& files) const
 {
-    std::set<ZString> written;
-    for (const ZInstallStep& step : plan) {
-        const ZString path = step.kind == Kind::WriteFile ? step.GetRelativePath() : ZString();
-        for (const std::u16string_view name : m_names.FindIn(path))
-            written.emplace(name);
-    }
+    std::set<ZString> found;
+    for (const ZString& file : files)
+        for (const std::u16string_view name : m_names.FindIn(file))
+            found.emplace(name);
     ZStringArray lacking;
     for (const auto& [plugin, name] : m_plugins)
-        if (!written.contains(name))
+        if (!found.contains(name))
             lacking.push_back(plugin);
     return lacking;
 }

@@ -50,8 +50,8 @@ public:
     ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins);
 
     bool Wants(const ZInstallStep& step) const;
-    // The plug-ins for which the plan writes no file.
-    ZStringArray FindLacking(const ZInstallPlan& plan) const;
+    // The plug-ins that none of the files belongs to, given by their paths below the root.
+    ZStringArray FindLacking(const ZStringArray& files) const;
 
 private:
     bool m_wantsAll;

@@ -22,6 +22,8 @@ static constexpr const char* ListName = "installed";
 // Without this mark, the list may have files with the names of plug-ins that were never installed.
 static constexpr const char* HasOnlyInstalled = "exact";
 static constexpr const char* FormerPlace = "former";
+// A plug-in that the user has chosen.
+static constexpr const char* ChosenPlugin = "plugin";
 
 // The script as it goes to the disk with these settings, in all formats, also those that are switched off.
 static ZXmlItem ResolveAllFormats(ZXmlItem script, ZInstallTarget target)
@@ -121,6 +123,39 @@ bool ZInstallRecord::HasInstalled(
     return hasAll;
 }
 
+ZStringArray ZInstallRecord::ReadPlugins(const ZString& path)
+{
+    ZStringArray plugins;
+    if (!IsGone(path))
+        Attempt("Read record", [&] {
+            const ZXmlItem stored = LoadCheckedFromFile(path);
+            for (const ZXmlItem& item : stored.GetSubItem(ListName).SubItems(ChosenPlugin))
+                plugins.push_back(item.GetAttributeText("name"));
+        });
+    return plugins;
+}
+
+ZStringArray ZInstallRecord::FindPresentPlugins(const ZString& path)
+{
+    ZStringArray plugins = ReadPlugins(path);
+    ZStringArray lacking = plugins;
+    if (!plugins.empty())
+        Attempt("Find plugins", [&] {
+            const ZXmlItem stored = LoadCheckedFromFile(path);
+            ZInstallRecord record(path);
+            record.ReadEntries(stored.GetSubItem(ListName));
+            ZStringArray files;
+            for (const auto& [key, entry] : record.m_entries)
+                if (entry.step.kind == Kind::DeleteFile
+                    && (!IsGone(key.first) || !record.FindProblem(entry.step).IsEmpty()))
+                    files.push_back(entry.step.GetRelativePath());
+            if (!files.empty())
+                lacking = ZPluginFilter(stored, plugins).FindLacking(files);
+        });
+    std::erase_if(plugins, [&](const ZString& name) { return std::ranges::find(lacking, name) != lacking.end(); });
+    return plugins;
+}
+
 const std::vector<ZInstallRecord>& ZInstallRecord::GetOthers() const
 {
     if (m_others)
@@ -172,6 +207,8 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
             }
         });
     }
+    for (const ZXmlItem& item : list.SubItems(ChosenPlugin))
+        m_plugins.insert(item.GetAttributeText("name"));
     for (const ZXmlItem& item : list.SubItems(FormerPlace))
         m_formerPlaces.insert(FromStoredFolder(item.GetAttributeText("path")));
     if (!damage.IsEmpty())
@@ -459,6 +496,15 @@ void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan&
     for (auto& [key, entry] : m_entries)
         if (entry.isCurrent && !ignored.contains(entry.step.path))
             entry.version = job.version;
+    m_plugins.insert(job.plugins.begin(), job.plugins.end());
+}
+
+void ZInstallRecord::ForgetPlugins(const ZPackageJob& job)
+{
+    for (const ZString& name : job.plugins)
+        m_plugins.erase(name);
+    if (job.removesAll)
+        m_plugins.clear();
 }
 
 void ZInstallRecord::SetMark(const ZString& path, const ZFileMark& mark)
@@ -679,6 +725,8 @@ void ZInstallRecord::Save() const
             item.SetAttribute("version", entry.version);
         entry.mark.Store(item);
     }
+    for (const ZString& name : m_plugins)
+        list.AddSubItem(ChosenPlugin).SetAttribute("name", name);
     for (const ZString& place : m_formerPlaces)
         if (!Lists(place))
             list.AddSubItem(FormerPlace).SetAttribute("path", ToStoredFolder(place));

@@ -26,6 +26,12 @@ public:
     // and when somebody has deleted a plug-in's file.
     static bool HasInstalled(
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
+    // The names of the plug-ins that the user has chosen: a successful installation adds its own, and a successful
+    // removal takes them out. Reads the record alone. Without a sound one there are none.
+    static ZStringArray ReadPlugins(const ZString& path);
+    // Those of them that are there: a file of the plug-in, also another user's, exists or is out of reach. Looks at the
+    // disk, and a drive that doesn't answer takes minutes. Any thread.
+    static ZStringArray FindPresentPlugins(const ZString& path);
     // The records of all other packages in the same folder, as far as they can be read. They are read at the first
     // call.
     const std::vector<ZInstallRecord>& GetOthers() const;
@@ -57,6 +63,8 @@ public:
     // for the files that were ignored.
     void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored);
     void SetMark(const ZString& path, const ZFileMark& mark);
+    // For a removal that has succeeded.
+    void ForgetPlugins(const ZPackageJob& job);
     // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
     // in its way.
     ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
@@ -113,6 +121,7 @@ private:
     std::map<Key, Entry> m_entries;
     // The root of each entry's step by its path.
     std::map<ZString, ZRecordedFolder> m_folders;
+    std::set<ZString> m_plugins;
     // The files and bundles that have been removed, or left to the user.
     std::set<ZString> m_formerPlaces;
     // The list of files was there, and could be read.

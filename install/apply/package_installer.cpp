@@ -228,12 +228,25 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
-// Whatever could not be removed stays on record. Gives what the user should know of files that aren't ours.
-ZStringArray Remove(
-    ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
+// The bundles and single programs that the plan deals with and that are there.
+std::set<ZString> FindPrograms(const ZInstallPlan& plan)
+{
+    std::set<ZString> programs;
+    for (const ZInstallStep& step : plan)
+        if (const ZString& place = step.bundle.IsEmpty() ? step.path : step.bundle;
+            (!step.bundle.IsEmpty() || HasExtension(place, u"so")) && !IsGone(place))
+            programs.insert(place);
+    return programs;
+}
+
+// Whatever could not be removed stays on record.
+void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs,
+    DownloadProgress& progress, ZPackageResult& result)
 {
     ZStringArray failures = record.LeaveOutOfReach(plan);
-    const ZStringArray notes = record.LeaveForeignFiles(plan);
+    for (ZString& note : record.LeaveForeignFiles(plan))
+        result.notes.push_back(std::move(note));
+    const std::set<ZString> programs = FindPrograms(plan);
     try {
         ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
     } catch (const ZException& exception) {
@@ -245,7 +258,7 @@ ZStringArray Remove(
     record.Save();
     if (!failures.empty())
         throw ZException(Join(failures, u"\n"));
-    return notes;
+    std::ranges::copy_if(programs, std::back_inserter(result.removed), IsGone);
 }
 
 // The user's presets may be on a drive that is away, which holds up nothing else. Gives the files that lack new ones.
@@ -318,6 +331,10 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         result.failures.insert(result.failures.end(), installer.GetUnmerged().begin(), installer.GetUnmerged().end());
         for (const auto& [path, mark] : installer.GetWritten())
             record.SetMark(path, mark);
+        ZInstallPlan written = plan;
+        std::erase_if(written, [&](const ZInstallStep& step) { return !installer.GetWritten().contains(step.path); });
+        const std::set<ZString> places = FindPrograms(written);
+        result.installed.assign(places.begin(), places.end());
     }
     record.EndInstallation(job, plan, ignored);
     record.Save();
@@ -327,8 +344,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.LeaveOutOfReach(olderCopies);
     result.notes = usersFiles.Describe();
     if (!olderCopies.empty())
-        for (ZString& note : Remove(record, std::move(olderCopies), job, dialogs, progress))
-            result.notes.push_back(std::move(note));
+        Remove(record, std::move(olderCopies), job, dialogs, progress, result);
 }
 
 }
@@ -372,7 +388,11 @@ ZPackageResult InstallPackage(
     UpdateSelectedComponentsAndPaths(package, target, false);
     ZInstallPlan plan = PlanPackage(package, job.plugins, false);
     ZPackageResult result;
-    result.lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
+    ZStringArray files;
+    for (const ZInstallStep& step : plan)
+        if (step.kind == Kind::WriteFile)
+            files.push_back(step.GetRelativePath());
+    result.lacking = ZPluginFilter(package, job.plugins).FindLacking(files);
     RunScript(package, std::move(plan), job, target, dialogs, progress, result);
     progress.Report(ZFormat("Package {0} installed successfully.", name), job.progressEnd);
     WriteToLog("  success");
@@ -394,7 +414,10 @@ ZPackageResult UninstallPackage(
         WriteToLog("    Other programs may need it, so it stays.");
         record.Forget(std::exchange(plan, {}));
     }
-    ZPackageResult result = {.notes = Remove(record, std::move(plan), job, dialogs, progress)};
+    ZPackageResult result;
+    Remove(record, std::move(plan), job, dialogs, progress, result);
+    record.ForgetPlugins(job);
+    record.Save();
     progress.Report(ZFormat("Package {0} uninstalled successfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Uninstallation of {0} package finished successfully.", name));

@@ -58,6 +58,9 @@ struct ZPackageResult {
     ZStringArray lacking;
     // The presets that a silent run could not merge, or that are on a drive that is away. The next run tries it again.
     ZStringArray failures;
+    // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
+    ZStringArray installed;
+    ZStringArray removed;
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files

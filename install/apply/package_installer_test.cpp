@@ -61,6 +61,7 @@ protected:
             ZPackageResult result = InstallPackage(m_job, m_target, dialogs, progress);
             m_notes = std::move(result.notes);
             m_failures = std::move(result.failures);
+            m_installed = std::move(result.installed);
         });
     }
     // Kills this process when the installation comes to that preset file.
@@ -73,7 +74,11 @@ protected:
     std::string Uninstall()
     {
         m_notes.clear();
-        return GetFailure([&] { m_notes = UninstallPackage(m_job, m_target, dialogs, progress).notes; });
+        return GetFailure([&] {
+            ZPackageResult result = UninstallPackage(m_job, m_target, dialogs, progress);
+            m_notes = std::move(result.notes);
+            m_removed = std::move(result.removed);
+        });
     }
 
     // Everything below the folder: "a/;a/f=content"
@@ -94,6 +99,9 @@ protected:
     ZStringArray m_notes;
     // Of the last installation.
     ZStringArray m_failures;
+    ZStringArray m_installed;
+    // Of the last removal.
+    ZStringArray m_removed;
 };
 
 }
@@ -129,6 +137,42 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst"), "Other.so=o");
     EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/notes.txt=n");
+}
+
+TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha", "Beta"})
+        AddFile(AddFolder(script, (ZString(name) + ".vst3").ToUtf8().c_str()), (ZString(name) + ".so").ToUtf8().c_str(),
+            name);
+    AddFile(script, "Gamma.so", "c");
+    Pack(script);
+    const auto expect = [&](const char* named, const char* present) {
+        EXPECT_EQ(Join(ZInstallRecord::ReadPlugins(m_job.statePath), u";"), named);
+        EXPECT_EQ(Join(ZInstallRecord::FindPresentPlugins(m_job.statePath), u";"), present);
+    };
+    expect("", "");
+    m_job.plugins = {"Beta", "Gamma", "Unknown"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Join(m_installed, u";"), Path("vst/Beta.vst3") + u';' + Path("vst/Gamma.so"));
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Join(m_installed, u";"), Path("vst/Alpha.vst3"));
+    expect("Alpha;Beta;Gamma;Unknown", "Alpha;Beta;Gamma");
+
+    // What is on a drive that is away is still installed, and what the user has deleted isn't.
+    ZFile::DeleteFolder(Path("vst/Alpha.vst3"));
+    ZFile::Rename(Path("vst/Beta.vst3"), Path("drive"));
+    ASSERT_EQ(symlink((Path("away")).ToUtf8().c_str(), Path("vst/Beta.vst3").ToUtf8().c_str()), 0);
+    expect("Alpha;Beta;Gamma;Unknown", "Beta;Gamma");
+    m_job.plugins = {"Beta"};
+    EXPECT_NE(Uninstall(), "");
+    expect("Alpha;Beta;Gamma;Unknown", "Beta;Gamma");
+    m_job.plugins = {"Gamma"};
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Join(m_removed, u";"), Path("vst/Gamma.so"));
+    expect("Alpha;Beta;Unknown", "Beta");
 }
 
 TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted)
