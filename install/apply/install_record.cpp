@@ -156,6 +156,21 @@ ZStringArray ZInstallRecord::FindPresentPlugins(const ZString& path)
     return plugins;
 }
 
+std::set<ZString> ZInstallRecord::FindUsedFolders(const ZString& path)
+{
+    std::set<ZString> folders;
+    if (!IsGone(path))
+        Attempt("Find folders", [&] {
+            const ZXmlItem stored = LoadCheckedFromFile(path);
+            ZInstallRecord record(path);
+            record.ReadEntries(stored.GetSubItem(ListName));
+            for (const auto& [key, entry] : record.m_entries)
+                if (entry.step.kind == Kind::DeleteFile && !IsGone(key.first))
+                    folders.insert(entry.step.root);
+        });
+    return folders;
+}
+
 const std::vector<ZInstallRecord>& ZInstallRecord::GetOthers() const
 {
     if (m_others)

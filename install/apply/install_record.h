@@ -32,6 +32,8 @@ public:
     // Those of them that are there: a file of the plug-in, also another user's, exists or is out of reach. Looks at the
     // disk, and a drive that doesn't answer takes minutes. Any thread.
     static ZStringArray FindPresentPlugins(const ZString& path);
+    // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
+    static std::set<ZString> FindUsedFolders(const ZString& path);
     // The records of all other packages in the same folder, as far as they can be read. They are read at the first
     // call.
     const std::vector<ZInstallRecord>& GetOthers() const;
