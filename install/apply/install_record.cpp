@@ -9,10 +9,10 @@
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
+#include "install/apply/shared_folders.h"
 #include "install/apply/tree_installer.h"
 #include "platform/folder_exchange.h"
 #include "runtime/log.h"
-#include "runtime/shared_folders.h"
 #include <algorithm>
 
 using Kind = ZInstallStep::Kind;

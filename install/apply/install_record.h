@@ -1,7 +1,7 @@
 #pragma once
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include <map>
 #include <optional>
 #include <set>

@@ -6,9 +6,9 @@
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
+#include "install/apply/shared_folders.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "runtime/shared_folders.h"
 #include <algorithm>
 #include <cmath>
 

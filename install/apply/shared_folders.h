@@ -1,5 +1,5 @@
 #pragma once
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include <functional>
 
 // A folder as a person has typed it, in absolute form: "~/" and relative paths are seen from the home folder, wherever

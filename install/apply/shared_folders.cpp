@@ -1,10 +1,10 @@
-#include "runtime/shared_folders.h"
+#include "install/apply/shared_folders.h"
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
+#include "install/apply/recorded_folder.h"
 #include "platform/main_thread.h"
 #include "runtime/folders.h"
-#include "runtime/recorded_folder.h"
 #include "runtime/shared_settings.h"
 #include <algorithm>
 #include <filesystem>

@@ -1,4 +1,4 @@
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include "data/file/testing/test_folder.h"
 #include "data/tree/xml_item.h"
 #include "runtime/folders.h"

@@ -1,12 +1,12 @@
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "install/apply/shared_folders.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
-#include "runtime/shared_folders.h"
 #include <cerrno>
 
 ZString DescribeOutOfReach(const ZString& folder)
