@@ -36,10 +36,6 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.
     ZStringArray plugins;
-    // What the settings say, in place of a missing or damaged record: whether the package is installed, and which
-    // plug-ins.
-    bool isInstalled = false;
-    ZStringArray installedPlugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // Nobody answers questions. Presets that can't be merged then hold up nothing else.

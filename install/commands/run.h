@@ -96,8 +96,6 @@ private:
     std::vector<Member> m_members;
     // The removals that Remove has collected for the next run.
     std::vector<Member> m_removals;
-    // The parts of all plug-ins that were marked as installed when the run began.
-    ZStringArray m_installedPlugins;
     ZStringArray m_failures;
     ZStringArray m_notes;
     bool m_isWorking = false;
