@@ -1073,7 +1073,7 @@ TEST_F(ManagerTest, TellsWhyAClickChangesNothing)
 
     manager->SetFormats({.vst = false});
     EXPECT_FALSE(dialogs.HasSaid("At least one"));
-    manager->SetFormats({.vst = false, .vst3 = false, .aax = true});
+    manager->SetFormats({.vst = false, .vst3 = false});
     EXPECT_TRUE(dialogs.HasSaid("At least one"));
     EXPECT_EQ(manager->model.options.GetFormats(), (ZPluginFormats{.vst = false}));
 }

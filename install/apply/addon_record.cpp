@@ -8,9 +8,9 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "install/apply/shared_folders.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
-#include "runtime/shared_folders.h"
 #include <algorithm>
 #include <span>
 
@@ -115,7 +115,7 @@ ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target
     platform::FileStatus status;
     platform::GetStatus(ToSystemPath(path), status);
     for (const ZXmlItem& list : tree)
-        ReadFolder(list, status.writeTime);
+        ReadFolder(list);
     FindDrives();
     FollowMovedFiles();
     for (ZAddonFolder& folder : folders) {
@@ -147,7 +147,7 @@ bool ZAddonRecord::HasMovedWithDrive(const ZAddonFolder& folder) const
         && GetDrive(*folder.present) == folder.drive;
 }
 
-void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
+void ZAddonRecord::ReadFolder(const ZXmlItem& list)
 {
     std::optional<ZRecordedFolder> place;
     Attempt("Find folder", [&] {
@@ -177,9 +177,6 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
         });
         if (const ZXmlItem* replaced = item.FindSubItem(Replaced))
             entry.replaced = ZFileMark::Load(*replaced);
-        // Earlier programs kept the sizes of sounds at most.
-        if (IsFile(entry) && !entry.mark.time && !entry.mark.before)
-            entry.mark.before = writeTime;
     }
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/text/name_map.h"
 #include "install/apply/file_mark.h"
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include <deque>
 #include <functional>
 #include <map>
@@ -101,7 +101,7 @@ public:
     bool isChanged = false;
 
 private:
-    void ReadFolder(const ZXmlItem& list, int64_t writeTime);
+    void ReadFolder(const ZXmlItem& list);
     ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place, const ZString& drive);
     ZAddonFolder::Whereabouts FindWhereabouts(const ZAddonFolder& folder) const;
     bool HasMovedWithDrive(const ZAddonFolder& folder) const;

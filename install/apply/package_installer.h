@@ -7,7 +7,6 @@
 struct ZPluginFormats {
     bool vst = true;
     bool vst3 = true;
-    bool aax = true;
     bool operator==(const ZPluginFormats&) const = default;
 };
 
@@ -37,10 +36,6 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.
     ZStringArray plugins;
-    // What the settings say, in place of a missing or damaged record: whether the package is installed, and which
-    // plug-ins.
-    bool isInstalled = false;
-    ZStringArray installedPlugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // Nobody answers questions. Presets that can't be merged then hold up nothing else.
@@ -59,6 +54,9 @@ struct ZPackageResult {
     ZStringArray lacking;
     // The presets that a silent run could not merge, or that are on a drive that is away. The next run tries it again.
     ZStringArray failures;
+    // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
+    ZStringArray installed;
+    ZStringArray removed;
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files

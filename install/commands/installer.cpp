@@ -81,7 +81,7 @@ bool ZInstaller::HasOfflinePackages()
 ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 {
     if (m_mode.silent)
-        return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
+        return {vstAllowed && !m_mode.cloud, true};
     ZPluginFormats formats = m_model.options.GetFormats();
     formats.vst &= vstAllowed;
     return formats;
@@ -413,8 +413,7 @@ void ZInstaller::RequestUpkeep(bool withBinaries)
     // A silent run installs all formats, but only those of the settings are missed.
     const ZPluginFormats run = GetFormats();
     const ZPluginFormats chosen = m_model.options.GetFormats();
-    const ZInstallTarget target
-        = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3, run.aax && chosen.aax});
+    const ZInstallTarget target = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3});
     const PackageChoice choice(rows, false, m_model.options.checkZtwInstr, m_mode.cloud);
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsArchitectureEnabled() || !package.HasVersion())
@@ -461,61 +460,6 @@ void ZInstaller::RequestBinaryRemoval(const Rows& rows)
         RequestRemoval(rows, *binaries, false);
 }
 
-// Whether a program in the file or bundle is one that we have installed, but has no record any more. Its label tells;
-// it doesn't fit what somebody has put in its place.
-static bool IsForgotten(const ZString& plugin, const std::optional<ZInstallRecord>& record)
-{
-    if (record && (record->Lists(plugin) || record->IsPutBack(plugin)))
-        return false;
-    bool isForgotten = false;
-    Attempt("Find plugin", [&] {
-        ZFile::WalkTree(plugin, [&](const ZString& path, bool isFolder) {
-            if (isForgotten || isFolder || !HasExtension(path, u"so"))
-                return;
-            const ZFileMark mark = ZFileMark::Find(path);
-            isForgotten = mark.IsKnown() && !mark.isOthers;
-        });
-    });
-    return isForgotten;
-}
-
-// Whoever deletes our records, such as the whole folder of the settings, still has the plug-ins. The names are those
-// that no row has, since the catalogue is missing; without rows and names, all plug-ins are meant.
-void ZInstaller::TellOfForgotten(const Rows& rows, const ZStringArray& names)
-{
-    std::optional<ZInstallRecord> record;
-    const ZInstallerPackage* binaries = m_model.FindInstalledBinaries();
-    const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
-    // The removal tells what is wrong with a damaged record.
-    if (binaries && !IsGone(statePath) && !Attempt("Read record", [&] {
-            record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
-        }))
-        return;
-    const auto findName = [&](const ZString& file) {
-        for (const ZPluginRow* row : rows)
-            if (std::ranges::find(row->GetPackageNames(), file) != row->GetPackageNames().end())
-                return row->GetShownName();
-        const bool isMeant = std::ranges::any_of(names, [&](auto& name) { return file.ContainsNoCase(name); });
-        return isMeant || (rows.empty() && names.empty()) ? file : ZString();
-    };
-    ZString vst3Folder = m_model.options.GetVst3Folder();
-    if (vst3Folder.IsEmpty())
-        vst3Folder = ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta");
-    ZStringArray plugins = ZFile::GetFileList(vst3Folder, {}, {.folders = true});
-    if (const ZString vstFolder = m_model.options.GetVstFolder(); !vstFolder.IsEmpty())
-        AddNames(plugins, ZFile::GetFileList(vstFolder, {}, {.folders = true}));
-    std::set<ZString, ZNameLess> forgotten;
-    for (const ZString& plugin : plugins)
-        if (HasExtension(plugin, u"so") || HasExtension(plugin, u"vst3"))
-            if (const ZString name = findName(GetFileTitle(plugin));
-                !name.IsEmpty() && !forgotten.contains(name) && IsForgotten(plugin, record))
-                forgotten.insert(name);
-    if (!forgotten.empty())
-        m_run.AddFailure(ZFormat("These plugins are there, but it isn't known any more that they were installed: {0}. "
-                                 "Install them again, and then remove them.",
-            Join(ZStringArray(forgotten.begin(), forgotten.end()), u", ")));
-}
-
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
 {
     if (!BeginCommand())
@@ -531,7 +475,6 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         if (!m_run.GetFailures().empty())
             return false;
     }
-    TellOfForgotten(rows, unknown);
     ZInstallerPackage* binaries = m_model.GetBinaryPackage();
     if (binaries && m_model.IsAnythingInstalled(*binaries)) {
         RequestRemoval(rows, *binaries, names.empty());
@@ -550,8 +493,6 @@ bool ZInstaller::UninstallAll()
         || RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false)
             == ZOldInstallations::KeptByUser)
         return false;
-    ZStringArray unknown;
-    TellOfForgotten(FindRows({}, true, unknown), {});
     if (!FindPackagesToRemove().empty())
         return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
     if (!ForgetPlugins() || !m_run.GetFailures().empty()) {

@@ -57,7 +57,6 @@ private:
     void RequestUpkeep(bool withBinaries = false);
 
     void RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll);
-    void TellOfForgotten(const Rows& rows, const ZStringArray& names);
     void RequestBinaryRemoval(const Rows& rows);
     std::vector<ZInstallerPackage*> FindPackagesToRemove();
     bool RequestUninstallAll();

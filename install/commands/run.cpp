@@ -3,11 +3,9 @@
 #include "foundation/text/entities.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
-#include "install/apply/install_record.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <set>
 
 using platform::main_thread::Clock;
 using Repair = ZInstallerPackage::Repair;
@@ -71,11 +69,6 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
         m_services.worker.Wake();
         return false;
     }
-    m_installedPlugins.clear();
-    for (const ZPluginRow& row : m_model.rows) {
-        const ZStringArray names = row.IsInstalled() ? row.GetInstalledNames() : ZStringArray();
-        m_installedPlugins.insert(m_installedPlugins.end(), names.begin(), names.end());
-    }
     m_kind = kind;
     m_formats = formats;
     m_cancelled = false;
@@ -134,6 +127,15 @@ bool ZInstallRun::HasDoneAll() const
 {
     return !m_members.empty()
         && std::ranges::all_of(m_members, [](const Member& member) { return member.state == Member::State::Done; });
+}
+
+std::set<ZString> ZInstallRun::GetFiles(ZStringArray ZPackageResult::* list) const
+{
+    std::set<ZString> files;
+    for (const Member& member : m_members)
+        if (member.state == Member::State::Done)
+            files.insert((member.result.*list).begin(), (member.result.*list).end());
+    return files;
 }
 
 bool ZInstallRun::IsWritingFiles() const
@@ -224,22 +226,6 @@ void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
     }
 }
 
-// Records of earlier programs count only for plug-ins that are marked as installed. Without any mark, as when the file
-// with the marks is lost, a removal would take nothing and forget what is there.
-static void CheckRecordCounts(ZPackageJob job, const ZInstallTarget& target)
-{
-    const auto hasFiles = [&] {
-        return std::ranges::any_of(ZInstallRecord::OpenForRemoval(job, target).PlanRemoval(nullptr),
-            [](const ZInstallStep& step) { return step.kind == ZInstallStep::Kind::DeleteFile; });
-    };
-    if (!job.installedPlugins.empty() || hasFiles())
-        return;
-    job.installedPlugins = job.plugins;
-    if (ZInstallRecord::ListsFiles(job.statePath) || hasFiles())
-        throw ZException("It isn't known any more which plugins were installed. Install the plugins again, and then "
-                         "remove them.");
-}
-
 ZWorker::Job ZInstallRun::PackageJob(Member& member)
 {
     const double start = m_members.front().remove ? 0 : DownloadShare;
@@ -250,8 +236,6 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         .version = member.package->GetTargetVersion(),
         .statePath = m_model.GetStatePath(*member.package),
         .plugins = member.plugins,
-        .isInstalled = member.package->IsInstalled(),
-        .installedPlugins = m_installedPlugins,
         .repairs = member.package->GetRepair() != Repair::None,
         .silent = m_mode.silent,
         .removesAll = member.removesAll,
@@ -260,8 +244,6 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     };
     auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, remove = member.remove,
                     &result = member.result] {
-        if (remove)
-            CheckRecordCounts(job, target);
         result = (remove ? UninstallPackage : InstallPackage)(job, target, services.dialogs, services.progress);
     };
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);

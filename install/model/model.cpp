@@ -12,7 +12,6 @@
 #include <utility>
 
 static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
-static constexpr const char* RecordFolder = "Uninstall";
 
 namespace {
 
@@ -50,8 +49,9 @@ private:
 
 }
 
-ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
+ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder, const ZString& records)
     : dataFolder(folder)
+    , recordFolder(records.IsEmpty() ? ZFile::CombinePath(folder, "Installed") : records)
     , settings(folder)
     , options(settings, readVstFolder)
 {
@@ -87,7 +87,6 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
     if (m_catalogue.HasDatabase()) {
         DetectArchitecture(instructionSetLevel);
         BuildPackages();
-        FindLostMarks();
     }
     BuildRetiredPackages();
     FillVersionList();
@@ -98,7 +97,7 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
 
 ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
 {
-    return ZFile::CombinePath(dataFolder, RecordFolder + ZString("/") + package.GetName() + ".state");
+    return ZFile::CombinePath(recordFolder, package.GetName() + ".state");
 }
 
 ZString ZInstallModel::GetPackageCache() const
@@ -395,9 +394,8 @@ void ZInstallModel::BuildPackages()
 void ZInstallModel::BuildRetiredPackages()
 {
     retiredPackages.clear();
-    const ZString folder = ZFile::CombinePath(dataFolder, RecordFolder);
     std::set<ZString, ZNameLess> names;
-    for (const ZString& file : ZFile::GetFileList(folder, folder, {}))
+    for (const ZString& file : ZFile::GetFileList(recordFolder, {}, {}))
         if (HasExtension(file, u"state"))
             names.insert(GetFileTitle(file));
     for (const ZInstallerPackage& package : packages)
@@ -406,24 +404,6 @@ void ZInstallModel::BuildRetiredPackages()
         ZXmlItem& state = settings.packages.GetOrAddSubItemWhere("item", "name", name);
         retiredPackages.emplace_back(state, state, nullptr, name, ZString());
     }
-}
-
-// The marks of plug-ins and packages are in two files. When only the one with the plug-ins is lost, as by a kill
-// between the two, the record still has their files.
-void ZInstallModel::FindLostMarks()
-{
-    const ZInstallerPackage* binaries = GetBinaryPackage();
-    if (!binaries || !binaries->IsInstalled() || IsAnyRowInstalled())
-        return;
-    Attempt("FindLostMarks", [&] {
-        const auto record = ZInstallRecord::OpenForRemoval({.statePath = GetStatePath(*binaries)}, GetTarget({}));
-        for (ZPluginRow& row : rows) {
-            const ZPluginFilter filter(record.GetScript(), row.GetPackageNames());
-            if (std::ranges::any_of(record.PlanRemoval(&filter),
-                    [](const ZInstallStep& step) { return step.kind == ZInstallStep::Kind::DeleteFile; }))
-                row.SetInstalled(true);
-        }
-    });
 }
 
 template <class Matches>

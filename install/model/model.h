@@ -14,10 +14,12 @@
 // need.
 class ZInstallModel {
 public:
-    // The data folder holds settings, packages and records. Without readVstFolder only VST3 plug-ins are installed.
-    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
+    // The data folder holds settings and packages, and the records unless they have a folder of their own. Without
+    // readVstFolder only VST3 plug-ins are installed.
+    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true, const ZString& recordFolder = {});
 
     const ZString dataFolder;
+    const ZString recordFolder;
     // The record of a package's installation, which its removal needs.
     ZString GetStatePath(const ZInstallerPackage& package) const;
     // Where packages go now, for a run that installs these formats.
@@ -140,7 +142,6 @@ private:
     void DetectArchitecture(ZInstructionSet instructionSetLevel);
     void BuildPackages();
     void BuildRetiredPackages();
-    void FindLostMarks();
     void FillVersionList();
     void BuildAddons();
     template <class Matches> void SelectShown(Matches&& matches);
