@@ -100,8 +100,11 @@ bool ZInstallRecord::ListsFiles(const ZString& path)
     if (IsGone(path))
         return false;
     bool hasFiles = true;
-    Attempt(
-        "Read record", [&] { hasFiles = LoadCheckedFromFile(path).GetSubItem(ListName).CountSubItems("file") > 0; });
+    Attempt("Read record", [&] {
+        const ZXmlItem stored = LoadCheckedFromFile(path);
+        const ZXmlItem& list = stored.GetSubItem(ListName);
+        hasFiles = list.HasAttribute("version") || list.CountSubItems("file") > 0;
+    });
     return hasFiles;
 }
 
@@ -123,37 +126,65 @@ bool ZInstallRecord::HasInstalled(
     return hasAll;
 }
 
-ZStringArray ZInstallRecord::ReadPlugins(const ZString& path)
+static void AddNames(ZStringArray& names, const ZStringArray& more)
 {
-    ZStringArray plugins;
-    if (!IsGone(path))
-        Attempt("Read record", [&] {
-            const ZXmlItem stored = LoadCheckedFromFile(path);
-            for (const ZXmlItem& item : stored.GetSubItem(ListName).SubItems(ChosenPlugin))
-                plugins.push_back(item.GetAttributeText("name"));
-        });
-    return plugins;
+    for (const ZString& name : more)
+        if (std::ranges::find(names, name) == names.end())
+            names.push_back(name);
 }
 
-ZStringArray ZInstallRecord::FindPresentPlugins(const ZString& path)
+static ZInstalledPackage ReadSummary(const ZXmlItem& list)
 {
-    ZStringArray plugins = ReadPlugins(path);
-    ZStringArray lacking = plugins;
-    if (!plugins.empty())
-        Attempt("Find plugins", [&] {
-            const ZXmlItem stored = LoadCheckedFromFile(path);
-            ZInstallRecord record(path);
-            record.ReadEntries(stored.GetSubItem(ListName));
-            ZStringArray files;
-            for (const auto& [key, entry] : record.m_entries)
-                if (entry.step.kind == Kind::DeleteFile
-                    && (!IsGone(key.first) || !record.FindProblem(entry.step).IsEmpty()))
-                    files.push_back(entry.step.GetRelativePath());
-            if (!files.empty())
-                lacking = ZPluginFilter(stored, plugins).FindLacking(files);
+    ZInstalledPackage installed = {.version = list.GetAttributeText("version")};
+    for (const ZXmlItem& item : list.SubItems(ChosenPlugin)) {
+        ZStringArray files;
+        Split(item.GetValue().ToText(), u';', files);
+        AddNames(installed.plugins[item.GetAttributeText("name")], files);
+    }
+    return installed;
+}
+
+ZInstalledPackage ZInstallRecord::ReadInstalled(const ZString& path)
+{
+    ZInstalledPackage installed;
+    if (!IsGone(path))
+        Attempt("Read record", [&] { installed = ReadSummary(LoadCheckedFromFile(path).GetSubItem(ListName)); });
+    return installed;
+}
+
+ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
+{
+    ZInstalledPackage installed;
+    if (IsGone(path))
+        return installed;
+    Attempt("Find plugins", [&] {
+        const ZXmlItem stored = LoadCheckedFromFile(path);
+        ZInstallRecord record(path);
+        record.ReadEntries(stored.GetSubItem(ListName));
+        installed = record.m_installed;
+        if (installed.plugins.empty())
+            return;
+        ZStringArray present;
+        for (const auto& [key, entry] : record.m_entries)
+            if (entry.step.kind == Kind::DeleteFile
+                && (!IsGone(key.first) || !record.FindProblem(entry.step).IsEmpty()))
+                present.push_back(entry.step.GetRelativePath());
+        const ZStringArray lacking = ZPluginFilter(stored, installed.plugins.GetFileNames()).FindLacking(present);
+        const std::set<ZString> gone(lacking.begin(), lacking.end());
+        std::erase_if(installed.plugins, [&](const auto& plugin) {
+            return present.empty()
+                || std::ranges::all_of(plugin.second, [&](const ZString& file) { return gone.contains(file); });
         });
-    std::erase_if(plugins, [&](const ZString& name) { return std::ranges::find(lacking, name) != lacking.end(); });
-    return plugins;
+    });
+    return installed;
+}
+
+void ZInstallRecord::RenamePlugin(const ZString& path, const ZString& name, const ZString& newName)
+{
+    ZXmlItem stored = LoadCheckedFromFile(path);
+    if (ZXmlItem* plugin = stored.GetSubItem(ListName).FindSubItemWhere(ChosenPlugin, "name", name))
+        plugin->SetAttribute("name", newName);
+    SaveXmlToFile(stored, path);
 }
 
 const std::vector<ZInstallRecord>& ZInstallRecord::GetOthers() const
@@ -207,8 +238,7 @@ void ZInstallRecord::ReadEntries(const ZXmlItem& list)
             }
         });
     }
-    for (const ZXmlItem& item : list.SubItems(ChosenPlugin))
-        m_plugins.insert(item.GetAttributeText("name"));
+    m_installed = ReadSummary(list);
     for (const ZXmlItem& item : list.SubItems(FormerPlace))
         m_formerPlaces.insert(FromStoredFolder(item.GetAttributeText("path")));
     if (!damage.IsEmpty())
@@ -471,7 +501,7 @@ void ZInstallRecord::FindInstalledFiles(const ZInstallPlan& plan)
 void ZInstallRecord::BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target)
 {
     SetScript(script);
-    for (ZInstallStep& step : PlanPackage(script, job.plugins, true)) {
+    for (ZInstallStep& step : PlanPackage(script, job.plugins.GetFileNames(), true)) {
         // Until the installation has succeeded, nobody knows which version the file is of.
         const ZString version = HasVersion(step, job.version) ? job.version : ZString();
         const auto known = m_entries.find(GetKey(step));
@@ -496,15 +526,24 @@ void ZInstallRecord::EndInstallation(const ZPackageJob& job, const ZInstallPlan&
     for (auto& [key, entry] : m_entries)
         if (entry.isCurrent && !ignored.contains(entry.step.path))
             entry.version = job.version;
-    m_plugins.insert(job.plugins.begin(), job.plugins.end());
 }
 
-void ZInstallRecord::ForgetPlugins(const ZPackageJob& job)
+void ZInstallRecord::AddPlugins(const ZPackageJob& job, const ZStringArray& lacking)
 {
-    for (const ZString& name : job.plugins)
-        m_plugins.erase(name);
-    if (job.removesAll)
-        m_plugins.clear();
+    m_installed.version = job.version;
+    const std::set<ZString> missing(lacking.begin(), lacking.end());
+    for (const auto& [name, files] : job.plugins)
+        if (!std::ranges::all_of(files, [&](const ZString& file) { return missing.contains(file); }))
+            // A removal also takes the parts that only former versions had.
+            AddNames(m_installed.plugins[name], files);
+}
+
+void ZInstallRecord::RemovePlugins(const ZPackageJob& job)
+{
+    std::erase_if(
+        m_installed.plugins, [&](const auto& plugin) { return job.removesAll || job.plugins.contains(plugin.first); });
+    if (m_installed.plugins.empty())
+        m_installed.version = {};
 }
 
 void ZInstallRecord::SetMark(const ZString& path, const ZFileMark& mark)
@@ -567,7 +606,7 @@ ZInstallPlan ZInstallRecord::PlanOlderCopies(
     // Two formats may share a folder.
     const ZXmlItem script = ResolveAllFormats(m_script, target);
     std::set<ZString> presentPlaces;
-    for (const ZInstallStep& step : PlanPackage(script, job.plugins, true))
+    for (const ZInstallStep& step : PlanPackage(script, job.plugins.GetFileNames(), true))
         presentPlaces.insert(GetPlace(step));
     const auto getName = [](const ZInstallStep& step) { return GetPlace(step).Mid(step.root.Length()); };
     std::set<ZString> names;
@@ -605,9 +644,16 @@ template <class Matches> ZInstallPlan ZInstallRecord::Plan(Matches&& matches) co
     return plan;
 }
 
-ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFilter* filter) const
+ZInstallPlan ZInstallRecord::PlanRemoval(const ZPluginFiles* plugins) const
 {
-    return Plan([&](const Entry& entry) { return !filter || filter->Wants(entry.step); });
+    if (!plugins)
+        return Plan([](const Entry&) { return true; });
+    ZStringArray names = plugins->GetFileNames();
+    ZStringArray others;
+    for (const auto& [name, files] : m_installed.plugins)
+        AddNames(plugins->contains(name) ? names : others, files);
+    const ZPluginFilter filter(m_script, names, others);
+    return Plan([&](const Entry& entry) { return filter.Wants(entry.step); });
 }
 
 ZString ZInstallRecord::FindProblem(const ZInstallStep& step) const
@@ -705,6 +751,8 @@ void ZInstallRecord::Save() const
     ZXmlItem stored(m_script.GetName());
     ZXmlItem& list = stored.AddSubItem(ListName);
     list.SetAttribute(HasOnlyInstalled, 1);
+    if (!m_installed.version.IsEmpty())
+        list.SetAttribute("version", m_installed.version);
     stored.MergeFrom(m_script);
     std::map<ZString, ZXmlItem*> folders;
     for (const auto& [key, entry] : m_entries) {
@@ -725,8 +773,11 @@ void ZInstallRecord::Save() const
             item.SetAttribute("version", entry.version);
         entry.mark.Store(item);
     }
-    for (const ZString& name : m_plugins)
-        list.AddSubItem(ChosenPlugin).SetAttribute("name", name);
+    for (const auto& [name, files] : m_installed.plugins) {
+        ZXmlItem& item = list.AddSubItem(ChosenPlugin);
+        item.SetAttribute("name", name);
+        item.SetValue(Join(files, u";"));
+    }
     for (const ZString& place : m_formerPlaces)
         if (!Lists(place))
             list.AddSubItem(FormerPlace).SetAttribute("path", ToStoredFolder(place));

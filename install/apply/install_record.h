@@ -19,19 +19,20 @@ public:
     // when the record can't be opened.
     static ZInstallRecord OpenForInstallation(
         const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
-    // False when there is no record, or when all its files have been removed. True for a damaged record.
+    // False when there is no record, or when everything has been removed. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
     // target. More formats and folders do no harm. False without a sound record, when an installation hasn't finished,
     // and when somebody has deleted a plug-in's file.
     static bool HasInstalled(
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
-    // The names of the plug-ins that the user has chosen: a successful installation adds its own, and a successful
-    // removal takes them out. Reads the record alone. Without a sound one there are none.
-    static ZStringArray ReadPlugins(const ZString& path);
-    // Those of them that are there: a file of the plug-in, also another user's, exists or is out of reach. Looks at the
-    // disk, and a drive that doesn't answer takes minutes. Any thread.
-    static ZStringArray FindPresentPlugins(const ZString& path);
+    // What the record says, without a look at any other file. Without a sound one the package isn't installed.
+    static ZInstalledPackage ReadInstalled(const ZString& path);
+    // The same without the plug-ins that have been deleted: of the others a file, also another user's, exists or is out
+    // of reach. A drive that doesn't answer takes minutes. Any thread.
+    static ZInstalledPackage FindInstalled(const ZString& path);
+    // The catalogue has a new name for a plug-in.
+    static void RenamePlugin(const ZString& path, const ZString& name, const ZString& newName);
     // The records of all other packages in the same folder, as far as they can be read. They are read at the first
     // call.
     const std::vector<ZInstallRecord>& GetOthers() const;
@@ -63,8 +64,10 @@ public:
     // for the files that were ignored.
     void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored);
     void SetMark(const ZString& path, const ZFileMark& mark);
+    // For an installation that has succeeded, but for the plug-ins that the package lacks.
+    void AddPlugins(const ZPackageJob& job, const ZStringArray& lacking);
     // For a removal that has succeeded.
-    void ForgetPlugins(const ZPackageJob& job);
+    void RemovePlugins(const ZPackageJob& job);
     // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
     // in its way.
     ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
@@ -72,8 +75,8 @@ public:
     ZInstallPlan PlanOlderCopies(
         const ZInstallPlan& installation, const ZPackageJob& job, const ZInstallTarget& target) const;
 
-    // The steps that remove what belongs to the plug-ins; without a filter, everything.
-    ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
+    // The steps that remove what belongs to these plug-ins, and to none that stays; null for everything.
+    ZInstallPlan PlanRemoval(const ZPluginFiles* plugins) const;
     // Why the step's file can't be reached now; empty when it can.
     ZString FindProblem(const ZInstallStep& step) const;
     // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons. Files that presets are
@@ -121,7 +124,7 @@ private:
     std::map<Key, Entry> m_entries;
     // The root of each entry's step by its path.
     std::map<ZString, ZRecordedFolder> m_folders;
-    std::set<ZString> m_plugins;
+    ZInstalledPackage m_installed;
     // The files and bundles that have been removed, or left to the user.
     std::set<ZString> m_formerPlaces;
     // The list of files was there, and could be read.

@@ -225,7 +225,7 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog(ZFormat("  AAX Enabled: {0}", int(formats.aax)));
     if (!script.GetAttributeBool("detectitems"))
         return;
-    WriteToLog("   Items enabled to : " + Join(job.plugins, u";"));
+    WriteToLog("   Items enabled to : " + Join(job.plugins.GetFileNames(), u";"));
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
@@ -338,6 +338,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         result.installed.assign(places.begin(), places.end());
     }
     record.EndInstallation(job, plan, ignored);
+    record.AddPlugins(job, result.lacking);
     record.Save();
 
     // Hosts would go on finding them.
@@ -348,6 +349,20 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
         Remove(record, std::move(olderCopies), job, dialogs, progress, result);
 }
 
+}
+
+ZPluginFiles::ZPluginFiles(std::initializer_list<const char*> names)
+{
+    for (const char* name : names)
+        emplace(name, ZStringArray{name});
+}
+
+ZStringArray ZPluginFiles::GetFileNames() const
+{
+    ZStringArray names;
+    for (const auto& [plugin, files] : *this)
+        names.insert(names.end(), files.begin(), files.end());
+    return names;
 }
 
 ZStringArray GetOwnFolders()
@@ -387,13 +402,13 @@ ZPackageResult InstallPackage(
     }
     LogChoices(package, job, target.formats);
     UpdateSelectedComponentsAndPaths(package, target, false);
-    ZInstallPlan plan = PlanPackage(package, job.plugins, false);
+    ZInstallPlan plan = PlanPackage(package, job.plugins.GetFileNames(), false);
     ZPackageResult result;
     ZStringArray files;
     for (const ZInstallStep& step : plan)
         if (step.kind == Kind::WriteFile)
             files.push_back(step.GetRelativePath());
-    result.lacking = ZPluginFilter(package, job.plugins).FindLacking(files);
+    result.lacking = ZPluginFilter(package, job.plugins.GetFileNames()).FindLacking(files);
     RunScript(package, std::move(plan), job, target, dialogs, progress, result);
     progress.Report(ZFormat("Package {0} installed successfully.", name), job.progressEnd);
     WriteToLog("  success");
@@ -409,15 +424,14 @@ ZPackageResult UninstallPackage(
     WriteToLog("  UNINSTALLING package " + name);
     progress.Report(ZFormat("Uninstalling package {0}...", name));
     ZInstallRecord record = ZInstallRecord::OpenForRemoval(job, target);
-    const ZPluginFilter filter(record.GetScript(), job.plugins);
-    ZInstallPlan plan = record.PlanRemoval(job.removesAll ? nullptr : &filter);
+    ZInstallPlan plan = record.PlanRemoval(job.removesAll ? nullptr : &job.plugins);
     if (IsInstalledForGood(record.GetScript())) {
         WriteToLog("    Other programs may need it, so it stays.");
         record.Forget(std::exchange(plan, {}));
     }
     ZPackageResult result;
     Remove(record, std::move(plan), job, dialogs, progress, result);
-    record.ForgetPlugins(job);
+    record.RemovePlugins(job);
     record.Save();
     progress.Report(ZFormat("Package {0} uninstalled successfully.", name), job.progressEnd);
     WriteToLog("  success");
