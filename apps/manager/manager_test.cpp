@@ -219,6 +219,28 @@ TEST_F(ManagerTest, APluginThatTheUserHasDeletedDoesntComeBackWithAnUpdate)
     EXPECT_EQ(Read("a/vst") + Read("a/vst3"), "Beta.so=Beta 17.02Beta.so=Beta 17.02");
 }
 
+TEST_F(ManagerTest, OnlyAnUpdateWaitsForTheLookAtTheDisk)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    int32_t waits = 0;
+    dialogs.onWait = [&](const ZDialogs::Wait& wait) {
+        if (wait.caption.Find(u"installed plugins") >= 0 && ++waits)
+            wait.cancel();
+    };
+    // As if the drive didn't answer.
+    EXPECT_TRUE(Start("a")->model.FindRow("Alpha")->IsInstalled());
+    EXPECT_EQ(waits, 0);
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    EXPECT_FALSE(Start("a")->IsBusy());
+    EXPECT_EQ(waits, 1);
+    dialogs.onWait = {};
+    EXPECT_TRUE(FinishRun(*Start("a")));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.02");
+}
+
 TEST_F(ManagerTest, ATileForAllIsInstalledOnlyWhenItWasChosen)
 {
     server->AddPlugins({"Alpha", "AlphaPro"}, "17.01");
