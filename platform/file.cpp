@@ -20,16 +20,12 @@
 #include <sys/statfs.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
-#include <sys/xattr.h>
 #include <unistd.h>
 #include <unordered_set>
 
 namespace platform {
 
 namespace {
-
-// The extended attribute that holds a file's label.
-constexpr const char* LabelName = "user.corvinta";
 
 // Gives errno of a failed call, 0 otherwise.
 int Check(int64_t result)
@@ -240,11 +236,6 @@ int File::SetWriteTime(int64_t time)
     // Some drivers for exFAT and NTFS ignore a call that leaves one of both times as it is.
     const timespec times[] = {{0, UTIME_NOW}, {time, 0}};
     return Check(futimens(m_handle, times));
-}
-
-void File::SetLabel(const std::string& text)
-{
-    fsetxattr(m_handle, LabelName, text.data(), text.size(), 0);
 }
 
 int File::CopyFrom(File& source)
@@ -467,13 +458,6 @@ int Replace(const std::string& path, const std::string& newPath)
     if (int error = SyncPath(path))
         return error;
     return Check(renameat(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName()));
-}
-
-std::string GetLabel(const std::string& path)
-{
-    char text[256];
-    const ssize_t length = getxattr(path.c_str(), LabelName, text, sizeof text);
-    return length < 0 ? "" : std::string(text, size_t(length));
 }
 
 int CopyLink(const std::string& link, const std::string& newPath)

@@ -57,9 +57,6 @@ public:
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again.
     int SetWriteTime(int64_t time);
-    // Keeps a short text with the file, apart from its content. Copies may lack it, and so do file systems that have no
-    // room for it.
-    void SetLabel(const std::string& text);
     // Copies all of the source to the beginning of this file, the quickest way the file system knows.
     int CopyFrom(File& source);
 
@@ -142,8 +139,6 @@ int DeleteFile(const std::string& path);
 int Rename(const std::string& path, const std::string& newPath);
 // Takes an existing file's place in one step, once the moved file is on the disk.
 int Replace(const std::string& path, const std::string& newPath);
-// Empty when the file has none.
-std::string GetLabel(const std::string& path);
 // Makes a symbolic link that leads where the given one does, in place of a file that may exist there.
 int CopyLink(const std::string& link, const std::string& newPath);
 // Seconds since 1970, UTC. A null pointer leaves that time as it is.

@@ -43,7 +43,7 @@ ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDi
     const std::function<bool()>& isEndRequested)
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
-    , model(dataFolder, !arguments.cloudMode)
+    , model(dataFolder, !arguments.cloudMode, ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed"))
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)

@@ -115,7 +115,7 @@ ZAddonRecord::ZAddonRecord(const ZString& recordPath, const ZAddonTarget& target
     platform::FileStatus status;
     platform::GetStatus(ToSystemPath(path), status);
     for (const ZXmlItem& list : tree)
-        ReadFolder(list, status.writeTime);
+        ReadFolder(list);
     FindDrives();
     FollowMovedFiles();
     for (ZAddonFolder& folder : folders) {
@@ -147,7 +147,7 @@ bool ZAddonRecord::HasMovedWithDrive(const ZAddonFolder& folder) const
         && GetDrive(*folder.present) == folder.drive;
 }
 
-void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
+void ZAddonRecord::ReadFolder(const ZXmlItem& list)
 {
     std::optional<ZRecordedFolder> place;
     Attempt("Find folder", [&] {
@@ -177,9 +177,6 @@ void ZAddonRecord::ReadFolder(const ZXmlItem& list, int64_t writeTime)
         });
         if (const ZXmlItem* replaced = item.FindSubItem(Replaced))
             entry.replaced = ZFileMark::Load(*replaced);
-        // Earlier programs kept the sizes of sounds at most.
-        if (IsFile(entry) && !entry.mark.time && !entry.mark.before)
-            entry.mark.before = writeTime;
     }
 }
 

@@ -101,7 +101,7 @@ public:
     bool isChanged = false;
 
 private:
-    void ReadFolder(const ZXmlItem& list, int64_t writeTime);
+    void ReadFolder(const ZXmlItem& list);
     ZAddonFolder& GetFolder(const ZString& kind, const std::optional<ZRecordedFolder>& place, const ZString& drive);
     ZAddonFolder::Whereabouts FindWhereabouts(const ZAddonFolder& folder) const;
     bool HasMovedWithDrive(const ZAddonFolder& folder) const;

@@ -25,20 +25,22 @@ struct ZInstallStep {
     // Whether the file may replace one that exists, and whether a preset file is merged into it instead.
     bool rewritable = true;
     bool mergesPresets = true;
+    // A removal of the package leaves the file.
+    bool stays = false;
     // The installed file is of this package version, so its time and size tell whether it is unchanged.
     bool hasVersion = false;
-    // Another user has installed the same file, and nothing is left to do.
-    bool isOthers = false;
 
+    // The bundle that the step belongs to, or else its file or folder.
+    const ZString& GetPlace() const { return bundle.IsEmpty() ? path : bundle; }
     ZString GetRelativePath() const { return path.Mid(root.Length() + 1); }
 };
 using ZInstallPlan = std::vector<ZInstallStep>;
 
-// Whether a step that removes a script's file removes what the script has installed. It may also list others' files.
-bool BringsFile(const ZInstallStep& step);
-
 // What a record keeps of a script's file.
 ZFileMark GetMark(const ZXmlItem& file);
+
+// Whether hosts take a folder of that name for a plug-in.
+bool IsBundleName(const ZString& path);
 
 // A step that needs no script: the deletion of a file, or the removal of a folder.
 ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);
@@ -62,14 +64,13 @@ private:
     ZNameFinder m_otherNames;
 };
 
-// A package may come from anywhere: whatever its script asks for, no step leaves the target's folders. Where an
-// installation throws, a removal leaves out what is wrong and logs it.
+// A package may come from anywhere: whatever its script asks for, no step leaves the target's folders.
 
 // Whether the script holds the binaries of plug-ins, which go to the folders that the user has chosen for each format.
 bool IsPluginPackage(const ZXmlItem& script);
 
 // Writes into the script where its main tree and its copies go ("currentpath"), and whether they do ("enabled").
-void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval);
+void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target);
 
 // What the script does to the disk, for these plug-ins if it tells its files apart. The steps point into the script.
-ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval);
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins);

@@ -54,10 +54,6 @@ struct ZPackageJob {
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.
     ZPluginFiles plugins;
-    // What the settings say, in place of a missing or damaged record: whether the package is installed, and which
-    // plug-ins.
-    bool isInstalled = false;
-    ZStringArray installedPlugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // Nobody answers questions. Presets that can't be merged then hold up nothing else.
@@ -85,5 +81,4 @@ struct ZPackageResult {
 // that could not be deleted included. Any thread, without locks held.
 ZPackageResult InstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
-ZPackageResult UninstallPackage(
-    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
+ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress);

@@ -701,7 +701,7 @@ TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
     Release("17.01");
     Session session(*this);
     EXPECT_EQ(session.Install({}), "");
-    const ZString name = "manager/Uninstall/BINEffects_binx64.state";
+    const ZString name = "manager/Installed/BINEffects_binx64.state";
     const std::string record = Load(Path(name));
     Save(name, record.substr(0, record.find("<file path=\"Beta")));
     session.installer.UninstallNamed({});

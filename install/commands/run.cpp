@@ -238,8 +238,8 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         job.repairs = package->GetRepair() != Repair::None;
     }
     auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, &member] {
-        member.result
-            = (member.remove ? UninstallPackage : InstallPackage)(job, target, services.dialogs, services.progress);
+        member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
+                                      : InstallPackage(job, target, services.dialogs, services.progress);
         member.installed = ZInstallRecord::FindInstalled(job.statePath);
     };
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);

@@ -12,7 +12,6 @@
 #include <utility>
 
 static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
-static constexpr const char* RecordFolder = "Uninstall";
 
 namespace {
 
@@ -50,8 +49,9 @@ private:
 
 }
 
-ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
+ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder, const ZString& records)
     : dataFolder(folder)
+    , recordFolder(records.IsEmpty() ? ZFile::CombinePath(folder, "Installed") : records)
     , settings(folder)
     , options(settings, readVstFolder)
 {
@@ -97,13 +97,13 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
 
 ZString ZInstallModel::GetStatePath(const ZString& package) const
 {
-    return ZFile::CombinePath(dataFolder, RecordFolder + ZString("/") + package + ".state");
+    return ZFile::CombinePath(recordFolder, package + ".state");
 }
 
 ZStringArray ZInstallModel::FindRecordedPackages() const
 {
     ZStringArray names;
-    for (const ZString& file : ZFile::GetFileList(ZFile::CombinePath(dataFolder, RecordFolder), {}, {}))
+    for (const ZString& file : ZFile::GetFileList(recordFolder, {}, {}))
         if (HasExtension(file, u"state"))
             names.push_back(GetFileTitle(file));
     return names;

@@ -14,10 +14,12 @@
 // need.
 class ZInstallModel {
 public:
-    // The data folder holds settings, packages and records. Without readVstFolder only VST3 plug-ins are installed.
-    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
+    // The data folder holds settings and packages, and the records unless they have a folder of their own. Without
+    // readVstFolder only VST3 plug-ins are installed.
+    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true, const ZString& recordFolder = {});
 
     const ZString dataFolder;
+    const ZString recordFolder;
     // The record of a package's installation: what it says about the package is the truth.
     ZString GetStatePath(const ZString& package) const;
     // The names of all packages that have a record, whatever the catalogue has.

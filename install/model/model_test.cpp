@@ -12,7 +12,7 @@ protected:
     // Puts plug-ins on record: items "plugin".
     void Record(const std::string& plugins) const
     {
-        Save("Uninstall/BINEffects_binx64.state", "<s><installed version=\"17.01\">" + plugins + "</installed></s>");
+        Save("Installed/BINEffects_binx64.state", "<s><installed version=\"17.01\">" + plugins + "</installed></s>");
     }
 };
 
@@ -387,7 +387,7 @@ TEST_F(ModelTest, TypedFoldersAndTheScaleSurviveARestart)
 
 TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 {
-    Record(R"(<plugin name="Retired">Retired</plugin>)");
+    Record(R"(<plugin name="Retired" files="Retired"/>)");
     ZInstallModel model(m_folder);
     std::string definition = R"(<category name="Secret" columns="1" hidden="1"/>)";
     for (const char* name : {"Dynamics", "Reverb", "Analysis", "reverb"})
@@ -402,7 +402,7 @@ TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 
 TEST_F(ModelTest, APluginWithANewNameStaysInstalled)
 {
-    Record(R"(<plugin name="Old">A;B</plugin><plugin name="Gone">Gone</plugin>)");
+    Record(R"(<plugin name="Old" files="A;B"/><plugin name="Gone" files="Gone"/>)");
     ZInstallModel model(m_folder);
     for (const std::string name : {"New", "Old"}) {
         model.SetCatalogue(MakeCatalogue(R"(<category name="E" columns="1"><item name="All" all="1">A;B</item>)"
