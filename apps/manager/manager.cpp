@@ -69,6 +69,7 @@ ZManager::Started ZManager::Start()
     } catch (const ZCancelled&) {
         return Started::Cancelled;
     }
+    installer.LookForPlugins();
     WriteToLog(mode.offline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
     if (mode.offline && !mode.silent)
         services.dialogs.Inform(EscapeXmlText(
@@ -248,7 +249,7 @@ void ZManager::CheckSettingsAreSaved()
 {
     const ZString problem = model.settings.GetProblem();
     if (!std::exchange(m_knowsOfUnsavedSettings, !problem.IsEmpty()) && !problem.IsEmpty())
-        ShowError("ZHarborkeep can't save its settings and its list of what is installed. It tries again with each "
+        ShowError("ZHarborkeep can't save its settings. It tries again with each "
                   "change, and when you close it.\n\n"
             + problem);
 }
@@ -313,6 +314,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
 
     if (!TakeOfflineData(folder))
         return false;
+    installer.LookForPlugins();
     installer.UseOfflineVersion();
     return true;
 }

@@ -140,32 +140,135 @@ TEST_F(ManagerTest, AnAnswerStartsNoSecondRunOverOneThatHasBegunMeanwhile)
         EXPECT_TRUE(row.IsInstalled());
 }
 
-TEST_F(ManagerTest, WhatAFilterHidesIsRemovedOnlyAfterAQuestion)
+TEST_F(ManagerTest, WhatIsDeselectedIsRemovedOnlyAfterAQuestionThatNamesIt)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
+    server->AddData("Common", "17.01");
     server->Save();
     auto manager = Start("a");
-    manager->model.SelectAll();
+    ZInstallModel& model = manager->model;
+    model.SelectAll();
     EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    manager->model.Search("alp");
-    manager->model.SelectNone();
+    EXPECT_FALSE(dialogs.HasSaid("ninstalled"));
+    const std::string installed = Read("a/vst");
+
     dialogs.agrees = false;
-    for (const bool isSelected : {false, true}) {
-        manager->model.FindRow("Alpha")->SetSelected(isSelected);
+    for (const char* search : {"alp", ""}) {
+        model.Search(search);
+        model.SelectNone();
         dialogs.said.clear();
         EXPECT_FALSE(manager->installer.InstallChange());
-        EXPECT_TRUE(dialogs.HasSaid("Beta, Gamma"));
-        EXPECT_FALSE(dialogs.HasSaid("Alpha"));
+        EXPECT_TRUE(dialogs.HasSaid("Alpha, Beta, Gamma"));
+        EXPECT_EQ(dialogs.said.size(), 1u);
+        EXPECT_EQ(model.GetSelectedCount(), 3);
+        EXPECT_EQ(Read("a/vst"), installed);
     }
-    dialogs.agrees = true;
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.01");
 
-    manager->model.SelectNone();
-    dialogs.said.clear();
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_TRUE(dialogs.said.empty());
-    EXPECT_EQ(Read("a/vst"), "");
+    dialogs.agrees = true;
+    for (const auto& [name, left] : {std::pair("Beta", "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01"), {"", ""}}) {
+        for (ZPluginRow& row : model.rows)
+            row.SetSelected(row.IsInstalled() && *name && row.name != name);
+        EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+        EXPECT_TRUE(dialogs.HasSaid(*name ? "Uninstalled: Beta." : "Uninstalled: Alpha, Gamma."));
+        EXPECT_EQ(Read("a/vst"), left);
+    }
+    EXPECT_FALSE(ZFile::Exists(GetSystemPath(ZFolder::UserData) + "/Shared"));
+}
+
+TEST_F(ManagerTest, WhoeverClosesTheWindowDuringARunFindsWhatIsThere)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    for (int32_t i = 0; i < 30; ++i) {
+        const bool isRemoval = i % 2;
+        {
+            auto manager = Start("a");
+            EXPECT_EQ(manager->model.FindRow("Alpha")->IsInstalled(), ZFile::Exists(Path("a/vst/Alpha.so")));
+            if (isRemoval)
+                manager->installer.UninstallAll();
+            else
+                manager->installer.InstallNamed({"Alpha"});
+            // Some ends come before the run has begun, others after it is over.
+            platform::main_thread::serveUntil([] { return false; }, Clock::now() + std::chrono::milliseconds(i));
+        }
+        auto manager = Start("a");
+        EXPECT_EQ(manager->model.FindRow("Alpha")->IsInstalled(), ZFile::Exists(Path("a/vst/Alpha.so")));
+        EXPECT_FALSE(manager->model.FindRow("Beta")->IsInstalled());
+    }
+}
+
+TEST_F(ManagerTest, APluginThatTheUserHasDeletedDoesntComeBackWithAnUpdate)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Beta"));
+    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
+        ZFile::Delete(Path(file));
+    {
+        auto manager = Start("a");
+        // The window begins with what is on record.
+        EXPECT_TRUE(manager->model.FindRow("Alpha")->IsInstalled());
+        EXPECT_TRUE(WaitFor([&] { return !manager->model.FindRow("Alpha")->IsInstalled(); }));
+        EXPECT_EQ(manager->model.GetSelectedCount(), 1);
+    }
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
+    server->Save();
+    auto manager = Start("a");
+    EXPECT_TRUE(FinishRun(*manager));
+    EXPECT_EQ(Read("a/vst") + Read("a/vst3"), "Beta.so=Beta 17.02Beta.so=Beta 17.02");
+}
+
+TEST_F(ManagerTest, OnlyAnUpdateWaitsForTheLookAtTheDisk)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    int32_t waits = 0;
+    dialogs.onWait = [&](const ZDialogs::Wait& wait) {
+        if (wait.caption.Find(u"installed plugins") >= 0 && ++waits)
+            wait.cancel();
+    };
+    // As if the drive didn't answer.
+    EXPECT_TRUE(Start("a")->model.FindRow("Alpha")->IsInstalled());
+    EXPECT_EQ(waits, 0);
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    EXPECT_FALSE(Start("a")->IsBusy());
+    EXPECT_EQ(waits, 1);
+    dialogs.onWait = {};
+    EXPECT_TRUE(FinishRun(*Start("a")));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.02");
+}
+
+TEST_F(ManagerTest, ATileForAllIsInstalledOnlyWhenItWasChosen)
+{
+    server->AddPlugins({"Alpha", "AlphaPro"}, "17.01");
+    ZXmlItem& all = server->definition.GetSubItem("category").AddSubItem("item");
+    all.SetAttribute("name", "Everything");
+    all.SetAttribute("all", 1);
+    all.SetValue("Alpha;AlphaPro");
+    server->Save();
+    const auto getInstalled = [](ZManager& manager) {
+        ZStringArray names;
+        for (const ZPluginRow& row : manager.model.rows)
+            if (row.IsInstalled())
+                names.push_back(row.name);
+        return Join(names, u" ");
+    };
+    auto manager = Start("a");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_TRUE(InstallPlugin(*manager, "AlphaPro"));
+    EXPECT_EQ(getInstalled(*manager), "Alpha AlphaPro");
+    EXPECT_TRUE(InstallPlugin(*manager, "Everything"));
+    EXPECT_EQ(getInstalled(*manager), "Alpha AlphaPro Everything");
+    // What one plug-in shares with another that stays, or only has in its name, stays, too.
+    for (const auto& [removed, left] : {std::pair("Everything", "Alpha.so=Alpha 17.01;AlphaPro.so=AlphaPro 17.01"),
+             {"Alpha", "AlphaPro.so=AlphaPro 17.01"}, {"AlphaPro", ""}}) {
+        manager = Start("a");
+        EXPECT_TRUE(manager->installer.UninstallNamed({removed}) && FinishRun(*manager));
+        EXPECT_EQ(Read("a/vst"), left);
+    }
 }
 
 TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)

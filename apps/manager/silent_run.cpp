@@ -101,10 +101,6 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");
-    // What is installed must be on record, or the next run would bring back what this one has removed.
-    manager.model.Save();
-    if (const ZString problem = manager.model.settings.GetProblem(); !problem.IsEmpty())
-        run.AddFailure("The list of what is installed could not be saved: " + problem);
     Tell(run.GetNotes());
     Tell(run.GetFailures());
     // Whoever names a plug-in wants that one, not just the others.

@@ -185,36 +185,56 @@ ZInstallStep MakeRemovalStep(Kind kind, const ZString& root, const ZString& path
     return {kind, root, path, nullptr, FindBundle(root, kind == Kind::RemoveFolder ? path : GetDirectory(path))};
 }
 
-ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins)
+ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins, const ZStringArray& others)
     : m_wantsAll(!script.GetAttributeBool("detectitems") || script.GetAttributeBool("allowall"))
 {
     if (m_wantsAll)
         return;
     const ZString postfix = script.GetAttributeText("detectitemspostfix");
     const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
-    for (const ZString& plugin : plugins) {
+    const auto getName = [&](const ZString& plugin) {
         ZString name = plugin + postfix;
         if (isShort && name.EndsWith(u"MB"))
             name.Erase(name.Length() - 2, 2);
         for (const auto& [product, shortName] : ShortNames)
             if (isShort && EqualNoCaseFolded(name, product))
                 name = shortName;
-        m_names.Add(name);
-        m_plugins.emplace_back(plugin, name);
+        return name;
+    };
+    for (const ZString& plugin : plugins) {
+        m_plugins.emplace_back(plugin, getName(plugin));
+        m_names.Add(m_plugins.back().second);
     }
+    for (const ZString& plugin : others)
+        m_otherNames.Add(getName(plugin));
+}
+
+// Both are parts of one text.
+static bool Covers(std::u16string_view outer, std::u16string_view inner)
+{
+    return outer.data() <= inner.data() && inner.data() + inner.size() <= outer.data() + outer.size();
 }
 
 bool ZPluginFilter::Wants(const ZInstallStep& step) const
 {
-    return m_wantsAll || !m_names.FindIn(step.GetRelativePath()).empty();
+    if (m_wantsAll)
+        return true;
+    const ZString path = step.GetRelativePath();
+    const std::vector<std::u16string_view> others = m_otherNames.FindIn(path);
+    return std::ranges::any_of(m_names.FindIn(path),
+        [&](auto name) { return std::ranges::none_of(others, [&](auto other) { return Covers(other, name); }); });
 }
 
 ZStringArray ZPluginFilter::FindLacking(const ZStringArray& files) const
 {
     std::set<ZString> found;
-    for (const ZString& file : files)
-        for (const std::u16string_view name : m_names.FindIn(file))
-            found.emplace(name);
+    for (const ZString& file : files) {
+        const std::vector<std::u16string_view> names = m_names.FindIn(file);
+        for (const std::u16string_view name : names)
+            if (std::ranges::none_of(
+                    names, [&](auto other) { return other.size() > name.size() && Covers(other, name); }))
+                found.emplace(name);
+    }
     ZStringArray lacking;
     for (const auto& [plugin, name] : m_plugins)
         if (!found.contains(name))

@@ -46,10 +46,11 @@ bool IsBundleName(const ZString& path);
 ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);
 
 // Tells which files of a package belong to some plug-ins: those with a plug-in's name in their path below the root. If
-// the script doesn't tell its files apart by plug-in, all belong.
+// the script doesn't tell its files apart by plug-in, all belong. A longer name may hold a shorter one: what has the
+// name of one of the others belongs to that one.
 class ZPluginFilter {
 public:
-    ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins);
+    ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins, const ZStringArray& others = {});
 
     bool Wants(const ZInstallStep& step) const;
     // The plug-ins that none of the files belongs to, given by their paths below the root.
@@ -60,6 +61,7 @@ private:
     // Each plug-in with the name that its files have.
     std::vector<std::pair<ZString, ZString>> m_plugins;
     ZNameFinder m_names;
+    ZNameFinder m_otherNames;
 };
 
 // A package may come from anywhere: whatever its script asks for, no step leaves the target's folders.

@@ -20,6 +20,24 @@ static constexpr const char* ListName = "installed";
 
 // --- Reading and writing ---
 
+static void AddNames(ZStringArray& names, const ZStringArray& more)
+{
+    for (const ZString& name : more)
+        if (std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+}
+
+static ZInstalledPackage ReadSummary(const ZXmlItem& list)
+{
+    ZInstalledPackage installed = {.version = list.GetAttributeText("version")};
+    for (const ZXmlItem& item : list.SubItems("plugin")) {
+        ZStringArray files;
+        Split(item.GetAttributeText("files"), u';', files);
+        AddNames(installed.plugins[item.GetAttributeText("name")], files);
+    }
+    return installed;
+}
+
 ZInstallRecord ZInstallRecord::OpenForRemoval(const ZString& path)
 {
     ZInstallRecord record(path);
@@ -53,8 +71,7 @@ void ZInstallRecord::Load()
     const ZXmlItem* list = stored.FindSubItem(ListName);
     if (!list)
         throw ZException("It doesn't list what was installed.", ZErrorCode::CorruptContent);
-    for (const ZXmlItem& item : list->SubItems("plugin"))
-        m_plugins.insert(item.GetAttributeText("name"));
+    m_installed = ReadSummary(*list);
     for (const ZXmlItem& item : list->SubItems("folder")) {
         const ZRecordedFolder folder(item, "path");
         const ZString& root = folder.GetPath();
@@ -85,8 +102,13 @@ void ZInstallRecord::Save() const
     ZXmlItem stored(m_script.GetName());
     ZXmlItem& list = stored.AddSubItem(ListName);
     stored.MergeFrom(m_script);
-    for (const ZString& name : m_plugins)
-        list.AddSubItem("plugin").SetAttribute("name", name);
+    if (!m_installed.version.IsEmpty())
+        list.SetAttribute("version", m_installed.version);
+    for (const auto& [name, files] : m_installed.plugins) {
+        ZXmlItem& item = list.AddSubItem("plugin");
+        item.SetAttribute("name", name);
+        item.SetAttribute("files", Join(files, u";"));
+    }
     std::map<ZString, ZXmlItem*> folders;
     const auto getFolder = [&](const ZString& root) -> ZXmlItem& {
         ZXmlItem*& item = folders[root];
@@ -114,7 +136,7 @@ void ZInstallRecord::Save() const
         std::ranges::for_each(file.marks, add);
     }
     // Another user's plug-ins may be in the others, whose drives must be known, too.
-    if (!m_plugins.empty())
+    if (!m_installed.plugins.empty())
         for (const auto& [root, folder] : m_folders)
             getFolder(root);
     ZFile::CreatePath(GetDirectory(m_path));
@@ -123,16 +145,12 @@ void ZInstallRecord::Save() const
 
 // --- What is installed ---
 
-ZStringArray ZInstallRecord::ReadPlugins(const ZString& path)
+ZInstalledPackage ZInstallRecord::ReadInstalled(const ZString& path)
 {
-    ZStringArray plugins;
+    ZInstalledPackage installed;
     if (!IsGone(path))
-        Attempt("Read record", [&] {
-            const ZXmlItem stored = LoadCheckedFromFile(path);
-            for (const ZXmlItem& item : stored.GetSubItem(ListName).SubItems("plugin"))
-                plugins.push_back(item.GetAttributeText("name"));
-        });
-    return plugins;
+        Attempt("Read record", [&] { installed = ReadSummary(LoadCheckedFromFile(path).GetSubItem(ListName)); });
+    return installed;
 }
 
 // The files that are there or out of reach. Another user's are only in the script, and those of former versions only on
@@ -141,8 +159,7 @@ static ZInstallPlan FindPresentFiles(const ZInstallRecord& record)
 {
     ZInstallPlan files = record.PlanRemoval([](const ZInstallStep&) { return true; });
     Attempt("Plan package", [&] {
-        for (ZInstallStep& step :
-            PlanPackage(record.GetScript(), {record.GetPlugins().begin(), record.GetPlugins().end()}))
+        for (ZInstallStep& step : PlanPackage(record.GetScript(), record.GetInstalled().plugins.GetFileNames()))
             files.push_back(std::move(step));
     });
     std::erase_if(files, [&](const ZInstallStep& step) {
@@ -152,19 +169,30 @@ static ZInstallPlan FindPresentFiles(const ZInstallRecord& record)
     return files;
 }
 
-ZStringArray ZInstallRecord::FindPresentPlugins(const ZString& path)
+ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
 {
     ZInstallRecord record(path);
     if (IsGone(path) || !Attempt("Read record", [&] { record.Load(); }))
         return {};
-    ZStringArray plugins(record.m_plugins.begin(), record.m_plugins.end());
+    ZPluginFiles& plugins = record.m_installed.plugins;
     ZStringArray present;
     for (const ZInstallStep& step : FindPresentFiles(record))
         present.push_back(step.GetRelativePath());
-    const ZStringArray lacking
-        = present.empty() ? plugins : ZPluginFilter(record.m_script, plugins).FindLacking(present);
-    std::erase_if(plugins, [&](const ZString& name) { return std::ranges::find(lacking, name) != lacking.end(); });
-    return plugins;
+    const ZStringArray lacking = ZPluginFilter(record.m_script, plugins.GetFileNames()).FindLacking(present);
+    const std::set<ZString> gone(lacking.begin(), lacking.end());
+    std::erase_if(plugins, [&](const auto& plugin) {
+        return present.empty()
+            || std::ranges::all_of(plugin.second, [&](const ZString& file) { return gone.contains(file); });
+    });
+    return record.m_installed;
+}
+
+void ZInstallRecord::RenamePlugin(const ZString& path, const ZString& name, const ZString& newName)
+{
+    ZXmlItem stored = LoadCheckedFromFile(path);
+    if (ZXmlItem* plugin = stored.GetSubItem(ListName).FindSubItemWhere("plugin", "name", name))
+        plugin->SetAttribute("name", newName);
+    SaveXmlToFile(stored, path);
 }
 
 std::set<ZString> ZInstallRecord::FindUsedFolders(const ZString& path)
@@ -182,8 +210,18 @@ bool ZInstallRecord::ListsFiles(const ZString& path)
     if (IsGone(path))
         return false;
     ZInstallRecord record(path);
-    return !Attempt("Read record", [&] { record.Load(); })
+    return !Attempt("Read record", [&] { record.Load(); }) || !record.m_installed.version.IsEmpty()
         || std::ranges::any_of(record.m_files, [](const auto& item) { return !item.second.stays; });
+}
+
+ZPluginFilter ZInstallRecord::MakeFilter(const ZPluginFiles& plugins) const
+{
+    // Former versions may have had other files.
+    ZStringArray names = plugins.GetFileNames();
+    ZStringArray others;
+    for (const auto& [name, files] : m_installed.plugins)
+        AddNames(plugins.contains(name) ? names : others, files);
+    return {m_script, names, others};
 }
 
 bool ZInstallRecord::HasInstalled(
@@ -351,10 +389,12 @@ ZInstallPlan ZInstallRecord::PlanRemoval(const Wants& wants) const
     return plan;
 }
 
-void ZInstallRecord::ForgetPlugins(const ZStringArray& names)
+void ZInstallRecord::RemovePlugins(const ZPackageJob& job)
 {
-    for (const ZString& name : names)
-        m_plugins.erase(name);
+    std::erase_if(
+        m_installed.plugins, [&](const auto& plugin) { return job.removesAll || job.plugins.contains(plugin.first); });
+    if (m_installed.plugins.empty())
+        m_installed.version = {};
 }
 
 // --- Installation ---
@@ -432,6 +472,16 @@ void ZInstallRecord::Begin(
         else
             file.marks.push_back(GetMark(*step.item));
     }
+}
+
+void ZInstallRecord::AddPlugins(const ZPackageJob& job, const ZStringArray& lacking)
+{
+    m_installed.version = job.version;
+    const std::set<ZString> missing(lacking.begin(), lacking.end());
+    for (const auto& [name, files] : job.plugins)
+        if (!std::ranges::all_of(files, [&](const ZString& file) { return missing.contains(file); }))
+            // A removal also takes the parts that only former versions had.
+            AddNames(m_installed.plugins[name], files);
 }
 
 void ZInstallRecord::SetVersion(const ZString& path, const ZString& version, const ZFileMark* mark)

@@ -20,15 +20,16 @@ public:
 
     // --- What is installed ---
 
-    // The names of the plug-ins that the user has chosen: a successful installation adds its own, and a successful
-    // removal takes them out. Reads the record alone. Without a sound one there are none.
-    static ZStringArray ReadPlugins(const ZString& path);
-    // Those of them that are there: a file of the plug-in, also another user's, exists or is out of reach. Looks at the
-    // disk, and a drive that doesn't answer takes minutes. Any thread.
-    static ZStringArray FindPresentPlugins(const ZString& path);
+    // What the record says, without a look at any other file. Without a sound one the package isn't installed.
+    static ZInstalledPackage ReadInstalled(const ZString& path);
+    // The same without the plug-ins that have been deleted: of the others a file, also another user's, exists or is out
+    // of reach. A drive that doesn't answer takes minutes. Any thread.
+    static ZInstalledPackage FindInstalled(const ZString& path);
     // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
     static std::set<ZString> FindUsedFolders(const ZString& path);
-    // Whether a removal would find anything. True for a damaged record.
+    // The catalogue has a new name for a plug-in.
+    static void RenamePlugin(const ZString& path, const ZString& name, const ZString& newName);
+    // Whether there is anything to remove. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
     // target. More formats and folders do no harm, and another user's plug-in counts in any version. False after an
@@ -37,7 +38,9 @@ public:
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
 
     const ZXmlItem& GetScript() const { return m_script; }
-    const std::set<ZString>& GetPlugins() const { return m_plugins; }
+    const ZInstalledPackage& GetInstalled() const { return m_installed; }
+    // Tells which files belong to the plug-ins, and not to others on record.
+    ZPluginFilter MakeFilter(const ZPluginFiles& plugins) const;
     // The file is on record, and of this version of the package.
     bool HasVersion(const ZString& path, const ZString& version) const;
 
@@ -70,8 +73,10 @@ public:
     // The file is there in this version. The mark is that of a file that has been written.
     void SetVersion(const ZString& path, const ZString& version, const ZFileMark* mark);
     void Forget(const ZString& path) { m_files.erase(path); }
-    void AddPlugins(const ZStringArray& names) { m_plugins.insert(names.begin(), names.end()); }
-    void ForgetPlugins(const ZStringArray& names);
+    // For an installation that has succeeded, but for the plug-ins that the package lacks.
+    void AddPlugins(const ZPackageJob& job, const ZStringArray& lacking);
+    // For a removal that has succeeded.
+    void RemovePlugins(const ZPackageJob& job);
     void Save() const;
 
 private:
@@ -101,7 +106,7 @@ private:
 
     ZString m_path;
     ZXmlItem m_script;
-    std::set<ZString> m_plugins;
+    ZInstalledPackage m_installed;
     std::map<ZString, Folder> m_folders;
     std::map<ZString, File> m_files;
     // The problem of each folder that was asked for.

@@ -43,7 +43,7 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog(ZFormat("  VST3 Enabled: {0}", int(formats.vst3)));
     if (!script.GetAttributeBool("detectitems"))
         return;
-    WriteToLog("   Items enabled to : " + Join(job.plugins, u";"));
+    WriteToLog("   Items enabled to : " + Join(job.plugins.GetFileNames(), u";"));
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
@@ -87,12 +87,14 @@ void LeaveForeignFiles(ZInstallPlan& plan, ZInstallRecord& record, ZStringArray&
 }
 
 // What another user has installed in a shared folder was never on record, and is still there.
-void NameOthersPlugins(const ZXmlItem& script, const ZStringArray& plugins, ZStringArray& notes)
+void NameOthersPlugins(const ZXmlItem& script, const ZPluginFiles& plugins, ZStringArray& notes)
 {
     std::set<ZString> places;
-    for (const ZInstallStep& step : PlanPackage(script, plugins))
-        if (LeadsToOthers(step))
-            places.insert(step.GetPlace());
+    Attempt("Plan package", [&] {
+        for (const ZInstallStep& step : PlanPackage(script, plugins.GetFileNames()))
+            if (LeadsToOthers(step))
+                places.insert(step.GetPlace());
+    });
     for (const ZString& place : places)
         if (const ZString note = DescribeOthers(place); std::ranges::find(notes, note) == notes.end())
             notes.push_back(note);
@@ -161,7 +163,7 @@ ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& 
         return {};
     const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
     std::multimap<ZString, ZString> installed;
-    for (const ZInstallStep& step : PlanPackage(record.GetScript(), job.plugins))
+    for (const ZInstallStep& step : PlanPackage(record.GetScript(), job.plugins.GetFileNames()))
         if (step.kind == Kind::WriteFile)
             installed.emplace(getName(step), step.GetPlace());
     // A format that is switched off stays where it is, and two may share a folder.
@@ -169,7 +171,7 @@ ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& 
     ZXmlItem script = record.GetScript();
     UpdateSelectedComponentsAndPaths(script, target);
     std::set<ZString> wanted;
-    for (const ZInstallStep& step : PlanPackage(script, job.plugins))
+    for (const ZInstallStep& step : PlanPackage(script, job.plugins.GetFileNames()))
         wanted.insert(step.GetPlace());
     return record.PlanRemoval([&](const ZInstallStep& step) {
         const auto [first, last] = installed.equal_range(getName(step));
@@ -236,7 +238,7 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     }
     const std::set<ZString> places = FindPrograms(changed);
     result.installed.assign(places.begin(), places.end());
-    record.AddPlugins(job.plugins);
+    record.AddPlugins(job, result.lacking);
     record.Save();
 
     ZInstallPlan formerFolders = ignored.empty() ? PlanFormerFolders(record, job, target) : ZInstallPlan();
@@ -248,6 +250,20 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     record.Save();
 }
 
+}
+
+ZPluginFiles::ZPluginFiles(std::initializer_list<const char*> names)
+{
+    for (const char* name : names)
+        emplace(name, ZStringArray{name});
+}
+
+ZStringArray ZPluginFiles::GetFileNames() const
+{
+    ZStringArray names;
+    for (const auto& [plugin, files] : *this)
+        names.insert(names.end(), files.begin(), files.end());
+    return names;
 }
 
 ZStringArray GetOwnFolders()
@@ -287,13 +303,13 @@ ZPackageResult InstallPackage(
     }
     LogChoices(package, job, target.formats);
     UpdateSelectedComponentsAndPaths(package, target);
-    ZInstallPlan plan = PlanPackage(package, job.plugins);
+    ZInstallPlan plan = PlanPackage(package, job.plugins.GetFileNames());
     ZPackageResult result;
     ZStringArray files;
     for (const ZInstallStep& step : plan)
         if (step.kind == Kind::WriteFile)
             files.push_back(step.GetRelativePath());
-    result.lacking = ZPluginFilter(package, job.plugins).FindLacking(files);
+    result.lacking = ZPluginFilter(package, job.plugins.GetFileNames()).FindLacking(files);
     RunScript(package, std::move(plan), job, target, dialogs, progress, result);
     progress.Report(ZFormat("Package {0} installed successfully.", name), job.progressEnd);
     WriteToLog("  success");
@@ -301,23 +317,19 @@ ZPackageResult InstallPackage(
     return result;
 }
 
-ZPackageResult UninstallPackage(
-    const ZPackageJob& job, const ZInstallTarget&, ZDialogs& dialogs, DownloadProgress& progress)
+ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
 {
     const ZString name = GetFileTitle(job.statePath);
     WriteToLog("\nSTARTING UNINSTALL FOR ITEM " + name);
     WriteToLog("  UNINSTALLING package " + name);
     progress.Report(ZFormat("Uninstalling package {0}...", name));
     ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath);
-    ZStringArray plugins = job.plugins;
-    if (job.removesAll)
-        plugins.assign(record.GetPlugins().begin(), record.GetPlugins().end());
-    const ZPluginFilter filter(record.GetScript(), plugins);
+    const ZPluginFilter filter = record.MakeFilter(job.plugins);
     ZPackageResult result;
     Remove(record, record.PlanRemoval([&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); }),
         job, dialogs, progress, result);
-    NameOthersPlugins(record.GetScript(), plugins, result.notes);
-    record.ForgetPlugins(plugins);
+    NameOthersPlugins(record.GetScript(), job.removesAll ? record.GetInstalled().plugins : job.plugins, result.notes);
+    record.RemovePlugins(job);
     record.Save();
     progress.Report(ZFormat("Package {0} uninstalled successfully.", name), job.progressEnd);
     WriteToLog("  success");

@@ -75,7 +75,7 @@ protected:
     {
         m_notes.clear();
         return GetFailure([&] {
-            ZPackageResult result = UninstallPackage(m_job, m_target, dialogs, progress);
+            ZPackageResult result = UninstallPackage(m_job, dialogs, progress);
             m_notes = std::move(result.notes);
             m_removed = std::move(result.removed);
         });
@@ -149,8 +149,8 @@ TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
     AddFile(script, "Gamma.so", "c");
     Pack(script);
     const auto expect = [&](const char* named, const char* present) {
-        EXPECT_EQ(Join(ZInstallRecord::ReadPlugins(m_job.statePath), u";"), named);
-        EXPECT_EQ(Join(ZInstallRecord::FindPresentPlugins(m_job.statePath), u";"), present);
+        EXPECT_EQ(Join(ZInstallRecord::ReadInstalled(m_job.statePath).plugins.GetFileNames(), u";"), named);
+        EXPECT_EQ(Join(ZInstallRecord::FindInstalled(m_job.statePath).plugins.GetFileNames(), u";"), present);
     };
     expect("", "");
     m_job.plugins = {"Beta", "Gamma", "Unknown"};
@@ -159,20 +159,20 @@ TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
     m_job.plugins = {"Alpha"};
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Join(m_installed, u";"), Path("vst/Alpha.vst3"));
-    expect("Alpha;Beta;Gamma;Unknown", "Alpha;Beta;Gamma");
+    expect("Alpha;Beta;Gamma", "Alpha;Beta;Gamma");
 
     // What is on a drive that is away is still installed, and what the user has deleted isn't.
     ZFile::DeleteFolder(Path("vst/Alpha.vst3"));
     ZFile::Rename(Path("vst/Beta.vst3"), Path("drive"));
     ASSERT_EQ(symlink((Path("away")).ToUtf8().c_str(), Path("vst/Beta.vst3").ToUtf8().c_str()), 0);
-    expect("Alpha;Beta;Gamma;Unknown", "Beta;Gamma");
+    expect("Alpha;Beta;Gamma", "Beta;Gamma");
     m_job.plugins = {"Beta"};
     EXPECT_NE(Uninstall(), "");
-    expect("Alpha;Beta;Gamma;Unknown", "Beta;Gamma");
+    expect("Alpha;Beta;Gamma", "Beta;Gamma");
     m_job.plugins = {"Gamma"};
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Join(m_removed, u";"), Path("vst/Gamma.so"));
-    expect("Alpha;Beta;Unknown", "Beta");
+    expect("Alpha;Beta", "Beta");
 }
 
 TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted)

@@ -18,6 +18,7 @@ protected:
             model.options.SetVstFolder(test.Path("vst"));
             model.settings.packages.SetAttribute("VST3CustomPath", test.Path("vst3"));
             model.SetCatalogue({test.server->definition, test.server->addons, test.server->database});
+            installer.LookForPlugins();
         }
 
         ZString Finish()
@@ -344,6 +345,8 @@ TEST_F(InstallerTest, TheShownVersionIsThatOfThePlugins)
         EXPECT_EQ(session.model.options.installedVersion, "17.02");
     }
     EXPECT_EQ(update("17.03", true), std::pair(true, ZString("17.03")));
+    ZFile::Delete(Path("manager/SettingsPackage.xml"));
+    EXPECT_EQ(Session(*this).model.options.installedVersion, "17.03");
     // A second beta may have another kernel alone.
     server->isBeta = true;
     for (const auto& [version, hasNewPlugins] : {std::pair("17.04", true), {"17.05", false}}) {
@@ -631,20 +634,18 @@ TEST_F(InstallerTest, ARemovalNeedsNoListOfVersions)
     EXPECT_EQ(session.model.options.installedVersion, "17.01");
 }
 
-TEST_F(InstallerTest, WithoutItsCatalogueNothingIsForgotten)
+TEST_F(InstallerTest, TheRecordsAreEnoughForARemoval)
 {
-    server->AddPlugins({"Alpha"}, "17.01");
-    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
     server->definition.ClearSubItems();
     Session session(*this);
-    EXPECT_FALSE(session.installer.UninstallNamed({}));
-    EXPECT_EQ(session.Finish(), "The catalogue needed to uninstall package BINEffects_binx64 is missing.");
-    EXPECT_TRUE(
-        session.model.settings.plugins.FindSubItemWhere("item", "name", "Alpha")->GetAttributeBool("Installed"));
-    // The records are enough to remove everything.
+    EXPECT_TRUE(session.installer.UninstallNamed({"Alpha"}));
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3"), "Beta.so=Beta 17.01Beta.so=Beta 17.01");
     EXPECT_TRUE(session.installer.UninstallAll());
     EXPECT_EQ(session.Finish(), "");
-    EXPECT_EQ(Read("vst") + Read("vst3"), "");
+    EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "");
 }
 
 TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)

@@ -7,7 +7,14 @@
 
 namespace {
 
-using ModelTest = FolderTest;
+class ModelTest : public FolderTest {
+protected:
+    // Puts plug-ins on record: items "plugin".
+    void Record(const std::string& plugins) const
+    {
+        Save("Installed/BINEffects_binx64.state", "<s><installed version=\"17.01\">" + plugins + "</installed></s>");
+    }
+};
 
 ZXmlItem Parse(const std::string& content)
 {
@@ -112,7 +119,7 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
 
     // An update that fails is offered again.
     package.TakeVersion(ZVersionChoice::Fixed("17.01.00"));
-    package.SetInstalled(true);
+    package.SetInstalledVersion(package.GetTargetVersion());
     package.TakeVersion(ZVersionChoice::LatestWithBeta());
     EXPECT_EQ(package.GetTargetVersion(), "17.03.00");
     package.ClearRequest();
@@ -376,7 +383,7 @@ TEST_F(ModelTest, TypedFoldersAndTheScaleSurviveARestart)
 
 TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 {
-    Save("SettingsPlugins.xml", R"(<s><item name="Retired" Installed="1"/></s>)");
+    Record(R"(<plugin name="Retired" files="Retired"/>)");
     ZInstallModel model(m_folder);
     std::string definition = R"(<category name="Secret" columns="1" hidden="1"/>)";
     for (const char* name : {"Dynamics", "Reverb", "Analysis", "reverb"})
@@ -391,7 +398,7 @@ TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 
 TEST_F(ModelTest, APluginWithANewNameStaysInstalled)
 {
-    Save("SettingsPlugins.xml", R"(<s><item name="Old" Installed="1">A;B</item><item name="Gone" Installed="1"/></s>)");
+    Record(R"(<plugin name="Old" files="A;B"/><plugin name="Gone" files="Gone"/>)");
     ZInstallModel model(m_folder);
     for (const std::string name : {"New", "Old"}) {
         model.SetCatalogue(MakeCatalogue(R"(<category name="E" columns="1"><item name="All" all="1">A;B</item>)"

@@ -23,7 +23,6 @@ struct SettingsFile {
 constexpr SettingsFile Files[] = {
     {"Settings.xml", "HarborkeepAddonsSettings", &ZInstallerSettings::addons},
     {"SettingsPackage.xml", "HarborkeepPackagesSettings", &ZInstallerSettings::packages},
-    {"SettingsPlugins.xml", "HarborkeepPluginsSettings", &ZInstallerSettings::plugins},
 };
 
 struct Switch {
@@ -145,7 +144,7 @@ ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolde
         this->*option.value = root.GetAttributeBool(option.key, this->*option.value);
     for (const auto& format : Formats)
         m_formats.*format.value = root.GetAttributeBool(format.key, true);
-    installedVersion = TextOr(root, "InstalledVersion", "17");
+    installedVersion = TextOr(root, "InstalledVersion", NoPlugins);
     if (readVstFolder)
         m_vstFolder = MakeAbsoluteFromHome(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
     m_addonFolder = MakeAddonFolder(root.GetAttributeText("DownloadPath"));

@@ -16,7 +16,8 @@ protected:
         setenv("HOME", Path("home").ToUtf8().c_str(), 1);
         for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY"})
             unsetenv(name);
-        ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
+        for (const ZFolder folder : {ZFolder::UserData, ZFolder::Data})
+            ZFile::CreatePath(GetSystemPath(folder));
         ZFile::CreatePath(Path("server"));
         http = std::make_unique<TestServer>(Path("server").ToUtf8());
         server = std::make_unique<ServerTree>(Path("server"));
@@ -25,7 +26,8 @@ protected:
     }
     void TearDown() override
     {
-        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
+        for (const ZFolder folder : {ZFolder::UserData, ZFolder::Data})
+            ZFile::DeleteFolder(GetSystemPath(folder));
         FolderTest::TearDown();
     }
 

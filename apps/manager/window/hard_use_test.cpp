@@ -3,6 +3,7 @@
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/timer.h"
+#include "install/model/model.h"
 
 namespace {
 
@@ -194,7 +195,7 @@ TEST_F(HardUseTest, TheUserHearsOnceThatTheSettingsCannotBeSaved)
 }
 
 // Other and longer sequences: --gtest_random_seed=N.
-TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
+TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesRecordsAndFilesInAgreement)
 {
     server->AddData("Big", "17.01", 200'000);
     server->AddAddon("Drums", 1, 200'000);
@@ -224,11 +225,12 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
             return quietLooks > 150;
         });
     });
-    const ZXmlItem plugins = LoadCheckedFromFile(GetData() + "/SettingsPlugins.xml");
-    for (const ZXmlItem& mark : plugins.SubItems("item"))
+    ZInstallModel model(GetData());
+    model.SetCatalogue({server->definition, server->addons, server->database});
+    for (const ZPluginRow& row : model.rows)
         for (const char* folder : {Vst, Vst3}) {
-            const ZString file = Path(ZFormat("{0}/{1}.so", folder, mark.GetAttributeText("name")));
-            EXPECT_EQ(ZFile::Exists(file), mark.GetAttributeBool("Installed")) << file.ToUtf8();
+            const ZString file = Path(ZFormat("{0}/{1}.so", folder, row.name));
+            EXPECT_EQ(ZFile::Exists(file), row.IsInstalled()) << file.ToUtf8();
         }
     const ZXmlItem addons = LoadCheckedFromFile(GetData() + "/Settings.xml");
     EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), addons.FindSubItem("item")->GetAttributeBool("Installed"));

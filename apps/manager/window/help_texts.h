@@ -42,10 +42,11 @@ constexpr Text VersionMode
       u"will be asked whether to proceed with the update.";
 constexpr Text Install
     = u"<name>Install / Change</name> installs all selected plugins or instruments.<p>If you de-select some plugin or "
-      u"instrument and click on this button, such item will be uninstalled. You can then install and uninstall plugins "
-      u"at the same time. Note for macOS: AU plugins need to integrate with the core audio system of macOS. Restart of "
-      u"the system ensures that all system components are properly loaded and the plugin is correctly registered with "
-      u"the system.";
+      u"instrument and click on this button, such item will be uninstalled after a question. You can install and "
+      u"uninstall plugins at the same time. Note for macOS: AU plugins need to integrate with the core audio system of "
+      u"macOS. Restart of the system ensures that all system components are properly loaded and the plugin is "
+      u"correctly "
+      u"registered with the system.";
 constexpr Text Repair
     = u"<name>Repair install</name> reinstalls (repairs) all installed plugin and instrument packages. This maybe "
       u"useful i.e if you deleted by accident some of the installations files, or your computer was restarted during "

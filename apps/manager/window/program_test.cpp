@@ -122,7 +122,13 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     EXPECT_EQ(Read(Vst3), Read(Vst));
     user->Reads("Installed");
 
-    Change({"Beta"});
+    // "No" selects it again.
+    for (const char* answer : {"No", "Yes"}) {
+        user->Click("Beta");
+        user->Click(Install);
+        user->Answer("will be uninstalled", answer);
+    }
+    user->Answer("Uninstalled: Beta", "Ok");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
 
     // As after a power cut.
