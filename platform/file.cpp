@@ -423,6 +423,13 @@ int MakeFolderPrivate(const std::string& path)
     return Check(chmod(path.c_str(), 0700));
 }
 
+int ShareFolder(const std::string& path)
+{
+    struct stat status;
+    const int error = Check(stat(FolderOf(path).c_str(), &status));
+    return error ? error : Check(chmod(path.c_str(), status.st_mode & 07777));
+}
+
 int RemoveFolder(const std::string& path)
 {
     Place place;

@@ -134,6 +134,8 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries);
 int CreateFolder(const std::string& path);
 // Takes all rights to a folder from everybody but its owner.
 int MakeFolderPrivate(const std::string& path);
+// Gives a folder the rights of the one around it.
+int ShareFolder(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.

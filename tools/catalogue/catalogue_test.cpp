@@ -10,6 +10,7 @@
 #include "net/http.h"
 #include "platform/process.h"
 #include "platform/system.h"
+#include "runtime/shared_folders.h"
 
 namespace {
 
@@ -245,8 +246,8 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     DownloadProgress progress;
     const ZAddonTarget target = {Path("samples"), {}};
     SetThrumwellFactoryPath(Path("drums"));
-    InstallAddon({Path("server/download/Addons/Strings.zproduct"), "Strings"}, target, dialogs, progress);
-    InstallAddon({Path("server/download/Addons/Kit.thrumwellpack"), "Kit"}, target, dialogs, progress);
+    for (const char* file : {"Strings.zproduct", "Kit.thrumwellpack"})
+        InstallAddon({Path(ZString("server/download/Addons/") + file), file, file}, target, dialogs, progress);
     EXPECT_EQ(Read("samples"), "Violin/a.wav=sample");
     EXPECT_EQ(Read("drums"), "Snare/a.wav=snare");
     EXPECT_EQ(Read("home/.config/Corvinta/ZTonewrightInstruments"), "Violin.xml=device");

@@ -3,6 +3,7 @@
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/timer.h"
+#include "install/apply/addon_record.h"
 
 namespace {
 
@@ -230,6 +231,5 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
             const ZString file = Path(ZFormat("{0}/{1}.so", folder, mark.GetAttributeText("name")));
             EXPECT_EQ(ZFile::Exists(file), mark.GetAttributeBool("Installed")) << file.ToUtf8();
         }
-    const ZXmlItem addons = LoadCheckedFromFile(GetData() + "/Settings.xml");
-    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), addons.FindSubItem("item")->GetAttributeBool("Installed"));
+    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), ZAddonRecord("Drums_1.zproduct").GetVersion() > 0);
 }

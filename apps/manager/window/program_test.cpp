@@ -252,7 +252,7 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     EXPECT_EQ(Read("samples"), "Drums.wav=Drums 2");
     user->Click("Uninstall addons");
     Tick("Drums");
-    user->Reads("Uninstallation of all items completed");
+    user->Reads("Uninstallation of Drums completed successfully");
     EXPECT_EQ(Read("samples"), "");
     Close();
 }
