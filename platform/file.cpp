@@ -591,19 +591,6 @@ std::string GetMountPoint(std::string path)
     return path;
 }
 
-std::string GetDriveId(const std::string& path)
-{
-    const std::string idFolder = "/dev/disk/by-uuid";
-    FileStatus drive;
-    struct stat disk;
-    std::vector<FolderEntry> ids;
-    if (GetStatus(GetMountPoint(path), drive) == 0 && ReadFolder(idFolder, ids) == 0)
-        for (const FolderEntry& id : ids)
-            if (stat((idFolder + "/" + id.name).c_str(), &disk) == 0 && disk.st_rdev == drive.device)
-                return id.name;
-    return {};
-}
-
 bool BelongsToOthers(const std::string& path)
 {
     struct stat data;

@@ -164,10 +164,6 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 // The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
 // nearest folder counts.
 std::string GetMountPoint(std::string path);
-// What tells the drive with this path from all others: the UUID of its file system, or the short number that FAT and
-// NTFS have for it. Empty when that is unknown, as for network drives and btrfs. Of a path that doesn't exist,
-// its nearest folder counts.
-std::string GetDriveId(const std::string& path);
 // Whether it is there and another user's, as far as its disk knows owners.
 bool BelongsToOthers(const std::string& path);
 // How many bytes this user can still write to the disk with this path; 0 when that is unknown.

@@ -122,9 +122,16 @@ void RecordChosenFolders(const ZAddonTarget& target)
             if (!record.AddFolder(part, folder))
                 continue;
             const ZAddonList list(folder.GetPath(), file);
-            // What another user has put there is his to remove.
-            if (!record.Exists() && (!list.HasFiles() || IsOthers(list.GetPath())))
-                continue;
+            if (!record.Exists()) {
+                // What another user has put there is his to remove.
+                if (IsOthers(list.GetPath()))
+                    continue;
+                // All that an installation without success, or a removal that was killed, has left.
+                if (list.GetProblem().IsEmpty() && !list.HasFiles()) {
+                    Attempt("Delete list", [&] { list.Delete(); });
+                    continue;
+                }
+            }
             record.SetName(list.name);
             Attempt("Save installation log", [&] { record.Save(); });
         }

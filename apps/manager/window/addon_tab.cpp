@@ -6,6 +6,7 @@
 #include "foundation/text/format.h"
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
+#include "gui/core/styles.h"
 #include "gui/dialogs/accept_files.h"
 #include "gui/dialogs/file_dialog.h"
 #include "gui/dialogs/message_box.h"
@@ -22,7 +23,6 @@ public:
     explicit AddonStatus(ZControl* parent)
         : ZStatic(parent, "Status", ZString(), true)
     {
-        controlType = ZControlType::NoBackground;
         GetCaptionMember().placement = ZPlace_Center;
         mouseTransparent = noStateRepaint = false;
         focusByKeysOnly = true;
@@ -31,6 +31,12 @@ public:
     bool TakesReturn() const override { return true; }
 
 protected:
+    void PaintContent(ZDrawer& drawer) override
+    {
+        ZStatic::PaintContent(drawer);
+        if (HasFocus())
+            GetStyle().PaintPart(ZStylePart::ButtonHighlight, drawer, GetRect(), {ZDraw_Enabled | ZDraw_Focused});
+    }
     bool OnKeyDown(const ZInputEvent& event) override
     {
         if (!event.IsPressKey())
