@@ -652,6 +652,7 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
         tree.AddSubItem(*tree.FindSubItemWhere("file", "path", "good")).SetAttribute("path", path);
     tree.AddSubItem("dir").SetAttribute("path", "../victims/folder");
     SaveXmlToFile(tree, list.GetPath());
+    Save("samples/InstalledAddons/A:1.zproduct.xml", "<Addon/>");
     Save("samples/good", "");
     ZFile::CreatePath(Path("victims/folder"));
     MakeLink("../victims", "samples/link");
@@ -671,7 +672,6 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     EXPECT_EQ(Load(victim), "v");
 
     // Nor does a list.
-    ZFile::CreatePath(Path("samples/InstalledAddons"));
     MakeLink("../../victims/victim", "samples/InstalledAddons/A.zproduct.xml");
     EXPECT_NE(Install(Pack("A.zproduct", index)).find("leads out"), std::string::npos);
     ZFile::DeleteFolder(Path("samples/InstalledAddons"));

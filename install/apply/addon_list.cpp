@@ -30,7 +30,7 @@ ZStringArray FindAddonLists(const ZString& folder)
     ZStringArray files;
     const ZString lists = GetListFolder(folder);
     for (const ZString& name : ZFile::GetFileList(lists, lists, {}))
-        if (HasExtension(name, u"xml"))
+        if (HasExtension(name, u"xml") && Attempt("Read name", [&] { JoinUntrustedPath(lists, name); }))
             files.push_back(GetFileTitle(name));
     return files;
 }

@@ -86,9 +86,7 @@ private:
         ZAddonList& list = folder.GetList(m_job.file);
         list.version = 0;
         Attempt("Save list", [&] { list.Save(); });
-        std::set<ZString> subfolders;
-        for (const ZString& path : list.folders)
-            subfolders.insert(path);
+        std::set<ZString> subfolders = list.folders;
         double done = 0;
         for (auto file = list.files.begin(); file != list.files.end(); file = list.files.upper_bound(file->first)) {
             // The list keeps the rest for the next removal.
