@@ -77,7 +77,7 @@ ZManager::Started ZManager::Start()
                            "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
                 + GetWebAddress("downloads") + ", where you can download the offline installation data.")
             + "\n\nTo load that data, click \"Load offline installation data\" on the tab \"Settings\"."));
-    KeepSharedFolders();
+    addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
     if (!mode.offline || !mode.silent || arguments.uninstallMode)

@@ -3,6 +3,7 @@
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/timer.h"
+#include "install/apply/addon_record.h"
 #include "install/model/model.h"
 
 namespace {
@@ -232,6 +233,5 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesRecordsAndFilesInAgreement)
             const ZString file = Path(ZFormat("{0}/{1}.so", folder, row.name));
             EXPECT_EQ(ZFile::Exists(file), row.IsInstalled()) << file.ToUtf8();
         }
-    const ZXmlItem addons = LoadCheckedFromFile(GetData() + "/Settings.xml");
-    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), addons.FindSubItem("item")->GetAttributeBool("Installed"));
+    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), ZAddonRecord("Drums_1.zproduct").GetVersion() > 0);
 }

@@ -67,6 +67,9 @@ constexpr Text InstallAddon
     = u"<name>Download & Install</name> button puts the addon to the download queue. The engine then downloads the "
       u"addons one by one and after on has been downloaded, it is also immediately installed.\nYou can also stop/pause "
       u"the addon download if you need to. When you click on this button again, it will resume previous download. ";
+constexpr Text InstalledAddon
+    = u"<name>Installed version</name> shows which version of the addon is installed. To install it again, such as "
+      u"after some of its sounds were lost, double-click this text, or press Return or Space on it.";
 constexpr Text InstallAllAddons
     = u"<name>Install all addons</name> lets you install all ZTonewright or Thrumwell addons at once. They will be put "
       u"into download queue and after download will be installed.";
