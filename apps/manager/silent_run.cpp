@@ -46,7 +46,7 @@ static void PrintPluginFolders(const ZInstallModel& model, bool hasChanged)
     std::set<ZString> folders;
     for (const ZInstallerPackage& package : model.packages)
         if (package.IsBinaryPackage())
-            folders.merge(ZInstallRecord::FindUsedFolders(model.GetStatePath(package)));
+            folders.merge(ZInstallRecord::FindUsedFolders(model.GetStatePath(package.GetName())));
     if (folders.empty()) {
         std::puts("No plug-in is installed.");
         return;
