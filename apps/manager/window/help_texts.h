@@ -44,8 +44,8 @@ constexpr Text Install
     = u"<name>Install / Change</name> installs all selected plugins or instruments.<p>If you de-select some plugin or "
       u"instrument and click on this button, such item will be uninstalled after a question. You can install and "
       u"uninstall plugins at the same time. Note for macOS: AU plugins need to integrate with the core audio system of "
-      u"macOS. Restart of the system ensures that all system components are properly loaded and the plugin is correctly "
-      u"registered with the system.";
+      u"macOS. Restart of the system ensures that all system components are properly loaded and the plugin is "
+      u"correctly registered with the system.";
 constexpr Text Repair
     = u"<name>Repair install</name> reinstalls (repairs) all installed plugin and instrument packages. This maybe "
       u"useful i.e if you deleted by accident some of the installations files, or your computer was restarted during "
