@@ -245,9 +245,11 @@ bool ZInstallRecord::HasWritten(const ZString& path)
     if (file == m_files.end() || IsGone(path) || IsOthers(path))
         return false;
     std::vector<ZFileMark>& marks = file->second.marks;
-    return marks.empty() ? !ZFile::IsFolder(path) : std::ranges::any_of(marks, [&](const ZFileMark& mark) {
-        return mark.MatchesStatus(path);
-    }) || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
+    if (marks.empty())
+        return !ZFile::IsFolder(path);
+    // If one fits by its time, the file needn't be read for another.
+    return std::ranges::any_of(marks, [&](const ZFileMark& mark) { return mark.MatchesStatus(path); })
+        || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
 }
 
 bool ZInstallRecord::IsOurs(const ZString& place)
