@@ -40,10 +40,11 @@ static constexpr const char* OfflineStart = "OfflineDataStartupPath";
 static constexpr const char* BusyMessage = "Please wait until the current addon installation is finished.";
 
 ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs,
-    const std::function<bool()>& isEndRequested)
+    const std::function<bool()>& isEndRequested, const ZString& recordFolder)
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
-    , model(dataFolder, !arguments.cloudMode, ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed"))
+    , model(dataFolder, !arguments.cloudMode,
+          recordFolder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed") : recordFolder)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)

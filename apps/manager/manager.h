@@ -8,8 +8,9 @@
 // calls it; a silent run uses it alone. Belongs to the main thread.
 class ZManager {
 public:
+    // Without a folder for the records of packages, they are the user's.
     ZManager(const ZArguments& arguments, const ZString& dataFolder, ZDialogs& dialogs,
-        const std::function<bool()>& isEndRequested = {});
+        const std::function<bool()>& isEndRequested = {}, const ZString& recordFolder = {});
     // Stops what is going on, behind a wait of the dialogs, and saves the settings.
     ~ZManager();
 

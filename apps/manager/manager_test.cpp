@@ -37,7 +37,8 @@ protected:
             SaveXmlToFile(settings, settingsPath);
         }
         dialogs.said.clear();
-        auto manager = std::make_unique<ZManager>(arguments, Path(machine), dialogs);
+        auto manager = std::make_unique<ZManager>(
+            arguments, Path(machine), dialogs, std::function<bool()>(), Path(machine + "/Installed"));
         started = manager->Start();
         return manager;
     }

@@ -106,10 +106,7 @@ TEST_F(SilentRunTest, WhoeverDeletesTheSettingsKeepsThePlugins)
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->Save();
     ASSERT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
-    const auto deleteSettings = [&] {
-        for (const char* name : {"Settings.xml", "SettingsPackage.xml"})
-            ZFile::Delete(DataPath(name));
-    };
+    const auto deleteSettings = [] { ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData)); };
     deleteSettings();
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.02");
     server->Save();
@@ -120,6 +117,17 @@ TEST_F(SilentRunTest, WhoeverDeletesTheSettingsKeepsThePlugins)
     EXPECT_EQ(Run({"/silent", "Alpha", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst3), "Beta.so=Beta 17.02");
     EXPECT_EQ(Run({"/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
+
+    // Without the records nobody knows what is ours.
+    SetOnline(true);
+    EXPECT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
+    ZFile::DeleteFolder(GetSystemPath(ZFolder::Data) + "/Installed");
+    EXPECT_EQ(Run({"/silent", "Gamma", "/uninstall"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("installed: Alpha, Beta. Install them again"));
+    EXPECT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
 }
 

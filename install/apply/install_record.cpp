@@ -8,6 +8,7 @@
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
+#include "install/apply/once_only.h"
 #include "install/apply/tree_installer.h"
 #include "install/apply/users_files.h"
 #include "runtime/log.h"
@@ -237,11 +238,11 @@ bool ZInstallRecord::HasInstalled(
         UpdateSelectedComponentsAndPaths(script, target);
         const ZInstallPlan plan = PlanPackage(script, plugins);
         record.TakeNames(plan);
-        // Other files may have done their work, such as the setup of something else.
-        const bool mustExist = IsPluginPackage(script);
+        // The files may have done their work, such as the setup of something else.
+        const bool mayBeGone = script.HasSubItem("execute") || IsInstalledForGood(script);
         hasAll = std::ranges::all_of(plan, [&](const ZInstallStep& step) {
-            return step.kind != Kind::WriteFile
-                || (record.HasVersion(step.path, version) && !(mustExist && IsGone(step.path))) || LeadsToOthers(step);
+            return step.kind != Kind::WriteFile || LeadsToOthers(step)
+                || (record.HasVersion(step.path, version) && (mayBeGone || IsLeftToUser(step) || !IsGone(step.path)));
         });
     });
     return hasAll;
@@ -261,9 +262,11 @@ bool ZInstallRecord::HasWritten(const ZString& path)
     if (file == m_files.end() || IsGone(path) || IsOthers(path))
         return false;
     std::vector<ZFileMark>& marks = file->second.marks;
-    return marks.empty() ? !ZFile::IsFolder(path) : std::ranges::any_of(marks, [&](const ZFileMark& mark) {
-        return mark.MatchesStatus(path);
-    }) || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
+    if (marks.empty())
+        return !ZFile::IsFolder(path);
+    // If one fits by its time, the file needn't be read for another.
+    return std::ranges::any_of(marks, [&](const ZFileMark& mark) { return mark.MatchesStatus(path); })
+        || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
 }
 
 bool ZInstallRecord::IsOurs(const ZString& place)

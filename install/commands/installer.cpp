@@ -444,6 +444,32 @@ void ZInstaller::RequestRemoval(const Rows& rows, bool removesAll)
     m_run.Remove(m_model.FindBinaries(), GetFiles(rows), removesAll);
 }
 
+// Who has deleted the records still has the plug-ins, but nobody knows any more that we have installed them.
+void ZInstaller::TellOfUnrecorded(const Rows& rows)
+{
+    if (!IsGone(m_model.GetStatePath(m_model.FindBinaries())))
+        return;
+    const ZString vst3Folder = m_model.options.GetVst3Folder();
+    const ZString folders[] = {m_model.options.GetVstFolder(),
+        vst3Folder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta") : vst3Folder};
+    const auto isThere = [&](const ZPluginRow* row) {
+        for (const ZString& name : row->GetPackageNames())
+            for (const ZString& folder : folders)
+                for (const char* extension : {".vst3", ".so"})
+                    if (!folder.IsEmpty() && !IsGone(ZFile::CombinePath(folder, name + extension)))
+                        return true;
+        return false;
+    };
+    ZStringArray names;
+    for (const ZPluginRow* row : rows)
+        if (isThere(row))
+            names.push_back(row->GetShownName());
+    if (!names.empty())
+        m_run.AddFailure(ZFormat("These plugins are there, but it isn't on record that they were installed: {0}. "
+                                 "Install them again, and then remove them.",
+            Join(names, u", ")));
+}
+
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
 {
     if (!BeginCommand())
@@ -464,6 +490,7 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         RequestRemoval(rows, names.empty());
         return StartRun(RunKind::UninstallAll, {});
     }
+    TellOfUnrecorded(rows);
     WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
     WriteToLog("Maybe the plugins have been completely uninstalled by Harborkeep with GUI and later is someone "
                "attempting to uninstall plugin(s) silently, i.e. via FLCloud app. Exitting the app.");
@@ -477,9 +504,12 @@ bool ZInstaller::UninstallAll()
             == ZOldInstallations::KeptByUser)
         return false;
     if (FindPackagesToRemove().empty()) {
-        const char* message = "Nothing to uninstall, you have to install some plugin first!";
+        TellOfUnrecorded(CollectRows([](const ZPluginRow&) { return true; }));
+        const ZString message = m_run.GetFailures().empty()
+            ? "Nothing to uninstall, you have to install some plugin first!"
+            : m_run.GetFailures().front();
         WriteToLog(message);
-        m_dialogs.Error(message);
+        m_dialogs.Error(EscapeXmlText(message));
         return false;
     }
     return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll(RunKind::UninstallAll);

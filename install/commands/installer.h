@@ -62,6 +62,7 @@ private:
     void RequestPackages(const Rows& rows, bool anew, ZInstallerPackage::Repair repair = {});
 
     void RequestRemoval(const Rows& rows, bool removesAll);
+    void TellOfUnrecorded(const Rows& rows);
     ZStringArray FindPackagesToRemove() const;
     bool RequestUninstallAll(ZInstallRun::Kind kind);
 

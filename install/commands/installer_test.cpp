@@ -112,6 +112,17 @@ TEST_F(InstallerTest, UpdatesWhatIsInstalled)
     EXPECT_FALSE(session.installer.CheckForUpdates());
 }
 
+TEST_F(InstallerTest, WhatPluginsShareComesBackWithTheNextInstallation)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    for (const char* name : {"Alpha", "Beta"}) {
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/Shared");
+        EXPECT_EQ(Session(*this).Install({name}), "");
+        EXPECT_EQ(ReadShared(), "Common.txt=Common 17.01");
+    }
+}
+
 TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)
 {
     Release("17.01");

@@ -226,7 +226,7 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesRecordsAndFilesInAgreement)
             return quietLooks > 150;
         });
     });
-    ZInstallModel model(GetData());
+    ZInstallModel model(GetData(), true, GetSystemPath(ZFolder::Data) + "/Installed");
     model.SetCatalogue({server->definition, server->addons, server->database});
     for (const ZPluginRow& row : model.rows)
         for (const char* folder : {Vst, Vst3}) {

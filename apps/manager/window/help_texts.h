@@ -45,8 +45,7 @@ constexpr Text Install
       u"instrument and click on this button, such item will be uninstalled after a question. You can install and "
       u"uninstall plugins at the same time. Note for macOS: AU plugins need to integrate with the core audio system of "
       u"macOS. Restart of the system ensures that all system components are properly loaded and the plugin is "
-      u"correctly "
-      u"registered with the system.";
+      u"correctly registered with the system.";
 constexpr Text Repair
     = u"<name>Repair install</name> reinstalls (repairs) all installed plugin and instrument packages. This maybe "
       u"useful i.e if you deleted by accident some of the installations files, or your computer was restarted during "
