@@ -512,7 +512,7 @@ void ZAddons::Uninstall(const ZStringArray& names)
     // A second removal of the same record would fail.
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
-    m_removedCount = 0;
+    m_removed = {};
     for (const ZAddonRecord& record : FindAddonRecords())
         if (Contains(names, record.GetName()))
             m_removals.push_back({record.GetName(), {record.GetFile()}});
@@ -549,29 +549,31 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
 {
     const Removal removal = m_removals.front();
     m_removals.pop_front();
-    m_keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
-    m_missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
+    m_removed.keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
+    m_removed.missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
     const bool isUntouched = !result.missingFolders.empty();
-    // A failed removal may have deleted a part: the addon can be installed again, and removed as long as it has a
-    // record.
-    for (ZAddon& addon : m_model.addons)
-        if (addon.GetFirstFile() == removal.job.file && !isUntouched) {
-            addon.SetQueued(false);
-            addon.SetInstalledVersion(0);
-        }
-    m_model.settings.Save();
-    if (isUntouched)
-        m_untouched.push_back(removal);
+    if (isUntouched) {
+        m_removed.untouched.push_back(removal);
+    } else {
+        // One that has failed may have deleted a part: the addon can be installed again, and removed as long as it has
+        // a record.
+        for (ZAddon& addon : m_model.addons)
+            if (addon.GetFirstFile() == removal.job.file) {
+                addon.SetQueued(false);
+                addon.SetInstalledVersion(0);
+            }
+        m_model.settings.Save();
+    }
     if (!error.IsEmpty())
-        m_removalErrors.insert(error);
+        m_removed.errors.insert(error);
     if (isUntouched || !error.IsEmpty())
-        m_failedRemovals.push_back(removal.name);
+        m_removed.failures.push_back(removal.name);
     else
-        ++m_removedCount;
+        ++m_removed.count;
     if (m_removals.empty()) {
-        if (!m_failedRemovals.empty())
-            m_services.progress.Report(DescribeFailure(m_failedRemovals), 0);
-        else if (m_removedCount > 1)
+        if (!m_removed.failures.empty())
+            m_services.progress.Report(DescribeFailure(m_removed.failures), 0);
+        else if (m_removed.count > 1)
             m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
     }
     if (m_services.progress.IsClosing())
@@ -584,31 +586,29 @@ void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& res
 void ZAddons::TellOfRemovals()
 {
     // During a box the next removals may begin.
-    const std::vector<Removal> untouched = std::exchange(m_untouched, {});
-    const std::set<ZString> missingFolders = std::exchange(m_missingFolders, {});
-    const std::set<ZString> errors = std::exchange(m_removalErrors, {});
-    const std::set<ZString> files = std::exchange(m_keptFiles, {});
-    const ZString failure = DescribeFailure(std::exchange(m_failedRemovals, {}));
-    if (!errors.empty())
+    const Removed removed = std::exchange(m_removed, {});
+    const ZString failure = DescribeFailure(removed.failures);
+    if (!removed.errors.empty())
         m_services.dialogs.Error("Some errors occurred\n"
-            + EscapeXmlText(failure + u'\n' + Join({errors.begin(), errors.end()}, u"\n").Left(262144)));
-    if (!files.empty())
+            + EscapeXmlText(
+                failure + u'\n' + Join({removed.errors.begin(), removed.errors.end()}, u"\n").Left(262144)));
+    if (!removed.keptFiles.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These stay. Files were there before or have changed since they were installed, so they may be yours. "
             "Folders have copies of an addon, or their drives are away.",
-            files));
-    if (untouched.empty()
+            removed.keptFiles));
+    if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure
                     + " These folders can't be reached, or files of the addons may be on another drive that was "
                       "mounted there:",
-                missingFolders)
+                removed.missingFolders)
             + EscapeXmlText(
                 "\n\nIs that drive lost for good?\n\n\"Yes\" removes what is there and forgets the rest, which is also "
                 "right when you have deleted it yourself. With \"No\", mount the drive there and try again.")))
         return;
-    for (Removal removal : untouched) {
-        removal.job.lostFolders = missingFolders;
+    for (Removal removal : removed.untouched) {
+        removal.job.lostFolders = removed.missingFolders;
         m_removals.push_back(removal);
     }
     BeginRemovals();

@@ -109,21 +109,27 @@ private:
         ZStringArray addons = {};
     };
     std::map<ZString, FailedUpdates> m_failedUpdates;
-    // Removals that were asked for together: how many have succeeded, what they have left, which have failed and why.
-    // Some have touched nothing, since they miss folders.
-    int32_t m_removedCount = 0;
-    std::set<ZString> m_keptFiles;
-    ZStringArray m_failedRemovals;
-    std::set<ZString> m_removalErrors;
-    std::vector<Removal> m_untouched;
-    std::set<ZString> m_missingFolders;
+    // What has come of the removals that were asked for together.
+    struct Removed {
+        int32_t count = 0;
+        std::set<ZString> keptFiles = {};
+        // The addons' names, and why. Addons often fail alike.
+        ZStringArray failures = {};
+        std::set<ZString> errors = {};
+        // These have touched nothing, since they miss the folders.
+        std::vector<Removal> untouched = {};
+        std::set<ZString> missingFolders = {};
+    };
+    Removed m_removed;
 
-    // The drives of the folders have answered, so that they won't hold up the worker.
+    // The drives of the folders for samples and drums have answered, so that they won't hold up the worker.
     bool m_drivesAnswer = false;
-    // The model's revision whose addons have the versions of the folders.
+    // The model's revision whose addons have got the versions that the folders have.
     int32_t m_lookedUpRevision = -1;
+    // The user wants all addons, also those that turn out to be missing.
     bool m_installsAll = false;
-    // The user has chosen another one since the last look.
+    // The folder in place of which the user has just chosen another.
     std::optional<ZRecordedFolder> m_formerFolder;
+    // For the thread that waits for the drives: it may outlast this object.
     const std::shared_ptr<ZAddons*> m_self = std::make_shared<ZAddons*>(this);
 };
