@@ -65,6 +65,8 @@ void ZInstaller::LookForPlugins()
 
 bool ZInstaller::FinishLook()
 {
+    if (!m_isLooking)
+        return true;
     bool isCancelled = false;
     const auto isOver = [&] {
         isCancelled |= m_services.isEndRequested && m_services.isEndRequested();
@@ -73,9 +75,9 @@ bool ZInstaller::FinishLook()
     if (!isOver())
         m_dialogs.WaitUntilOver(
             {"Looking for the installed plugins...", m_services.progress, isOver, [&] { isCancelled = true; }});
-    if (m_isLooking && m_mode.silent)
+    if (isCancelled && m_mode.silent)
         m_run.AddFailure("The search for the installed plugins has been cancelled.");
-    return !m_isLooking;
+    return !isCancelled;
 }
 
 bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
