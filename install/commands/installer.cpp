@@ -233,8 +233,6 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
 {
     if (!BeginCommand())
         return false;
-    if (repair)
-        DeleteFontCaches();
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false);
     if (old == ZOldInstallations::KeptByUser)
         return false;
@@ -267,6 +265,8 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (IsBusy())
         return false;
 
+    if (repair)
+        DeleteFontCaches();
     using enum ZInstallerPackage::Repair;
     RequestPackages(wanted, true, !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck);
     RequestPackages(others, false);
