@@ -37,7 +37,8 @@ protected:
             SaveXmlToFile(settings, settingsPath);
         }
         dialogs.said.clear();
-        auto manager = std::make_unique<ZManager>(arguments, Path(machine), dialogs);
+        auto manager = std::make_unique<ZManager>(
+            arguments, Path(machine), dialogs, std::function<bool()>(), Path(machine + "/Installed"));
         started = manager->Start();
         return manager;
     }
@@ -1176,7 +1177,7 @@ TEST_F(ManagerTest, TellsWhyAClickChangesNothing)
 
     manager->SetFormats({.vst = false});
     EXPECT_FALSE(dialogs.HasSaid("At least one"));
-    manager->SetFormats({.vst = false, .vst3 = false, .aax = true});
+    manager->SetFormats({.vst = false, .vst3 = false});
     EXPECT_TRUE(dialogs.HasSaid("At least one"));
     EXPECT_EQ(manager->model.options.GetFormats(), (ZPluginFormats{.vst = false}));
 }

@@ -439,3 +439,28 @@ TEST_F(SilentRunTest, ACutCatalogueChangesNothing)
         EXPECT_FALSE(ZFile::Exists(DataPath("ZINSTALLERDATABASE.zbx")));
     }
 }
+
+TEST_F(SilentRunTest, TellsWhatItHasDoneAndWhere)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const std::string vst = "    " + Path(Vst).ToUtf8();
+    const std::string vst3 = "    " + Path(Vst3).ToUtf8();
+    const std::string programs = vst + "/Alpha.so\n" + vst3 + "/Alpha.so\n";
+    const std::string folders = "The installed plug-ins are in\n" + vst + '\n' + vst3
+        + "\nTo remove them: \"" ZHARBORKEEP_PROGRAM "\" /silent /uninstall\n";
+    const struct {
+        Arguments arguments;
+        std::string output;
+    } runs[] = {
+        {{"/silent", "Unknown"}, ""},
+        {{"/silent", "Alpha;Unknown"}, "Installed:\n" + programs},
+        {{"/silent"}, "There was nothing left to do.\n" + folders},
+        {{"/uninstall"}, "Removed:\n" + programs + "No plug-in is installed.\n"},
+        {{"/silent"}, "Installed:\n" + programs + folders},
+    };
+    for (const auto& run : runs) {
+        Run(run.arguments);
+        EXPECT_EQ(Load(Path("output")), run.output);
+    }
+}

@@ -12,9 +12,9 @@
 #include "foundation/text/number.h"
 #include "install/apply/file_status.h"
 #include "install/apply/preset_file_merger.h"
+#include "install/apply/shared_folders.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "runtime/shared_folders.h"
 #include <optional>
 
 static constexpr const char* Sampler = "ZTonewright";

@@ -1,8 +1,8 @@
 #pragma once
 #include "install/apply/addon_record.h"
 #include "install/apply/dialogs.h"
+#include "install/apply/shared_folders.h"
 #include "install/download/progress.h"
-#include "runtime/shared_folders.h"
 #include <map>
 
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").

@@ -8,9 +8,9 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "install/apply/shared_folders.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
-#include "runtime/shared_folders.h"
 #include <algorithm>
 #include <span>
 

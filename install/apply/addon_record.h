@@ -1,7 +1,7 @@
 #pragma once
 #include "foundation/text/name_map.h"
 #include "install/apply/file_mark.h"
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include <deque>
 #include <functional>
 #include <map>

@@ -153,25 +153,32 @@ ZInstalledPackage ZInstallRecord::ReadInstalled(const ZString& path)
     return installed;
 }
 
+// The files that are there or out of reach. Another user's are only in the script, and those of former versions only on
+// record.
+static ZInstallPlan FindPresentFiles(const ZInstallRecord& record)
+{
+    ZInstallPlan files = record.PlanRemoval([](const ZInstallStep&) { return true; });
+    Attempt("Plan package", [&] {
+        for (ZInstallStep& step : PlanPackage(record.GetScript(), record.GetInstalled().plugins.GetFileNames()))
+            files.push_back(std::move(step));
+    });
+    std::erase_if(files, [&](const ZInstallStep& step) {
+        return (step.kind != Kind::WriteFile && step.kind != Kind::DeleteFile)
+            || (IsGone(step.path) && record.FindProblem(step).IsEmpty());
+    });
+    return files;
+}
+
 ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
 {
     ZInstallRecord record(path);
     if (IsGone(path) || !Attempt("Read record", [&] { record.Load(); }))
         return {};
-    ZPluginFiles& plugins = record.m_installed.plugins;
-    const ZStringArray names = plugins.GetFileNames();
-    // Another user's files are only in the script, and those of former versions only on record.
-    ZInstallPlan files = record.PlanRemoval([](const ZInstallStep&) { return true; });
-    Attempt("Plan package", [&] {
-        for (ZInstallStep& step : PlanPackage(record.m_script, names))
-            files.push_back(std::move(step));
-    });
     ZStringArray present;
-    for (const ZInstallStep& step : files)
-        if ((step.kind == Kind::WriteFile || step.kind == Kind::DeleteFile)
-            && (!IsGone(step.path) || !record.FindProblem(step).IsEmpty()))
-            present.push_back(step.GetRelativePath());
-    const ZStringArray lacking = ZPluginFilter(record.m_script, names).FindLacking(present);
+    for (const ZInstallStep& step : FindPresentFiles(record))
+        present.push_back(step.GetRelativePath());
+    ZPluginFiles& plugins = record.m_installed.plugins;
+    const ZStringArray lacking = ZPluginFilter(record.m_script, plugins.GetFileNames()).FindLacking(present);
     const std::set<ZString> gone(lacking.begin(), lacking.end());
     std::erase_if(plugins, [&](const auto& plugin) {
         return present.empty()
@@ -186,6 +193,16 @@ void ZInstallRecord::RenamePlugin(const ZString& path, const ZString& name, cons
     if (ZXmlItem* plugin = stored.GetSubItem(ListName).FindSubItemWhere("plugin", "name", name))
         plugin->SetAttribute("name", newName);
     SaveXmlToFile(stored, path);
+}
+
+std::set<ZString> ZInstallRecord::FindUsedFolders(const ZString& path)
+{
+    ZInstallRecord record(path);
+    std::set<ZString> folders;
+    if (!IsGone(path) && Attempt("Read record", [&] { record.Load(); }))
+        for (const ZInstallStep& step : FindPresentFiles(record))
+            folders.insert(step.root);
+    return folders;
 }
 
 bool ZInstallRecord::ListsFiles(const ZString& path)

@@ -1,7 +1,7 @@
 #pragma once
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include <functional>
 #include <map>
 #include <optional>
@@ -27,6 +27,8 @@ public:
     static ZInstalledPackage FindInstalled(const ZString& path);
     // The catalogue has a new name for a plug-in.
     static void RenamePlugin(const ZString& path, const ZString& name, const ZString& newName);
+    // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
+    static std::set<ZString> FindUsedFolders(const ZString& path);
     // Whether there is anything to remove. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the

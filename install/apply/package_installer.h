@@ -8,7 +8,6 @@
 struct ZPluginFormats {
     bool vst = true;
     bool vst3 = true;
-    bool aax = true;
     bool operator==(const ZPluginFormats&) const = default;
 };
 

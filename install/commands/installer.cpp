@@ -111,7 +111,7 @@ bool ZInstaller::HasOfflinePackages()
 ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 {
     if (m_mode.silent)
-        return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
+        return {vstAllowed && !m_mode.cloud, true};
     ZPluginFormats formats = m_model.options.GetFormats();
     formats.vst &= vstAllowed;
     return formats;
@@ -402,8 +402,7 @@ void ZInstaller::RequestPackages(const Rows& rows, bool anew, ZInstallerPackage:
     // A silent run installs all formats, but only those of the settings are missed.
     const ZPluginFormats run = GetFormats();
     const ZPluginFormats chosen = m_model.options.GetFormats();
-    const ZInstallTarget target
-        = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3, run.aax && chosen.aax});
+    const ZInstallTarget target = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3});
     const PackageChoice choice(rows, m_model.options.checkZtwInstr, m_mode.cloud);
     bool hasBinaries = false;
     for (ZInstallerPackage& package : m_model.packages) {

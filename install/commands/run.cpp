@@ -7,7 +7,6 @@
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <set>
 
 using platform::main_thread::Clock;
 using Repair = ZInstallerPackage::Repair;
@@ -131,6 +130,15 @@ bool ZInstallRun::HasDoneAll() const
 {
     return !m_members.empty()
         && std::ranges::all_of(m_members, [](const Member& member) { return member.state == Member::State::Done; });
+}
+
+std::set<ZString> ZInstallRun::GetFiles(ZStringArray ZPackageResult::* list) const
+{
+    std::set<ZString> files;
+    for (const Member& member : m_members)
+        if (member.state == Member::State::Done)
+            files.insert((member.result.*list).begin(), (member.result.*list).end());
+    return files;
 }
 
 bool ZInstallRun::IsWritingFiles() const

@@ -3,6 +3,7 @@
 #include "install/commands/services.h"
 #include "install/download/retry.h"
 #include "install/model/model.h"
+#include <set>
 
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
@@ -30,6 +31,8 @@ public:
     Kind GetKind() const { return m_kind; }
     // The last run has installed and removed all its packages. Some of their presets may be missing: see GetFailures.
     bool HasDoneAll() const;
+    // What the last run has installed or removed, from the results of its packages.
+    std::set<ZString> GetFiles(ZStringArray ZPackageResult::* list) const;
     // All downloads are done, and files are being installed or removed.
     bool IsWritingFiles() const;
     // Aborts a download, or lets the package that is being written finish, and then ends the run. What was fetched

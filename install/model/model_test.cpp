@@ -326,21 +326,17 @@ TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
 
 TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
 {
-    // The home folder has got another name since then.
-    const std::string formerHome = ZFile::GetSiblingPath(GetSystemPath(ZFolder::Home), "former").ToUtf8();
     Save("SettingsPackage.xml",
-        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/" OfflineFolderPath=")"
-            + formerHome + R"(/stick"/>)");
+        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/" OfflineFolderPath="a"/>)");
     ZInstallModel model(m_folder);
     ZInstallOptions& options = model.options;
     EXPECT_EQ(options.GetVstFolder(), GetSystemPath(ZFolder::Home) + "/vst");
     EXPECT_EQ(options.GetVst3Folder(), GetSystemPath(ZFolder::Home) + "/plug/ins");
     EXPECT_EQ(options.GetAddonFolder(), "/d/Corvinta");
-    EXPECT_EQ(options.GetOfflineFolder(), GetSystemPath(ZFolder::Home) + "/stick");
-    // From now on it is known that such a folder was never in the home folder: its drive is away.
-    const ZString drive = ZString::FromUtf8(formerHome) + "/stick";
-    options.SetOfflineFolder(drive);
-    EXPECT_EQ(ZInstallModel(m_folder).options.GetOfflineFolder(), drive);
+    EXPECT_EQ(options.GetOfflineFolder(), GetSystemPath(ZFolder::Home) + "/a");
+    // The home folder may get another name.
+    options.SetOfflineFolder(GetSystemPath(ZFolder::Home) + "/b");
+    EXPECT_EQ(model.settings.packages.GetAttributeText("OfflineFolderPath"), "~/b");
 }
 
 TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)

@@ -54,7 +54,7 @@ public:
     static constexpr const char* NoPlugins = "17";
 
     const ZPluginFormats& GetFormats() const { return m_formats; }
-    // Refuses formats with neither VST nor VST3: nothing on this system loads AAX.
+    // Refuses to have none.
     bool SetFormats(const ZPluginFormats& formats);
 
     // The folders are absolute. The setters take what a person has typed, such as "~/vst", and save the settings.

@@ -271,6 +271,14 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
         return Path(server + "/download/zharborkeep/" + GetManagerSetupName(ManagerVersion)).ToUtf8();
     };
     const std::string setup = makeSetup("good", ZHARBORKEEP);
+    // Root by way of a user's account would install it for nobody.
+    const ZString asRoot = Save("bin/id", "#!/bin/sh\n[ \"$1\" = -u ] && echo 0 || echo root\n");
+    ASSERT_EQ(Run("chmod", {"+x", asRoot.ToUtf8()}), 0);
+    const std::string path = "PATH=" + Path("bin:").ToUtf8() + getenv("PATH");
+    const std::string home = "HOME=" + Path("root").ToUtf8();
+    EXPECT_EQ(Run("env", {"-u", "CI", path, home, "SUDO_USER=ann", "sh", setup}), 1);
+    EXPECT_FALSE(ZFile::Exists(Path("root")));
+    EXPECT_EQ(Run("env", {"-u", "CI", "-u", "SUDO_USER", path, home, "sh", setup}), 0);
     // A folder of the user's is in its place.
     ZFile::CreatePath(Path("home/.local/opt/Corvinta/ZHarborkeep"));
     EXPECT_EQ(Run("sh", {setup}), 1);

@@ -57,7 +57,7 @@ void HardUseTest::ActAtRandom(std::minstd_rand& random)
 {
     static constexpr const char* targets[] = {"Alpha/Picture", "Beta/Picture", "Gamma/Picture", "Install", "Install",
         "Repair", "UninstallAll", "SelectAll", "SelectNone", "VersionMode/Left", "VersionMode/Right", "Effects",
-        "Search", "Clear", "Clear", "Drums/Download", "InstallAll", "UninstallAddons", "AAX", "DeletePackages",
+        "Search", "Clear", "Clear", "Drums/Download", "InstallAll", "UninstallAddons", "DeletePackages",
         "PrepareOffline", "PrepareOffline", "Yes", "Yes", "No", "Ok", "Ok", "Cancel"};
     static constexpr ZKey keys[] = {ZKey::Tab, ZKey::A, ZKey::Backspace, ZKey::PageDown, ZKey::Home, ZKey::Left};
     std::optional<platform::window::Point> point;

@@ -89,8 +89,6 @@ constexpr Text Vst
     = u"Installs all VST plugins. You can disable this if you do not need VST plugins.<p>VST is supported by: ";
 constexpr Text Vst3
     = u"Installs all VST3 plugins. You can disable this if you do not need VST3 plugins.<p>VST3 is supported by: ";
-constexpr Text Aax = u"Installs all AAX plugins. You can disable this if you do not need AAX plugins.<p>AAX is "
-                     u"supported by ProTools. No host on this system loads AAX, so VST or VST3 must stay selected.";
 constexpr Text Instruments = u"Installs the main set of ZTonewright instruments, which can be used with ZTonewright "
                              u"and its light edition. You do not need them if you only install the free player.";
 constexpr Text AutoUpdate = u"This option applies only to 'Latest' or 'Latest + beta' modes. It has no effect in "
