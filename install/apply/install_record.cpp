@@ -258,18 +258,21 @@ bool ZInstallRecord::HasVersion(const ZString& path, const ZString& version) con
 bool ZInstallRecord::HasWritten(const ZString& path)
 {
     const auto file = m_files.find(path);
-    if (file == m_files.end() || IsGone(path) || IsOthers(path))
+    if (file == m_files.end())
         return false;
     std::vector<ZFileMark>& marks = file->second.marks;
-    if (marks.empty())
-        return !ZFile::IsFolder(path);
     // If one fits by its time, the file needn't be read for another.
-    return std::ranges::any_of(marks, [&](const ZFileMark& mark) { return mark.MatchesStatus(path); })
-        || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
+    const bool isUnchanged = marks.empty()
+        ? !IsGone(path) && !ZFile::IsFolder(path)
+        : std::ranges::any_of(marks, [&](const ZFileMark& mark) { return mark.MatchesStatus(path); })
+            || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
+    return isUnchanged && !IsOthers(path);
 }
 
 bool ZInstallRecord::IsOurs(const ZString& place)
 {
+    if (HasWritten(place))
+        return true;
     if (IsOthers(place))
         return false;
     const auto isOurs = [this](const ZString& path) {

@@ -26,7 +26,7 @@ static bool HasPackageContent(const ZString& place, const ZInstallPlan& plan, co
 bool LeadsToOthers(const ZInstallStep& step)
 {
     const bool isPart = !step.bundle.IsEmpty() || (step.kind == Kind::WriteFile && !IsLeftToUser(step));
-    return isPart && (IsOthers(step.GetPlace()) || IsOthers(step.path));
+    return isPart && (IsOthers(step.path) || (!step.bundle.IsEmpty() && IsOthers(step.bundle)));
 }
 
 ZStringArray LeaveToOthers(ZInstallPlan& plan, const ZPackage& package)
