@@ -977,7 +977,7 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
     third.setCurrentProgram (program);
     expectFiles ("mix (2) (missing), saved");
     ASSERT_TRUE (elsewhere.moveFileTo (file));
-    editor = std::make_unique<LumenEditor> (third, false);
+    editor->mouseEnter (at (PlotPoint { 100.0f, -20.0f }, 0));
     expectFiles ("mix (2), saved");
     EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
     editor.reset();
