@@ -414,6 +414,13 @@ int MakeFolderPrivate(const std::string& path)
     return Check(chmod(path.c_str(), 0700));
 }
 
+int ShareFolder(const std::string& path)
+{
+    struct stat status;
+    const int error = Check(stat(FolderOf(path).c_str(), &status));
+    return error ? error : Check(chmod(path.c_str(), status.st_mode & 07777));
+}
+
 int RemoveFolder(const std::string& path)
 {
     Place place;
@@ -566,19 +573,6 @@ std::string GetMountPoint(std::string path)
     while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)
         path = FolderOf(path);
     return path;
-}
-
-std::string GetDriveId(const std::string& path)
-{
-    const std::string idFolder = "/dev/disk/by-uuid";
-    FileStatus drive;
-    struct stat disk;
-    std::vector<FolderEntry> ids;
-    if (GetStatus(GetMountPoint(path), drive) == 0 && ReadFolder(idFolder, ids) == 0)
-        for (const FolderEntry& id : ids)
-            if (stat((idFolder + "/" + id.name).c_str(), &disk) == 0 && disk.st_rdev == drive.device)
-                return id.name;
-    return {};
 }
 
 bool BelongsToOthers(const std::string& path)

@@ -131,6 +131,8 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries);
 int CreateFolder(const std::string& path);
 // Takes all rights to a folder from everybody but its owner.
 int MakeFolderPrivate(const std::string& path);
+// Gives a folder the rights of the one around it.
+int ShareFolder(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.
@@ -157,10 +159,6 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 // The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
 // nearest folder counts.
 std::string GetMountPoint(std::string path);
-// What tells the drive with this path from all others: the UUID of its file system, or the short number that FAT and
-// NTFS have for it. Empty when that is unknown, as for network drives and btrfs. Of a path that doesn't exist,
-// its nearest folder counts.
-std::string GetDriveId(const std::string& path);
 // Whether it is there and another user's, as far as its disk knows owners.
 bool BelongsToOthers(const std::string& path);
 // How many bytes this user can still write to the disk with this path; 0 when that is unknown.

@@ -4,6 +4,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <X11/Xlib.h>
+#include <X11/extensions/Xrandr.h>
 
 TEST (EmbeddedEditors, DontCoverEachOtherInDifferentWindows)
 {
@@ -136,4 +137,31 @@ TEST (NewWindow, StaysInItsPlaceWhileItGetsAFrame)
 
     dialog.removeFromDesktop();
     XCloseDisplay (manager);
+}
+
+// The user connects a monitor while the host runs.
+TEST (Screens, ThatComeLaterAreKnown)
+{
+    auto* const user = XOpenDisplay (nullptr);
+    ASSERT_NE (user, nullptr) << "The test needs a display.";
+    const auto root = DefaultRootWindow (user);
+    const juce::Rectangle<int> area (DisplayWidth (user, 0), 0, 500, 400);
+    const auto isKnown = [&]
+    {
+        return std::ranges::count (juce::Desktop::getInstance().getDisplays().displays, area,
+                                   &juce::Displays::Display::totalArea) == 1;
+    };
+    EXPECT_FALSE (isKnown());
+
+    XRRMonitorInfo monitor { .name = XInternAtom (user, "connected", False), .primary = False, .automatic = False,
+                             .noutput = 0, .x = area.getX(), .y = area.getY(), .width = area.getWidth(),
+                             .height = area.getHeight(), .mwidth = 500, .mheight = 400, .outputs = nullptr };
+    XRRSetMonitor (user, root, &monitor);
+    XSync (user, False);
+    EXPECT_TRUE (runMessagesUntil (isKnown));
+
+    XRRDeleteMonitor (user, root, monitor.name);
+    XSync (user, False);
+    EXPECT_TRUE (runMessagesUntil ([&] { return ! isKnown(); }));
+    XCloseDisplay (user);
 }

@@ -39,16 +39,12 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
 static constexpr const char* OfflineStart = "OfflineDataStartupPath";
 static constexpr const char* BusyMessage = "Please wait until the current addon installation is finished.";
 
-ZString ZManager::GetRecordFolder()
-{
-    return ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed");
-}
-
 ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs,
     const std::function<bool()>& isEndRequested, const ZString& recordFolder)
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
-    , model(dataFolder, !arguments.cloudMode, recordFolder)
+    , model(dataFolder, !arguments.cloudMode,
+          recordFolder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed") : recordFolder)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)
@@ -82,7 +78,7 @@ ZManager::Started ZManager::Start()
                            "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
                 + GetWebAddress("downloads") + ", where you can download the offline installation data.")
             + "\n\nTo load that data, click \"Load offline installation data\" on the tab \"Settings\"."));
-    KeepSharedFolders();
+    addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
     if (!mode.offline || !mode.silent || arguments.uninstallMode)

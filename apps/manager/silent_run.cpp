@@ -43,7 +43,10 @@ static void PrintPaths(const char* title, const std::set<ZString>& paths)
 
 static void PrintPluginFolders(const ZInstallModel& model, bool hasChanged)
 {
-    const std::set<ZString> folders = ZInstallRecord::FindUsedFolders(model.GetStatePath(model.FindBinaries()));
+    std::set<ZString> folders;
+    for (const ZInstallerPackage& package : model.packages)
+        if (package.IsBinaryPackage())
+            folders.merge(ZInstallRecord::FindUsedFolders(model.GetStatePath(package.GetName())));
     if (folders.empty()) {
         std::puts("No plug-in is installed.");
         return;

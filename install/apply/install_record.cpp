@@ -8,6 +8,7 @@
 #include "foundation/text/format.h"
 #include "foundation/text/name_map.h"
 #include "install/apply/file_status.h"
+#include "install/apply/once_only.h"
 #include "install/apply/tree_installer.h"
 #include "install/apply/users_files.h"
 #include "runtime/log.h"
@@ -174,10 +175,10 @@ ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
     ZInstallRecord record(path);
     if (IsGone(path) || !Attempt("Read record", [&] { record.Load(); }))
         return {};
+    ZPluginFiles& plugins = record.m_installed.plugins;
     ZStringArray present;
     for (const ZInstallStep& step : FindPresentFiles(record))
         present.push_back(step.GetRelativePath());
-    ZPluginFiles& plugins = record.m_installed.plugins;
     const ZStringArray lacking = ZPluginFilter(record.m_script, plugins.GetFileNames()).FindLacking(present);
     const std::set<ZString> gone(lacking.begin(), lacking.end());
     std::erase_if(plugins, [&](const auto& plugin) {
@@ -237,11 +238,11 @@ bool ZInstallRecord::HasInstalled(
         UpdateSelectedComponentsAndPaths(script, target);
         const ZInstallPlan plan = PlanPackage(script, plugins);
         record.TakeNames(plan);
-        // Other files may have done their work, such as the setup of something else.
-        const bool mustExist = IsPluginPackage(script);
+        // The files may have done their work, such as the setup of something else.
+        const bool mayBeGone = script.HasSubItem("execute") || IsInstalledForGood(script);
         hasAll = std::ranges::all_of(plan, [&](const ZInstallStep& step) {
-            return step.kind != Kind::WriteFile
-                || (record.HasVersion(step.path, version) && !(mustExist && IsGone(step.path))) || LeadsToOthers(step);
+            return step.kind != Kind::WriteFile || LeadsToOthers(step)
+                || (record.HasVersion(step.path, version) && (mayBeGone || IsLeftToUser(step) || !IsGone(step.path)));
         });
     });
     return hasAll;

@@ -65,6 +65,8 @@ void ZInstaller::LookForPlugins()
 
 bool ZInstaller::FinishLook()
 {
+    if (!m_isLooking)
+        return true;
     bool isCancelled = false;
     const auto isOver = [&] {
         isCancelled |= m_services.isEndRequested && m_services.isEndRequested();
@@ -73,9 +75,9 @@ bool ZInstaller::FinishLook()
     if (!isOver())
         m_dialogs.WaitUntilOver(
             {"Looking for the installed plugins...", m_services.progress, isOver, [&] { isCancelled = true; }});
-    if (m_isLooking && m_mode.silent)
+    if (isCancelled && m_mode.silent)
         m_run.AddFailure("The search for the installed plugins has been cancelled.");
-    return !m_isLooking;
+    return !isCancelled;
 }
 
 bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
@@ -231,8 +233,6 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
 {
     if (!BeginCommand())
         return false;
-    if (repair)
-        DeleteFontCaches();
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false);
     if (old == ZOldInstallations::KeptByUser)
         return false;
@@ -265,6 +265,8 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (IsBusy())
         return false;
 
+    if (repair)
+        DeleteFontCaches();
     using enum ZInstallerPackage::Repair;
     RequestPackages(wanted, true, !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck);
     RequestPackages(others, false);

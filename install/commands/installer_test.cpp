@@ -73,6 +73,15 @@ TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
     EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
     EXPECT_FALSE(session.model.FindRow("Gamma")->IsInstalled());
+
+    // Who goes back to a version without it keeps what he has.
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
+    EXPECT_EQ(session.Install({"Gamma"}), "");
+    EXPECT_EQ(session.ChangeVersion("Latest"), "");
+    EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u";"), "Version 17.01 has no plugin \"Gamma\".");
+    EXPECT_EQ(Read("vst3"), "Gamma.so=Gamma 17.02");
 }
 
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
@@ -110,6 +119,17 @@ TEST_F(InstallerTest, UpdatesWhatIsInstalled)
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.02;Common.txt=Common 17.02");
     EXPECT_FALSE(session.installer.CheckForUpdates());
+}
+
+TEST_F(InstallerTest, WhatPluginsShareComesBackWithTheNextInstallation)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    for (const char* name : {"Alpha", "Beta"}) {
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/Shared");
+        EXPECT_EQ(Session(*this).Install({name}), "");
+        EXPECT_EQ(ReadShared(), "Common.txt=Common 17.01");
+    }
 }
 
 TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)

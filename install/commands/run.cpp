@@ -281,8 +281,8 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
     m_model.SetInstalled(member.name, member.installed);
 }
 
-// The catalogue may list a plug-in that this version lacks. Like an unknown one it is left out, and fails the run only
-// when nothing else was wanted.
+// The catalogue may list a plug-in that this version lacks. Like an unknown one it is left out, and fails an
+// installation only when nothing else was wanted.
 void ZInstallRun::TellOfLackingPlugins(const Member& binaries)
 {
     const std::set<ZString> lacking(binaries.result.lacking.begin(), binaries.result.lacking.end());
@@ -292,7 +292,7 @@ void ZInstallRun::TellOfLackingPlugins(const Member& binaries)
             complaints.push_back(
                 ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->GetTargetVersion(), name));
     for (const ZString& complaint : complaints) {
-        if (complaints.size() < binaries.plugins.size())
+        if (m_kind == Kind::Update || complaints.size() < binaries.plugins.size())
             AddNote(complaint);
         else
             AddFailure(complaint);

@@ -4,7 +4,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
-#include "install/apply/addon_installer.h"
+#include "install/apply/addon_record.h"
 #include "install/apply/install_record.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -469,14 +469,13 @@ void ZInstallModel::BuildAddons()
     addons.clear();
     ItemsByName states(settings.addons, "item");
     m_addonTypes.clear();
-    std::set<ZString, ZNameLess> recorded;
-    for (const ZAddonSummary& record : FindAddonRecords())
-        recorded.insert(record.name);
+    std::map<ZString, int32_t> versions;
+    for (const ZAddonRecord& record : FindAddonRecords())
+        versions[record.GetFile()] = record.GetVersion();
     for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
         ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
-        // A removal that was killed at its end has got no further than the record.
-        if (addon.IsInstalled() && !recorded.contains(addon.GetName()))
-            addon.MarkNotInstalled();
+        if (const auto version = versions.find(addon.GetFirstFile()); version != versions.end() && !addon.IsQueued())
+            addon.SetInstalledVersion(version->second);
         m_addonTypes.emplace(addon.GetType(), true);
     }
 }

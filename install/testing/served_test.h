@@ -37,13 +37,14 @@ protected:
         setenv("ZHARBORKEEP_SERVER", isOnline ? http->GetAddress().c_str() : "http://127.0.0.1:9", 1);
     }
 
-    // All files below a folder with their contents, sorted: "A.so=A 17.01;B.so=..."
+    // All files below a folder with their contents, sorted: "A.so=A 17.01;B.so=...". Without the addons' lists.
     std::string Read(const ZString& folder) const
     {
         const ZString path = folder.StartsWith(u"/") ? folder : Path(folder);
         std::string list;
         for (const ZString& name : ZFile::GetFileList(path, path, {.recursive = true}))
-            list += (list.empty() ? "" : ";") + name.ToUtf8() + '=' + Load(path + u'/' + name);
+            if (!name.StartsWith(u"InstalledAddons/"))
+                list += (list.empty() ? "" : ";") + name.ToUtf8() + '=' + Load(path + u'/' + name);
         return list;
     }
 

@@ -43,11 +43,12 @@ static constexpr CompressorMode compressorModes[]
 };
 
 //==============================================================================
-KelvorProcessor::KelvorProcessor()
+KelvorProcessor::KelvorProcessor (bool isInArdour)
     : QeltProcessor (kelvorProduct, createParamManager(),
                      BusesProperties().withInput ("Input", juce::AudioChannelSet::stereo())
                                       .withOutput ("Output", juce::AudioChannelSet::stereo())
-                                      .withInput ("Sidechain", juce::AudioChannelSet::stereo()))
+                                      .withInput ("Sidechain", juce::AudioChannelSet::stereo())),
+      engine (isInArdour ? 8 : 1)
 {
     installSnapPoints();
     registerInstance();
@@ -140,6 +141,9 @@ void KelvorProcessor::parameterChanged (int index)
         updateQuality();
     else
         updateSettings (index);
+
+    if (isStateChange())
+        engine.hurryGains();
 }
 
 /** The other parameters may have changed as well, but each has its turn. */
@@ -191,6 +195,12 @@ void KelvorProcessor::updateSettings (int index)
     engine.setSettings (settings);
 }
 
+/** A whole state has to count at once: half of it may be louder than the former state and the new one. */
+bool KelvorProcessor::hasNewState() const
+{
+    return getParams().anyChangeBits (changedWithState);
+}
+
 /** Quality and channels wait for the end of a fade, but before the first block nothing is heard that could fade. */
 bool KelvorProcessor::mustWaitForFade()
 {
@@ -232,7 +242,11 @@ void KelvorProcessor::process (juce::AudioBuffer<double>& main, const juce::Audi
         loadBlock (sidechainSamples, sidechain, start);
         engine.process (samples, sidechainSamples, bypassed);
         storeBlock (samples, main, start);
-        dispatchParameterChangesIncrementally (samples.count);
+
+        if (hasNewState())
+            dispatchAllParameterChanges();
+        else
+            dispatchParameterChangesIncrementally (samples.count);
     }
 }
 
@@ -240,7 +254,7 @@ void KelvorProcessor::processDoubleBlock (juce::AudioBuffer<double>& buffer, boo
 {
     const juce::ScopedNoDenormals noDenormals;
 
-    if (startsAfresh)
+    if (startsAfresh || hasNewState())
         dispatchAllParameterChanges();
     else
         dispatchParameterChanges();

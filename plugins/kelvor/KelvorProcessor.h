@@ -30,7 +30,9 @@ public:
         numDataIds
     };
 
-    KelvorProcessor();
+    /** In Ardour the latency is a multiple of 8 samples. On processors with AVX-512, Ardour 7 ends if the latencies of
+        its tracks differ by anything else. */
+    explicit KelvorProcessor (bool isInArdour = juce::PluginHostType().isArdour());
     ~KelvorProcessor() override;
 
     double getTailLengthSeconds() const override;
@@ -59,6 +61,7 @@ private:
     bool isSidechainActive() const;
     Quality getWantedQuality() const;
 
+    bool hasNewState() const;
     bool mustWaitForFade();
     void updateSettings (int parameterIndex);
     void updateQuality();

@@ -141,12 +141,14 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
         { compressorMode, "0.8", "0.9" },
     };
 
-    for (const char* mode : { "0.9", "0.5" })
+    const std::pair<const char*, bool> runs[] = { { "0.9", false }, { "0.5", false }, { "0.9", true } };
+
+    for (const auto& [mode, isInArdour] : runs)
     {
         for (const auto& c : cases)
         {
             SCOPED_TRACE (testing::Message() << c.parameter << " " << c.to << " in mode " << mode);
-            KelvorProcessor processor;
+            KelvorProcessor processor (isInArdour);
             set (processor, compressorMode, mode);
             set (processor, threshold, "-20");
             set (processor, output, "6");
@@ -172,6 +174,56 @@ TEST (Kelvor, SwitchesWithoutAClickOrABurst)
             const auto loudest = std::max (getPeak (before), getPeak (after));
             EXPECT_LT (getClick (after), -60.0);
             EXPECT_LT (juce::Decibels::gainToDecibels (after.getMagnitude (0, 0, int (sampleRate))), loudest + 0.2);
+        }
+    }
+}
+
+// The threshold counts at once: the makeup gain that belonged to the former one mustn't stay.
+TEST (Kelvor, NoChangeOfStateIsLouderThanBothStates)
+{
+    juce::MemoryBlock project;
+    const std::pair<const char*, std::function<void (KelvorProcessor&)>> ways[] = {
+        { "A/B",        [] (auto& p) { p.getPresetState().selectA(); } },
+        { "undo",       [] (auto& p) { p.getPresetState().undo(); } },
+        { "program",    [] (auto& p) { p.setCurrentProgram (1); } },
+        { "reset",      [] (auto& p) { p.getPresetState().reloadCurrentPreset(); } },
+        { "project",    [&] (auto& p) { p.setStateInformation (project.getData(), int (project.getSize())); } }
+    };
+
+    for (const char* chosenQuality : { "Live", "Eco", "Precise" })
+    {
+        for (const auto& [name, goBack] : ways)
+        {
+            KelvorProcessor processor;
+            set (processor, quality, chosenQuality);
+            prepare (processor, sampleRate, 32);
+
+            const auto playBass = [&]
+            {
+                const auto sine = makeSine<double> (0.25, int (sampleRate), 50.0);
+                juce::AudioBuffer<double> sound (4, int (sampleRate));
+
+                for (int channel = 0; channel < 4; ++channel)
+                    sound.copyFrom (channel, 0, sine.data(), int (sampleRate));
+
+                play (processor, sound, 32);
+                return sound;
+            };
+
+            const double plain = getPeak (playBass());
+            processor.getStateInformation (project);
+            auto& state = processor.getPresetState();
+            state.copyAToB();
+            state.selectB();
+            state.setParameterValues ({ { sideHPOn, 0.0f }, { threshold, 0.375f }, { makeup, 0.875f },
+                                        { quality, 1.0f } });
+            playBass();
+            const double compressed = getPeak (playBass());
+            goBack (processor);
+            const auto after = playBass();
+            EXPECT_NEAR (getPeak (after), plain, 0.1) << name << ", " << chosenQuality;
+            EXPECT_LT (juce::Decibels::gainToDecibels (after.getMagnitude (0, 0, int (sampleRate))),
+                       std::max (plain, compressed) + 0.5) << name << ", " << chosenQuality;
         }
     }
 }
@@ -350,6 +402,37 @@ TEST (Kelvor, TellsTheLatencyOfEachQuality)
     EXPECT_EQ (processor.getLatencySamples(), 0) << "not from the audio thread";
 
     EXPECT_TRUE (runMessagesUntil ([&] { return processor.getLatencySamples() == 184; }));
+}
+
+TEST (Kelvor, IsLaterInArdourByAFewSamplesAndNothingElse)
+{
+    for (const double rate : { 44100.0, 96000.0 })
+    {
+        for (const char* chosenQuality : { "Live", "Eco", "Precise" })
+        {
+            for (const char* isBypassed : { "Off", "On" })
+            {
+                KelvorProcessor elsewhere (false), inArdour (true);
+                juce::AudioBuffer<double> sounds[2];
+
+                for (auto* processor : { &elsewhere, &inArdour })
+                {
+                    set (*processor, quality, chosenQuality);
+                    set (*processor, bypass, isBypassed);
+                    prepare (*processor, rate);
+                    sounds[processor == &inArdour] = playSine (*processor);
+                }
+
+                const int latency = inArdour.getLatencySamples(), delay = latency - elsewhere.getLatencySamples();
+                EXPECT_EQ (latency % 8, 0);
+                ASSERT_TRUE (delay >= 0 && delay < 8) << delay;
+
+                for (int i = delay; i < int (sampleRate); ++i)
+                    ASSERT_EQ (sounds[1].getSample (1, i), sounds[0].getSample (1, i - delay))
+                        << i << ", " << chosenQuality << " at " << rate << ", bypass " << isBypassed;
+            }
+        }
+    }
 }
 
 TEST (Kelvor, EditorHearsOnlyOfALatencyThatItChangedItself)

@@ -76,6 +76,7 @@ std::unique_ptr<ParamManager> createParameterSet()
 
         params->registerStringParameter (getInstanceKey (plot));
         params->registerStringParameter (getFileKey (plot));
+        params->registerStringParameter (getPathKey (plot));
     }
 
     params->initialisePresetSlots();

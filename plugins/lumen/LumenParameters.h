@@ -32,9 +32,10 @@ constexpr int getPlotParameter (int plot, PlotParameter parameter)
     return firstPlotParameter + 10 * plot + parameter;
 }
 
-/** The names of the string values that say which instance or file a plot shows. */
+/** The names of the string values that say which instance or file a plot shows, and where that file is. */
 inline juce::String getInstanceKey (int plot)       { return "plotSourceInstance_" + juce::String (plot); }
 inline juce::String getFileKey (int plot)           { return "plotSourceFile_" + juce::String (plot); }
+inline juce::String getPathKey (int plot)           { return "plotSourcePath_" + juce::String (plot); }
 
 /** Makes Lumen's parameters and string values. */
 std::unique_ptr<ParamManager> createParameterSet();

@@ -56,11 +56,11 @@ void LumenProcessor::prepareEngine()
     const double rate = getAnalysisSampleRate();
 
     updateBuses();
-    playbackStarted = true;
     tone.prepare (rate);
     dispatchAllParameterChanges();
     input.analyser.prepare (rate);
     sidechain.analyser.prepare (rate);
+    startPlayback();
 }
 
 void LumenProcessor::parameterChanged (int index)
@@ -95,6 +95,13 @@ void LumenProcessor::updateBuses()
     monoSidechain = getChannelCountOfBus (true, sidechainActive ? 1 : 0) == 1;
 }
 
+void LumenProcessor::startPlayback()
+{
+    playbackStarted = true;
+    input.analyser.startPlayback();
+    sidechain.analyser.startPlayback();
+}
+
 void LumenProcessor::updateTransport()
 {
     if (getPlayHead() == nullptr)
@@ -105,11 +112,7 @@ void LumenProcessor::updateTransport()
         const bool isPlaying = position->getIsPlaying();
 
         if (isPlaying && ! wasPlaying)
-        {
-            playbackStarted = true;
-            input.analyser.startPlayback();
-            sidechain.analyser.startPlayback();
-        }
+            startPlayback();
 
         wasPlaying = isPlaying;
     }
@@ -251,7 +254,7 @@ juce::var LumenProcessor::getValue (int id)
         case newInputSpectrum:      return getLast (input.takeNewSpectra());
         case newSidechainSpectrum:  return getLast (sidechain.takeNewSpectra());
         case binWidth:              return readMeters().binWidth;
-        case playbackHasStarted:    return takePlaybackStarted();
+        case playbackHasStarted:    return playbackStarted.exchange (false);
         default:                    return {};
     }
 }

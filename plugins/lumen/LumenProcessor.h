@@ -52,9 +52,6 @@ public:
         there is no such instance. */
     static SpectrumList getSpectraOfInstance (const juce::String& name, Precision, Window);
 
-    /** Whether the host has started to play since the last call. */
-    bool takePlaybackStarted()                      { return playbackStarted.exchange (false); }
-
     /** The host's rate, unless that is nonsense. */
     double getAnalysisSampleRate() const;
 
@@ -99,6 +96,7 @@ private:
     void process (juce::AudioBuffer<double>& main, const juce::AudioBuffer<double>& sidechain);
 
     void updateBuses();
+    void startPlayback();
     void updateTransport();
     bool isShown (lumen::PlotSource) const;
 

@@ -330,18 +330,6 @@ TEST (Lumen, TestToneStaysOutOfRenderedFiles)
     }
 }
 
-struct PlayHead : juce::AudioPlayHead
-{
-    juce::Optional<PositionInfo> getPosition() const override
-    {
-        PositionInfo position;
-        position.setIsPlaying (playing);
-        return position;
-    }
-
-    bool playing = false;
-};
-
 TEST (Lumen, SpectraTellThePlaybacksApart)
 {
     // No editor is open: other instances show these spectra, too.
@@ -356,8 +344,8 @@ TEST (Lumen, SpectraTellThePlaybacksApart)
     sound.setSize (4, 2400, true);
 
     // From now on each of these sounds completes a frame.
-    for (const auto& [playing, playback] : { std::pair (false, 0), { true, 1 }, { true, 1 }, { false, 1 },
-                                             { true, 2 } })
+    for (const auto& [playing, playback] : { std::pair (false, 1), { true, 2 }, { true, 2 }, { false, 2 },
+                                             { true, 3 } })
     {
         for (const auto id : { LumenProcessor::newInputSpectrum, LumenProcessor::newSidechainSpectrum })
             processor.fetchValue (id);

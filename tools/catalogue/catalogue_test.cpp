@@ -3,6 +3,7 @@
 #include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/dialogs.h"
+#include "install/apply/shared_folders.h"
 #include "install/commands/self_update.h"
 #include "install/download/picture_cache.h"
 #include "install/testing/served_test.h"
@@ -245,8 +246,8 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     DownloadProgress progress;
     const ZAddonTarget target = {Path("samples"), {}};
     SetThrumwellFactoryPath(Path("drums"));
-    InstallAddon({Path("server/download/Addons/Strings.zproduct"), "Strings"}, target, dialogs, progress);
-    InstallAddon({Path("server/download/Addons/Kit.thrumwellpack"), "Kit"}, target, dialogs, progress);
+    for (const char* file : {"Strings.zproduct", "Kit.thrumwellpack"})
+        InstallAddon({Path(ZString("server/download/Addons/") + file), file, file}, target, dialogs, progress);
     EXPECT_EQ(Read("samples"), "Violin/a.wav=sample");
     EXPECT_EQ(Read("drums"), "Snare/a.wav=snare");
     EXPECT_EQ(Read("home/.config/Corvinta/ZTonewrightInstruments"), "Violin.xml=device");

@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
 #include <pluginterfaces/vst/ivstaudioprocessor.h>
+#include <pluginterfaces/vst/ivstparameterchanges.h>
 #include <pluginterfaces/vst/vstspeaker.h>
 
 #include <malloc.h>
@@ -486,6 +487,30 @@ TEST (HostedVst3, TakesALongerBlockThanAnnounced)
     EXPECT_GT (output.getMagnitude (0, output.getNumSamples()), 0.01f);
 }
 
+/** One block, as JUCE's host never passes it. The plug-in's side chain must be off. */
+static juce::AudioBuffer<float> processVst3 (Steinberg::Vst::IComponent* component,
+                                             const juce::AudioBuffer<float>& input, int numOutputChannels,
+                                             Steinberg::Vst::IParameterChanges* changes = nullptr)
+{
+    using namespace Steinberg::Vst;
+    juce::AudioBuffer<float> output (numOutputChannels, input.getNumSamples());
+    AudioBusBuffers inputBus, outputBus;
+    inputBus.numChannels = input.getNumChannels();
+    inputBus.channelBuffers32 = const_cast<float**> (input.getArrayOfReadPointers());
+    outputBus.numChannels = output.getNumChannels();
+    outputBus.channelBuffers32 = const_cast<float**> (output.getArrayOfWritePointers());
+
+    ProcessData data;
+    data.symbolicSampleSize = kSample32;
+    data.numSamples = input.getNumSamples();
+    data.numInputs = data.numOutputs = 1;
+    data.inputs = &inputBus;
+    data.outputs = &outputBus;
+    data.inputParameterChanges = changes;
+    Steinberg::FUnknownPtr<IAudioProcessor> (component)->process (data);
+    return output;
+}
+
 // Ardour does so on mono tracks: it passes two channels and takes one, whatever the plug-in has agreed to.
 TEST (HostedVst3, PlaysForAHostThatKeepsToARefusedArrangement)
 {
@@ -504,25 +529,93 @@ TEST (HostedVst3, PlaysForAHostThatKeepsToARefusedArrangement)
         processor->setBusArrangements (&in, 1, &out, 1);
         component->setActive (true);
 
-        auto input = makeSound (SpeakerArr::getChannelCount (in));
-        juce::AudioBuffer<float> output (SpeakerArr::getChannelCount (out), length);
-        AudioBusBuffers inputBus, outputBus;
-        inputBus.numChannels = input.getNumChannels();
-        inputBus.channelBuffers32 = const_cast<float**> (input.getArrayOfWritePointers());
-        outputBus.numChannels = output.getNumChannels();
-        outputBus.channelBuffers32 = const_cast<float**> (output.getArrayOfWritePointers());
-
-        ProcessData data;
-        data.symbolicSampleSize = kSample32;
-        data.numSamples = length;
-        data.numInputs = data.numOutputs = 1;
-        data.inputs = &inputBus;
-        data.outputs = &outputBus;
-        processor->process (data);
+        const auto output = processVst3 (component, makeSound (SpeakerArr::getChannelCount (in)),
+                                         SpeakerArr::getChannelCount (out));
 
         for (int channel = 0; channel < output.getNumChannels(); ++channel)
             EXPECT_GT (output.getMagnitude (channel, 0, length), 0.01f) << channel << " of " << output.getNumChannels();
     }
+}
+
+/** A host's list of the changes in a block: a single one, which bypasses the plug-in. */
+struct BypassAt : Steinberg::Vst::IParameterChanges, Steinberg::Vst::IParamValueQueue
+{
+    using int32 = Steinberg::int32;
+    using tresult = Steinberg::tresult;
+    using ParamID = Steinberg::Vst::ParamID;
+
+    BypassAt (juce::AudioPluginInstance& instance, int placeToUse) : place (placeToUse)
+    {
+        const auto* parameter = dynamic_cast<juce::HostedAudioProcessorParameter*> (instance.getBypassParameter());
+        id = (ParamID) parameter->getParameterID().getLargeIntValue();
+    }
+
+    tresult PLUGIN_API queryInterface (const Steinberg::TUID, void**) override      { return Steinberg::kNoInterface; }
+    Steinberg::uint32 PLUGIN_API addRef() override                                  { return 1; }
+    Steinberg::uint32 PLUGIN_API release() override                                 { return 1; }
+
+    int32 PLUGIN_API getParameterCount() override                                   { return 1; }
+    IParamValueQueue* PLUGIN_API getParameterData (int32) override                  { return this; }
+    IParamValueQueue* PLUGIN_API addParameterData (const ParamID&, int32&) override { return nullptr; }
+
+    ParamID PLUGIN_API getParameterId() override                                    { return id; }
+    int32 PLUGIN_API getPointCount() override                                       { return 1; }
+    tresult PLUGIN_API addPoint (int32, double, int32&) override                    { return Steinberg::kResultFalse; }
+
+    tresult PLUGIN_API getPoint (int32, int32& offset, double& value) override
+    {
+        offset = place;
+        value = 1.0;
+        return Steinberg::kResultTrue;
+    }
+
+    ParamID id;
+    const int place;
+};
+
+TEST (HostedVst3, AutomationCountsFromItsPlaceInTheBlock)
+{
+    const auto sound = makeSound (2);
+
+    // Bypasses the plug-in at this place of the second block.
+    const auto play = [&] (const std::vector<int>& blockSizes, int place)
+    {
+        HostedPlugin plugin { juce::File (PLUGIN_VST3) };
+        setContinuousParameters (plugin.getInstance(), 0.6f);
+        plugin.prepare (2, sampleRate, 5000);
+        process (plugin.getInstance(), sound, { 5000 });
+
+        auto* component = findVst3Component (plugin.getInstance());
+        component->setActive (false);
+        component->activateBus (Steinberg::Vst::kAudio, Steinberg::Vst::kInput, 1, false);      // the side chain
+        component->setActive (true);
+
+        BypassAt bypass (plugin.getInstance(), place);
+        juce::AudioBuffer<float> output (2, 10000);
+
+        for (int block = 0, start = 0; start < output.getNumSamples(); start += blockSizes[(size_t) block++])
+        {
+            juce::AudioBuffer<float> input (2, blockSizes[(size_t) block]);
+
+            for (int channel = 0; channel < 2; ++channel)
+                input.copyFrom (channel, 0, sound, channel, 10000 + start, input.getNumSamples());
+
+            const auto result = processVst3 (component, input, 2, block == 1 ? &bypass : nullptr);
+
+            for (int channel = 0; channel < 2; ++channel)
+                output.copyFrom (channel, start, result, channel, 0, result.getNumSamples());
+        }
+
+        return output;
+    };
+
+    EXPECT_LT (getLargestDifference (play ({ 5000, 1000, 4000 }, 300), play ({ 5300, 4700 }, 0)), sameSound);
+
+    // Ardour adds a point at the block's end, which belongs to the next block.
+    EXPECT_LT (getLargestDifference (play ({ 5000, 1000, 4000 }, 1000), play ({ 6000, 4000 }, 0)), sameSound);
+
+    // A short block isn't cut: that would take too long.
+    EXPECT_LT (getLargestDifference (play ({ 5000, 32, 4968 }, 20), play ({ 5000, 5000 }, 0)), sameSound);
 }
 
 // A VST3 hears of its events through the host's loop, all instances by one entry for each source.

@@ -3,6 +3,7 @@
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/timer.h"
+#include "install/apply/addon_record.h"
 #include "install/model/model.h"
 
 namespace {
@@ -225,13 +226,12 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesRecordsAndFilesInAgreement)
             return quietLooks > 150;
         });
     });
-    ZInstallModel model(GetData());
+    ZInstallModel model(GetData(), true, GetSystemPath(ZFolder::Data) + "/Installed");
     model.SetCatalogue({server->definition, server->addons, server->database});
     for (const ZPluginRow& row : model.rows)
         for (const char* folder : {Vst, Vst3}) {
             const ZString file = Path(ZFormat("{0}/{1}.so", folder, row.name));
             EXPECT_EQ(ZFile::Exists(file), row.IsInstalled()) << file.ToUtf8();
         }
-    const ZXmlItem addons = LoadCheckedFromFile(GetData() + "/Settings.xml");
-    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), addons.FindSubItem("item")->GetAttributeBool("Installed"));
+    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), ZAddonRecord("Drums_1.zproduct").GetVersion() > 0);
 }

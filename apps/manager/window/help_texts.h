@@ -45,8 +45,7 @@ constexpr Text Install
       u"instrument and click on this button, such item will be uninstalled after a question. You can install and "
       u"uninstall plugins at the same time. Note for macOS: AU plugins need to integrate with the core audio system of "
       u"macOS. Restart of the system ensures that all system components are properly loaded and the plugin is "
-      u"correctly "
-      u"registered with the system.";
+      u"correctly registered with the system.";
 constexpr Text Repair
     = u"<name>Repair install</name> reinstalls (repairs) all installed plugin and instrument packages. This maybe "
       u"useful i.e if you deleted by accident some of the installations files, or your computer was restarted during "
@@ -67,6 +66,9 @@ constexpr Text InstallAddon
     = u"<name>Download & Install</name> button puts the addon to the download queue. The engine then downloads the "
       u"addons one by one and after on has been downloaded, it is also immediately installed.\nYou can also stop/pause "
       u"the addon download if you need to. When you click on this button again, it will resume previous download. ";
+constexpr Text InstalledAddon
+    = u"<name>Installed version</name> shows which version of the addon is installed. To install it again, such as "
+      u"after some of its sounds were lost, double-click this text, or press Return or Space on it.";
 constexpr Text InstallAllAddons
     = u"<name>Install all addons</name> lets you install all ZTonewright or Thrumwell addons at once. They will be put "
       u"into download queue and after download will be installed.";

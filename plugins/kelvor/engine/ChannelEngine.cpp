@@ -4,12 +4,15 @@ namespace qelt
 {
 
 template <typename T>
-void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality)
+void ChannelEngine<T>::prepare (double newHostRate, Quality newQuality, int latencyStep)
 {
     hostRate = newHostRate;
     quality = newQuality;
     oversampler.setQuality (quality, hostRate);
-    dryDelay.setLength (oversampler.getLatencySamples());
+
+    const auto latency = oversampler.getLatencySamples();
+    dryDelay.setLength (latency);
+    outputDelay.setLength ((latencyStep - latency % latencyStep) % latencyStep);
 
     const auto detectorRate = hostRate * oversampler.getFactor();
     const auto audioRate = oversampler.isAudioRaised() ? detectorRate : hostRate;
@@ -50,6 +53,7 @@ void ChannelEngine<T>::emptyFilters()
 {
     oversampler.reset();
     dryDelay.reset();
+    outputDelay.reset();
     saturator.reset();
 
     bypassFade.headForFirst (settings.bypassed);
@@ -94,6 +98,14 @@ void ChannelEngine<T>::setSettings (const KelvorSettings& s)
 }
 
 template <typename T>
+void ChannelEngine<T>::hurryGains()
+{
+    makeup.hurry();
+    dryMix.hurry();
+    outputGain.hurry();
+}
+
+template <typename T>
 void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool bypassRequest)
 {
     const auto toInput = settings.bypassed || bypassRequest;
@@ -116,6 +128,9 @@ void ChannelEngine<T>::process (T* samples, const T* sidechain, int count, bool 
 
     for (int i = audible; i < count; ++i)
         samples[i] = dryDelay.process (samples[i]);
+
+    for (int i = 0; i < count; ++i)
+        samples[i] = outputDelay.process (samples[i]);
 }
 
 template <typename T>

@@ -14,6 +14,7 @@ class DelayLine
 {
 public:
     void setLength (int samples)    { length = samples; reset(); }
+    int getLength() const           { return length; }
 
     void reset()
     {
@@ -36,13 +37,15 @@ private:
     int length = 0, position = 0;
 };
 
+inline constexpr int highestLatencyStep = 8;
+
 /** The compressor's whole signal path for one channel (T = double), or for two with a common gain (S_Sample). */
 template <typename T>
 class ChannelEngine
 {
 public:
-    /** Sets a new rate or quality and empties the audio filters. */
-    void prepare (double hostRate, Quality quality);
+    /** Sets a new rate or quality and empties the audio filters. The latency becomes a multiple of latencyStep. */
+    void prepare (double hostRate, Quality quality, int latencyStep);
     void reset();
 
     /** Goes on in place of another engine, with its settings and its gain reduction. For as long as the latency the
@@ -58,13 +61,16 @@ public:
     void setSettings (const KelvorSettings&);
     const KelvorSettings& getSettings() const       { return settings; }
 
+    /** Ends the gains' glides quickly. */
+    void hurryGains();
+
     /** Both channels have one compressor, and a level each. */
     const KelvorCompressor& getCompressor() const       { return *compressors[settings.feedback]; }
 
     T getLevel() const                  { return detector.getLevel(); }
 
     Quality getQuality() const          { return quality; }
-    int getLatencySamples() const       { return oversampler.getLatencySamples(); }
+    int getLatencySamples() const       { return oversampler.getLatencySamples() + outputDelay.getLength(); }
 
 private:
     template <typename U>
@@ -86,6 +92,7 @@ private:
     KelvorCompressor* const compressors[2] { &forwardCompressor, &feedbackCompressor };
     Oversampler<T> oversampler;
     DelayLine<T, Oversampler<T>::highestLatency> dryDelay;
+    DelayLine<T, highestLatencyStep - 1> outputDelay;       // up to the next multiple of the latency step
 
     SmoothedValue makeup { 1.0 }, dryMix { 0.0 }, outputGain { 1.0 };
     Saturator<T> saturator;

@@ -6,8 +6,8 @@ namespace qelt
 void KelvorEngine::prepare (double newSampleRate, Quality quality)
 {
     sampleRate = newSampleRate;
-    engines[active.engines].stereo.prepare (sampleRate, quality);
-    engines[active.engines].mono.prepare (sampleRate, quality);
+    engines[active.engines].stereo.prepare (sampleRate, quality, latencyStep);
+    engines[active.engines].mono.prepare (sampleRate, quality, latencyStep);
     handover.headForFirst (false);
     handover.setLength (getFadeLength (sampleRate));
     reset();
@@ -56,8 +56,8 @@ void KelvorEngine::setQuality (Quality quality)
     // The engines that are heard go on. During two quick changes the active ones aren't heard yet.
     const auto next = 1 - (handover.getPosition() > 0 ? active : leaving).engines;
     auto& [stereo, mono] = engines[next];
-    stereo.prepare (sampleRate, quality);
-    mono.prepare (sampleRate, quality);
+    stereo.prepare (sampleRate, quality, latencyStep);
+    mono.prepare (sampleRate, quality, latencyStep);
 
     if (next != active.engines)
     {
@@ -114,6 +114,12 @@ void KelvorEngine::setSettings (const KelvorSettings& settings)
 {
     engines[active.engines].stereo.setSettings (settings);
     engines[active.engines].mono.setSettings (settings);
+}
+
+void KelvorEngine::hurryGains()
+{
+    engines[active.engines].stereo.hurryGains();
+    engines[active.engines].mono.hurryGains();
 }
 
 const KelvorCompressor& KelvorEngine::getCompressor() const

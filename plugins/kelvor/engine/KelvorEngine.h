@@ -10,7 +10,11 @@ namespace qelt
 class KelvorEngine
 {
 public:
-    KelvorEngine()      { prepare (44100.0, Quality::precise); }
+    /** The latency is always a multiple of latencyStep, which is at most highestLatencyStep. */
+    explicit KelvorEngine (int latencyStepToUse = 1) : latencyStep (latencyStepToUse)
+    {
+        prepare (44100.0, Quality::precise);
+    }
 
     /** Sets the sample rate and the quality, and resets the engine. */
     void prepare (double sampleRate, Quality);
@@ -37,6 +41,10 @@ public:
     /** Computes only what follows from settings that have changed. */
     void setSettings (const KelvorSettings&);
     const KelvorSettings& getSettings() const   { return getStereoEngine().getSettings(); }
+
+    /** Ends the glides of makeup, dry mix and output quickly: a change of the threshold counts at once. What is set
+        afterwards glides slowly again. */
+    void hurryGains();
 
     /** For the meters: the compressor that makes the gain, and the level of the first channel that it looks at. */
     const KelvorCompressor& getCompressor() const;
@@ -67,6 +75,7 @@ private:
     void run (Choice, Block<S_Sample>& frames, const Block<S_Sample>& sidechain, bool bypassRequest);
     void run (Choice, Block<double>& samples, const Block<double>& sidechain, bool bypassRequest);
 
+    const int latencyStep;
     std::array<Engines, 2> engines;     // the settings go to those of the active choice
     Choice active, leaving;
     LinearCrossfade handover;           // from the engine that leaves to the active one

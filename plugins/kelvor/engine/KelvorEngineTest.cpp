@@ -118,6 +118,29 @@ TEST (Oversampler, ReturnsAnImpulseAfterItsLatency)
     }
 }
 
+TEST (SmoothedValue, HurriesOnlyToThePresentTarget)
+{
+    SmoothedValue value (0.0);
+    value.setSampleRate (48000.0);
+    value.reset();
+
+    const auto getAfter20Milliseconds = [&]
+    {
+        for (int i = 0; i < 959; ++i)
+            value.getNext();
+
+        return value.getNext();
+    };
+
+    value.setTarget (1.0);
+    EXPECT_NEAR (getAfter20Milliseconds(), 0.26, 0.01);
+    value.hurry();
+    EXPECT_NEAR (value.getNext(), 0.27, 0.01) << "a step";
+    EXPECT_NEAR (getAfter20Milliseconds(), 0.99, 0.01);
+    value.setTarget (2.0);
+    EXPECT_NEAR (getAfter20Milliseconds(), 1.26, 0.01);
+}
+
 TEST (KelvorEngine, PassesWhatItDoesNotCompress)
 {
     const auto input = makeSine (4000, 0.01);

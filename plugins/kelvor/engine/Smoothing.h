@@ -17,32 +17,53 @@ public:
     void setSampleRate (double sampleRate)
     {
         smoother.setCoefficients (OnePoleCoefficients::makeLowPass (2.44312 / sampleRate));
+        hurryDecay = std::exp (-2.0 * std::numbers::pi * 32.0 / sampleRate);
     }
 
     void setTarget (double newTarget)   { target = newTarget; }
-    void reset()                        { smoother.settle (target); }
+
+    void reset()
+    {
+        smoother.settle (target);
+        hurried = 0.0;
+    }
+
+    /** Goes the rest of the way to the present target quickly; the next target is approached slowly again. */
+    void hurry()
+    {
+        hurried += smoother.getLastOutput() - target;
+        smoother.settle (target);
+    }
 
     /** Goes on where another one is. The sample rates may differ. */
     void takeOver (const SmoothedValue& other)
     {
         target = other.target;
         smoother.copyState (other.smoother);
+        hurried = other.hurried;
     }
 
-    bool isMoving() const               { return std::abs (smoother.getLastOutput() - target) > 1.0e-9; }
-    double getNext()                    { return isMoving() ? smoother.process (target) : target; }
+    double getNext()
+    {
+        hurried = isFar (hurried) ? hurried * hurryDecay : 0.0;
+        return (isGliding() ? smoother.process (target) : target) + hurried;
+    }
 
     template <typename T>
     void multiply (T* samples, int count)
     {
-        if (isMoving() || target != 1.0)
+        if (isGliding() || isFar (hurried) || target != 1.0)
             for (int i = 0; i < count; ++i)
                 samples[i] *= getNext();
     }
 
 private:
+    static bool isFar (double distance)     { return std::abs (distance) > 1.0e-9; }
+    bool isGliding() const                  { return isFar (smoother.getLastOutput() - target); }
+
     double target;
     OnePole<double> smoother;
+    double hurried = 0.0, hurryDecay = 0.0;     // what is left of the ways that hurry has cut short
 };
 
 /** Fades linearly between two signals. It starts at the first signal. */

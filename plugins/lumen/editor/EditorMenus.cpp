@@ -180,8 +180,8 @@ void LumenEditor::swapPlots (int a, int b)
 
         for (const auto& [to, from] : { std::pair (a, b), std::pair (b, a) })
         {
-            texts[getInstanceKey (to)] = params.getStringValue (getInstanceKey (from));
-            texts[getFileKey (to)] = params.getStringValue (getFileKey (from));
+            for (const auto getKey : { getInstanceKey, getFileKey, getPathKey })
+                texts[getKey (to)] = params.getStringValue (getKey (from));
 
             for (auto own = plotVisible; own <= plotOffsetActive; own = PlotParameter (own + 1))
                 values.emplace_back (getPlotParameter (to, own),
@@ -256,7 +256,8 @@ juce::PopupMenu LumenEditor::createSourceMenu (int plot)
 void LumenEditor::setSource (int plot, PlotSource source, const juce::String& name)
 {
     presetState.setStringParameters ({ { getInstanceKey (plot), source == sourceIsPlugin ? name : "" },
-                                       { getFileKey (plot), source == sourceIsFile ? name : "" } });
+                                       { getFileKey (plot), source == sourceIsFile ? name : "" },
+                                       { getPathKey (plot), source == sourceIsFile ? fileStore.getPath (name) : "" } });
     setChoice (lumenProcessor, getPlotParameter (plot, plotSource), source);
 }
 

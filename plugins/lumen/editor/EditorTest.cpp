@@ -343,6 +343,49 @@ TEST_F (Editor, ShowsAShortSoundInALargeBlock)
     }));
 }
 
+TEST_F (Editor, AResetAtPlaybackStartKeepsTheFirstMoment)
+{
+    testHost::PlayHead playHead;
+    processor.setPlayHead (&playHead);
+    auto& settings = processor.getPresetState().getSettings();
+    ASSERT_TRUE (settings.setSetting ("plots", "resetOnPlaybackStart", "1"));
+    setChoice (processor, fftPrecision, int (Precision::low));
+    set (processor, getPlotParameter (0, plotTiming), "Infinite");
+    tick();
+
+    for (int i = 0; i < 4; ++i)
+        processor.play (1000.0, -20.0);
+
+    ASSERT_TRUE (runMessagesUntil ([&] { return tick(), getPeak (0, 1000.0f).level > -30.0f; }));
+
+    const auto getLastSpectrum = [&]
+    {
+        return LumenProcessor::getSpectraOfInstance (processor.getInstanceName(), Precision::low, Window::hann).back();
+    };
+
+    const int before = getLastSpectrum()->playback;
+    juce::AudioBuffer<double> sound (4, 9600);
+    sound.clear();
+    testHost::play (processor, sound);
+
+    // The playback begins with a short sound, and the plot sees all of the large block at once: its end is silent.
+    for (int channel = 0; channel < 4; ++channel)
+        sound.copyFrom (channel, 0, makeSine<double> (0.1, 2400, 3000.0, rate).data(), 2400);
+
+    playHead.playing = true;
+    testHost::play (processor, sound, sound.getNumSamples());
+    ASSERT_TRUE (runMessagesUntil ([&]
+    {
+        return getLastSpectrum()->playback > before && getLastSpectrum()->isSilent();
+    }));
+    tick();
+    tick();
+    EXPECT_GT (getPeak (0, 3000.0f).level, -30.0f);
+    EXPECT_LT (getPeak (0, 1000.0f).level, -40.0f);
+    ASSERT_TRUE (settings.setSetting ("plots", "resetOnPlaybackStart", "0"));
+    processor.setPlayHead (nullptr);
+}
+
 TEST_F (Editor, DrawsNothingWhileFrozenOrSilent)
 {
     const auto comesToRest = [&] (double decibels)
@@ -790,7 +833,7 @@ TEST_F (Editor, UndoBringsAFileBackWhosePlaceAnotherHasTaken)
     EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_4"), "0.wav");
     EXPECT_EQ (processor.getProjectAttribute ("plotSourceFileName_5"), "");
 
-    processor.getPresetState().setStringParameter ("plotSourceFile_0", "4.wav");
+    processor.getPresetState().setStringParameters ({ { getFileKey (0), "4.wav" }, { getPathKey (0), "" } });
     tick();
     tick();
     EXPECT_EQ (getSourceText (0), "4 (missing)");
@@ -866,11 +909,70 @@ TEST_F (Editor, TellsTwoFilesOfTheSameNameApart)
     EXPECT_NEAR (getPeak (1, 2000.0f).level, -20.0 - windowLossDb, 0.5);
 
     // Projects of older versions don't say where their files were.
-    processor.setProjectAttribute ("plotSourceFilePath_0", {});
-    processor.setProjectAttribute ("plotSourceFilePath_1", {});
+    for (int plot = 0; plot < 2; ++plot)
+    {
+        processor.setProjectAttribute ("plotSourceFilePath_" + juce::String (plot), {});
+        processor.getPresetState().setStringParameter (getPathKey (plot), {});
+    }
+
     load (1, write ("v3", 500.0));
     EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), "mix, mix (2)");
     EXPECT_NEAR (getPeak (0, 1000.0f).level, -20.0 - windowLossDb, 0.5);
+}
+
+TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
+{
+    const auto write = [] (const char* folder, double frequency)
+    {
+        inHome (folder).createDirectory();
+        return writeSine (folder + juce::String ("/mix.wav"), frequency, 1);
+    };
+
+    set (processor, getPlotParameter (1, plotVisible), "On");
+    load (0, write ("v1", 500.0));
+    editor->savePlotFile (0, inHome ("saved.lumen"));
+    load (1, inHome ("saved.lumen"));
+    ASSERT_TRUE (processor.getPresetState().saveAsUserPreset ("With references"));
+    const int program = processor.getParams().getCurrentProgram();
+
+    Instance other;
+    editor = std::make_unique<LumenEditor> (other, false);
+    load (0, write ("v2", 2000.0));
+
+    const auto expectFiles = [&] (const juce::String& names)
+    {
+        EXPECT_TRUE (runMessagesUntil ([&]
+        {
+            return tick(), ! editor->getCurves().isLoading (0) && ! editor->getCurves().isLoading (1);
+        }));
+        tick();
+        EXPECT_EQ (getSourceText (0) + ", " + getSourceText (1), names);
+    };
+
+    other.setCurrentProgram (program);
+    expectFiles ("mix (2), saved");
+    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_NEAR (getPeak (1, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    EXPECT_FALSE (other.getPresetState().isPresetModified());
+
+    ASSERT_TRUE (other.getPresetState().undo());
+    expectFiles ("mix, Input");
+    EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
+
+    // A file that is gone is missed, whatever else has its name; and found once it is back.
+    Instance third;
+    editor = std::make_unique<LumenEditor> (third, false);
+    load (0, inHome ("v2/mix.wav"));
+    const auto file = inHome ("v1/mix.wav"), elsewhere = inHome ("elsewhere.wav");
+    ASSERT_TRUE (file.moveFileTo (elsewhere));
+    third.setCurrentProgram (program);
+    expectFiles ("mix (2) (missing), saved");
+    ASSERT_TRUE (elsewhere.moveFileTo (file));
+    editor = std::make_unique<LumenEditor> (third, false);
+    expectFiles ("mix (2), saved");
+    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+    editor.reset();
+    ASSERT_TRUE (third.getPresetState().deleteUserPreset (program, "With references"));
 }
 
 TEST_F (Editor, AnAnalysisNeverReachesAnotherProject)

@@ -75,6 +75,48 @@ PlotData::Ptr FilePlotStore::find (const juce::String& name)
     return makePlotData (name, record.data);
 }
 
+/** Where the path is known, no other file of that name counts. There may be two versions of a file. */
+const FilePlotStore::Record* FilePlotStore::findRecord (const std::vector<Record>& records, const juce::String& name,
+                                                        const juce::String& path)
+{
+    const Record* found = nullptr;
+
+    for (const auto& record : records)
+        if ((path.isEmpty() ? record.name == name : record.path == path) && (found == nullptr || record.name == name))
+            found = &record;
+
+    return found;
+}
+
+void FilePlotStore::findFiles (LumenState& state)
+{
+    for (int i = 0; auto& plot : state.plots)
+    {
+        const int index = i++;
+
+        if (plot.filePath.isEmpty())
+            continue;
+
+        const auto records = readAll();
+
+        if (const auto* record = findRecord (records, plot.sourceName, plot.filePath))
+        {
+            plot.sourceName = record->name;
+            continue;
+        }
+
+        plot.sourceName = chooseName (plot.filePath, index, state);
+        store ({ .name = plot.sourceName, .path = plot.filePath, .isPending = true }, state);
+    }
+}
+
+juce::String FilePlotStore::getPath (const juce::String& name) const
+{
+    const auto records = readAll();
+    const auto* record = findRecord (records, name, {});
+    return record != nullptr ? record->path : juce::String();
+}
+
 bool FilePlotStore::isLoading (const juce::String& name) const
 {
     const auto found = analyses.find (name);
@@ -190,30 +232,20 @@ juce::String FilePlotStore::chooseName (const juce::File& file, int plot, const 
 
 juce::Result FilePlotStore::load (const juce::File& file, const juce::String& name, int plot, const LumenState& state)
 {
-    const bool isPlotFile = file.hasFileExtension (plotFileExtension);
-    PlotData data;
-    const auto result = isPlotFile ? loadPlotData (file, data) : analyse (file, name);
+    const auto result = analyse (file, name);
 
     if (result.failed())
         return result;
 
-    // The curve of a sound file's former version stays until the new one is there.
+    // The curve of the file's former version stays until the new one is there.
     const auto path = file.getFullPathName();
     const auto records = readAll();
     const auto former = std::ranges::find (records, path, &Record::path);
-    const auto text = isPlotFile ? data.toFloatBlock() : former != records.end() ? former->data : juce::String();
 
     // The file that this plot has shown so far makes room.
     auto after = state;
     after.plots[size_t (plot)].sourceName = name;
-    store ({ name, path, text, ! isPlotFile }, after);
-
-    if (isPlotFile)
-    {
-        data.name = name;
-        newRecords.push_back (std::make_shared<PlotData> (std::move (data)));
-    }
-
+    store ({ name, path, former != records.end() ? former->data : juce::String(), true }, after);
     return result;
 }
 
@@ -351,16 +383,17 @@ void FilePlotStore::takeCopiedFiles (const juce::String& stateText, juce::XmlEle
     for (int i = 0; auto& plot : after.plots)
     {
         plot.source = sourceIsFile;
-        plot.sourceName = pasted.getStringAttribute (getFileKey (i++));
+        plot.sourceName = pasted.getStringAttribute (getFileKey (i));
+        plot.filePath = pasted.getStringAttribute (getPathKey (i++));
     }
 
     for (int i = 0; auto& plot : after.plots)
     {
         auto& name = plot.sourceName;
         const auto key = getFileKey (i++);
-        const auto found = std::ranges::find (copied.records, name, &Record::name);
+        const auto* found = findRecord (copied.records, name, plot.filePath);
 
-        if (stateText != copied.stateText || found == copied.records.end())
+        if (stateText != copied.stateText || found == nullptr)
             continue;
 
         // This instance may have analysed the same file at another time, and undo goes back to that. A record of an old

@@ -23,12 +23,18 @@ public:
         A record of another precision or window is replaced there, too, unless the file has changed since. */
     PlotData::Ptr find (const juce::String& name);
 
+    /** A preset may come from another project, in which its files had other names. The plots that say where their files
+        are get the names of those files here. A file that the project lacks is analysed in the background. */
+    void findFiles (LumenState&);
+
+    /** Where the file was when it was loaded. Empty if that isn't known. */
+    juce::String getPath (const juce::String& name) const;
+
     //==============================================================================
     /** What plots call this file: its name, with a number if they know another file by that name. */
     juce::String chooseName (const juce::File&, int plot, const LumenState&) const;
 
-    /** For a plot that is about to show the file. A plot file is read and stored at once; a sound file is analysed in
-        the background, and stored by `takeNews`. */
+    /** For a plot that is about to show the file, which is analysed in the background and stored by `takeNews`. */
     juce::Result load (const juce::File&, const juce::String& name, int plot, const LumenState&);
 
     /** Whether the file is still being analysed, and not only anew with other settings. */
@@ -94,6 +100,8 @@ private:
 
     /** A free place has a record without a name. */
     std::vector<Record> readAll() const;
+
+    static const Record* findRecord (const std::vector<Record>&, const juce::String& name, const juce::String& path);
 
     void store (const Record&, const LumenState&);
     std::optional<int> findPlace (const Analysis&) const;

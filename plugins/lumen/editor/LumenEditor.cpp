@@ -306,7 +306,15 @@ void LumenEditor::timerThreadCallback()
     const int settingsChanges = presetState.getSettings().getChangeCount();
     const bool settingsChanged = std::exchange (seenSettingsChanges, settingsChanges) != settingsChanges;
     const int projectsLoaded = lumenProcessor.getNumProjectsLoaded();
-    const auto before = std::exchange (state, LumenState::read (lumenProcessor));
+    const bool hasNewProject = std::exchange (seenProjectsLoaded, projectsLoaded) != projectsLoaded;
+    const auto parameters = LumenState::read (lumenProcessor);
+    const auto before = state;
+
+    if (std::exchange (seenParameters, parameters) != parameters || hasNewProject)
+    {
+        state = parameters;
+        fileStore.findFiles (state);
+    }
 
     for (auto& plot : state.plots)
         plot.isMissing = curves.isSourceMissing (plot);
@@ -321,19 +329,16 @@ void LumenEditor::timerThreadCallback()
         applyWeighting();
     }
 
-    if (std::exchange (seenProjectsLoaded, projectsLoaded) != projectsLoaded)
+    if (hasNewProject)
         applyProject();
 
     curves.setPaused (frozen || inspectionHold);
 
-    if (curves.advance())
+    if (curves.advance (settings.resetOnPlayback))
         juce::MessageManager::callAsync (whileOpen ([this] { lumenProcessor.refreshHostDisplay(); }));
 
     if (! isHiddenByHost())
         curves.showIn (display.plot);
-
-    if (lumenProcessor.takePlaybackStarted() && settings.resetOnPlayback)
-        curves.reset();
 
     display.update ((now - std::exchange (lastTickMs, now)) / 1000.0);
     pauseButton.setToggleState (frozen, juce::dontSendNotification);

@@ -121,7 +121,7 @@ private:
 
     //==============================================================================
     LumenProcessor& lumenProcessor;
-    LumenState state;
+    LumenState seenParameters, state;       // the state has the project's own names for the files that plots show
     LumenSettings settings;
     int seenSettingsChanges = -1, seenProjectsLoaded = lumenProcessor.getNumProjectsLoaded();
     double lastTickMs = 0.0;

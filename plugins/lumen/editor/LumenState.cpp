@@ -76,6 +76,9 @@ LumenState LumenState::read (LumenProcessor& processor)
 
         if (plot.source == sourceIsPlugin || plot.source == sourceIsFile)
             plot.sourceName = params.getStringValue (plot.source == sourceIsFile ? getFileKey (i) : getInstanceKey (i));
+
+        if (plot.source == sourceIsFile)
+            plot.filePath = params.getStringValue (getPathKey (i));
     }
 
     // Whoever renames an instance takes the lock of all instances first, then this one.

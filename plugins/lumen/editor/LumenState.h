@@ -29,6 +29,7 @@ struct LumenState
         bool visible = false;
         PlotSource source = sourceIsInput;
         juce::String sourceName;        // of the instance or the file, else empty
+        juce::String filePath;          // empty if it isn't known
         bool isMissing = false;         // that instance or file is gone
         Smoothing smoothing {};
         bool isMono = false;            // the source has one channel, and nothing to decode

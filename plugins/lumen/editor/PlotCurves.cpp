@@ -222,14 +222,14 @@ void PlotCurves::reset()
         plot.live.view.reset();
 }
 
-bool PlotCurves::advance()
+bool PlotCurves::advance (bool resetOnPlayback)
 {
     const auto news = fileStore.takeNews (state);
 
     for (const auto& record : news.records)
         show (record);
 
-    takeSpectra();
+    takeSpectra (resetOnPlayback);
 
     if (std::exchange (maskingIsDue, false) && state.masking)
         updateMasking();
@@ -241,7 +241,7 @@ bool PlotCurves::advance()
     return news.projectHasChanged;
 }
 
-void PlotCurves::takeSpectra()
+void PlotCurves::takeSpectra (bool resetOnPlayback)
 {
     const auto takeIfShown = [&] (PlotSource source)
     {
@@ -270,7 +270,13 @@ void PlotCurves::takeSpectra()
             continue;
 
         for (const auto& spectrum : spectra)
+        {
+            // A large block brings the first moment of a playback together with the end of what went before.
+            if (resetOnPlayback && spectrum->playback != live.view.getPlayback())
+                live.view.reset();
+
             live.view.addSpectrum (*spectrum);
+        }
 
         live.spectrum = spectra.back();
         maskingIsDue = true;

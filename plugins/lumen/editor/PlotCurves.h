@@ -21,8 +21,9 @@ public:
     bool updateWeighting();
     const juce::String& getScriptError() const      { return weighting.getLastScriptError(); }
 
-    /** Once a tick: takes what the sources have, and moves the curves on. Says whether the project has changed. */
-    bool advance();
+    /** Once a tick: takes what the sources have, and moves the curves on. Live sound can begin anew with each playback.
+        Says whether the project has changed. */
+    bool advance (bool resetOnPlayback);
 
     /** Hands over the curves that have changed. */
     void showIn (MagnitudePlot&);
@@ -77,7 +78,7 @@ private:
     void updateHeldView (size_t plot);
     void followMovedPlots (LumenState& old);
     void show (const PlotData::Ptr&);
-    void takeSpectra();
+    void takeSpectra (bool resetOnPlayback);
     void updateMasking();
 
     LumenProcessor& processor;

@@ -3,8 +3,8 @@
 namespace qelt
 {
 
-/** Stands between the samples of two sounds. */
-static constexpr double endMark = std::numeric_limits<double>::infinity();
+// Stand between the samples, after the end of a sound and before a playback.
+static constexpr double endMark = std::numeric_limits<double>::infinity(), playbackMark = -endMark;
 
 FftAnalyser::FftAnalyser()
 {
@@ -55,13 +55,23 @@ void FftAnalyser::wake()
     wakeCount.notify_one();
 }
 
-void FftAnalyser::endSound()
+void FftAnalyser::pushMark (double mark)
 {
     Block<double> block;
     block.count = 1;
-    *block.begin() = endMark;
+    *block.begin() = mark;
     push (block);
+}
+
+void FftAnalyser::endSound()
+{
+    pushMark (endMark);
     wake();
+}
+
+void FftAnalyser::startPlayback()
+{
+    pushMark (playbackMark);
 }
 
 void FftAnalyser::run()
@@ -116,6 +126,12 @@ bool FftAnalyser::analyseSome()
 
         if (x[0] == endMark)
             return forgetSound();
+
+        if (x[0] == playbackMark)
+        {
+            ++playback;
+            return;
+        }
 
         mean.push (x);
 

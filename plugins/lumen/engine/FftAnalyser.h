@@ -42,7 +42,7 @@ public:
     void endSound();
 
     /** The spectra from now on belong to a new playback; for the audio thread, before it pushes the first block. */
-    void startPlayback()                            { ++playback; }
+    void startPlayback();
 
     /** Analyses the queued samples on the caller's thread, as the analysis thread would. Not for the audio thread. */
     void catchUp();
@@ -74,6 +74,7 @@ private:
     static constexpr size_t mostSpectra = 16;
 
     void run();
+    void pushMark (double mark);
     bool analyseSome();
     void forgetSound();
     void addSpectrum (Feed&);
@@ -88,10 +89,11 @@ private:
 
     juce::AbstractFifo fifo { capacity + 1 };
     std::vector<S_Sample> samples = std::vector<S_Sample> (size_t (fifo.getTotalSize()));
-    std::atomic<int> wakeCount { 0 }, playback { 0 };
+    std::atomic<int> wakeCount { 0 };
     std::atomic<bool> finished { false };
 
     juce::CriticalSection analysisLock;             // taken before feedLock
+    int playback = 0;
     RunningMean<S_Sample> mean;                     // of the last second
     std::vector<Feed*> feedsInUse;
 

@@ -81,7 +81,6 @@ void SpectrumAnalysis::makeSpectrum (Spectrum& spectrum)
 void SpectrumAnalysis::mergeFrames (Spectrum& spectrum)
 {
     static constexpr double suddenRise = 10.0, shareOfAmplitude = 1.0 / std::numbers::sqrt2;
-    const auto getPower = [] (const Spectrum::Bin& bin) { return bin.real * bin.real + bin.imaginary * bin.imaginary; };
 
     shortFrame.transform (&history[size_t (writeIndex - shortFrame.getSize())]);
     addBin (spectrum, 0, frame.getBin (0));
@@ -89,7 +88,7 @@ void SpectrumAnalysis::mergeFrames (Spectrum& spectrum)
     for (int i = 1; i < shortFrame.getSize() / 2; ++i)
     {
         const auto bin = shortFrame.getBin (i);
-        const auto power = getPower (bin), before = getPower (std::exchange (previousShortBins[size_t (i)], bin));
+        const auto power = bin.getPower(), before = std::exchange (previousShortBins[size_t (i)], bin).getPower();
         const bool wasSilent = before[0] == 0.0 && before[1] == 0.0;
 
         if (wasSilent || power[0] > suddenRise * before[0] || power[1] > suddenRise * before[1])

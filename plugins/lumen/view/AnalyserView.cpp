@@ -7,8 +7,15 @@ namespace qelt::lumen
 
 using std::numbers::pi;
 
-static double toDecibels (double power)     { return power > 1.0e-21 ? 0.5 * gainToDecibels (power) : floorDb; }
-static double toPower (double level)        { return level > floorDb ? decibelsToGain (2.0 * level) : 0.0; }
+static double toDecibels (double power)
+{
+    return power > Spectrum::silentPower ? 0.5 * gainToDecibels (power) : floorDb;
+}
+
+/** Rounding keeps a filter's output a hair off the floor. */
+static bool isAboveFloor (double level)     { return level > floorDb + 0.001; }
+
+static double toPower (double level)        { return isAboveFloor (level) ? decibelsToGain (2.0 * level) : 0.0; }
 
 static double getCyclesPerFrame (double timeConstantSeconds)
 {
@@ -94,8 +101,8 @@ void AnalyserView::setDetection (Detection newDetection, Timing newTiming)
         {
             getPowers (hold);
             sum = hold;
-            count = 1;
-            waiting = {};
+            count = std::ranges::any_of (sum, [] (double power) { return power > Spectrum::silentPower; }) ? 1 : 0;
+            waiting = { waiting.hasSounded };
         }
 
         for (size_t i = 0; i < grid.size(); ++i)
@@ -184,7 +191,7 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy,
     {
         std::ranges::transform (spectrum.bins, binPower.begin(), [&] (auto& bin)
         {
-            const auto channels = bin.real * bin.real + bin.imaginary * bin.imaginary;
+            const auto channels = bin.getPower();
             return peak ? std::max (channels[0], channels[1]) : mix (channels);
         });
     }
@@ -201,21 +208,12 @@ double AnalyserView::decodeSpectrum (const Spectrum& spectrum, Detection seenBy,
     return mix (spectrum.mean);
 }
 
-static bool isSilent (const Spectrum& spectrum)
-{
-    return std::ranges::all_of (spectrum.bins, [] (auto& bin)
-    {
-        const auto power = bin.real * bin.real + bin.imaginary * bin.imaginary;
-        return toDecibels (std::max (power[0], power[1])) == floorDb;
-    });
-}
-
 void AnalyserView::countWaiting()
 {
     count += waiting.count;
     dcCount += waiting.count;
     dcSum += waiting.dcSum;
-    waiting = {};
+    waiting = { .hasSounded = true };
 }
 
 void AnalyserView::addSpectrum (const Spectrum& spectrum)
@@ -234,10 +232,15 @@ void AnalyserView::addSpectrum (const Spectrum& spectrum)
     if (std::exchange (playback, spectrum.playback) != spectrum.playback)
         waiting = {};
 
-    ++waiting.count;
-    waiting.dcSum += dc;
+    const bool isSilent = spectrum.isSilent();
 
-    if (! isSilent (spectrum))
+    if (waiting.hasSounded || ! isSilent)
+    {
+        ++waiting.count;
+        waiting.dcSum += dc;
+    }
+
+    if (! isSilent)
         countWaiting();
 
     // A large block brings many spectra at once, and one of them may have all of a short sound.
@@ -277,6 +280,8 @@ void AnalyserView::settleOn (const Spectrum& spectrum)
 {
     stored = nullptr;
     reset();
+    playback = spectrum.playback;
+    waiting.hasSounded = true;          // silence counts, too
     addSpectrum (spectrum);
     countWaiting();
     rmsFilters.assign (bandPower.begin(), bandPower.end());
@@ -351,11 +356,10 @@ void AnalyserView::getCurve (const std::vector<double>& weightingDb, std::vector
 {
     if (! showsTotals() && detection == Detection::peak && smoothing == Smoothing::raw)
     {
-        // Rounding keeps a filter's output a hair off the floor.
         curve.resize (grid.size());
         std::ranges::transform (peakFilters, curve.begin(), [] (auto& f)
         {
-            return f.y > floorDb + 0.001 ? f.y : floorDb;
+            return isAboveFloor (f.y) ? f.y : floorDb;
         });
     }
     else

@@ -36,6 +36,9 @@ public:
     /** Ends the showing of a stored record. */
     void addSpectrum (const Spectrum&);
 
+    /** The playback that the last spectrum belongs to. */
+    int getPlayback() const                             { return playback; }
+
     /** The curve becomes that of a sound that has always had this spectrum. */
     void settleOn (const Spectrum&);
 
@@ -125,11 +128,12 @@ private:
     // go on with silence for hours.
     struct Waiting
     {
+        bool hasSounded = false;                        // in this playback; silence before the first sound never counts
         juce::int64 count = 0;
         double dcSum = 0.0;
     } waiting;
 
-    int playback = 0;                                   // that of the last spectrum
+    int playback = 0;
 };
 
 } // namespace qelt::lumen

@@ -164,7 +164,7 @@ public:
         S_Sample channelSum, mixSum, channelPeak, mixPeak;
     };
 
-    /** The range may go on behind the sound's end, in silence. */
+    /** The range may begin before the sound and go on behind its end, in silence. */
     Part (std::unique_ptr<juce::AudioFormatReader> sound, juce::Range<juce::int64> range, int frameSize, Window window)
         : totals (size_t (frameSize / 2 + 1), { 0.0, 0.0, 0.0, 0.0 }), reader (std::move (sound)), unread (range)
     {
@@ -195,6 +195,7 @@ public:
 
     FftArray<BinTotals> totals;
     juce::int64 numFrames = 0;
+    juce::Range<juce::int64> soundingFrames;        // from the first one with sound to the last
 
 private:
     void readBlock()
@@ -220,15 +221,21 @@ private:
         const auto mix = [] (S_Sample x) { return S_Sample (x[0] + x[1], x[0] - x[1]) * 0.5; };
 
         frame.transform (samples);
-        ++numFrames;
+        bool isSilent = true;
 
         for (int i = 0; auto& total : totals)
         {
-            const auto [real, imaginary] = frame.getBin (i++);
-            const auto channels = real * real + imaginary * imaginary;
-            const auto mixes = mix (real) * mix (real) + mix (imaginary) * mix (imaginary);
+            const auto bin = frame.getBin (i++);
+            const Spectrum::Bin mixed { mix (bin.real), mix (bin.imaginary) };
+            const auto channels = bin.getPower(), mixes = mixed.getPower();
             total = total + BinTotals { channels, mixes, channels, mixes };
+            isSilent = isSilent && bin.isSilent();
         }
+
+        if (! isSilent)
+            soundingFrames = { soundingFrames.isEmpty() ? numFrames : soundingFrames.getStart(), numFrames + 1 };
+
+        ++numFrames;
     }
 
     const std::unique_ptr<juce::AudioFormatReader> reader;
@@ -258,6 +265,12 @@ static juce::String readFileVersion (const juce::File& file)
 FileAnalysis::FileAnalysis (const juce::File& soundFile, Precision precision, Window window)
     : file (soundFile), versionBefore (readFileVersion (file))
 {
+    if (file.hasFileExtension (plotFileExtension))
+    {
+        status = loadPlotData (file, savedPlot.emplace());
+        return;
+    }
+
     std::unique_ptr<juce::AudioFormatReader> readers[2];
 
     for (auto& reader : readers)
@@ -266,18 +279,24 @@ FileAnalysis::FileAnalysis (const juce::File& soundFile, Precision precision, Wi
 
     const double rate = readers[0]->sampleRate;
     const int size = chooseFftSize (rate, getAnalysisSettings (rate, precision, window).resolutionHz);
-    const int hop = size / overlap;
+    const int hop = size / overlap, silence = size - hop;
     const auto length = readers[0]->lengthInSamples, middle = length / 2 / size * size;
+    const auto end = (length + hop - 1) / hop * hop;
 
-    // Each half has the frames that begin in it. A hop of silence completes the frame with the last samples.
-    firstHalf = std::make_unique<Part> (std::move (readers[0]), juce::Range ({}, middle + size - hop), size, window);
-    secondHalf = std::make_unique<Part> (std::move (readers[1]), juce::Range (middle, length + hop), size, window);
+    // Each half has the frames that begin in it. The window hides what stands at a frame's edges, and a drum is at its
+    // loudest when it begins. So silence stands around the sound, and its first sample is in as many frames as others.
+    firstHalf = std::make_unique<Part> (std::move (readers[0]), juce::Range (juce::int64 (-silence), middle + silence),
+                                        size, window);
+    secondHalf = std::make_unique<Part> (std::move (readers[1]), juce::Range (middle, end + silence), size, window);
 }
 
 FileAnalysis::~FileAnalysis() = default;
 
 bool FileAnalysis::proceed (std::stop_token stop)
 {
+    if (savedPlot)
+        return false;
+
     auto second = std::async ([&] { return secondHalf->proceed (stop); });
     const bool firstGoesOn = firstHalf->proceed (stop);
     return second.get() || firstGoesOn;
@@ -285,12 +304,23 @@ bool FileAnalysis::proceed (std::stop_token stop)
 
 juce::String FileAnalysis::getFileVersion() const
 {
-    return readFileVersion (file) == versionBefore ? versionBefore : juce::String();
+    return ! savedPlot && readFileVersion (file) == versionBefore ? versionBefore : juce::String();
+}
+
+/** From the first one with sound to the last: live sound has the same mean, whatever silence is around it. */
+juce::int64 FileAnalysis::countSoundingFrames() const
+{
+    const auto first = firstHalf->soundingFrames, second = secondHalf->soundingFrames + firstHalf->numFrames;
+    return first.isEmpty() || second.isEmpty() ? first.getLength() + second.getLength()
+                                               : first.getUnionWith (second).getLength();
 }
 
 PlotData FileAnalysis::getResult() const
 {
-    const double perFrame = 1.0 / double (std::max<juce::int64> (firstHalf->numFrames + secondHalf->numFrames, 1));
+    if (savedPlot)
+        return *savedPlot;
+
+    const double perFrame = 1.0 / double (std::max<juce::int64> (countSoundingFrames(), 1));
     PlotData record;
 
     for (size_t bin = 0; bin < firstHalf->totals.size(); ++bin)

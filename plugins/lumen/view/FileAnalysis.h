@@ -12,7 +12,7 @@ namespace qelt::lumen
 juce::String getSoundFileWildcard();
 
 /** Collects the peak and the mean power of each bin over the first two channels of a sound file. The two halves of the
-    file are analysed side by side. */
+    file are analysed side by side. A plot file has its result already. */
 class FileAnalysis
 {
 public:
@@ -29,16 +29,19 @@ public:
     /** The result of what has been analysed so far. */
     PlotData getResult() const;
 
-    /** Tells the file from the ones that had its place before. Empty if it has changed since it was opened. */
+    /** Tells the sound file from the ones that had its place before. Empty if it has changed since it was opened. */
     juce::String getFileVersion() const;
 
 private:
     class Part;
 
+    juce::int64 countSoundingFrames() const;
+
     const juce::File file;
     const juce::String versionBefore;
     juce::Result status = juce::Result::ok();
-    std::unique_ptr<Part> firstHalf, secondHalf;
+    std::optional<PlotData> savedPlot;
+    std::unique_ptr<Part> firstHalf, secondHalf;            // null for a plot file
 };
 
 /** Runs a FileAnalysis in the background. It never waits for its owner, who looks for news now and then. Deleting it

@@ -96,15 +96,21 @@ juce::Result loadPlotData (const juce::File& file, PlotData& result)
 {
     static constexpr juce::int64 largestFile = 64 << 20;
     const auto name = file.getFileName();
+    const auto damage = juce::Result::fail (name.quoted() + " is not a plot file, or it is damaged.");
+
+    // A project may name a pipe, which has no size, and would hold up whoever opens it.
+    if (const auto size = file.getSize(); file.exists() && (size == 0 || size > largestFile))
+        return damage;
+
     juce::FileInputStream stream (file);
 
     if (stream.failedToOpen())
         return juce::Result::fail (name.quoted() + " could not be opened: " + stream.getStatus().getErrorMessage());
 
-    auto record = file.getSize() <= largestFile ? PlotData::fromFloatBlock (stream.readEntireStreamAsString())
-                                                : std::nullopt;
+    auto record = PlotData::fromFloatBlock (stream.readEntireStreamAsString());
+
     if (! record)
-        return juce::Result::fail (name.quoted() + " is not a plot file, or it is damaged.");
+        return damage;
 
     result = std::move (*record);
     result.name = name;

@@ -261,12 +261,11 @@ TEST (AnalyserView, InfiniteTimingKeepsEverythingUntilTheReset)
     }
 }
 
-TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAfterTheSound)
+TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAroundTheSound)
 {
     auto sound = makeFlatSpectrum (1.0, 1.0, 0.1), silence = makeFlatSpectrum (0.0, 0.0, 0.04);
     View view (Detection::rms, Timing::infinite);
     view.setDecode (Decode::right);
-    view.reset();
 
     const auto expectMeans = [&] (double power, double dc)
     {
@@ -275,6 +274,7 @@ TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAfterTheSound)
     };
 
     // The song goes on where only the other channel sounds.
+    view.play (silence, 8, 1);
     view.play (sound, 4, 1);
     view.play (makeFlatSpectrum (1.0, 0.0, 0.1), 4, 1);
     expectMeans (0.5, 0.1);
@@ -289,7 +289,7 @@ TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAfterTheSound)
     view.play (silence, 20, 1);
     expectMeans (0.4, 0.076);
     view.play (sound, 20, 1);
-    expectMeans (28.0 / 60.0, 0.072);
+    expectMeans (28.0 / 40.0, 0.088);
 }
 
 TEST (AnalyserView, InfiniteTimingBeginsWithTheCurveThatIsShown)
@@ -406,7 +406,7 @@ TEST (FileAnalysis, FindsASineInEachFormat)
     {
         SCOPED_TRACE (name);
         EXPECT_TRUE (offered.contains ("*" + inHome (name).getFileExtension()));
-        writeSoundFile (inHome (name), { makeSine<float> (0.5, 96001, 1000.0, 48000.0), std::vector<float> (96001) },
+        writeSoundFile (inHome (name), { makeSine<float> (0.5, 480001, 1000.0, 48000.0), std::vector<float> (480001) },
                         48000.0);
         const auto record = analyse (inHome (name));
         ASSERT_EQ (record.frequencies.size(), 4801u);
@@ -423,34 +423,57 @@ TEST (FileAnalysis, FindsASineInEachFormat)
     }
 }
 
-TEST (FileAnalysis, GivesWhatTheLiveAnalysisGives)
+TEST (FileAnalysis, AFileStandsWhereTheSameSoundStandsLive)
 {
+    // Of a drum, which begins at its loudest and is shorter than a frame; and of a longer sound.
+    static constexpr struct { int before, length, after; } cases[] = { { 0, 5000, 0 }, { 50000, 5000, 70000 },
+                                                                       { 0, 60001, 0 } };
     juce::Random random (1);
-    std::vector<float> noise (30001);
-    std::ranges::generate (noise, [&] { return random.nextFloat() - 0.5f; });
-    noise[5000] = 100000.0f;
-    writeSoundFile (inHome ("noise.wav"), { noise }, 44100.0, 32);
-    const auto record = analyse (inHome ("noise.wav"));
 
-    SpectrumAnalysis live;
-    live.prepare ({});
-    std::fill_n (noise.begin() + 4992, 32, 0.0f);
-    noise.resize (noise.size() + 9216 / 4);
-    double sum = 0.0, numFrames = 0.0;
-
-    for (const float sample : noise)
+    for (const auto& [before, length, after] : cases)
     {
-        if (Spectrum spectrum; live.push (sample))
-        {
-            live.makeSpectrum (spectrum);
-            sum += juce::square (spectrum.bins[77].real[0]) + juce::square (spectrum.bins[77].imaginary[0]);
-            ++numFrames;
-        }
-    }
+        SCOPED_TRACE (before + length);
+        std::vector<float> sound (size_t (before + length + after));
 
-    EXPECT_NEAR (record.means[0][77] * numFrames / sum, 1.0, 1.0e-12);
-    EXPECT_EQ (record.means[1], record.means[2]);
-    EXPECT_EQ (std::ranges::max (record.peaks[4]), 0.0);
+        for (int i = 0; i < length; ++i)
+            sound[size_t (before + i)] = (random.nextFloat() - 0.5f) * std::exp (-float (i) / 2000.0f);
+
+        // What is no sound is left out, in both.
+        if (length > 50000)
+            sound[40000] = 100000.0f;
+
+        writeSoundFile (inHome ("noise.wav"), { sound }, 44100.0, 32);
+        const auto record = analyse (inHome ("noise.wav"));
+        EXPECT_EQ (record.means[1], record.means[2]);
+        EXPECT_EQ (std::ranges::max (record.peaks[4]), 0.0);
+
+        View live (Detection::rms, Timing::infinite), file (Detection::rms, Timing::infinite);
+        file.setStoredData (std::make_shared<PlotData> (record));
+        SpectrumAnalysis analysis;
+        analysis.prepare ({});
+
+        if (length > 50000)
+            std::fill_n (sound.begin() + 40000, 32, 0.0f);
+
+        sound.insert (sound.begin(), 9216, 0.0f);
+        sound.resize (sound.size() + 20000);
+
+        for (const float sample : sound)
+            if (Spectrum spectrum; analysis.push (sample))
+            {
+                analysis.makeSpectrum (spectrum);
+                live.addSpectrum (spectrum);
+            }
+
+        for (const auto detection : { Detection::rms, Detection::peak })
+            for (const double frequency : { 50.0, 500.0, 5000.0 })
+            {
+                live.setDetection (detection, Timing::infinite);
+                file.setDetection (detection, Timing::infinite);
+                EXPECT_NEAR (file.levelAt (frequency), live.levelAt (frequency), 1.0e-6) << frequency;
+                EXPECT_GT (file.levelAt (frequency), -70.0) << frequency;
+            }
+    }
 }
 
 TEST (FileAnalysis, RefusesWhatItCantAnalyse)
@@ -481,13 +504,13 @@ TEST (FileAnalysis, RefusesWhatItCantAnalyse)
 TEST (FileAnalysis, ReadsAFileFromAPipeToItsEnd)
 {
     const auto file = inHome ("piped.wav");
-    writeSoundFile (file, { makeSine<float> (0.5, 96000, 1000.0, 48000.0) }, 48000.0);
+    writeSoundFile (file, { makeSine<float> (0.5, 480000, 1000.0, 48000.0) }, 48000.0);
 
     for (const auto claimedBytes : { 0x7ffff000u, 0xffffffffu })
     {
         {
             juce::FileOutputStream output (file);
-            output.setPosition (file.getSize() - 3 * 96000 - 4);
+            output.setPosition (file.getSize() - 3 * 480000 - 4);
             output.writeInt (int (claimedBytes));
         }
 

@@ -78,7 +78,7 @@ void Parameter::setValue (double newValue, bool force)
 
     value = newValue;
     normalisedValue = newNormalised;
-    setChangeBits (changedForAll);
+    setChangeBits (changedForAll | changedWithState);
 }
 
 void Parameter::setNormalisedValue (float newValue, bool force, int changeBits)

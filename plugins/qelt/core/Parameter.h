@@ -35,7 +35,10 @@ enum ChangeBits
     rangeChanged                = 0x10000,
     limitsChanged               = 0x20000,
     defaultChanged              = 0x40000,
-    changedByEditor             = 0x80000   // set and cleared together with changedForProcessing
+
+    // Set and cleared together with changedForProcessing.
+    changedByEditor             = 0x80000,
+    changedWithState            = 0x100000  // by a program, A or B, undo, or the host's state
 };
 
 /** A value of a plug-in with its names, range, texts and snap points.
@@ -81,7 +84,7 @@ public:
 
     float getNormalisedValue() const;
 
-    /** Without force nothing happens if the value is the same. */
+    /** Takes a value that comes with a whole state. Without force nothing happens if the value is the same. */
     void setValue (double newValue, bool force);
 
     /** Sets the value and raises the given change bits. Without force the bits aren't raised for the same value or, in

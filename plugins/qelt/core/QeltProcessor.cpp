@@ -138,7 +138,9 @@ bool QeltProcessor::dispatch (int index)
     if (! parameter.testAndClearChangeBits (changedForProcessing))
         return false;
 
-    const juce::ScopedValueSetter origin (dispatchingEditorChange, parameter.testAndClearChangeBits (changedByEditor));
+    const auto takeBit = [&] (int bit) { return parameter.testAndClearChangeBits (bit); };
+    const juce::ScopedValueSetter byEditor (dispatchingEditorChange, takeBit (changedByEditor));
+    const juce::ScopedValueSetter withState (dispatchingStateChange, takeBit (changedWithState));
     parameterChanged (index);
     return true;
 }

@@ -132,6 +132,9 @@ protected:
         so no block is running. The audio thread may be the caller: allocate nothing, and wait for nothing. */
     virtual void parameterChanged (int index) = 0;
 
+    /** Whether the change that parameterChanged hears of came with a whole state, and not from a knob or automation. */
+    bool isStateChange() const                              { return dispatchingStateChange; }
+
     /** Prepares the product for getPreparedSampleRate(). Called with the callback lock held, not on the audio thread.
         Parameters that follow the rate are marked as changed: call dispatchAllParameterChanges() when the engine is
         ready for them. */
@@ -199,7 +202,7 @@ private:
     double announcedSampleRate = 0.0;
     std::atomic<bool> prepared { false }, alwaysHighestQuality { false };
     int sampleCounter = 0, announcedBandCount = 0;
-    bool dispatchingEditorChange = false;           // guarded by the callback lock
+    bool dispatchingEditorChange = false, dispatchingStateChange = false;       // guarded by the callback lock
 
     std::atomic<int> pendingLatencySamples { 0 };
     std::atomic<int> toldLatencySamples { 0 };

@@ -181,7 +181,7 @@ void PresetStateManager::apply (const PresetState& entry)
 
     const auto setNormalised = [this] (int index, float value)
     {
-        params->getParameter (index).setNormalisedValue (value, true, changedForAll);
+        params->getParameter (index).setNormalisedValue (value, true, changedForAll | changedWithState);
     };
 
     switch (entry.kind)

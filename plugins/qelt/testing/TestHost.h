@@ -34,6 +34,18 @@ inline bool setLayout (QeltProcessor& processor, int numInputs, int numOutputs, 
     return processor.setBusesLayout (layout);
 }
 
+struct PlayHead : juce::AudioPlayHead
+{
+    juce::Optional<PositionInfo> getPosition() const override
+    {
+        PositionInfo position;
+        position.setIsPlaying (playing);
+        return position;
+    }
+
+    bool playing = false;
+};
+
 /** Numbers of channels. */
 struct Buses { int inputs, outputs, sidechain; };
 

@@ -1,0 +1,165 @@
+// What the mended VST3 wrapper does in Ardour alone.
+#include "testing/Messages.h"
+#include "tools/plughost/EditorWindow.h"
+
+#include <gtest/gtest.h>
+#include <pluginterfaces/vst/ivstaudioprocessor.h>
+#include <pluginterfaces/vst/ivsteditcontroller.h>
+#include <pluginterfaces/vst/ivstmessage.h>
+#include <pluginterfaces/vst/ivstprocesscontext.h>
+#include <public.sdk/source/common/memorystream.h>
+
+using namespace Steinberg;
+
+/** Runs the test once more as Ardour, which JUCE knows by its program's name. Is true in there. */
+static bool repeatAsArdour()
+{
+    if (juce::PluginHostType().isArdour())
+        return true;
+
+    const auto ardour = juce::File ("~/ardour");
+    EXPECT_TRUE (juce::File::getSpecialLocation (juce::File::hostApplicationPath).copyFileTo (ardour));
+    EXPECT_TRUE (ardour.setExecutePermission (true));
+    const auto* test = testing::UnitTest::GetInstance()->current_test_info();
+    juce::ChildProcess process;
+    EXPECT_TRUE (process.start (juce::StringArray {
+        ardour.getFullPathName(), juce::String ("--gtest_filter=") + test->test_suite_name() + "." + test->name() }));
+    const auto output = process.readAllProcessOutput();
+    process.waitForProcessToFinish (-1);
+    EXPECT_EQ (process.getExitCode(), 0u) << output;
+    return false;
+}
+
+/** A plug-in in the hands of a host that hears all it says. */
+class Kelvor : private Vst::IComponentHandler
+{
+public:
+    static constexpr const char* bundle = PLUGINS "/VST3/QELT Kelvor.vst3";
+
+    Kelvor()
+    {
+        auto* const factory = ((IPluginFactory* (*)()) library.getFunction ("GetPluginFactory"))();
+        PClassInfo info;
+        TUID controllerClass;
+        factory->getClassInfo (0, &info);
+        factory->createInstance (info.cid, Vst::IComponent::iid, (void**) &component);
+        component->getControllerClassId (controllerClass);
+        factory->createInstance (controllerClass, Vst::IEditController::iid, (void**) &controller);
+        component->initialize (nullptr);
+        controller->initialize (nullptr);
+        controller->setComponentHandler (this);
+
+        const FUnknownPtr<Vst::IConnectionPoint> componentEnd (component), controllerEnd (controller);
+        componentEnd->connect (controllerEnd);
+        controllerEnd->connect (componentEnd);
+    }
+
+    ~Kelvor()
+    {
+        const FUnknownPtr<Vst::IConnectionPoint> componentEnd (component), controllerEnd (controller);
+        componentEnd->disconnect (controllerEnd);
+        controllerEnd->disconnect (componentEnd);
+        controller->terminate();
+        component->terminate();
+        controller->release();
+        component->release();
+    }
+
+    void playABlock()
+    {
+        Vst::ProcessContext context {};
+        context.state = Vst::ProcessContext::kPlaying;
+        Vst::ProcessData data;
+        data.processContext = &context;
+        FUnknownPtr<Vst::IAudioProcessor> (component)->process (data);
+    }
+
+    Vst::IComponent* component = nullptr;
+    Vst::IEditController* controller = nullptr;
+    std::vector<Vst::ParamValue> edits;
+    int32 restartFlags = 0;
+
+private:
+    tresult PLUGIN_API performEdit (Vst::ParamID, Vst::ParamValue value) override
+    {
+        edits.push_back (value);
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API restartComponent (int32 flags) override
+    {
+        restartFlags |= flags;
+        return kResultOk;
+    }
+
+    tresult PLUGIN_API beginEdit (Vst::ParamID) override            { return kResultOk; }
+    tresult PLUGIN_API endEdit (Vst::ParamID) override              { return kResultOk; }
+    tresult PLUGIN_API queryInterface (const TUID, void**) override { return kNoInterface; }
+    uint32 PLUGIN_API addRef() override                             { return 1; }
+    uint32 PLUGIN_API release() override                            { return 1; }
+
+    juce::DynamicLibrary library { juce::String (bundle) + "/Contents/x86_64-linux/QELT Kelvor.so" };
+};
+
+class Ardour : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (! EditorWindow::isDisplayAvailable())
+            GTEST_SKIP() << "There is no display.";
+    }
+};
+
+// While Ardour loads a preset it holds a lock that restartComponent takes, too.
+TEST_F (Ardour, IsNotCalledWhileItLoadsAPreset)
+{
+    const bool isArdour = repeatAsArdour();
+
+    // Once an editor has been open, the plug-in's messages come from this thread.
+    HostedPlugin other { juce::File (Kelvor::bundle) };
+    const EditorWindow window (other);
+    MemoryStream preset;
+    other.setParameter ("Quality", "Eco");
+    findVst3Component (other.getInstance())->getState (&preset);
+
+    Kelvor kelvor;
+    kelvor.component->setState (&preset);
+    const auto result = kelvor.controller->setComponentState (&preset);
+
+    if (! isArdour)
+    {
+        EXPECT_EQ (kelvor.restartFlags, Vst::kParamValuesChanged | Vst::kLatencyChanged);
+        return;
+    }
+
+    EXPECT_EQ (result, kResultOk) << "Ardour would write its old values back.";
+    EXPECT_EQ (kelvor.restartFlags, 0);
+    EXPECT_TRUE (runMessagesUntil ([&] { return (kelvor.restartFlags & Vst::kLatencyChanged) != 0; }));
+}
+
+TEST_F (Ardour, LooksAgainWhereAutomationHasOverruledItsBypassLight)
+{
+    if (! repeatAsArdour())
+        return;
+
+    HostedPlugin other { juce::File (Kelvor::bundle) };
+    const EditorWindow window (other);
+    Kelvor kelvor;
+    Vst::ParameterInfo bypass {};
+
+    for (int32 i = 0; (bypass.flags & Vst::ParameterInfo::kIsBypass) == 0; ++i)
+        ASSERT_EQ (kelvor.controller->getParameterInfo (i, bypass), kResultOk);
+
+    // While it plays, the controller leaves the value to the blocks. These bring none, as if automation had won.
+    kelvor.playABlock();
+    kelvor.controller->setParamNormalized (bypass.id, 1.0);
+
+    EXPECT_TRUE (runMessagesUntil ([&]
+    {
+        kelvor.playABlock();
+        return kelvor.edits.size() == 2;
+    }));
+
+    EXPECT_EQ (kelvor.edits, (std::vector<Vst::ParamValue> { 1.0, 0.0 }));
+}
