@@ -1025,7 +1025,9 @@ TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)
     ZFile::Rename(Path("vst"), Path("away"));
     for (int i = 0; i < 2; ++i) {
         EXPECT_NE(Uninstall().find(Path("vst").ToUtf8()), std::string::npos);
-        EXPECT_NE(Install().find(Path("vst").ToUtf8()), std::string::npos);
+        EXPECT_NE(
+            Install().find(Path("vst").ToUtf8() + "\" can't be reached. Mount its drive and try again. Or choose "),
+            std::string::npos);
     }
     ZFile::Rename(Path("away"), Path("vst"));
     EXPECT_EQ(Uninstall(), "");
