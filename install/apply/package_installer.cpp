@@ -248,8 +248,13 @@ void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& jo
     Append(result.notes, usersFiles.Describe());
     if (formerFolders.empty())
         return;
-    Remove(record, std::move(formerFolders), job, dialogs, progress, result);
-    record.Save();
+    try {
+        Remove(record, std::move(formerFolders), job, dialogs, progress, result);
+        record.Save();
+    } catch (const ZException& exception) {
+        // The package is installed all the same.
+        result.failures.push_back("A copy in a former folder could not be removed: " + exception.GetMessage());
+    }
 }
 
 }
