@@ -39,11 +39,11 @@ if grep -q '^12' /etc/debian_version; then
 fi
 # With CORVINTA_TESTS
 test_packages=(
-    # Tests and their tools
-    libgtest-dev libxtst-dev xvfb xauth libgl1-mesa-dri openbox xclip sox flac lame
-    # What the benchmarks compare with
-    libfftw3-dev libsndfile1-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev
-    curl pigz zip unzip
+    libgtest-dev libxtst-dev libsndfile1-dev xvfb xauth libgl1-mesa-dri openbox xclip sox flac lame
+)
+# With CORVINTA_BENCHMARKS: what they compare with
+benchmark_packages=(
+    libfftw3-dev libsamplerate0-dev libsoxr-dev libpixman-1-dev libcairo2-dev duktape-dev curl pigz zip unzip
 )
 
 # give_up WHAT ERRORS: says what apt-get could not install. Without a connection its errors fill several screens.
@@ -145,13 +145,18 @@ configure() {
     cmake -S . -B "$folder" -G Ninja "$@" >"$folder/configure.log" 2>&1 || { cat "$folder/configure.log" >&2; exit 1; }
 }
 
+# turn_on FOLDER SETTING: for a build folder that was made without it.
+turn_on() {
+    if grep -qs "^$2:BOOL=OFF" "$1/CMakeCache.txt"; then
+        cmake "-D$2=ON" "$1" >/dev/null
+    fi
+}
+
 # configure_tests FOLDER [cmake arguments]
-# The same, with tests and developers' tools, also where ./run has made the folder without them.
+# The same as "configure", with tests and developers' tools, also where ./run has made the folder without them.
 configure_tests() {
     configure "$@"
-    if grep -qs '^CORVINTA_TESTS:BOOL=OFF' "$1/CMakeCache.txt"; then
-        cmake -DCORVINTA_TESTS=ON "$1" >/dev/null
-    fi
+    turn_on "$1" CORVINTA_TESTS
 }
 
 # compile FOLDER [arguments of cmake --build]

@@ -20,16 +20,12 @@
 #include <sys/statfs.h>
 #include <sys/statvfs.h>
 #include <sys/sysmacros.h>
-#include <sys/xattr.h>
 #include <unistd.h>
 #include <unordered_set>
 
 namespace platform {
 
 namespace {
-
-// The extended attribute that holds a file's label.
-constexpr const char* LabelName = "user.corvinta";
 
 // Gives errno of a failed call, 0 otherwise.
 int Check(int64_t result)
@@ -242,11 +238,6 @@ int File::SetWriteTime(int64_t time)
     return Check(futimens(m_handle, times));
 }
 
-void File::SetLabel(const std::string& text)
-{
-    fsetxattr(m_handle, LabelName, text.data(), text.size(), 0);
-}
-
 int File::CopyFrom(File& source)
 {
     // The kernel copies by itself, or only shares the blocks. Where it can't, or stops early, the loop below goes on
@@ -423,6 +414,13 @@ int MakeFolderPrivate(const std::string& path)
     return Check(chmod(path.c_str(), 0700));
 }
 
+int ShareFolder(const std::string& path)
+{
+    struct stat status;
+    const int error = Check(stat(FolderOf(path).c_str(), &status));
+    return error ? error : Check(chmod(path.c_str(), status.st_mode & 07777));
+}
+
 int RemoveFolder(const std::string& path)
 {
     Place place;
@@ -467,13 +465,6 @@ int Replace(const std::string& path, const std::string& newPath)
     if (int error = SyncPath(path))
         return error;
     return Check(renameat(from.GetFolder(), from.GetName(), to.GetFolder(), to.GetName()));
-}
-
-std::string GetLabel(const std::string& path)
-{
-    char text[256];
-    const ssize_t length = getxattr(path.c_str(), LabelName, text, sizeof text);
-    return length < 0 ? "" : std::string(text, size_t(length));
 }
 
 int CopyLink(const std::string& link, const std::string& newPath)
@@ -582,19 +573,6 @@ std::string GetMountPoint(std::string path)
     while (path != "/" && GetStatus(FolderOf(path), parent) == 0 && parent.device == status.device)
         path = FolderOf(path);
     return path;
-}
-
-std::string GetDriveId(const std::string& path)
-{
-    const std::string idFolder = "/dev/disk/by-uuid";
-    FileStatus drive;
-    struct stat disk;
-    std::vector<FolderEntry> ids;
-    if (GetStatus(GetMountPoint(path), drive) == 0 && ReadFolder(idFolder, ids) == 0)
-        for (const FolderEntry& id : ids)
-            if (stat((idFolder + "/" + id.name).c_str(), &disk) == 0 && disk.st_rdev == drive.device)
-                return id.name;
-    return {};
 }
 
 bool BelongsToOthers(const std::string& path)

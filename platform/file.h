@@ -57,9 +57,6 @@ public:
     int SetSize(int64_t size);
     // Seconds since 1970, UTC. The next write changes it again.
     int SetWriteTime(int64_t time);
-    // Keeps a short text with the file, apart from its content. Copies may lack it, and so do file systems that have no
-    // room for it.
-    void SetLabel(const std::string& text);
     // Copies all of the source to the beginning of this file, the quickest way the file system knows.
     int CopyFrom(File& source);
 
@@ -134,6 +131,8 @@ int ReadFolder(const std::string& path, std::vector<FolderEntry>& entries);
 int CreateFolder(const std::string& path);
 // Takes all rights to a folder from everybody but its owner.
 int MakeFolderPrivate(const std::string& path);
+// Gives a folder the rights of the one around it.
+int ShareFolder(const std::string& path);
 // Removes an empty folder.
 int RemoveFolder(const std::string& path);
 // Removes a file or a link, read-only ones too.
@@ -142,8 +141,6 @@ int DeleteFile(const std::string& path);
 int Rename(const std::string& path, const std::string& newPath);
 // Takes an existing file's place in one step, once the moved file is on the disk.
 int Replace(const std::string& path, const std::string& newPath);
-// Empty when the file has none.
-std::string GetLabel(const std::string& path);
 // Makes a symbolic link that leads where the given one does, in place of a file that may exist there.
 int CopyLink(const std::string& link, const std::string& newPath);
 // Seconds since 1970, UTC. A null pointer leaves that time as it is.
@@ -162,10 +159,6 @@ std::vector<std::string> GetDrives(const std::string& mountTable = "/proc/self/m
 // The folder at which the disk with this path is mounted, with all links resolved. Of a path that doesn't exist, its
 // nearest folder counts.
 std::string GetMountPoint(std::string path);
-// What tells the drive with this path from all others: the UUID of its file system, or the short number that FAT and
-// NTFS have for it. Empty when that is unknown, as for network drives and btrfs. Of a path that doesn't exist,
-// its nearest folder counts.
-std::string GetDriveId(const std::string& path);
 // Whether it is there and another user's, as far as its disk knows owners.
 bool BelongsToOthers(const std::string& path);
 // How many bytes this user can still write to the disk with this path; 0 when that is unknown.

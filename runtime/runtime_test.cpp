@@ -5,8 +5,6 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
-#include "runtime/shared_folders.h"
-#include "runtime/shared_settings.h"
 #include <cctype>
 #include <cstdlib>
 #include <filesystem>
@@ -67,56 +65,6 @@ TEST(Folders, DataPathsFallBackAndCopy)
     GetDataPath_File_User("a.txt", true, "only global");
     EXPECT_EQ(ReadFile(file.ToUtf8()), "changed");
     GetDataPath_File_User("missing", true);
-}
-
-TEST(SharedSettings, AFolderThatMayHaveBeenLostIsNotTheDefaultOne)
-{
-    const std::string path = GpuSettings.GetPath().ToUtf8();
-    const std::function<void()> cases[] = {
-        [&] { std::ofstream(path).close(); },
-        [&] { std::ofstream(path) << "<GPU HDPI=\"0\" Sampl"; },
-        [&] { std::filesystem::create_symlink(Home() + "/drive/GPU.xml", path); },
-        [&] { std::filesystem::create_directory(path); },
-    };
-    for (const auto& spoil : cases) {
-        SCOPED_TRACE(&spoil - cases);
-        std::filesystem::remove(path);
-        spoil();
-        try {
-            const ZString folder = GetSampleRoot();
-            ADD_FAILURE() << folder.ToUtf8();
-        } catch (const ZException& exception) {
-            EXPECT_GE(exception.GetMessage().Find(u"GPU.xml"), 0);
-        }
-        // The interface can do without.
-        EXPECT_EQ(GpuSettings.Load().GetAttributeInt("FPS", 30), 30);
-    }
-    std::filesystem::remove(path);
-    std::ofstream(path).close();
-    SetSampleRoot("/samples");
-    EXPECT_EQ(GetSampleRoot(), "/samples");
-    std::filesystem::remove(path);
-    std::filesystem::remove(path + ".damaged");
-}
-
-TEST(SharedSettings, OfADamagedFileEverybodyGetsWhatIsLeft)
-{
-    const std::string path = Home() + "/.config/Corvinta/GPU.xml";
-    const std::string damaged = "<GPU HDPI=\"0\" SampleRoot=\"/samples\" FPS=\"6";
-    std::filesystem::remove(path);
-    EXPECT_EQ(GetSampleRoot(), HomePath("/.local/Samples"));
-    std::ofstream(path) << damaged;
-    EXPECT_EQ(GetSampleRoot(), "/samples");
-    EXPECT_EQ(ReadFile(path), damaged);
-
-    SetSampleRoot("~/other");
-    EXPECT_EQ(GetSampleRoot(), HomePath("/other"));
-    EXPECT_EQ(GpuSettings.Load().GetAttributeText("HDPI"), "0");
-    EXPECT_EQ(ReadFile(path + ".damaged"), damaged);
-    // A sound file needs no copy.
-    SetSampleRoot("/samples");
-    EXPECT_FALSE(std::filesystem::exists(path + ".damaged.1"));
-    std::filesystem::remove(path);
 }
 
 TEST(Log, WritesWholeLinesAndNeverFails)

@@ -39,11 +39,16 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
 static constexpr const char* OfflineStart = "OfflineDataStartupPath";
 static constexpr const char* BusyMessage = "Please wait until the current addon installation is finished.";
 
+ZString ZManager::GetRecordFolder()
+{
+    return ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed");
+}
+
 ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs,
-    const std::function<bool()>& isEndRequested)
+    const std::function<bool()>& isEndRequested, const ZString& recordFolder)
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
-    , model(dataFolder, !arguments.cloudMode)
+    , model(dataFolder, !arguments.cloudMode, recordFolder)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)
@@ -69,6 +74,7 @@ ZManager::Started ZManager::Start()
     } catch (const ZCancelled&) {
         return Started::Cancelled;
     }
+    installer.LookForPlugins();
     WriteToLog(mode.offline ? "Harborkeep is in OFFLINE mode!" : "Harborkeep is in ONLINE mode");
     if (mode.offline && !mode.silent)
         services.dialogs.Inform(EscapeXmlText(
@@ -76,7 +82,7 @@ ZManager::Started ZManager::Start()
                            "behind a firewall. ZHarborkeep is running in OFFLINE mode!\n\nPlease visit "
                 + GetWebAddress("downloads") + ", where you can download the offline installation data.")
             + "\n\nTo load that data, click \"Load offline installation data\" on the tab \"Settings\"."));
-    KeepSharedFolders();
+    addons.KeepFolders();
     // What an interrupted run had requested.
     model.ClearRequests();
     if (!mode.offline || !mode.silent || arguments.uninstallMode)
@@ -248,7 +254,7 @@ void ZManager::CheckSettingsAreSaved()
 {
     const ZString problem = model.settings.GetProblem();
     if (!std::exchange(m_knowsOfUnsavedSettings, !problem.IsEmpty()) && !problem.IsEmpty())
-        ShowError("ZHarborkeep can't save its settings and its list of what is installed. It tries again with each "
+        ShowError("ZHarborkeep can't save its settings. It tries again with each "
                   "change, and when you close it.\n\n"
             + problem);
 }
@@ -313,6 +319,7 @@ bool ZManager::LoadOfflineData(const ZString& folder)
 
     if (!TakeOfflineData(folder))
         return false;
+    installer.LookForPlugins();
     installer.UseOfflineVersion();
     return true;
 }

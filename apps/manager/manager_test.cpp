@@ -37,7 +37,8 @@ protected:
             SaveXmlToFile(settings, settingsPath);
         }
         dialogs.said.clear();
-        auto manager = std::make_unique<ZManager>(arguments, Path(machine), dialogs);
+        auto manager = std::make_unique<ZManager>(
+            arguments, Path(machine), dialogs, std::function<bool()>(), Path(machine + "/Installed"));
         started = manager->Start();
         return manager;
     }
@@ -56,6 +57,15 @@ protected:
                 && std::none_of(manager.model.addons.begin(), manager.model.addons.end(),
                     [](auto& addon) { return addon.NeedsDownload(); });
         });
+    }
+    // What it says after another folder has been chosen for samples.
+    ZString ChangeFolder(ZManager& manager, const ZString& name)
+    {
+        dialogs.said.clear();
+        const int64_t jobs = manager.worker.CountEndedJobs();
+        manager.addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path(name));
+        EXPECT_TRUE(WaitFor([&] { return manager.worker.CountEndedJobs() > jobs && !manager.worker.IsWorking(); }));
+        return Join(dialogs.said, u"\n");
     }
     static bool FinishRun(ZManager& manager)
     {
@@ -140,32 +150,132 @@ TEST_F(ManagerTest, AnAnswerStartsNoSecondRunOverOneThatHasBegunMeanwhile)
         EXPECT_TRUE(row.IsInstalled());
 }
 
-TEST_F(ManagerTest, WhatAFilterHidesIsRemovedOnlyAfterAQuestion)
+TEST_F(ManagerTest, WhatIsDeselectedIsRemovedOnlyAfterAQuestionThatNamesIt)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
+    server->AddData("Common", "17.01");
     server->Save();
     auto manager = Start("a");
-    manager->model.SelectAll();
+    ZInstallModel& model = manager->model;
+    model.SelectAll();
     EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    manager->model.Search("alp");
-    manager->model.SelectNone();
+    EXPECT_FALSE(dialogs.HasSaid("ninstalled"));
+    const std::string installed = Read("a/vst");
+
     dialogs.agrees = false;
-    for (const bool isSelected : {false, true}) {
-        manager->model.FindRow("Alpha")->SetSelected(isSelected);
+    for (const char* search : {"alp", ""}) {
+        model.Search(search);
+        model.SelectNone();
         dialogs.said.clear();
         EXPECT_FALSE(manager->installer.InstallChange());
-        EXPECT_TRUE(dialogs.HasSaid("Beta, Gamma"));
-        EXPECT_FALSE(dialogs.HasSaid("Alpha"));
+        EXPECT_TRUE(dialogs.HasSaid("Alpha, Beta, Gamma"));
+        EXPECT_EQ(dialogs.said.size(), 1u);
+        EXPECT_EQ(model.GetSelectedCount(), 3);
+        EXPECT_EQ(Read("a/vst"), installed);
     }
-    dialogs.agrees = true;
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.01");
 
-    manager->model.SelectNone();
-    dialogs.said.clear();
-    EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
-    EXPECT_TRUE(dialogs.said.empty());
-    EXPECT_EQ(Read("a/vst"), "");
+    dialogs.agrees = true;
+    for (const auto& [name, left] : {std::pair("Beta", "Alpha.so=Alpha 17.01;Gamma.so=Gamma 17.01"), {"", ""}}) {
+        for (ZPluginRow& row : model.rows)
+            row.SetSelected(row.IsInstalled() && *name && row.name != name);
+        EXPECT_TRUE(manager->installer.InstallChange() && FinishRun(*manager));
+        EXPECT_TRUE(dialogs.HasSaid(*name ? "Uninstalled: Beta." : "Uninstalled: Alpha, Gamma."));
+        EXPECT_EQ(Read("a/vst"), left);
+    }
+    EXPECT_FALSE(ZFile::Exists(GetSystemPath(ZFolder::UserData) + "/Shared"));
+}
+
+TEST_F(ManagerTest, WhoeverClosesTheWindowDuringARunFindsWhatIsThere)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    for (int32_t i = 0; i < 30; ++i) {
+        auto manager = Start("a");
+        // A removal may have come to one of the two formats.
+        const bool isThere = ZFile::Exists(Path("a/vst/Alpha.so")) || ZFile::Exists(Path("a/vst3/Alpha.so"));
+        EXPECT_TRUE(WaitFor([&] { return manager->model.FindRow("Alpha")->IsInstalled() == isThere; }));
+        EXPECT_FALSE(manager->model.FindRow("Beta")->IsInstalled());
+        if (i % 2)
+            manager->installer.UninstallAll();
+        else
+            manager->installer.InstallNamed({"Alpha"});
+        // Some ends come before the run has begun, others after it is over.
+        platform::main_thread::serveUntil([] { return false; }, Clock::now() + std::chrono::milliseconds(i));
+    }
+}
+
+TEST_F(ManagerTest, APluginThatTheUserHasDeletedDoesntComeBackWithAnUpdate)
+{
+    server->AddPlugins({"Alpha", "Beta"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Beta"));
+    for (const char* file : {"a/vst/Alpha.so", "a/vst3/Alpha.so"})
+        ZFile::Delete(Path(file));
+    {
+        auto manager = Start("a");
+        // The window begins with what is on record.
+        EXPECT_TRUE(manager->model.FindRow("Alpha")->IsInstalled());
+        EXPECT_TRUE(WaitFor([&] { return !manager->model.FindRow("Alpha")->IsInstalled(); }));
+        EXPECT_EQ(manager->model.GetSelectedCount(), 1);
+    }
+    server->AddPlugins({"Alpha", "Beta"}, "17.02");
+    server->Save();
+    auto manager = Start("a");
+    EXPECT_TRUE(FinishRun(*manager));
+    EXPECT_EQ(Read("a/vst") + Read("a/vst3"), "Beta.so=Beta 17.02Beta.so=Beta 17.02");
+}
+
+TEST_F(ManagerTest, OnlyAnUpdateWaitsForTheLookAtTheDisk)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    int32_t waits = 0;
+    dialogs.onWait = [&](const ZDialogs::Wait& wait) {
+        if (wait.caption.Find(u"installed plugins") >= 0 && ++waits)
+            wait.cancel();
+    };
+    // As if the drive didn't answer.
+    EXPECT_TRUE(Start("a")->model.FindRow("Alpha")->IsInstalled());
+    EXPECT_EQ(waits, 0);
+    server->AddPlugins({"Alpha"}, "17.02");
+    server->Save();
+    EXPECT_FALSE(Start("a")->IsBusy());
+    EXPECT_EQ(waits, 1);
+    dialogs.onWait = {};
+    EXPECT_TRUE(FinishRun(*Start("a")));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.02");
+}
+
+TEST_F(ManagerTest, ATileForAllIsInstalledOnlyWhenItWasChosen)
+{
+    server->AddPlugins({"Alpha", "AlphaPro"}, "17.01");
+    ZXmlItem& all = server->definition.GetSubItem("category").AddSubItem("item");
+    all.SetAttribute("name", "Everything");
+    all.SetAttribute("all", 1);
+    all.SetValue("Alpha;AlphaPro");
+    server->Save();
+    const auto getInstalled = [](ZManager& manager) {
+        ZStringArray names;
+        for (const ZPluginRow& row : manager.model.rows)
+            if (row.IsInstalled())
+                names.push_back(row.name);
+        return Join(names, u" ");
+    };
+    auto manager = Start("a");
+    EXPECT_TRUE(InstallPlugin(*manager, "Alpha"));
+    EXPECT_TRUE(InstallPlugin(*manager, "AlphaPro"));
+    EXPECT_EQ(getInstalled(*manager), "Alpha AlphaPro");
+    EXPECT_TRUE(InstallPlugin(*manager, "Everything"));
+    EXPECT_EQ(getInstalled(*manager), "Alpha AlphaPro Everything");
+    // What one plug-in shares with another that stays, or only has in its name, stays, too.
+    for (const auto& [removed, left] : {std::pair("Everything", "Alpha.so=Alpha 17.01;AlphaPro.so=AlphaPro 17.01"),
+             {"Alpha", "AlphaPro.so=AlphaPro 17.01"}, {"AlphaPro", ""}}) {
+        manager = Start("a");
+        EXPECT_TRUE(manager->installer.UninstallNamed({removed}) && FinishRun(*manager));
+        EXPECT_EQ(Read("a/vst"), left);
+    }
 }
 
 TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
@@ -189,22 +299,16 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_EQ(Load(Path("samples/Strings.wav")), "Strings 3");
     EXPECT_EQ(TakeRequests(".zproduct"), "Strings_3.zproduct ");
 
-    const auto saysWhereSoundsAre = [&](const char* folder) {
-        dialogs.said.clear();
-        manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path(folder));
-        return !dialogs.said.empty();
-    };
-    EXPECT_FALSE(saysWhereSoundsAre("samples"));
+    EXPECT_EQ(ChangeFolder(*manager, "samples"), "");
     ZFile::Rename(Path("samples"), Path("moved"));
-    EXPECT_FALSE(saysWhereSoundsAre("moved"));
-    EXPECT_TRUE(saysWhereSoundsAre("samples"));
+    EXPECT_EQ(ChangeFolder(*manager, "moved"), "");
+    EXPECT_GE(ChangeFolder(*manager, "samples").Find(u"The sounds of Strings are still in"), 0);
+    EXPECT_FALSE(addon.IsInstalled());
 
-    // One record for each of its files.
     EXPECT_EQ(Join(manager->addons.FindInstalled(), u";"), "Strings");
     manager->addons.Uninstall({"Strings"});
-    EXPECT_TRUE(WaitFor([&] { return !addon.IsInstalled(); }));
-    EXPECT_TRUE(FindAddonRecords().empty());
     EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_TRUE(FindAddonRecords().empty());
     EXPECT_FALSE(ZFile::Exists(Path("moved/Strings.wav")));
     EXPECT_TRUE(manager->addons.FindInstalled().empty());
 
@@ -215,9 +319,9 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.GetInstalledVersion(), 3);
 
-    // One damaged record, and the addon is there in part: it can be removed or installed again.
-    const ZString record = GetInstallLogPath() + "/Strings_2.zproduct.xml";
-    ZFile::Copy(Save("cut", Load(record).substr(0, Load(record).find("<file"))), record);
+    // Without its list, the addon can only be installed again.
+    const ZString list = Path("samples/InstalledAddons/Strings_1.zproduct.xml");
+    ZFile::Copy(Save("cut", Load(list).substr(0, Load(list).find("<file"))), list);
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_TRUE(dialogs.HasSaid("writes it anew"));
@@ -228,10 +332,15 @@ TEST_F(ManagerTest, AnAddonIsInstalledUpdatedAndRemoved)
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(addon.GetInstalledVersion(), 3);
 
-    // A removal that was killed at its end: the settings don't know of it.
+    // What came from another computer isn't installed here, but can be removed.
     manager.reset();
-    ZFile::DeleteFolder(GetInstallLogPath());
-    EXPECT_FALSE(Start("a")->model.addons[0].IsInstalled());
+    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
+    manager = Start("a");
+    EXPECT_FALSE(manager->model.addons[0].IsInstalled());
+    EXPECT_TRUE(WaitFor([&] { return !FindAddonRecords().empty(); }));
+    manager->addons.Uninstall({"Strings"});
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "");
 }
 
 TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
@@ -259,9 +368,8 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
     EXPECT_EQ(dialogs.said.size(), 1u) << Join(dialogs.said, u"\n").ToUtf8();
     EXPECT_TRUE(dialogs.HasSaid("tries to update Flute, Oboe again at its next start"));
 
-    manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("new"));
-    EXPECT_TRUE(dialogs.HasSaid("whose drive is away, and instruments"));
-    manager->addons.ChangeFolder(GetSampleRoot, SetSampleRoot, Path("samples"));
+    EXPECT_GE(ChangeFolder(*manager, "new").Find(u"whose drive is away, and instruments"), 0);
+    ChangeFolder(*manager, "samples");
 
     for (const bool isLost : {false, true}) {
         dialogs.said.clear();
@@ -269,8 +377,7 @@ TEST_F(ManagerTest, ADriveThatIsAwayHoldsUpAllAddonsWithOneBox)
         manager->addons.Uninstall({"Flute", "Oboe"});
         EXPECT_TRUE(WaitFor([&] { return !manager->addons.IsBusy(); }));
         EXPECT_TRUE(dialogs.HasSaid("Is that drive lost for good?"));
-        EXPECT_EQ(dialogs.HasSaid("Some errors occurred"), !isLost);
-        EXPECT_EQ(dialogs.said.size(), isLost ? 1u : 2u);
+        EXPECT_EQ(dialogs.said.size(), 1u);
         EXPECT_EQ(FindAddonRecords().size(), isLost ? 0u : 2u);
         EXPECT_EQ(manager->model.addons[0].IsInstalled(), !isLost);
     }
@@ -291,10 +398,12 @@ TEST_F(ManagerTest, AnUpdateGoesToNoOtherDriveInThePlace)
     ZFile::Rename(Path("samples"), Path("right"));
     Save("samples/mine", "mine");
     {
+        // There it isn't installed, and nobody has asked for it.
         auto manager = Start("a");
-        EXPECT_TRUE(WaitFor([&] { return dialogs.HasSaid("mount the right one"); }));
-        EXPECT_EQ(manager->model.addons[0].GetStatusText(), "Installed version 1");
+        EXPECT_TRUE(FinishAddons(*manager));
+        EXPECT_EQ(manager->model.addons[0].GetStatusText(), "");
         EXPECT_EQ(Read("samples"), "mine=mine");
+        EXPECT_TRUE(dialogs.said.empty());
     }
     ZFile::Rename(Path("samples"), Path("other"));
     ZFile::Rename(Path("right"), Path("samples"));
@@ -303,11 +412,37 @@ TEST_F(ManagerTest, AnUpdateGoesToNoOtherDriveInThePlace)
     // That drive is lost, and the addon comes anew.
     ZFile::Rename(Path("samples"), Path("right"));
     auto manager = Start("a");
-    manager->addons.MarkNotInstalled(manager->model.addons[0]);
-    manager->addons.Switch(manager->model.addons[0]);
+    // Also before the program knows that it is missing.
+    manager->addons.InstallAll();
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].IsQueued(); }));
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(Read("samples"), "Flute.wav=Flute 2");
     EXPECT_EQ(manager->model.addons[0].GetInstalledVersion(), 2);
+}
+
+TEST_F(ManagerTest, AnInstalledAddonCanBeInstalledAgain)
+{
+    for (int32_t version : {1, 2})
+        server->AddAddon("Flute", version, 0, ZFormat("{0}.wav", version));
+    server->Save();
+    auto manager = Start("a");
+    manager->addons.InstallAll();
+    EXPECT_TRUE(FinishAddons(*manager));
+    ZFile::Delete(Path("samples/1.wav"));
+    TakeRequests(".zproduct");
+    dialogs.agrees = false;
+    manager->addons.InstallAgain(manager->model.addons[0]);
+    EXPECT_EQ(manager->model.addons[0].GetStatusText(), "Installed version 2");
+    dialogs.agrees = true;
+    // Who stops it has lost nothing.
+    http->AddFault({.path = ".zproduct", .stallAt = 0});
+    manager->addons.InstallAgain(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetActivity() == ZAddon::Activity::Downloading; }));
+    manager->addons.Switch(manager->model.addons[0]);
+    EXPECT_TRUE(WaitFor([&] { return manager->model.addons[0].GetStatusText() == "Installed version 2"; }));
+    manager->addons.InstallAgain(manager->model.addons[0]);
+    EXPECT_TRUE(FinishAddons(*manager));
+    EXPECT_EQ(Read("samples"), "1.wav=Flute 1;2.wav=Flute 2");
 }
 
 // A licence that each addon brings must not have all of them installed again.
@@ -319,12 +454,11 @@ TEST_F(ManagerTest, ARemovalChangesNoOtherAddon)
     auto manager = Start("a");
     manager->addons.InstallAll();
     EXPECT_TRUE(FinishAddons(*manager));
-    EXPECT_TRUE(dialogs.HasSaid("Viola has left these files as they are"));
     TakeRequests(".zproduct");
     manager->addons.Uninstall({"Strings"});
     EXPECT_TRUE(FinishAddons(*manager));
     EXPECT_EQ(TakeRequests(".zproduct"), "");
-    EXPECT_EQ(Read("samples"), "Strings.wav=Strings 1");
+    EXPECT_EQ(Read("samples"), "Strings.wav=Viola 1");
     EXPECT_FALSE(manager->model.addons[0].IsInstalled());
     EXPECT_TRUE(manager->model.addons[1].IsInstalled());
     manager->addons.Uninstall({"Viola"});
@@ -1073,7 +1207,7 @@ TEST_F(ManagerTest, TellsWhyAClickChangesNothing)
 
     manager->SetFormats({.vst = false});
     EXPECT_FALSE(dialogs.HasSaid("At least one"));
-    manager->SetFormats({.vst = false, .vst3 = false, .aax = true});
+    manager->SetFormats({.vst = false, .vst3 = false});
     EXPECT_TRUE(dialogs.HasSaid("At least one"));
     EXPECT_EQ(manager->model.options.GetFormats(), (ZPluginFormats{.vst = false}));
 }

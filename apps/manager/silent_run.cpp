@@ -1,10 +1,14 @@
 #include "apps/manager/silent_run.h"
 #include "apps/manager/manager.h"
+#include "install/apply/install_record.h"
 #include "platform/end_request.h"
+#include "platform/folders.h"
 #include "runtime/log.h"
 #include "runtime/module.h"
 #include <algorithm>
 #include <atomic>
+#include <cstdio>
+#include <set>
 
 using platform::main_thread::Clock;
 
@@ -27,6 +31,27 @@ static void Tell(const ZStringArray& messages)
 {
     for (const ZString& message : messages)
         ShowFatalError(message);
+}
+
+static void PrintPaths(const char* title, const std::set<ZString>& paths)
+{
+    if (!paths.empty())
+        std::puts(title);
+    for (const ZString& path : paths)
+        std::printf("    %s\n", path.ToUtf8().c_str());
+}
+
+static void PrintPluginFolders(const ZInstallModel& model, bool hasChanged)
+{
+    const std::set<ZString> folders = ZInstallRecord::FindUsedFolders(model.GetStatePath(model.FindBinaries()));
+    if (folders.empty()) {
+        std::puts("No plug-in is installed.");
+        return;
+    }
+    if (!hasChanged)
+        std::puts("There was nothing left to do.");
+    PrintPaths("The installed plug-ins are in", folders);
+    std::printf("To remove them: \"%s\" /silent /uninstall\n", platform::ProgramPath().c_str());
 }
 
 ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
@@ -52,23 +77,27 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
 
     // The manager has started the removal, or the update that comes before an installation.
     ZInstallRun& run = manager.installer.GetRun();
-    bool inTime = FinishRun(run, deadline);
+    std::set<ZString> removed;
+    std::set<ZString> installed;
+    const auto finishRun = [&] {
+        const bool inTime = FinishRun(run, deadline);
+        removed.merge(run.GetFiles(&ZPackageResult::removed));
+        installed.merge(run.GetFiles(&ZPackageResult::installed));
+        return inTime;
+    };
+    bool inTime = finishRun();
     if (inTime && (run.GetFailures().empty() || run.HasDoneAll()) && !arguments.uninstallMode) {
         // Before the next command forgets them.
         Tell(run.GetNotes());
         const ZStringArray unmerged = run.GetFailures();
         manager.installer.InstallNamed(arguments.silentPluginList);
-        inTime = FinishRun(run, deadline);
+        inTime = finishRun();
         // That command doesn't try all of them again.
         for (const ZString& failure : unmerged)
             run.AddFailure(failure);
     }
     if (!inTime)
         run.AddFailure("The run has taken too long.");
-    // What is installed must be on record, or the next run would bring back what this one has removed.
-    manager.model.Save();
-    if (const ZString problem = manager.model.settings.GetProblem(); !problem.IsEmpty())
-        run.AddFailure("The list of what is installed could not be saved: " + problem);
     Tell(run.GetNotes());
     Tell(run.GetFailures());
     // Whoever names a plug-in wants that one, not just the others.
@@ -76,5 +105,11 @@ ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder)
         const ZPluginRow* row = manager.model.FindRow(name);
         return row && row->IsInstalled();
     });
-    return !inTime ? ExitBusy : hasAll && run.GetFailures().empty() ? ExitDone : ExitFailed;
+    const bool hasDoneAll = inTime && hasAll && run.GetFailures().empty();
+    PrintPaths("Removed:", removed);
+    PrintPaths("Installed:", installed);
+    if (hasDoneAll)
+        PrintPluginFolders(manager.model, !removed.empty() || !installed.empty());
+    std::fflush(stdout);
+    return !inTime ? ExitBusy : hasDoneAll ? ExitDone : ExitFailed;
 }

@@ -13,6 +13,6 @@ enum ZExitCode : int32_t {
     ExitReplaced = -1,
 };
 
-// Does what the command line asks, without a window. What went wrong is in the log and on standard error, unless it
-// is thrown.
+// Does what the command line asks, without a window, and prints what has been installed and removed, and where. What
+// went wrong is in the log and on standard error, unless it is thrown.
 ZExitCode RunSilently(const ZArguments& arguments, const ZString& dataFolder);

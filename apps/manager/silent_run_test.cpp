@@ -101,54 +101,34 @@ TEST_F(SilentRunTest, InstallsUpdatesAndUninstalls)
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
 }
 
-TEST_F(SilentRunTest, FindsTheInstalledPluginsWithoutTheirMarks)
+TEST_F(SilentRunTest, WhoeverDeletesTheSettingsKeepsThePlugins)
 {
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.01");
     server->Save();
     ASSERT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
-    ZFile::Delete(DataPath("SettingsPlugins.xml"));
+    const auto deleteSettings = [] { ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData)); };
+    deleteSettings();
     server->AddPlugins({"Alpha", "Beta", "Gamma"}, "17.02");
     server->Save();
     EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
     EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02;Beta.so=Beta 17.02");
-
-    // A record of an earlier program may list files of the user's.
-    const ZString path = DataPath("Uninstall/BINEffects_binx64.state");
-    ZXmlItem record = LoadCheckedFromFile(path);
-    record.GetSubItem("installed").RemoveAttribute("exact");
-    SaveXmlToFile(record, path);
-    ZFile::Delete(DataPath("SettingsPlugins.xml"));
-    for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(Run({"/uninstall"}), 5);
-        EXPECT_TRUE(HasTold("Install the plugins again, and then remove them."));
-    }
-    EXPECT_EQ(Run({"/silent"}), 0);
+    deleteSettings();
+    SetOnline(false);
+    EXPECT_EQ(Run({"/silent", "Alpha", "/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst3), "Beta.so=Beta 17.02");
     EXPECT_EQ(Run({"/uninstall"}), 0);
     EXPECT_EQ(Read(Vst) + Read(Vst3), "");
 
-    EXPECT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
-    if (platform::GetLabel(Path(Vst3).ToUtf8() + "/Alpha.so").empty())
-        GTEST_SKIP() << "needs a disk with extended attributes";
-    Save(Vst + ZString("/Gamma.so"), "mine");
-    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
-    SetOnline(false);
-    EXPECT_EQ(Run({"/silent", "alpha;Gamma", "/uninstall"}), 5);
-    EXPECT_TRUE(HasTold("that they were installed: Alpha. Install them again"));
-    EXPECT_EQ(Run({"/silent", "Gamma", "/uninstall"}), 0);
-    EXPECT_EQ(Run({"/uninstall"}), 5);
-    EXPECT_TRUE(HasTold("that they were installed: Alpha, Beta. Install them again"));
+    // Without the records nobody knows what is ours.
     SetOnline(true);
-    server->WriteFile("ZINSTALLERDATABASE.xml", "<html/>");
-    EXPECT_EQ(Run({"/uninstall"}), 5);
-    EXPECT_TRUE(HasTold("that they were installed: Alpha, Beta. Install them again"));
-    server->Save();
-    EXPECT_EQ(Run({"/silent", "Beta"}), 0);
-    EXPECT_EQ(Run({"/uninstall"}), 5);
-    EXPECT_TRUE(HasTold("that they were installed: Alpha. Install them again"));
-    EXPECT_EQ(Read(Vst3), "Alpha.so=Alpha 17.02");
-    EXPECT_EQ(Run({"/silent", "Alpha"}), 0);
-    EXPECT_EQ(Run({"/uninstall"}), 0);
-    EXPECT_EQ(Read(Vst) + Read(Vst3), "Gamma.so=mine");
+    EXPECT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
+    ZFile::DeleteFolder(GetSystemPath(ZFolder::Data) + "/Installed");
+    EXPECT_EQ(Run({"/silent", "Gamma", "/uninstall"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
+    EXPECT_TRUE(HasTold("installed: Alpha, Beta. Install them again"));
+    EXPECT_EQ(Run({"/silent", "Alpha;Beta"}), 0);
+    EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
+    EXPECT_EQ(Read(Vst) + Read(Vst3), "");
 }
 
 TEST_F(SilentRunTest, WhatTheUserHasPutInAPluginsPlaceHoldsUpNoRemoval)
@@ -299,18 +279,13 @@ TEST_F(SilentRunTest, TellsWhyItFailed)
 TEST_F(SilentRunTest, ARemovalThatIsNotOnRecordHasFailed)
 {
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
-    // The later plug-ins only make the list of what is installed longer than the package's record.
-    for (int32_t i = 0; i < 100; ++i)
-        server->definition.GetSubItem("category")
-            .AddSubItem("item")
-            .SetAttribute("name", "Later " + ZString::FromInt(i));
     server->Save();
     EXPECT_EQ(Run({"/silent"}), 0);
     {
-        platform::testing::FullDisk disk(4000);
+        platform::testing::FullDisk disk(500);
         EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
     }
-    EXPECT_NE(Load(Path("errors")).find("could not be saved"), std::string::npos) << Load(Path("errors"));
+    EXPECT_NE(Load(Path("errors")).find(".state"), std::string::npos) << Load(Path("errors"));
     EXPECT_EQ(Read(Vst3), "");
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     server->AddPlugins({"Alpha", "Beta"}, "17.02");
@@ -347,12 +322,7 @@ TEST_F(SilentRunTest, RemovesWithoutAServerAsLongAsItKnowsHow)
     EXPECT_EQ(Read(Vst3), "Beta.so=Beta 17.01");
 
     SetOnline(false);
-    const ZString definition = DataPath("ZInstallerDefinition.zbx");
-    ZFile::Rename(definition, Path("kept"));
-    EXPECT_EQ(Run({"/silent", "/uninstall"}), 5);
-    EXPECT_TRUE(HasTold("catalogue needed to uninstall"));
-    EXPECT_NE(Load(DataPath("SettingsPlugins.xml")).find("Installed=\"1\""), std::string::npos);
-    ZFile::Rename(Path("kept"), definition);
+    ZFile::Delete(DataPath("ZInstallerDefinition.zbx"));
     EXPECT_EQ(Run({"/silent", "/uninstall"}), 0);
     EXPECT_EQ(Read(Vst3), "");
 }
@@ -467,5 +437,30 @@ TEST_F(SilentRunTest, ACutCatalogueChangesNothing)
         EXPECT_TRUE(HasTold("corrupt"));
         EXPECT_EQ(Read(Vst3), "");
         EXPECT_FALSE(ZFile::Exists(DataPath("ZINSTALLERDATABASE.zbx")));
+    }
+}
+
+TEST_F(SilentRunTest, TellsWhatItHasDoneAndWhere)
+{
+    server->AddPlugins({"Alpha"}, "17.01");
+    server->Save();
+    const std::string vst = "    " + Path(Vst).ToUtf8();
+    const std::string vst3 = "    " + Path(Vst3).ToUtf8();
+    const std::string programs = vst + "/Alpha.so\n" + vst3 + "/Alpha.so\n";
+    const std::string folders = "The installed plug-ins are in\n" + vst + '\n' + vst3
+        + "\nTo remove them: \"" ZHARBORKEEP_PROGRAM "\" /silent /uninstall\n";
+    const struct {
+        Arguments arguments;
+        std::string output;
+    } runs[] = {
+        {{"/silent", "Unknown"}, ""},
+        {{"/silent", "Alpha;Unknown"}, "Installed:\n" + programs},
+        {{"/silent"}, "There was nothing left to do.\n" + folders},
+        {{"/uninstall"}, "Removed:\n" + programs + "No plug-in is installed.\n"},
+        {{"/silent"}, "Installed:\n" + programs + folders},
+    };
+    for (const auto& run : runs) {
+        Run(run.arguments);
+        EXPECT_EQ(Load(Path("output")), run.output);
     }
 }

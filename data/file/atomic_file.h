@@ -28,8 +28,6 @@ public:
 
     // Sets the file's time, in UTC and to the second. Call it after the last write.
     void SetLastWrite(const ZDateTime& time);
-    // Keeps a short text with the file where the disk can do that; platform::GetLabel reads it.
-    void SetLabel(const ZString& text) { m_file.SetLabel(text.ToUtf8()); }
     void Commit(ZDurability durability = ZDurability::Disk);
 
 private:

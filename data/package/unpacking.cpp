@@ -70,7 +70,7 @@ private:
         const int64_t pieceSize = std::clamp<int64_t>(content->GetSize(), 1, MaxPiece);
         const auto piece = std::make_unique_for_overwrite<char[]>(size_t(pieceSize));
         platform::PreferLargePages(piece.get(), pieceSize);
-        const bool hasDigest = m_target.hasLabel || m_target.onWritten;
+        const bool hasDigest = bool(m_target.onWritten);
         ZMd5Stream digest;
         int64_t position = 0;
         while (const int64_t count = content->Read(piece.get(), pieceSize)) {
@@ -82,8 +82,6 @@ private:
         }
         if (hasDigest)
             m_digest = digest.GetDigestText();
-        if (m_target.hasLabel)
-            m_file->SetLabel(m_digest);
         if (m_target.time)
             m_file->SetLastWrite(*m_target.time);
     }

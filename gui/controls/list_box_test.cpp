@@ -287,7 +287,13 @@ TEST_F(ListBoxTest, TheDialogTicksTheRowsThatAreClicked)
         Click(dialog.list, getPoint(1, 12));
         Click(dialog.list, getPoint(1, 60));
         EXPECT_FALSE(dialog.list.items[1].IsChecked());
+        dialog.endsOnDoubleClick = false;
+        DoubleClick(dialog.list, getPoint(1, 60));
+        EXPECT_TRUE(dialog.list.items[1].IsChecked());
+        Click(dialog.list, getPoint(1, 60));
+        EXPECT_FALSE(dialog.list.items[1].IsChecked());
         EXPECT_TRUE(dialog.IsModal());
+        dialog.endsOnDoubleClick = true;
         DoubleClick(dialog.list, getPoint(2, 60));
     });
     EXPECT_EQ(dialog.ShowModal(), ZModal_Ok);

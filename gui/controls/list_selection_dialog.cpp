@@ -16,8 +16,8 @@ ZListSelectionDialog::ZListSelectionDialog(ZControl* owner, ZString name, const 
         return list.GetClientRect().Contains(point) && list.HitTestCheckBox(point) < 0 ? list.HitTest(point) : -1;
     };
     list.OnClick.AddHandler(this, [this, getRow](const ZClickArgs& click) {
-        // A double click ends with one more click, when the dialog is over.
-        if (list.itemChecks && IsModal())
+        // A double click ends with one more click, when the dialog may be over.
+        if (!std::exchange(m_isDoubleClick, false) && list.itemChecks && IsModal())
             list.ToggleItemCheck(getRow(click), true);
     });
     list.OnDoubleClick.AddHandler(this, [this, getRow](const ZClickArgs& click) {
@@ -25,7 +25,9 @@ ZListSelectionDialog::ZListSelectionDialog(ZControl* owner, ZString name, const 
         if (row < 0)
             return;
         list.SetItemCheck(row, ZCheckState::On, true);
-        EndModal(ZModal_Ok);
+        m_isDoubleClick = true;
+        if (endsOnDoubleClick)
+            EndModal(ZModal_Ok);
     });
     if (hasCancelButton)
         AddCancelButton(*this);

@@ -13,4 +13,9 @@ public:
     ZListSelectionDialog(ZControl* owner, ZString name, const ZString& title, bool hasCancelButton = true);
 
     ZListBox& list;
+    // Otherwise a double click only ticks the row: for lists of what is deleted.
+    bool endsOnDoubleClick = true;
+
+private:
+    bool m_isDoubleClick = false;
 };

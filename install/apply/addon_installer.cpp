@@ -10,14 +10,14 @@
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
+#include "install/apply/addon_list.h"
 #include "install/apply/file_status.h"
 #include "install/apply/preset_file_merger.h"
+#include "install/apply/shared_folders.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "runtime/shared_folders.h"
+#include <algorithm>
 #include <optional>
-
-static constexpr const char* Sampler = "ZTonewright";
 
 static bool IsDrumPack(const ZString& path)
 {
@@ -70,6 +70,26 @@ static ZString EnsureSampleRoot(const ZAddonTarget& target, ZDialogs& dialogs)
     return folder;
 }
 
+// The marks of files, by their paths.
+using ZAddonMarks = std::map<ZString, ZFileMark>;
+
+// As seen from its folder. Packages that were made on another system have backslashes.
+static ZString GetRelativePath(const ZXmlItem& item)
+{
+    return JoinUntrustedPath("/", item.GetAttributeText("path")).Mid(1);
+}
+
+// The folder in which an instrument looks for its content. The product is what a package calls itself.
+static ZString GetProductDevicesPath(const ZString& product)
+{
+    ZString name = product + "Devices";
+    if (EqualNoCaseFolded(product, u"ZTonewright"))
+        name = "ZTonewrightInstruments";
+    else if (EqualNoCaseFolded(product, u"ZXXX"))
+        name = "Corvinta ZXXX/ActivePresets";
+    return JoinUntrustedPath(GetSystemPath(ZFolder::UserData), name);
+}
+
 namespace {
 
 class AddonInstallation {
@@ -79,53 +99,71 @@ public:
         , m_target(target)
         , m_dialogs(dialogs)
         , m_progress(progress)
-        , m_record(ZFile::CombinePath(GetInstallLogPath(), GetFileName(job.path) + ".xml"), target)
-        , m_isRecordDamaged(!IsGone(m_record.path) && !m_record.problem.IsEmpty())
+        , m_record(job.firstFile)
         , m_keptFiles(job.keptFiles)
     {
-        m_record.name = job.name;
     }
 
-    void InstallThrumwellPack()
+    ZAddonResult InstallThrumwellPack()
     {
         if (!m_job.isVerified)
             TestPack();
-        m_progress.Report(ZFormat("Installing pack {0}", GetFileName(m_job.path)), 0);
         m_package.Open(m_job.path);
-        Extract(m_package, "Thrumwell");
+        m_parts.push_back({ZAddonPart::Drums, &m_package, m_target.GetFolder(ZAddonPart::Drums)});
+        return Install();
     }
 
-    void InstallZTonewrightProduct()
+    ZAddonResult InstallZTonewrightProduct()
     {
         m_package.Open(m_job.path);
-        const ZString product = m_record.product = m_package.GetAttributeText("PluginID", Sampler);
-        // The list's name tells a removal the folder.
-        const ZString devicesKind = EqualNoCaseFolded(product, ZString(Sampler)) ? Sampler : "Devices";
-        const ZXmlItem* devices = m_package.FindSubItem("Devices");
-        const ZXmlItem* samples = m_package.FindSubItem("Samples");
-        // An update that fails is tried again at each start, and must not merge its presets each time. So the samples,
-        // for which the drive may be full, come first.
-        if (devices)
-            CheckFolder(devicesKind);
-        ZFile::CreatePath(m_record.GetPresentFolder(devicesKind).GetPath());
-        if (samples) {
-            m_progress.Report("Installing samples", 0);
-            Extract(*samples, "Samples");
-        }
-        if (ZXmlItem* presets = m_package.FindSubItem("Presets")) {
-            m_progress.Report("Installing presets", 0);
-            AddPresets(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"), *presets, m_dialogs);
-        }
-        if (devices) {
-            m_progress.Report("Installing devices", 0);
-            Extract(*devices, devicesKind, true);
-        }
-        m_record.Save();
+        const ZString product = m_package.GetAttributeText("PluginID", "ZTonewright");
+        const ZString devicesPath = GetProductDevicesPath(product);
+        ZFile::CreatePath(devicesPath);
+        if (const ZXmlItem* samples = m_package.FindSubItem("Samples"))
+            m_parts.push_back({ZAddonPart::Samples, samples, m_target.GetFolder(ZAddonPart::Samples)});
+        if (const ZXmlItem* devices = m_package.FindSubItem("Devices"))
+            m_parts.push_back({ZAddonPart::Devices, devices, ZRecordedFolder(devicesPath)});
+        return Install(JoinUntrustedPath(GetSystemPath(ZFolder::UserData), product + ".presets"));
     }
 
-    ZKeptFiles TakeKeptFiles() { return std::move(m_keptFiles); }
-
 private:
+    struct Part {
+        ZAddonPart part;
+        const ZXmlItem* index;
+        ZRecordedFolder folder;
+    };
+
+    ZAddonResult Install(const ZString& presetsPath = {})
+    {
+        // All sounds of the addon get the version, whatever the file brings.
+        static const ZXmlItem nothing;
+        for (const ZAddonPart part : {ZAddonPart::Samples, ZAddonPart::Drums})
+            if (m_record.Has(part) && std::ranges::find(m_parts, part, &Part::part) == m_parts.end())
+                m_parts.push_back({part, &nothing, m_target.GetFolder(part)});
+        for (const Part& part : m_parts)
+            CheckFolder(part);
+        if (m_job.neededVersion)
+            if (const int32_t version = FindInstalledVersion(m_record, m_target); version < m_job.neededVersion)
+                return {version, m_keptFiles};
+
+        // An update that fails is tried again at each start, and must not merge its presets each time. So the samples,
+        // for which the drive may be full, come first.
+        std::ranges::sort(m_parts, {}, &Part::part);
+        const auto devices = std::ranges::find(m_parts, ZAddonPart::Devices, &Part::part);
+        for (auto part = m_parts.begin(); part != devices; ++part)
+            Extract(*part);
+        if (ZXmlItem* presets = presetsPath.IsEmpty() ? nullptr : m_package.FindSubItem("Presets")) {
+            m_progress.Report("Installing presets", 0);
+            AddPresets(presetsPath, *presets, m_dialogs);
+        }
+        if (devices != m_parts.end())
+            Extract(*devices);
+        m_record.SetName(m_job.name);
+        m_record.SetVersion(m_job.version);
+        m_record.Save();
+        return {m_job.version, m_keptFiles};
+    }
+
     // Against the list that was fetched with it, if there is one.
     void TestPack()
     {
@@ -152,30 +190,75 @@ private:
                 md5.GetDigestText()));
     }
 
-    // Throws when the folder's drive is away, or may be another one.
-    void CheckFolder(const ZString& kind) const
+    // Otherwise the files would go to the disk below, and vanish when the drive is back.
+    static void CheckFolder(const Part& part)
     {
-        const ZRecordedFolder present = m_record.GetPresentFolder(kind);
-        CheckFolder(kind, present, ZAddonFiles(present.GetPath(), m_target));
-    }
-    void CheckFolder(const ZString& kind, const ZRecordedFolder& present, const ZAddonFiles& recorded) const
-    {
-        const ZString& folder = present.GetPath();
-        // Otherwise the files would go to the disk below, and vanish when the drive is back.
-        if (recorded.IsAway() || !present.GetProblem().IsEmpty())
-            throw ZException(DescribeOutOfReach(folder));
-        if (recorded.LacksNeeded(kind, m_job.earlierRecords))
-            throw ZException(ZFormat(
-                "Files of the addon that the update needs are missing in the folder \"{0}\". If this is the right "
-                "drive, install the addon again: double-click \"Installed version\" on its tile first. Otherwise mount "
-                "the right one.",
-                folder));
+        const ZString problem = part.folder.GetProblem();
+        if (!problem.IsEmpty())
+            throw ZException(part.part == ZAddonPart::Devices
+                    ? problem
+                    : ZFormat(
+                          "The folder \"{0}\" can't be reached. Mount its drive and try again, or choose another one "
+                          "in Settings.",
+                          part.folder.GetPath()));
     }
 
-    void Extract(const ZXmlItem& index, const ZString& kind, bool mergesPresets = false)
+    void Extract(const Part& part)
+    {
+        ZAddonFolder folder(part.folder.GetPath());
+        ZAddonList& list = folder.GetList(m_job.firstFile);
+        m_progress.Report(part.part == ZAddonPart::Drums
+                ? ZString(ZFormat("Installing pack {0}", GetFileName(m_job.path)))
+                : part.part == ZAddonPart::Samples ? ZString("Installing samples")
+                                                   : ZString("Installing devices"),
+            0);
+        // The user may have moved the sounds alone.
+        list.isRebuilt |= !list.GetProblem().IsEmpty() || (!list.Exists() && m_record.Has(part.part));
+        list.name = m_job.name;
+        for (const ZXmlItem& item : part.index->SubItems("dir"))
+            list.folders.insert(GetRelativePath(item));
+        // By its time and size a file is known also after a killed installation.
+        ZAddonMarks planned;
+        const ZXmlItem chosen = ChooseItems(part, folder, list, planned);
+
+        // The drive may have gone meanwhile.
+        CheckFolder(part);
+        ZFile::CreatePath(part.folder.GetPath());
+        // What was planned before, and was never written, is forgotten.
+        std::erase_if(list.files, [&](const auto& file) {
+            return planned.contains(file.first) && file.second.digest.IsEmpty()
+                && !file.second.MatchesStatus(folder.Locate(file.first));
+        });
+        list.files.insert(planned.begin(), planned.end());
+        list.version = std::min(list.version, m_job.version - 1);
+        list.Save();
+        m_record.SetName(m_job.name);
+        m_record.AddFolder(part.part, part.folder);
+        m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
+        m_record.Save();
+
+        Write(part, chosen, planned);
+        for (const auto& [path, mark] : planned) {
+            list.files.erase(path);
+            list.files.emplace(path, mark);
+        }
+        list.version = m_job.version;
+        list.Save();
+    }
+
+    // Gives the marks their digests.
+    void Write(const Part& part, const ZXmlItem& chosen, ZAddonMarks& marks)
     {
         ZString status;
         ZExtractOptions options = {
+            .index = &chosen,
+            .time = m_time,
+            .onWritten =
+                [&](const ZXmlItem& item, const ZString& digest) {
+                    if (const auto mark = marks.find(GetRelativePath(item)); mark != marks.end())
+                        mark->second.digest = digest;
+                    m_hasWritten = true;
+                },
             .showStatus = [&](const ZString& text) { status = text; },
             .showProgress =
                 [&](int64_t done, int64_t total) {
@@ -183,133 +266,62 @@ private:
                     m_progress.Show(status, double(done) / double(total));
                 },
         };
-        if (mergesPresets)
+        if (part.part == ZAddonPart::Devices)
             options.mergePresets = [&](const ZString& path, ZStream& content) {
                 MergePresetFile(path, content, std::nullopt, m_dialogs);
             };
-        const ZRecordedFolder present = m_record.GetPresentFolder(kind);
-        const ZString& folder = present.GetPath();
-        ZAddonFiles recorded(folder, m_target);
-        // The drive may have gone during a question.
-        CheckFolder(kind, present, recorded);
-        ZFile::CreatePath(folder);
-        ZAddonFolder installed = {kind, present, m_record.GetDrive(present)};
-        const size_t answers = m_updated.size();
-        const ZXmlItem chosen = ChooseItems(index, recorded, installed, mergesPresets);
-        // Another drive may be there by now, with files of the user's. Where nobody can tell, a question gives him the
-        // time to exchange them. The answer stands.
-        if (m_updated.size() > answers || m_record.GetDrive(present) != installed.drive)
-            return Extract(index, kind, mergesPresets);
-        // The drive may have gone meanwhile.
-        CheckFolder(kind, present, recorded);
-        options.index = &chosen;
-        std::map<ZString, ZString> digests;
-        options.time = m_time;
-        options.onWritten = [&](const ZXmlItem& item, const ZString& digest) {
-            digests[item.GetAttributeText("path")] = digest;
-            m_hasWritten = true;
-        };
-        // Before the first file, so that a killed installation can be taken back, too.
-        ZAddonRecord planned = m_record;
-        planned.Add(installed, false);
-        planned.Save();
-        const auto recordWritten = [&](bool isComplete) {
-            std::erase_if(installed.entries, [&](ZAddonEntry& entry) {
-                const ZString path = installed.Locate(entry);
-                const auto digest = digests.find(entry.path);
-                if (digest == digests.end()) {
-                    // Never written. Of an installation that has written a part, the rest tells that it isn't complete.
-                    if (!isComplete && m_hasWritten)
-                        return false;
-                    // One that has written nothing must not pass for one that found all.
-                    return IsGone(path)
-                        || (!isComplete
-                            && (entry.kind == ZAddonEntry::Kind::Found || entry.kind == ZAddonEntry::Kind::Kept));
-                }
-                entry.mark.digest = digest->second;
-                // After a failure the former file may still be there.
-                if (isComplete || entry.mark.Matches(path))
-                    recorded.UpdateMark(path, entry.mark);
-                return false;
-            });
-            m_record.Add(installed, isComplete);
-            m_record.Save();
-            recorded.Save(m_record.path);
-        };
+        if (!chosen.GetSubItemCount())
+            return;
         try {
-            ExtractPackage(m_package, folder, options);
+            ExtractPackage(m_package, part.folder.GetPath(), options);
         } catch (const ZException& exception) {
-            // By the files that were written, a removal notices another drive in the place of theirs.
-            Attempt("Save installation log", [&] { recordWritten(false); });
             // An update leaves an addon that can be used, and is tried again.
-            if (!m_job.earlierRecords.empty() || !m_hasWritten)
+            if (m_job.version > 1 || !m_hasWritten)
                 throw;
             throw ZException(exception.GetMessage()
                     + "\n\nWhat has been written so far takes up room. \"Uninstall addons\" removes it.",
                 exception.GetCode());
         }
-        recordWritten(true);
     }
 
-    // Gives the index without the files of the user and of other addons, and lists what it will install.
-    ZXmlItem ChooseItems(
-        const ZXmlItem& index, const ZAddonFiles& recorded, ZAddonFolder& installed, bool mergesPresets)
+    // Both may be large.
+    bool HasContentOf(const ZXmlItem& item, const ZString& path)
     {
-        const ZString& folder = installed.place->GetPath();
+        m_progress.ThrowIfClosing();
+        m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_job.path)), 0);
+        return HasContent(path, m_package, item);
+    }
+
+    // Gives the index without what the user has there, and the marks that the files will get.
+    ZXmlItem ChooseItems(const Part& part, ZAddonFolder& folder, ZAddonList& list, ZAddonMarks& planned)
+    {
         ZXmlItem chosen;
         ZXmlItem merged;
-        for (const ZXmlItem& item : index.SubItems("dir")) {
-            chosen.AddSubItem(item);
-            if (const ZString path = item.GetAttributeText("path"); IsGone(JoinUntrustedPath(folder, path)))
-                installed.entries.push_back({ZAddonEntry::Kind::Folder, path});
-        }
-        for (const ZXmlItem& item : index.SubItems("file")) {
-            const ZString relative = item.GetAttributeText("path");
-            const ZString path = JoinUntrustedPath(folder, relative);
-            const bool isGone = IsGone(path);
-            const bool isMerged = mergesPresets && HasExtension(path, u"presets");
-            const ZString otherAddon = recorded.FindOtherAddon(path, m_record);
-            const ZFileMark* present = isGone ? nullptr : recorded.FindInstalled(path);
-            ZFileMark packed = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
-            // Both files may be large, so each is read once at most.
-            const auto readDigest = [&] {
-                if (packed.digest.IsEmpty()) {
-                    m_progress.ThrowIfClosing();
-                    m_progress.Show(ZFormat("Checking what is there of {0}...", GetFileName(m_job.path)), 0);
-                    packed.digest = ReadDigest(m_package, item);
-                }
-                return packed.digest;
-            };
-            std::optional<bool> comparison;
-            const auto isSame = [&] {
-                if (!comparison)
-                    comparison
-                        = ZFile::IsFile(path) && ZFile::GetSize(path) == packed.size && HasDigest(path, readDigest());
-                return *comparison;
-            };
-            // What the record can't prove, or has lost by damage, can still be recognised, and so is what addons share.
-            const bool isOwn = isGone || (present && otherAddon.IsEmpty())
-                || ((m_isRecordDamaged || recorded.Contains(path)) && isSame())
-                || (otherAddon.IsEmpty() && recorded.IsCopyOf(m_job.name, path)) || (present && IsUpdateOf(otherAddon));
-            if (isOwn)
-                // Without a digest it isn't written yet.
-                installed.entries.push_back({.path = relative, .mark = {packed.size, packed.time, {}}});
+        for (const ZXmlItem& item : part.index->SubItems("dir"))
+            if (!folder.LeadsOut(GetRelativePath(item)))
+                chosen.AddSubItem(item);
+        for (const ZXmlItem& item : part.index->SubItems("file")) {
+            const ZString relative = GetRelativePath(item);
+            const ZString path = folder.Locate(relative);
             m_keptFiles.erase(path);
-            if (isOwn || isMerged)
-                (isMerged ? merged : chosen).AddSubItem(item);
-            else if (isSame()) {
-                // By its own time it is known again without being read.
-                packed.time = ZFile::GetTimes(path).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970;
-                installed.entries.push_back({ZAddonEntry::Kind::Found, relative, packed});
-            } else {
-                // It is the user's when he has changed it since.
-                m_keptFiles[path] = present ? otherAddon : ZString();
-                if (present)
-                    installed.entries.push_back({.path = relative, .mark = *present, .isBorrowed = true});
-                else
-                    installed.entries.push_back(
-                        {ZAddonEntry::Kind::Kept, relative, {packed.size, packed.time, readDigest()}});
+            if (part.part == ZAddonPart::Devices && HasExtension(path, u"presets")) {
+                merged.AddSubItem(item);
+                continue;
             }
+            const bool leadsOut = folder.LeadsOut(relative);
+            const bool isFree = !leadsOut && (IsGone(path) || folder.FindInstalled(relative));
+            const bool isSame = !leadsOut && !isFree && HasContentOf(item, path);
+            if (isFree || (isSame && list.isRebuilt)) {
+                planned[relative]
+                    = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
+                chosen.AddSubItem(item);
+                continue;
+            }
+            // Of one of the addon's that he has changed, the mark stays: he may take that back.
+            if (!list.files.contains(relative))
+                list.files.emplace(relative, ZFileMark());
+            if (!isSame)
+                m_keptFiles.insert(path);
         }
         // When all the rest has come.
         for (const ZXmlItem& item : merged)
@@ -317,38 +329,21 @@ private:
         return chosen;
     }
 
-    // Only the catalogue knows which files belong to one addon.
-    bool IsUpdateOf(const ZString& addon)
-    {
-        if (m_job.isInCatalogue)
-            return false;
-        const auto [answer, isNew] = m_updated.emplace(addon, false);
-        if (isNew)
-            answer->second
-                = m_dialogs.AskYesNo(EscapeXmlText(ZFormat("\"{0}\" and \"{1}\" have different sounds of the same "
-                                                           "name. Is the first one an update of the other, so "
-                                                           "that its sounds replace them?",
-                    m_job.name, addon)));
-        return answer->second;
-    }
-
     const ZAddonJob& m_job;
     const ZAddonTarget& m_target;
     ZDialogs& m_dialogs;
     DownloadProgress& m_progress;
     ZPackage m_package;
+    std::vector<Part> m_parts;
     ZAddonRecord m_record;
-    const bool m_isRecordDamaged;
     const ZDateTime m_time = ZDateTime::NowUtc();
-    ZKeptFiles m_keptFiles;
+    std::set<ZString> m_keptFiles;
     bool m_hasWritten = false;
-    // The user's answers.
-    std::map<ZString, bool> m_updated;
 };
 
 }
 
-ZKeptFiles InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress)
+ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress)
 {
     WriteToLog("\nINSTALLING " + job.path);
     progress.Report(ZFormat("Installing {0}...", job.name), 0);
@@ -360,9 +355,10 @@ ZKeptFiles InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dia
         WriteToLog(isPack ? "  installing Thrumwell pack" : "  installing product");
         if (!isPack)
             target.sampleRoot = EnsureSampleRoot(target, dialogs);
-        AddonInstallation installation(job, target, dialogs, progress);
+        ZAddonResult result;
         try {
-            isPack ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
+            AddonInstallation installation(job, target, dialogs, progress);
+            result = isPack ? installation.InstallThrumwellPack() : installation.InstallZTonewrightProduct();
             // The safe answer to an open question may have left something out.
             progress.ThrowIfClosing();
         } catch (const ZException& exception) {
@@ -372,7 +368,7 @@ ZKeptFiles InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dia
         }
         WriteToLog("  success");
         progress.Report(ZFormat("Installation of {0} addon finished successfully.", job.name), 0);
-        return installation.TakeKeptFiles();
+        return result;
     } catch (const ZException& exception) {
         WriteToLog("  Exception " + exception.GetMessage());
         progress.Report(ZFormat("Installation of {0} addon failed.", job.name), 0);

@@ -2,8 +2,7 @@
 #include "install/apply/addon_record.h"
 #include "install/apply/dialogs.h"
 #include "install/download/progress.h"
-#include "runtime/shared_folders.h"
-#include <map>
+#include <set>
 
 // Addons bring content for instruments: packs of drums (".thrumwellpack") and products for the sampler (".zproduct").
 // They come from the catalogue, or the user has them as files.
@@ -11,32 +10,32 @@
 // Whether the path has the extension of an addon.
 bool IsAddonFile(const ZString& path);
 
-// Files that an installation has left as they are, by their paths, with the name of the other addon that has put them
-// there; without one they are the user's.
-using ZKeptFiles = std::map<ZString, ZString>;
-
 struct ZAddonJob {
     ZString path;
-    // The addon's name in the catalogue.
+    // The addon's name.
     ZString name;
-    // Otherwise the name is that of the file, and nobody knows whether the file is an update of another.
-    bool isInCatalogue = false;
+    // That of the addon's first file, by which it is on record.
+    ZString firstFile;
+    // Each of an addon's files brings a version, and needs the ones before it.
+    int32_t version = 1;
+    // Without that one the file would be of no use, and nothing is done. Another drive may have come since it was found
+    // out.
+    int32_t neededVersion = 0;
     // The file has just been checked against its MD5 list.
     bool isVerified = false;
-    // The records of the files that an update needs, in their order. When most of what they list is missing, the
-    // installation fails: nobody can use the update alone.
-    ZStringArray earlierRecords = {};
     // What the addon's earlier files have left.
-    ZKeptFiles keptFiles = {};
+    std::set<ZString> keptFiles = {};
+};
+
+struct ZAddonResult {
+    // Which version is installed now.
+    int32_t version;
+    // Files of the user's that have the names of the addon's, and another content. They stay as they are.
+    std::set<ZString> keptFiles;
 };
 
 // Any thread, without locks held. Throws when something could not be done.
-//
-// A file that is on the disk and on no addon's record is the user's: it stays as it is, and is never recorded. Only his
-// copies of what the addon alone has put elsewhere are replaced. A file that another addon has put there stays, too,
-// and serves both; the user is asked whether a file that isn't in the catalogue is an update of that addon, which
-// replaces it. Gives those that differ from the addon's file of that name, together with the job's.
-ZKeptFiles InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress);
+ZAddonResult InstallAddon(const ZAddonJob& job, ZAddonTarget target, ZDialogs& dialogs, DownloadProgress& progress);
 
 // Addons can only come when the folders for samples and for drums are known and differ; otherwise the user is told so.
 bool CheckSamplePaths(ZDialogs& dialogs);

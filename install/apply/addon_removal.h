@@ -1,32 +1,25 @@
 #pragma once
 #include "install/apply/addon_record.h"
 #include "install/download/progress.h"
-#include <compare>
-
-// Where files of an addon should be.
-struct ZMissingFolder {
-    ZString path;
-    // The identity of their drive, if it is known: several may have taken turns there.
-    ZString drive = {};
-
-    auto operator<=>(const ZMissingFolder&) const = default;
-};
+#include <set>
 
 struct ZAddonRemovalJob {
-    // The paths of all records of the addon. After a failed update, a file may be on the disk as any of them knows it.
-    ZStringArray records;
-    // Asked for each folder that can't be reached, or whose files may be on another drive than the one that is mounted
-    // there: whether their drive is lost for good, and with it the files that are missing. Without an answer it isn't.
-    std::function<bool(const ZMissingFolder& folder)> isLost = {};
-    // Called after each file that has been deleted: a removal that fails may have deleted some.
-    std::function<void()> onDeleted = {};
+    // The addon's first file, by which it is on record.
+    ZString file;
+    // Folders whose drive is lost for good, or from which the user has deleted the addon himself.
+    std::set<ZString> lostFolders = {};
     // The removal's share of the progress bar.
     double progressStart = 0;
     double progressEnd = 1;
 };
 
-// Deletes the files that the records list, unless another addon has them too, and then, if that succeeds, the records.
-// Gives the paths of those that stay because they may be the user's: they were there before, or have changed since; and
-// the folder on a drive that is away, when another one has taken its place. Throws when something could not be done.
-// Any thread, without locks held.
-ZStringArray UninstallAddon(const ZAddonRemovalJob& job, const ZAddonTarget& target, DownloadProgress& progress);
+struct ZAddonRemovalResult {
+    // Folders that are out of reach, or have no list of the addon. Then nothing has been removed.
+    std::set<ZString> missingFolders = {};
+    // What stays: files that were there before or have changed since, and folders with copies.
+    std::set<ZString> keptFiles = {};
+};
+
+// Removes the addon from the folders that are chosen now, or else from the last ones on record, but for the files that
+// another addon has too. Throws when something could not be done. Any thread, without locks held.
+ZAddonRemovalResult UninstallAddon(const ZAddonRemovalJob& job, const ZAddonTarget& target, DownloadProgress& progress);

@@ -8,25 +8,15 @@ bool HasDigest(const ZString& path, const ZString& digest);
 
 // What a record keeps of a file that an installation has written, to tell later whether it is still that file.
 struct ZFileMark {
-    // -1: unknown, as in records of earlier programs.
+    // -1: unknown.
     int64_t size = -1;
-    // When the file was last changed, in seconds since 1970, UTC. 0: unknown, or an empty file's.
+    // When the file was last changed, in seconds since 1970, UTC.
     int64_t time = 0;
-    // The MD5 digest of the content; empty until the installation has succeeded.
+    // The MD5 digest of the content; empty until the file has been written.
     ZString digest;
-    // Another user of this machine had installed the same file already. It serves both, and is not ours to remove.
-    bool isOthers = false;
-    // When an earlier program wrote the record, which has no times: what has changed since may be the user's. 0: the
-    // time above counts.
-    int64_t before = 0;
 
     static ZFileMark Load(const ZXmlItem& recordItem);
     void Store(ZXmlItem& recordItem) const;
-    // For a file whose record is lost or older: installed files carry their digest as a label. Unknown when the file
-    // has none, or has changed since.
-    static ZFileMark Find(const ZString& path);
-    // Takes the labels off a file, or off all files in a folder, that are the user's from now on.
-    static void RemoveLabels(const ZString& path);
 
     bool IsKnown() const { return size >= 0; }
     // Whether the file has this size and time. An empty file always matches: a power cut may leave one, and there is

@@ -28,6 +28,11 @@ ZString DescribeKeptFile(const ZString& path, const ZString& name)
     return ZFormat("\"{0}\" was not the installed file, and is kept as \"{1}\".", path, name);
 }
 
+ZString DescribeOthers(const ZString& path)
+{
+    return ZFormat("\"{0}\" is another user's, and stays.", path);
+}
+
 ZString ReadDigest(const ZPackage& package, const ZXmlItem& item)
 {
     ZMd5Stream content;

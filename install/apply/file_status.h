@@ -11,6 +11,8 @@ bool IsOthers(const ZString& path);
 ZString ResolveLinks(const ZString& path);
 // Tells the user the new name of a file or folder that isn't ours.
 ZString DescribeKeptFile(const ZString& path, const ZString& name);
+// Tells the user of a file or folder that belongs to another one.
+ZString DescribeOthers(const ZString& path);
 // The digest of the item's content, as ZFileMark has it.
 ZString ReadDigest(const ZPackage& package, const ZXmlItem& item);
 // Whether the path is a file with the content of that item.

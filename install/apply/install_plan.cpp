@@ -9,6 +9,14 @@
 
 using Kind = ZInstallStep::Kind;
 
+bool IsBundleName(const ZString& path)
+{
+    constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"lv2"};
+    const ZString extension = GetExtension(path);
+    return std::ranges::any_of(
+        BundleExtensions, [&](std::u16string_view known) { return EqualNoCaseFolded(extension, known); });
+}
+
 namespace {
 
 constexpr int MaxDepth = 64;
@@ -19,8 +27,6 @@ constexpr std::u16string_view ShortNames[][2] = {
     {u"QELT Kelvor", u"Kelvor"},
     {u"Sorrelton Corvel", u"Corvel"},
 };
-
-constexpr std::u16string_view BundleExtensions[] = {u"vst3", u"vst", u"aaxplugin", u"lv2"};
 
 // A leading dot only hides a file.
 bool HasAnyExtension(const ZString& name)
@@ -43,13 +49,6 @@ ZString ResolveFolder(ZString path, const ZInstallTarget& target)
     throw ZException(ZFormat("Packages may not use the folder \"{0}\".", path), ZErrorCode::CorruptContent);
 }
 
-bool IsBundleName(const ZString& path)
-{
-    const ZString extension = GetExtension(path);
-    return std::any_of(std::begin(BundleExtensions), std::end(BundleExtensions),
-        [&](std::u16string_view known) { return EqualNoCaseFolded(extension, known); });
-}
-
 // The outermost bundle below the root that is the path or holds it.
 ZString FindBundle(const ZString& root, ZString path)
 {
@@ -60,23 +59,10 @@ ZString FindBundle(const ZString& root, ZString path)
     return bundle;
 }
 
-// Such a file stands for a bundle that holds nothing else.
-bool IsAax(const ZString& path)
-{
-    return HasExtension(path, u"aaxplugin");
-}
-
-bool IsWritten(const ZXmlItem& file)
-{
-    const ZString operation = file.GetAttribute("op").ToText();
-    return EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update");
-}
-
 class Planner {
 public:
-    Planner(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
+    Planner(const ZXmlItem& script, const ZStringArray& plugins)
         : m_script(script)
-        , m_isRemoval(isRemoval)
         , m_filter(script, plugins)
     {
     }
@@ -92,16 +78,14 @@ public:
         for (const ZXmlItem& extension : component.SubItems("extension"))
             m_extensions.emplace_back(extension.GetAttribute("src").ToText(), extension.GetAttribute("dst").ToText());
         m_mergesPresets = component.GetAttributeBool("mergepresets", true);
-        if (!m_isRemoval)
-            WriteToLog("INITIATING INSTALL TO " + m_folder);
-        if (!m_isRemoval && component.GetAttributeBool("createpath", true))
+        if (component.GetAttributeBool("createpath", true))
             m_plan.push_back({Kind::CreateFolder, m_folder, m_folder});
         // The folders inside a bundle are part of it.
         const bool isFlat = component.GetAttributeBool("ignoresubdirs") && !HasAnyExtension(GetFileName(m_folder));
         const bool hasTree = component.HasSubItem("dir") || component.HasSubItem("file");
-        AddItems(m_folder, hasTree ? component : m_script, {.isFlat = isFlat});
-        if (m_isRemoval && m_script.GetAttributeBool("createpath", true))
-            m_plan.push_back({Kind::RemoveFolder, m_folder, m_folder});
+        AddItems(m_folder, hasTree ? component : m_script,
+            {.isFlat = isFlat,
+                .stays = !m_script.GetAttributeBool("uninstall", true) || m_script.GetAttributeBool("onlyonce")});
     }
 
     ZInstallPlan TakePlan() { return std::move(m_plan); }
@@ -110,6 +94,7 @@ private:
     struct Place {
         bool isFlat = false;
         bool isRewritable = true;
+        bool stays = false;
         int depth = 0;
     };
 
@@ -118,22 +103,13 @@ private:
         if (++place.depth > MaxDepth)
             throw ZException("The folders of the package are nested too deeply.", ZErrorCode::CorruptContent);
         place.isRewritable = place.isRewritable && node.GetAttributeBool("rewritable", true);
-        if (m_isRemoval && !(place.isRewritable && node.GetAttributeBool("uninstall", true)))
-            return;
+        place.stays = place.stays || !place.isRewritable || !node.GetAttributeBool("uninstall", true);
         for (const ZXmlItem& item : node) {
             const bool isFile = EqualNoCaseFolded(item.GetName(), u"file");
             if (!isFile && !EqualNoCaseFolded(item.GetName(), u"dir"))
                 continue;
             const ZString name = GetItemName(item, node);
-            ZString path;
-            try {
-                path = JoinUntrustedPath(folder, name);
-            } catch (const ZException& exception) {
-                if (!m_isRemoval)
-                    throw;
-                WriteToLog(exception.GetMessage());
-                continue;
-            }
+            const ZString path = JoinUntrustedPath(folder, name);
             if (isFile)
                 AddFile(path, item, place);
             else if (place.isFlat && name.Find(u'.') < 0)
@@ -145,37 +121,28 @@ private:
 
     void AddFile(const ZString& path, const ZXmlItem& item, const Place& place)
     {
-        const ZString operation = item.GetAttribute("op").ToText();
         ZInstallStep step = MakeRemovalStep(Kind::DeleteFile, m_folder, path);
+        if (!m_filter.Wants(step))
+            return;
         step.item = &item;
-        if (!m_filter.Wants(step)) {
-            if (!m_isRemoval)
-                WriteToLog("    Omitting file " + path + " because disabled");
-        } else if (m_isRemoval || EqualNoCaseFolded(operation, u"delete")) {
-            if (place.isRewritable)
-                m_plan.push_back(std::move(step));
-        } else if (IsWritten(item)) {
-            if (IsAax(path))
-                step.path
-                    += (path.ContainsNoCase(u"(x86)") ? "/Contents/Win32/" : "/Contents/x64/") + GetFileName(path);
+        step.rewritable = place.isRewritable;
+        step.mergesPresets = m_mergesPresets;
+        step.stays = place.stays;
+        const ZString operation = item.GetAttribute("op").ToText();
+        if (EqualNoCaseFolded(operation, u"create") || EqualNoCaseFolded(operation, u"update"))
             step.kind = Kind::WriteFile;
-            step.rewritable = place.isRewritable;
-            step.mergesPresets = m_mergesPresets;
-            m_plan.push_back(std::move(step));
-        }
+        else if (!EqualNoCaseFolded(operation, u"delete") || !place.isRewritable)
+            return;
+        m_plan.push_back(std::move(step));
     }
 
     void AddFolder(const ZString& path, const ZXmlItem& item, Place place)
     {
-        const ZString operation = item.GetAttribute("op").ToText();
-        ZInstallStep step = {Kind::CreateFolder, m_folder, path, &item, FindBundle(m_folder, path)};
-        if (!m_isRemoval && EqualNoCaseFolded(operation, u"create") && m_filter.Wants(step))
+        const ZInstallStep step = {Kind::CreateFolder, m_folder, path, &item, FindBundle(m_folder, path)};
+        if (EqualNoCaseFolded(item.GetAttribute("op").ToText(), u"create") && m_filter.Wants(step))
             m_plan.push_back(step);
         place.isFlat = false;
         AddItems(path, item, place);
-        step.kind = Kind::RemoveFolder;
-        if ((m_isRemoval || EqualNoCaseFolded(operation, u"delete")) && m_filter.Wants(step))
-            m_plan.push_back(step);
     }
 
     ZString GetItemName(const ZXmlItem& item, const ZXmlItem& parent) const
@@ -191,7 +158,6 @@ private:
     }
 
     const ZXmlItem& m_script;
-    const bool m_isRemoval;
     const ZPluginFilter m_filter;
 
     ZString m_folder;
@@ -200,11 +166,6 @@ private:
     ZInstallPlan m_plan;
 };
 
-}
-
-bool BringsFile(const ZInstallStep& step)
-{
-    return step.kind == Kind::DeleteFile && step.item && IsWritten(*step.item);
 }
 
 ZFileMark GetMark(const ZXmlItem& file)
@@ -221,62 +182,70 @@ bool IsPluginPackage(const ZXmlItem& script)
 
 ZInstallStep MakeRemovalStep(Kind kind, const ZString& root, const ZString& path)
 {
-    return {kind, root, path, nullptr,
-        FindBundle(root, kind == Kind::RemoveFolder || IsAax(path) ? path : GetDirectory(path))};
+    return {kind, root, path, nullptr, FindBundle(root, kind == Kind::RemoveFolder ? path : GetDirectory(path))};
 }
 
-ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins)
+ZPluginFilter::ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins, const ZStringArray& others)
     : m_wantsAll(!script.GetAttributeBool("detectitems") || script.GetAttributeBool("allowall"))
 {
     if (m_wantsAll)
         return;
     const ZString postfix = script.GetAttributeText("detectitemspostfix");
     const bool isShort = script.GetAttributeBool("detectitemsnoMBpostfix");
-    for (const ZString& plugin : plugins) {
+    const auto getName = [&](const ZString& plugin) {
         ZString name = plugin + postfix;
         if (isShort && name.EndsWith(u"MB"))
             name.Erase(name.Length() - 2, 2);
         for (const auto& [product, shortName] : ShortNames)
             if (isShort && EqualNoCaseFolded(name, product))
                 name = shortName;
-        m_names.Add(name);
-        m_plugins.emplace_back(plugin, name);
+        return name;
+    };
+    for (const ZString& plugin : plugins) {
+        m_plugins.emplace_back(plugin, getName(plugin));
+        m_names.Add(m_plugins.back().second);
     }
+    for (const ZString& plugin : others)
+        m_otherNames.Add(getName(plugin));
+}
+
+// Both are parts of one text.
+static bool Covers(std::u16string_view outer, std::u16string_view inner)
+{
+    return outer.data() <= inner.data() && inner.data() + inner.size() <= outer.data() + outer.size();
 }
 
 bool ZPluginFilter::Wants(const ZInstallStep& step) const
 {
-    // An empty folder is nobody's, unless it lies in the bundle of another plug-in.
-    return m_wantsAll || (step.kind == Kind::RemoveFolder && step.bundle.IsEmpty())
-        || !m_names.FindIn(step.GetRelativePath()).empty();
+    if (m_wantsAll)
+        return true;
+    const ZString path = step.GetRelativePath();
+    const std::vector<std::u16string_view> others = m_otherNames.FindIn(path);
+    return std::ranges::any_of(m_names.FindIn(path),
+        [&](auto name) { return std::ranges::none_of(others, [&](auto other) { return Covers(other, name); }); });
 }
 
-ZStringArray ZPluginFilter::FindLacking(const ZInstallPlan& plan) const
+ZStringArray ZPluginFilter::FindLacking(const ZStringArray& files) const
 {
-    std::set<ZString> written;
-    for (const ZInstallStep& step : plan) {
-        const ZString path = step.kind == Kind::WriteFile ? step.GetRelativePath() : ZString();
-        for (const std::u16string_view name : m_names.FindIn(path))
-            written.emplace(name);
+    std::set<ZString> found;
+    for (const ZString& file : files) {
+        const std::vector<std::u16string_view> names = m_names.FindIn(file);
+        for (const std::u16string_view name : names)
+            if (std::ranges::none_of(
+                    names, [&](auto other) { return other.size() > name.size() && Covers(other, name); }))
+                found.emplace(name);
     }
     ZStringArray lacking;
     for (const auto& [plugin, name] : m_plugins)
-        if (!written.contains(name))
+        if (!found.contains(name))
             lacking.push_back(plugin);
     return lacking;
 }
 
-void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval)
+void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target)
 {
-    auto resolve = [&](const ZXmlItem& component, const char* attribute = "destination") {
-        try {
-            return ResolveFolder(component.GetAttribute(attribute).ToText(), target);
-        } catch (const ZException& exception) {
-            if (!isRemoval)
-                throw;
-            WriteToLog(exception.GetMessage());
-            return ZString();
-        }
+    const auto resolve = [&](const ZXmlItem& component, const char* attribute = "destination") {
+        return ResolveFolder(component.GetAttribute(attribute).ToText(), target);
     };
     // Without a folder a component has nowhere to go.
     auto enable = [](ZXmlItem& component, const ZString& folder) {
@@ -289,16 +258,17 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
         enable(script, resolve(script));
     else
         enable(script, target.formats.vst ? target.vstFolder : ZString());
-    if (!isRemoval && hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
+    if (hasPlugins && target.formats.vst && target.vstFolder.IsEmpty())
         WriteToLog("  There is no folder for VST plugins, so they are left out.");
     for (ZXmlItem& copy : script.SubItems("copy")) {
         const ZString name = copy.GetAttributeText("name");
         const bool isVst3 = name.ContainsNoCase(u"(VST3)");
-        // A copy for no known format decides for itself, within our folders.
-        if (hasPlugins && !isVst3 && !name.ContainsNoCase(u"(AAX)"))
-            enable(copy, copy.GetAttributeBool("enabled") ? resolve(copy, "currentpath") : ZString());
-        else if (hasPlugins && !(isVst3 ? target.formats.vst3 : target.formats.aax))
+        // No host on this system loads AAX.
+        if (hasPlugins && (isVst3 ? !target.formats.vst3 : name.ContainsNoCase(u"(AAX)")))
             enable(copy, {});
+        // A copy for no known format decides for itself, within our folders.
+        else if (hasPlugins && !isVst3)
+            enable(copy, copy.GetAttributeBool("enabled") ? resolve(copy, "currentpath") : ZString());
         else if (hasPlugins && isVst3 && !target.vst3Folder.IsEmpty())
             enable(copy, target.vst3Folder);
         else
@@ -306,11 +276,9 @@ void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& ta
     }
 }
 
-ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval)
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins)
 {
-    Planner planner(script, plugins, isRemoval);
-    if (isRemoval && !script.GetAttributeBool("uninstall", true))
-        return {};
+    Planner planner(script, plugins);
     planner.AddComponent(script);
     // Copies are for this desktop, unless told otherwise.
     for (const ZXmlItem& copy : script.SubItems("copy"))

@@ -25,49 +25,52 @@ struct ZInstallStep {
     // Whether the file may replace one that exists, and whether a preset file is merged into it instead.
     bool rewritable = true;
     bool mergesPresets = true;
+    // A removal of the package leaves the file.
+    bool stays = false;
     // The installed file is of this package version, so its time and size tell whether it is unchanged.
     bool hasVersion = false;
-    // Another user has installed the same file, and nothing is left to do.
-    bool isOthers = false;
 
+    // The bundle that the step belongs to, or else its file or folder.
+    const ZString& GetPlace() const { return bundle.IsEmpty() ? path : bundle; }
     ZString GetRelativePath() const { return path.Mid(root.Length() + 1); }
 };
 using ZInstallPlan = std::vector<ZInstallStep>;
 
-// Whether a step that removes a script's file removes what the script has installed. It may also list others' files.
-bool BringsFile(const ZInstallStep& step);
-
 // What a record keeps of a script's file.
 ZFileMark GetMark(const ZXmlItem& file);
+
+// Whether hosts take a folder of that name for a plug-in.
+bool IsBundleName(const ZString& path);
 
 // A step that needs no script: the deletion of a file, or the removal of a folder.
 ZInstallStep MakeRemovalStep(ZInstallStep::Kind kind, const ZString& root, const ZString& path);
 
 // Tells which files of a package belong to some plug-ins: those with a plug-in's name in their path below the root. If
-// the script doesn't tell its files apart by plug-in, all belong.
+// the script doesn't tell its files apart by plug-in, all belong. A longer name may hold a shorter one: what has the
+// name of one of the others belongs to that one.
 class ZPluginFilter {
 public:
-    ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins);
+    ZPluginFilter(const ZXmlItem& script, const ZStringArray& plugins, const ZStringArray& others = {});
 
     bool Wants(const ZInstallStep& step) const;
-    // The plug-ins for which the plan writes no file.
-    ZStringArray FindLacking(const ZInstallPlan& plan) const;
+    // The plug-ins that none of the files belongs to, given by their paths below the root.
+    ZStringArray FindLacking(const ZStringArray& files) const;
 
 private:
     bool m_wantsAll;
     // Each plug-in with the name that its files have.
     std::vector<std::pair<ZString, ZString>> m_plugins;
     ZNameFinder m_names;
+    ZNameFinder m_otherNames;
 };
 
-// A package may come from anywhere: whatever its script asks for, no step leaves the target's folders. Where an
-// installation throws, a removal leaves out what is wrong and logs it.
+// A package may come from anywhere: whatever its script asks for, no step leaves the target's folders.
 
 // Whether the script holds the binaries of plug-ins, which go to the folders that the user has chosen for each format.
 bool IsPluginPackage(const ZXmlItem& script);
 
 // Writes into the script where its main tree and its copies go ("currentpath"), and whether they do ("enabled").
-void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target, bool isRemoval);
+void UpdateSelectedComponentsAndPaths(ZXmlItem& script, const ZInstallTarget& target);
 
 // What the script does to the disk, for these plug-ins if it tells its files apart. The steps point into the script.
-ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins, bool isRemoval);
+ZInstallPlan PlanPackage(const ZXmlItem& script, const ZStringArray& plugins);

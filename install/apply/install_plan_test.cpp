@@ -14,8 +14,8 @@ ZXmlItem Parse(const std::string& text)
 }
 
 // "write /a/b; delete /a/c", or what was thrown.
-std::string Plan(const std::string& script, const ZStringArray& plugins = {}, bool isRemoval = false,
-    ZPluginFormats formats = {}, const ZString& vst3Folder = "/vst3")
+std::string Plan(const std::string& script, const ZStringArray& plugins = {}, ZPluginFormats formats = {},
+    const ZString& vst3Folder = "/vst3")
 {
     ZInstallTarget target
         = {.formats = formats, .vstFolder = "/vst", .vst3Folder = vst3Folder, .ownFolders = {"/x/Corvinta"}};
@@ -29,10 +29,11 @@ std::string Plan(const std::string& script, const ZStringArray& plugins = {}, bo
     std::string text;
     try {
         ZXmlItem tree = Parse(script);
-        UpdateSelectedComponentsAndPaths(tree, target, isRemoval);
-        for (const ZInstallStep& step : PlanPackage(tree, plugins, isRemoval))
+        UpdateSelectedComponentsAndPaths(tree, target);
+        for (const ZInstallStep& step : PlanPackage(tree, plugins))
             text += (text.empty() ? "" : "; ") + std::string(names[int(step.kind)]) + ' ' + step.path.ToUtf8()
-                + (step.rewritable ? "" : "!") + (step.bundle.IsEmpty() ? "" : " in " + step.bundle.ToUtf8());
+                + (step.rewritable ? "" : "!") + (step.stays ? " stays" : "")
+                + (step.bundle.IsEmpty() ? "" : " in " + step.bundle.ToUtf8());
     } catch (const ZException& exception) {
         return "throws";
     }
@@ -56,55 +57,47 @@ TEST(InstallPlan, FollowsTheScript)
         + file + "</dir></dir>";
     const struct {
         std::string script;
-        std::string installs;
-        std::string removes;
+        std::string expected;
     } cases[] = {
-        {Package("", file), "write /x/Corvinta/f.txt", "delete /x/Corvinta/f.txt"},
+        {Package("", file), "write /x/Corvinta/f.txt"},
         {"<p name=\"Data\" destination=\"{NESTED}\">" + file + "</p>",
-            "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt", "delete /x/Corvinta/s/f.txt; remove /x/Corvinta/s"},
+            "folder /x/Corvinta/s; write /x/Corvinta/s/f.txt"},
         // A folder of the user's may have any name.
         {"<p name=\"Data\" destination=\"{braces}\" createpath=\"0\">" + file + "</p>",
-            "write /x/Corvinta/a{inner}b/f.txt", "delete /x/Corvinta/a{inner}b/f.txt"},
+            "write /x/Corvinta/a{inner}b/f.txt"},
         {Package("", "<file name=\"a\" op=\"update\"/><file name=\"b\" op=\"delete\"/><file name=\"c\" op=\"leave\"/>"),
-            "write /x/Corvinta/a; delete /x/Corvinta/b",
-            "delete /x/Corvinta/a; delete /x/Corvinta/b; delete /x/Corvinta/c"},
+            "write /x/Corvinta/a; delete /x/Corvinta/b"},
         {Package("", tree),
             "folder /x/Corvinta/d; write /x/Corvinta/d/f.txt; folder /x/Corvinta/b.x; "
-            "folder /x/Corvinta/b.x/c.y; write /x/Corvinta/b.x/c.y/f.txt",
-            "delete /x/Corvinta/d/f.txt; remove /x/Corvinta/d; delete /x/Corvinta/b.x/c.y/f.txt; remove "
-            "/x/Corvinta/b.x/c.y; "
-            "remove /x/Corvinta/b.x"},
+            "folder /x/Corvinta/b.x/c.y; write /x/Corvinta/b.x/c.y/f.txt"},
         {Package("", "<dir name=\"A.vst3\" op=\"create\"><file name=\"B.vst3/f\" op=\"create\"/></dir>"),
-            "folder /x/Corvinta/A.vst3 in /x/Corvinta/A.vst3; write /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3",
-            "delete /x/Corvinta/A.vst3/B.vst3/f in /x/Corvinta/A.vst3; remove /x/Corvinta/A.vst3 in "
+            "folder /x/Corvinta/A.vst3 in /x/Corvinta/A.vst3; write /x/Corvinta/A.vst3/B.vst3/f in "
             "/x/Corvinta/A.vst3"},
-        {Package("", "<file name=\"A.aaxplugin\" op=\"create\"/>"),
-            "write /x/Corvinta/A.aaxplugin/Contents/x64/A.aaxplugin in /x/Corvinta/A.aaxplugin",
-            "delete /x/Corvinta/A.aaxplugin in /x/Corvinta/A.aaxplugin"},
         // Only folders without an extension are left out.
         {Package("ignoresubdirs=\"1\"",
              "<dir name=\"d\" op=\"create\"><dir name=\"b.x\" op=\"leave\"><dir name=\"e\" "
              "op=\"leave\">"
                  + file + "</dir></dir></dir>"),
-            "write /x/Corvinta/b.x/e/f.txt",
-            "delete /x/Corvinta/b.x/e/f.txt; remove /x/Corvinta/b.x/e; remove /x/Corvinta/b.x"},
-        {Package("uninstall=\"0\"", file), "write /x/Corvinta/f.txt", ""},
+            "write /x/Corvinta/b.x/e/f.txt"},
+        {Package("uninstall=\"0\"", file), "write /x/Corvinta/f.txt stays"},
+        {Package("onlyonce=\"1\"", file), "write /x/Corvinta/f.txt stays"},
+        {Package("", "<dir name=\"d\" op=\"leave\" uninstall=\"0\">" + file + "</dir>"),
+            "write /x/Corvinta/d/f.txt stays"},
         {Package(
              "", "<dir name=\"d\" op=\"leave\" rewritable=\"0\">" + file + "<file name=\"g\" op=\"delete\"/></dir>"),
-            "write /x/Corvinta/d/f.txt!", "remove /x/Corvinta/d"},
+            "write /x/Corvinta/d/f.txt! stays"},
         {Package("",
              file
                  + "<copy name=\"c\" destination=\"{own}\\c\" createpath=\"0\"><extension src=\"TXT\" dst=\"md\"/>"
                    "</copy><copy name=\"n\" destination=\"{own}/n\" windows=\"0\"/>"),
-            "write /x/Corvinta/f.txt; write /x/Corvinta/c/f.md", "delete /x/Corvinta/f.txt; delete /x/Corvinta/c/f.md"},
+            "write /x/Corvinta/f.txt; write /x/Corvinta/c/f.md"},
         {"<p name=\"Data\" destination=\"{own}\" createpath=\"0\" path=\"C:\\a\\n.txt\"><file name=\"\" "
          "op=\"create\"/></p>",
-            "write /x/Corvinta/n.txt", "delete /x/Corvinta/n.txt"},
+            "write /x/Corvinta/n.txt"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.script);
-        EXPECT_EQ(Plan(c.script), c.installs);
-        EXPECT_EQ(Plan(c.script, {}, true), c.removes);
+        EXPECT_EQ(Plan(c.script), c.expected);
     }
 }
 
@@ -112,18 +105,18 @@ TEST(InstallPlan, PluginsFollowTheUsersFormatsAndFolders)
 {
     const std::string script = "<p name=\"VSTPlugins_x64\" destination=\"{own}\" createpath=\"0\">" + file
         + "<copy name=\"a (vst3)\" destination=\"{own}/3\" createpath=\"0\"/>"
-          "<copy name=\"a (AAX)\" destination=\"{own}/aax\" createpath=\"0\"/>"
+          "<copy name=\"a (AAX)\" enabled=\"1\" destination=\"{own}/aax\" currentpath=\"{own}/aax\"/>"
           "<copy name=\"a\" destination=\"{own}/a\" createpath=\"0\"/></p>";
-    EXPECT_EQ(Plan(script), "write /vst/f.txt; write /vst3/f.txt; write /x/Corvinta/aax/f.txt");
-    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .aax = false}, ""), "write /x/Corvinta/3/f.txt");
-    EXPECT_EQ(Plan(script, {}, false, {.vst = false, .vst3 = false, .aax = false}), "");
+    EXPECT_EQ(Plan(script), "write /vst/f.txt; write /vst3/f.txt");
+    EXPECT_EQ(Plan(script, {}, {.vst = false}, ""), "write /x/Corvinta/3/f.txt");
+    EXPECT_EQ(Plan(script, {}, {.vst = false, .vst3 = false}), "");
 
     // A copy for no known format says itself whether and where it goes.
     const auto own = [](const std::string& folder) {
         return R"(<p name="Plugins" createpath="0">)" + file
             + R"(<copy name="a" enabled="1" createpath="0" currentpath=")" + folder + R"("/></p>)";
     };
-    EXPECT_EQ(Plan(own("{own}/a"), {}, false, {.vst = false}), "write /x/Corvinta/a/f.txt");
+    EXPECT_EQ(Plan(own("{own}/a"), {}, {.vst = false}), "write /x/Corvinta/a/f.txt");
     EXPECT_EQ(Plan(own("/x")), "throws");
 }
 
@@ -160,30 +153,23 @@ TEST(InstallPlan, NeverLeavesOurFolders)
         deep = "<dir name=\"d\" op=\"create\">" + deep + "</dir>";
     const std::string good = "<file name=\"good\" op=\"create\"/>";
     const std::string copy = "<copy name=\"c\" createpath=\"0\" destination=";
-    const struct {
-        std::string script;
-        const char* removes;
-    } cases[] = {
-        {Package("", good + "<file name=\"../f\" op=\"create\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + "<file name=\"a\\..\\..\\f\" op=\"delete\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + "<file name=\"/etc/passwd\" op=\"create\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + "<dir name=\"..\" op=\"create\">" + file + "</dir>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own}/b\"><extension src=\"\" dst=\"/../../../f\"/></copy>"),
-            "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own}/../b\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{other}/.config/autostart\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{other}/Documents/Corvinta\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own} sessions\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own}/..\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own}/{bomb}\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{own}/a\\..\\..\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"{unknown}\"/>"), "delete /x/Corvinta/good"},
-        {Package("", good + copy + "\"\"/>"), "delete /x/Corvinta/good"},
-        {Package("", deep), "throws"},
+    const std::string cases[] = {
+        Package("", good + "<file name=\"../f\" op=\"create\"/>"),
+        Package("", good + "<file name=\"a\\..\\..\\f\" op=\"delete\"/>"),
+        Package("", good + "<file name=\"/etc/passwd\" op=\"create\"/>"),
+        Package("", good + "<dir name=\"..\" op=\"create\">" + file + "</dir>"),
+        Package("", good + copy + "\"{own}/b\"><extension src=\"\" dst=\"/../../../f\"/></copy>"),
+        Package("", good + copy + "\"{own}/../b\"/>"),
+        Package("", good + copy + "\"{other}/.config/autostart\"/>"),
+        Package("", good + copy + "\"{other}/Documents/Corvinta\"/>"),
+        Package("", good + copy + "\"{own} sessions\"/>"),
+        Package("", good + copy + "\"{own}/..\"/>"),
+        Package("", good + copy + "\"{own}/{bomb}\"/>"),
+        Package("", good + copy + "\"{own}/a\\..\\..\"/>"),
+        Package("", good + copy + "\"{unknown}\"/>"),
+        Package("", good + copy + "\"\"/>"),
+        Package("", deep),
     };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.script.substr(0, 200));
-        EXPECT_EQ(Plan(c.script), "throws");
-        EXPECT_EQ(Plan(c.script, {}, true), c.removes);
-    }
+    for (const std::string& script : cases)
+        EXPECT_EQ(Plan(script), "throws") << script.substr(0, 200);
 }

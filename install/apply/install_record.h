@@ -1,121 +1,116 @@
 #pragma once
 #include "install/apply/file_mark.h"
 #include "install/apply/install_plan.h"
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
+#include <functional>
 #include <map>
 #include <optional>
 #include <set>
 
-// The file "NAME.state" of a package: its latest install script, and every file and folder that any of its
-// installations has put on the disk, at its real place. An entry stays until its file is gone, whatever later versions,
-// other folders or other formats say. What isn't on record, or is no longer the file that was written, is not ours: no
-// installation replaces it, and no removal takes it.
+// The file "NAME.state" of a package: its latest install script, the plug-ins that the user has chosen, and every file
+// that an installation of the package has put on the disk and no removal has taken back. It is the only truth: what no
+// record lists, or is no longer as it was installed, isn't ours. docs/architecture.md has the rules.
 class ZInstallRecord {
 public:
-    // Throws when the file is missing or damaged.
-    static ZInstallRecord OpenForRemoval(const ZPackageJob& job, const ZInstallTarget& target);
-    // What former installations have left. In place of a damaged record, and of a missing one when the package is
-    // marked as installed, those files of the script count that are there and belong to plug-ins with that mark. Throws
-    // when the record can't be opened.
-    static ZInstallRecord OpenForInstallation(
-        const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
-    // False when there is no record, or when all its files have been removed. True for a damaged record.
+    // Throws when the record is missing or damaged.
+    static ZInstallRecord OpenForRemoval(const ZString& path);
+    // A missing or damaged record lists nothing. Throws for one that is merely out of reach: a new one must not replace
+    // it.
+    static ZInstallRecord OpenForInstallation(const ZString& path);
+
+    // --- What is installed ---
+
+    // What the record says, without a look at any other file. Without a sound one the package isn't installed.
+    static ZInstalledPackage ReadInstalled(const ZString& path);
+    // The same without the plug-ins that have been deleted: of the others a file, also another user's, exists or is out
+    // of reach. A drive that doesn't answer takes minutes. Any thread.
+    static ZInstalledPackage FindInstalled(const ZString& path);
+    // The catalogue has a new name for a plug-in.
+    static void RenamePlugin(const ZString& path, const ZString& name, const ZString& newName);
+    // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
+    static std::set<ZString> FindUsedFolders(const ZString& path);
+    // Whether there is anything to remove. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the
-    // target. More formats and folders do no harm. False without a sound record, when an installation hasn't finished,
-    // and when somebody has deleted a plug-in's file.
+    // target. More formats and folders do no harm, and another user's plug-in counts in any version. False after an
+    // installation that hasn't finished, and when somebody has deleted a plug-in's file.
     static bool HasInstalled(
         const ZString& path, const ZString& version, const ZStringArray& plugins, const ZInstallTarget& target);
-    // The records of all other packages in the same folder, as far as they can be read. They are read at the first
-    // call.
-    const std::vector<ZInstallRecord>& GetOthers() const;
 
     const ZXmlItem& GetScript() const { return m_script; }
-    // The path, or something below it, is on record.
-    bool Lists(const ZString& path) const;
+    const ZInstalledPackage& GetInstalled() const { return m_installed; }
+    // Tells which files belong to the plug-ins, and not to others on record.
+    ZPluginFilter MakeFilter(const ZPluginFiles& plugins) const;
     // The file is on record, and of this version of the package.
-    bool HasVersion(const ZInstallStep& step, const ZString& version) const;
-    // What is at the place of the step's file and isn't ours, since it isn't on record or has changed since then: that
-    // file, or its bundle when that has another program or is another user's and can't be changed. Empty when nothing
-    // is.
-    ZString FindForeignPlace(const ZInstallStep& step) const;
-    // The file is on record and unchanged, and this user's installation has written it.
-    bool HasWritten(const ZString& path) const;
-    // The step's file is on record and unchanged; or, when only its place is, which may be its bundle, that is enough.
-    bool Owns(const ZString& place, const ZInstallStep& step) const;
+    bool HasVersion(const ZString& path, const ZString& version) const;
 
-    // Whether the user has put the file or bundle there, although by its label we have installed it once: a program in
-    // it is of an older version than the record knows, or lies where everything has been removed. A newer one comes
-    // from an installation with other settings, such as another machine's. Without a sound record nobody can tell.
-    bool IsPutBack(const ZString& place) const;
-    // Puts on record what former installations have left at the places of the plan, when the record of them is lost, or
-    // another installation's.
-    void FindInstalledFiles(const ZInstallPlan& plan);
-    // Takes the script, whose folders are resolved, and adds what it is about to put on the disk.
-    void BeginInstallation(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
-    // Drops what the installation has removed. All else that the script has for the plug-ins is on the disk now, but
-    // for the files that were ignored.
-    void EndInstallation(const ZPackageJob& job, const ZInstallPlan& plan, const std::set<ZString>& ignored);
-    void SetMark(const ZString& path, const ZFileMark& mark);
-    // Adds the removal of what only former scripts had, as far as it lies in a bundle that the plan writes, or stands
-    // in its way.
-    ZInstallPlan AddCleanup(const ZInstallPlan& installation) const;
-    // The steps that remove what the plan has written anew from where the settings no longer want it.
-    ZInstallPlan PlanOlderCopies(
-        const ZInstallPlan& installation, const ZPackageJob& job, const ZInstallTarget& target) const;
+    // --- What is ours ---
 
-    // The steps that remove what belongs to the plug-ins; without a filter, everything.
-    ZInstallPlan PlanRemoval(const ZPluginFilter* filter) const;
-    // Why the step's file can't be reached now; empty when it can.
+    // The one question before anything is replaced or removed. The file or bundle is ours when it is on a record, of
+    // any package, nothing of it has changed since, and it isn't another user's. Other files don't matter in a bundle;
+    // any other folder must hold nothing else.
+    bool IsOurs(const ZString& place);
+    // The file is on this record, and has not changed since. For what is ours but another package's.
+    bool HasWritten(const ZString& path);
+    // Why nobody can look at the step's path now; empty when nothing is wrong. A link to a drive that is away only
+    // counts if files behind it are on record, or are presets.
     ZString FindProblem(const ZInstallStep& step) const;
-    // Takes the steps out of the plan whose folders can't be reached now, and gives the reasons. Files that presets are
-    // only merged into aren't ours, and stay in it.
-    ZStringArray LeaveOutOfReach(ZInstallPlan& plan) const;
-    // Takes what isn't ours any more out of the plan, and off the record. Gives what the user should know of it.
-    ZStringArray LeaveForeignFiles(ZInstallPlan& plan);
-    // Drops the entries of steps that have been carried out.
-    void Forget(const ZInstallPlan& plan);
+
+    // --- Changes ---
+
+    // One folder, one name: a folder may be on record by another name than the plan's, such as that of a link. With
+    // both, a removal would make two drafts of one bundle.
+    void TakeNames(const ZInstallPlan& plan);
+    // The steps that remove those files on record that are wanted, and the folders that this empties.
+    using Wants = std::function<bool(const ZInstallStep& file)>;
+    ZInstallPlan PlanRemoval(const Wants& wants) const;
+    // Adds the removal of what this version lacks to the installation: in the bundles that it writes, in the way of its
+    // files, and the files that the script drops. It must be planned before Begin.
+    void AddCleanup(ZInstallPlan& installation, const std::set<ZString>& dropped);
+    // Before the first file is written. A file that will be replaced is on record as it is and as it will be.
+    void Begin(
+        const ZXmlItem& script, const ZInstallPlan& installation, const ZString& version, const ZInstallTarget& target);
+    // The file is there in this version. The mark is that of a file that has been written.
+    void SetVersion(const ZString& path, const ZString& version, const ZFileMark* mark);
+    void Forget(const ZString& path) { m_files.erase(path); }
+    // For an installation that has succeeded, but for the plug-ins that the package lacks.
+    void AddPlugins(const ZPackageJob& job, const ZStringArray& lacking);
+    // For a removal that has succeeded.
+    void RemovePlugins(const ZPackageJob& job);
     void Save() const;
 
 private:
-    struct Entry {
-        ZInstallStep step;
-        // The version of the package that has brought the file. Empty until the installation has succeeded, and in
-        // older records.
+    struct File {
+        ZString root;
+        // The version of the package that has brought the file. Empty until the installation has succeeded.
         ZString version;
-        ZFileMark mark;
-        // The script that is being installed has this file or folder.
-        bool isCurrent = false;
+        // A removal leaves the file.
+        bool stays = false;
+        // What the file may look like. None for a file that plug-ins or the user change: it always counts as unchanged.
+        std::vector<ZFileMark> marks;
     };
-
-    // The full path, and whether it is a folder: one version's file may be a folder in the next.
-    using Key = std::pair<ZString, bool>;
-    static Key GetKey(const ZInstallStep& step);
+    struct Folder {
+        ZRecordedFolder folder;
+        // It goes when it is empty: we have made it, or it has our name.
+        bool isOurs = false;
+    };
 
     explicit ZInstallRecord(const ZString& path)
         : m_path(path)
     {
     }
-
-    bool ListsFolder(const ZString& path) const;
-    bool HasOwnFiles(const ZString& bundle) const;
-    bool CanClear(const ZString& root, const ZString& folder) const;
+    void Load();
     void SetScript(const ZXmlItem& script);
-    void ReadEntries(const ZXmlItem& list);
-    void Add(Entry entry);
-    void FindMarks(const ZXmlItem& script);
-    void TakeNames(const std::set<ZString>& folders);
-    void AdoptExistingFiles(const ZPackageJob& job, const ZXmlItem& script, const ZInstallTarget& target);
-    template <class Matches> ZInstallPlan Plan(Matches&& matches) const;
+    ZStringArray FindFiles(const ZString& place) const;
+    std::vector<ZInstallRecord>& GetOthers();
 
     ZString m_path;
     ZXmlItem m_script;
-    std::map<Key, Entry> m_entries;
-    // The root of each entry's step by its path.
-    std::map<ZString, ZRecordedFolder> m_folders;
-    // The files and bundles that have been removed, or left to the user.
-    std::set<ZString> m_formerPlaces;
-    // The list of files was there, and could be read.
-    bool m_isSound = false;
-    mutable std::optional<std::vector<ZInstallRecord>> m_others;
+    ZInstalledPackage m_installed;
+    std::map<ZString, Folder> m_folders;
+    std::map<ZString, File> m_files;
+    // The problem of each folder that was asked for.
+    mutable std::map<ZString, ZString> m_problems;
+    // The records of all other packages, as far as they can be read.
+    std::optional<std::vector<ZInstallRecord>> m_others;
 };

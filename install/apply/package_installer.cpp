@@ -1,19 +1,17 @@
 #include "install/apply/package_installer.h"
 #include "data/file/file.h"
 #include "data/file/file_stream.h"
-#include "data/file/kept_copy.h"
-#include "data/file/safe_path.h"
 #include "data/file/system_path.h"
 #include "data/package/package.h"
-#include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
 #include "install/apply/file_status.h"
 #include "install/apply/install_record.h"
+#include "install/apply/once_only.h"
+#include "install/apply/package_programs.h"
 #include "install/apply/tree_installer.h"
-#include "platform/error.h"
-#include "platform/process.h"
+#include "install/apply/users_files.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -22,88 +20,6 @@
 using Kind = ZInstallStep::Kind;
 
 namespace {
-
-// --- Components that are installed once ---
-
-ZString GetOnceKey(const ZXmlItem& script)
-{
-    ZString name = script.GetAttributeText("name");
-    name.KeepAlphanumeric();
-    return script.GetAttributeBool("onlyonce") && script.GetAttributeBool("enabled") ? name : ZString();
-}
-
-// Throws when the file can't be opened: a new one must not replace it.
-ZXmlItem LoadOnceRecord()
-{
-    ZXmlItem record;
-    if (const ZString path = GetDataPath_File_User("InstallerComponents.xml"); !IsGone(path))
-        record.LoadFromFile(path);
-    record.SetName("InstalledComponents");
-    return record;
-}
-
-bool IsInstalledForGood(const ZXmlItem& script)
-{
-    const ZString key = GetOnceKey(script);
-    return !key.IsEmpty() && LoadOnceRecord().GetAttributeBool(key);
-}
-
-void RememberComponent(const ZXmlItem& script)
-{
-    const ZString key = GetOnceKey(script);
-    if (key.IsEmpty())
-        return;
-    Attempt("Save components", [&] {
-        ZXmlItem record = LoadOnceRecord();
-        record.SetAttribute(key, 1);
-        SaveXmlToFile(record, GetDataPath_File_User("InstallerComponents.xml"));
-    });
-}
-
-// --- Programs of a package ---
-
-struct Program {
-    ZString path;
-    ZStringArray parameters;
-};
-
-// Only what the package itself brings is started.
-std::vector<Program> GetPrograms(const ZXmlItem& script, const ZInstallPlan& plan)
-{
-    std::vector<Program> programs;
-    if (!script.GetAttributeBool("enabled"))
-        return programs;
-    for (const ZXmlItem& item : script.SubItems("execute")) {
-        Program program{JoinUntrustedPath(script.GetAttribute("currentpath").ToText(), item.GetValue().ToText()), {}};
-        const bool isOwn = std::any_of(plan.begin(), plan.end(), [&](const ZInstallStep& step) {
-            return step.kind == Kind::WriteFile && step.path == program.path && step.rewritable;
-        });
-        if (!isOwn)
-            throw ZException(ZFormat("The package starts \"{0}\", which it doesn't bring.", program.path),
-                ZErrorCode::CorruptContent);
-        Split(item.GetAttributeText("params"), u' ', program.parameters);
-        programs.push_back(std::move(program));
-    }
-    return programs;
-}
-
-void Start(const Program& program, DownloadProgress& progress)
-{
-    WriteToLog("Executing " + program.path);
-    progress.Show(ZFormat("Waiting for {0}...", program.path), progress.GetStatus().value);
-    std::vector<std::string> parameters;
-    for (const ZString& parameter : program.parameters)
-        parameters.push_back(parameter.ToUtf8());
-    int exitCode = 0;
-    bool isStopped = false;
-    if (int error = platform::StartProgram(ToSystemPath(program.path), parameters, &exitCode,
-            ToSystemPath(GetDirectory(program.path)), [&] { return isStopped = progress.IsAbortRequested(); }))
-        throw ZException(ZFormat("Could not execute file \"{0}\". {1}", program.path, platform::ErrorText(error)));
-    if (isStopped)
-        throw ZException(ZFormat("The program \"{0}\" has been stopped.", program.path));
-    // Installers have codes of their own for "already there" and "restart".
-    WriteToLog(ZFormat("    Its exit code is {0}.", exitCode));
-}
 
 // Each folder may be on a disk of its own.
 void SyncToDisk(const ZXmlItem& script)
@@ -118,103 +34,6 @@ void SyncToDisk(const ZXmlItem& script)
         sync(copy);
 }
 
-// --- The user's own files ---
-
-// Gives what is in an installation's way, and isn't ours, another name that hosts don't load. What gets no successor
-// after all, since the installation has failed or had only to delete it, goes back to its place.
-class UsersFiles {
-public:
-    UsersFiles(const ZInstallRecord& record, const ZPackage& package)
-        : m_record(record)
-        , m_package(package)
-    {
-    }
-    ~UsersFiles()
-    {
-        for (const auto& [place, name] : m_kept)
-            if (IsGone(place))
-                Attempt("Put back", [&] { ZFile::Rename(name, place); });
-    }
-    UsersFiles(const UsersFiles&) = delete;
-    UsersFiles& operator=(const UsersFiles&) = delete;
-
-    // Those that have a successor now.
-    ZStringArray Describe() const
-    {
-        ZStringArray notes;
-        for (const auto& [place, name] : m_kept)
-            if (!IsGone(place))
-                notes.push_back(DescribeKeptFile(place, name));
-        return notes;
-    }
-
-    // For the steps of one kind, that write or delete files.
-    void MakeRoom(const ZInstallPlan& plan, Kind kind)
-    {
-        std::set<ZString> places;
-        for (const ZInstallStep& step : plan) {
-            if (step.kind != kind || step.isOthers || places.contains(step.bundle))
-                continue;
-            const ZString place = m_record.FindForeignPlace(step);
-            if (!place.IsEmpty() && !places.contains(place) && !IsWelcome(step, place))
-                places.insert(place);
-        }
-        for (const ZString& place : places) {
-            // A file may have gone with its bundle.
-            if (IsGone(place))
-                continue;
-            const ZString name = SetAside(place);
-            // The installation may be killed before it can tell.
-            WriteToLog(ZFormat("    Keeping \"{0}\" as \"{1}\"", place, name));
-            // An older version of ours that the user puts back would be replaced if the record were lost by then.
-            ZFileMark::RemoveLabels(name);
-            m_kept.emplace_back(place, name);
-        }
-    }
-
-private:
-    bool IsWelcome(const ZInstallStep& step, const ZString& place)
-    {
-        const bool isItself = place == step.path;
-        if (step.kind == Kind::DeleteFile ? MayHoldUsersPresets(step) : isItself && !ReplacesFile(step))
-            return true;
-        if (step.kind == Kind::WriteFile && !IsLink(place) && HasContent(step.path, m_package, *step.item))
-            return true;
-        // Packages may have files in common.
-        return std::ranges::any_of(
-            m_record.GetOthers(), [&](const ZInstallRecord& other) { return other.Owns(place, step); });
-    }
-
-    const ZInstallRecord& m_record;
-    const ZPackage& m_package;
-    std::vector<std::pair<ZString, ZString>> m_kept;
-};
-
-ZFileMark GetOthersMark(const ZInstallStep& step)
-{
-    ZFileMark mark = GetMark(*step.item);
-    mark.time = ZFile::GetTimes(step.path).lastWrite.ToSeconds() - ZDateTime::SecondsAt1970;
-    mark.isOthers = true;
-    return mark;
-}
-
-// In a folder that several users share, one may have installed the same plug-in already. His copy serves both, and only
-// a whole bundle will do.
-void FindOthersFiles(ZInstallPlan& plan, const ZInstallRecord& record, const ZPackage& package)
-{
-    std::set<ZString> lackingBundles;
-    for (ZInstallStep& step : plan) {
-        if (step.kind != Kind::WriteFile)
-            continue;
-        step.isOthers = ReplacesFile(step) && !lackingBundles.contains(step.bundle) && IsOthers(step.path)
-            && !record.HasWritten(step.path) && HasContent(step.path, package, *step.item);
-        if (!step.isOthers && !step.bundle.IsEmpty())
-            lackingBundles.insert(step.bundle);
-    }
-    for (ZInstallStep& step : plan)
-        step.isOthers = step.isOthers && !lackingBundles.contains(step.bundle);
-}
-
 // --- One package ---
 
 void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFormats& formats)
@@ -222,116 +41,229 @@ void LogChoices(const ZXmlItem& script, const ZPackageJob& job, const ZPluginFor
     WriteToLog("  UpdateSelectedComponentsAndPaths");
     WriteToLog(ZFormat("  VST Enabled: {0}", int(formats.vst)));
     WriteToLog(ZFormat("  VST3 Enabled: {0}", int(formats.vst3)));
-    WriteToLog(ZFormat("  AAX Enabled: {0}", int(formats.aax)));
     if (!script.GetAttributeBool("detectitems"))
         return;
-    WriteToLog("   Items enabled to : " + Join(job.plugins, u";"));
+    WriteToLog("   Items enabled to : " + Join(job.plugins.GetFileNames(), u";"));
     WriteToLog("   Detect items postfix : " + script.GetAttributeText("detectitemspostfix"));
 }
 
-// Whatever could not be removed stays on record. Gives what the user should know of files that aren't ours.
-ZStringArray Remove(
-    ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
+void Append(ZStringArray& list, const ZStringArray& more)
 {
-    ZStringArray failures = record.LeaveOutOfReach(plan);
-    const ZStringArray notes = record.LeaveForeignFiles(plan);
+    list.insert(list.end(), more.begin(), more.end());
+}
+
+// The bundles and single programs that the plan deals with and that are there.
+std::set<ZString> FindPrograms(const ZInstallPlan& plan)
+{
+    std::set<ZString> programs;
+    for (const ZInstallStep& step : plan)
+        if ((!step.bundle.IsEmpty() || HasExtension(step.path, u"so")) && !IsGone(step.GetPlace()))
+            programs.insert(step.GetPlace());
+    return programs;
+}
+
+// Takes what isn't ours any more out of the plan and off the record, and tells the user of it.
+void LeaveForeignFiles(ZInstallPlan& plan, ZInstallRecord& record, ZStringArray& notes)
+{
+    std::map<ZString, bool> places;
+    std::erase_if(plan, [&](const ZInstallStep& step) {
+        if (step.kind != Kind::DeleteFile || MayHoldUsersPresets(step) || IsGone(step.path))
+            return false;
+        const ZString& place = step.GetPlace();
+        const auto [isOurs, isNew] = places.try_emplace(place);
+        if (isNew) {
+            isOurs->second = record.IsOurs(place);
+            if (!isOurs->second)
+                notes.push_back(IsOthers(place)
+                        ? DescribeOthers(place)
+                        : ZFormat("\"{0}\" has been replaced since it was installed, and stays.", place));
+        }
+        // Another package may have replaced the file.
+        const bool isForeign = !isOurs->second || !record.HasWritten(step.path);
+        if (isForeign)
+            record.Forget(step.path);
+        return isForeign;
+    });
+}
+
+// What another user has installed in a shared folder was never on record, and is still there.
+void NameOthersPlugins(const ZXmlItem& script, const ZPluginFiles& plugins, ZStringArray& notes)
+{
+    std::set<ZString> places;
+    Attempt("Plan package", [&] {
+        for (const ZInstallStep& step : PlanPackage(script, plugins.GetFileNames()))
+            if (LeadsToOthers(step))
+                places.insert(step.GetPlace());
+    });
+    for (const ZString& place : places)
+        if (const ZString note = DescribeOthers(place); std::ranges::find(notes, note) == notes.end())
+            notes.push_back(note);
+}
+
+// Whatever can't be removed stays on record, which is saved only then.
+void Remove(ZInstallRecord& record, ZInstallPlan plan, const ZPackageJob& job, ZDialogs& dialogs,
+    DownloadProgress& progress, ZPackageResult& result)
+{
+    std::set<ZString> problems;
+    std::erase_if(plan, [&](const ZInstallStep& step) {
+        const ZString problem = IsOnlyMerged(step) ? ZString() : record.FindProblem(step);
+        if (!problem.IsEmpty() && step.kind == Kind::DeleteFile)
+            problems.insert(problem);
+        return !problem.IsEmpty();
+    });
+    ZStringArray failures(problems.begin(), problems.end());
+    LeaveForeignFiles(plan, record, result.notes);
+    const std::set<ZString> programs = FindPrograms(plan);
+    bool isDone = true;
     try {
         ZTreeInstaller(nullptr, job, dialogs, progress).InstallTree(plan);
     } catch (const ZException& exception) {
         failures.push_back(exception.GetMessage());
-        std::erase_if(
-            plan, [](const ZInstallStep& step) { return !IsGone(step.path) || ZBundleDraft::HasRemains(step.bundle); });
+        isDone = false;
     }
-    record.Forget(plan);
-    record.Save();
-    if (!failures.empty())
+    for (const ZInstallStep& step : plan)
+        if (step.kind == Kind::DeleteFile
+            && (isDone || (IsGone(step.GetPlace()) && !ZBundleDraft::HasRemains(step.bundle))))
+            record.Forget(step.path);
+    if (!failures.empty()) {
+        record.Save();
         throw ZException(Join(failures, u"\n"));
-    return notes;
+    }
+    std::ranges::copy_if(programs, std::back_inserter(result.removed), IsGone);
 }
 
-// The user's presets may be on a drive that is away, which holds up nothing else. Gives the files that lack new ones.
-std::set<ZString> LeavePresetsOutOfReach(
+// Presets may be on a drive that is away, which holds up nothing else: they are left out. A folder that seems empty
+// would get the files on another drive, and its own would stay behind. Gives the preset files that lack new ones.
+std::set<ZString> CheckReach(
     ZInstallPlan& plan, const ZInstallRecord& record, const ZPackageJob& job, ZPackageResult& result)
 {
-    std::set<ZString> lacking;
+    std::set<ZString> lacking, problems;
     std::erase_if(plan, [&](const ZInstallStep& step) {
-        const ZString problem = IsOnlyMerged(step) ? record.FindProblem(step) : ZString();
-        if (!problem.IsEmpty() && step.kind == Kind::WriteFile
-            && (job.repairs || !record.HasVersion(step, job.version))) {
+        const ZString problem = record.FindProblem(step);
+        if (problem.IsEmpty() || step.kind != Kind::WriteFile)
+            return !problem.IsEmpty();
+        if (!IsOnlyMerged(step)) {
+            problems.insert(problem);
+        } else if (job.repairs || !step.hasVersion) {
             lacking.insert(step.path);
             result.failures.push_back(DescribeUnmerged(step.path, problem));
         }
-        return !problem.IsEmpty();
+        return true;
     });
+    if (!problems.empty())
+        throw ZException(Join(ZStringArray(problems.begin(), problems.end()), u"\n"));
     return lacking;
+}
+
+// The steps that remove what has been installed from where the settings no longer want it. Hosts would go on finding
+// it.
+ZInstallPlan PlanFormerFolders(const ZInstallRecord& record, const ZPackageJob& job, ZInstallTarget target)
+{
+    if (!IsPluginPackage(record.GetScript()))
+        return {};
+    const auto getName = [](const ZInstallStep& step) { return step.GetPlace().Mid(step.root.Length()); };
+    std::multimap<ZString, ZString> installed;
+    for (const ZInstallStep& step : PlanPackage(record.GetScript(), job.plugins.GetFileNames()))
+        if (step.kind == Kind::WriteFile)
+            installed.emplace(getName(step), step.GetPlace());
+    // A format that is switched off stays where it is, and two may share a folder.
+    target.formats = {};
+    ZXmlItem script = record.GetScript();
+    UpdateSelectedComponentsAndPaths(script, target);
+    std::set<ZString> wanted;
+    for (const ZInstallStep& step : PlanPackage(script, job.plugins.GetFileNames()))
+        wanted.insert(step.GetPlace());
+    return record.PlanRemoval([&](const ZInstallStep& step) {
+        const auto [first, last] = installed.equal_range(getName(step));
+        // A link that the user has left in a former folder may lead to the new copy.
+        return first != last && !wanted.contains(step.GetPlace())
+            && std::none_of(first, last, [&](const auto& item) { return ZFile::IsSame(item.second, step.GetPlace()); });
+    });
 }
 
 void RunScript(const ZPackage& package, ZInstallPlan plan, const ZPackageJob& job, const ZInstallTarget& target,
     ZDialogs& dialogs, DownloadProgress& progress, ZPackageResult& result)
 {
-    const std::vector<Program> programs = GetPrograms(package, plan);
-    ZInstallRecord record = ZInstallRecord::OpenForInstallation(job, package, target);
-    const bool isInstalledForGood = IsInstalledForGood(package);
-    // A folder that seems empty would get the files on another drive, and its own would stay behind.
-    if (const ZStringArray problems = record.LeaveOutOfReach(plan); !problems.empty())
-        throw ZException(Join(problems, u"\n"));
-    std::set<ZString> ignored;
-    if (!isInstalledForGood)
-        ignored = LeavePresetsOutOfReach(plan, record, job, result);
-    record.FindInstalledFiles(plan);
+    const std::vector<ZPackageProgram> programs = GetPrograms(package, plan);
     // A package deletes only what an earlier version of it has brought.
-    std::erase_if(plan, [&](const ZInstallStep& step) {
-        return (step.kind == Kind::DeleteFile || step.kind == Kind::RemoveFolder) && !record.Lists(step.path);
-    });
-    // A program that has to start must be written.
-    if (programs.empty())
-        FindOthersFiles(plan, record, package);
-    UsersFiles usersFiles(record, package);
-    // Before the record lists their places, or a kill would make them ours.
-    if (!isInstalledForGood)
-        usersFiles.MakeRoom(plan, Kind::WriteFile);
-    // Before the first file, so that whatever happens can be taken back.
-    record.BeginInstallation(job, package, target);
-    for (const ZInstallStep& step : plan)
-        if (step.isOthers)
-            record.SetMark(step.path, GetOthersMark(step));
+    std::set<ZString> dropped;
+    std::erase_if(plan,
+        [&](const ZInstallStep& step) { return step.kind == Kind::DeleteFile && (dropped.insert(step.path), true); });
+    ZInstallRecord record = ZInstallRecord::OpenForInstallation(job.statePath);
+    record.TakeNames(plan);
+    for (ZInstallStep& step : plan)
+        step.hasVersion = record.HasVersion(step.path, job.version);
+    std::set<ZString> ignored;
+    ZUsersFiles usersFiles;
+    const bool isInstalledForGood = IsInstalledForGood(package);
+    if (!isInstalledForGood) {
+        ignored = CheckReach(plan, record, job, result);
+        result.notes = LeaveToOthers(plan, package);
+        usersFiles.MakeRoom(plan, record, package);
+        // Planned before the record lists the new files, and saved before the first of them, so that whatever happens
+        // can be taken back.
+        record.AddCleanup(plan, dropped);
+    }
+    record.Begin(package, plan, job.version, target);
     record.Save();
+
     WriteToLog("Performing installation");
+    std::map<ZString, ZFileMark> written;
     if (isInstalledForGood) {
         WriteToLog("    It has been installed before, and once is enough.");
-        plan.clear();
     } else {
-        for (ZInstallStep& step : plan)
-            step.hasVersion = record.HasVersion(step, job.version);
-        plan = record.AddCleanup(plan);
-        usersFiles.MakeRoom(plan, Kind::DeleteFile);
         ZTreeInstaller installer(&package, job, dialogs, progress);
         // What merely looks like the package's program is never started.
-        for (const Program& program : programs)
+        for (const ZPackageProgram& program : programs)
             installer.Enforce(program.path);
         installer.InstallTree(plan);
-        for (const Program& program : programs)
+        for (const ZPackageProgram& program : programs)
             if (installer.HasWritten(program.path))
-                Start(program, progress);
+                StartProgram(program, progress);
         SyncToDisk(package);
         RememberComponent(package);
         ignored.insert(installer.GetIgnored().begin(), installer.GetIgnored().end());
-        result.failures.insert(result.failures.end(), installer.GetUnmerged().begin(), installer.GetUnmerged().end());
-        for (const auto& [path, mark] : installer.GetWritten())
-            record.SetMark(path, mark);
+        Append(result.failures, installer.GetUnmerged());
+        written = installer.GetWritten();
     }
-    record.EndInstallation(job, plan, ignored);
+    ZInstallPlan changed;
+    for (const ZInstallStep& step : plan) {
+        const auto mark = written.find(step.path);
+        if (step.kind == Kind::DeleteFile)
+            record.Forget(step.path);
+        else if (step.kind == Kind::WriteFile && !ignored.contains(step.path))
+            record.SetVersion(step.path, job.version, mark == written.end() ? nullptr : &mark->second);
+        if (mark != written.end())
+            changed.push_back(step);
+    }
+    const std::set<ZString> places = FindPrograms(changed);
+    result.installed.assign(places.begin(), places.end());
+    record.AddPlugins(job, result.lacking);
     record.Save();
 
-    // Hosts would go on finding them.
-    ZInstallPlan olderCopies = ignored.empty() ? record.PlanOlderCopies(plan, job, target) : ZInstallPlan();
-    record.LeaveOutOfReach(olderCopies);
-    result.notes = usersFiles.Describe();
-    if (!olderCopies.empty())
-        for (ZString& note : Remove(record, std::move(olderCopies), job, dialogs, progress))
-            result.notes.push_back(std::move(note));
+    ZInstallPlan formerFolders = ignored.empty() ? PlanFormerFolders(record, job, target) : ZInstallPlan();
+    std::erase_if(formerFolders, [&](const ZInstallStep& step) { return !record.FindProblem(step).IsEmpty(); });
+    Append(result.notes, usersFiles.Describe());
+    if (formerFolders.empty())
+        return;
+    Remove(record, std::move(formerFolders), job, dialogs, progress, result);
+    record.Save();
 }
 
+}
+
+ZPluginFiles::ZPluginFiles(std::initializer_list<const char*> names)
+{
+    for (const char* name : names)
+        emplace(name, ZStringArray{name});
+}
+
+ZStringArray ZPluginFiles::GetFileNames() const
+{
+    ZStringArray names;
+    for (const auto& [plugin, files] : *this)
+        names.insert(names.end(), files.begin(), files.end());
+    return names;
 }
 
 ZStringArray GetOwnFolders()
@@ -370,10 +302,14 @@ ZPackageResult InstallPackage(
             package.SetAttribute("detectitemsnoMBpostfix", 1);
     }
     LogChoices(package, job, target.formats);
-    UpdateSelectedComponentsAndPaths(package, target, false);
-    ZInstallPlan plan = PlanPackage(package, job.plugins, false);
+    UpdateSelectedComponentsAndPaths(package, target);
+    ZInstallPlan plan = PlanPackage(package, job.plugins.GetFileNames());
     ZPackageResult result;
-    result.lacking = ZPluginFilter(package, job.plugins).FindLacking(plan);
+    ZStringArray files;
+    for (const ZInstallStep& step : plan)
+        if (step.kind == Kind::WriteFile)
+            files.push_back(step.GetRelativePath());
+    result.lacking = ZPluginFilter(package, job.plugins.GetFileNames()).FindLacking(files);
     RunScript(package, std::move(plan), job, target, dialogs, progress, result);
     progress.Report(ZFormat("Package {0} installed successfully.", name), job.progressEnd);
     WriteToLog("  success");
@@ -381,21 +317,20 @@ ZPackageResult InstallPackage(
     return result;
 }
 
-ZPackageResult UninstallPackage(
-    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress)
+ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress)
 {
     const ZString name = GetFileTitle(job.statePath);
     WriteToLog("\nSTARTING UNINSTALL FOR ITEM " + name);
     WriteToLog("  UNINSTALLING package " + name);
     progress.Report(ZFormat("Uninstalling package {0}...", name));
-    ZInstallRecord record = ZInstallRecord::OpenForRemoval(job, target);
-    const ZPluginFilter filter(record.GetScript(), job.plugins);
-    ZInstallPlan plan = record.PlanRemoval(job.removesAll ? nullptr : &filter);
-    if (IsInstalledForGood(record.GetScript())) {
-        WriteToLog("    Other programs may need it, so it stays.");
-        record.Forget(std::exchange(plan, {}));
-    }
-    ZPackageResult result = {.notes = Remove(record, std::move(plan), job, dialogs, progress)};
+    ZInstallRecord record = ZInstallRecord::OpenForRemoval(job.statePath);
+    const ZPluginFilter filter = record.MakeFilter(job.plugins);
+    ZPackageResult result;
+    Remove(record, record.PlanRemoval([&](const ZInstallStep& step) { return job.removesAll || filter.Wants(step); }),
+        job, dialogs, progress, result);
+    NameOthersPlugins(record.GetScript(), job.removesAll ? record.GetInstalled().plugins : job.plugins, result.notes);
+    record.RemovePlugins(job);
+    record.Save();
     progress.Report(ZFormat("Package {0} uninstalled successfully.", name), job.progressEnd);
     WriteToLog("  success");
     progress.Report(ZFormat("Uninstallation of {0} package finished successfully.", name));

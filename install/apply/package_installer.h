@@ -1,4 +1,5 @@
 #pragma once
+#include "foundation/text/name_map.h"
 #include "install/apply/dialogs.h"
 #include "install/apply/path_variables.h"
 #include "install/download/progress.h"
@@ -7,8 +8,23 @@
 struct ZPluginFormats {
     bool vst = true;
     bool vst3 = true;
-    bool aax = true;
     bool operator==(const ZPluginFormats&) const = default;
+};
+
+// Plug-ins by the names on their tiles, each with the names that its files have: its own, or those of its parts.
+struct ZPluginFiles : ZNameMap<ZStringArray> {
+    ZPluginFiles() = default;
+    // Plug-ins whose files have their names.
+    ZPluginFiles(std::initializer_list<const char*> names);
+    ZStringArray GetFileNames() const;
+};
+
+// What the record of a package tells about it.
+struct ZInstalledPackage {
+    // Of the last installation that has succeeded. Empty: the package isn't installed.
+    ZString version;
+    // The plug-ins that the user has chosen.
+    ZPluginFiles plugins;
 };
 
 // The folders that carry our name: for data, for plug-ins, and one in each of the folders that everybody shares.
@@ -36,11 +52,7 @@ struct ZPackageJob {
     // The record of the installation, which the removal reads.
     ZString statePath;
     // The plug-ins to install or remove, if the package tells its files apart by plug-in.
-    ZStringArray plugins;
-    // What the settings say, in place of a missing or damaged record: whether the package is installed, and which
-    // plug-ins.
-    bool isInstalled = false;
-    ZStringArray installedPlugins;
+    ZPluginFiles plugins;
     // An installation writes a file even when its time and size say that it is there already.
     bool repairs = false;
     // Nobody answers questions. Presets that can't be merged then hold up nothing else.
@@ -55,15 +67,17 @@ struct ZPackageJob {
 struct ZPackageResult {
     // For the user: the files that aren't ours, and what has become of each.
     ZStringArray notes;
-    // The job's plug-ins that the package has no file for.
+    // The file names of the job's plug-ins that the package has no file for.
     ZStringArray lacking;
     // The presets that a silent run could not merge, or that are on a drive that is away. The next run tries it again.
     ZStringArray failures;
+    // The bundles, and the programs outside bundles, that have been written or removed, each once and in full.
+    ZStringArray installed;
+    ZStringArray removed;
 };
 
 // Runs the install script of one package, or takes back what it did. Throws when something could not be done, files
 // that could not be deleted included. Any thread, without locks held.
 ZPackageResult InstallPackage(
     const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
-ZPackageResult UninstallPackage(
-    const ZPackageJob& job, const ZInstallTarget& target, ZDialogs& dialogs, DownloadProgress& progress);
+ZPackageResult UninstallPackage(const ZPackageJob& job, ZDialogs& dialogs, DownloadProgress& progress);

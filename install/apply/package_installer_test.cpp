@@ -61,6 +61,7 @@ protected:
             ZPackageResult result = InstallPackage(m_job, m_target, dialogs, progress);
             m_notes = std::move(result.notes);
             m_failures = std::move(result.failures);
+            m_installed = std::move(result.installed);
         });
     }
     // Kills this process when the installation comes to that preset file.
@@ -73,7 +74,11 @@ protected:
     std::string Uninstall()
     {
         m_notes.clear();
-        return GetFailure([&] { m_notes = UninstallPackage(m_job, m_target, dialogs, progress).notes; });
+        return GetFailure([&] {
+            ZPackageResult result = UninstallPackage(m_job, dialogs, progress);
+            m_notes = std::move(result.notes);
+            m_removed = std::move(result.removed);
+        });
     }
 
     // Everything below the folder: "a/;a/f=content"
@@ -94,6 +99,9 @@ protected:
     ZStringArray m_notes;
     // Of the last installation.
     ZStringArray m_failures;
+    ZStringArray m_installed;
+    // Of the last removal.
+    ZStringArray m_removed;
 };
 
 }
@@ -129,6 +137,42 @@ TEST_F(PackageInstallerTest, InstallsAndTakesBackAPlugin)
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("vst"), "Other.so=o");
     EXPECT_EQ(Read("Corvinta"), "Alpha.vst3/;Alpha.vst3/notes.txt=n");
+}
+
+TEST_F(PackageInstallerTest, TheRecordNamesThePluginsThatWereChosen)
+{
+    ZXmlItem script = MakeScript("Plugins");
+    script.SetAttribute("detectitems", 1);
+    for (const char* name : {"Alpha", "Beta"})
+        AddFile(AddFolder(script, (ZString(name) + ".vst3").ToUtf8().c_str()), (ZString(name) + ".so").ToUtf8().c_str(),
+            name);
+    AddFile(script, "Gamma.so", "c");
+    Pack(script);
+    const auto expect = [&](const char* named, const char* present) {
+        EXPECT_EQ(Join(ZInstallRecord::ReadInstalled(m_job.statePath).plugins.GetFileNames(), u";"), named);
+        EXPECT_EQ(Join(ZInstallRecord::FindInstalled(m_job.statePath).plugins.GetFileNames(), u";"), present);
+    };
+    expect("", "");
+    m_job.plugins = {"Beta", "Gamma", "Unknown"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Join(m_installed, u";"), Path("vst/Beta.vst3") + u';' + Path("vst/Gamma.so"));
+    m_job.plugins = {"Alpha"};
+    EXPECT_EQ(Install(), "");
+    EXPECT_EQ(Join(m_installed, u";"), Path("vst/Alpha.vst3"));
+    expect("Alpha;Beta;Gamma", "Alpha;Beta;Gamma");
+
+    // What is on a drive that is away is still installed, and what the user has deleted isn't.
+    ZFile::DeleteFolder(Path("vst/Alpha.vst3"));
+    ZFile::Rename(Path("vst/Beta.vst3"), Path("drive"));
+    ASSERT_EQ(symlink((Path("away")).ToUtf8().c_str(), Path("vst/Beta.vst3").ToUtf8().c_str()), 0);
+    expect("Alpha;Beta;Gamma", "Beta;Gamma");
+    m_job.plugins = {"Beta"};
+    EXPECT_NE(Uninstall(), "");
+    expect("Alpha;Beta;Gamma", "Beta;Gamma");
+    m_job.plugins = {"Gamma"};
+    EXPECT_EQ(Uninstall(), "");
+    EXPECT_EQ(Join(m_removed, u";"), Path("vst/Gamma.so"));
+    expect("Alpha;Beta", "Beta");
 }
 
 TEST_F(PackageInstallerTest, TheRecordTellsWhetherThePluginsAreInstalledAsWanted)
@@ -290,6 +334,7 @@ TEST_F(PackageInstallerTest, WhateverGoesWrongTheOldFilesStay)
     EXPECT_TRUE(Read("vst") == before);
 
     // Nobody may write there: the reason is told, and nothing else happens.
+    AddFile(script, "c.so", "c");
     platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0555);
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     Pack(script);
@@ -369,29 +414,15 @@ TEST_F(PackageInstallerTest, ABundleChangesInOneStep)
     EXPECT_TRUE(ZFile::IsSame(Path("vst/A.vst3"), Path("moved")));
 }
 
-TEST_F(PackageInstallerTest, TheBundlesOfOtherPluginsStayAsTheyAre)
-{
-    ZXmlItem script = MakeScript("Plugins");
-    script.SetAttribute("detectitems", 1);
-    for (const char* name : {"Alpha.vst3", "Beta.vst3"})
-        AddFolder(AddFolder(script, name), "Resources");
-    Pack(script);
-    m_job.plugins = {"Alpha", "Beta"};
-    EXPECT_EQ(Install(), "");
-    m_job.plugins = {"Alpha"};
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst"), "Beta.vst3/;Beta.vst3/Resources/");
-}
-
 TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
 {
     ZXmlItem script = MakeScript();
     AddFile(script, "a", "a");
     AddFile(AddFolder(script, "locked"), "b", "b");
     Pack(script);
-    EXPECT_EQ(Install(), "");
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
-    platform::testing::SetAccess(Path("Corvinta").ToUtf8().c_str(), 0777);
+    platform::testing::SetAccess(m_job.packagePath.ToUtf8().c_str(), 0644);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Install().empty(); }));
     // What can't be seen is not gone either.
     for (const int access : {0555, 0}) {
         platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), access);
@@ -401,7 +432,7 @@ TEST_F(PackageInstallerTest, TellsWhatCouldNotBeRemoved)
     }
     platform::testing::SetAccess(Path("Corvinta/locked").ToUtf8().c_str(), 0755);
     EXPECT_EQ(Read("Corvinta"), "locked/;locked/b=b");
-    EXPECT_EQ(Uninstall(), "");
+    EXPECT_TRUE(platform::testing::RunAsUser([&] { return Uninstall().empty(); }));
     EXPECT_FALSE(ZFile::Exists(Path("Corvinta")));
     ZFile::Delete(m_job.statePath);
     EXPECT_NE(Uninstall(), "");
@@ -658,45 +689,23 @@ TEST_F(PackageInstallerTest, WhatIsProtectedFailsTheJobOnlyUntilItIsOpenAgain)
     }
 }
 
-TEST_F(PackageInstallerTest, ARecordOfAnEarlierProgramLeadsToItsFolder)
+TEST_F(PackageInstallerTest, ARecordLeadsNowhereOutsideItsFolders)
 {
-    const std::string former = R"(<p name="Plugins" detectitems="1" enabled="1" currentpath=")" + Path("old").ToUtf8()
-        + R"("><file name="A.so" op="create"/><file name="B.so" op="create"/></p>)";
-    ZXmlItem script = MakeScript("Plugins");
-    script.SetAttribute("detectitems", 1);
-    AddFile(script, "A.so", "a");
-    Pack(script);
-    m_job.installedPlugins = {"A", "B"};
-    for (const bool installsFirst : {false, true}) {
-        Save("test.state", former);
-        for (const char* name : {"old/A.so", "old/B.so"})
+    const std::string folder = R"(<p><installed><folder path=")" + Path("old").ToUtf8() + R"(">)";
+    for (const std::string& record : {std::string(R"(<p><installed><folder path="relative"><file path="A.so"/>)"),
+             folder + R"(<file path="../victim"/>)", folder + R"(<file path="/victim"/>)"}) {
+        SCOPED_TRACE(record);
+        for (const char* name : {"victim", "old/A.so"})
             Save(name, "");
-        m_job.plugins = {"A"};
-        if (installsFirst) {
-            EXPECT_EQ(Install(), "");
-        }
+        Save("test.state", record + "</folder></installed></p>");
+        EXPECT_NE(Uninstall(), "");
+        // The next installation writes it anew.
+        Pack(MakeScript());
+        EXPECT_EQ(Install(), "");
         EXPECT_EQ(Uninstall(), "");
-        EXPECT_EQ(Read("old") + Read("vst"), "B.so=");
-        m_job.plugins = {"B"};
-        EXPECT_EQ(Uninstall(), "");
-        EXPECT_FALSE(ZFile::Exists(Path("old")));
+        EXPECT_TRUE(ZFile::Exists(Path("victim")));
+        EXPECT_EQ(Read("old"), "A.so=");
     }
-}
-
-TEST_F(PackageInstallerTest, ADamagedEntryCostsNoOtherItsPlaceOnRecord)
-{
-    for (const char* name : {"victim", "old/A.so"})
-        Save(name, "");
-    Save("test.state",
-        R"(<p><installed><folder path="relative"/><folder path=")" + Path("old").ToUtf8()
-            + R"("><file path="../victim"/><file path="A.so"/></folder></installed></p>)");
-    EXPECT_NE(Uninstall(), "");
-    EXPECT_EQ(Read("old"), "A.so=");
-    Pack(MakeScript());
-    EXPECT_EQ(Install(), "");
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("old"), "");
-    EXPECT_TRUE(ZFile::Exists(Path("victim")));
 }
 
 TEST_F(PackageInstallerTest, APackageCantPutForeignFilesOnRecord)
@@ -731,28 +740,11 @@ TEST_F(PackageInstallerTest, OnlyWhatWasInstalledIsEverTakenAway)
     EXPECT_EQ(Install(), "");
     remove();
 
-    m_job.installedPlugins = {"Beta"};
+    // Its own files are taken over, though they are on no record any more.
     EXPECT_EQ(Install(), "");
     Save("test.state", "<p");
     EXPECT_EQ(Install(), "");
     remove();
-
-    // Earlier programs put every file on record that had the name of a plug-in.
-    const ZDateTime time = ZDateTime::Parse(Time);
-    ZFile::SetTimes(Save("vst/Beta.so", "ours"), &time);
-    const std::string vst = Path("vst").ToUtf8();
-    const std::string record = R"(<p detectitems="1" enabled="1" currentpath=")" + vst
-        + R"("><installed><folder path=")" + vst
-        + R"("><file path="Alpha.so"/><file path="Beta.so"/></folder></installed><file name="Beta.so" op="create" )"
-        + R"(filesize="4" time=")" + Time + R"("/></p>)";
-    Save("test.state", record);
-    remove();
-
-    // Such records kept nothing by which to know a file that isn't the last package's.
-    Save("vst/Beta.so", "whose?");
-    Save("test.state", record);
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst"), "Alpha.so=mine;Beta.so.backup=whose?;Beta.txt=mine");
 }
 
 TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
@@ -761,7 +753,9 @@ TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
     AddFile(AddFolder(script, "A.vst3"), "A.so", "ours");
     for (const char* name : {"B.so", "C.so", "same.so"})
         AddFile(script, name, "ours");
+    AddFile(AddFolder(script, "Effects"), "D.so", "ours");
     Pack(script);
+    Save("vst/Effects", "mine");
     Save("vst/A.vst3/A.so", "mine");
     Save("vst/A.vst3/more", "mine");
     Save("vst/B.so", "mine");
@@ -769,7 +763,7 @@ TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
     Save("build/C.so", "mine");
     MakeLink("../build/C.so", "vst/C.so");
     const std::string kept = "A.vst3.backup/;A.vst3.backup/A.so=mine;A.vst3.backup/more=mine;B.so.backup=mine;"
-                             "C.so.backup=mine";
+                             "C.so.backup=mine;Effects.backup=mine";
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Load(Path("vst/B.so")) + Load(Path("vst/C.so")), "oursours");
     EXPECT_EQ(Uninstall(), "");
@@ -825,13 +819,13 @@ TEST_F(PackageInstallerTest, WhatTheUserPutsInPlaceOfOurFilesIsHis)
                 return Install();
             },
             kept, 5},
-        {"removal", [&] { return Uninstall(); }, mine, 4},
+        {"removal", [&] { return Uninstall(); }, mine, 5},
         {"new folder",
             [&] {
                 m_target.vstFolder = Path("new");
                 return Install();
             },
-            mine, 4},
+            mine, 5},
         {"failed installation",
             [&] {
                 platform::testing::FullDisk disk(20'000);
@@ -870,92 +864,47 @@ TEST_F(PackageInstallerTest, WhatAnotherUserHasInstalledServesBothAndStays)
 {
     if (getuid() != 0)
         GTEST_SKIP() << "needs root";
-    const auto pack = [&](const char* content) {
+    const auto pack = [&](const char* version) {
         ZXmlItem script = MakeScript("Plugins");
         ZXmlItem& bundle = AddFolder(script, "A.vst3");
-        AddFile(bundle, "info", "i");
-        AddFile(bundle, "A.so", content);
-        AddFile(script, "B.so", content);
+        AddFile(AddFolder(bundle, version), "info", "i");
+        AddFile(bundle, "A.so", version);
+        AddFile(script, "B.so", version);
         Pack(script);
-        m_job.version = content;
+        m_job.version = version;
     };
     platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
     const ZString ownRecord = m_job.statePath;
-    const struct {
-        int folder, bundle;
-        const char* left;
-    } cases[] = {
-        {0755, 0755, "A.vst3/;A.vst3/A.so=2;A.vst3/info=i;B.so=2"},
-        {0777, 0777, ""},
-        {0777, 0755, "A.vst3.backup/;A.vst3.backup/A.so=1;A.vst3.backup/info=i"},
+    // Whether the other user succeeds, and is told of the bundle and the file.
+    const auto runAsOther = [&](auto&& action, bool isTold) {
+        m_job.statePath = Path("other/test.state");
+        const bool isDone
+            = platform::testing::RunAsUser([&] { return action().empty() && m_notes.size() == (isTold ? 2U : 0U); });
+        m_job.statePath = ownRecord;
+        return isDone;
     };
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.left);
-        const bool isShared = c.folder == 0777;
-        const auto runAsOther = [&](auto&& action) {
-            m_job.statePath = Path("other/test.state");
-            const bool isDone = platform::testing::RunAsUser([&] { return action().empty(); });
-            m_job.statePath = ownRecord;
-            return isDone;
-        };
+    for (const int access : {0755, 0777, 01777}) {
+        SCOPED_TRACE(access);
         pack("1");
         EXPECT_EQ(Install(), "");
-        platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), c.folder);
-        platform::testing::SetAccess(Path("vst/A.vst3").ToUtf8().c_str(), c.bundle);
-        EXPECT_TRUE(runAsOther([&] { return Install(); }));
+        for (const char* folder : {"vst", "vst/A.vst3"})
+            platform::testing::SetAccess(Path(folder).ToUtf8().c_str(), access);
+        EXPECT_TRUE(runAsOther([&] { return Install(); }, false));
         pack("2");
-        EXPECT_EQ(runAsOther([&] { return Install(); }), isShared);
+        EXPECT_TRUE(runAsOther([&] { return Install(); }, true));
+        EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/1/;A.vst3/1/info=i;A.vst3/A.so=1;B.so=1");
+        // More would change nothing.
+        m_job.statePath = Path("other/test.state");
+        EXPECT_TRUE(platform::testing::RunAsUser(
+            [&] { return ZInstallRecord::HasInstalled(m_job.statePath, m_job.version, {}, m_target); }));
+        m_job.statePath = ownRecord;
         EXPECT_EQ(Install(), "");
-        EXPECT_TRUE(runAsOther([&] { return Install(); }));
-        EXPECT_TRUE(runAsOther([&] { return Uninstall(); }));
-        EXPECT_EQ(Read("vst"), c.left);
+        EXPECT_TRUE(runAsOther([&] { return Install(); }, false));
+        EXPECT_TRUE(runAsOther([&] { return Uninstall(); }, true));
+        EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/2/;A.vst3/2/info=i;A.vst3/A.so=2;B.so=2");
         EXPECT_EQ(Uninstall(), "");
-        EXPECT_EQ(Read("vst"), isShared ? c.left : "");
+        EXPECT_EQ(Read("vst"), "");
     }
-}
-
-TEST_F(PackageInstallerTest, UsersWhoShareAFolderUpdateInTurn)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
-    platform::testing::SetAccess(m_folder.ToUtf8().c_str(), 0777);
-    const auto install = [&](const char* content, const char* record) {
-        ZXmlItem script = MakeScript("Plugins");
-        AddFile(script, "A.so", content);
-        Pack(script);
-        m_job.version = content;
-        m_job.statePath = Path(record);
-        return Install().empty();
-    };
-    EXPECT_TRUE(install("1", "test.state"));
-    if (platform::GetLabel(Path("vst/A.so").ToUtf8()).empty())
-        GTEST_SKIP() << "needs a disk with extended attributes";
-    platform::testing::SetAccess(Path("vst").ToUtf8().c_str(), 0777);
-    EXPECT_TRUE(platform::testing::RunAsUser([&] { return install("newer", "other/test.state"); }));
-    EXPECT_TRUE(install("newest", "test.state"));
-    EXPECT_EQ(Read("vst"), "A.so=newest");
-}
-
-// As after a change of the user's number, or an installation with "sudo".
-TEST_F(PackageInstallerTest, AFailedUpdateMakesOurFilesNobodyElses)
-{
-    if (getuid() != 0)
-        GTEST_SKIP() << "needs root";
-    const auto install = [&](const std::string& content) {
-        ZXmlItem script = MakeScript("Plugins");
-        AddFile(script, "A.so", content.c_str());
-        Pack(script);
-        return Install();
-    };
-    EXPECT_EQ(install("1"), "");
-    EXPECT_EQ(chown(Path("vst/A.so").ToUtf8().c_str(), 1234, 1234), 0);
-    m_job.version = "17.02";
-    {
-        platform::testing::FullDisk disk(20'000);
-        EXPECT_NE(install(std::string(300'000, 'x')), "");
-    }
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst"), "");
 }
 
 // Copied files have another time, and nothing else.
@@ -975,42 +924,44 @@ TEST_F(PackageInstallerTest, ACopyOfOurFilesIsOurs)
     }
 }
 
-// The user has deleted the settings, or has got an older copy of them back.
-TEST_F(PackageInstallerTest, InstalledFilesAreKnownWithoutTheirRecord)
+// The user has deleted the records, or has got an older copy of them back.
+TEST_F(PackageInstallerTest, WithoutTheirRecordFilesAreTakenOverOrKept)
 {
-    const auto install = [&](const char* version, const char* folder) {
+    const auto install = [&](const char* version) {
         ZXmlItem script = MakeScript("Plugins");
         ZXmlItem& bundle = AddFolder(script, "A.vst3");
         const std::string time = GetTime(version);
-        AddFile(AddFolder(bundle, folder), "info", version, time.c_str());
+        AddFile(AddFolder(bundle, "folder"), "info", "info", time.c_str());
         AddFile(bundle, "A.so", version, time.c_str());
-        AddFile(script, "A.so", version, time.c_str());
         AddFile(script, "B.so", version, time.c_str());
         Pack(script);
         m_job.version = version;
         EXPECT_EQ(Install(), "");
     };
-    install("17.01", "former");
-    if (platform::GetLabel(Path("vst/B.so").ToUtf8()).empty())
-        GTEST_SKIP() << "needs a disk with extended attributes";
+    const std::string other = "A.vst3.backup/;A.vst3.backup/A.so=17.02;A.vst3.backup/folder/;"
+                              "A.vst3.backup/folder/info=info;B.so.backup=17.02";
+    install("17.01");
     const std::string older = Load(m_job.statePath);
-    for (const bool isLost : {true, false}) {
-        install("17.02", "former");
-        Save("vst/B.so", "mine");
-        if (isLost)
-            ZFile::Delete(m_job.statePath);
-        else
-            Save("test.state", older);
-        install("17.03", "new");
-        EXPECT_EQ(Read("vst"),
-            "A.so=17.03;A.vst3/;A.vst3/A.so=17.03;A.vst3/new/;A.vst3/new/info=17.03;B.so=17.03;B.so.backup=mine");
-        EXPECT_EQ(Uninstall(), "");
-        EXPECT_EQ(Read("vst"), "B.so.backup=mine");
-        ZFile::DeleteFolder(Path("vst"));
+    for (const char* next : {"17.02", "17.03"}) {
+        for (const bool isLost : {true, false}) {
+            SCOPED_TRACE(testing::Message() << next << ' ' << isLost);
+            install("17.02");
+            if (isLost)
+                ZFile::Delete(m_job.statePath);
+            else
+                Save("test.state", older);
+            install(next);
+            const bool isKept = next == std::string_view("17.03");
+            EXPECT_EQ(m_notes.size(), isKept ? 2U : 0U);
+            EXPECT_EQ(Uninstall(), "");
+            EXPECT_EQ(Read("vst"), isKept ? other : "");
+            if (isKept)
+                ZFile::DeleteFolder(Path("vst"));
+        }
     }
 }
 
-// An older version has sounded better. By its label it is ours, but the record knows what was installed there.
+// An older version has sounded better.
 TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
 {
     const auto install = [&](const char* version, const char* content) {
@@ -1059,31 +1010,6 @@ TEST_F(PackageInstallerTest, AnOlderVersionThatTheUserPutsBackIsHis)
     install("17.02", "newer");
     EXPECT_EQ(Uninstall(), "");
     EXPECT_EQ(Read("kept"), kept);
-}
-
-// Else it would seem to be a plug-in whose record is lost.
-TEST_F(PackageInstallerTest, WhatARemovalLeavesToTheUserLosesItsLabel)
-{
-    const auto install = [&](const char* content) {
-        ZXmlItem script = MakeScript("Plugins");
-        ZXmlItem& bundle = AddFolder(script, "A.vst3");
-        AddFile(bundle, "A.so", content);
-        AddFile(bundle, "same.so", "same");
-        Pack(script);
-        EXPECT_EQ(Install(), "");
-    };
-    install("older");
-    if (!ZFileMark::Find(Path("vst/A.vst3/A.so")).IsKnown())
-        GTEST_SKIP() << "needs a disk with extended attributes";
-    ZFile::Rename(Path("vst/A.vst3"), Path("older"));
-    m_job.version = "17.02";
-    install("new");
-    ZFile::DeleteFolder(Path("vst/A.vst3"));
-    ZFile::Rename(Path("older"), Path("vst/A.vst3"));
-    EXPECT_EQ(Uninstall(), "");
-    EXPECT_EQ(Read("vst"), "A.vst3/;A.vst3/A.so=older;A.vst3/same.so=same");
-    for (const char* name : {"A.so", "same.so"})
-        EXPECT_FALSE(ZFileMark::Find(Path(ZString("vst/A.vst3/") + name)).IsKnown()) << name;
 }
 
 TEST_F(PackageInstallerTest, WhatIsOnADriveThatIsAwayStaysOnRecord)

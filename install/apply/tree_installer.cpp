@@ -37,12 +37,17 @@ bool ReplacesFile(const ZInstallStep& step)
     return !MergesPresets(step) && (step.rewritable || IsStateFile(step.path));
 }
 
+bool IsLeftToUser(const ZInstallStep& step)
+{
+    return IsStateFile(step.path) || !ReplacesFile(step);
+}
+
 // In a bundle, only a file that presets are merged into can hold any of the user's.
 bool MayHoldUsersPresets(const ZInstallStep& step)
 {
     if (step.bundle.IsEmpty())
         return HasInName(step.path, u"presets");
-    return step.path != step.bundle && (HasExtension(step.path, u"presets") || HasInName(step.path, u"presets.xml"));
+    return HasExtension(step.path, u"presets") || HasInName(step.path, u"presets.xml");
 }
 
 bool IsOnlyMerged(const ZInstallStep& step)
@@ -122,8 +127,6 @@ void ZTreeInstaller::Do(const ZInstallStep& step)
 void ZTreeInstaller::InstallFileItem(const ZInstallStep& step)
 {
     ShowProgress("Installing ", step.path);
-    if (step.isOthers)
-        return WriteToLog("    Another user has installed the same file.");
     m_queue.Finish(Locate(step));
     // The path may have been a bundle.
     if (m_drafts.contains(step.path))
@@ -197,7 +200,7 @@ void ZTreeInstaller::MergePresets(const ZInstallStep& step, const ZDateTime& tim
 void ZTreeInstaller::WriteFile(const ZInstallStep& step, const ZDateTime& time, bool exists)
 {
     WriteToLog("    Rewriting file " + step.path);
-    ZUnpackingQueue::Target target = {.time = time, .hasLabel = true};
+    ZUnpackingQueue::Target target = {.time = time};
     if (!TryUntilDone(step.path, [&] { target.path = LocateForChange(step); }))
         return WriteToLog("ERROR: File not open!");
     // Not even a power cut may cost an old file, or leave a host with a part of a plug-in.
@@ -262,19 +265,13 @@ void ZTreeInstaller::DeleteFile(const ZInstallStep& step)
     ShowProgress("Uninstalling ", step.path);
     WriteToLog("    Trying to delete " + step.path);
     m_queue.Commit();
-    const bool isBundle = step.path == step.bundle;
     // A folder of that name is not the file.
-    if (IsGone(Locate(step)) || (!isBundle && ZFile::IsFolder(Locate(step))))
+    if (IsGone(Locate(step)) || ZFile::IsFolder(Locate(step)))
         return;
     if (MayHoldUsersPresets(step))
         return WriteToLog("    Not deleting the file, since it is a presets file");
     WriteToLog("    Deleting file " + step.path);
-    TryToDelete([&] {
-        if (isBundle)
-            ZFile::DeleteFolder(LocateForChange(step));
-        else
-            ZFile::Delete(LocateForChange(step));
-    });
+    TryToDelete([&] { ZFile::Delete(LocateForChange(step)); });
 }
 
 // A failure is told after all other steps.
@@ -288,27 +285,41 @@ void ZTreeInstaller::TryToDelete(const std::function<void()>& action)
     }
 }
 
+static bool HasFiles(const ZString& folder)
+{
+    bool hasFiles = false;
+    ZFile::WalkTree(folder, [&](const ZString&, bool isFolder) { hasFiles |= !isFolder; });
+    return hasFiles;
+}
+
 void ZTreeInstaller::RemoveFolder(const ZInstallStep& step)
 {
     WriteToLog("    Deleting directory " + step.path);
-    if (step.bundle.IsEmpty())
-        PublishAll();
-    else
+    const bool isInBundle = !step.bundle.IsEmpty();
+    if (isInBundle)
         m_queue.Commit();
-    // The folder may hold what others have put there. An empty bundle must go, since hosts take it for a broken
-    // plug-in.
+    else
+        PublishAll();
     try {
-        if (IsGone(Locate(step)) || !ZFile::GetEntries(Locate(step)).empty())
+        if (IsGone(Locate(step)))
             return;
         // The user has moved the bundle, and left a link to it.
         const bool isLinked = step.path == step.bundle && IsLink(step.path);
-        const ZString folder = isLinked ? ResolveLinks(step.path) : LocateForChange(step);
+        const ZString present = isLinked ? ResolveLinks(step.path) : Locate(step);
+        // The folder may hold what others have put there. A bundle must go with the empty folders in it, since hosts
+        // take it for a broken plug-in.
+        if (isInBundle ? HasFiles(present) : !ZFile::GetEntries(present).empty())
+            return;
+        const ZString folder = isLinked ? present : LocateForChange(step);
         if (isLinked)
             ZFile::Delete(step.path);
-        ZFile::RemoveFolder(folder);
+        ZFile::WalkTree(folder, [](const ZString& path, bool isFolder) {
+            if (isFolder)
+                ZFile::RemoveFolder(path);
+        });
     } catch (const ZException& exception) {
         WriteToLog("    " + exception.GetMessage());
-        if (!step.bundle.IsEmpty() && !ZFile::IsFile(Locate(step)))
+        if (isInBundle && !ZFile::IsFile(Locate(step)))
             m_failures.push_back(exception.GetMessage());
     }
 }

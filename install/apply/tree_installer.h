@@ -14,6 +14,9 @@ class ZPackage;
 bool ReplacesFile(const ZInstallStep& step);
 // What the plug-ins write themselves: the package's file is always taken.
 bool IsStateFile(const ZString& path);
+// Plug-ins or the user change the file, so it is his whatever it holds: state files, preset files that are merged, and
+// those that are never replaced.
+bool IsLeftToUser(const ZInstallStep& step);
 // Such a file is never deleted.
 bool MayHoldUsersPresets(const ZInstallStep& step);
 // The step writes or deletes a file of the user's, which only gets new presets and is never deleted.

@@ -9,6 +9,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/fold.h"
 #include "foundation/text/format.h"
+#include "install/apply/addon_list.h"
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
@@ -65,6 +66,8 @@ void ZAddons::Switch(ZAddon& addon)
     if (!addon.IsQueued())
         return RequestOrTell(addon);
     addon.SetQueued(false);
+    // It may be installed.
+    m_lookedUpRevision = -1;
     if (addon.GetActivity() == Activity::Downloading)
         m_services.progress.SetAbortRequested(true);
     Changed();
@@ -74,20 +77,27 @@ void ZAddons::InstallAll()
 {
     if (!m_services.dialogs.AskYesNo("Do you really want to download and install all available addons?"))
         return;
+    // The others come when their folders have been looked at.
+    m_installsAll = !IsLookedUp();
+    RequestAll();
+}
+
+void ZAddons::RequestAll()
+{
     for (ZAddon& addon : m_model.addons)
         if (!addon.IsInstalled() && m_model.PassesAddonFilter(addon))
             Request(addon);
     Changed();
 }
 
-void ZAddons::MarkNotInstalled(ZAddon& addon)
+void ZAddons::InstallAgain(ZAddon& addon)
 {
-    if (!CheckSamplePaths(m_services.dialogs) || !addon.IsInstalled()
-        || !m_services.dialogs.AskYesNo(
-            "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?"))
-        return;
-    addon.MarkNotInstalled();
-    Changed();
+    const auto isReady = [&] { return addon.IsInstalled() && addon.GetActivity() == Activity::None; };
+    if (CheckSamplePaths(m_services.dialogs) && isReady()
+        && m_services.dialogs.AskYesNo(
+            "Do you want to mark this addon \"not installed\", so the engine can redownload and reinstall it?")
+        && isReady())
+        RequestOrTell(addon);
 }
 
 bool ZAddons::LoadAddonsInstallList()
@@ -113,10 +123,8 @@ bool ZAddons::LoadAddonsInstallList()
     ZStringArray names;
     Split(requirements, u';', names);
     for (ZAddon& addon : m_model.addons) {
-        if (Contains(names, addon.GetName()) && Request(addon)) {
-            addon.MarkNotInstalled();
+        if (Contains(names, addon.GetName()) && Request(addon))
             WriteToLog("Requesting install for: " + addon.GetName());
-        }
     }
     Changed();
     return true;
@@ -128,30 +136,71 @@ static ZAddonTarget GetTarget()
     return {GetSampleRoot(), SetSampleRoot};
 }
 
+// --- The folders ---
+
+void ZAddons::KeepFolders()
+{
+    if (m_services.mode.silent)
+        return KeepSharedFolders();
+    KeepSharedFolders([self = std::weak_ptr(m_self)] {
+        if (const auto addons = self.lock()) {
+            (*addons)->m_drivesAnswer = true;
+            (*addons)->m_services.worker.Wake();
+        }
+    });
+}
+
 void ZAddons::ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder)
 {
-    ZString former;
+    std::optional<ZRecordedFolder> former;
     // Of settings that can't be read the folder is unknown, and can be chosen anew.
-    Attempt("Get folder", [&] { former = get(); });
-    std::set<ZString> sounds;
-    const auto isMissingIn = [](const ZString& folder) {
-        return [folder](const ZString& path) { return IsGone(JoinUntrustedPath(folder, path)); };
-    };
-    bool isAway = false;
-    if (former.StartsWith(u"/"))
-        Attempt("Find sounds", [&] {
-            sounds = RecordAddonFiles(former, GetTarget());
-            // Another drive may be mounted in the place.
-            isAway
-                = !FindSharedFolder(former).GetProblem().IsEmpty() || std::ranges::all_of(sounds, isMissingIn(former));
-        });
+    Attempt("Get folder", [&] { former = FindSharedFolder(get()); });
     set(folder);
-    const ZString present = get();
-    if (former != present && std::ranges::any_of(sounds, isMissingIn(present)))
-        m_services.dialogs.Inform(EscapeXmlText(ZFormat(
-            "The sounds of your addons are still in \"{0}\"{1}, and instruments now look for them in \"{2}\". Move "
-            "them there, or install the addons again: double-click \"Installed version\" on their tiles first.",
-            former, isAway ? ", whose drive is away" : "", present)));
+    if (former && former->GetPath() != get())
+        m_formerFolder = former;
+    m_lookedUpRevision = -1;
+    BeginChanges();
+}
+
+ZWorker::Job ZAddons::LookUpJob()
+{
+    struct Result {
+        std::map<ZString, int32_t> versions;
+        // The names of addons that the user has had in the former folder.
+        ZStringArray missing;
+        bool isAway = false;
+    };
+    const auto result = std::make_shared<Result>();
+    const std::optional<ZRecordedFolder> former = std::exchange(m_formerFolder, {});
+    m_lookedUpRevision = m_model.GetRevision();
+    return {
+        [result, former] {
+            const ZAddonTarget target = GetTarget();
+            RecordChosenFolders(target);
+            result->isAway = former && !former->GetProblem().IsEmpty();
+            for (const ZAddonRecord& record : FindAddonRecords()) {
+                const int32_t version = FindInstalledVersion(record, target);
+                result->versions[record.GetFile()] = version;
+                if (former && !version && record.GetVersion()
+                    && (result->isAway || ZAddonList(former->GetPath(), record.GetFile()).Exists()))
+                    result->missing.push_back(record.GetName());
+            }
+        },
+        [this, result, former](const ZString& error) {
+            for (ZAddon& addon : m_model.addons)
+                if (error.IsEmpty() && !addon.IsQueued())
+                    addon.SetInstalledVersion(result->versions[addon.GetFirstFile()]);
+            if (std::exchange(m_installsAll, false))
+                RequestAll();
+            m_services.worker.Wake();
+            if (!result->missing.empty())
+                m_services.dialogs.Inform(EscapeXmlText(ZFormat(
+                    "The sounds of {0} are still in \"{1}\"{2}, and instruments now look for them in another folder. "
+                    "Move them there, together with the folder \"InstalledAddons\", and start ZHarborkeep again. Or "
+                    "install these addons again.",
+                    Join(result->missing, u", "), former->GetPath(), result->isAway ? ", whose drive is away" : "")));
+        },
+    };
 }
 
 void ZAddons::InstallFiles(const ZStringArray& paths)
@@ -167,7 +216,7 @@ void ZAddons::InstallFiles(const ZStringArray& paths)
 void ZAddons::BeginChanges()
 {
     const auto isDownloading = [](const ZAddon& addon) { return addon.GetActivity() == Activity::Downloading; };
-    if (IsBusy() && std::ranges::any_of(m_model.addons, isDownloading))
+    if ((IsBusy() || !IsLookedUp()) && std::ranges::any_of(m_model.addons, isDownloading))
         m_services.progress.SetAbortRequested(true);
     m_services.worker.Wake();
 }
@@ -177,7 +226,7 @@ void ZAddons::BeginChanges()
 std::optional<ZWorker::Job> ZAddons::NextDownload()
 {
     for (ZAddon& addon : m_model.addons) {
-        if (!addon.NeedsDownload())
+        if (!addon.NeedsDownload() || (addon.IsInstalled() && !IsLookedUp()))
             continue;
         if (addon.GetNextTry() > Clock::now()) {
             m_services.worker.WakeAt(addon.GetNextTry());
@@ -278,6 +327,8 @@ std::optional<ZWorker::Job> ZAddons::NextChange()
     }
     if (!m_removals.empty())
         return UninstallJob(m_removals.front());
+    if (m_drivesAnswer && !IsLookedUp())
+        return LookUpJob();
     return {};
 }
 
@@ -306,8 +357,9 @@ ZAddons::File ZAddons::Identify(const ZString& path)
 }
 
 // Markup.
-static ZString DescribeKeptFiles(const ZString& reason, ZStringArray files)
+static ZString DescribeKeptFiles(const ZString& reason, const std::set<ZString>& paths)
 {
+    ZStringArray files(paths.begin(), paths.end());
     constexpr size_t MaxShown = 10;
     const size_t more = files.size() - std::min(files.size(), MaxShown);
     files.resize(files.size() - more);
@@ -316,15 +368,13 @@ static ZString DescribeKeptFiles(const ZString& reason, ZStringArray files)
 
 void ZAddons::TellOfKeptSounds(const ZString& addon)
 {
-    ZStringArray files;
-    for (const auto& [path, otherAddon] : std::exchange(m_keptSounds[addon], {}))
-        files.push_back(otherAddon.IsEmpty() ? path : ZFormat("{0} (from {1})", path, otherAddon));
+    const std::set<ZString> files = std::exchange(m_keptSounds[addon], {});
     if (!files.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             ZFormat(
                 "{0} has left these files as they are, since they were there before or have been changed. Its own "
-                "files of that name are missing, so some of its sounds may differ. If you want them, remove these, or "
-                "the addon that is named beside them, and install {1} again.",
+                "files of that name are missing, so some of its sounds may differ. If you want them, remove these and "
+                "install {1} again.",
                 addon, addon),
             files));
 }
@@ -345,62 +395,61 @@ ZWorker::Job ZAddons::InstallJob(const File& file)
     if (addon)
         addon->SetActivity(Activity::Installing);
     const ZString name = addon ? addon->GetName() : GetFileTitle(file.path);
-    const auto getVersion = [&](const ZString& record) {
-        // Named like its file.
-        const File earlier = Identify(GetFileTitle(record));
-        return earlier.addon == addon ? earlier.version : INT32_MAX;
-    };
-    ZStringArray earlierRecords;
-    if (file.version > 1)
-        for (const ZAddonSummary& record : FindAddonRecords())
-            if (getVersion(record.path) < file.version)
-                earlierRecords.push_back(record.path);
-    std::ranges::sort(earlierRecords, {}, getVersion);
     const ZAddonJob job = {
         .path = file.path,
         .name = name,
-        .isInCatalogue = addon != nullptr,
+        .firstFile = addon ? addon->GetFirstFile() : GetFileName(file.path),
+        .version = std::max(file.version, 1),
+        .neededVersion = addon ? std::min(addon->GetInstalledVersion(), file.version - 1) : 0,
         .isVerified = file.isDownloaded,
-        .earlierRecords = earlierRecords,
         .keptFiles = m_keptSounds[name],
     };
-    const auto keptFiles = std::make_shared<ZKeptFiles>(job.keptFiles);
+    const auto result = std::make_shared<ZAddonResult>(ZAddonResult{job.version, job.keptFiles});
     return {
-        [job, keptFiles, services = m_services] {
+        [job, result, services = m_services] {
             try {
-                *keptFiles = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
+                *result = InstallAddon(job, GetTarget(), services.dialogs, services.progress);
             } catch (const ZException&) {
                 if (!job.isVerified)
                     CheckIsPackage(job.path);
                 throw;
             }
         },
-        [this, addon, version = file.version, isDownloaded = file.isDownloaded, keptFiles, name](const ZString& error) {
-            m_files.pop_front();
-            if (addon) {
-                addon->SetActivity(Activity::None);
-                if (error.IsEmpty())
-                    addon->MarkInstalled(version);
-                // After the program's end it goes on at the next start.
-                else if (!m_services.progress.IsClosing())
-                    GiveUp(*addon, error);
-                m_model.settings.Save();
-            }
-            if (m_services.progress.IsClosing())
-                return;
-            m_keptSounds[name] = *keptFiles;
-            const bool isUpdatedNext = error.IsEmpty() && addon && addon->NeedsDownload();
-            // Nobody may be there to answer a box while the other addons come.
-            m_services.worker.Wake();
-            if (!error.IsEmpty())
-                TellOfFailure(addon, error);
-            if (!isDownloaded)
-                TellOfFailedUpdates();
-            if (!isUpdatedNext)
-                TellOfKeptSounds(name);
-            TellOfMissing();
-        },
+        [this, file, result, name](const ZString& error) { OnInstalled(file, name, *result, error); },
     };
+}
+
+void ZAddons::OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error)
+{
+    ZAddon* addon = file.addon;
+    const bool isOutdated = addon && error.IsEmpty() && result.version < file.version;
+    // The user is told what his own file needs.
+    if (!isOutdated || file.isDownloaded)
+        m_files.pop_front();
+    if (addon) {
+        addon->SetActivity(Activity::None);
+        if (isOutdated)
+            addon->SetInstalledVersion(result.version);
+        else if (error.IsEmpty())
+            addon->MarkInstalled(result.version);
+        // After the program's end it goes on at the next start.
+        else if (!m_services.progress.IsClosing())
+            GiveUp(*addon, error);
+        m_model.settings.Save();
+    }
+    if (m_services.progress.IsClosing())
+        return;
+    m_keptSounds[name] = result.keptFiles;
+    const bool isUpdatedNext = error.IsEmpty() && addon && addon->NeedsDownload();
+    // Nobody may be there to answer a box while the other addons come.
+    m_services.worker.Wake();
+    if (!error.IsEmpty())
+        TellOfFailure(addon, error);
+    if (!file.isDownloaded)
+        TellOfFailedUpdates();
+    if (!isUpdatedNext)
+        TellOfKeptSounds(name);
+    TellOfMissing();
 }
 
 void ZAddons::TellOfFailure(const ZAddon* addon, const ZString& error)
@@ -448,9 +497,9 @@ ZStringArray ZAddons::FindInstalled()
         m_services.dialogs.Inform(RemovalInProgress);
         return names;
     }
-    for (const ZAddonSummary& record : FindAddonRecords())
-        if (!Contains(names, record.name))
-            names.push_back(record.name);
+    for (const ZAddonRecord& record : FindAddonRecords())
+        if (!Contains(names, record.GetName()))
+            names.push_back(record.GetName());
     if (names.empty())
         m_services.dialogs.Inform("<b>There are no addons, that could be uninstalled.</b><p><p>Note that addon "
                                   "installed prior to version 14.09 could not be uninstalled. Please remove these "
@@ -463,82 +512,68 @@ void ZAddons::Uninstall(const ZStringArray& names)
     // A second removal of the same record would fail.
     if (!m_removals.empty())
         return m_services.dialogs.Inform(RemovalInProgress);
-    m_removedCount = 0;
-    double total = 0;
-    for (const ZAddonSummary& record : FindAddonRecords()) {
-        if (!Contains(names, record.name))
-            continue;
-        auto removal = std::ranges::find_if(
-            m_removals, [&](const Removal& r) { return EqualNoCaseFolded(r.name, record.name); });
-        if (removal == m_removals.end())
-            removal = m_removals.insert(removal, {record.name});
-        removal->records.push_back(record.path);
-        removal->weight += record.weight;
-        total += record.weight;
-    }
+    m_removed = {};
+    for (const ZAddonRecord& record : FindAddonRecords())
+        if (Contains(names, record.GetName()))
+            m_removals.push_back({record.GetName(), {record.GetFile()}});
+    BeginRemovals();
+}
+
+void ZAddons::BeginRemovals()
+{
     double position = 0;
     for (Removal& removal : m_removals) {
-        removal.progressStart = position;
-        removal.progressEnd = position += removal.weight / total;
+        removal.job.progressStart = position;
+        removal.job.progressEnd = position += 1 / double(m_removals.size());
     }
     BeginChanges();
 }
 
 ZWorker::Job ZAddons::UninstallJob(const Removal& removal)
 {
-    const auto result = std::make_shared<RemovalResult>();
+    const auto result = std::make_shared<ZAddonRemovalResult>();
     return {
-        [removal, result, services = m_services] {
-            const auto isLost = [&](const ZMissingFolder& folder) {
-                const bool isGivenUp = removal.lostFolders.contains(folder);
-                if (!isGivenUp)
-                    result->missingFolders.insert(folder);
-                return isGivenUp;
-            };
-            const ZAddonRemovalJob job = {
-                .records = removal.records,
-                .isLost = isLost,
-                .onDeleted = [&] { result->hasDeleted = true; },
-                .progressStart = removal.progressStart,
-                .progressEnd = removal.progressEnd,
-            };
-            result->keptFiles = UninstallAddon(job, GetTarget(), services.progress);
+        [job = removal.job, result, services = m_services] {
+            *result = UninstallAddon(job, GetTarget(), services.progress);
         },
         [this, result](const ZString& error) { OnUninstalled(error, *result); },
     };
 }
 
-static ZString DescribeFailure(const auto& failedRemovals)
+static ZString DescribeFailure(const ZStringArray& names)
 {
-    ZStringArray names;
-    for (const auto& failed : failedRemovals)
-        names.push_back(failed.removal.name);
     return ZFormat("Uninstallation of {0} failed.", Join(names, u", "));
 }
 
-void ZAddons::OnUninstalled(const ZString& error, const RemovalResult& result)
+void ZAddons::OnUninstalled(const ZString& error, const ZAddonRemovalResult& result)
 {
     const Removal removal = m_removals.front();
     m_removals.pop_front();
-    m_keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
-    // A failed removal may have deleted a part: the addon can be installed again, and removed as long as it has a
-    // record. On a drive that is away it is as it was.
-    const bool isUntouched = !result.missingFolders.empty() && !result.hasDeleted;
-    for (ZAddon& addon : m_model.addons) {
-        if (EqualNoCaseFolded(addon.GetName(), removal.name) && !(addon.IsInstalled() && isUntouched)) {
-            addon.SetQueued(false);
-            addon.MarkNotInstalled();
-        }
+    m_removed.keptFiles.insert(result.keptFiles.begin(), result.keptFiles.end());
+    m_removed.missingFolders.insert(result.missingFolders.begin(), result.missingFolders.end());
+    const bool isUntouched = !result.missingFolders.empty();
+    if (isUntouched) {
+        m_removed.untouched.push_back(removal);
+    } else {
+        // One that has failed may have deleted a part: the addon can be installed again, and removed as long as it has
+        // a record.
+        for (ZAddon& addon : m_model.addons)
+            if (addon.GetFirstFile() == removal.job.file) {
+                addon.SetQueued(false);
+                addon.SetInstalledVersion(0);
+            }
+        m_model.settings.Save();
     }
-    m_model.settings.Save();
-    if (error.IsEmpty())
-        m_removedCount += int32_t(removal.records.size());
+    if (!error.IsEmpty())
+        m_removed.errors.insert(error);
+    if (isUntouched || !error.IsEmpty())
+        m_removed.failures.push_back(removal.name);
     else
-        m_failedRemovals.push_back({removal, error, result.missingFolders});
+        ++m_removed.count;
     if (m_removals.empty()) {
-        if (!m_failedRemovals.empty())
-            m_services.progress.Report(DescribeFailure(m_failedRemovals), 0);
-        else if (m_removedCount > 1)
+        if (!m_removed.failures.empty())
+            m_services.progress.Report(DescribeFailure(m_removed.failures), 0);
+        else if (m_removed.count > 1)
             m_services.progress.Report("Uninstallation of all items completed successfully.", 0);
     }
     if (m_services.progress.IsClosing())
@@ -551,51 +586,30 @@ void ZAddons::OnUninstalled(const ZString& error, const RemovalResult& result)
 void ZAddons::TellOfRemovals()
 {
     // During a box the next removals may begin.
-    const std::vector<FailedRemoval> failedRemovals = std::exchange(m_failedRemovals, {});
-    const std::set<ZString> files = std::exchange(m_keptFiles, {});
-    std::set<ZMissingFolder> missingFolders;
-    // Addons often fail alike.
-    std::set<ZString> errors;
-    for (const FailedRemoval& failed : failedRemovals) {
-        missingFolders.insert(failed.missingFolders.begin(), failed.missingFolders.end());
-        errors.insert(failed.error);
-    }
-    const ZString failure = DescribeFailure(failedRemovals);
-    const auto askWhetherLost = [&] {
-        std::map<ZString, int> driveCounts;
-        for (const ZMissingFolder& folder : missingFolders)
-            driveCounts[folder.path] += !folder.drive.IsEmpty();
-        ZStringArray folders;
-        for (const auto& [path, count] : driveCounts)
-            folders.push_back(count > 1 ? ZFormat("{0} ({1} drives)", path, count) : path);
-        return m_services.dialogs.AskYesNo(
+    const Removed removed = std::exchange(m_removed, {});
+    const ZString failure = DescribeFailure(removed.failures);
+    if (!removed.errors.empty())
+        m_services.dialogs.Error("Some errors occurred\n"
+            + EscapeXmlText(
+                failure + u'\n' + Join({removed.errors.begin(), removed.errors.end()}, u"\n").Left(262144)));
+    if (!removed.keptFiles.empty())
+        m_services.dialogs.Inform(DescribeKeptFiles(
+            "These stay. Files were there before or have changed since they were installed, so they may be yours. "
+            "Folders have copies of an addon, or their drives are away.",
+            removed.keptFiles));
+    if (removed.untouched.empty()
+        || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure
                     + " These folders can't be reached, or files of the addons may be on another drive that was "
                       "mounted there:",
-                folders)
+                removed.missingFolders)
             + EscapeXmlText(
                 "\n\nIs that drive lost for good?\n\n\"Yes\" removes what is there and forgets the rest, which is also "
-                "right when you have deleted it yourself. With \"No\", mount the drive there and try again."));
-    };
-    if (!missingFolders.empty() && askWhetherLost()) {
-        // The others are told of when these are done.
-        m_keptFiles.insert(files.begin(), files.end());
-        for (const FailedRemoval& failed : failedRemovals) {
-            if (failed.missingFolders.empty()) {
-                m_failedRemovals.push_back(failed);
-                continue;
-            }
-            m_removals.push_back(failed.removal);
-            m_removals.back().lostFolders.insert(failed.missingFolders.begin(), failed.missingFolders.end());
-        }
-        return BeginChanges();
+                "right when you have deleted it yourself. With \"No\", mount the drive there and try again.")))
+        return;
+    for (Removal removal : removed.untouched) {
+        removal.job.lostFolders = removed.missingFolders;
+        m_removals.push_back(removal);
     }
-    if (!errors.empty())
-        m_services.dialogs.Error("Some errors occurred\n"
-            + EscapeXmlText(failure + u'\n' + Join({errors.begin(), errors.end()}, u"\n").Left(262144)));
-    if (!files.empty())
-        m_services.dialogs.Inform(DescribeKeptFiles(
-            "These files stay. They were there before or have changed since they were installed, so they may be yours, "
-            "or their drive is away.",
-            {files.begin(), files.end()}));
+    BeginRemovals();
 }

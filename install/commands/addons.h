@@ -1,6 +1,7 @@
 #pragma once
 #include "install/apply/addon_installer.h"
 #include "install/apply/addon_removal.h"
+#include "install/apply/shared_folders.h"
 #include "install/commands/run.h"
 #include <set>
 
@@ -17,12 +18,15 @@ public:
     // addon can't be installed here.
     void Switch(ZAddon& addon);
     void InstallAll();
-    // Asks the user, and clears the addon's mark so that it can be installed again.
-    void MarkNotInstalled(ZAddon& addon);
+    // Asks the user, and fetches and installs an installed addon again.
+    void InstallAgain(ZAddon& addon);
     // Queues the addons that another program has named in "AddonsInstall.xml", and deletes that file. False when there
     // is no such file.
     bool LoadAddonsInstallList();
 
+    // For the start: sees to the folders for samples and drums, and then finds out which addons they have. Until that
+    // is known, an installed addon shows what is on record, and gets no updates. A silent run doesn't need it.
+    void KeepFolders();
     // Chooses another folder for samples or drums, by those functions of "shared_folders.h". Sounds that are installed
     // don't move along, and the user is told so.
     void ChangeFolder(ZString (*get)(), void (*set)(const ZString& folder), const ZString& folder);
@@ -53,33 +57,13 @@ private:
         // The user's own files were not checked against an MD5 list.
         bool isDownloaded;
     };
-    // Of one addon, with the records of all its updates.
     struct Removal {
         ZString name;
-        ZStringArray records = {};
-        // That of all the records.
-        double weight = 0;
-        // The removal's share of the progress bar.
-        double progressStart = 0;
-        double progressEnd = 0;
-        // Folders on drives that the user has given up.
-        std::set<ZMissingFolder> lostFolders = {};
-    };
-    struct RemovalResult {
-        // What stays because it may be the user's.
-        ZStringArray keptFiles = {};
-        // Folders that can't be reached or were emptied: their drives may be lost.
-        std::set<ZMissingFolder> missingFolders = {};
-        // A removal that fails may have deleted a part.
-        bool hasDeleted = false;
-    };
-    struct FailedRemoval {
-        Removal removal;
-        ZString error;
-        std::set<ZMissingFolder> missingFolders;
+        ZAddonRemovalJob job;
     };
 
     bool Request(ZAddon& addon);
+    void RequestAll();
     void RequestOrTell(ZAddon& addon);
     void BeginChanges();
     void OnMissingOffline(ZAddon& addon, const ZString& error);
@@ -91,19 +75,23 @@ private:
     void OnDownloaded(const File& file, const ZString& error);
     File Identify(const ZString& path);
     ZWorker::Job InstallJob(const File& file);
+    void OnInstalled(const File& file, const ZString& name, const ZAddonResult& result, const ZString& error);
     void OnEarlierFileMissing();
     void TellOfFailure(const ZAddon* addon, const ZString& error);
     void TellOfFailedUpdates();
     void TellOfKeptSounds(const ZString& addon);
     ZWorker::Job UninstallJob(const Removal& removal);
-    void OnUninstalled(const ZString& error, const RemovalResult& result);
+    void BeginRemovals();
+    void OnUninstalled(const ZString& error, const ZAddonRemovalResult& result);
     void TellOfRemovals();
+    bool IsLookedUp() const { return m_lookedUpRevision == m_model.GetRevision(); }
+    ZWorker::Job LookUpJob();
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
     // What addons have left as it is, by their names. The user is told when no update follows, since that may bring
     // what is there.
-    std::map<ZString, ZKeptFiles> m_keptSounds;
+    std::map<ZString, std::set<ZString>> m_keptSounds;
     // Addons that the user has asked for and that the offline data lacks, and the message about them. He gets it when
     // no other is queued.
     ZStringArray m_missingOffline;
@@ -121,9 +109,27 @@ private:
         ZStringArray addons = {};
     };
     std::map<ZString, FailedUpdates> m_failedUpdates;
-    // Removals that were asked for together: how many records are gone, what they have left to the user, and what has
-    // failed.
-    int32_t m_removedCount = 0;
-    std::set<ZString> m_keptFiles;
-    std::vector<FailedRemoval> m_failedRemovals;
+    // What has come of the removals that were asked for together.
+    struct Removed {
+        int32_t count = 0;
+        std::set<ZString> keptFiles = {};
+        // The addons' names, and why. Addons often fail alike.
+        ZStringArray failures = {};
+        std::set<ZString> errors = {};
+        // These have touched nothing, since they miss the folders.
+        std::vector<Removal> untouched = {};
+        std::set<ZString> missingFolders = {};
+    };
+    Removed m_removed;
+
+    // The drives of the folders for samples and drums have answered, so that they won't hold up the worker.
+    bool m_drivesAnswer = false;
+    // The model's revision whose addons have got the versions that the folders have.
+    int32_t m_lookedUpRevision = -1;
+    // The user wants all addons, also those that turn out to be missing.
+    bool m_installsAll = false;
+    // The folder in place of which the user has just chosen another.
+    std::optional<ZRecordedFolder> m_formerFolder;
+    // For the thread that waits for the drives: it may outlast this object.
+    const std::shared_ptr<ZAddons*> m_self = std::make_shared<ZAddons*>(this);
 };

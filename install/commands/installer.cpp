@@ -14,38 +14,70 @@
 #include "runtime/folders.h"
 #include "runtime/log.h"
 #include <algorithm>
+#include <functional>
 
 using RunKind = ZInstallRun::Kind;
 
 // A product whose packages are large: choosing everything doesn't include them.
 static constexpr std::u16string_view SeparateProduct = u"Thrumwell";
 
-static void AddNames(ZStringArray& plugins, const ZStringArray& names)
+static ZPluginFiles GetFiles(const std::vector<ZPluginRow*>& rows)
 {
-    plugins.insert(plugins.end(), names.begin(), names.end());
-}
-
-// Whether the package has something for each plug-in.
-static bool GoesByPlugin(const ZInstallerPackage& package)
-{
-    return FindPackageGroup(package.GetFlags()) == ZPackageGroup::ByPlugin;
+    ZPluginFiles plugins;
+    for (const ZPluginRow* row : rows)
+        plugins.insert({row->name, row->GetPackageNames()});
+    return plugins;
 }
 
 ZInstaller::ZInstaller(ZInstallModel& model, const ZInstallServices& services)
     : m_model(model)
+    , m_services(services)
     , m_dialogs(services.dialogs)
     , m_mode(services.mode)
     , m_run(model, services)
 {
 }
 
-// False while a run is going on.
+// False while a run is going on, or when the user doesn't wait for the look at the disk.
 bool ZInstaller::BeginCommand()
 {
     if (IsBusy())
         return false;
     m_run.ClearMessages();
-    return true;
+    return FinishLook() && !IsBusy();
+}
+
+void ZInstaller::LookForPlugins()
+{
+    m_isLooking = true;
+    const ZString binaries = m_model.FindBinaries();
+    const auto found = std::make_shared<ZInstalledPackage>();
+    m_services.worker.RunBeside({
+        [found, path = m_model.GetStatePath(binaries)] { *found = ZInstallRecord::FindInstalled(path); },
+        [=, this, revision = m_model.GetRevision()](const ZString&) {
+            if (revision != m_model.GetRevision())
+                return;
+            m_isLooking = false;
+            m_model.SetInstalled(binaries, *found);
+        },
+    });
+}
+
+bool ZInstaller::FinishLook()
+{
+    if (!m_isLooking)
+        return true;
+    bool isCancelled = false;
+    const auto isOver = [&] {
+        isCancelled |= m_services.isEndRequested && m_services.isEndRequested();
+        return isCancelled || !m_isLooking;
+    };
+    if (!isOver())
+        m_dialogs.WaitUntilOver(
+            {"Looking for the installed plugins...", m_services.progress, isOver, [&] { isCancelled = true; }});
+    if (isCancelled && m_mode.silent)
+        m_run.AddFailure("The search for the installed plugins has been cancelled.");
+    return !isCancelled;
 }
 
 bool ZInstaller::StartRun(RunKind kind, const ZPluginFormats& formats)
@@ -81,7 +113,7 @@ bool ZInstaller::HasOfflinePackages()
 ZPluginFormats ZInstaller::GetFormats(bool vstAllowed) const
 {
     if (m_mode.silent)
-        return {vstAllowed && !m_mode.cloud, true, !m_mode.cloud};
+        return {vstAllowed && !m_mode.cloud, true};
     ZPluginFormats formats = m_model.options.GetFormats();
     formats.vst &= vstAllowed;
     return formats;
@@ -116,17 +148,24 @@ ZInstaller::VstFolder ZInstaller::CheckVst64Folder(const ZString& advice)
 
 // --- Installation ---
 
+template <class Matches> ZInstaller::Rows ZInstaller::CollectRows(Matches&& matches)
+{
+    Rows found;
+    for (ZPluginRow& row : m_model.rows)
+        if (std::invoke(matches, row))
+            found.push_back(&row);
+    return found;
+}
+
 // No names mean all plug-ins.
 ZInstaller::Rows ZInstaller::FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown)
 {
-    Rows found;
-    auto fits = [&](const ZPluginRow* row) { return row && (withRetired || !row->IsRetired()); };
+    const auto fits = [&](const ZPluginRow& row) { return withRetired || !row.IsRetired(); };
     if (names.empty())
-        for (ZPluginRow& row : m_model.rows)
-            if (fits(&row))
-                found.push_back(&row);
+        return CollectRows(fits);
+    Rows found;
     for (const ZString& name : names) {
-        if (ZPluginRow* row = m_model.FindRow(name); fits(row))
+        if (ZPluginRow* row = m_model.FindRow(name); row && fits(*row))
             found.push_back(row);
         else if (!name.IsEmpty())
             unknown.push_back(name);
@@ -158,8 +197,11 @@ bool ZInstaller::InstallNamed(const ZStringArray& names)
     for (const ZString& name : unknown)
         m_run.AddNote(DescribeUnknownPlugin(name));
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, true);
-    BuildInstallRequests(rows, old == ZOldInstallations::Removed, false);
-    RequestUpkeep();
+    const Rows others = CollectRows(
+        [&](const ZPluginRow& row) { return row.IsInstalled() && std::ranges::find(rows, &row) == rows.end(); });
+    using enum ZInstallerPackage::Repair;
+    RequestPackages(rows, true, old == ZOldInstallations::Removed ? Recheck : None);
+    RequestPackages(others, false);
     return StartRun(RunKind::InstallChange, GetFormats());
 }
 
@@ -170,47 +212,47 @@ static void DeleteFontCaches()
         Attempt("Delete font cache", [&] { ZFile::Delete(GetDataPath_File_User(name)); });
 }
 
-// "Select none" also clears plug-ins that a filter or the search hides.
-bool ZInstaller::ConfirmHiddenRemovals()
+// After "No" they are selected again.
+bool ZInstaller::ConfirmRemoval(const Rows& rows)
 {
     ZStringArray names;
-    for (const ZPluginRow& row : m_model.rows)
-        if (row.IsInstalled() && !row.IsSelected() && !m_model.IsShown(row))
-            names.push_back(row.GetShownName());
-    return names.empty()
+    for (const ZPluginRow* row : rows)
+        names.push_back(row->GetShownName());
+    if (rows.empty()
         || m_dialogs.AskYesNo(
-            EscapeXmlText(ZFormat("These installed plugins are not shown now. They are not selected, so "
-                                  "they will be uninstalled, too:\n\n{0}\n\nDo you want to continue?",
-                Join(names, u", "))));
+            EscapeXmlText(ZFormat("These installed plugins are not selected, so they will be uninstalled:\n\n{0}\n\n"
+                                  "Do you want to continue?",
+                Join(names, u", ")))))
+        return true;
+    for (ZPluginRow* row : rows)
+        row->SetSelected(true);
+    return false;
 }
 
 bool ZInstaller::InstallChange(bool repair, bool redownload)
 {
     if (!BeginCommand())
         return false;
-    if (repair)
-        DeleteFontCaches();
     const ZOldInstallations old = RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false);
     if (old == ZOldInstallations::KeptByUser)
         return false;
     repair |= old == ZOldInstallations::Removed;
-    if (!ConfirmHiddenRemovals())
-        return false;
 
-    if (std::ranges::none_of(m_model.rows, &ZPluginRow::IsSelected)) {
-        if (m_model.IsAnyRowInstalled())
-            return RequestUninstallAll();
+    const auto isUnwanted = [](const ZPluginRow& row) { return row.IsInstalled() && !row.IsSelected(); };
+    const auto isNew
+        = [&](const ZPluginRow& row) { return row.IsSelected() && !row.IsRetired() && (repair || !row.IsInstalled()); };
+    const Rows unwanted = CollectRows(isUnwanted);
+    const Rows wanted = CollectRows(isNew);
+    const Rows others
+        = CollectRows([&](const ZPluginRow& row) { return row.IsInstalled() && !isUnwanted(row) && !isNew(row); });
+    if (!ConfirmRemoval(unwanted))
+        return false;
+    if (wanted.empty() && others.empty()) {
+        if (!unwanted.empty())
+            return RequestUninstallAll(RunKind::InstallChange);
         m_dialogs.Error("No plugin or instrument is selected for install!\nYou have to select some i.e. by clicking "
                         "its image or using some bundle.");
         return false;
-    }
-    Rows wanted;
-    Rows unwanted;
-    for (ZPluginRow& row : m_model.rows) {
-        if (!row.IsSelected() && row.IsInstalled())
-            unwanted.push_back(&row);
-        else if (row.IsSelected() && !row.IsRetired() && (!row.IsInstalled() || repair))
-            wanted.push_back(&row);
     }
     for (const ZPluginRow* row : wanted)
         CheckRequiredPacks(row->name);
@@ -223,11 +265,13 @@ bool ZInstaller::InstallChange(bool repair, bool redownload)
     if (IsBusy())
         return false;
 
-    if (!wanted.empty())
-        BuildInstallRequests(wanted, repair, redownload);
+    if (repair)
+        DeleteFontCaches();
+    using enum ZInstallerPackage::Repair;
+    RequestPackages(wanted, true, !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck);
+    RequestPackages(others, false);
     if (!unwanted.empty())
-        RequestBinaryRemoval(unwanted);
-    RequestUpkeep();
+        RequestRemoval(unwanted, false);
     if (StartRun(RunKind::InstallChange, GetFormats()))
         return true;
     if (m_run.GetFailures().empty()) {
@@ -300,44 +344,34 @@ void ZInstaller::CheckRequiredPacks(const ZString& plugin)
 
 namespace {
 
-// Decides which packages the installation of some plug-ins takes, in a time that doesn't grow with their number.
+// Decides which packages belong to some plug-ins, in a time that doesn't grow with their number.
 class PackageChoice {
 public:
-    PackageChoice(const std::vector<ZPluginRow*>& rows, bool allSelected, bool withOptionalContent, bool isCloud)
-        : m_allSelected(allSelected)
-        , m_withOptionalContent(withOptionalContent)
+    PackageChoice(const std::vector<ZPluginRow*>& rows, bool withOptionalContent, bool isCloud)
+        : m_withOptionalContent(withOptionalContent)
         , m_isCloud(isCloud)
     {
         for (const ZPluginRow* row : rows) {
             m_groups.insert(row->flags);
             m_names.Add(ToSmallLetters(row->name));
+            m_hasAll |= row->all;
             m_hasSampler |= row->name.ContainsNoCase(u"ZTonewright");
         }
     }
 
-    bool ShouldRequestPackage(const ZInstallerPackage& package) const
+    bool HasAll() const { return m_hasAll; }
+    bool Includes(const ZInstallerPackage& package) const
     {
         const ZString& name = package.GetName();
         const ZPackageGroup group = FindPackageGroup(package.GetFlags());
-        if (group == ZPackageGroup::All) {
-            if (package.IsBinaryPackage())
-                return true;
-            if (!package.IsInstalled())
-                return !(m_isCloud && name.ContainsNoCase(u"REDIST"));
-            return !package.GetLogicalName().ContainsNoCase(u"Global data")
-                && !package.GetLogicalName().ContainsNoCase(u"Kernel") && !name.ContainsNoCase(u"REDIST")
-                && !name.ContainsNoCase(u"USER_PRESETS");
-        }
+        if (group == ZPackageGroup::All)
+            return !(m_isCloud && name.ContainsNoCase(u"REDIST"));
         if (group == ZPackageGroup::ByPlugin)
             return true;
         if (group == ZPackageGroup::Optional && m_withOptionalContent)
-            return !package.IsInstalled() && (!m_isCloud || m_hasSampler);
-        if (m_groups.contains(package.GetFlags()))
-            return !package.IsInstalled();
-        const bool namesAPlugin = !m_names.FindIn(ToSmallLetters(name)).empty();
-        if (!m_allSelected)
-            return namesAPlugin;
-        return !package.IsInstalled() && (!name.ContainsNoCase(SeparateProduct) || namesAPlugin);
+            return !m_isCloud || m_hasSampler;
+        return m_groups.contains(package.GetFlags()) || (m_hasAll && !name.ContainsNoCase(SeparateProduct))
+            || !m_names.FindIn(ToSmallLetters(name)).empty();
     }
 
 private:
@@ -349,9 +383,9 @@ private:
         return small;
     }
 
-    const bool m_allSelected;
     const bool m_withOptionalContent;
     const bool m_isCloud;
+    bool m_hasAll = false;
     bool m_hasSampler = false;
     std::set<ZString, ZNameLess> m_groups;
     ZNameFinder m_names;
@@ -359,161 +393,83 @@ private:
 
 }
 
-void ZInstaller::BuildInstallRequests(const Rows& rows, bool repair, bool redownload)
+// Asks for the packages that the plug-ins lack: what belongs to them is there in the target version, in the chosen
+// formats and folders. What is installed anew gets the plug-ins' own files in any case, and with a repair everything.
+void ZInstaller::RequestPackages(const Rows& rows, bool anew, ZInstallerPackage::Repair repair)
 {
-    ZStringArray plugins;
-    for (ZPluginRow* row : rows) {
-        row->SetRequest(ZPluginRow::Request::Install);
-        AddNames(plugins, row->GetPackageNames());
-    }
-    using enum ZInstallerPackage::Repair;
-    const ZInstallerPackage::Repair how = !repair ? None : m_mode.offline ? Rewrite : redownload ? Redownload : Recheck;
-    const bool allSelected = std::any_of(
-        m_model.rows.begin(), m_model.rows.end(), [&](const ZPluginRow& row) { return row.all && row.IsSelected(); });
-    const PackageChoice choice(rows, allSelected, m_model.options.checkZtwInstr, m_mode.cloud);
+    // What removed plug-ins have left rests until there are others.
+    if (rows.empty())
+        return;
+    const ZPluginFiles plugins = GetFiles(rows);
+    // A silent run installs all formats, but only those of the settings are missed.
+    const ZPluginFormats run = GetFormats();
+    const ZPluginFormats chosen = m_model.options.GetFormats();
+    const ZInstallTarget target = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3});
+    const PackageChoice choice(rows, m_model.options.checkZtwInstr, m_mode.cloud);
     bool hasBinaries = false;
     for (ZInstallerPackage& package : m_model.packages) {
-        if (!package.IsArchitectureEnabled())
-            continue;
-        if (!(repair && package.IsInstalled()) && !choice.ShouldRequestPackage(package))
+        if (!package.IsArchitectureEnabled() || !(package.IsInstalled() || choice.Includes(package)))
             continue;
         hasBinaries |= package.IsBinaryPackage();
         if (!package.HasVersion()) {
             // The chosen version may be older than the package, but not than the plug-ins.
-            if (package.IsBinaryPackage() || !package.IsPublished())
+            if (anew && (package.IsBinaryPackage() || !package.IsPublished()))
                 m_run.AddFailure("The catalogue has no version of package " + package.GetName() + '.');
             continue;
         }
-        // Without names, a package that goes by plug-in installs all that it has.
-        const bool hasNames = package.IsBinaryPackage() || (GoesByPlugin(package) && !allSelected);
-        package.RequestInstall(hasNames ? plugins : ZStringArray(), how);
-    }
-    if (!hasBinaries)
-        m_run.AddFailure("The catalogue has no package with the plugins.");
-}
-
-// What the installed plug-ins need, as the settings want it: all of one version, in the chosen formats and folders. A
-// version may also bring packages that the former one didn't have.
-void ZInstaller::RequestUpkeep(bool withBinaries)
-{
-    using enum ZPluginRow::Request;
-    Rows rows;
-    ZStringArray plugins;
-    bool isNeeded = false;
-    for (ZPluginRow& row : m_model.rows) {
-        isNeeded |= row.GetRequest() == Install;
-        if (!row.IsInstalled() || row.GetRequest() == Uninstall)
-            continue;
-        rows.push_back(&row);
-        AddNames(plugins, row.GetPackageNames());
-    }
-    // What removed plug-ins have left rests until there are others.
-    if (rows.empty() && !isNeeded)
-        return;
-    // A silent run installs all formats, but only those of the settings are missed.
-    const ZPluginFormats run = GetFormats();
-    const ZPluginFormats chosen = m_model.options.GetFormats();
-    const ZInstallTarget target
-        = m_model.GetTarget({run.vst && chosen.vst, run.vst3 && chosen.vst3, run.aax && chosen.aax});
-    const PackageChoice choice(rows, false, m_model.options.checkZtwInstr, m_mode.cloud);
-    for (ZInstallerPackage& package : m_model.packages) {
-        if (!package.IsArchitectureEnabled() || !package.HasVersion())
-            continue;
-        const ZStringArray names = package.IsBinaryPackage() || GoesByPlugin(package) ? plugins : ZStringArray();
+        const bool goesByPlugin
+            = package.IsBinaryPackage() || FindPackageGroup(package.GetFlags()) == ZPackageGroup::ByPlugin;
         const auto isAsWanted = [&] {
-            return package.HasTargetVersion() && !(withBinaries && package.IsBinaryPackage())
-                && ZInstallRecord::HasInstalled(
-                    m_model.GetStatePath(package), package.GetTargetVersion(), names, target);
+            return package.HasTargetVersion()
+                && ZInstallRecord::HasInstalled(m_model.GetStatePath(package.GetName()), package.GetTargetVersion(),
+                    goesByPlugin ? plugins.GetFileNames() : ZStringArray(), target);
         };
-        if (package.IsInstalled() ? !isAsWanted() : !rows.empty() && choice.ShouldRequestPackage(package))
-            package.RequestInstall(names);
+        if (repair == ZInstallerPackage::Repair::None && !(anew && goesByPlugin) && isAsWanted())
+            continue;
+        // Without names, a package that goes by plug-in installs all that it has.
+        const bool hasNames = package.IsBinaryPackage() || (goesByPlugin && !choice.HasAll());
+        package.RequestInstall(hasNames ? plugins : ZPluginFiles(), repair);
     }
+    if (anew && !hasBinaries)
+        m_run.AddFailure("The catalogue has no package with the plugins.");
 }
 
 // --- Removal ---
 
-void ZInstaller::RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll)
-{
-    ZStringArray plugins;
-    for (ZPluginRow* row : rows) {
-        row->SetRequest(ZPluginRow::Request::Uninstall);
-        AddNames(plugins, row->GetInstalledNames());
-    }
-    // A name that a plug-in has given up may be in that of one that stays.
-    for (const ZPluginRow& row : m_model.rows)
-        if (row.IsInstalled() && row.GetRequest() != ZPluginRow::Request::Uninstall)
-            for (const ZString& kept : row.GetPackageNames())
-                std::erase_if(plugins, [&](const ZString& name) { return kept.Find(name) >= 0; });
-    m_run.Remove(package, plugins, removesAll);
-}
-
 // What the plug-ins share with others stays.
-void ZInstaller::RequestBinaryRemoval(const Rows& rows)
+void ZInstaller::RequestRemoval(const Rows& rows, bool removesAll)
 {
-    ZInstallerPackage* binaries = m_model.FindInstalledBinaries();
-    const bool isKnown = binaries && m_model.IsAnythingInstalled(*binaries);
-    for (const ZPluginRow* row : rows) {
+    for (ZPluginRow* row : rows) {
         WriteToLog("Install/change, Request uninstall for " + row->name);
-        if (!isKnown)
-            m_run.AddFailure("Install / change, Request uninstall for " + row->name + " failed.Database corrupt.");
+        row->SetSelected(false);
     }
-    if (isKnown)
-        RequestRemoval(rows, *binaries, false);
+    m_run.Remove(m_model.FindBinaries(), GetFiles(rows), removesAll);
 }
 
-// Whether a program in the file or bundle is one that we have installed, but has no record any more. Its label tells;
-// it doesn't fit what somebody has put in its place.
-static bool IsForgotten(const ZString& plugin, const std::optional<ZInstallRecord>& record)
+// Who has deleted the records still has the plug-ins, but nobody knows any more that we have installed them.
+void ZInstaller::TellOfUnrecorded(const Rows& rows)
 {
-    if (record && (record->Lists(plugin) || record->IsPutBack(plugin)))
-        return false;
-    bool isForgotten = false;
-    Attempt("Find plugin", [&] {
-        ZFile::WalkTree(plugin, [&](const ZString& path, bool isFolder) {
-            if (isForgotten || isFolder || !HasExtension(path, u"so"))
-                return;
-            const ZFileMark mark = ZFileMark::Find(path);
-            isForgotten = mark.IsKnown() && !mark.isOthers;
-        });
-    });
-    return isForgotten;
-}
-
-// Whoever deletes our records, such as the whole folder of the settings, still has the plug-ins. The names are those
-// that no row has, since the catalogue is missing; without rows and names, all plug-ins are meant.
-void ZInstaller::TellOfForgotten(const Rows& rows, const ZStringArray& names)
-{
-    std::optional<ZInstallRecord> record;
-    const ZInstallerPackage* binaries = m_model.FindInstalledBinaries();
-    const ZString statePath = binaries ? m_model.GetStatePath(*binaries) : ZString();
-    // The removal tells what is wrong with a damaged record.
-    if (binaries && !IsGone(statePath) && !Attempt("Read record", [&] {
-            record = ZInstallRecord::OpenForRemoval({.statePath = statePath}, m_model.GetTarget({}));
-        }))
+    if (!IsGone(m_model.GetStatePath(m_model.FindBinaries())))
         return;
-    const auto findName = [&](const ZString& file) {
-        for (const ZPluginRow* row : rows)
-            if (std::ranges::find(row->GetPackageNames(), file) != row->GetPackageNames().end())
-                return row->GetShownName();
-        const bool isMeant = std::ranges::any_of(names, [&](auto& name) { return file.ContainsNoCase(name); });
-        return isMeant || (rows.empty() && names.empty()) ? file : ZString();
+    const ZString vst3Folder = m_model.options.GetVst3Folder();
+    const ZString folders[] = {m_model.options.GetVstFolder(),
+        vst3Folder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta") : vst3Folder};
+    const auto isThere = [&](const ZPluginRow* row) {
+        for (const ZString& name : row->GetPackageNames())
+            for (const ZString& folder : folders)
+                for (const char* extension : {".vst3", ".so"})
+                    if (!folder.IsEmpty() && !IsGone(ZFile::CombinePath(folder, name + extension)))
+                        return true;
+        return false;
     };
-    ZString vst3Folder = m_model.options.GetVst3Folder();
-    if (vst3Folder.IsEmpty())
-        vst3Folder = ZFile::CombinePath(GetSystemPath(ZFolder::Home), ".vst3/Corvinta");
-    ZStringArray plugins = ZFile::GetFileList(vst3Folder, {}, {.folders = true});
-    if (const ZString vstFolder = m_model.options.GetVstFolder(); !vstFolder.IsEmpty())
-        AddNames(plugins, ZFile::GetFileList(vstFolder, {}, {.folders = true}));
-    std::set<ZString, ZNameLess> forgotten;
-    for (const ZString& plugin : plugins)
-        if (HasExtension(plugin, u"so") || HasExtension(plugin, u"vst3"))
-            if (const ZString name = findName(GetFileTitle(plugin));
-                !name.IsEmpty() && !forgotten.contains(name) && IsForgotten(plugin, record))
-                forgotten.insert(name);
-    if (!forgotten.empty())
-        m_run.AddFailure(ZFormat("These plugins are there, but it isn't known any more that they were installed: {0}. "
+    ZStringArray names;
+    for (const ZPluginRow* row : rows)
+        if (isThere(row))
+            names.push_back(row->GetShownName());
+    if (!names.empty())
+        m_run.AddFailure(ZFormat("These plugins are there, but it isn't on record that they were installed: {0}. "
                                  "Install them again, and then remove them.",
-            Join(ZStringArray(forgotten.begin(), forgotten.end()), u", ")));
+            Join(names, u", ")));
 }
 
 bool ZInstaller::UninstallNamed(const ZStringArray& names)
@@ -531,16 +487,15 @@ bool ZInstaller::UninstallNamed(const ZStringArray& names)
         if (!m_run.GetFailures().empty())
             return false;
     }
-    TellOfForgotten(rows, unknown);
-    ZInstallerPackage* binaries = m_model.GetBinaryPackage();
-    if (binaries && m_model.IsAnythingInstalled(*binaries)) {
-        RequestRemoval(rows, *binaries, names.empty());
+    const ZString binaries = m_model.FindBinaries();
+    if ((names.empty() || !rows.empty()) && ZInstallRecord::ListsFiles(m_model.GetStatePath(binaries))) {
+        RequestRemoval(rows, names.empty());
         return StartRun(RunKind::UninstallAll, {});
     }
-    ForgetPlugins();
-    if (m_run.GetFailures().empty())
-        WriteToLog("Maybe the plugins have been completely uninstalled by Harborkeep with GUI and later is someone "
-                   "attempting to uninstall plugin(s) silently, i.e. via FLCloud app. Exitting the app.");
+    TellOfUnrecorded(rows);
+    WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
+    WriteToLog("Maybe the plugins have been completely uninstalled by Harborkeep with GUI and later is someone "
+               "attempting to uninstall plugin(s) silently, i.e. via FLCloud app. Exitting the app.");
     return false;
 }
 
@@ -550,72 +505,44 @@ bool ZInstaller::UninstallAll()
         || RemoveOldInstallations(m_model.GetCatalogue().installerDefinition, m_dialogs, false)
             == ZOldInstallations::KeptByUser)
         return false;
-    ZStringArray unknown;
-    TellOfForgotten(FindRows({}, true, unknown), {});
-    if (!FindPackagesToRemove().empty())
-        return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll();
-    if (!ForgetPlugins() || !m_run.GetFailures().empty()) {
+    if (FindPackagesToRemove().empty()) {
+        TellOfUnrecorded(CollectRows([](const ZPluginRow&) { return true; }));
         const ZString message = m_run.GetFailures().empty()
             ? "Nothing to uninstall, you have to install some plugin first!"
             : m_run.GetFailures().front();
         WriteToLog(message);
         m_dialogs.Error(EscapeXmlText(message));
+        return false;
     }
-    return false;
+    return m_dialogs.AskYesNo("Do you want to uninstall all plugins?") && RequestUninstallAll(RunKind::UninstallAll);
 }
 
-std::vector<ZInstallerPackage*> ZInstaller::FindPackagesToRemove()
+ZStringArray ZInstaller::FindPackagesToRemove() const
 {
-    std::vector<ZInstallerPackage*> found;
-    for (auto* packages : {&m_model.packages, &m_model.retiredPackages})
-        for (ZInstallerPackage& package : *packages)
-            if (m_model.IsAnythingInstalled(package))
-                found.push_back(&package);
-    return found;
+    ZStringArray names = m_model.FindRecordedPackages();
+    std::erase_if(names, [&](const ZString& name) { return !ZInstallRecord::ListsFiles(m_model.GetStatePath(name)); });
+    return names;
 }
 
-bool ZInstaller::RequestUninstallAll()
+bool ZInstaller::RequestUninstallAll(RunKind kind)
 {
     // A run may have begun while a question was open.
     if (IsBusy())
         return false;
-    Rows rows;
     for (ZPluginRow& row : m_model.rows)
-        rows.push_back(&row);
-    for (ZInstallerPackage* package : FindPackagesToRemove())
-        RequestRemoval(rows, *package, true);
-    return StartRun(RunKind::UninstallAll, {});
-}
-
-// No package is installed, so no plug-in can be, whatever its mark says. Gives whether a mark was cleared. They stay
-// when it is the catalogue that is missing.
-bool ZInstaller::ForgetPlugins()
-{
-    ZStringArray unlisted;
-    for (const ZXmlItem& item : m_model.settings.packages.SubItems("item"))
-        if (item.GetAttributeBool("Installed") && !m_model.FindPackage(item.GetAttributeText("name")))
-            unlisted.push_back(item.GetAttributeText("name"));
-    for (const ZInstallerPackage& package : m_model.retiredPackages)
-        if (m_model.IsAnythingInstalled(package))
-            unlisted.push_back(package.GetName());
-    if (!unlisted.empty() && !m_model.GetBinaryPackage()) {
-        m_run.AddFailure("The catalogue needed to uninstall package " + unlisted.front() + " is missing.");
-        return false;
-    }
-    WriteToLog("Error: No pkg is installed and attempting to uninstall some plugin!");
-    const bool hasMarks = m_model.IsAnyRowInstalled();
-    for (ZPluginRow& row : m_model.rows)
-        row.SetInstalled(false);
-    m_model.Save();
-    return hasMarks;
+        row.SetSelected(false);
+    for (const ZString& package : FindPackagesToRemove())
+        m_run.Remove(package, {}, true);
+    return StartRun(kind, {});
 }
 
 // --- Versions ---
 
 bool ZInstaller::CheckForUpdates()
 {
-    if (!BeginCommand())
+    if (IsBusy())
         return false;
+    m_run.ClearMessages();
     const ZVersionChoice& choice = m_model.GetVersionChoice();
     const ZVersionChoice newest = choice.HasBeta() && !m_mode.cloud ? choice : ZVersionChoice::Latest();
     WriteToLog("\nCheck for updates");
@@ -632,6 +559,8 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog(hasUpdate ? "\nSome packages can be updated.\n" : "\nNo update for any package is available.\n");
     WriteToLog("Plugin version is set to: " + choice.name);
 
+    // Without an update nobody waits for a slow drive.
+    hasUpdate = hasUpdate && FinishLook() && m_model.IsAnyRowInstalled();
     if (hasUpdate && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
@@ -683,7 +612,7 @@ bool ZInstaller::StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder)
 {
     for (ZInstallerPackage& package : m_model.packages)
         package.TakeVersion(choice);
-    RequestUpkeep(true);
+    RequestPackages(CollectRows(&ZPluginRow::IsInstalled), true);
     return StartRun(RunKind::Update, GetFormats(vstFolder == VstFolder::Ready));
 }
 
@@ -764,8 +693,6 @@ void ZInstaller::DeletePackages()
         return m_dialogs.Error(
             "Unable to delete installation packages, error: " + EscapeXmlText(exception.GetMessage()));
     }
-    for (ZInstallerPackage& package : m_model.packages)
-        package.SetDownloaded(false);
     m_dialogs.Inform("All packages have been successfully deleted.");
 }
 

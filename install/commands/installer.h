@@ -7,10 +7,14 @@ class ZInstaller {
 public:
     ZInstaller(ZInstallModel& model, const ZInstallServices& services);
 
+    // Looks, beside everything else, whether somebody has deleted plug-ins that are on record. To be called after each
+    // SetCatalogue; the commands wait for the answer.
+    void LookForPlugins();
+
     // The commands give whether they have started a run. GetRun() tells its failures and its end.
 
-    // Installs the selected plug-ins and removes the others; the user is asked about those that he doesn't see. A
-    // repair installs again what is there; with redownload it uses no file that was fetched before.
+    // Installs the selected plug-ins, and removes the others after a question that names them. A repair installs again
+    // what is there; with redownload it uses no file that was fetched before.
     bool InstallChange(bool repair = false, bool redownload = false);
     // Asks whether to fetch the packages again, and then repairs.
     bool Repair();
@@ -45,23 +49,22 @@ private:
     enum class VstFolder { Ready, NotSet, Failed };
 
     bool BeginCommand();
+    bool FinishLook();
     bool StartRun(ZInstallRun::Kind kind, const ZPluginFormats& formats);
     bool HasOfflinePackages();
     ZPluginFormats GetFormats(bool vstAllowed = true) const;
     VstFolder CheckVst64Folder(const ZString& advice = {});
 
+    template <class Matches> Rows CollectRows(Matches&& matches);
     Rows FindRows(const ZStringArray& names, bool withRetired, ZStringArray& unknown);
-    bool ConfirmHiddenRemovals();
+    bool ConfirmRemoval(const Rows& rows);
     void CheckRequiredPacks(const ZString& plugin);
-    void BuildInstallRequests(const Rows& rows, bool repair, bool redownload);
-    void RequestUpkeep(bool withBinaries = false);
+    void RequestPackages(const Rows& rows, bool anew, ZInstallerPackage::Repair repair = {});
 
-    void RequestRemoval(const Rows& rows, ZInstallerPackage& package, bool removesAll);
-    void TellOfForgotten(const Rows& rows, const ZStringArray& names);
-    void RequestBinaryRemoval(const Rows& rows);
-    std::vector<ZInstallerPackage*> FindPackagesToRemove();
-    bool RequestUninstallAll();
-    bool ForgetPlugins();
+    void RequestRemoval(const Rows& rows, bool removesAll);
+    void TellOfUnrecorded(const Rows& rows);
+    ZStringArray FindPackagesToRemove() const;
+    bool RequestUninstallAll(ZInstallRun::Kind kind);
 
     bool WantsUpdate(bool hasFixedVersion);
     int32_t FindOfflineVersion() const;
@@ -70,7 +73,9 @@ private:
     bool StartUpdate(const ZVersionChoice& choice, VstFolder vstFolder);
 
     ZInstallModel& m_model;
+    const ZInstallServices m_services;
     ZDialogs& m_dialogs;
     const ZInstallMode& m_mode;
     ZInstallRun m_run;
+    bool m_isLooking = false;
 };

@@ -18,6 +18,7 @@ protected:
             model.options.SetVstFolder(test.Path("vst"));
             model.settings.packages.SetAttribute("VST3CustomPath", test.Path("vst3"));
             model.SetCatalogue({test.server->definition, test.server->addons, test.server->database});
+            installer.LookForPlugins();
         }
 
         ZString Finish()
@@ -72,6 +73,15 @@ TEST_F(InstallerTest, APluginOfTheNextBetaDoesNotCountAsInstalled)
     EXPECT_EQ(Read("vst3"), "Alpha.so=Alpha 17.01");
     EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
     EXPECT_FALSE(session.model.FindRow("Gamma")->IsInstalled());
+
+    // Who goes back to a version without it keeps what he has.
+    session.installer.UninstallNamed({});
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(session.ChangeVersion("Latest + beta"), "");
+    EXPECT_EQ(session.Install({"Gamma"}), "");
+    EXPECT_EQ(session.ChangeVersion("Latest"), "");
+    EXPECT_EQ(Join(session.installer.GetRun().GetNotes(), u";"), "Version 17.01 has no plugin \"Gamma\".");
+    EXPECT_EQ(Read("vst3"), "Gamma.so=Gamma 17.02");
 }
 
 TEST_F(InstallerTest, InstallsOnlyWhatIsNamed)
@@ -109,6 +119,17 @@ TEST_F(InstallerTest, UpdatesWhatIsInstalled)
     EXPECT_EQ(session.Finish(), "");
     EXPECT_EQ(Read("vst") + ';' + ReadShared(), "Alpha.so=Alpha 17.02;Common.txt=Common 17.02");
     EXPECT_FALSE(session.installer.CheckForUpdates());
+}
+
+TEST_F(InstallerTest, WhatPluginsShareComesBackWithTheNextInstallation)
+{
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    for (const char* name : {"Alpha", "Beta"}) {
+        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/Shared");
+        EXPECT_EQ(Session(*this).Install({name}), "");
+        EXPECT_EQ(ReadShared(), "Common.txt=Common 17.01");
+    }
 }
 
 TEST_F(InstallerTest, AHotfixBelowABetaIsInstalledOnce)
@@ -344,6 +365,8 @@ TEST_F(InstallerTest, TheShownVersionIsThatOfThePlugins)
         EXPECT_EQ(session.model.options.installedVersion, "17.02");
     }
     EXPECT_EQ(update("17.03", true), std::pair(true, ZString("17.03")));
+    ZFile::Delete(Path("manager/SettingsPackage.xml"));
+    EXPECT_EQ(Session(*this).model.options.installedVersion, "17.03");
     // A second beta may have another kernel alone.
     server->isBeta = true;
     for (const auto& [version, hasNewPlugins] : {std::pair("17.04", true), {"17.05", false}}) {
@@ -631,20 +654,18 @@ TEST_F(InstallerTest, ARemovalNeedsNoListOfVersions)
     EXPECT_EQ(session.model.options.installedVersion, "17.01");
 }
 
-TEST_F(InstallerTest, WithoutItsCatalogueNothingIsForgotten)
+TEST_F(InstallerTest, TheRecordsAreEnoughForARemoval)
 {
-    server->AddPlugins({"Alpha"}, "17.01");
-    EXPECT_EQ(Session(*this).Install({"Alpha"}), "");
+    Release("17.01");
+    EXPECT_EQ(Session(*this).Install({}), "");
     server->definition.ClearSubItems();
     Session session(*this);
-    EXPECT_FALSE(session.installer.UninstallNamed({}));
-    EXPECT_EQ(session.Finish(), "The catalogue needed to uninstall package BINEffects_binx64 is missing.");
-    EXPECT_TRUE(
-        session.model.settings.plugins.FindSubItemWhere("item", "name", "Alpha")->GetAttributeBool("Installed"));
-    // The records are enough to remove everything.
+    EXPECT_TRUE(session.installer.UninstallNamed({"Alpha"}));
+    EXPECT_EQ(session.Finish(), "");
+    EXPECT_EQ(Read("vst") + Read("vst3"), "Beta.so=Beta 17.01Beta.so=Beta 17.01");
     EXPECT_TRUE(session.installer.UninstallAll());
     EXPECT_EQ(session.Finish(), "");
-    EXPECT_EQ(Read("vst") + Read("vst3"), "");
+    EXPECT_EQ(Read("vst") + Read("vst3") + ReadShared(), "");
 }
 
 TEST_F(InstallerTest, ClearsOnlyFormerPackageFiles)
@@ -700,7 +721,7 @@ TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
     Release("17.01");
     Session session(*this);
     EXPECT_EQ(session.Install({}), "");
-    const ZString name = "manager/Uninstall/BINEffects_binx64.state";
+    const ZString name = "manager/Installed/BINEffects_binx64.state";
     const std::string record = Load(Path(name));
     Save(name, record.substr(0, record.find("<file path=\"Beta")));
     session.installer.UninstallNamed({});

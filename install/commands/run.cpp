@@ -7,7 +7,6 @@
 #include "install/download/file_download.h"
 #include "runtime/log.h"
 #include <algorithm>
-#include <set>
 
 using platform::main_thread::Clock;
 using Repair = ZInstallerPackage::Repair;
@@ -49,9 +48,9 @@ void ZInstallRun::ClearMessages()
     m_notes.clear();
 }
 
-void ZInstallRun::Remove(ZInstallerPackage& package, const ZStringArray& plugins, bool removesAll)
+void ZInstallRun::Remove(const ZString& package, const ZPluginFiles& plugins, bool removesAll)
 {
-    m_removals.push_back({.package = &package,
+    m_removals.push_back({.name = package,
         .plugins = plugins,
         .remove = true,
         .removesAll = removesAll,
@@ -71,11 +70,7 @@ bool ZInstallRun::Start(Kind kind, const ZPluginFormats& formats)
         m_services.worker.Wake();
         return false;
     }
-    m_installedPlugins.clear();
-    for (const ZPluginRow& row : m_model.rows) {
-        const ZStringArray names = row.IsInstalled() ? row.GetInstalledNames() : ZStringArray();
-        m_installedPlugins.insert(m_installedPlugins.end(), names.begin(), names.end());
-    }
+    m_removedPlugins.clear();
     m_kind = kind;
     m_formats = formats;
     m_cancelled = false;
@@ -94,7 +89,8 @@ void ZInstallRun::CollectInstallations()
     for (ZInstallerPackage& package : m_model.packages) {
         if (!package.IsRequested())
             continue;
-        m_members.push_back({.package = &package,
+        m_members.push_back({.name = package.GetName(),
+            .package = &package,
             .plugins = package.GetRequestedPlugins(),
             .changesVersion = !package.HasTargetVersion()});
         totalSize += double(package.GetSize(package.GetTargetVersion()));
@@ -134,6 +130,15 @@ bool ZInstallRun::HasDoneAll() const
 {
     return !m_members.empty()
         && std::ranges::all_of(m_members, [](const Member& member) { return member.state == Member::State::Done; });
+}
+
+std::set<ZString> ZInstallRun::GetFiles(ZStringArray ZPackageResult::* list) const
+{
+    std::set<ZString> files;
+    for (const Member& member : m_members)
+        if (member.state == Member::State::Done)
+            files.insert((member.result.*list).begin(), (member.result.*list).end());
+    return files;
 }
 
 bool ZInstallRun::IsWritingFiles() const
@@ -205,39 +210,21 @@ ZWorker::Job ZInstallRun::DownloadJob(Member& member)
 
 void ZInstallRun::OnDownloaded(Member& member, const ZString& error)
 {
-    ZInstallerPackage& package = *member.package;
-    package.SetDownloaded(error.IsEmpty());
     if (error.IsEmpty()) {
         member.state = Member::State::OnDisk;
         return;
     }
     if (m_mode.offline && !m_services.progress.IsAbortRequested()) {
-        AddMissingPackage(package);
+        AddMissingPackage(*member.package);
         return GiveUpInstallations();
     }
     // The user sees why nothing goes on.
-    m_services.progress.Report(ZRetry::Describe(package.GetName(), error), 0);
+    m_services.progress.Report(ZRetry::Describe(member.name, error), 0);
     member.retry.OnFailed(ZFile::GetSize(member.download.localPath));
     if (m_mode.silent && member.retry.IsHopeless()) {
-        AddFailure(ZFormat("Package {0} could not be downloaded: {1}", package.GetName(), error));
+        AddFailure(ZFormat("Package {0} could not be downloaded: {1}", member.name, error));
         GiveUpInstallations();
     }
-}
-
-// Records of earlier programs count only for plug-ins that are marked as installed. Without any mark, as when the file
-// with the marks is lost, a removal would take nothing and forget what is there.
-static void CheckRecordCounts(ZPackageJob job, const ZInstallTarget& target)
-{
-    const auto hasFiles = [&] {
-        return std::ranges::any_of(ZInstallRecord::OpenForRemoval(job, target).PlanRemoval(nullptr),
-            [](const ZInstallStep& step) { return step.kind == ZInstallStep::Kind::DeleteFile; });
-    };
-    if (!job.installedPlugins.empty() || hasFiles())
-        return;
-    job.installedPlugins = job.plugins;
-    if (ZInstallRecord::ListsFiles(job.statePath) || hasFiles())
-        throw ZException("It isn't known any more which plugins were installed. Install the plugins again, and then "
-                         "remove them.");
 }
 
 ZWorker::Job ZInstallRun::PackageJob(Member& member)
@@ -247,33 +234,31 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
     const double position = start + share * double(&member - m_members.data());
     ZPackageJob job = {
         .packagePath = member.download.localPath,
-        .version = member.package->GetTargetVersion(),
-        .statePath = m_model.GetStatePath(*member.package),
+        .statePath = m_model.GetStatePath(member.name),
         .plugins = member.plugins,
-        .isInstalled = member.package->IsInstalled(),
-        .installedPlugins = m_installedPlugins,
-        .repairs = member.package->GetRepair() != Repair::None,
         .silent = m_mode.silent,
         .removesAll = member.removesAll,
         .progressStart = position,
         .progressEnd = position + share,
     };
-    auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, remove = member.remove,
-                    &result = member.result] {
-        if (remove)
-            CheckRecordCounts(job, target);
-        result = (remove ? UninstallPackage : InstallPackage)(job, target, services.dialogs, services.progress);
+    if (const ZInstallerPackage* package = member.package) {
+        job.version = package->GetTargetVersion();
+        job.repairs = package->GetRepair() != Repair::None;
+    }
+    auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, &member] {
+        member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
+                                      : InstallPackage(job, target, services.dialogs, services.progress);
+        member.installed = ZInstallRecord::FindInstalled(job.statePath);
     };
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);
 }
 
 void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
 {
-    ZInstallerPackage& package = *member.package;
     if (!error.IsEmpty()) {
         member.state = Member::State::Failed;
-        AddFailure(ZFormat("Package {0} could not be {1}: {2}", package.GetName(),
-            member.remove ? "uninstalled" : "installed", error));
+        AddFailure(ZFormat(
+            "Package {0} could not be {1}: {2}", member.name, member.remove ? "uninstalled" : "installed", error));
         if (!member.remove)
             GiveUpInstallations();
         return;
@@ -283,53 +268,31 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
         AddNote(note);
     for (const ZString& failure : member.result.failures)
         AddFailure(failure);
-    if (member.remove) {
-        MarkRemoved(package);
-    } else {
+    const bool isBinaries = ZInstallerPackage::IsBinaryPackageName(member.name);
+    if (member.remove && isBinaries) {
+        for (const ZPluginRow& row : m_model.rows)
+            if (row.IsInstalled() && !member.installed.plugins.contains(row.name))
+                m_removedPlugins.push_back(row.GetShownName());
+    } else if (!member.remove) {
         m_services.progress.Report(ZFormat("Package {0} installed.", member.download.localPath));
-        if (package.IsBinaryPackage())
-            MarkInstalledPlugins(member);
-        package.SetInstalled(true);
+        if (isBinaries)
+            TellOfLackingPlugins(member);
     }
-    m_model.Save();
+    m_model.SetInstalled(member.name, member.installed);
 }
 
-void ZInstallRun::MarkRemoved(ZInstallerPackage& package)
-{
-    if (package.IsBinaryPackage())
-        for (ZPluginRow& row : m_model.rows)
-            if (row.GetRequest() == ZPluginRow::Request::Uninstall)
-                row.SetInstalled(false);
-    // The binary package stays as long as one of its plug-ins does.
-    if (!package.IsBinaryPackage() || !m_model.IsAnyRowInstalled())
-        package.SetInstalled(false);
-}
-
-// The catalogue may list a plug-in that this version lacks. Like an unknown one it is left out, and fails the run only
-// when nothing else was wanted.
-void ZInstallRun::MarkInstalledPlugins(const Member& binaries)
+// The catalogue may list a plug-in that this version lacks. Like an unknown one it is left out, and fails an
+// installation only when nothing else was wanted.
+void ZInstallRun::TellOfLackingPlugins(const Member& binaries)
 {
     const std::set<ZString> lacking(binaries.result.lacking.begin(), binaries.result.lacking.end());
-    const auto isLacking = [&](const ZString& name) { return lacking.contains(name); };
-    using enum ZPluginRow::Request;
-    const auto isWanted = [](const ZPluginRow& row) { return row.GetRequest() == Install; };
-    const bool hasWanted = std::ranges::any_of(m_model.rows, isWanted);
-    bool hasMarked = false;
     ZStringArray complaints;
-    for (ZPluginRow& row : m_model.rows) {
-        // An update brings the other installed plug-ins, too.
-        if (!isWanted(row) && (row.GetRequest() == Uninstall || !row.IsInstalled()))
-            continue;
-        if (std::ranges::all_of(row.GetPackageNames(), isLacking)) {
+    for (const auto& [name, files] : binaries.plugins)
+        if (std::ranges::all_of(files, [&](const ZString& file) { return lacking.contains(file); }))
             complaints.push_back(
-                ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->GetTargetVersion(), row.name));
-            continue;
-        }
-        hasMarked |= isWanted(row);
-        row.SetInstalled(true);
-    }
+                ZFormat("Version {0} has no plugin \"{1}\".", binaries.package->GetTargetVersion(), name));
     for (const ZString& complaint : complaints) {
-        if (hasMarked || !hasWanted)
+        if (m_kind == Kind::Update || complaints.size() < binaries.plugins.size())
             AddNote(complaint);
         else
             AddFailure(complaint);
@@ -351,16 +314,14 @@ void ZInstallRun::GiveUpInstallations()
 ZString ZInstallRun::FindVersionLine(Kind kind) const
 {
     if (!m_model.IsAnyRowInstalled())
-        return "17";
+        return ZInstallOptions::NoPlugins;
     const auto hasNewVersion = [&](const Member& member) {
         return kind == Kind::Update
             || (member.changesVersion && (member.package->IsKernel() || member.package->IsBinaryPackage()));
     };
     const auto hasFailed = [](const Member& member) { return !member.remove && member.state != Member::State::Done; };
     if (std::ranges::any_of(m_members, hasNewVersion) && std::ranges::none_of(m_members, hasFailed))
-        for (const ZInstallerPackage& package : m_model.packages)
-            if (package.IsKernel() && package.IsInstalled())
-                return package.GetInstalledVersion().Left(5);
+        return m_model.GetInstalledKernelVersion();
     return m_model.options.installedVersion;
 }
 
@@ -390,19 +351,24 @@ void ZInstallRun::End()
     OnEnded.ExecuteImmediately({this, int64_t(kind)});
     if (m_services.progress.IsClosing())
         return;
-    if (!m_cancelled)
-        ShowMessages(succeeded && kind == Kind::InstallChange
-                ? "Install/change of selected plugins finished successfully."
-                : ZString());
+    if (m_cancelled)
+        return;
+    ZStringArray results;
+    if (kind == Kind::InstallChange) {
+        if (succeeded)
+            results.push_back("Install/change of selected plugins finished successfully.");
+        if (!m_removedPlugins.empty())
+            results.push_back(ZFormat("Uninstalled: {0}.", Join(m_removedPlugins, u", ")));
+    }
+    ShowMessages(results);
 }
 
-void ZInstallRun::ShowMessages(const ZString& success)
+void ZInstallRun::ShowMessages(const ZStringArray& results)
 {
     if (m_mode.silent)
         return;
     ZStringArray messages = m_failures;
-    if (!success.IsEmpty())
-        messages.push_back(success);
+    messages.insert(messages.end(), results.begin(), results.end());
     // A box that is higher than the screen has no button to see.
     constexpr size_t MaxNotes = 12;
     messages.insert(messages.end(), m_notes.begin(), m_notes.begin() + std::min(m_notes.size(), MaxNotes));

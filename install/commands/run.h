@@ -1,8 +1,9 @@
 #pragma once
-#include "install/apply/package_installer.h"
+#include "install/apply/install_record.h"
 #include "install/commands/services.h"
 #include "install/download/retry.h"
 #include "install/model/model.h"
+#include <set>
 
 // One installation, update or removal, as a list of packages: each waits for its file, then has it on the disk, then is
 // done or has failed. Nothing is installed before all files are there. The run ends when no package is left to do,
@@ -22,13 +23,16 @@ public:
     // Installs the packages that are requested in the model and then removes what Remove collected. False when there is
     // nothing to do; failures are then shown at once.
     bool Start(Kind kind, const ZPluginFormats& formats);
-    // Adds a removal to the next run. With removesAll it also takes the files that belong to none of the plug-ins.
-    void Remove(ZInstallerPackage& package, const ZStringArray& plugins, bool removesAll);
+    // Adds a removal to the next run, for a package by its name: the catalogue may lack it. With removesAll it takes
+    // all that is on record, whatever the plug-ins.
+    void Remove(const ZString& package, const ZPluginFiles& plugins, bool removesAll);
 
     // None between two runs.
     Kind GetKind() const { return m_kind; }
     // The last run has installed and removed all its packages. Some of their presets may be missing: see GetFailures.
     bool HasDoneAll() const;
+    // What the last run has installed or removed, from the results of its packages.
+    std::set<ZString> GetFiles(ZStringArray ZPackageResult::* list) const;
     // All downloads are done, and files are being installed or removed.
     bool IsWritingFiles() const;
     // Aborts a download, or lets the package that is being written finish, and then ends the run. What was fetched
@@ -54,11 +58,14 @@ private:
     struct Member {
         enum class State { Waiting, OnDisk, Done, Failed };
 
-        ZInstallerPackage* package;
+        ZString name;
+        // Null for a removal.
+        ZInstallerPackage* package = nullptr;
         // The plug-ins to install or remove.
-        ZStringArray plugins;
-        // The worker writes this.
+        ZPluginFiles plugins;
+        // The worker writes these two.
         ZPackageResult result;
+        ZInstalledPackage installed;
         bool remove = false;
         bool removesAll = false;
         // The installation brings another version than the one that is there, if any is.
@@ -77,12 +84,11 @@ private:
         std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
     void OnDownloaded(Member& member, const ZString& error);
     void OnPackageDone(Member& member, const ZString& error);
-    void MarkRemoved(ZInstallerPackage& package);
-    void MarkInstalledPlugins(const Member& binaries);
+    void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();
     ZString FindVersionLine(Kind kind) const;
     void End();
-    void ShowMessages(const ZString& success = {});
+    void ShowMessages(const ZStringArray& results = {});
 
     ZInstallModel& m_model;
     const ZInstallServices m_services;
@@ -93,8 +99,8 @@ private:
     std::vector<Member> m_members;
     // The removals that Remove has collected for the next run.
     std::vector<Member> m_removals;
-    // The parts of all plug-ins that were marked as installed when the run began.
-    ZStringArray m_installedPlugins;
+    // The plug-ins that the run has removed, by the names on their tiles.
+    ZStringArray m_removedPlugins;
     ZStringArray m_failures;
     ZStringArray m_notes;
     bool m_isWorking = false;

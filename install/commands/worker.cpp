@@ -1,5 +1,6 @@
 #include "install/commands/worker.h"
 #include "foundation/text/exception.h"
+#include <thread>
 #include <utility>
 
 using platform::main_thread::Clock;
@@ -59,15 +60,34 @@ void ZWorker::Wake()
     }
 }
 
-int32_t ZWorker::Work()
+// Gives the failure's message.
+ZString ZWorker::TryToDo(const Job& job)
 {
     try {
-        m_job->work();
+        job.work();
+        return {};
     } catch (const ZException& exception) {
-        m_error = exception.GetMessage().IsEmpty() ? ZString("Unknown error.") : exception.GetMessage();
+        return exception.GetMessage().IsEmpty() ? ZString("Unknown error.") : exception.GetMessage();
     } catch (const std::exception& exception) {
-        m_error = ZString::FromUtf8(exception.what());
+        return ZString::FromUtf8(exception.what());
     }
+}
+
+void ZWorker::RunBeside(Job job)
+{
+    std::thread([job = std::move(job), self = std::weak_ptr(m_self)] {
+        platform::main_thread::post([done = job.done, error = TryToDo(job), self] {
+            if (const auto worker = self.lock()) {
+                ++worker->m_endedJobs;
+                done(error);
+            }
+        });
+    }).detach();
+}
+
+int32_t ZWorker::Work()
+{
+    m_error = TryToDo(*m_job);
     platform::main_thread::post([this] { Finish(); });
     return 0;
 }

@@ -2,6 +2,7 @@
 #include "foundation/text/string.h"
 #include "foundation/threads/thread.h"
 #include "platform/main_thread.h"
+#include <memory>
 #include <optional>
 
 // Does what takes long on a thread of its own, one job after the other. The main thread gives out the jobs and takes
@@ -34,10 +35,14 @@ public:
     // Does this job next, whatever the sources have, and returns when it is done. When the worker is being stopped, the
     // job may not be done at all.
     void Run(Job job, const Waiter& wait);
+    // Does the job at once, beside all others, on a thread that nobody waits for: a drive that doesn't answer may hold
+    // it up for minutes. Nothing comes of it when the worker has gone meanwhile.
+    void RunBeside(Job job);
     // No other job begins. Returns when the one under way has ended and its result is taken.
     void Stop(const Waiter& wait);
 
 private:
+    static ZString TryToDo(const Job& job);
     int32_t Work();
     void Finish();
 
@@ -50,4 +55,6 @@ private:
     bool m_stopped = false;
     ZString m_error;
     ZThread m_thread;
+    // Tells the jobs beside the others that there still is a worker.
+    const std::shared_ptr<ZWorker> m_self{this, [](ZWorker*) { }};
 };

@@ -1,5 +1,7 @@
 #include "install/commands/worker.h"
 #include "foundation/text/exception.h"
+#include <atomic>
+#include <future>
 #include <gtest/gtest.h>
 
 TEST(Worker, EachJobGetsItsOwnResult)
@@ -30,4 +32,35 @@ TEST(Worker, EachJobGetsItsOwnResult)
     worker.Wake();
     platform::main_thread::serveUntil([&] { return ended == works.size(); });
     EXPECT_EQ(results, (ZStringArray{"first", "", "third", "Unknown error."}));
+}
+
+TEST(Worker, AJobBesideTheOthersHoldsUpNothing)
+{
+    using platform::main_thread::serveUntil;
+    std::promise<void> drive;
+    const std::shared_future<void> answer = drive.get_future().share();
+    std::atomic<bool> isOver = false;
+    {
+        ZWorker worker;
+        worker.RunBeside({[&, answer] {
+                              answer.wait();
+                              isOver = true;
+                          },
+            [](const ZString&) { ADD_FAILURE() << "The worker has gone."; }});
+        ZString error;
+        worker.RunBeside({[] { throw ZException("gone"); }, [&](const ZString& message) { error = message; }});
+        serveUntil([&] { return !error.IsEmpty(); });
+        bool isDone = false;
+        worker.Run({[] {}, [&](const ZString&) { isDone = true; }}, [](auto& isOver) { serveUntil(isOver); });
+        EXPECT_TRUE(isDone);
+        EXPECT_EQ(worker.CountEndedJobs(), 2);
+    }
+    drive.set_value();
+    // The post comes after the work.
+    while (!isOver)
+        std::this_thread::yield();
+    ZWorker next;
+    bool isNext = false;
+    next.RunBeside({[] {}, [&](const ZString&) { isNext = true; }});
+    serveUntil([&] { return isNext; });
 }

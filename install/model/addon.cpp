@@ -1,9 +1,9 @@
 #include "install/model/addon.h"
-#include "data/file/file.h"
 #include "data/file/safe_path.h"
 #include "foundation/text/format.h"
 #include "foundation/text/number.h"
 #include "net/website.h"
+#include <algorithm>
 
 static int32_t VersionOf(const ZXmlItem& update)
 {
@@ -14,8 +14,6 @@ ZAddon::ZAddon(const ZXmlItem& definition, ZXmlItem& settings)
     : m_definition(definition)
     , m_settings(settings)
     , m_queued(settings.GetAttributeBool("Download"))
-    , m_installed(settings.GetAttributeBool("Installed"))
-    , m_installedVersion(settings.GetAttributeInt("Version", 1))
 {
 }
 
@@ -78,7 +76,7 @@ std::vector<ZDownload> ZAddon::GetAllDownloads(const ZString& folder) const
 const ZXmlItem* ZAddon::FindNextUpdate() const
 {
     for (const ZXmlItem& update : m_definition.SubItems("update"))
-        if (m_installed && VersionOf(update) > m_installedVersion)
+        if (IsInstalled() && VersionOf(update) > m_installedVersion)
             return &update;
     return nullptr;
 }
@@ -86,8 +84,10 @@ const ZXmlItem* ZAddon::FindNextUpdate() const
 void ZAddon::SetQueued(bool queued)
 {
     m_queued = queued;
+    if (queued)
+        m_installedVersion = 0;
     m_retry = {};
-    SaveState();
+    m_settings.SetAttribute("Download", queued);
 }
 
 void ZAddon::GiveUp()
@@ -98,13 +98,13 @@ void ZAddon::GiveUp()
 
 bool ZAddon::NeedsDownload() const
 {
-    return m_installed ? HasUpdate() : m_queued;
+    return IsInstalled() ? HasUpdate() : m_queued;
 }
 
 int32_t ZAddon::GetNextVersion() const
 {
     const ZXmlItem* update = FindNextUpdate();
-    return update ? VersionOf(*update) : m_installed ? m_installedVersion : 1;
+    return update ? VersionOf(*update) : std::max(m_installedVersion, 1);
 }
 
 ZDownload ZAddon::GetNextDownload(const ZString& folder) const
@@ -129,24 +129,8 @@ int32_t ZAddon::FindVersion(const ZString& fileName) const
 
 void ZAddon::MarkInstalled(int32_t version)
 {
-    m_installed = true;
+    SetQueued(false);
     m_installedVersion = version;
-    m_queued = false;
-    SaveState();
-}
-
-void ZAddon::MarkNotInstalled()
-{
-    m_installed = false;
-    m_installedVersion = 1;
-    SaveState();
-}
-
-void ZAddon::SaveState()
-{
-    m_settings.SetAttribute("Download", m_queued);
-    m_settings.SetAttribute("Installed", m_installed);
-    m_settings.SetAttribute("Version", m_installedVersion);
 }
 
 ZString ZAddon::GetStatusText() const
@@ -154,10 +138,10 @@ ZString ZAddon::GetStatusText() const
     if (m_onlyDownload)
         return m_activity == Activity::Downloading ? "Downloading ..." : "Queued";
     if (m_activity == Activity::Installing)
-        return m_installed ? "Installing update..." : "Installing...";
+        return IsInstalled() ? "Installing update..." : "Installing...";
     if (m_activity == Activity::Downloading)
-        return m_installed ? "Downloading update..." : "Downloading...";
-    if (m_installed && !(m_queued && HasUpdate()))
+        return IsInstalled() ? "Downloading update..." : "Downloading...";
+    if (IsInstalled())
         return ZFormat("Installed version {0}", m_installedVersion);
-    return !m_queued ? "" : m_installed ? "Update queued" : "Queued";
+    return m_queued ? "Queued" : "";
 }

@@ -1,10 +1,11 @@
 #pragma once
+#include "data/file/file.h"
 #include "data/tree/xml_item.h"
 #include "install/download/file_download.h"
 #include "install/download/retry.h"
 
 // One addon of the catalogue: a pack of samples or presets, and the updates to it, which are fetched one after the
-// other. Every change of a mark goes into the settings tree at once.
+// other. Whether the user wants it goes into the settings tree at once.
 class ZAddon {
 public:
     // What the worker is doing with the addon.
@@ -34,10 +35,15 @@ public:
     bool IsForVersion(const ZString& kernelVersion) const;
     const ZXmlItem& GetDefinition() const { return m_definition; }
 
-    bool IsInstalled() const { return m_installed; }
-    int32_t GetInstalledVersion() const { return m_installedVersion; }
+    // By the name of its first file the addon is on record.
+    ZString GetFirstFile() const { return GetFileName(m_definition.GetAttributeText("url")); }
 
-    // The user wants the addon, and it is fetched as soon as the worker is free.
+    bool IsInstalled() const { return m_installedVersion > 0; }
+    int32_t GetInstalledVersion() const { return m_installedVersion; }
+    void SetInstalledVersion(int32_t version) { m_installedVersion = version; }
+
+    // The user wants the addon, and it is fetched as soon as the worker is free: from its first file on, whatever is
+    // installed.
     bool IsQueued() const { return m_queued; }
     void SetQueued(bool queued);
     // An installed addon needs its updates, whether it is queued or not.
@@ -62,13 +68,11 @@ public:
     // The version that the file of that name brings; 0 when the addon has no such file.
     int32_t FindVersion(const ZString& fileName) const;
     void MarkInstalled(int32_t version);
-    void MarkNotInstalled();
 
     // "Queued", "Installing update..." and the like; empty for an addon that is neither installed nor queued.
     ZString GetStatusText() const;
 
 private:
-    void SaveState();
     bool HasUpdate() const { return FindNextUpdate(); }
     const ZXmlItem* FindNextUpdate() const;
     ZDownload MakeDownload(const ZXmlItem& entry, const ZString& folder) const;
@@ -76,8 +80,8 @@ private:
     const ZXmlItem& m_definition;
     ZXmlItem& m_settings;
     bool m_queued;
-    bool m_installed;
-    int32_t m_installedVersion;
+    // 0: none.
+    int32_t m_installedVersion = 0;
     Activity m_activity = Activity::None;
     bool m_onlyDownload = false;
     ZRetry m_retry;

@@ -4,19 +4,14 @@
 #include "foundation/text/units.h"
 #include "runtime/log.h"
 
-ZInstallerPackage::ZInstallerPackage(const ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database,
-    const ZString& name, const ZString& folder)
+ZInstallerPackage::ZInstallerPackage(
+    const ZXmlItem& definition, const ZXmlItem* database, const ZString& name, const ZString& folder)
     : m_definition(definition)
-    , m_settings(settings)
     , m_database(database)
     , m_name(name)
     , m_folder(folder)
     , m_flags(definition.GetAttributeText("flags"))
     , m_logicalName(definition.GetAttributeText("name"))
-    , m_targetVersion(settings.GetAttributeText("Version"))
-    , m_installedVersion(m_targetVersion)
-    , m_installed(settings.GetAttributeBool("Installed"))
-    , m_downloaded(settings.GetAttributeBool("Downloaded"))
 {
     if (!database)
         return;
@@ -31,9 +26,9 @@ ZInstallerPackage::ZInstallerPackage(const ZXmlItem& definition, ZXmlItem& setti
     m_betaIsNewer = !m_betaVersion.IsEmpty() && betaTime > stableTime;
 }
 
-bool ZInstallerPackage::IsBinaryPackage() const
+bool ZInstallerPackage::IsBinaryPackageName(const ZString& name)
 {
-    return EqualNoCaseFolded(m_name, u"BINEffects_binx64") || EqualNoCaseFolded(m_name, u"BINEffectsMac_bin");
+    return EqualNoCaseFolded(name, u"BINEffects_binx64") || EqualNoCaseFolded(name, u"BINEffectsMac_bin");
 }
 
 bool ZInstallerPackage::IsKernel() const
@@ -97,23 +92,21 @@ void ZInstallerPackage::TakeVersion(const ZVersionChoice& choice)
     if (m_targetVersion.IsEmpty())
         KeepInstalledVersion();
     WriteToLog("  Package " + m_name + " CurrentPackageVersion set to: " + m_targetVersion);
-    SaveState();
 }
 
 void ZInstallerPackage::KeepInstalledVersion()
 {
-    if (m_installed)
+    if (IsInstalled())
         m_targetVersion = m_installedVersion;
 }
 
 // --- The next run ---
 
-void ZInstallerPackage::RequestInstall(const ZStringArray& plugins, Repair repair)
+void ZInstallerPackage::RequestInstall(const ZPluginFiles& plugins, Repair repair)
 {
     m_isRequested = true;
-    m_plugins.insert(m_plugins.end(), plugins.begin(), plugins.end());
+    m_plugins.insert(plugins.begin(), plugins.end());
     m_repair = std::max(m_repair, repair);
-    SaveState();
 }
 
 void ZInstallerPackage::ClearRequest()
@@ -121,28 +114,4 @@ void ZInstallerPackage::ClearRequest()
     m_isRequested = false;
     m_plugins.clear();
     m_repair = Repair::None;
-    SaveState();
-}
-
-void ZInstallerPackage::SetDownloaded(bool downloaded)
-{
-    m_downloaded = downloaded;
-    SaveState();
-}
-
-void ZInstallerPackage::SetInstalled(bool installed)
-{
-    m_installed = installed;
-    m_installedVersion = m_targetVersion;
-    ClearRequest();
-}
-
-void ZInstallerPackage::SaveState()
-{
-    m_settings.SetAttribute("Download", m_isRequested);
-    m_settings.SetAttribute("Downloaded", m_downloaded);
-    m_settings.SetAttribute("Install", m_isRequested);
-    m_settings.SetAttribute("Installed", m_installed);
-    m_settings.SetAttribute("Uninstall", false);
-    m_settings.SetAttribute("Version", m_installed ? m_installedVersion : m_targetVersion);
 }

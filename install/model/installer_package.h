@@ -1,10 +1,10 @@
 #pragma once
 #include "data/tree/xml_item.h"
+#include "install/apply/package_installer.h"
 #include "install/model/version.h"
 
 // One package of the catalogue: a file on the server whose install script puts one part of the plug-ins in place. One
-// package, the binary package, holds the binaries of all plug-ins. Every change of a mark or of the version goes into
-// the settings tree at once.
+// package, the binary package, holds the binaries of all plug-ins.
 class ZInstallerPackage {
 public:
     enum class Repair {
@@ -16,17 +16,17 @@ public:
         Redownload,
     };
 
-    // The package's items in the installer definition, in the settings and, unless null, in the installer database.
-    // Throws when a version in the database has no sound time.
-    ZInstallerPackage(const ZXmlItem& definition, ZXmlItem& settings, const ZXmlItem* database, const ZString& name,
-        const ZString& folder);
+    // The package's items in the installer definition and, unless null, in the installer database. Throws when a
+    // version in the database has no sound time.
+    ZInstallerPackage(const ZXmlItem& definition, const ZXmlItem* database, const ZString& name, const ZString& folder);
 
     const ZString& GetName() const { return m_name; }
     // "global", "gbypluginname" and the like: which plug-ins the package belongs to.
     const ZString& GetFlags() const { return m_flags; }
     // The name in the definition, which the variants of one package share: "Kernel".
     const ZString& GetLogicalName() const { return m_logicalName; }
-    bool IsBinaryPackage() const;
+    bool IsBinaryPackage() const { return IsBinaryPackageName(m_name); }
+    static bool IsBinaryPackageName(const ZString& name);
     bool IsKernel() const;
     // The package is made for this system and this processor.
     bool IsArchitectureEnabled() const;
@@ -52,7 +52,7 @@ public:
     const ZString& GetTargetVersion() const { return m_targetVersion; }
     bool HasVersion() const { return !m_targetVersion.IsEmpty(); }
     // What was installed last is of the target version.
-    bool HasTargetVersion() const { return m_installed && m_installedVersion == m_targetVersion; }
+    bool HasTargetVersion() const { return IsInstalled() && m_installedVersion == m_targetVersion; }
     // Makes the choice's version the target. A package that the choice lacks stays as it is: installed, or without a
     // version.
     void TakeVersion(const ZVersionChoice& choice);
@@ -63,26 +63,23 @@ public:
 
     // Requests add up until ClearRequest. Of a package that tells its files apart by plug-in, only the files of the
     // named plug-ins are installed.
-    void RequestInstall(const ZStringArray& plugins = {}, Repair repair = Repair::None);
+    void RequestInstall(const ZPluginFiles& plugins = {}, Repair repair = Repair::None);
     void ClearRequest();
     bool IsRequested() const { return m_isRequested; }
-    const ZStringArray& GetRequestedPlugins() const { return m_plugins; }
+    const ZPluginFiles& GetRequestedPlugins() const { return m_plugins; }
     Repair GetRepair() const { return m_repair; }
 
-    // The target version's file is complete on this disk.
-    void SetDownloaded(bool downloaded);
-    bool IsInstalled() const { return m_installed; }
-    // Means nothing unless the package is installed.
+    // --- What is on the disk ---
+
+    bool IsInstalled() const { return !m_installedVersion.IsEmpty(); }
+    // Empty unless the package is installed.
     const ZString& GetInstalledVersion() const { return m_installedVersion; }
-    // What is installed is of the target version. Also ends the request.
-    void SetInstalled(bool installed);
+    void SetInstalledVersion(const ZString& version) { m_installedVersion = version; }
 
 private:
     const ZXmlItem* FindEntry(const ZString& version) const;
-    void SaveState();
 
     const ZXmlItem& m_definition;
-    ZXmlItem& m_settings;
     const ZXmlItem* m_database;
     ZString m_name;
     ZString m_folder;
@@ -94,9 +91,7 @@ private:
 
     ZString m_targetVersion;
     ZString m_installedVersion;
-    bool m_installed;
-    bool m_downloaded;
     bool m_isRequested = false;
     Repair m_repair = Repair::None;
-    ZStringArray m_plugins;
+    ZPluginFiles m_plugins;
 };

@@ -4,7 +4,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "foundation/text/units.h"
-#include "install/apply/addon_installer.h"
+#include "install/apply/addon_record.h"
 #include "install/apply/install_record.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
@@ -12,7 +12,6 @@
 #include <utility>
 
 static constexpr const char* VersionChoice = "ZSwitcherPluginVersion";
-static constexpr const char* RecordFolder = "Uninstall";
 
 namespace {
 
@@ -50,8 +49,9 @@ private:
 
 }
 
-ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder)
+ZInstallModel::ZInstallModel(const ZString& folder, bool readVstFolder, const ZString& records)
     : dataFolder(folder)
+    , recordFolder(records.IsEmpty() ? ZFile::CombinePath(folder, "Installed") : records)
     , settings(folder)
     , options(settings, readVstFolder)
 {
@@ -87,18 +87,26 @@ void ZInstallModel::Build(ZInstructionSet instructionSetLevel)
     if (m_catalogue.HasDatabase()) {
         DetectArchitecture(instructionSetLevel);
         BuildPackages();
-        FindLostMarks();
     }
-    BuildRetiredPackages();
+    FindInstalledPlugins();
     FillVersionList();
     BuildAddons();
 }
 
 // --- Folders ---
 
-ZString ZInstallModel::GetStatePath(const ZInstallerPackage& package) const
+ZString ZInstallModel::GetStatePath(const ZString& package) const
 {
-    return ZFile::CombinePath(dataFolder, RecordFolder + ZString("/") + package.GetName() + ".state");
+    return ZFile::CombinePath(recordFolder, package + ".state");
+}
+
+ZStringArray ZInstallModel::FindRecordedPackages() const
+{
+    ZStringArray names;
+    for (const ZString& file : ZFile::GetFileList(recordFolder, {}, {}))
+        if (HasExtension(file, u"state"))
+            names.push_back(GetFileTitle(file));
+    return names;
 }
 
 ZString ZInstallModel::GetPackageCache() const
@@ -130,11 +138,6 @@ ZInstallTarget ZInstallModel::GetTarget(const ZPluginFormats& formats) const
         .vstFolder = options.GetVstFolder(),
         .vst3Folder = options.GetVst3Folder(),
     };
-}
-
-bool ZInstallModel::IsAnythingInstalled(const ZInstallerPackage& package) const
-{
-    return package.IsInstalled() || ZInstallRecord::ListsFiles(GetStatePath(package));
 }
 
 void ZInstallModel::DetectDestinations()
@@ -187,40 +190,23 @@ void ZInstallModel::BuildRows()
     rows.clear();
     m_rowsByName.clear();
     m_categories.clear();
-    auto add = [&](const ZXmlItem& definition, ZXmlItem& state, int32_t categoryIndex) {
-        ZPluginRow& row = rows.emplace_back(definition, state, categoryIndex);
-        m_rowsByName.emplace(row.name, &row);
-    };
-    ItemsByName states(settings.plugins, "item");
     for (const ZXmlItem& category : m_catalogue.installerDefinition.SubItems("category")) {
         for (const ZXmlItem& item : category.SubItems("item"))
-            add(item, states.FindOrAdd(item.GetAttribute("name").ToText()), int32_t(m_categories.size()));
+            AddRow(item, int32_t(m_categories.size()));
         const bool hidden = category.HasAttribute("hidden");
         m_categories.push_back(
             {category.GetAttribute("name").ToText(), category.GetAttribute("columns").ToInt(), hidden, !hidden});
-    }
-    for (ZXmlItem& state : settings.plugins.SubItems("item")) {
-        const ZString name = state.GetAttributeText("name");
-        if (!state.GetAttributeBool("Installed") || name.IsEmpty() || FindRow(name))
-            continue;
-        // A plug-in that has only got another name is the one with its files.
-        const ZStringArray files = ZPluginRow(state, state, ZPluginRow::Retired).GetPackageNames();
-        const auto renamed = std::ranges::find_if(rows, [&](const ZPluginRow& row) {
-            return !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
-                return std::ranges::find(row.GetPackageNames(), file) != row.GetPackageNames().end();
-            });
-        });
-        if (renamed == rows.end()) {
-            add(state, state, ZPluginRow::Retired);
-        } else {
-            renamed->SetInstalled(true);
-            state.SetAttribute("Installed", false);
-        }
     }
     m_bundles.clear();
     for (const ZXmlItem& bundle : m_catalogue.installerDefinition.SubItems("bundle"))
         m_bundles.push_back(
             {bundle.GetAttributeText("name"), bundle.GetAttribute("id").ToInt(), bundle.GetAttributeBool("highlight")});
+}
+
+void ZInstallModel::AddRow(const ZXmlItem& definition, int32_t categoryIndex)
+{
+    ZPluginRow& row = rows.emplace_back(definition, categoryIndex);
+    m_rowsByName.emplace(row.name, &row);
 }
 
 ZPluginRow* ZInstallModel::FindRow(const ZString& name)
@@ -229,9 +215,77 @@ ZPluginRow* ZInstallModel::FindRow(const ZString& name)
     return row == m_rowsByName.end() ? nullptr : row->second;
 }
 
+// --- What is installed ---
+
+// A plug-in that has only got another name is the one with its files. Its new name goes on record.
+ZPluginRow* ZInstallModel::FindRenamed(const ZStringArray& files)
+{
+    const auto row = std::ranges::find_if(rows, [&](const ZPluginRow& row) {
+        const ZStringArray& present = row.GetPackageNames();
+        return !row.IsRetired() && !row.all && std::ranges::all_of(files, [&](const ZString& file) {
+            return std::ranges::find(present, file) != present.end();
+        });
+    });
+    return row == rows.end() ? nullptr : &*row;
+}
+
+void ZInstallModel::FindInstalledPlugins()
+{
+    m_retired.ClearSubItems();
+    const ZString binaries = FindBinaries();
+    ZInstalledPackage installed = ZInstallRecord::ReadInstalled(GetStatePath(binaries));
+    for (const auto& [name, files] : ZPluginFiles(installed.plugins)) {
+        if (FindRow(name))
+            continue;
+        if (const ZPluginRow* renamed = FindRenamed(files)) {
+            Attempt(
+                "Rename plugin", [&] { ZInstallRecord::RenamePlugin(GetStatePath(binaries), name, renamed->name); });
+            installed.plugins.insert({renamed->name, files});
+            continue;
+        }
+        ZXmlItem& item = m_retired.AddSubItem("item");
+        item.SetAttribute("name", name);
+        item.SetValue(Join(files, u";"));
+        AddRow(item, ZPluginRow::Retired);
+    }
+    SetInstalled(binaries, installed);
+    // The settings may be lost, or have missed the end of a run.
+    if (!IsAnyRowInstalled())
+        options.installedVersion = ZInstallOptions::NoPlugins;
+    else if (options.installedVersion == ZInstallOptions::NoPlugins)
+        options.installedVersion = GetInstalledKernelVersion();
+}
+
+ZString ZInstallModel::FindBinaries() const
+{
+    for (const ZInstallerPackage& package : packages)
+        if (package.IsBinaryPackage() && package.IsArchitectureEnabled())
+            return package.GetName();
+    const ZStringArray recorded = FindRecordedPackages();
+    const auto found = std::ranges::find_if(recorded, ZInstallerPackage::IsBinaryPackageName);
+    return found == recorded.end() ? ZString() : *found;
+}
+
+void ZInstallModel::SetInstalled(const ZString& name, const ZInstalledPackage& installed)
+{
+    if (ZInstallerPackage* package = FindPackage(name); package && package->IsArchitectureEnabled())
+        package->SetInstalledVersion(installed.version);
+    if (ZInstallerPackage::IsBinaryPackageName(name))
+        for (ZPluginRow& row : rows)
+            row.SetInstalled(installed.plugins.contains(row.name));
+}
+
 bool ZInstallModel::IsAnyRowInstalled() const
 {
-    return std::any_of(rows.begin(), rows.end(), [](const ZPluginRow& row) { return row.IsInstalled(); });
+    return std::ranges::any_of(rows, &ZPluginRow::IsInstalled);
+}
+
+ZString ZInstallModel::GetInstalledKernelVersion() const
+{
+    for (const ZInstallerPackage* kernel : m_kernels)
+        if (kernel->IsInstalled())
+            return kernel->GetInstalledVersion().Left(5);
+    return options.installedVersion;
 }
 
 // --- Selection ---
@@ -378,52 +432,16 @@ void ZInstallModel::DetectArchitecture(ZInstructionSet instructionSetLevel)
 
 void ZInstallModel::BuildPackages()
 {
-    ItemsByName states(settings.packages, "item");
     const ItemsByName versionLists(m_catalogue.installerDatabase, "packages");
     for (ZXmlItem& files : m_catalogue.installerDefinition.SubItems("files")) {
         const ZString name = GetPackageName(files);
         const ZXmlItem* versionList = versionLists.Find(name);
-        ZInstallerPackage& package
-            = packages.emplace_back(files, states.FindOrAdd(name), versionList, name, GetPackageFolder(files));
-        if (!package.IsArchitectureEnabled() && package.IsInstalled())
-            package.SetInstalled(false);
+        ZInstallerPackage& package = packages.emplace_back(files, versionList, name, GetPackageFolder(files));
+        if (package.IsArchitectureEnabled())
+            package.SetInstalledVersion(ZInstallRecord::ReadInstalled(GetStatePath(name)).version);
         if (package.IsKernel())
             m_kernels.push_back(&package);
     }
-}
-
-void ZInstallModel::BuildRetiredPackages()
-{
-    retiredPackages.clear();
-    const ZString folder = ZFile::CombinePath(dataFolder, RecordFolder);
-    std::set<ZString, ZNameLess> names;
-    for (const ZString& file : ZFile::GetFileList(folder, folder, {}))
-        if (HasExtension(file, u"state"))
-            names.insert(GetFileTitle(file));
-    for (const ZInstallerPackage& package : packages)
-        names.erase(package.GetName());
-    for (const ZString& name : names) {
-        ZXmlItem& state = settings.packages.GetOrAddSubItemWhere("item", "name", name);
-        retiredPackages.emplace_back(state, state, nullptr, name, ZString());
-    }
-}
-
-// The marks of plug-ins and packages are in two files. When only the one with the plug-ins is lost, as by a kill
-// between the two, the record still has their files.
-void ZInstallModel::FindLostMarks()
-{
-    const ZInstallerPackage* binaries = GetBinaryPackage();
-    if (!binaries || !binaries->IsInstalled() || IsAnyRowInstalled())
-        return;
-    Attempt("FindLostMarks", [&] {
-        const auto record = ZInstallRecord::OpenForRemoval({.statePath = GetStatePath(*binaries)}, GetTarget({}));
-        for (ZPluginRow& row : rows) {
-            const ZPluginFilter filter(record.GetScript(), row.GetPackageNames());
-            if (std::ranges::any_of(record.PlanRemoval(&filter),
-                    [](const ZInstallStep& step) { return step.kind == ZInstallStep::Kind::DeleteFile; }))
-                row.SetInstalled(true);
-        }
-    });
 }
 
 template <class Matches>
@@ -444,13 +462,6 @@ ZInstallerPackage* ZInstallModel::GetBinaryPackage()
         packages, [](auto& package) { return package.IsBinaryPackage() && package.IsArchitectureEnabled(); });
 }
 
-ZInstallerPackage* ZInstallModel::FindInstalledBinaries()
-{
-    ZInstallerPackage* binaries = GetBinaryPackage();
-    return binaries ? binaries
-                    : FindPackageIf(retiredPackages, [](auto& package) { return package.IsBinaryPackage(); });
-}
-
 // --- Addons ---
 
 void ZInstallModel::BuildAddons()
@@ -458,14 +469,13 @@ void ZInstallModel::BuildAddons()
     addons.clear();
     ItemsByName states(settings.addons, "item");
     m_addonTypes.clear();
-    std::set<ZString, ZNameLess> recorded;
-    for (const ZAddonSummary& record : FindAddonRecords())
-        recorded.insert(record.name);
+    std::map<ZString, int32_t> versions;
+    for (const ZAddonRecord& record : FindAddonRecords())
+        versions[record.GetFile()] = record.GetVersion();
     for (const ZXmlItem& item : m_catalogue.addonList.SubItems("item")) {
         ZAddon& addon = addons.emplace_back(item, states.FindOrAdd(item.GetAttribute("name").ToText()));
-        // A removal that was killed at its end has got no further than the record.
-        if (addon.IsInstalled() && !recorded.contains(addon.GetName()))
-            addon.MarkNotInstalled();
+        if (const auto version = versions.find(addon.GetFirstFile()); version != versions.end() && !addon.IsQueued())
+            addon.SetInstalledVersion(version->second);
         m_addonTypes.emplace(addon.GetType(), true);
     }
 }
@@ -517,8 +527,8 @@ int32_t ZInstallModel::FindVersionChoice(const ZString& name) const
 ZString ZInstallModel::GetKernelVersion() const
 {
     ZString version = "17.00.00";
-    // Without the list of versions, what is installed can still be removed. "17" means that nothing is.
-    if (!m_catalogue.HasDatabase() && options.installedVersion != "17")
+    // Without the list of versions, what is installed can still be removed.
+    if (!m_catalogue.HasDatabase() && options.installedVersion != ZInstallOptions::NoPlugins)
         version = options.installedVersion;
     for (const ZInstallerPackage* kernel : m_kernels)
         if (kernel->HasVersion())
@@ -539,7 +549,7 @@ void ZInstallModel::ClearRequests()
     for (ZInstallerPackage& package : packages)
         package.ClearRequest();
     for (ZPluginRow& row : rows)
-        row.SetRequest(ZPluginRow::Request::None);
+        row.SetSelected(row.IsSelected() || row.IsInstalled());
 }
 
 void ZInstallModel::Save()

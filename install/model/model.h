@@ -14,18 +14,20 @@
 // need.
 class ZInstallModel {
 public:
-    // The data folder holds settings, packages and records. Without readVstFolder only VST3 plug-ins are installed.
-    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true);
+    // The data folder holds settings and packages, and the records unless they have a folder of their own. Without
+    // readVstFolder only VST3 plug-ins are installed.
+    explicit ZInstallModel(const ZString& dataFolder, bool readVstFolder = true, const ZString& recordFolder = {});
 
     const ZString dataFolder;
-    // The record of a package's installation, which its removal needs.
-    ZString GetStatePath(const ZInstallerPackage& package) const;
+    const ZString recordFolder;
+    // The record of a package's installation: what it says about the package is the truth.
+    ZString GetStatePath(const ZString& package) const;
+    // The names of all packages that have a record, whatever the catalogue has.
+    ZStringArray FindRecordedPackages() const;
     // Where packages go now, for a run that installs these formats.
     ZInstallTarget GetTarget(const ZPluginFormats& formats) const;
     // How to fetch that version of the package into the data folder. Throws when the catalogue leads elsewhere.
     ZDownload GetDownload(const ZInstallerPackage& package, const ZString& version) const;
-    // The package is marked as installed, or its record lists files, as after an installation that failed.
-    bool IsAnythingInstalled(const ZInstallerPackage& package) const;
     // The package cache, which need not exist.
     ZString GetPackageCache() const;
     // Where the pictures of the tiles are kept.
@@ -48,21 +50,27 @@ public:
     ZPathVariables pathVariables;
     std::deque<ZPluginRow> rows;
     std::deque<ZInstallerPackage> packages;
-    // Packages that have a record, but are not in the catalogue. They can only be removed.
-    std::deque<ZInstallerPackage> retiredPackages;
     std::deque<ZAddon> addons;
     // The newest version of ZHarborkeep on the server; empty when the server was not asked, or has no setup.
     ZString newestManagerVersion;
     // The server has that version for macOS, too.
     bool hasMacSetup = false;
 
-    // These four give null when there is no such row or package.
+    // These three give null when there is no such row or package.
     ZPluginRow* FindRow(const ZString& name);
     ZInstallerPackage* FindPackage(const ZString& name);
     ZInstallerPackage* GetBinaryPackage();
-    // The binary package; while the catalogue lacks it, the one on record.
-    ZInstallerPackage* FindInstalledBinaries();
+
+    // --- What is installed ---
+
+    // The name of the binary package, from the catalogue or else from the records. Empty when there is none.
+    ZString FindBinaries() const;
+    // Takes what the package's record says, or what a look at the disk has found. SetCatalogue takes what all records
+    // say: the plug-ins may have been deleted since.
+    void SetInstalled(const ZString& package, const ZInstalledPackage& installed);
     bool IsAnyRowInstalled() const;
+    // The version line of the installed package "Kernel"; without one, the line that the settings have.
+    ZString GetInstalledKernelVersion() const;
 
     // --- What the user sees and selects ---
 
@@ -129,7 +137,7 @@ public:
 
     // --- Saving ---
 
-    // Ends the requests of all rows and packages.
+    // Ends the requests of all packages, and selects what is installed.
     void ClearRequests();
     void Save();
 
@@ -139,13 +147,16 @@ private:
     void BuildRows();
     void DetectArchitecture(ZInstructionSet instructionSetLevel);
     void BuildPackages();
-    void BuildRetiredPackages();
-    void FindLostMarks();
+    void FindInstalledPlugins();
+    void AddRow(const ZXmlItem& definition, int32_t categoryIndex);
+    ZPluginRow* FindRenamed(const ZStringArray& files);
     void FillVersionList();
     void BuildAddons();
     template <class Matches> void SelectShown(Matches&& matches);
 
     ZCatalogue m_catalogue;
+    // An item for each plug-in that is installed, but not in the catalogue.
+    ZXmlItem m_retired;
     int32_t m_revision = 0;
     ZNameMap<ZPluginRow*> m_rowsByName;
     std::vector<const ZInstallerPackage*> m_kernels;

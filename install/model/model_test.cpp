@@ -7,7 +7,14 @@
 
 namespace {
 
-using ModelTest = FolderTest;
+class ModelTest : public FolderTest {
+protected:
+    // Puts plug-ins on record: items "plugin".
+    void Record(const std::string& plugins) const
+    {
+        Save("Installed/BINEffects_binx64.state", "<s><installed version=\"17.01\">" + plugins + "</installed></s>");
+    }
+};
 
 ZXmlItem Parse(const std::string& content)
 {
@@ -112,7 +119,7 @@ TEST_F(ModelTest, TheLastEntryOfAKindIsTheNewest)
 
     // An update that fails is offered again.
     package.TakeVersion(ZVersionChoice::Fixed("17.01.00"));
-    package.SetInstalled(true);
+    package.SetInstalledVersion(package.GetTargetVersion());
     package.TakeVersion(ZVersionChoice::LatestWithBeta());
     EXPECT_EQ(package.GetTargetVersion(), "17.03.00");
     package.ClearRequest();
@@ -319,21 +326,17 @@ TEST_F(ModelTest, SettingsThatCantBeOpenedAreNotBegunAnew)
 
 TEST_F(ModelTest, FoldersDontDependOnWhereTheProgramWasStarted)
 {
-    // The home folder has got another name since then.
-    const std::string formerHome = ZFile::GetSiblingPath(GetSystemPath(ZFolder::Home), "former").ToUtf8();
     Save("SettingsPackage.xml",
-        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/" OfflineFolderPath=")"
-            + formerHome + R"(/stick"/>)");
+        R"(<s VST64PluginsPath="~/vst/" VST3CustomPath="plug\ins" DownloadPath="/d/Corvinta/" OfflineFolderPath="a"/>)");
     ZInstallModel model(m_folder);
     ZInstallOptions& options = model.options;
     EXPECT_EQ(options.GetVstFolder(), GetSystemPath(ZFolder::Home) + "/vst");
     EXPECT_EQ(options.GetVst3Folder(), GetSystemPath(ZFolder::Home) + "/plug/ins");
     EXPECT_EQ(options.GetAddonFolder(), "/d/Corvinta");
-    EXPECT_EQ(options.GetOfflineFolder(), GetSystemPath(ZFolder::Home) + "/stick");
-    // From now on it is known that such a folder was never in the home folder: its drive is away.
-    const ZString drive = ZString::FromUtf8(formerHome) + "/stick";
-    options.SetOfflineFolder(drive);
-    EXPECT_EQ(ZInstallModel(m_folder).options.GetOfflineFolder(), drive);
+    EXPECT_EQ(options.GetOfflineFolder(), GetSystemPath(ZFolder::Home) + "/a");
+    // The home folder may get another name.
+    options.SetOfflineFolder(GetSystemPath(ZFolder::Home) + "/b");
+    EXPECT_EQ(model.settings.packages.GetAttributeText("OfflineFolderPath"), "~/b");
 }
 
 TEST_F(ModelTest, AStartWithoutDatabaseKeepsTheChosenVersion)
@@ -380,7 +383,7 @@ TEST_F(ModelTest, TypedFoldersAndTheScaleSurviveARestart)
 
 TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 {
-    Save("SettingsPlugins.xml", R"(<s><item name="Retired" Installed="1"/></s>)");
+    Record(R"(<plugin name="Retired" files="Retired"/>)");
     ZInstallModel model(m_folder);
     std::string definition = R"(<category name="Secret" columns="1" hidden="1"/>)";
     for (const char* name : {"Dynamics", "Reverb", "Analysis", "reverb"})
@@ -395,7 +398,7 @@ TEST_F(ModelTest, ListsOneFilterForEachVisibleCategoryAndCountsOnlyTiles)
 
 TEST_F(ModelTest, APluginWithANewNameStaysInstalled)
 {
-    Save("SettingsPlugins.xml", R"(<s><item name="Old" Installed="1">A;B</item><item name="Gone" Installed="1"/></s>)");
+    Record(R"(<plugin name="Old" files="A;B"/><plugin name="Gone" files="Gone"/>)");
     ZInstallModel model(m_folder);
     for (const std::string name : {"New", "Old"}) {
         model.SetCatalogue(MakeCatalogue(R"(<category name="E" columns="1"><item name="All" all="1">A;B</item>)"

@@ -6,9 +6,9 @@
 #include "data/stream/memory_stream.h"
 #include "data/tree/tree_file.h"
 #include "foundation/text/exception.h"
+#include "install/apply/shared_folders.h"
 #include "runtime/folders.h"
 #include "runtime/log.h"
-#include "runtime/shared_folders.h"
 #include <algorithm>
 #include <cmath>
 
@@ -23,7 +23,6 @@ struct SettingsFile {
 constexpr SettingsFile Files[] = {
     {"Settings.xml", "HarborkeepAddonsSettings", &ZInstallerSettings::addons},
     {"SettingsPackage.xml", "HarborkeepPackagesSettings", &ZInstallerSettings::packages},
-    {"SettingsPlugins.xml", "HarborkeepPluginsSettings", &ZInstallerSettings::plugins},
 };
 
 struct Switch {
@@ -43,8 +42,7 @@ constexpr Switch Switches[] = {
 constexpr struct {
     const char* key;
     bool ZPluginFormats::* value;
-} Formats[]
-    = {{"CheckVST", &ZPluginFormats::vst}, {"CheckVST3", &ZPluginFormats::vst3}, {"CheckAAX", &ZPluginFormats::aax}};
+} Formats[] = {{"CheckVST", &ZPluginFormats::vst}, {"CheckVST3", &ZPluginFormats::vst3}};
 
 void LoadSettingsFile(ZXmlItem& tree, const ZString& path)
 {
@@ -70,19 +68,6 @@ ZString TextOr(const ZXmlItem& settings, const ZXmlKey& key, const ZString& othe
 {
     ZString text = settings.GetAttributeText(key);
     return text.IsEmpty() ? otherwise : text;
-}
-
-// Earlier programs stored folders in full. Later it would be wrong to look for them in the home folder: what is missing
-// may lie on a drive.
-void StoreFoldersFromHome(ZXmlItem& settings)
-{
-    constexpr const char* IsDone = "FoldersFromHome";
-    if (settings.GetAttributeBool(IsDone))
-        return;
-    for (const char* key : {"VST64PluginsPath", "VST3CustomPath", "DownloadPath", "OfflineFolderPath"})
-        if (const ZString folder = settings.GetAttributeText(key); !folder.IsEmpty())
-            settings.SetAttribute(key, ToStoredFolder(FollowHome(folder)));
-    settings.SetAttribute(IsDone, 1);
 }
 
 ZString MakeAddonFolder(const ZString& chosen)
@@ -154,13 +139,12 @@ void ZInstallerSettings::Save()
 ZInstallOptions::ZInstallOptions(ZInstallerSettings& settings, bool readVstFolder)
     : m_settings(settings)
 {
-    StoreFoldersFromHome(settings.packages);
     const ZXmlItem& root = settings.packages;
     for (const Switch& option : Switches)
         this->*option.value = root.GetAttributeBool(option.key, this->*option.value);
     for (const auto& format : Formats)
         m_formats.*format.value = root.GetAttributeBool(format.key, true);
-    installedVersion = TextOr(root, "InstalledVersion", "17");
+    installedVersion = TextOr(root, "InstalledVersion", NoPlugins);
     if (readVstFolder)
         m_vstFolder = MakeAbsoluteFromHome(TextOr(root, "VST64PluginsPath", DefaultVstFolder()));
     m_addonFolder = MakeAddonFolder(root.GetAttributeText("DownloadPath"));

@@ -7,24 +7,23 @@
 // for the disk.
 void SaveIfChanged(const ZString& path, const std::function<void(ZStream& file)>& write);
 
-// What the manager remembers, in three files that people may read. The trees are never replaced, so that rows and
-// packages can hold on to their items; like everything of the model they belong to the main thread.
+// What the manager remembers, in two files that people may read. The trees are never replaced, so that addons can hold
+// on to their items; like everything of the model they belong to the main thread.
 class ZInstallerSettings {
 public:
     // Reads the files of the folder. What is missing begins empty. A damaged file counts as far as it can be read; see
     // KeepDamagedFile for its copy.
     explicit ZInstallerSettings(const ZString& folder);
 
-    // Saves all three. A failure is logged: the next save writes everything again.
+    // Saves both. A failure is logged: the next save writes everything again.
     void Save();
     // Why the last save failed; empty when it didn't.
     const ZString& GetProblem() const { return m_problem; }
 
-    // One "item" for each addon, package and plug-in, found by its "name". The root of the packages' tree has the
-    // manager's options.
+    // One "item" for each addon, found by its "name".
     ZXmlItem addons;
+    // The manager's options, as attributes of the root.
     ZXmlItem packages;
-    ZXmlItem plugins;
 
 private:
     ZString m_folder;
@@ -52,9 +51,10 @@ public:
 
     // The version line of the installed plug-ins: "17.02".
     ZString installedVersion;
+    static constexpr const char* NoPlugins = "17";
 
     const ZPluginFormats& GetFormats() const { return m_formats; }
-    // Refuses formats with neither VST nor VST3: nothing on this system loads AAX.
+    // Refuses to have none.
     bool SetFormats(const ZPluginFormats& formats);
 
     // The folders are absolute. The setters take what a person has typed, such as "~/vst", and save the settings.

@@ -16,7 +16,8 @@ protected:
         setenv("HOME", Path("home").ToUtf8().c_str(), 1);
         for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY"})
             unsetenv(name);
-        ZFile::CreatePath(GetSystemPath(ZFolder::UserData));
+        for (const ZFolder folder : {ZFolder::UserData, ZFolder::Data})
+            ZFile::CreatePath(GetSystemPath(folder));
         ZFile::CreatePath(Path("server"));
         http = std::make_unique<TestServer>(Path("server").ToUtf8());
         server = std::make_unique<ServerTree>(Path("server"));
@@ -25,7 +26,8 @@ protected:
     }
     void TearDown() override
     {
-        ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData));
+        for (const ZFolder folder : {ZFolder::UserData, ZFolder::Data})
+            ZFile::DeleteFolder(GetSystemPath(folder));
         FolderTest::TearDown();
     }
 
@@ -35,13 +37,14 @@ protected:
         setenv("ZHARBORKEEP_SERVER", isOnline ? http->GetAddress().c_str() : "http://127.0.0.1:9", 1);
     }
 
-    // All files below a folder with their contents, sorted: "A.so=A 17.01;B.so=..."
+    // All files below a folder with their contents, sorted: "A.so=A 17.01;B.so=...". Without the addons' lists.
     std::string Read(const ZString& folder) const
     {
         const ZString path = folder.StartsWith(u"/") ? folder : Path(folder);
         std::string list;
         for (const ZString& name : ZFile::GetFileList(path, path, {.recursive = true}))
-            list += (list.empty() ? "" : ";") + name.ToUtf8() + '=' + Load(path + u'/' + name);
+            if (!name.StartsWith(u"InstalledAddons/"))
+                list += (list.empty() ? "" : ";") + name.ToUtf8() + '=' + Load(path + u'/' + name);
         return list;
     }
 

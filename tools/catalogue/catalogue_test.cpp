@@ -3,6 +3,7 @@
 #include "foundation/text/units.h"
 #include "install/apply/addon_installer.h"
 #include "install/apply/dialogs.h"
+#include "install/apply/shared_folders.h"
 #include "install/commands/self_update.h"
 #include "install/download/picture_cache.h"
 #include "install/testing/served_test.h"
@@ -245,8 +246,8 @@ TEST_F(CatalogueTest, MakesAddonsFromFolders)
     DownloadProgress progress;
     const ZAddonTarget target = {Path("samples"), {}};
     SetThrumwellFactoryPath(Path("drums"));
-    InstallAddon({Path("server/download/Addons/Strings.zproduct"), "Strings"}, target, dialogs, progress);
-    InstallAddon({Path("server/download/Addons/Kit.thrumwellpack"), "Kit"}, target, dialogs, progress);
+    for (const char* file : {"Strings.zproduct", "Kit.thrumwellpack"})
+        InstallAddon({Path(ZString("server/download/Addons/") + file), file, file}, target, dialogs, progress);
     EXPECT_EQ(Read("samples"), "Violin/a.wav=sample");
     EXPECT_EQ(Read("drums"), "Snare/a.wav=snare");
     EXPECT_EQ(Read("home/.config/Corvinta/ZTonewrightInstruments"), "Violin.xml=device");
@@ -271,6 +272,14 @@ TEST_F(CatalogueTest, TheSetupPutsOnlyAWorkingProgramInPlace)
         return Path(server + "/download/zharborkeep/" + GetManagerSetupName(ManagerVersion)).ToUtf8();
     };
     const std::string setup = makeSetup("good", ZHARBORKEEP);
+    // Root by way of a user's account would install it for nobody.
+    const ZString asRoot = Save("bin/id", "#!/bin/sh\n[ \"$1\" = -u ] && echo 0 || echo root\n");
+    ASSERT_EQ(Run("chmod", {"+x", asRoot.ToUtf8()}), 0);
+    const std::string path = "PATH=" + Path("bin:").ToUtf8() + getenv("PATH");
+    const std::string home = "HOME=" + Path("root").ToUtf8();
+    EXPECT_EQ(Run("env", {"-u", "CI", path, home, "SUDO_USER=ann", "sh", setup}), 1);
+    EXPECT_FALSE(ZFile::Exists(Path("root")));
+    EXPECT_EQ(Run("env", {"-u", "CI", "-u", "SUDO_USER", path, home, "sh", setup}), 0);
     // A folder of the user's is in its place.
     ZFile::CreatePath(Path("home/.local/opt/Corvinta/ZHarborkeep"));
     EXPECT_EQ(Run("sh", {setup}), 1);

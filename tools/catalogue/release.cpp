@@ -402,7 +402,7 @@ void CheckDescription(const Description& description, const ServerFolder& server
             CheckFlags(files, client.rows);
             ZXmlItem script;
             script.SetAttribute("destination", files.GetAttribute("destination"));
-            UpdateSelectedComponentsAndPaths(script, {.variables = client.pathVariables}, false);
+            UpdateSelectedComponentsAndPaths(script, {.variables = client.pathVariables});
         });
     }
 }

@@ -5,6 +5,17 @@
 // file replaced; only /run has to wait for its end. The script's last line marks the program's beginning.
 static constexpr std::string_view Script = R"sh(#!/bin/sh
 # Installs ZHarborkeep, whose bytes follow this script. With /run it is started afterwards.
+
+# ZHarborkeep and all plug-ins would be there for root alone. In a container a person is root from the start: there is
+# no account with the number of the login.
+if [ "$(id -u)" = 0 ] && [ -z "$CI" ]; then
+    login=$({ id -un "$(cat /proc/self/loginuid)" || echo root; } 2>/dev/null)
+    if [ "${SUDO_USER-root}" != root ] || [ "$login" != root ]; then
+        echo "Start this as yourself, not as root." >&2
+        exit 1
+    fi
+fi
+
 folder=$HOME/.local/opt/Corvinta
 lock=${XDG_CONFIG_HOME:-$HOME/.config}/Corvinta/Downloader/.instance
 new=$folder/.ZHarborkeep.$$

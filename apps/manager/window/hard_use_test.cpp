@@ -3,6 +3,8 @@
 #include "gui/controls/container.h"
 #include "gui/controls/scroller_container.h"
 #include "gui/core/timer.h"
+#include "install/apply/addon_record.h"
+#include "install/model/model.h"
 
 namespace {
 
@@ -56,7 +58,7 @@ void HardUseTest::ActAtRandom(std::minstd_rand& random)
 {
     static constexpr const char* targets[] = {"Alpha/Picture", "Beta/Picture", "Gamma/Picture", "Install", "Install",
         "Repair", "UninstallAll", "SelectAll", "SelectNone", "VersionMode/Left", "VersionMode/Right", "Effects",
-        "Search", "Clear", "Clear", "Drums/Download", "InstallAll", "UninstallAddons", "AAX", "DeletePackages",
+        "Search", "Clear", "Clear", "Drums/Download", "InstallAll", "UninstallAddons", "DeletePackages",
         "PrepareOffline", "PrepareOffline", "Yes", "Yes", "No", "Ok", "Ok", "Cancel"};
     static constexpr ZKey keys[] = {ZKey::Tab, ZKey::A, ZKey::Backspace, ZKey::PageDown, ZKey::Home, ZKey::Left};
     std::optional<platform::window::Point> point;
@@ -194,7 +196,7 @@ TEST_F(HardUseTest, TheUserHearsOnceThatTheSettingsCannotBeSaved)
 }
 
 // Other and longer sequences: --gtest_random_seed=N.
-TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
+TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesRecordsAndFilesInAgreement)
 {
     server->AddData("Big", "17.01", 200'000);
     server->AddAddon("Drums", 1, 200'000);
@@ -224,12 +226,12 @@ TEST_F(HardUseTest, RandomInputDuringDownloadsLeavesMarksAndFilesInAgreement)
             return quietLooks > 150;
         });
     });
-    const ZXmlItem plugins = LoadCheckedFromFile(GetData() + "/SettingsPlugins.xml");
-    for (const ZXmlItem& mark : plugins.SubItems("item"))
+    ZInstallModel model(GetData(), true, GetSystemPath(ZFolder::Data) + "/Installed");
+    model.SetCatalogue({server->definition, server->addons, server->database});
+    for (const ZPluginRow& row : model.rows)
         for (const char* folder : {Vst, Vst3}) {
-            const ZString file = Path(ZFormat("{0}/{1}.so", folder, mark.GetAttributeText("name")));
-            EXPECT_EQ(ZFile::Exists(file), mark.GetAttributeBool("Installed")) << file.ToUtf8();
+            const ZString file = Path(ZFormat("{0}/{1}.so", folder, row.name));
+            EXPECT_EQ(ZFile::Exists(file), row.IsInstalled()) << file.ToUtf8();
         }
-    const ZXmlItem addons = LoadCheckedFromFile(GetData() + "/Settings.xml");
-    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), addons.FindSubItem("item")->GetAttributeBool("Installed"));
+    EXPECT_EQ(ZFile::Exists(Path("samples/Drums.wav")), ZAddonRecord("Drums_1.zproduct").GetVersion() > 0);
 }

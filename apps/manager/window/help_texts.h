@@ -42,10 +42,10 @@ constexpr Text VersionMode
       u"will be asked whether to proceed with the update.";
 constexpr Text Install
     = u"<name>Install / Change</name> installs all selected plugins or instruments.<p>If you de-select some plugin or "
-      u"instrument and click on this button, such item will be uninstalled. You can then install and uninstall plugins "
-      u"at the same time. Note for macOS: AU plugins need to integrate with the core audio system of macOS. Restart of "
-      u"the system ensures that all system components are properly loaded and the plugin is correctly registered with "
-      u"the system.";
+      u"instrument and click on this button, such item will be uninstalled after a question. You can install and "
+      u"uninstall plugins at the same time. Note for macOS: AU plugins need to integrate with the core audio system of "
+      u"macOS. Restart of the system ensures that all system components are properly loaded and the plugin is "
+      u"correctly registered with the system.";
 constexpr Text Repair
     = u"<name>Repair install</name> reinstalls (repairs) all installed plugin and instrument packages. This maybe "
       u"useful i.e if you deleted by accident some of the installations files, or your computer was restarted during "
@@ -66,6 +66,9 @@ constexpr Text InstallAddon
     = u"<name>Download & Install</name> button puts the addon to the download queue. The engine then downloads the "
       u"addons one by one and after on has been downloaded, it is also immediately installed.\nYou can also stop/pause "
       u"the addon download if you need to. When you click on this button again, it will resume previous download. ";
+constexpr Text InstalledAddon
+    = u"<name>Installed version</name> shows which version of the addon is installed. To install it again, such as "
+      u"after some of its sounds were lost, double-click this text, or press Return or Space on it.";
 constexpr Text InstallAllAddons
     = u"<name>Install all addons</name> lets you install all ZTonewright or Thrumwell addons at once. They will be put "
       u"into download queue and after download will be installed.";
@@ -88,8 +91,6 @@ constexpr Text Vst
     = u"Installs all VST plugins. You can disable this if you do not need VST plugins.<p>VST is supported by: ";
 constexpr Text Vst3
     = u"Installs all VST3 plugins. You can disable this if you do not need VST3 plugins.<p>VST3 is supported by: ";
-constexpr Text Aax = u"Installs all AAX plugins. You can disable this if you do not need AAX plugins.<p>AAX is "
-                     u"supported by ProTools. No host on this system loads AAX, so VST or VST3 must stay selected.";
 constexpr Text Instruments = u"Installs the main set of ZTonewright instruments, which can be used with ZTonewright "
                              u"and its light edition. You do not need them if you only install the free player.";
 constexpr Text AutoUpdate = u"This option applies only to 'Latest' or 'Latest + beta' modes. It has no effect in "

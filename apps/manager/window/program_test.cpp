@@ -122,7 +122,13 @@ TEST_F(ProgramTest, InstallsRemovesRepairsAndUninstalls)
     EXPECT_EQ(Read(Vst3), Read(Vst));
     user->Reads("Installed");
 
-    Change({"Beta"});
+    // "No" selects it again.
+    for (const char* answer : {"No", "Yes"}) {
+        user->Click("Beta");
+        user->Click(Install);
+        user->Answer("will be uninstalled", answer);
+    }
+    user->Answer("Uninstalled: Beta", "Ok");
     EXPECT_EQ(Read(Vst), "Alpha.so=Alpha 17.01");
 
     // As after a power cut.
@@ -250,9 +256,17 @@ TEST_F(ProgramTest, AddonsAreInstalledUpdatedAndRemoved)
     user->Click(AddonsTab);
     user->Sees("Installed version 2");
     EXPECT_EQ(Read("samples"), "Drums.wav=Drums 2");
+    // Keys install it again: past the filter and the three buttons.
+    ZFile::Delete(Path("samples/Drums.wav"));
+    for (int32_t i = 0; i < 5; ++i)
+        user->Press(ZKey::Tab);
+    user->Type(U" ");
+    user->Answer("redownload and reinstall", "Yes");
+    WaitForFiles("samples", "Drums.wav=Drums 2");
+    user->Sees("Installed version 2");
     user->Click("Uninstall addons");
     Tick("Drums");
-    user->Reads("Uninstallation of all items completed");
+    user->Reads("Uninstallation of Drums completed successfully");
     EXPECT_EQ(Read("samples"), "");
     Close();
 }

@@ -48,7 +48,6 @@ void ZSettingsTab::AddPluginSettings(ZControl& panel)
     };
     m_vst = addFormat("VST", help::Vst, &ZPluginFormats::vst);
     m_vst3 = addFormat("VST3", help::Vst3, &ZPluginFormats::vst3);
-    addFormat("AAX", help::Aax, &ZPluginFormats::aax);
 
     AddGap(panel, 4);
     AddHeading(panel, "Additional installation settings");

@@ -1,7 +1,7 @@
 #pragma once
+#include "install/apply/shared_folders.h"
 #include "install/testing/served_test.h"
 #include "platform/window/testing/virtual_display.h"
-#include "runtime/shared_folders.h"
 
 // A user with a display of his own, and a server that offers the plug-ins Alpha, Beta and Gamma.
 class DesktopTest : public ServedTest {

@@ -1,10 +1,11 @@
-#include "runtime/shared_folders.h"
-#include "data/file/file.h"
+#include "install/apply/shared_folders.h"
+#include "install/testing/installation_test.h"
 #include "platform/main_thread.h"
-#include "runtime/folders.h"
 #include "runtime/shared_settings.h"
 #include <filesystem>
-#include <gtest/gtest.h>
+#include <fstream>
+
+using SharedFoldersTest = InstallationTest;
 
 static void KeepAndWait(const std::function<void()>& meanwhile = [] { })
 {
@@ -14,7 +15,7 @@ static void KeepAndWait(const std::function<void()>& meanwhile = [] { })
     platform::main_thread::serveUntil([&] { return isDone; });
 }
 
-TEST(SharedFolders, AreTypedFromTheHomeFolder)
+TEST_F(SharedFoldersTest, AreTypedFromTheHomeFolder)
 {
     const ZString home = GetSystemPath(ZFolder::Home);
     const std::pair<const char*, ZString> cases[] = {
@@ -31,22 +32,18 @@ TEST(SharedFolders, AreTypedFromTheHomeFolder)
         EXPECT_EQ(MakeAbsoluteFromHome(typed), expected) << typed;
 }
 
-TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
+TEST_F(SharedFoldersTest, MoveWithTheHomeFolder)
 {
     const ZString home = GetSystemPath(ZFolder::Home);
     const ZString away = GetDirectory(home) + "/away";
-    ZFile::CreatePath(home + "/Kits");
     const struct {
         ZString stored, home, expected;
     } cases[] = {
-        // By earlier programs.
-        {away + "/Kits", "", home + "/Kits"},
-        {away + "/.local/Samples", "", home + "/.local/Samples"},
-        {away + "/Other kits", "", away + "/Other kits"},
-        // By this one.
-        {away + "/New kits", away, home + "/New kits"},
+        {away + "/Kits", away, home + "/Kits"},
         {away, away, home},
         {away + "/Kits", home, away + "/Kits"},
+        // By an instrument.
+        {away + "/Kits", "", away + "/Kits"},
     };
     for (const auto& [stored, formerHome, expected] : cases) {
         SCOPED_TRACE(stored.ToUtf8() + " of " + formerHome.ToUtf8());
@@ -58,15 +55,11 @@ TEST(SharedFolders, MoveWithTheHomeFolderButNotWhileADriveIsAway)
         KeepAndWait();
         // What the instruments read.
         EXPECT_EQ(GpuSettings.Load().GetAttributeText("SampleRoot"), expected);
-        ZFile::DeleteFolder(home + "/Kits");
         EXPECT_EQ(GetSampleRoot(), expected);
-        ZFile::CreatePath(home + "/Kits");
     }
-    ZFile::DeleteFolder(home + "/Kits");
-    ZFile::Delete(GpuSettings.GetPath());
 }
 
-TEST(SharedFolders, AreCorrectedUnlessAnotherIsChosen)
+TEST_F(SharedFoldersTest, AreCorrectedUnlessAnotherIsChosen)
 {
     const auto setFolder = [](const char* path) {
         GpuSettings.Change([&](ZXmlItem& tree) {
@@ -83,10 +76,9 @@ TEST(SharedFolders, AreCorrectedUnlessAnotherIsChosen)
     KeepAndWait([&] { setFolder("/dev"); });
     EXPECT_EQ(GetSampleRoot(), "/dev");
     EXPECT_EQ(getMountPoint(), "/");
-    ZFile::Delete(GpuSettings.GetPath());
 }
 
-TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
+TEST_F(SharedFoldersTest, KnowTheirDriveWhileItIsAway)
 {
     const ZString home = GetSystemPath(ZFolder::Home);
     const struct {
@@ -94,14 +86,14 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
         ZString folder, mountPoint, expected;
         bool isAway;
     } cases[] = {
-        {"stored by an earlier program", "/proc/sys", "", "/proc", false},
+        {"chosen by an instrument", "/proc/sys", "", "/proc", false},
         {"moved to another drive", "/proc/sys", "/", "/proc", false},
         {"on a drive that is away", home + "/nas/Samples", "~/nas", "~/nas", true},
         {"with a slash at its end", home + "/nas/Samples/", "~/nas", "~/nas", true},
         {"behind a link to its mount point", home + "/link/Samples", "~/nas", "~/nas", true},
         {"behind a dead link", home + "/dead link", "/no drive", "/no drive", true},
         {"at home", home + "/Samples", "", "", false},
-        {"chosen by a program that doesn't know drives", home + "/Samples", "/no drive", "", false},
+        {"chosen by an instrument after one on a drive", home + "/Samples", "/no drive", "", false},
     };
     ZFile::CreatePath(home + "/nas");
     std::filesystem::create_symlink((home + "/nas").ToUtf8(), (home + "/link").ToUtf8());
@@ -125,5 +117,50 @@ TEST(SharedFolders, KnowTheirDriveWhileItIsAway)
     for (const char* name : {"/link", "/dead link"})
         ZFile::Delete(home + name);
     ZFile::RemoveFolder(home + "/nas");
-    ZFile::Delete(GpuSettings.GetPath());
+}
+
+TEST_F(SharedFoldersTest, AFolderThatMayHaveBeenLostIsNotTheDefaultOne)
+{
+    const std::string path = GpuSettings.GetPath().ToUtf8();
+    const std::function<void()> cases[] = {
+        [&] { std::ofstream(path).close(); },
+        [&] { std::ofstream(path) << "<GPU HDPI=\"0\" Sampl"; },
+        [&] { std::filesystem::create_symlink("/no drive/GPU.xml", path); },
+        [&] { std::filesystem::create_directory(path); },
+    };
+    for (const auto& spoil : cases) {
+        SCOPED_TRACE(&spoil - cases);
+        std::filesystem::remove(path);
+        spoil();
+        try {
+            const ZString folder = GetSampleRoot();
+            ADD_FAILURE() << folder.ToUtf8();
+        } catch (const ZException& exception) {
+            EXPECT_GE(exception.GetMessage().Find(u"GPU.xml"), 0);
+        }
+        // The interface can do without.
+        EXPECT_EQ(GpuSettings.Load().GetAttributeInt("FPS", 30), 30);
+    }
+    std::filesystem::remove(path);
+    std::ofstream(path).close();
+    SetSampleRoot("/samples");
+    EXPECT_EQ(GetSampleRoot(), "/samples");
+}
+
+TEST_F(SharedFoldersTest, OfADamagedFileEverybodyGetsWhatIsLeft)
+{
+    const std::string path = GpuSettings.GetPath().ToUtf8();
+    const std::string damaged = "<GPU HDPI=\"0\" SampleRoot=\"/samples\" FPS=\"6";
+    EXPECT_EQ(GetSampleRoot(), GetSystemPath(ZFolder::Home) + "/.local/Samples");
+    std::ofstream(path) << damaged;
+    EXPECT_EQ(GetSampleRoot(), "/samples");
+    EXPECT_EQ(Load(GpuSettings.GetPath()), damaged);
+
+    SetSampleRoot("~/other");
+    EXPECT_EQ(GetSampleRoot(), GetSystemPath(ZFolder::Home) + "/other");
+    EXPECT_EQ(GpuSettings.Load().GetAttributeText("HDPI"), "0");
+    EXPECT_EQ(Load(GpuSettings.GetPath() + ".damaged"), damaged);
+    // A sound file needs no copy.
+    SetSampleRoot("/samples");
+    EXPECT_FALSE(std::filesystem::exists(path + ".damaged.1"));
 }

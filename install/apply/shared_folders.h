@@ -1,5 +1,5 @@
 #pragma once
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include <functional>
 
 // A folder as a person has typed it, in absolute form: "~/" and relative paths are seen from the home folder, wherever
@@ -9,9 +9,6 @@ ZString MakeAbsoluteFromHome(ZString folder);
 // A folder as settings and records keep it: "~/VST" when it lies in the home folder, so that it moves along with that.
 ZString ToStoredFolder(const ZString& folder);
 ZString FromStoredFolder(const ZString& stored);
-// Earlier programs stored all paths in full. One below a former home folder, which has another name now, leads to the
-// present one. That is a guess: a drive that isn't mounted looks the same.
-ZString FollowHome(const ZString& folder);
 
 // Folders that the user chooses once for all our programs, kept in shared settings. The getters throw when the settings
 // are there but can't be read, and the setters when they can't save.

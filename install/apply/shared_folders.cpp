@@ -1,10 +1,10 @@
-#include "runtime/shared_folders.h"
+#include "install/apply/shared_folders.h"
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "foundation/text/exception.h"
+#include "install/apply/recorded_folder.h"
 #include "platform/main_thread.h"
 #include "runtime/folders.h"
-#include "runtime/recorded_folder.h"
 #include "runtime/shared_settings.h"
 #include <algorithm>
 #include <filesystem>
@@ -33,15 +33,6 @@ ZString ToStoredFolder(const ZString& folder)
 ZString FromStoredFolder(const ZString& stored)
 {
     return stored.StartsWith(u"~/") ? GetSystemPath(ZFolder::Home) + stored.Mid(1) : stored;
-}
-
-ZString FollowHome(const ZString& folder)
-{
-    // Home folders lie side by side, and that one is gone.
-    const ZString home = GetSystemPath(ZFolder::Home);
-    const ZString homes = GetDirectory(home) + u'/';
-    const int32_t end = folder.StartsWith(homes) ? folder.Find(u'/', homes.Length()) : -1;
-    return end > 0 && !ZFile::Exists(folder.Left(end)) ? home + folder.Mid(end) : folder;
 }
 
 // Whether the folder is on the drive that was mounted there, or may be: what can't be followed may lead to it.
@@ -75,21 +66,16 @@ struct SharedFolder {
         const ZString home = tree.GetAttributeText(homeKey);
         if (path.IsEmpty())
             return GetDefault();
-        if (!home.IsEmpty())
-            return (path + u'/').StartsWith(home + u'/') ? GetSystemPath(ZFolder::Home) + path.Mid(home.Length())
-                                                         : MakeAbsoluteFromHome(path);
-        // Earlier programs didn't store the home folder. What is missing in the present one lies on a drive. Nothing
-        // is looked at without a choice, since a drive may take minutes to answer.
-        const ZString stored = MakeAbsoluteFromHome(path);
-        const ZString followed = MakeAbsoluteFromHome(FollowHome(path));
-        return followed == stored || followed == GetDefault() || ZFile::Exists(followed) ? followed : stored;
+        return !home.IsEmpty() && (path + u'/').StartsWith(home + u'/')
+            ? GetSystemPath(ZFolder::Home) + path.Mid(home.Length())
+            : MakeAbsoluteFromHome(path);
     }
     bool IsChosen(const ZString& path) const
     {
         return ZFile::NormalizePath(settings.Load().GetAttributeText(key)) == ZFile::NormalizePath(path);
     }
-    // The chosen folder with its drive, which may be away. Programs that know nothing of drives choose another folder
-    // and leave the drive of the former one.
+    // The chosen folder with its drive, which may be away. The instruments know nothing of drives: they choose another
+    // folder and leave the drive of the former one.
     ZRecordedFolder WithDrive(const ZString& path) const { return WithDrive(path, settings.Load()); }
     ZRecordedFolder WithDrive(const ZString& path, const ZXmlItem& tree) const
     {

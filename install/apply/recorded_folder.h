@@ -10,9 +10,6 @@ ZString DescribeOutOfReach(const ZString& folder);
 // link in its place.
 ZString FindDeadLink(ZString path);
 
-// The folder's path from a record, whose attribute holds it.
-ZString GetRecordedPath(const ZXmlItem& item, const ZString& attribute);
-
 // A folder whose files are on record, or that the user has chosen for them. The record also keeps where the folder's
 // drive was mounted: what is missing while the drive is away has not been removed.
 class ZRecordedFolder {
@@ -21,7 +18,7 @@ public:
     explicit ZRecordedFolder(const ZString& path);
     // With the mount point that is on record; empty when none is.
     ZRecordedFolder(const ZString& path, const ZString& formerMountPoint);
-    // The attribute holds the path, and "mount" the place of the drive, if the record has it.
+    // The attribute holds the path, and "mount" the place of the drive, if that isn't the home folder's.
     ZRecordedFolder(const ZXmlItem& item, const ZString& attribute);
     void Store(ZXmlItem& item, const ZString& attribute) const;
 

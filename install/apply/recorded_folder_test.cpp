@@ -1,4 +1,4 @@
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include "data/file/testing/test_folder.h"
 #include "data/tree/xml_item.h"
 #include "runtime/folders.h"
@@ -21,7 +21,7 @@ TEST_F(RecordedFolderTest, IsOutOfReachOnlyWhileItsDriveIsAway)
         {Path("deleted"), "/no drive", true},
         {Path("empty"), "/no drive", true},
         {Path("full"), "/no drive", false},
-        // As earlier programs have stored it.
+        // As an instrument has chosen it.
         {Path("deleted"), "", false},
         {"/no drive/deleted", "", true},
         {Path("link"), "/", true},
@@ -47,22 +47,11 @@ TEST_F(RecordedFolderTest, IsOutOfReachOnlyWhileItsDriveIsAway)
 TEST_F(RecordedFolderTest, MovesAlongWithTheHomeFolder)
 {
     const ZString home = GetSystemPath(ZFolder::Home);
-    const ZString former = ZFile::GetSiblingPath(home, "former name");
     ZXmlItem item("folder");
     ZRecordedFolder(home + "/VST").Store(item, "path");
     EXPECT_EQ(item.GetAttributeText("path"), "~/VST");
     EXPECT_FALSE(item.HasAttribute("mount"));
     EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), home + "/VST");
-
-    item.SetAttribute("path", former + "/VST");
-    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), home + "/VST");
-    // That was a drive beside the home folder.
-    item.SetAttribute("mount", former);
-    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), former + "/VST");
-    item.RemoveAttribute("mount");
-    ZFile::CreatePath(former);
-    EXPECT_EQ(ZRecordedFolder(item, "path").GetPath(), former + "/VST");
-    ZFile::DeleteFolder(former);
     item.SetAttribute("path", "relative");
     EXPECT_THROW(ZRecordedFolder(item, "path"), ZException);
 }

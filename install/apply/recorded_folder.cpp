@@ -1,12 +1,12 @@
-#include "runtime/recorded_folder.h"
+#include "install/apply/recorded_folder.h"
 #include "data/file/file.h"
 #include "data/file/system_path.h"
 #include "data/tree/xml_item.h"
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
+#include "install/apply/shared_folders.h"
 #include "platform/file.h"
 #include "runtime/folders.h"
-#include "runtime/shared_folders.h"
 #include <cerrno>
 
 ZString DescribeOutOfReach(const ZString& folder)
@@ -24,13 +24,6 @@ static ZString FindMountPoint(const ZString& path)
 static bool IsInHome(const ZString& path)
 {
     return path.StartsWith(GetSystemPath(ZFolder::Home) + u'/');
-}
-
-ZString GetRecordedPath(const ZXmlItem& item, const ZString& attribute)
-{
-    const ZString path = FromStoredFolder(item.GetAttributeText(attribute));
-    // Only records of earlier programs have folders outside the home folder without their drive.
-    return item.GetAttributeText(MountPoint).IsEmpty() ? FollowHome(path) : path;
 }
 
 ZRecordedFolder::ZRecordedFolder(const ZString& path)
@@ -54,7 +47,8 @@ ZRecordedFolder::ZRecordedFolder(const ZString& path, const ZString& formerMount
 }
 
 ZRecordedFolder::ZRecordedFolder(const ZXmlItem& item, const ZString& attribute)
-    : ZRecordedFolder(GetRecordedPath(item, attribute), FromStoredFolder(item.GetAttributeText(MountPoint)))
+    : ZRecordedFolder(
+          FromStoredFolder(item.GetAttributeText(attribute)), FromStoredFolder(item.GetAttributeText(MountPoint)))
 {
 }
 
@@ -83,7 +77,7 @@ bool ZRecordedFolder::IsAway() const
     // The drive is mounted, but doesn't answer: a server that is off, or a cable that has come loose.
     if (error && error != ENOENT && error != ENOTDIR && error != EACCES)
         return true;
-    // Records of earlier programs don't know the drive. Who deletes the folder leaves the one around it.
+    // An instrument has chosen it, and doesn't tell the drive. Who deletes a folder leaves the one around it.
     if (m_mountPoint.IsEmpty())
         return !IsInHome(m_path) && IsGone(m_path) && IsGone(GetDirectory(m_path));
     // An empty folder may be the place of the drive.

@@ -1,0 +1,197 @@
+#include "install/apply/addon_list.h"
+#include "data/file/file.h"
+#include "data/file/file_stream.h"
+#include "data/file/safe_path.h"
+#include "data/file/system_path.h"
+#include "data/tree/tree_file.h"
+#include "foundation/text/exception.h"
+#include "foundation/text/format.h"
+#include "install/apply/file_status.h"
+#include "platform/file.h"
+#include <algorithm>
+
+static ZString GetListFolder(const ZString& folder)
+{
+    return ZFile::CombinePath(folder, "InstalledAddons");
+}
+
+// By a link: anybody may have prepared the drive, and the place behind it would be the user's own.
+static bool LeadsOutOf(const ZString& folder, ZString path)
+{
+    while (IsGone(path) && path.Length() > folder.Length())
+        path = GetDirectory(path);
+    const ZString root = ResolveLinks(folder);
+    const ZString place = ResolveLinks(path);
+    return place != root && !place.StartsWith(root == "/" ? root : root + u'/');
+}
+
+ZStringArray FindAddonLists(const ZString& folder)
+{
+    ZStringArray files;
+    const ZString lists = GetListFolder(folder);
+    for (const ZString& name : ZFile::GetFileList(lists, lists, {}))
+        if (HasExtension(name, u"xml") && Attempt("Read name", [&] { JoinUntrustedPath(lists, name); }))
+            files.push_back(GetFileTitle(name));
+    return files;
+}
+
+// --- One list ---
+
+ZAddonList::ZAddonList(const ZString& folder, const ZString& file)
+    : m_folder(folder)
+    , m_path(JoinUntrustedPath(GetListFolder(folder), file + ".xml"))
+    , m_exists(!IsGone(m_path))
+{
+    if (!m_exists)
+        return;
+    ZXmlItem tree;
+    try {
+        if (LeadsOutOf(folder, m_path))
+            throw ZException(ZFormat("The link \"{0}\" leads out of its folder.", m_path));
+        tree = LoadCheckedFromFile(m_path);
+    } catch (const ZException& exception) {
+        m_problem = exception.GetMessage();
+        if (!LeadsOutOf(folder, m_path))
+            Attempt("Read damaged list", [&] { tree.LoadFromFile(m_path); });
+    }
+    name = tree.GetAttributeText("name", GetFileTitle(file));
+    version = tree.GetAttributeInt("version");
+    isRebuilt = tree.GetAttributeBool("rebuilt");
+    for (const ZXmlItem& item : tree)
+        Attempt("Read path", [&] {
+            const ZString path = JoinUntrustedPath("/", item.GetAttributeText("path")).Mid(1);
+            if (item.GetName() == "dir")
+                folders.insert(path);
+            else
+                files.emplace(path, ZFileMark::Load(item));
+        });
+}
+
+void ZAddonList::Save() const
+{
+    const ZString lists = GetDirectory(m_path);
+    if (LeadsOutOf(m_folder, m_path))
+        throw ZException(ZFormat("The list \"{0}\" can't be written: a link leads out of its folder.", m_path));
+    if (!IsGone(m_path))
+        ZFileStream(m_path).Close();
+    // Others may share the folder.
+    if (ZFile::CreatePath(lists))
+        platform::ShareFolder(ToSystemPath(lists));
+    ZXmlItem tree("Addon");
+    tree.SetAttribute("name", name);
+    tree.SetAttribute("version", version);
+    if (isRebuilt)
+        tree.SetAttribute("rebuilt", 1);
+    for (const ZString& path : folders)
+        tree.AddSubItem("dir").SetAttribute("path", path);
+    for (const auto& [path, mark] : files) {
+        ZXmlItem& item = tree.AddSubItem("file");
+        item.SetAttribute("path", path);
+        mark.Store(item);
+    }
+    SaveXmlToFile(tree, m_path);
+}
+
+void ZAddonList::Delete() const
+{
+    if (IsGone(m_path))
+        return;
+    ZFile::Delete(m_path);
+    Attempt("Remove folder", [&] { ZFile::RemoveFolder(GetDirectory(m_path)); });
+}
+
+bool ZAddonList::HasFiles() const
+{
+    bool isEmpty = true;
+    for (const auto& [path, mark] : files) {
+        if (!mark.IsKnown())
+            continue;
+        if (!IsGone(ZFile::CombinePath(m_folder, path)))
+            return true;
+        isEmpty = false;
+    }
+    return isEmpty;
+}
+
+// --- All lists of a folder ---
+
+ZAddonFolder::ZAddonFolder(const ZString& path)
+    : m_path(path)
+{
+    for (const ZString& file : FindAddonLists(path)) {
+        ZAddonList& list = m_lists.emplace_back(path, file);
+        for (const auto& [name, mark] : list.files)
+            if (mark.IsKnown())
+                m_files.emplace(name, File{&list, &mark});
+    }
+}
+
+ZAddonList& ZAddonFolder::GetList(const ZString& file)
+{
+    ZAddonList list(m_path, file);
+    const auto found = std::ranges::find(m_lists, list.GetPath(), &ZAddonList::GetPath);
+    return found == m_lists.end() ? m_lists.emplace_back(std::move(list)) : *found;
+}
+
+ZString ZAddonFolder::Locate(const ZString& path) const
+{
+    return JoinUntrustedPath(m_path, path);
+}
+
+std::vector<ZAddonFolder::File> ZAddonFolder::Find(const ZString& path) const
+{
+    std::vector<File> found;
+    // On some disks, names that differ only in case are one file.
+    const auto [first, last] = m_files.equal_range(path);
+    for (auto file = first; file != last; ++file)
+        if (file->first == path || ZFile::IsSame(Locate(file->first), Locate(path)))
+            found.push_back(file->second);
+    return found;
+}
+
+const ZFileMark* ZAddonFolder::FindInstalled(const ZString& path)
+{
+    const std::vector<File> files = Find(path);
+    if (files.empty() || LeadsOut(path))
+        return nullptr;
+    // By the mark of another list the file may have to be read.
+    for (const auto matches : {&ZFileMark::MatchesStatus, &ZFileMark::Matches})
+        for (const File& file : files)
+            if ((file.mark->*matches)(Locate(path)))
+                return file.mark;
+    return nullptr;
+}
+
+bool ZAddonFolder::LeadsOut(const ZString& path)
+{
+    const ZString place = Locate(path);
+    const auto [folder, isNew] = m_leadsOut.try_emplace(GetDirectory(place));
+    if (isNew)
+        folder->second = LeadsOutOf(m_path, folder->first);
+    return folder->second || (IsLink(place) && LeadsOutOf(m_path, place));
+}
+
+bool ZAddonFolder::LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list)
+{
+    const auto isSame = [&](const ZFileMark& other) {
+        return (!mark.digest.IsEmpty() && other.digest == mark.digest) || other.MatchesStatus(Locate(path));
+    };
+    std::map<ZAddonList*, bool> others;
+    for (const File& file : Find(path))
+        if (file.list != &list)
+            others[file.list] |= isSame(*file.mark);
+    for (const auto& [other, knowsFile] : others)
+        if (!knowsFile) {
+            other->files.emplace(path, mark);
+            m_changed.insert(other);
+        }
+    return !others.empty();
+}
+
+void ZAddonFolder::SaveOthers()
+{
+    for (const ZAddonList* list : m_changed)
+        // A damaged one must not pass for a whole one.
+        if (list->GetProblem().IsEmpty())
+            list->Save();
+}

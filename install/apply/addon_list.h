@@ -1,0 +1,86 @@
+#pragma once
+#include "foundation/text/name_map.h"
+#include "install/apply/file_mark.h"
+#include <deque>
+#include <map>
+#include <set>
+
+// What an addon has put into a folder: "InstalledAddons/FILE.xml" there, where FILE is the name of the addon's first
+// file. So the list moves, is copied and is away together with the files.
+//
+// The folder may come from anywhere. Entries that lead out of it are left out, and nothing is written by way of a link
+// that does.
+class ZAddonList {
+public:
+    ZAddonList(const ZString& folder, const ZString& file);
+    // Both throw when the list can't be changed. What can't even be read is never replaced.
+    void Save() const;
+    void Delete() const;
+
+    // Empty when there is none. One that is damaged has what can be read, and the problem.
+    bool Exists() const { return m_exists; }
+    const ZString& GetPath() const { return m_path; }
+    const ZString& GetProblem() const { return m_problem; }
+
+    // Whether any of the files is there; also true for a list without files, as of an addon that brings only presets.
+    bool HasFiles() const;
+    // The version that the addon has here: 0 when the list or all files are missing.
+    int32_t GetInstalledVersion() const { return m_problem.IsEmpty() && HasFiles() ? version : 0; }
+
+    // The addon's name.
+    ZString name;
+    // Of the newest of the addon's files of which nothing is missing here.
+    int32_t version = 0;
+    // The former list was lost. What equals the addon's files is taken for them then, not for the user's.
+    bool isRebuilt = false;
+    std::set<ZString> folders;
+    // By their paths. One that is being replaced has several marks, and an unknown one means that the user's own was in
+    // the way.
+    std::multimap<ZString, ZFileMark> files;
+
+private:
+    ZString m_folder;
+    ZString m_path;
+    bool m_exists = false;
+    ZString m_problem;
+};
+
+// A folder with the lists of all addons that are there. Together they tell what addons have put there; any other file
+// belongs to the user. Paths are seen from the folder.
+class ZAddonFolder {
+public:
+    explicit ZAddonFolder(const ZString& path);
+    // The marks are found in the lists.
+    ZAddonFolder(const ZAddonFolder&) = delete;
+    ZAddonFolder& operator=(const ZAddonFolder&) = delete;
+
+    // The list of the addon with that first file, which may be new.
+    ZAddonList& GetList(const ZString& file);
+    ZString Locate(const ZString& path) const;
+    // The mark of a file that is still what an addon has put there. Null for the user's, as is whatever lies behind a
+    // link that leads out of the folder.
+    const ZFileMark* FindInstalled(const ZString& path);
+    bool LeadsOut(const ZString& path);
+    // Whether another list than that one has the file, too. It then gets the mark, by which it goes on knowing the
+    // file.
+    bool LeaveToOthers(const ZString& path, const ZFileMark& mark, const ZAddonList& list);
+    // Saves what LeaveToOthers has changed.
+    void SaveOthers();
+
+private:
+    struct File {
+        ZAddonList* list;
+        const ZFileMark* mark;
+    };
+    std::vector<File> Find(const ZString& path) const;
+
+    const ZString m_path;
+    std::deque<ZAddonList> m_lists;
+    std::multimap<ZString, File, ZNameLess> m_files;
+    // The folders that were looked at.
+    std::map<ZString, bool> m_leadsOut;
+    std::set<ZAddonList*> m_changed;
+};
+
+// The names of the first files of all addons that have a list in the folder.
+ZStringArray FindAddonLists(const ZString& folder);

@@ -1,0 +1,14 @@
+#pragma once
+#include "install/apply/install_plan.h"
+#include "install/download/progress.h"
+
+// A program that a package brings, to be started after the installation.
+struct ZPackageProgram {
+    ZString path;
+    ZStringArray parameters;
+};
+
+// Throws when the script names one that the package itself doesn't bring.
+std::vector<ZPackageProgram> GetPrograms(const ZXmlItem& script, const ZInstallPlan& plan);
+// Waits until the program has ended, or the user doesn't want to wait any more.
+void StartProgram(const ZPackageProgram& program, DownloadProgress& progress);
