@@ -234,7 +234,9 @@ private:
         list.Save();
         m_record.SetName(m_job.name);
         m_record.AddFolder(part.part, part.folder);
-        m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
+        // Sounds that fail to come to one folder may still be in another.
+        if (part.part == ZAddonPart::Devices)
+            m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
         Write(part, chosen, planned);

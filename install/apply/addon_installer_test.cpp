@@ -352,6 +352,24 @@ TEST_F(AddonInstallerTest, AfterAFailedUpdateTheWholeAddonCanBeRemoved)
     EXPECT_TRUE(FindAddonRecords().empty());
 }
 
+TEST_F(AddonInstallerTest, AFailedInstallationElsewhereChangesNothingHere)
+{
+    for (const int32_t version : {1, 2})
+        EXPECT_EQ(InstallVersion(version), "");
+    target.sampleRoot = Path("full");
+    {
+        platform::testing::FullDisk disk(20'000);
+        ZXmlItem samples;
+        AddFiles(samples, {"1.wav", "large"});
+        samples.FindSubItemWhere("file", "path", "large")
+            ->SetAttribute("content", ZString::FromUtf8(std::string(300'000, 'x')));
+        EXPECT_NE(InstallVersion(1, samples), "");
+    }
+    EXPECT_EQ(GetVersion(), 0);
+    target.sampleRoot = Path("samples");
+    EXPECT_EQ(GetVersion(), 2);
+}
+
 TEST_F(AddonInstallerTest, TheLowestVersionCounts)
 {
     ZXmlItem drums("pack");
