@@ -145,6 +145,8 @@ TEST_F(AddonInstallerTest, AProductComesAndGoes)
     EXPECT_EQ(List(devices), "a.dev;d;d/b.dev;user.presets;user.presetsbackup");
     EXPECT_EQ(Load(Path("samples/x/y/1.wav")), "x/y/1.wav");
 
+    // That drive has none of it.
+    MakeLink("/no drive", "drums");
     EXPECT_EQ(Uninstall("Strings.ZProduct"), "");
     EXPECT_EQ(Join(removal.keptFiles), "");
     EXPECT_EQ(List(devices), "user.presets;user.presetsbackup");

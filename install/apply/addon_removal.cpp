@@ -54,19 +54,21 @@ private:
     void FindFolder(ZAddonPart part)
     {
         std::vector<ZRecordedFolder> folders = m_record.GetFolders(part);
-        const size_t count = folders.size();
+        if (folders.empty())
+            return;
+        const size_t last = folders.size() - 1;
         if (part != ZAddonPart::Devices)
             folders.push_back(m_target.GetFolder(part));
         // The one that is chosen now, or else the last one on record: by an older copy nobody would notice that the
         // drive in use is away.
         const ZRecordedFolder* found = nullptr;
-        for (size_t i = folders.size(); !found && i-- > (count ? count - 1 : 0);)
+        for (size_t i = folders.size(); !found && i-- > last;)
             if (HasList(folders[i]))
                 found = &folders[i];
         if (found)
             m_folders.push_back(*found);
-        else if (count && m_record.GetVersion() && !IsLost(folders[count - 1]))
-            m_result.missingFolders.insert(folders[count - 1].GetPath());
+        else if (m_record.GetVersion() && !IsLost(folders[last]))
+            m_result.missingFolders.insert(folders[last].GetPath());
         for (const ZRecordedFolder& folder : folders)
             if (!(found && ZFile::IsSame(folder.GetPath(), found->GetPath())) && !IsLost(folder)
                 && (HasList(folder) || !folder.GetProblem().IsEmpty()))
