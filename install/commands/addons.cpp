@@ -600,12 +600,13 @@ void ZAddons::TellOfRemovals()
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
             DescribeKeptFiles(failure
-                    + " These folders can't be reached, or files of the addons may be on another drive that was "
-                      "mounted there:",
+                    + " These folders can't be reached, or don't have the list of what was installed there. Another "
+                      "drive may be mounted there:",
                 removed.missingFolders)
             + EscapeXmlText(
-                "\n\nIs that drive lost for good?\n\n\"Yes\" removes what is there and forgets the rest, which is also "
-                "right when you have deleted it yourself. With \"No\", mount the drive there and try again.")))
+                "\n\nIs that drive lost for good?\n\n\"Yes\" forgets these folders and removes the rest, which is also "
+                "right when you have deleted the sounds yourself. With \"No\", mount the drive there and try again. If "
+                "the sounds are there all the same, install the addons again and then remove them.")))
         return;
     for (Removal removal : removed.untouched) {
         removal.job.lostFolders = removed.missingFolders;
