@@ -654,6 +654,7 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
 {
     const ZString victim = Save("victims/victim", "v");
     const ZString empty = Save("victims/empty", "");
+    Save("victims/same", "link/same");
     for (const char* product : {"../x", "/x"}) {
         ZXmlItem index("product");
         index.SetAttribute("PluginID", product);
@@ -681,13 +682,14 @@ TEST_F(AddonInstallerTest, NothingLeadsOutOfItsFolder)
     const std::string victims = List(Path("victims"));
 
     ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Samples"), {"link/victim", "link/new", "victim", "good"});
+    AddFiles(index.AddSubItem("Samples"), {"link/victim", "link/new", "link/same", "victim", "good"});
     index.GetSubItem("Samples").AddSubItem("dir").SetAttribute("path", "link/made");
     EXPECT_EQ(Install(Pack("A.zproduct", index)), "");
     EXPECT_EQ(Load(Path("samples/good")), "good");
-    EXPECT_EQ(result.keptFiles.size(), 3u);
+    // Without them, the addon could bring its own.
+    EXPECT_EQ(Join(result.keptFiles), Path("samples/link") + ';' + Path("samples/victim"));
     EXPECT_EQ(Uninstall("A.zproduct"), "");
-    EXPECT_EQ(List(Path("samples")), "link;link/empty;link/folder;link/victim;victim");
+    EXPECT_EQ(List(Path("samples")), "link;link/empty;link/folder;link/same;link/victim;victim");
     EXPECT_EQ(List(Path("victims")), victims);
     EXPECT_EQ(Load(victim), "v");
 
