@@ -207,6 +207,7 @@ private:
     {
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
+        const int32_t formerVersion = list.GetProblem().IsEmpty() ? list.version : 0;
         m_progress.Report(part.part == ZAddonPart::Drums
                 ? ZString(ZFormat("Installing pack {0}", GetFileName(m_job.path)))
                 : part.part == ZAddonPart::Samples ? ZString("Installing samples")
@@ -239,7 +240,16 @@ private:
             m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
-        Write(part, chosen, planned);
+        try {
+            Write(part, chosen, planned);
+        } catch (const ZException&) {
+            // Another user may have the addon there, and lacks nothing then.
+            if (!m_hasWritten && part.folder.GetProblem().IsEmpty()) {
+                list.version = formerVersion;
+                Attempt("Save list", [&] { list.Save(); });
+            }
+            throw;
+        }
         for (const auto& [path, mark] : planned) {
             list.files.erase(path);
             list.files.emplace(path, mark);

@@ -726,6 +726,18 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         return failure.empty() && !isOffered && Install(package).empty();
     }));
     EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
+
+    // Whoever may change none of the files takes nothing from the other.
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"folder/1.wav"});
+    const ZString closed = Pack("C.zproduct", index);
+    EXPECT_EQ(Install(closed), "");
+    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        return Install(closed).find("Permission denied") != std::string::npos
+            && Uninstall("C.zproduct").find("Permission denied") != std::string::npos;
+    }));
+    EXPECT_EQ(ZAddonList(target.sampleRoot, "C.zproduct").GetInstalledVersion(), 1);
 }
 
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)

@@ -86,7 +86,7 @@ private:
     {
         ZAddonFolder folder(place.GetPath());
         ZAddonList& list = folder.GetList(m_job.file);
-        list.version = 0;
+        const int32_t formerVersion = std::exchange(list.version, 0);
         Attempt("Save list", [&] { list.Save(); });
         std::set<ZString> subfolders = list.folders;
         double done = 0;
@@ -108,10 +108,17 @@ private:
             }
         }
         // Of a drive that was pulled out meanwhile nobody knows what is left on it.
-        if (const ZString problem = place.GetProblem(); !problem.IsEmpty())
+        const ZString problem = place.GetProblem();
+        if (!problem.IsEmpty())
             m_failures.insert(problem);
-        if (!m_failures.empty())
+        if (!m_failures.empty()) {
+            // Another user may have the addon there, and lacks nothing then.
+            if (!m_hasRemoved && problem.IsEmpty()) {
+                list.version = formerVersion;
+                Attempt("Save list", [&] { list.Save(); });
+            }
             return;
+        }
         folder.SaveOthers();
         list.Delete();
         // The inner ones first, and upwards as long as nothing else is there.
@@ -130,8 +137,10 @@ private:
         const ZFileMark* mark = folder.FindInstalled(path);
         if (!mark)
             m_result.keptFiles.insert(place);
-        else if (!folder.LeaveToOthers(path, *mark, list))
+        else if (!folder.LeaveToOthers(path, *mark, list)) {
             ZFile::Delete(place);
+            m_hasRemoved = true;
+        }
     }
 
     const ZAddonRemovalJob& m_job;
@@ -140,6 +149,7 @@ private:
     ZAddonRecord m_record;
     std::vector<ZRecordedFolder> m_folders;
     std::set<ZString> m_failures;
+    bool m_hasRemoved = false;
     ZAddonRemovalResult m_result;
 };
 
