@@ -547,7 +547,7 @@ bool ZInstaller::CheckForUpdates()
     const ZVersionChoice newest = choice.HasBeta() && !m_mode.cloud ? choice : ZVersionChoice::Latest();
     WriteToLog("\nCheck for updates");
     WriteToLog(ZFormat("Check for updates, beta: {0}", int(newest.HasBeta())));
-    const bool hasPlugins = m_model.IsAnyRowInstalled();
+    bool hasPlugins = m_model.IsAnyRowInstalled();
     bool hasUpdate = false;
     for (const ZInstallerPackage& package : m_model.packages) {
         WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
@@ -560,8 +560,10 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog("Plugin version is set to: " + choice.name);
 
     // Without an update nobody waits for a slow drive.
-    hasUpdate = hasUpdate && FinishLook() && m_model.IsAnyRowInstalled();
-    if (hasUpdate && WantsUpdate(choice.IsFixed())) {
+    hasUpdate = hasUpdate && FinishLook();
+    // Somebody may have deleted them. The next installation then begins with the newest version.
+    hasPlugins = m_model.IsAnyRowInstalled();
+    if (hasUpdate && hasPlugins && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
         if (const VstFolder vstFolder = CheckUpdateFolder(ZString("\n") + ZInstallRun::UpdateAdvice);
