@@ -39,12 +39,16 @@ static ZString GetOverrideFolder(ZDialogs& dialogs)
 static constexpr const char* OfflineStart = "OfflineDataStartupPath";
 static constexpr const char* BusyMessage = "Please wait until the current addon installation is finished.";
 
+ZString ZManager::GetRecordFolder()
+{
+    return ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed");
+}
+
 ZManager::ZManager(const ZArguments& commandLine, const ZString& dataFolder, ZDialogs& dialogs,
     const std::function<bool()>& isEndRequested, const ZString& recordFolder)
     : arguments(commandLine)
     , mode{.silent = arguments.silentMode, .cloud = arguments.cloudMode}
-    , model(dataFolder, !arguments.cloudMode,
-          recordFolder.IsEmpty() ? ZFile::CombinePath(GetSystemPath(ZFolder::Data), "Installed") : recordFolder)
+    , model(dataFolder, !arguments.cloudMode, recordFolder)
     , server(GetServerAddress(), GetOverrideFolder(dialogs))
     , services{server, worker, dialogs, progress, mode, isEndRequested}
     , showsAddons(arguments.launchedFromPlugin)

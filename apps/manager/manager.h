@@ -8,9 +8,10 @@
 // calls it; a silent run uses it alone. Belongs to the main thread.
 class ZManager {
 public:
-    // Without a folder for the records of packages, they are the user's.
+    // The records of packages lie apart from the data folder: whoever deletes the settings keeps his plug-ins.
+    static ZString GetRecordFolder();
     ZManager(const ZArguments& arguments, const ZString& dataFolder, ZDialogs& dialogs,
-        const std::function<bool()>& isEndRequested = {}, const ZString& recordFolder = {});
+        const std::function<bool()>& isEndRequested = {}, const ZString& recordFolder = GetRecordFolder());
     // Stops what is going on, behind a wait of the dialogs, and saves the settings.
     ~ZManager();
 

@@ -190,20 +190,17 @@ TEST_F(ManagerTest, WhoeverClosesTheWindowDuringARunFindsWhatIsThere)
     server->AddPlugins({"Alpha", "Beta"}, "17.01");
     server->Save();
     for (int32_t i = 0; i < 30; ++i) {
-        const bool isRemoval = i % 2;
-        {
-            auto manager = Start("a");
-            EXPECT_EQ(manager->model.FindRow("Alpha")->IsInstalled(), ZFile::Exists(Path("a/vst/Alpha.so")));
-            if (isRemoval)
-                manager->installer.UninstallAll();
-            else
-                manager->installer.InstallNamed({"Alpha"});
-            // Some ends come before the run has begun, others after it is over.
-            platform::main_thread::serveUntil([] { return false; }, Clock::now() + std::chrono::milliseconds(i));
-        }
         auto manager = Start("a");
-        EXPECT_EQ(manager->model.FindRow("Alpha")->IsInstalled(), ZFile::Exists(Path("a/vst/Alpha.so")));
+        // A removal may have come to one of the two formats.
+        const bool isThere = ZFile::Exists(Path("a/vst/Alpha.so")) || ZFile::Exists(Path("a/vst3/Alpha.so"));
+        EXPECT_TRUE(WaitFor([&] { return manager->model.FindRow("Alpha")->IsInstalled() == isThere; }));
         EXPECT_FALSE(manager->model.FindRow("Beta")->IsInstalled());
+        if (i % 2)
+            manager->installer.UninstallAll();
+        else
+            manager->installer.InstallNamed({"Alpha"});
+        // Some ends come before the run has begun, others after it is over.
+        platform::main_thread::serveUntil([] { return false; }, Clock::now() + std::chrono::milliseconds(i));
     }
 }
 

@@ -43,10 +43,7 @@ static void PrintPaths(const char* title, const std::set<ZString>& paths)
 
 static void PrintPluginFolders(const ZInstallModel& model, bool hasChanged)
 {
-    std::set<ZString> folders;
-    for (const ZInstallerPackage& package : model.packages)
-        if (package.IsBinaryPackage())
-            folders.merge(ZInstallRecord::FindUsedFolders(model.GetStatePath(package.GetName())));
+    const std::set<ZString> folders = ZInstallRecord::FindUsedFolders(model.GetStatePath(model.FindBinaries()));
     if (folders.empty()) {
         std::puts("No plug-in is installed.");
         return;

@@ -175,10 +175,10 @@ ZInstalledPackage ZInstallRecord::FindInstalled(const ZString& path)
     ZInstallRecord record(path);
     if (IsGone(path) || !Attempt("Read record", [&] { record.Load(); }))
         return {};
-    ZPluginFiles& plugins = record.m_installed.plugins;
     ZStringArray present;
     for (const ZInstallStep& step : FindPresentFiles(record))
         present.push_back(step.GetRelativePath());
+    ZPluginFiles& plugins = record.m_installed.plugins;
     const ZStringArray lacking = ZPluginFilter(record.m_script, plugins.GetFileNames()).FindLacking(present);
     const std::set<ZString> gone(lacking.begin(), lacking.end());
     std::erase_if(plugins, [&](const auto& plugin) {
@@ -259,18 +259,21 @@ bool ZInstallRecord::HasVersion(const ZString& path, const ZString& version) con
 bool ZInstallRecord::HasWritten(const ZString& path)
 {
     const auto file = m_files.find(path);
-    if (file == m_files.end() || IsGone(path) || IsOthers(path))
+    if (file == m_files.end())
         return false;
     std::vector<ZFileMark>& marks = file->second.marks;
-    if (marks.empty())
-        return !ZFile::IsFolder(path);
     // If one fits by its time, the file needn't be read for another.
-    return std::ranges::any_of(marks, [&](const ZFileMark& mark) { return mark.MatchesStatus(path); })
-        || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
+    const bool isUnchanged = marks.empty()
+        ? !IsGone(path) && !ZFile::IsFolder(path)
+        : std::ranges::any_of(marks, [&](const ZFileMark& mark) { return mark.MatchesStatus(path); })
+            || std::ranges::any_of(marks, [&](ZFileMark& mark) { return mark.Recognize(path); });
+    return isUnchanged && !IsOthers(path);
 }
 
 bool ZInstallRecord::IsOurs(const ZString& place)
 {
+    if (HasWritten(place))
+        return true;
     if (IsOthers(place))
         return false;
     const auto isOurs = [this](const ZString& path) {

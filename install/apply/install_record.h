@@ -25,10 +25,10 @@ public:
     // The same without the plug-ins that have been deleted: of the others a file, also another user's, exists or is out
     // of reach. A drive that doesn't answer takes minutes. Any thread.
     static ZInstalledPackage FindInstalled(const ZString& path);
-    // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
-    static std::set<ZString> FindUsedFolders(const ZString& path);
     // The catalogue has a new name for a plug-in.
     static void RenamePlugin(const ZString& path, const ZString& name, const ZString& newName);
+    // The folders in which something is installed, such as "~/.vst3/Corvinta" in full. Looks at the disk, too.
+    static std::set<ZString> FindUsedFolders(const ZString& path);
     // Whether there is anything to remove. True for a damaged record.
     static bool ListsFiles(const ZString& path);
     // Whether the plug-ins are installed as the settings want it: in this version, and in each format and folder of the

@@ -753,7 +753,9 @@ TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
     AddFile(AddFolder(script, "A.vst3"), "A.so", "ours");
     for (const char* name : {"B.so", "C.so", "same.so"})
         AddFile(script, name, "ours");
+    AddFile(AddFolder(script, "Effects"), "D.so", "ours");
     Pack(script);
+    Save("vst/Effects", "mine");
     Save("vst/A.vst3/A.so", "mine");
     Save("vst/A.vst3/more", "mine");
     Save("vst/B.so", "mine");
@@ -761,7 +763,7 @@ TEST_F(PackageInstallerTest, AFileOfTheUsersGivesWayAndIsKept)
     Save("build/C.so", "mine");
     MakeLink("../build/C.so", "vst/C.so");
     const std::string kept = "A.vst3.backup/;A.vst3.backup/A.so=mine;A.vst3.backup/more=mine;B.so.backup=mine;"
-                             "C.so.backup=mine";
+                             "C.so.backup=mine;Effects.backup=mine";
     EXPECT_EQ(Install(), "");
     EXPECT_EQ(Load(Path("vst/B.so")) + Load(Path("vst/C.so")), "oursours");
     EXPECT_EQ(Uninstall(), "");

@@ -26,7 +26,7 @@ static bool HasPackageContent(const ZString& place, const ZInstallPlan& plan, co
 bool LeadsToOthers(const ZInstallStep& step)
 {
     const bool isPart = !step.bundle.IsEmpty() || (step.kind == Kind::WriteFile && !IsLeftToUser(step));
-    return isPart && (IsOthers(step.GetPlace()) || IsOthers(step.path));
+    return isPart && (IsOthers(step.path) || (!step.bundle.IsEmpty() && IsOthers(step.bundle)));
 }
 
 ZStringArray LeaveToOthers(ZInstallPlan& plan, const ZPackage& package)
@@ -82,8 +82,9 @@ void ZUsersFiles::MakeRoom(const ZInstallPlan& plan, ZInstallRecord& record, con
             // Another folder on the way is as good as ours, and so is a file that is merged or left as it is.
             if (isNewFile ? !isFolder && IsLeftToUser(step) : isFolder && path != step.bundle)
                 continue;
+            const bool canBeSame = (path == step.bundle || (isNewFile && !isFolder)) && !IsLink(path);
             if (record.IsOurs(path) || (path == step.bundle && IsEmptyFolder(path))
-                || (!IsLink(path) && !(isNewFile && isFolder) && HasPackageContent(path, plan, package)))
+                || (canBeSame && HasPackageContent(path, plan, package)))
                 continue;
             const ZString name = SetAside(path);
             // The installation may be killed before it can tell.

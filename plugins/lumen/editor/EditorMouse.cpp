@@ -55,6 +55,13 @@ void LumenEditor::mouseMove (const juce::MouseEvent& e)
                     : edge == Edge::right ? Cursor::RightEdgeResizeCursor : Cursor::NormalCursor);
 }
 
+void LumenEditor::mouseEnter (const juce::MouseEvent&)
+{
+    // The user may come back from mounting the drive.
+    if (std::ranges::any_of (state.plots, &LumenState::Plot::isMissing))
+        curves.reloadFiles();
+}
+
 void LumenEditor::mouseExit (const juce::MouseEvent&)
 {
     modifierKeysChanged ({});

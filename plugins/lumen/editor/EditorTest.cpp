@@ -959,16 +959,25 @@ TEST_F (Editor, AUserPresetFindsItsFilesInAnotherProject)
     expectFiles ("mix, Input");
     EXPECT_NEAR (getPeak (0, 2000.0f).level, -20.0 - windowLossDb, 0.5);
 
+    // The project keeps its curve, whatever the user tries in between.
+    const auto file = inHome ("v1/mix.wav"), elsewhere = inHome ("elsewhere.wav");
+    ASSERT_TRUE (file.moveFileTo (elsewhere));
+
+    for (int i = 0; i < 9; ++i)
+        load (i % 4, writeSine (juce::String (i) + ".wav", 2000.0, 1));
+
+    other.setCurrentProgram (program);
+    expectFiles ("mix (2), saved");
+    EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
+
     // A file that is gone is missed, whatever else has its name; and found once it is back.
     Instance third;
     editor = std::make_unique<LumenEditor> (third, false);
     load (0, inHome ("v2/mix.wav"));
-    const auto file = inHome ("v1/mix.wav"), elsewhere = inHome ("elsewhere.wav");
-    ASSERT_TRUE (file.moveFileTo (elsewhere));
     third.setCurrentProgram (program);
     expectFiles ("mix (2) (missing), saved");
     ASSERT_TRUE (elsewhere.moveFileTo (file));
-    editor = std::make_unique<LumenEditor> (third, false);
+    editor->mouseEnter (at (PlotPoint { 100.0f, -20.0f }, 0));
     expectFiles ("mix (2), saved");
     EXPECT_NEAR (getPeak (0, 500.0f).level, -20.0 - windowLossDb, 0.5);
     editor.reset();

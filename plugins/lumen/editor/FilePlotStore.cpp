@@ -176,22 +176,28 @@ void FilePlotStore::store (const Record& record, const LumenState& state)
     if (place != offered.end())
         write (int (place - offered.begin()), record);
 
-    std::set<juce::String> names, namesForUndo;
+    // What can come back names a file by its path, under which this project may call it otherwise.
+    std::set<juce::String> inPrograms, inHistory;
 
     for (int plot = 0; plot < numPlots; ++plot)
-    {
-        names.merge (processor.getPresetState().findTextsInPrograms (getFileKey (plot)));
-        namesForUndo.merge (processor.getPresetState().findTextsInHistory (getFileKey (plot)));
-    }
+        for (const auto& key : { getFileKey (plot), getPathKey (plot) })
+        {
+            inPrograms.merge (processor.getPresetState().findTextsInPrograms (key));
+            inHistory.merge (processor.getPresetState().findTextsInHistory (key));
+        }
 
     const auto offeredNames = getOfferedNames();
     int end = numOffered, numForUndo = 0;
 
     // A record can be a megabyte large, and the host stores the project often.
     for (const auto& old : further)
+    {
+        const auto& text = old.path.isNotEmpty() ? old.path : old.name;
+
         if (old.name.isNotEmpty() && ! offeredNames.contains (old.name)
-             && (names.contains (old.name) || (namesForUndo.contains (old.name) && numForUndo++ < mostForUndo)))
+             && (inPrograms.contains (text) || (inHistory.contains (text) && numForUndo++ < mostForUndo)))
             write (end++, old);
+    }
 
     for (int free = end; free < endBefore; ++free)
         write (free, {});

@@ -44,6 +44,7 @@ public:
     void userTriedToCloseWindow() override;
     void modifierKeysChanged (const juce::ModifierKeys&) override;
     void mouseMove (const juce::MouseEvent&) override;
+    void mouseEnter (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
     void mouseDrag (const juce::MouseEvent&) override;

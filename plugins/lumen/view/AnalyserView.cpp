@@ -102,7 +102,7 @@ void AnalyserView::setDetection (Detection newDetection, Timing newTiming)
             getPowers (hold);
             sum = hold;
             count = std::ranges::any_of (sum, [] (double power) { return power > Spectrum::silentPower; }) ? 1 : 0;
-            waiting = { waiting.hasSounded };
+            waiting = {};
         }
 
         for (size_t i = 0; i < grid.size(); ++i)

@@ -290,6 +290,14 @@ TEST (AnalyserView, AMeanCountsPausesButNotTheSilenceAroundTheSound)
     expectMeans (0.4, 0.076);
     view.play (sound, 20, 1);
     expectMeans (28.0 / 40.0, 0.088);
+
+    // While the host stands, the user chooses this timing, and then plays a note.
+    view.setDetection (Detection::rms, Timing::fast);
+    view.play (silence, 400, 1);
+    view.setDetection (Detection::rms, Timing::infinite);
+    view.play (silence, 20, 1);
+    view.play (sound, 4, 1);
+    EXPECT_NEAR (view.levelAt (1000.0), 0.0, 1.0e-6);
 }
 
 TEST (AnalyserView, InfiniteTimingBeginsWithTheCurveThatIsShown)
