@@ -207,6 +207,14 @@ private:
     {
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
+        // What another user has installed serves both, and only he updates and removes it.
+        if (IsOthers(list.GetPath())) {
+            if (list.GetInstalledVersion() < m_job.version)
+                throw ZException(ZFormat("Another user has installed {0} in \"{1}\", and has to update it there.",
+                    m_job.name, part.folder.GetPath()));
+            m_record.AddFolder(part.part, part.folder);
+            return;
+        }
         m_progress.Report(part.part == ZAddonPart::Drums
                 ? ZString(ZFormat("Installing pack {0}", GetFileName(m_job.path)))
                 : part.part == ZAddonPart::Samples ? ZString("Installing samples")
@@ -309,7 +317,7 @@ private:
                 continue;
             }
             const bool leadsOut = folder.LeadsOut(relative);
-            const bool isFree = !leadsOut && (IsGone(path) || folder.FindInstalled(relative));
+            const bool isFree = !leadsOut && (IsGone(path) || (folder.FindInstalled(relative) && !IsOthers(path)));
             const bool isSame = !leadsOut && !isFree && HasContentOf(item, path);
             if (isFree || (isSame && list.isRebuilt)) {
                 planned[relative]

@@ -4,6 +4,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "install/apply/addon_list.h"
+#include "install/apply/file_status.h"
 #include "runtime/log.h"
 
 namespace {
@@ -63,7 +64,9 @@ private:
         for (size_t i = folders.size(); !found && i-- > (count ? count - 1 : 0);)
             if (HasList(folders[i]))
                 found = &folders[i];
-        if (found)
+        if (found && IsOthers(ZAddonList(found->GetPath(), m_job.file).GetPath()))
+            m_result.keptFiles.insert(found->GetPath());
+        else if (found)
             m_folders.push_back(*found);
         else if (count && m_record.GetVersion() && !IsLost(folders[count - 1]))
             m_result.missingFolders.insert(folders[count - 1].GetPath());
