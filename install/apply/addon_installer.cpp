@@ -207,7 +207,14 @@ private:
     {
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
-        const int32_t formerVersion = list.GetProblem().IsEmpty() ? list.version : 0;
+        // What another user has installed serves both, and only he updates and removes it.
+        if (IsOthers(list.GetPath())) {
+            if (list.GetInstalledVersion() < m_job.version)
+                throw ZException(ZFormat("Another user has installed {0} in \"{1}\", and has to update it there.",
+                    m_job.name, part.folder.GetPath()));
+            m_record.AddFolder(part.part, part.folder);
+            return;
+        }
         m_progress.Report(part.part == ZAddonPart::Drums
                 ? ZString(ZFormat("Installing pack {0}", GetFileName(m_job.path)))
                 : part.part == ZAddonPart::Samples ? ZString("Installing samples")
@@ -240,16 +247,7 @@ private:
             m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
-        try {
-            Write(part, chosen, planned);
-        } catch (const ZException&) {
-            // Another user may have the addon there, and lacks nothing then.
-            if (!m_hasWritten && part.folder.GetProblem().IsEmpty()) {
-                list.version = formerVersion;
-                Attempt("Save list", [&] { list.Save(); });
-            }
-            throw;
-        }
+        Write(part, chosen, planned);
         for (const auto& [path, mark] : planned) {
             list.files.erase(path);
             list.files.emplace(path, mark);
@@ -321,7 +319,7 @@ private:
                 continue;
             }
             const bool leadsOut = folder.LeadsOut(relative);
-            const bool isFree = !leadsOut && (IsGone(path) || folder.FindInstalled(relative));
+            const bool isFree = !leadsOut && (IsGone(path) || (folder.FindInstalled(relative) && !IsOthers(path)));
             const bool isSame = !isFree && HasContentOf(item, path);
             if (isFree || (isSame && !leadsOut && list.isRebuilt)) {
                 planned[relative]

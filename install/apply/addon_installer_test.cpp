@@ -712,10 +712,15 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
     ZFile::CreatePath(target.sampleRoot);
     platform::testing::SetAccess(target.sampleRoot.ToUtf8().c_str(), 0777);
     platform::testing::SetAccess(GetSystemPath(ZFolder::UserData).ToUtf8().c_str(), 0777);
-    EXPECT_EQ(Install(PackSample("A.zproduct")), "");
+    const ZString shared = PackSample("A.zproduct");
+    EXPECT_EQ(Install(shared), "");
+    const std::string list = Load(GetListPath(target.sampleRoot, "A.zproduct"));
     ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
     platform::testing::SetAccess((GetSystemPath(ZFolder::UserData) + "/ZTonewrightInstruments").ToUtf8().c_str(), 0777);
-    const ZString package = PackSample("B.zproduct");
+    ZXmlItem index("product");
+    AddFiles(index.AddSubItem("Samples"), {"A.zproduct.wav", "B.zproduct.wav"});
+    index.begin()->begin()->SetAttribute("content", "B's");
+    const ZString package = Pack("B.zproduct", index);
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
         // What the other has installed isn't offered for removal.
         bool isOffered = true;
@@ -725,19 +730,27 @@ TEST_F(AddonInstallerTest, SeveralUsersMayShareAFolder)
         });
         return failure.empty() && !isOffered && Install(package).empty();
     }));
-    EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
-
-    // Whoever may change none of the files takes nothing from the other.
-    ZXmlItem index("product");
-    AddFiles(index.AddSubItem("Samples"), {"folder/1.wav"});
-    const ZString closed = Pack("C.zproduct", index);
-    EXPECT_EQ(Install(closed), "");
-    ZFile::DeleteFolder(GetSystemPath(ZFolder::UserData) + "/InstalledProducts");
+    // It serves him all the same, and his removal leaves it to the other.
     EXPECT_TRUE(platform::testing::RunAsUser([&] {
-        return Install(closed).find("Permission denied") != std::string::npos
-            && Uninstall("C.zproduct").find("Permission denied") != std::string::npos;
+        return Install(shared).empty() && FindInstalledVersion(ZAddonRecord("A.zproduct"), target) == 1
+            && Uninstall("A.zproduct").empty() && removal.keptFiles.contains(target.sampleRoot);
     }));
-    EXPECT_EQ(ZAddonList(target.sampleRoot, "C.zproduct").GetInstalledVersion(), 1);
+    EXPECT_EQ(List(target.sampleRoot), "A.zproduct.wav;B.zproduct.wav");
+    EXPECT_EQ(Load(target.sampleRoot + "/A.zproduct.wav"), "A.zproduct.wav");
+    EXPECT_EQ(Load(GetListPath(target.sampleRoot, "A.zproduct")), list);
+
+    // A removal that can't delete anything leaves the addon installed.
+    ZXmlItem closed("product");
+    AddFiles(closed.AddSubItem("Samples"), {"closed/1.wav"});
+    const ZString locked = Pack("C.zproduct", closed);
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        const std::string folder = (target.sampleRoot + "/closed").ToUtf8();
+        bool isRefused = Install(locked).empty();
+        platform::testing::SetAccess(folder.c_str(), 0555);
+        isRefused = isRefused && Uninstall("C.zproduct").find("Permission denied") != std::string::npos;
+        platform::testing::SetAccess(folder.c_str(), 0755);
+        return isRefused && ZAddonList(target.sampleRoot, "C.zproduct").GetInstalledVersion() == 1;
+    }));
 }
 
 TEST_F(AddonInstallerTest, SamplesNeedAFolder)
@@ -794,10 +807,15 @@ TEST_F(AddonInstallerTest, AFolderThatCantBeEnteredIsNotEmpty)
 {
     ZXmlItem index("pack");
     AddFiles(index, {"kit/1.wav"});
-    EXPECT_EQ(Install(Pack("A.thrumwellpack", index)), "");
-    platform::testing::SetAccess((GetSystemPath(ZFolder::UserData) + "/InstalledProducts").ToUtf8().c_str(), 0777);
-    platform::testing::SetAccess(Path("drums/kit").ToUtf8().c_str(), 0);
-    EXPECT_TRUE(
-        platform::testing::RunAsUser([&] { return Uninstall("A.thrumwellpack").find("1.wav") != std::string::npos; }));
-    platform::testing::SetAccess(Path("drums/kit").ToUtf8().c_str(), 0755);
+    const ZString package = Pack("A.thrumwellpack", index);
+    ZFile::CreatePath(Path("drums"));
+    for (const ZString& folder : {Path("drums"), GetSystemPath(ZFolder::UserData)})
+        platform::testing::SetAccess(folder.ToUtf8().c_str(), 0777);
+    const std::string kit = Path("drums/kit").ToUtf8();
+    EXPECT_TRUE(platform::testing::RunAsUser([&] {
+        const std::string failure = Install(package);
+        platform::testing::SetAccess(kit.c_str(), 0);
+        return failure.empty() && Uninstall("A.thrumwellpack").find("1.wav") != std::string::npos;
+    }));
+    platform::testing::SetAccess(kit.c_str(), 0755);
 }

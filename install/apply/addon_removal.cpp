@@ -4,6 +4,7 @@
 #include "foundation/text/exception.h"
 #include "foundation/text/format.h"
 #include "install/apply/addon_list.h"
+#include "install/apply/file_status.h"
 #include "runtime/log.h"
 
 namespace {
@@ -65,7 +66,9 @@ private:
         for (size_t i = folders.size(); !found && i-- > last;)
             if (HasList(folders[i]))
                 found = &folders[i];
-        if (found)
+        if (found && IsOthers(ZAddonList(found->GetPath(), m_job.file).GetPath()))
+            m_result.keptFiles.insert(found->GetPath());
+        else if (found)
             m_folders.push_back(*found);
         else if (m_record.GetVersion() && !IsLost(folders[last]))
             m_result.missingFolders.insert(folders[last].GetPath());
@@ -112,7 +115,7 @@ private:
         if (!problem.IsEmpty())
             m_failures.insert(problem);
         if (!m_failures.empty()) {
-            // Another user may have the addon there, and lacks nothing then.
+            // The addon lacks nothing then.
             if (!m_hasRemoved && problem.IsEmpty()) {
                 list.version = formerVersion;
                 Attempt("Save list", [&] { list.Save(); });

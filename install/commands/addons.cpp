@@ -604,7 +604,7 @@ void ZAddons::TellOfRemovals()
     if (!removed.keptFiles.empty())
         m_services.dialogs.Inform(DescribeKeptFiles(
             "These stay. Files were there before or have changed since they were installed, so they may be yours. "
-            "Folders have copies of an addon, or their drives are away.",
+            "Folders have copies of an addon or are another user's, or their drives are away.",
             removed.keptFiles));
     if (removed.untouched.empty()
         || !m_services.dialogs.AskYesNo(
