@@ -221,9 +221,18 @@ TEST_F(ManagerTest, APluginThatTheUserHasDeletedDoesntComeBackWithAnUpdate)
     }
     server->AddPlugins({"Alpha", "Beta"}, "17.02");
     server->Save();
-    auto manager = Start("a");
-    EXPECT_TRUE(FinishRun(*manager));
-    EXPECT_EQ(Read("a/vst") + Read("a/vst3"), "Beta.so=Beta 17.02Beta.so=Beta 17.02");
+    {
+        auto manager = Start("a");
+        EXPECT_TRUE(FinishRun(*manager));
+        EXPECT_EQ(Read("a/vst") + Read("a/vst3"), "Beta.so=Beta 17.02Beta.so=Beta 17.02");
+    }
+    // Without any that is left, the next one comes in the newest version.
+    for (const char* file : {"a/vst/Beta.so", "a/vst3/Beta.so"})
+        ZFile::Delete(Path(file));
+    server->AddPlugins({"Alpha", "Beta"}, "17.03");
+    server->Save();
+    EXPECT_TRUE(InstallPlugin(*Start("a"), "Alpha"));
+    EXPECT_EQ(Read("a/vst"), "Alpha.so=Alpha 17.03");
 }
 
 TEST_F(ManagerTest, OnlyAnUpdateWaitsForTheLookAtTheDisk)

@@ -207,6 +207,14 @@ private:
     {
         ZAddonFolder folder(part.folder.GetPath());
         ZAddonList& list = folder.GetList(m_job.firstFile);
+        // What another user has installed serves both, and only he updates and removes it.
+        if (IsOthers(list.GetPath())) {
+            if (list.GetInstalledVersion() < m_job.version)
+                throw ZException(ZFormat("Another user has installed {0} in \"{1}\", and has to update it there.",
+                    m_job.name, part.folder.GetPath()));
+            m_record.AddFolder(part.part, part.folder);
+            return;
+        }
         m_progress.Report(part.part == ZAddonPart::Drums
                 ? ZString(ZFormat("Installing pack {0}", GetFileName(m_job.path)))
                 : part.part == ZAddonPart::Samples ? ZString("Installing samples")
@@ -234,7 +242,9 @@ private:
         list.Save();
         m_record.SetName(m_job.name);
         m_record.AddFolder(part.part, part.folder);
-        m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
+        // Sounds that fail to come to one folder may still be in another.
+        if (part.part == ZAddonPart::Devices)
+            m_record.SetVersion(std::min(m_record.GetVersion(), m_job.version - 1));
         m_record.Save();
 
         Write(part, chosen, planned);
@@ -309,9 +319,9 @@ private:
                 continue;
             }
             const bool leadsOut = folder.LeadsOut(relative);
-            const bool isFree = !leadsOut && (IsGone(path) || folder.FindInstalled(relative));
-            const bool isSame = !leadsOut && !isFree && HasContentOf(item, path);
-            if (isFree || (isSame && list.isRebuilt)) {
+            const bool isFree = !leadsOut && (IsGone(path) || (folder.FindInstalled(relative) && !IsOthers(path)));
+            const bool isSame = !isFree && HasContentOf(item, path);
+            if (isFree || (isSame && !leadsOut && list.isRebuilt)) {
                 planned[relative]
                     = {item.GetAttributeInt64("filesize"), m_time.ToSeconds() - ZDateTime::SecondsAt1970, {}};
                 chosen.AddSubItem(item);
@@ -320,8 +330,9 @@ private:
             // Of one of the addon's that he has changed, the mark stays: he may take that back.
             if (!list.files.contains(relative))
                 list.files.emplace(relative, ZFileMark());
+            // Without the link, an installation would bring the file.
             if (!isSame)
-                m_keptFiles.insert(path);
+                m_keptFiles.insert(leadsOut ? folder.FindLink(relative) : path);
         }
         // When all the rest has come.
         for (const ZXmlItem& item : merged)

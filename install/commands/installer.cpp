@@ -549,8 +549,11 @@ bool ZInstaller::CheckForUpdates()
     const ZVersionChoice newest = choice.HasBeta() && !m_mode.cloud ? choice : ZVersionChoice::Latest();
     WriteToLog("\nCheck for updates");
     WriteToLog(ZFormat("Check for updates, beta: {0}", int(newest.HasBeta())));
-    const auto isKeptUpToDate = [](const ZPluginRow& row) { return row.IsInstalled() && !row.IsRetired(); };
-    const bool hasPlugins = std::ranges::any_of(m_model.rows, isKeptUpToDate);
+    const auto hasPluginsToUpdate = [this] {
+        return std::ranges::any_of(
+            m_model.rows, [](const ZPluginRow& row) { return row.IsInstalled() && !row.IsRetired(); });
+    };
+    bool hasPlugins = hasPluginsToUpdate();
     bool hasUpdate = false;
     for (const ZInstallerPackage& package : m_model.packages) {
         WriteToLog(ZFormat(" Package {0}, UpdateVersion: {1} ", package.GetName(), package.FindVersion(newest)));
@@ -563,8 +566,10 @@ bool ZInstaller::CheckForUpdates()
     WriteToLog("Plugin version is set to: " + choice.name);
 
     // Without an update nobody waits for a slow drive.
-    hasUpdate = hasUpdate && FinishLook() && std::ranges::any_of(m_model.rows, isKeptUpToDate);
-    if (hasUpdate && WantsUpdate(choice.IsFixed())) {
+    hasUpdate = hasUpdate && FinishLook();
+    // Somebody may have deleted them. The next installation then begins with the newest version.
+    hasPlugins = hasPluginsToUpdate();
+    if (hasUpdate && hasPlugins && WantsUpdate(choice.IsFixed())) {
         if (!m_mode.silent)
             WriteToLog("Performing package update");
         if (const VstFolder vstFolder = CheckUpdateFolder(ZString("\n") + ZInstallRun::UpdateAdvice);
