@@ -732,6 +732,21 @@ TEST_F(InstallerTest, ARemovalVisitsEveryFolderAndFormat)
         EXPECT_EQ(Read(folder), "Alpha.so=Alpha 17.01") << folder;
 }
 
+TEST_F(InstallerTest, WhatAFailedRemovalHasRemovedIsNotInstalled)
+{
+    Release("17.01");
+    Session session(*this, {});
+    EXPECT_EQ(session.Install({}), "");
+    // On a drive that is away.
+    ZFile::Delete(Path("vst/Alpha.so"));
+    MakeLink("../away/Alpha.so", "vst/Alpha.so");
+    session.model.SelectNone();
+    EXPECT_TRUE(session.installer.InstallChange());
+    EXPECT_NE(session.Finish(), "");
+    EXPECT_TRUE(session.model.FindRow("Alpha")->IsInstalled());
+    EXPECT_FALSE(session.model.FindRow("Beta")->IsInstalled());
+}
+
 TEST_F(InstallerTest, ACutRecordRemovesNothingUntilItIsWrittenAnew)
 {
     Release("17.01");

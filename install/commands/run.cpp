@@ -246,15 +246,25 @@ ZWorker::Job ZInstallRun::PackageJob(Member& member)
         job.repairs = package->GetRepair() != Repair::None;
     }
     auto work = [job, target = m_model.GetTarget(m_formats), services = m_services, &member] {
-        member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
-                                      : InstallPackage(job, target, services.dialogs, services.progress);
-        member.installed = ZInstallRecord::FindInstalled(job.statePath);
+        const auto findInstalled = [&] { member.installed = ZInstallRecord::FindInstalled(job.statePath); };
+        try {
+            member.result = member.remove ? UninstallPackage(job, services.dialogs, services.progress)
+                                          : InstallPackage(job, target, services.dialogs, services.progress);
+        } catch (...) {
+            // A removal that fails has done what it could.
+            findInstalled();
+            throw;
+        }
+        findInstalled();
     };
     return MakeJob(work, member, &ZInstallRun::OnPackageDone);
 }
 
 void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
 {
+    // After a failure there may be no record that can be read.
+    if (error.IsEmpty() || !member.installed.version.IsEmpty())
+        TakeInstalled(member);
     if (!error.IsEmpty()) {
         member.state = Member::State::Failed;
         AddFailure(ZFormat(
@@ -268,16 +278,19 @@ void ZInstallRun::OnPackageDone(Member& member, const ZString& error)
         AddNote(note);
     for (const ZString& failure : member.result.failures)
         AddFailure(failure);
-    const bool isBinaries = ZInstallerPackage::IsBinaryPackageName(member.name);
-    if (member.remove && isBinaries) {
+    if (member.remove)
+        return;
+    m_services.progress.Report(ZFormat("Package {0} installed.", member.download.localPath));
+    if (ZInstallerPackage::IsBinaryPackageName(member.name))
+        TellOfLackingPlugins(member);
+}
+
+void ZInstallRun::TakeInstalled(const Member& member)
+{
+    if (member.remove && ZInstallerPackage::IsBinaryPackageName(member.name))
         for (const ZPluginRow& row : m_model.rows)
             if (row.IsInstalled() && !member.installed.plugins.contains(row.name))
                 m_removedPlugins.push_back(row.GetShownName());
-    } else if (!member.remove) {
-        m_services.progress.Report(ZFormat("Package {0} installed.", member.download.localPath));
-        if (isBinaries)
-            TellOfLackingPlugins(member);
-    }
     m_model.SetInstalled(member.name, member.installed);
 }
 

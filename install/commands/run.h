@@ -84,6 +84,7 @@ private:
         std::function<void()> work, Member& member, void (ZInstallRun::*done)(Member&, const ZString&));
     void OnDownloaded(Member& member, const ZString& error);
     void OnPackageDone(Member& member, const ZString& error);
+    void TakeInstalled(const Member& member);
     void TellOfLackingPlugins(const Member& binaries);
     void GiveUpInstallations();
     ZString FindVersionLine(Kind kind) const;
